@@ -1,14 +1,23 @@
 import { defineConfig } from 'vitest/config'
 
-// Unit tests lie beside their code; test/app/ drives the running application and has its own project.
+// Unit tests lie beside their code. Those of test/app/ drive the running application; they come after the others,
+// because they measure time and wait for windows.
 export default defineConfig({
   test: {
     projects: [
-      { test: { name: 'unit', include: ['{shell,bridge,src,scripts,tools}/**/*.test.{ts,tsx}'] } },
+      {
+        test: {
+          name: 'unit',
+          include: ['{shell,bridge,src,scripts,tools}/**/*.test.{ts,tsx}'],
+          sequence: { groupOrder: 0 },
+        },
+      },
       {
         test: {
           name: 'app',
           include: ['test/app/**/*.test.ts'],
+          globalSetup: 'tools/appTestSetUp.mjs',
+          sequence: { groupOrder: 1 },
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 4,

@@ -1,16 +1,45 @@
 /**
- * The three kinds of bridge member. A row of the member table is written with one of them, and the page's
- * function, its types, the main side's typed registration and the checks all follow from that row:
+ * The kinds of bridge member. A row of the member table is written with one of them, and the page's function, its
+ * types, the main side's typed registration and the checks all follow from that row:
  *
- *     copyText:     request<{ text: string }, boolean>().args('text')        // copyText(text)
- *     startMission: request<MissionStart, Result>().on('tarquen:mission-run') // a channel name of its own
- *     abortChat:    oneWay<ChatAbort>().on('tarquen:chat-abort').from((requestId: string) => ({ requestId }))
- *     onThemeEvent: event<Theme>()
+ *     copyText:       request<{ text: string }, boolean>().args('text')           // copyText(text)
+ *     listProjects:   bareRequest<Project[]>()                                     // sends nothing
+ *     runMission:     request<MissionRun, Result>().on('tarquen:mission-run')      // a channel name of its own
+ *     abortChat:      oneWay<{ requestId: string }>().from((id: string) => ({ requestId: id }))
+ *     onUpdateEvent:  event<UpdateStatus>()
  *
- * A member without `.args` or `.from` sends its one argument unchanged; with payload type `void` it sends nothing.
+ * A request or message without `.args`, `.from` or `.pair` sends its one argument unchanged.
  */
 
-type Awaitable<T> = T | Promise<T>
+/** Types only, never a value: what the main side receives, and what it answers. */
+interface Carries<Payload, Answer> {
+  readonly carries?: { payload: Payload; answer: Answer }
+}
+
+interface Call<Kind extends 'request' | 'one-way', Payload, Answer, Args extends unknown[]>
+  extends Carries<Payload, Answer> {
+  readonly kind: Kind
+  /** The channel, when it isn't the one that the member's name gives. */
+  readonly channel?: string
+  /** A message that starts a chat turn: its answer comes as chat events for the `requestId` it carries. */
+  readonly startsChat: boolean
+  /** The payload is a pair that travels as two values of one message. */
+  readonly isPair: boolean
+  /** The values that travel for the page's arguments. */
+  readonly values: (...args: Args) => unknown[]
+
+  on(channel: string): Call<Kind, Payload, Answer, Args>
+  /** Positional arguments that travel as one record with these keys. An omitted argument is an absent key. */
+  args<const Keys extends readonly (keyof Payload)[]>(
+    ...keys: Keys
+  ): Call<Kind, Payload, Answer, NamedArgs<Payload, Keys>>
+  /** Arguments that are shaped into the payload in a way of their own. */
+  from<Args extends unknown[]>(shape: (...args: Args) => Payload): Call<Kind, Payload, Answer, Args>
+  /** A record that a page may leave out; an empty one then travels. */
+  orEmpty(): Call<Kind, Payload, Answer, [payload?: Payload]>
+  /** Two arguments that travel side by side; the main side receives them as a pair. */
+  pair(): Call<Kind, Payload, Answer, Payload extends unknown[] ? Payload : never>
+}
 
 /** The page's arguments for a payload built from named parameters, optional where the payload's key is. */
 type NamedArgs<Payload, Keys extends readonly (keyof Payload)[]> = Keys extends readonly [
@@ -22,32 +51,7 @@ type NamedArgs<Payload, Keys extends readonly (keyof Payload)[]> = Keys extends 
     : [value: Payload[First], ...rest: NamedArgs<Payload, Rest>]
   : []
 
-type OneArgument<Payload> = [Payload] extends [void]
-  ? []
-  : undefined extends Payload
-    ? [payload?: Payload]
-    : [payload: Payload]
-
-interface Row {
-  /** The channel, when it isn't the one that the member's name gives. */
-  readonly channel?: string
-}
-
-interface Call<Kind extends 'request' | 'one-way', Payload, Answer, Args extends unknown[]> extends Row {
-  readonly kind: Kind
-  /** The values that travel for the page's arguments. */
-  readonly values: (...args: Args) => unknown[]
-  /** Types only: what the main side receives and answers. */
-  readonly payload?: Payload
-  readonly answer?: Answer
-  on(channel: string): Call<Kind, Payload, Answer, Args>
-  /** Positional arguments that travel as one record with these keys. */
-  args<const Keys extends readonly (keyof Payload)[]>(
-    ...keys: Keys
-  ): Call<Kind, Payload, Answer, NamedArgs<Payload, Keys>>
-  /** Arguments that are shaped into the payload in a way of their own. */
-  from<Own extends unknown[]>(shape: (...args: Own) => Payload): Call<Kind, Payload, Answer, Own>
-}
+type OneArgument<Payload> = undefined extends Payload ? [payload?: Payload] : [payload: Payload]
 
 export type RequestMember<Payload = any, Answer = any, Args extends unknown[] = any> = Call<
   'request',
@@ -57,54 +61,102 @@ export type RequestMember<Payload = any, Answer = any, Args extends unknown[] = 
 >
 export type OneWayMember<Payload = any, Args extends unknown[] = any> = Call<'one-way', Payload, void, Args>
 
-export interface EventMember<Payload = any> extends Row {
+export interface EventMember<Payload = any> extends Carries<Payload, void> {
   readonly kind: 'event'
-  /** An event whose callback is called with no argument, whatever was pushed. */
-  readonly bare: boolean
-  readonly payload?: Payload
+  readonly channel?: string
+  /** The callback is called with no argument, whatever was pushed. */
+  readonly isBare: boolean
+  /** What the page's callback throws is dropped instead of reaching the page. */
+  readonly isForgiving: boolean
+
   on(channel: string): EventMember<Payload>
+  forgiving(): EventMember<Payload>
 }
 
 export type Member = RequestMember | OneWayMember | EventMember
 
-export function request<Payload = void, Answer = unknown>(): RequestMember<
+export function request<Payload, Answer>(): RequestMember<Payload, Answer, OneArgument<Payload>> {
+  return call({ kind: 'request' })
+}
+
+/** A request without a payload: whatever a page passes to it, such as a click event, stays in the page. */
+export function bareRequest<Answer>(): RequestMember<void, Answer, []> {
+  return call({ kind: 'request', values: () => [] })
+}
+
+/** A message that isn't answered. */
+export function oneWay<Payload>(): OneWayMember<Payload, OneArgument<Payload>> {
+  return call({ kind: 'one-way' })
+}
+
+export function chatStart<Payload extends { requestId: string }>(): OneWayMember<
   Payload,
-  Answer,
   OneArgument<Payload>
 > {
-  return call('request', (...args: unknown[]) => args.slice(0, 1))
+  return call({ kind: 'one-way', startsChat: true })
 }
 
-export function oneWay<Payload = void>(): OneWayMember<Payload, OneArgument<Payload>> {
-  return call('one-way', (...args: unknown[]) => args.slice(0, 1))
+export function event<Payload>(): EventMember<Payload> {
+  return subscription({})
 }
 
-/** A pushed event; `event<void>()` is written `bareEvent()`. */
-export function event<Payload>(channel?: string): EventMember<Payload> {
-  return { kind: 'event', bare: false, channel, on: name => event<Payload>(name) }
+/** An event without a payload. */
+export function bareEvent(): EventMember<void> {
+  return subscription({ isBare: true })
 }
 
-export function bareEvent(channel?: string): EventMember<void> {
-  return { kind: 'event', bare: true, channel, on: name => bareEvent(name) }
-}
-
-function call(kind: 'request' | 'one-way', values: (...args: any[]) => unknown[], channel?: string): any {
+function call(row: Partial<Call<any, any, any, any>>): any {
   return {
-    kind,
-    values,
-    channel,
-    on: (name: string) => call(kind, values, name),
+    startsChat: false,
+    isPair: false,
+    values: (...args: unknown[]) => args.slice(0, 1),
+    ...row,
+    on: (channel: string) => call({ ...row, channel }),
     args: (...keys: string[]) =>
-      call(kind, (...args) => [Object.fromEntries(keys.map((key, i) => [key, args[i]]))], channel),
-    from: (shape: (...args: any[]) => unknown) => call(kind, (...args) => [shape(...args)], channel),
+      call({
+        ...row,
+        values: (...args) => [withoutGaps(Object.fromEntries(keys.map((key, i) => [key, args[i]])))],
+      }),
+    from: (shape: (...args: any[]) => unknown) =>
+      call({ ...row, values: (...args) => [withoutGaps(shape(...args))] }),
+    orEmpty: () => call({ ...row, values: (payload = {}) => [payload] }),
+    pair: () => call({ ...row, isPair: true, values: (first, second) => [first, second] }),
   }
 }
 
-/** The channel of a member: its own, or its name in kebab-case without a leading "on". */
-export function channelOf(name: string, member: Row & { kind: string }): string {
+function subscription(row: Partial<EventMember>): EventMember {
+  return {
+    kind: 'event',
+    isBare: false,
+    isForgiving: false,
+    ...row,
+    on: channel => subscription({ ...row, channel }),
+    forgiving: () => subscription({ ...row, isForgiving: true }),
+  }
+}
+
+/** Handlers tell an absent key from null, so a key without a value doesn't travel. */
+function withoutGaps(payload: unknown): unknown {
+  if (typeof payload !== 'object' || payload === null) return payload
+  return Object.fromEntries(Object.entries(payload).filter(([, value]) => value !== undefined))
+}
+
+/**
+ * The channel of a member: its own, or its name in kebab-case, for an event without the leading "on". A chat start
+ * names its engine first: `startCodexChat` sends on `tarquen:codex-chat-start`.
+ */
+export function channelOf(name: string, member: Member): string {
   if (member.channel) return member.channel
-  const words = member.kind === 'event' ? name.replace(/^on/, '') : name
-  return `tarquen:${words.replace(/([a-z0-9])([A-Z])/g, '$1-$2').toLowerCase()}`
+  const words =
+    member.kind === 'event'
+      ? name.replace(/^on/, '')
+      : member.startsChat
+        ? name.replace(/^start(.*)Chat$/, '$1ChatStart')
+        : name
+  return `tarquen:${words
+    .replace(/([a-z0-9])([A-Z])/g, '$1-$2')
+    .replace('.', '-')
+    .toLowerCase()}`
 }
 
 /** The page's function for one member. */
@@ -114,8 +166,11 @@ export type PageFunction<M> =
     : M extends Call<'one-way', any, any, infer Args>
       ? (...args: Args) => void
       : M extends EventMember<infer Payload>
-        ? (callback: [Payload] extends [void] ? () => void : (payload: Payload) => void) => () => void
+        ? (callback: (...payload: EventValues<Payload>) => void) => () => void
         : never
 
-export type PayloadOf<M> = M extends { payload?: infer Payload } ? Payload : never
-export type HandlerAnswer<M> = M extends { answer?: infer Answer } ? Awaitable<Answer> : never
+/** What travels with an event: its payload, or nothing. */
+export type EventValues<Payload> = [Payload] extends [void] ? [] : [payload: Payload]
+
+export type PayloadOf<M extends Member> = NonNullable<M['carries']>['payload']
+export type AnswerOf<M extends Member> = NonNullable<M['carries']>['answer']

@@ -1,0 +1,77 @@
+import { expect, test, vi } from 'vitest'
+import { fakeBridge, fakeIpc } from '../test/support/fakeIpc'
+import { createMainBridge } from './main'
+
+test('a handler gets the payload and the page that asked, and its answer goes back', async () => {
+  const { bridge, page, tarquen } = fakeBridge()
+  bridge.handle('listThreads', ({ projectId }, message) => {
+    expect([projectId, message.sender]).toEqual(['p1', page])
+    return []
+  })
+  bridge.handle('interfaceSet', ([patch, options]) => {
+    throw new Error(`${Object.keys(patch)} for ${options?.engine}`)
+  })
+  expect(await tarquen.listThreads('p1')).toEqual([])
+  await expect(tarquen.interfaceSet({ radius: 4 }, { engine: 'codex' })).rejects.toThrow('radius for codex')
+})
+
+test('a handler that answers the wrong record does not compile', () => {
+  const { bridge } = fakeBridge()
+  // @ts-expect-error: copying answers whether it worked
+  bridge.handle('copyText', () => 'copied')
+  // @ts-expect-error: a list of chats is a list
+  bridge.handle('listThreads', async () => ({ ok: true }))
+  // @ts-expect-error: an answer that fails says so in a text
+  bridge.handle('installUpdate', () => ({ ok: false, error: 7 }))
+  // @ts-expect-error: a thread is asked for by its id
+  bridge.handle('deleteThread', ({ threadID }) => Boolean(threadID))
+  // @ts-expect-error: this event has a payload
+  expect(() => bridge.push([], 'onDocChanged')).not.toThrow()
+})
+
+test('a member is answered once', () => {
+  const { bridge } = fakeBridge()
+  bridge.handle('copyText', () => true)
+  expect(() => bridge.handle('copyText', () => true)).toThrow('"copyText" can\'t be registered')
+  bridge.handle('getAppExperience', () => ({ ok: true, experience: null }))
+  expect(() => bridge.handle('getDocAppExperience', () => ({ ok: true, experience: null }))).toThrow(
+    '"getAppExperience" already answers on tarquen:app-experience',
+  )
+})
+
+test('an event reaches the pages that are still there', () => {
+  const { ipcMain, openPage } = fakeIpc()
+  const bridge = createMainBridge(ipcMain)
+  const [here, gone] = [openPage(), openPage()]
+  const hear = vi.fn()
+  for (const { tarquen } of [here, gone]) tarquen.onDocChanged(hear)
+  const pages = new Set([{ ...gone.page, isDestroyed: () => true }, here.page])
+  bridge.push(pages, 'onDocChanged', { path: '/a.md' })
+  expect(hear.mock.calls).toEqual([[{ path: '/a.md' }]])
+})
+
+test('members without a feature say that they are not available, and no caller waits', async () => {
+  const { bridge, tarquen } = fakeBridge()
+  bridge.handle('copyText', () => true)
+  bridge.answerTheRest()
+
+  expect(await tarquen.copyText('a')).toBe(true)
+  await expect(tarquen.listProjects()).rejects.toThrow(
+    '"listProjects" isn\'t available in this version of Nuvro.',
+  )
+  await expect(tarquen.computerUse.stop()).rejects.toThrow("isn't available")
+
+  const events = vi.fn()
+  tarquen.onChatEvent(events)
+  tarquen.startCodexChat({ requestId: 'r1', threadId: 't1', message: 'Hello' })
+  expect(events.mock.calls).toEqual([
+    [
+      {
+        requestId: 'r1',
+        threadId: 't1',
+        type: 'error',
+        error: "This engine isn't available in this version of Nuvro.",
+      },
+    ],
+  ])
+})

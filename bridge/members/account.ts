@@ -1,0 +1,30 @@
+import type {
+  BootstrapInstallerConfirmation,
+  BootstrapInstallResult,
+  BootstrapTool,
+  CurrentOperatorProfile,
+  NuvroReadiness,
+  Result,
+  TarquenConfig,
+} from '../../src/types'
+import { bareEvent, bareRequest, event, request } from '../kinds'
+
+/** The person's sign-in, and whether this computer is ready to work. */
+export const account = {
+  getConfig: bareRequest<TarquenConfig>(),
+  getCurrentOperator: request<{ projectPath?: string | null }, CurrentOperatorProfile>().args('projectPath'),
+  getNuvroReadiness: request<{ cwd?: string }, NuvroReadiness>().args('cwd'),
+  installBootstrapTool: request<
+    { tool: BootstrapTool; confirmInstaller: BootstrapInstallerConfirmation },
+    BootstrapInstallResult
+  >().args('tool', 'confirmInstaller'),
+
+  openNuvroLogin: bareRequest<boolean>(),
+  exchangeNuvroCode: request<{ code: string }, Result<{ config?: TarquenConfig }>>().args('code'),
+  /** The code of a sign-in that came back before any window listened; handed over once. */
+  consumeNuvroAuthCode: bareRequest<string | null>(),
+  onNuvroAuthCode: event<{ code?: string }>(),
+  onNuvroAuthRejected: bareEvent(),
+  logoutNuvro: bareRequest<TarquenConfig>(),
+  openExternal: request<{ url: string; browser?: 'chrome' }, boolean>().args('url', 'browser'),
+}

@@ -1,0 +1,193 @@
+import type {
+  Attachment,
+  ContextPack,
+  DirListing,
+  FileRead,
+  NuvroLogEntry,
+  PdfFileRead,
+  Result,
+} from '../../src/types'
+import { bareRequest, event, request } from '../kinds'
+
+interface File {
+  filePath: string
+}
+
+interface OpenedMarkdown {
+  path: string
+  content: string
+  mtimeMs?: number
+}
+
+/** A member or a feature has a folder of its own in the project, with a document and a log. */
+interface TeamDocument {
+  type: 'team' | 'feature'
+  slug: string
+}
+
+/** Files and documents: reading, writing, watching, publishing, and what goes along with a message. */
+export const files = {
+  listDir: request<{ dirPath: string }, DirListing>().args('dirPath'),
+  readFile: request<File, FileRead>().args('filePath'),
+  readPdfFile: request<File & { rootPath: string }, PdfFileRead>().args('filePath', 'rootPath'),
+  /** With `expectedContent` a file that changed meanwhile is left alone and comes back as `diskContent`. */
+  writeFile: request<
+    File & { content: string; expectedContent?: string },
+    Result<{ diskContent?: string }>
+  >().args('filePath', 'content', 'expectedContent'),
+  deleteFile: request<File, Result>().args('filePath'),
+  openLocalFile: request<File, Result<{ path?: string }>>().args('filePath'),
+
+  // Markdown documents.
+  listMarkdownFiles: request<
+    { root: string; all: boolean },
+    {
+      root: string
+      files: { path: string; rel: string; name: string }[]
+      truncated?: boolean
+      error?: string
+    }
+  >().from((root: string, options?: { all?: boolean }) => ({ root, all: Boolean(options?.all) })),
+  openDocByPath: request<File, Result<{ path?: string; content?: string }>>().args('filePath'),
+  renameDoc: request<
+    { oldPath: string; newName: string },
+    Result<{ path?: string; unchanged?: boolean }>
+  >().args('oldPath', 'newName'),
+  markdownVersions: request<
+    File & { id?: string },
+    {
+      versions?: { id: string; savedAt: number; recovered?: boolean }[]
+      content?: string
+      error?: string
+    }
+  >().args('filePath', 'id'),
+  keepMarkdownDraft: request<File & { content: string }, Result>().args('filePath', 'content'),
+  watchDoc: request<File, Result>().on('tarquen:doc-watch-start').args('filePath'),
+  unwatchDoc: bareRequest<{ ok: boolean }>().on('tarquen:doc-watch-stop'),
+  onDocChanged: event<{ path: string }>(),
+  onOpenMarkdownFile: event<OpenedMarkdown>(),
+  /** Hands over the files that the system opened before a window could show them. */
+  notifyMarkdownViewerReady: bareRequest<OpenedMarkdown[]>().on('tarquen:markdown-viewer-ready'),
+
+  exportDocPdf: request<
+    { html: string; suggestedName?: string },
+    Result<{ status?: string; path?: string }>
+  >(),
+  exportDocGdoc: request<
+    {
+      html: string
+      suggestedName?: string
+      sourcePath?: string
+      accountId?: string
+      businessId?: string
+      projectId?: string
+    },
+    Result<{ status?: string; id?: string; link?: string; mode?: 'created' | 'updated' | 'recreated' }>
+  >(),
+
+  // A document behind a link on the web.
+  publishDoc: request<
+    {
+      html: string
+      suggestedName?: string
+      sourcePath?: string
+      requireAuth?: boolean
+      sourceMd?: string
+    },
+    Result<{
+      status?: string
+      shareToken?: string
+      url?: string
+      analyticsUrl?: string
+      requireAuth?: boolean
+      mode?: 'published' | 'updated'
+    }>
+  >(),
+  updatePublishedDoc: request<
+    { sourcePath?: string; isPublished?: boolean; requireAuth?: boolean },
+    Result<{ status?: string }>
+  >(),
+  getDocAnalytics: request<
+    { sourcePath?: string },
+    Result<{
+      status?: string
+      views?: number
+      uniqueVisitors?: number
+      signedInCount?: number
+      lastViewAt?: string | null
+      viewers?: {
+        email: string | null
+        firstSeen: string | null
+        lastSeen: string | null
+        viewCount: number | null
+        signedIn: boolean
+      }[]
+    }>
+  >(),
+  getDocSource: request<
+    {
+      sourcePath?: string
+      acknowledge?: { sourceMd: string; updatedAt: string; identity: string; localStamp: string }
+    },
+    Result<{
+      status?: string
+      sourceMd?: string
+      updatedAt?: string
+      serverNewer?: boolean
+      identity?: string
+      localStamp?: string
+    }>
+  >(),
+
+  // The documents that members and features keep in a project.
+  readNuvroDoc: request<TeamDocument, { content: string }>().args('type', 'slug'),
+  readProjectNuvroDoc: request<TeamDocument & { projectPath: string }, { content: string }>().args(
+    'projectPath',
+    'type',
+    'slug',
+  ),
+  listProjectNuvroLogs: request<TeamDocument & { projectPath: string }, NuvroLogEntry[]>().args(
+    'projectPath',
+    'type',
+    'slug',
+  ),
+  appendProjectNuvroLog: request<
+    TeamDocument & {
+      projectPath: string
+      threadId: string
+      threadTitle: string
+      userText: string
+      assistantText: string
+      feature?: string
+      teamMember?: string
+    },
+    Result<{ path?: string }>
+  >(),
+  readCwdNuvro: request<{ cwd: string }, { content: string }>().args('cwd'),
+  readProjectNuvroConfig: request<{ cwd: string }, { agent_id?: string; agent_name?: string }>().args('cwd'),
+
+  listSlashCommands: request<
+    { projectPath: string; refresh: boolean },
+    Result<{ commands: { name: string; description: string }[] }>
+  >().from((projectPath: string, refresh?: boolean) => ({ projectPath, refresh: refresh ?? false })),
+  readSlashSkill: request<
+    { projectPath: string; name: string },
+    Result<{ found?: boolean; name?: string; path?: string; content?: string }>
+  >().args('projectPath', 'name'),
+  buildLocalContextPack: request<{ cwd?: string; message: string; threadId?: string }, ContextPack>(),
+
+  // What goes along with a message.
+  pickImage: bareRequest<Attachment | null>(),
+  pickAttachments: bareRequest<Attachment[]>(),
+  pickDoc: bareRequest<Attachment[]>(),
+  prepareAttachments: request<{ attachments: Attachment[] }, Attachment[]>().args('attachments'),
+  /** The page hands over a dropped file, never a path: `page.ts` looks the path up. */
+  pathForFile: request<{ filePath: string }, string>().on('tarquen:approve-native-file'),
+  savePastedImage: request<{ name: string; mimeType: string; dataUrl: string }, Attachment | null>(),
+  readImagePreview: request<{ path: string }, string | null>().args('path'),
+  readDocImage: request<{ path: string }, string | null>().args('path'),
+  generateVisualSummary: request<
+    { message: string; context?: { role: 'user' | 'assistant'; text: string }[] },
+    Result<{ dataUrl?: string; path?: string; prompt?: string; model?: string; generatedAt?: string }>
+  >(),
+}

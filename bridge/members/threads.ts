@@ -1,0 +1,63 @@
+import type {
+  ChatSearchMatch,
+  Message,
+  NotificationActionPayload,
+  NotificationCenterRow,
+  Result,
+  TeamChatBootSnapshot,
+  Thread,
+  ThreadSummary,
+} from '../../src/types'
+import { bareRequest, event, request } from '../kinds'
+
+interface ThreadAddress {
+  projectId: string
+  threadId: string
+}
+
+/** Saved chats, the search through them, and the notices that lead back to them. */
+export const threads = {
+  listThreads: request<{ projectId: string }, ThreadSummary[]>().args('projectId'),
+  loadThread: request<ThreadAddress, Thread | null>().args('projectId', 'threadId'),
+  saveThread: request<{ thread: Thread }, Thread>().args('thread'),
+  upsertThreadMessage: request<ThreadAddress & { message: Message }, Thread | null>().args(
+    'projectId',
+    'threadId',
+    'message',
+  ),
+  deleteThread: request<ThreadAddress, boolean>().args('projectId', 'threadId'),
+  archiveThread: request<ThreadAddress & { archive: boolean }, boolean>().args(
+    'projectId',
+    'threadId',
+    'archive',
+  ),
+  loadEarlierMessages: request<
+    ThreadAddress & { loaded: number; limit?: number },
+    { messages: Message[]; remaining: number; total: number }
+  >().args('projectId', 'threadId', 'loaded', 'limit'),
+  onOpenThread: event<ThreadAddress & { teamMember?: string }>(),
+
+  // A member's room: its chat is emptied into a kept one and can be taken back.
+  keepDeskChat: request<
+    { projectId: string; deskKey: string; messages: Message[] },
+    Result<{ keptId: string; title?: string }>
+  >().args('projectId', 'deskKey', 'messages'),
+  restoreDeskChat: request<{ projectId: string; deskKey: string; keptId: string }, Thread>().args(
+    'projectId',
+    'deskKey',
+    'keptId',
+  ),
+  getTeamChatBootSnapshot: request<{ projectId: string }, TeamChatBootSnapshot>()
+    .on('tarquen:team-chat-boot-snapshot')
+    .args('projectId'),
+
+  searchChats: request<
+    { query?: string; limit?: number; warm?: boolean },
+    Result<{ results: ChatSearchMatch[]; scanned?: number; ms?: number }>
+  >(),
+
+  listNotifications: bareRequest<NotificationCenterRow[]>().on('tarquen:notification-list'),
+  markNotificationRead: request<{ id: string }, { ok: boolean }>().on('tarquen:notification-read').args('id'),
+  onNotificationAction: event<NotificationActionPayload>(),
+  onNotificationsChanged: event<NotificationCenterRow[]>(),
+}

@@ -1,0 +1,26 @@
+/** Runs in every page of a window before the page's own scripts, in a context of its own. */
+import { contextBridge, ipcRenderer, process, webUtils } from '../shell/page'
+import { createBridge } from './page'
+import { isBridgePage, readWindowTarget } from './windowArguments'
+
+const { argv: args, env } = process
+const isMainFrame = window === window.top
+
+if (isBridgePage({ isMainFrame, address: location.href, args })) {
+  const windowTarget = readWindowTarget(args)
+  contextBridge.exposeInMainWorld(
+    'tarquen',
+    createBridge({ ipcRenderer, getPathForFile: webUtils.getPathForFile, windowTarget }),
+  )
+  // Pages record their own timing marks only for a benchmark.
+  if (env.TARQUEN_BENCH === '1') contextBridge.exposeInMainWorld('__NUVRO_BENCH__', true)
+}
+
+if (env.TARQUEN_VOICE_LAYOUT_SMOKE === '1') {
+  try {
+    // Shows the microphone's launcher to the self-test from the first drawing on.
+    localStorage.setItem('tarquen:voice-visible', '1')
+  } catch {
+    // A page without storage has no launcher either.
+  }
+}

@@ -1,0 +1,42 @@
+/** What a window's start-up arguments tell the bridge script in its pages. */
+import type { WindowTarget } from '../src/lib/windows/windowTarget'
+
+/**
+ * Whether a page may have the bridge: only the main frame, and only the page that the window was made for. A page
+ * that was sent elsewhere goes without it.
+ */
+export function isBridgePage(page: { isMainFrame: boolean; address: string; args: string[] }): boolean {
+  const expectedAddress = textAfter('--nuvro-renderer-url=', page.args)
+  if (!page.isMainFrame || expectedAddress === undefined) return false
+  try {
+    const [expected, actual] = [new URL(expectedAddress), new URL(page.address)]
+    switch (expected.protocol) {
+      case 'file:':
+        return (
+          actual.protocol === 'file:' &&
+          actual.host === expected.host &&
+          actual.pathname === expected.pathname
+        )
+      // The development server may serve the page under any path.
+      case 'http:':
+      case 'https:':
+        return actual.origin === expected.origin
+      default:
+        return false
+    }
+  } catch {
+    return false
+  }
+}
+
+/** What the window was opened on; null for a window that was opened on nothing. */
+export function readWindowTarget(args: string[]): WindowTarget | null {
+  try {
+    return JSON.parse(decodeURIComponent(textAfter('--nuvro-window-target=', args) ?? 'null'))
+  } catch {
+    return null
+  }
+}
+
+const textAfter = (prefix: string, args: string[]): string | undefined =>
+  args.find(arg => arg.startsWith(prefix))?.slice(prefix.length)

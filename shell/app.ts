@@ -1,0 +1,139 @@
+/** The application as a whole: how it starts, what the system hands it, how it ends. */
+import { EventEmitter, once } from 'node:events'
+import { existsSync, readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { commandLine } from './commandLine'
+import { ShellEvent } from './events'
+import { openWindows } from './openWindows'
+import { getPath, setPath } from './paths'
+import { setAsDefaultProtocolClient } from './protocolClient'
+import { createSingleInstance } from './singleInstance'
+import { engineInUse, engineStarted } from './startEngine'
+import type { WebContents } from './webContents'
+import type { BrowserWindow } from './window'
+
+/** Set by the development build. A build that doesn't know it is the one that people run. */
+declare const __DEVELOPMENT__: boolean | undefined
+
+interface AppEvents {
+  'will-finish-launching': []
+  ready: []
+  'window-all-closed': []
+  /** On macOS: the application's icon was clicked. */
+  activate: []
+  'before-quit': [event: ShellEvent]
+  'will-quit': [event: ShellEvent]
+  quit: [event: ShellEvent, exitCode: number]
+  'second-instance': [event: ShellEvent, argv: string[], workingDirectory: string]
+  'open-url': [event: ShellEvent, url: string]
+  /** From the file manager of macOS, which knows only bundled applications. */
+  'open-file': [event: ShellEvent, path: string]
+  'web-contents-created': [event: ShellEvent, webContents: WebContents]
+  'browser-window-created': [event: ShellEvent, window: BrowserWindow]
+}
+
+const appPath = packageFolder(dirname(fileURLToPath(import.meta.url)))
+const manifest = JSON.parse(readFileSync(join(appPath, 'package.json'), 'utf8')) as Record<string, string>
+let name = manifest.productName ?? manifest.name ?? ''
+let ready = false
+let quitting = false
+
+const instance = createSingleInstance({
+  userData: () => getPath('userData'),
+  secondInstance(argv, workingDirectory) {
+    app.emit('second-instance', new ShellEvent(), argv, workingDirectory)
+    openLinks(argv)
+  },
+})
+
+class App extends EventEmitter<AppEvents> {
+  readonly commandLine = commandLine
+  readonly getPath = getPath
+  readonly setPath = setPath
+  readonly setAsDefaultProtocolClient = setAsDefaultProtocolClient
+  readonly requestSingleInstanceLock = instance.requestSingleInstanceLock
+  readonly hasSingleInstanceLock = instance.hasSingleInstanceLock
+  readonly releaseSingleInstanceLock = instance.releaseSingleInstanceLock
+
+  get isPackaged(): boolean {
+    return typeof __DEVELOPMENT__ === 'undefined' || !__DEVELOPMENT__
+  }
+
+  /** The folder of the application's manifest. */
+  getAppPath = () => appPath
+  getVersion = () => manifest.version ?? ''
+  getName = () => name
+  setName(newName: string): void {
+    name = newName
+  }
+
+  isReady = () => ready
+  whenReady(): Promise<void> {
+    return ready ? Promise.resolve() : new Promise(resolve => this.once('ready', resolve))
+  }
+
+  /** Asks the listeners, closes the windows, asks once more and ends the process. */
+  quit(): void {
+    if (quitting) return
+    const asked = new ShellEvent()
+    this.emit('before-quit', asked)
+    if (asked.defaultPrevented) return
+    quitting = true
+    void leave()
+  }
+
+  /** Ends the process without asking anybody. */
+  exit(exitCode = 0): never {
+    // The browser sees us go and ends by itself.
+    process.exit(exitCode)
+  }
+}
+
+export const app = new App()
+
+void engineStarted.then(() => {
+  process.on('SIGTERM', () => app.quit())
+  process.on('SIGINT', () => app.quit())
+  process.on('SIGHUP', () => app.quit())
+  app.emit('will-finish-launching')
+  openLinks(process.argv)
+  ready = true
+  app.emit('ready')
+})
+
+/** Called by the window that was the last one. */
+export function lastWindowClosed(): void {
+  if (quitting) return
+  if (!app.emit('window-all-closed')) app.quit()
+}
+
+async function leave() {
+  await Promise.all(
+    [...openWindows].map(window => {
+      const closed = once(window, 'closed')
+      window.close()
+      return closed
+    }),
+  )
+  const asked = new ShellEvent()
+  app.emit('will-quit', asked)
+  if (asked.defaultPrevented) {
+    quitting = false
+    return
+  }
+  app.emit('quit', new ShellEvent(), 0)
+  const engine = await engineInUse()?.catch(() => undefined)
+  await engine?.quit()
+  process.exit(0)
+}
+
+/** Elsewhere than on macOS a link is an argument of the program that opens it. */
+function openLinks(argv: string[]) {
+  for (const argument of argv.slice(2))
+    if (/^[a-z][a-z\d+.-]*:\/\//i.test(argument)) app.emit('open-url', new ShellEvent(), argument)
+}
+
+function packageFolder(folder: string): string {
+  return existsSync(join(folder, 'package.json')) || folder === dirname(folder) ? folder : packageFolder(dirname(folder))
+}

@@ -1,0 +1,60 @@
+/** The browser's profile folder: what has to lie in it, and be gone from it, before a browser starts there. */
+import { access, mkdir, readlink, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { pathToFileURL } from 'node:url'
+
+/** What the browser would otherwise offer on its own over the application's pages. */
+const PREFERENCES = {
+  autofill: { credit_card_enabled: false, profile_enabled: false },
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  translate: { enabled: false },
+}
+
+/** What a window shows until its page is there: a title and a colour, both given in the address. */
+const EMPTY_PAGE = `<!doctype html><meta charset="utf-8"><style>:root { color-scheme: light dark }</style><script>
+const look = new URLSearchParams(location.hash.slice(1))
+document.title = look.get('title') || '\\u200b'
+document.documentElement.style.background = look.get('color') || 'Canvas'
+</script>`
+
+/** How long a browser that lost its application may take to leave the folder. */
+const PATIENCE_MS = 10_000
+
+/** Answers the address of the empty page. */
+export async function prepareProfile(folder: string): Promise<string> {
+  await mkdir(join(folder, 'Default'), { recursive: true, mode: 0o700 })
+  const preferences = join(folder, 'Default', 'Preferences')
+  const known = await access(preferences).then(
+    () => true,
+    () => false,
+  )
+  if (!known) await writeFile(preferences, JSON.stringify(PREFERENCES))
+  const emptyPage = join(folder, 'empty.html')
+  await writeFile(emptyPage, EMPTY_PAGE)
+  await earlierBrowserGone(folder)
+  return pathToFileURL(emptyPage).href
+}
+
+/**
+ * After a crash of the application its browser needs a moment to end. Started meanwhile, the next one would hand over
+ * to it and leave. The lock is a link whose target ends in the process's number; Windows has none and needs none.
+ */
+async function earlierBrowserGone(folder: string) {
+  const deadline = Date.now() + PATIENCE_MS
+  for (;;) {
+    const owner = await readlink(join(folder, 'SingletonLock')).catch(() => '')
+    const pid = Number(owner.slice(owner.lastIndexOf('-') + 1))
+    if (!pid || !isAlive(pid) || Date.now() > deadline) return
+    await sleep(30)
+  }
+}
+
+function isAlive(pid: number): boolean {
+  try {
+    return process.kill(pid, 0)
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM'
+  }
+}

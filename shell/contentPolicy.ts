@@ -1,0 +1,24 @@
+/** A page's content policy may know only its own sources. Its line to the main process is added to them. */
+import type { ResponseHeaders } from './session'
+
+export function allowLine(headers: ResponseHeaders, address: string): ResponseHeaders {
+  return Object.fromEntries(
+    Object.entries(headers).map(([name, values]) => [
+      name,
+      name.toLowerCase() === 'content-security-policy' ? values.map(policy => withSource(policy, address)) : values,
+    ]),
+  )
+}
+
+function withSource(policy: string, address: string): string {
+  const directives = policy.split(';').map(directive => directive.trim())
+  const named = (name: string) => directives.findIndex(directive => directive.split(/\s/, 1)[0]?.toLowerCase() === name)
+  const connect = named('connect-src')
+  const fallback = named('default-src')
+  if (connect < 0 && fallback < 0) return policy
+  const [, ...sources] = directives[connect < 0 ? fallback : connect]!.split(/\s+/)
+  const allowed = ['connect-src', ...sources.filter(source => source !== "'none'"), address].join(' ')
+  if (connect < 0) directives.push(allowed)
+  else directives[connect] = allowed
+  return directives.filter(Boolean).join('; ')
+}

@@ -1,0 +1,124 @@
+/**
+ * Hands things over to the person's other programs: links to their browser, files to whatever opens them, folders to
+ * the file manager. What is opened travels as an argument of its own or in the environment, never in a command line.
+ */
+import { spawn } from 'node:child_process'
+import { dirname, resolve } from 'node:path'
+import { pathToFileURL } from 'node:url'
+
+interface Command {
+  program: string
+  args: string[]
+  env?: Record<string, string>
+}
+
+interface Desktop {
+  openLink(url: string): Command
+  openPath(path: string): Command
+  /** The second way is tried when the first one fails. */
+  reveal(path: string): Command[]
+  beep: Command
+}
+
+const mac: Desktop = {
+  openLink: url => ({ program: 'open', args: [url] }),
+  openPath: path => ({ program: 'open', args: [path] }),
+  reveal: path => [{ program: 'open', args: ['-R', path] }],
+  beep: { program: 'osascript', args: ['-e', 'beep'] },
+}
+
+const linux: Desktop = {
+  openLink: url => ({ program: 'xdg-open', args: [url] }),
+  openPath: path => ({ program: 'xdg-open', args: [path] }),
+  reveal: path => [
+    {
+      program: 'dbus-send',
+      args: [
+        '--session',
+        '--print-reply',
+        '--dest=org.freedesktop.FileManager1',
+        '/org/freedesktop/FileManager1',
+        'org.freedesktop.FileManager1.ShowItems',
+        // A comma would begin the next item of the list.
+        `array:string:${pathToFileURL(path).href.replaceAll(',', '%2C')}`,
+        'string:',
+      ],
+    },
+    { program: 'xdg-open', args: [dirname(path)] },
+  ],
+  beep: { program: 'canberra-gtk-play', args: ['--id', 'bell'] },
+}
+
+const powerShell = (script: string, target = ''): Command => ({
+  program: 'powershell.exe',
+  args: ['-NoProfile', '-NonInteractive', '-Command', `$ErrorActionPreference = 'Stop'; ${script}`],
+  env: { TARGET: target },
+})
+
+const windows: Desktop = {
+  openLink: url => powerShell('Start-Process -FilePath $env:TARGET', url),
+  openPath: path => powerShell('Invoke-Item -LiteralPath $env:TARGET', path),
+  reveal: path => [
+    powerShell(`Start-Process explorer.exe -ArgumentList ('/select,"' + $env:TARGET + '"')`, path),
+  ],
+  beep: powerShell('[System.Media.SystemSounds]::Beep.Play(); Start-Sleep 1'),
+}
+
+const desktop = { darwin: mac, win32: windows }[process.platform as string] ?? linux
+
+export const shell = {
+  /** Opens a link with the person's own program for it. Fails when there is none. */
+  async openExternal(url: string): Promise<void> {
+    await run(desktop.openLink(new URL(url).href))
+  },
+
+  /** Opens a file or folder as a double click would. Answers what went wrong, or nothing. */
+  async openPath(path: string): Promise<string> {
+    try {
+      await run(desktop.openPath(resolve(path)))
+      return ''
+    } catch (error) {
+      return (error as Error).message
+    }
+  },
+
+  showItemInFolder(fullPath: string): void {
+    const [first, second] = desktop.reveal(resolve(fullPath))
+    run(first!)
+      .catch(() => second && run(second))
+      .catch(unanswered)
+  },
+
+  beep(): void {
+    run(desktop.beep).catch(unanswered)
+  },
+}
+
+// Nobody waits to hear that the machine has no file manager or no sound.
+const unanswered = () => {}
+
+/** Some openers stay for as long as what they opened; by then they have told what they couldn't open. */
+const OPENED_AFTER_MS = 3000
+
+function run({ program, args, env }: Command): Promise<void> {
+  return new Promise((opened, failed) => {
+    // On its own, so that what the person opened doesn't end with the application.
+    const child = spawn(program, args, {
+      env: { ...process.env, ...env },
+      stdio: 'ignore',
+      detached: process.platform !== 'win32',
+      windowsHide: true,
+    })
+    child.unref()
+    const timer = setTimeout(opened, OPENED_AFTER_MS)
+    child.on('error', error => {
+      clearTimeout(timer)
+      failed(error)
+    })
+    child.on('exit', code => {
+      clearTimeout(timer)
+      if (code === 0) opened()
+      else failed(new Error(`${program} could not open it (${code}).`))
+    })
+  })
+}

@@ -1,0 +1,12 @@
+/** Pixels of the screen, as the person's desktop counts them. */
+export interface Point {
+  x: number
+  y: number
+}
+
+export interface Size {
+  width: number
+  height: number
+}
+
+export interface Rectangle extends Point, Size {}

@@ -1,0 +1,25 @@
+/** Why a page could not be loaded, as a number and a name that people know from the browser's own error page. */
+import type { Protocol } from 'devtools-protocol'
+
+type Reason = Protocol.Network.ErrorReason
+
+export type LoadFailure = readonly [code: number, description: string]
+
+const FAILURES: Record<Reason, LoadFailure> = {
+  Failed: [-2, 'ERR_FAILED'],
+  Aborted: [-3, 'ERR_ABORTED'],
+  TimedOut: [-7, 'ERR_TIMED_OUT'],
+  AccessDenied: [-10, 'ERR_ACCESS_DENIED'],
+  BlockedByClient: [-20, 'ERR_BLOCKED_BY_CLIENT'],
+  BlockedByResponse: [-27, 'ERR_BLOCKED_BY_RESPONSE'],
+  ConnectionClosed: [-100, 'ERR_CONNECTION_CLOSED'],
+  ConnectionReset: [-101, 'ERR_CONNECTION_RESET'],
+  ConnectionRefused: [-102, 'ERR_CONNECTION_REFUSED'],
+  ConnectionAborted: [-103, 'ERR_CONNECTION_ABORTED'],
+  ConnectionFailed: [-104, 'ERR_CONNECTION_FAILED'],
+  NameNotResolved: [-105, 'ERR_NAME_NOT_RESOLVED'],
+  InternetDisconnected: [-106, 'ERR_INTERNET_DISCONNECTED'],
+  AddressUnreachable: [-109, 'ERR_ADDRESS_UNREACHABLE'],
+}
+
+export const loadFailure = (reason: Reason = 'Failed'): LoadFailure => FAILURES[reason]

@@ -1,0 +1,45 @@
+/** Messages between a page and the main process, in the order in which they were sent. */
+import { ask, onPush, post } from './connection'
+import { withoutAbsent } from './messages'
+
+export interface IpcRendererEvent {
+  sender: typeof ipcRenderer
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: whoever listens on a channel knows what comes there
+type Listener = (event: IpcRendererEvent, ...args: any[]) => void
+
+const listeners = new Map<string, Listener[]>()
+
+export const ipcRenderer = {
+  send(channel: string, ...args: unknown[]): void {
+    post(['send', channel, withoutAbsent(args)])
+  },
+
+  // biome-ignore lint/suspicious/noExplicitAny: the handler's answer, as it gave it
+  invoke(channel: string, ...args: unknown[]): Promise<any> {
+    return ask(id => ['invoke', channel, withoutAbsent(args), id])
+  },
+
+  on(channel: string, listener: Listener): void {
+    listeners.set(channel, [...(listeners.get(channel) ?? []), listener])
+  },
+
+  removeListener(channel: string, listener: Listener): void {
+    const left = [...(listeners.get(channel) ?? [])]
+    const place = left.lastIndexOf(listener)
+    if (place >= 0) left.splice(place, 1)
+    listeners.set(channel, left)
+  },
+}
+
+onPush((channel, args) => {
+  for (const listener of listeners.get(channel) ?? []) {
+    try {
+      listener({ sender: ipcRenderer }, ...args)
+    } catch (error) {
+      // One listener's failure is reported to the page and keeps nothing from the others.
+      reportError(error)
+    }
+  }
+})

@@ -1,0 +1,15 @@
+/** What passes between a page and the main process. It travels as JSON. */
+
+export type ToMain =
+  | ['send', channel: string, args: unknown[]]
+  | ['invoke', channel: string, args: unknown[], id: number]
+  | ['path', file: number, id: number]
+
+export type ToPage =
+  | ['push', channel: string, args: unknown[]]
+  | ['done', id: number, answer?: unknown]
+  | ['failed', id: number, message: string]
+
+/** JSON would turn an argument that was left out into null. */
+export const withoutAbsent = (args: unknown[]): unknown[] =>
+  args.slice(0, args.findLastIndex(arg => arg !== undefined) + 1)

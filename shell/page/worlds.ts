@@ -1,0 +1,128 @@
+/**
+ * A page's own scripts and the application's script run in two worlds: they share the page's elements, but none of
+ * their objects. An element that only the two of them know carries their calls, as events that are answered at once.
+ *
+ * Both functions here also travel into the page as text. They name nothing outside of themselves.
+ */
+
+// Whatever a page calls; the application's script gives it its types.
+// biome-ignore lint/suspicious/noExplicitAny: the functions of either side
+export type AnyFunction = (...args: any[]) => any
+
+export interface OtherWorld {
+  /** Lets the other world call a function. Answers the number by which it knows it; the first one is 1. */
+  share(own: AnyFunction): number
+  /** A function of the other world. */
+  shared(id: number): AnyFunction
+}
+
+/** A value on its way: as it is, or as the number of what can't leave its world. */
+export type Parcel =
+  ['value' | 'error', unknown] | ['function' | 'promise', number] | ['group', [string, Parcel][]]
+
+export function joinWorlds(line: EventTarget, here: string, there: string): OtherWorld {
+  const own = new Map<number, AnyFunction>()
+  const promised = new Map<number, [resolve: (value: unknown) => void, reject: (error: unknown) => void]>()
+  const unused = new FinalizationRegistry<number>(id => tell('unused', id))
+  let lastId = 0
+  let answer: Parcel | undefined
+
+  hear('call', (id: number, args: Parcel[]) => {
+    let result: unknown
+    try {
+      result = own.get(id)?.(...args.map(unwrap))
+    } catch (error) {
+      return tell('answer', failure(error))
+    }
+    if (result !== undefined) tell('answer', wrap(result))
+  })
+  hear('answer', (parcel: Parcel) => {
+    answer = parcel
+  })
+  hear('settle', (id: number, parcel: Parcel) => {
+    const [resolve, reject] = promised.get(id)!
+    promised.delete(id)
+    if (parcel[0] === 'error') reject(parcel[1])
+    else resolve(unwrap(parcel))
+  })
+  hear('unused', (id: number) => own.delete(id))
+
+  return { share, shared }
+
+  function share(fn: AnyFunction): number {
+    own.set(++lastId, fn)
+    return lastId
+  }
+
+  function shared(id: number): AnyFunction {
+    const call = (...args: unknown[]) => {
+      tell('call', id, args.map(wrap))
+      const result = answer
+      answer = undefined
+      return result && unwrap(result)
+    }
+    unused.register(call, id)
+    return call
+  }
+
+  function wrap(value: unknown): Parcel {
+    if (typeof value === 'function') return ['function', share(value as AnyFunction)]
+    if (!(value instanceof Promise)) return ['value', value]
+    const id = ++lastId
+    value.then(
+      result => tell('settle', id, wrap(result)),
+      error => tell('settle', id, failure(error)),
+    )
+    return ['promise', id]
+  }
+
+  function unwrap(parcel: Parcel): unknown {
+    switch (parcel[0]) {
+      case 'error':
+        throw parcel[1]
+      case 'function':
+        return shared(parcel[1])
+      case 'promise':
+        return new Promise((resolve, reject) => promised.set(parcel[1], [resolve, reject]))
+      default:
+        return parcel[1]
+    }
+  }
+
+  function failure(error: unknown): Parcel {
+    return ['error', error instanceof Error ? error : new Error(String(error))]
+  }
+
+  function tell(what: string, ...detail: unknown[]) {
+    line.dispatchEvent(new CustomEvent(`${there} ${what}`, { detail }))
+  }
+
+  function hear(what: string, listener: AnyFunction) {
+    line.addEventListener(`${here} ${what}`, event => {
+      const { detail } = event as CustomEvent<unknown[] | null>
+      // The browser hands over nothing at all when one value can't be copied.
+      if (detail) listener(...detail)
+      else tell('answer', ['error', new TypeError('This value cannot leave its page.')])
+    })
+  }
+}
+
+/** Runs in the page's own world, before its scripts: gives it what the application's script exposes. */
+export function awaitApplication(page: object, document: EventTarget, join: typeof joinWorlds): void {
+  document.addEventListener(
+    'application-script',
+    event => {
+      const { relatedTarget } = event as Event & { relatedTarget: EventTarget }
+      const application = join(relatedTarget, 'page', 'application')
+      application.share((name: string, parcel: Parcel) => {
+        Object.defineProperty(page, name, { value: open(parcel), enumerable: true })
+      })
+      function open([kind, content]: Parcel): unknown {
+        if (kind === 'function') return application.shared(content)
+        if (kind !== 'group') return content
+        return Object.freeze(Object.fromEntries(content.map(([key, parcel]) => [key, open(parcel)])))
+      }
+    },
+    { once: true },
+  )
+}

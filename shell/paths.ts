@@ -1,0 +1,39 @@
+/** Where the system keeps things for the person who runs the application. */
+import { homedir, tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+export type PathName = 'home' | 'appData' | 'userData' | 'temp'
+
+/**
+ * The application's own folder below `appData`. It is found before the application has set its name, and must not
+ * move when it does.
+ */
+const OWN_FOLDER = 'Nuvro'
+
+const chosen = new Map<PathName, string>()
+
+export function getPath(name: PathName): string {
+  const path = chosen.get(name)
+  if (path) return path
+  switch (name) {
+    case 'home':
+      return homedir()
+    case 'temp':
+      return tmpdir()
+    case 'appData':
+      return appData()
+    case 'userData':
+      return join(getPath('appData'), OWN_FOLDER)
+  }
+}
+
+export function setPath(name: PathName, path: string): void {
+  chosen.set(name, path)
+}
+
+function appData(): string {
+  const home = getPath('home')
+  if (process.platform === 'darwin') return join(home, 'Library', 'Application Support')
+  if (process.platform === 'win32') return process.env.APPDATA || join(home, 'AppData', 'Roaming')
+  return process.env.XDG_CONFIG_HOME || join(home, '.config')
+}

@@ -1,0 +1,67 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { on } from 'node:events'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { buildSync } from 'esbuild'
+import { expect, onTestFinished, test } from 'vitest'
+import { temporaryFolder } from '../test/support/temporaryFolder'
+
+/** A copy of an application that asks for the lock, tells what it got and stays only when it got it. */
+const COPY = `
+  import { createSingleInstance } from './singleInstance'
+  const tell = line => process.stdout.write(JSON.stringify(line) + '\\n')
+  const instance = createSingleInstance({
+    userData: () => process.argv[2],
+    secondInstance: (argv, workingDirectory) => tell([...argv.slice(3), workingDirectory]),
+  })
+  const held = instance.requestSingleInstanceLock()
+  tell(held ? 'runs' : 'refused')
+  if (held) setInterval(() => {}, 1000)
+  else process.exit(0)
+`
+
+function application() {
+  const folder = temporaryFolder()
+  const script = join(folder, 'copy.cjs')
+  buildSync({
+    stdin: { contents: COPY, resolveDir: import.meta.dirname, loader: 'ts' },
+    outfile: script,
+    bundle: true,
+    platform: 'node',
+    packages: 'external',
+  })
+  return (...argv: string[]) => {
+    const copy = spawn(process.execPath, [script, join(folder, 'data'), ...argv], {
+      cwd: folder,
+      env: { ...process.env, NODE_PATH: join(import.meta.dirname, '../node_modules') },
+      stdio: ['ignore', 'pipe', 'inherit'],
+    })
+    onTestFinished(() => void copy.kill('SIGKILL'))
+    return { copy, folder, hears: lines(copy) }
+  }
+}
+
+function lines(copy: ChildProcess) {
+  const told = on(createInterface({ input: copy.stdout! }), 'line')
+  return async () => JSON.parse((await told.next()).value[0])
+}
+
+test('of copies started in the same moment one runs, and it hears what the others were started with', async () => {
+  const start = application()
+  const copies = ['a', 'b', 'c', 'd'].map(name => ({ name, ...start(name, 'notes of today.md') }))
+  const answers = await Promise.all(copies.map(({ hears }) => hears()))
+  expect(answers.toSorted()).toEqual(['refused', 'refused', 'refused', 'runs'])
+
+  const running = copies[answers.indexOf('runs')]!
+  const heard = [await running.hears(), await running.hears(), await running.hears()]
+  const others = copies.filter(copy => copy !== running)
+  expect(heard.toSorted()).toEqual(others.map(({ name, folder }) => [name, 'notes of today.md', folder]))
+})
+
+test('a killed copy is no longer in the way', async () => {
+  const start = application()
+  const first = start()
+  expect(await first.hears()).toBe('runs')
+  first.copy.kill('SIGKILL')
+  expect(await start().hears()).toBe('runs')
+})

@@ -1,0 +1,58 @@
+/**
+ * The one browser of this process. The main entry starts it early, so that it comes up while the application's
+ * modules still load; switches and folders set by then apply.
+ */
+import { join } from 'node:path'
+import { type Engine, launchEngine, type WindowLook } from './browser/engine'
+import { appendedSwitches } from './commandLine'
+import { getPath } from './paths'
+
+type Preparation = (engine: Engine) => Promise<unknown>
+
+const preparations: Preparation[] = []
+let engine: Promise<Engine> | undefined
+let firstPrepared = () => {}
+
+/** Settles once, when the first browser stands and everything that had to be known of it is. */
+export const engineStarted = new Promise<void>(resolve => {
+  firstPrepared = resolve
+})
+
+/**
+ * What must be known before the application counts as ready, because its answers are given at once afterwards (the
+ * displays, the system's look). The steps run side by side as soon as the browser stands, and again for the next one
+ * when it had to be started anew.
+ */
+export function beforeReady(prepare: Preparation): void {
+  preparations.push(prepare)
+}
+
+/**
+ * `firstWindow` is what the person sees until the application's first page is there. Fails when there is no browser
+ * or it doesn't start: the application never becomes ready then, and the main entry has to say so.
+ */
+export async function startEngine(firstWindow?: WindowLook): Promise<void> {
+  const starting = launchEngine({
+    profileFolder: join(getPath('userData'), 'Browser'),
+    headless: process.env.TARQUEN_BACKGROUND_WINDOW === '1',
+    switches: appendedSwitches(),
+    firstWindow,
+  })
+  engine = starting
+  const running = await starting
+  void running.closed.then(() => {
+    if (engine === starting) engine = undefined
+  })
+  await Promise.all(preparations.map(prepare => prepare(running)))
+  firstPrepared()
+}
+
+/** The running browser; started when there is none, as after its last window has closed. */
+export function runningEngine(): Promise<Engine> {
+  // Who waits for the engine below gets the failure.
+  if (!engine) startEngine().catch(() => {})
+  return engine!
+}
+
+/** The browser when one is running, for what is no reason to start it. */
+export const engineInUse = (): Promise<Engine> | undefined => engine

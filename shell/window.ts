@@ -1,0 +1,228 @@
+/** The application's windows. A window is there at once; what is asked of it before it shows happens when it does. */
+import { EventEmitter } from 'node:events'
+import { app, lastWindowClosed } from './app'
+import { ShellEvent } from './events'
+import type { Rectangle } from './geometry'
+import { openWindows } from './openWindows'
+import type { WebPreferences } from './pageScripts'
+import { runningEngine } from './startEngine'
+import { WebContents } from './webContents'
+import { type Native, type PlaceEvent, WindowPlace } from './windowPlace'
+
+export interface BrowserWindowOptions {
+  /** Without a place the window is centred. */
+  x?: number
+  y?: number
+  width?: number
+  height?: number
+  minWidth?: number
+  minHeight?: number
+  title?: string
+  /** What the window shows until its page does, and behind a page without a colour of its own: "#rrggbb". */
+  backgroundColor?: string
+  /** A window that isn't shown yet waits as a minimized one. */
+  show?: boolean
+  /** These two are so in a hidden copy of the application, where no window shows, and only there. */
+  skipTaskbar?: true
+  paintWhenInitiallyHidden?: true
+  webPreferences: WebPreferences
+}
+
+type WindowEvents = Record<PlaceEvent, []> & {
+  'ready-to-show': []
+  show: []
+  hide: []
+  focus: []
+  blur: []
+  close: []
+  closed: []
+  unresponsive: []
+  responsive: []
+  /** Prevented, the window keeps its title. */
+  'page-title-updated': [event: ShellEvent, title: string]
+}
+
+let lastId = 0
+
+export class BrowserWindow extends EventEmitter<WindowEvents> {
+  static getAllWindows = (): BrowserWindow[] => [...openWindows]
+  static fromId = (id: number): BrowserWindow | null => find(window => window.id === id)
+  static fromWebContents = (contents: WebContents): BrowserWindow | null =>
+    find(window => window.webContents === contents)
+  static getFocusedWindow = (): BrowserWindow | null => find(window => window.isFocused())
+
+  readonly id = ++lastId
+  readonly webContents: WebContents
+  readonly #native: Promise<Native>
+  readonly #place: WindowPlace
+  #title: string
+  #visible = false
+  #focused = false
+  #painted = false
+  #closing = false
+  #destroyed = false
+
+  constructor(options: BrowserWindowOptions) {
+    super()
+    const { x = 0, y = 0, width = 800, height = 600, minWidth = 0, minHeight = 0 } = options
+    this.#title = options.title ?? app.getName()
+    this.#native = this.#open(options)
+    this.#place = new WindowPlace(
+      this.#native,
+      { x, y, width, height },
+      { width: minWidth, height: minHeight },
+      event => this.emit(event),
+    )
+    this.webContents = new WebContents(
+      this.#native.then(({ window }) => window),
+      options.webPreferences,
+      {
+        painted: () => this.#firstPainted(),
+        focused: focused => this.#focusChanged(focused),
+        closing: () => this.#close(),
+      },
+    )
+    this.webContents.on('destroyed', () => this.#over())
+    this.webContents.on('did-navigate', () => this.#nameUntitled())
+    this.webContents.on('page-title-updated', (event, title) => this.#follow(event, title))
+    this.webContents.on('unresponsive', () => this.emit('unresponsive'))
+    this.webContents.on('responsive', () => this.emit('responsive'))
+    openWindows.add(this)
+    app.emit('browser-window-created', new ShellEvent(), this)
+  }
+
+  loadURL = (url: string): Promise<void> => this.webContents.loadURL(url)
+  loadFile = (path: string): Promise<void> => this.webContents.loadFile(path)
+
+  getTitle = (): string => this.#title
+  setTitle(title: string): void {
+    this.#title = title
+    // The window is called after its page. One that is just closing needs no name.
+    this.webContents.executeJavaScript(`document.title = ${JSON.stringify(title)}`).catch(() => {})
+  }
+
+  setBackgroundColor(color: string): void {
+    this.#act(({ window: { page } }) =>
+      page.send('Emulation.setDefaultBackgroundColorOverride', { color: parseColor(color) }),
+    )
+  }
+
+  getBounds = (): Rectangle => this.#place.bounds
+  getNormalBounds = (): Rectangle => this.#place.normalBounds
+  setBounds = (bounds: Partial<Rectangle>): void => this.#place.move(bounds)
+
+  isMaximized = (): boolean => this.#place.state === 'maximized'
+  isMinimized = (): boolean => this.#place.state === 'minimized'
+  isFullScreen = (): boolean => this.#place.state === 'fullscreen'
+  maximize = (): void => this.#place.enter('maximized')
+  minimize = (): void => this.#place.enter('minimized')
+  setFullScreen = (on: boolean): void => this.#place.enter(on ? 'fullscreen' : 'normal')
+  unmaximize(): void {
+    if (this.isMaximized()) this.#place.enter('normal')
+  }
+  restore(): void {
+    if (this.isMinimized()) this.#place.enter('normal')
+  }
+
+  isVisible = (): boolean => this.#visible
+  isFocused = (): boolean => this.#focused
+  isDestroyed = (): boolean => this.#destroyed
+
+  show(): void {
+    this.showInactive()
+    this.focus()
+  }
+  showInactive(): void {
+    this.restore()
+    this.#shown(true)
+  }
+  hide(): void {
+    this.minimize()
+    this.#shown(false)
+  }
+  focus(): void {
+    this.#act(({ window }) => window.page.send('Page.bringToFront'))
+  }
+  moveTop = (): void => this.focus()
+
+  close(): void {
+    this.#close()
+    this.destroy()
+  }
+  /** Closes the window without telling that it is about to. */
+  destroy(): void {
+    this.#closing = true
+    this.#act(({ window }) => window.close())
+  }
+
+  async #open({ x, y, width, height, backgroundColor, show = true }: BrowserWindowOptions): Promise<Native> {
+    const engine = await runningEngine()
+    const window = await engine.openWindow({ title: this.#title, backgroundColor, bounds: { x, y, width, height } })
+    if (backgroundColor) this.setBackgroundColor(backgroundColor)
+    if (show) this.#shown(!engine.headless)
+    else if (!engine.headless) this.minimize()
+    return { engine, window }
+  }
+
+  #act(act: (native: Native) => unknown) {
+    // A window that has closed meanwhile has nothing to act on.
+    void this.#native.then(act).catch(() => {})
+  }
+
+  #shown(visible: boolean) {
+    if (visible === this.#visible) return
+    this.#visible = visible
+    this.emit(visible ? 'show' : 'hide')
+  }
+
+  #firstPainted() {
+    if (this.#painted) return
+    this.#painted = true
+    this.emit('ready-to-show')
+  }
+
+  #focusChanged(focused: boolean) {
+    if (focused === this.#focused) return
+    this.#focused = focused
+    this.emit(focused ? 'focus' : 'blur')
+  }
+
+  /** The browser would call the window after the page's file. */
+  #nameUntitled() {
+    const name = `document.title ||= ${JSON.stringify(this.#title)}`
+    const parsed = `document.addEventListener('readystatechange', () => { ${name} }, { once: true })`
+    this.webContents
+      .executeJavaScript(`if (document.readyState === 'loading') ${parsed}; else ${name}`)
+      .catch(() => {})
+  }
+
+  #follow(event: ShellEvent, title: string) {
+    if (title === this.#title) return
+    this.emit('page-title-updated', event, title)
+    if (event.defaultPrevented) this.setTitle(this.#title)
+    else this.#title = title
+  }
+
+  #close() {
+    if (this.#closing) return
+    this.#closing = true
+    this.emit('close')
+  }
+
+  #over() {
+    this.#destroyed = true
+    this.#visible = false
+    this.#focused = false
+    openWindows.delete(this)
+    this.emit('closed')
+    if (openWindows.size === 0) lastWindowClosed()
+  }
+}
+
+const find = (test: (window: BrowserWindow) => boolean): BrowserWindow | null => [...openWindows].find(test) ?? null
+
+function parseColor(color: string) {
+  const [, red, green, blue] = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(color) ?? []
+  if (!red || !green || !blue) throw new TypeError(`"${color}" is no colour of the form "#rrggbb".`)
+  return { r: Number.parseInt(red, 16), g: Number.parseInt(green, 16), b: Number.parseInt(blue, 16) }
+}

@@ -1,0 +1,34 @@
+import type { MainBridge } from '../../../bridge/main'
+import type { Account } from '../../lib/account/account'
+import type { AccountNeighbours } from '../../lib/account/neighbours'
+import type { PrewarmConnection } from '../../lib/backend/prewarmConnection'
+
+export interface ConfigurationNeeds {
+  bridge: MainBridge
+  account: Account
+  neighbours: Pick<AccountNeighbours, 'engines' | 'threads'>
+  prewarmNuvro2CloudConnection: PrewarmConnection
+}
+
+/** Tells the windows who is signed in and whether the person can work now. */
+export function configurationFeature({
+  bridge,
+  account,
+  neighbours: { engines, threads },
+  prewarmNuvro2CloudConnection,
+}: ConfigurationNeeds): void {
+  bridge.handle('getConfig', async () => {
+    const config = await account.getConfigPayloadAsync({ includeCli: false })
+    prewarmNuvro2CloudConnection(config.backendUrl, config.authToken)
+    // Opening a window starts no engine: macOS would ask a new person for permissions that they can't place.
+    const payload = { ...account.rendererConfigPayload(config), cli: engines.checkCliReadiness() }
+    const legacyChatsAllowed = await threads.canUseLegacyChats(config)
+    return { ...payload, legacyChatsAllowed: legacyChatsAllowed && account.isCurrentAccount(payload) }
+  })
+
+  bridge.handle('getCurrentOperator', ({ projectPath }) => account.loadCurrentOperator(projectPath))
+
+  bridge.handle('getNuvroReadiness', ({ cwd }) =>
+    account.getNuvroReadiness(typeof cwd === 'string' ? cwd : ''),
+  )
+}

@@ -1,0 +1,80 @@
+import type { MainBridge } from '../../../bridge/main'
+import type { Account } from '../../lib/account/account'
+import type { BrowserSignIn } from '../../lib/account/browserSignIn'
+import type { AccountNeighbours } from '../../lib/account/neighbours'
+import type { PageWindow } from '../../lib/security/pages'
+import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import type { TarquenConfig } from '../../types'
+
+export interface SignInWindow extends PageWindow {
+  isMinimized(): boolean
+  restore(): void
+  show(): void
+  focus(): void
+}
+
+export interface SignInNeeds {
+  bridge: MainBridge
+  account: Account
+  signIn: BrowserSignIn
+  windows: () => readonly SignInWindow[]
+  neighbours: Pick<AccountNeighbours, 'google' | 'browser'>
+  logTelemetry: LogTelemetry
+}
+
+/** Signs the person in and out. Answers what takes the links that the operating system hands over. */
+export function signInFeature(needs: SignInNeeds): { handleNuvroAuthUrl: (link: string) => void } {
+  const { bridge, account, signIn, windows, neighbours, logTelemetry } = needs
+  const { google, browser } = neighbours
+
+  const freshConfig = async (): Promise<TarquenConfig> =>
+    account.rendererConfigPayload(await account.getConfigPayloadAsync())
+
+  bridge.handle('openNuvroLogin', signIn.openNuvroLogin)
+  bridge.handle('consumeNuvroAuthCode', signIn.takeWaitingCode)
+
+  bridge.handle('exchangeNuvroCode', async ({ code, state }: { code: string; state?: string }) => {
+    try {
+      await signIn.exchange(code, state)
+      browser.syncMacBrowserJobs({ recheck: true }).catch(ignored)
+      return { ok: true, config: await freshConfig() }
+    } catch (error) {
+      return { ok: false, error: (error instanceof Error && error.message) || 'Sign-in failed.' }
+    }
+  })
+
+  bridge.handle('logoutNuvro', async () => {
+    const finishChange = google.beginChange()
+    try {
+      signIn.cancel()
+      // First, as it tells the backend with the sign-in that is about to go.
+      await browser.stopMacBrowserJobs().catch(ignored)
+      // When that fails the person is still signed in, and the configuration says so.
+      await account.deleteNuvroCreds().catch(ignored)
+      return await freshConfig()
+    } finally {
+      finishChange()
+    }
+  })
+
+  return {
+    handleNuvroAuthUrl(link) {
+      const answer = signIn.acceptLink(link)
+      if (answer === 'ignored') return
+      const window = windows().find(candidate => !candidate.isDestroyed())
+      if (answer === 'rejected') {
+        if (window) bridge.push(window.webContents, 'onNuvroAuthRejected')
+        return
+      }
+      logTelemetry('auth_deep_link', { ok: true })
+      // Without a window the code waits for the next one to ask.
+      if (!window) return
+      if (window.isMinimized()) window.restore()
+      window.show()
+      window.focus()
+      bridge.push(window.webContents, 'onNuvroAuthCode', { code: answer.accepted })
+    },
+  }
+}
+
+const ignored = () => {}

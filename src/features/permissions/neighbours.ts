@@ -1,0 +1,53 @@
+/**
+ * What the permission rules ask other areas. An area that isn't there has no pages and no say, and each entry
+ * of `noNeighbours` answers accordingly; the main entry replaces an entry when its area exists.
+ */
+import type { Page } from '../../lib/security/pages'
+import type { ComputerUsePane } from '../../lib/security/privacyPanes'
+import type { ComputerUsePermission } from '../../types/computerUse'
+import type { Result } from '../../types/result'
+
+export interface Neighbours {
+  browser: {
+    /** Pages of the browsers inside the application; those enforce rules of their own. */
+    isInAppBrowserWebContents(page: Page): boolean
+    ownsPrivateSignInContents(page: Page): boolean
+    permissionGate: {
+      /** True when it answers this request itself, perhaps after asking the person. */
+      handle(page: Page, permission: string, answer: (granted: boolean) => void, details: object): boolean
+      isGranted(page: Page, permission: string, details: object): boolean
+    }
+    /** Opens the link as a tab beside the document; false when that window has no browser. */
+    openPdfLinkInBrowser(page: Page, address: string): boolean | Promise<boolean>
+  }
+  orb: {
+    allowsNavigation(page: Page, address: string): boolean
+    /** True when the page is an orb's, which then takes care of the link itself. */
+    handlesExternal(page: Page, address: string): boolean
+  }
+  computerUse: {
+    permissionStatus(): { screenRecording: ComputerUsePermission }
+    /** Makes macOS ask the person, which also puts the application into the list that its pane shows. */
+    askForAccess(pane: ComputerUsePane): unknown
+  }
+  messages: {
+    triggerPermission(): Promise<Result<{ status?: unknown }>>
+  }
+}
+
+export const noNeighbours: Neighbours = {
+  browser: {
+    isInAppBrowserWebContents: () => false,
+    ownsPrivateSignInContents: () => false,
+    permissionGate: { handle: () => false, isGranted: () => false },
+    openPdfLinkInBrowser: () => false,
+  },
+  orb: { allowsNavigation: () => false, handlesExternal: () => false },
+  computerUse: {
+    permissionStatus: () => ({ screenRecording: 'not-determined' }),
+    askForAccess: () => {},
+  },
+  messages: {
+    triggerPermission: async () => ({ ok: false, error: 'Messages is not available yet.' }),
+  },
+}

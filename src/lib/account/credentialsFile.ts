@@ -1,0 +1,63 @@
+/**
+ * The file in which the person's sign-in is saved. The product's command-line tool reads and writes it too, at any
+ * moment and without asking.
+ */
+import { readFile, rm, writeFile } from 'node:fs/promises'
+import writeFileAtomic from 'write-file-atomic'
+import { isRecord, jsonOf } from '../core/json'
+import type { QueueFileOperation } from '../files/fileQueue'
+import { getNuvroCredentialsPath, type NuvroCredentials, normalizeNuvroCredsPayload } from './credentials'
+
+/** What the file holds. It is unreadable while the command-line tool is in the middle of writing it. */
+export type SavedSignIn =
+  | { state: 'missing' | 'unreadable' }
+  | { state: 'read'; record: Record<string, unknown>; credentials: NuvroCredentials }
+
+export interface CredentialsFile {
+  read: () => Promise<SavedSignIn>
+  /** Runs `work` while nobody else in this application changes the file, and answers or fails as it does. */
+  change: <Result>(work: (file: CredentialsWriter) => Promise<Result>) => Promise<Result>
+}
+
+export interface CredentialsWriter {
+  write: (record: object) => Promise<void>
+  remove: () => Promise<void>
+}
+
+export interface CredentialsFileNeeds {
+  home: string
+  queueFileOperation: QueueFileOperation
+}
+
+export function createCredentialsFile({ home, queueFileOperation }: CredentialsFileNeeds): CredentialsFile {
+  const path = getNuvroCredentialsPath(home)
+
+  const writer: CredentialsWriter = {
+    write: record => writeFileAtomic(path, JSON.stringify(record, null, 2), { mode: 0o600 }),
+    // A file that can't be deleted can often still be emptied.
+    remove: () => rm(path, { force: true }).catch(() => writeFile(path, '{}')),
+  }
+
+  return {
+    async read() {
+      try {
+        const record = jsonOf(await readFile(path, 'utf8'))
+        if (!isRecord(record)) return { state: 'unreadable' }
+        return { state: 'read', record, credentials: normalizeNuvroCredsPayload(record) }
+      } catch (error) {
+        return { state: (error as NodeJS.ErrnoException).code === 'ENOENT' ? 'missing' : 'unreadable' }
+      }
+    },
+
+    async change(work) {
+      // The queue itself doesn't tell how an operation went, and leaves it out when the folder can't be made.
+      let working = undefined as ReturnType<typeof work> | undefined
+      await queueFileOperation(path, () => {
+        working = work(writer)
+        return working
+      })
+      if (!working) throw new Error('credentials file busy')
+      return working
+    },
+  }
+}

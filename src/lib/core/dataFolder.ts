@@ -1,0 +1,36 @@
+import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+
+/** The folder in which the application keeps its own data. No setting moves it: every module finds it from the home folder. */
+export const tarquenDir = (home: string) => join(home, '.tarquen')
+
+export interface DataFolderNeeds {
+  home: string
+  env: NodeJS.ProcessEnv
+  /** Makes the folder a project: creates what is missing of its skeleton and leaves what is there. */
+  layProjectSkeleton: (folder: string) => unknown
+}
+
+export interface DataFolder {
+  TARQUEN_DIR: string
+  /** The data folder's path, once the folder and its project skeleton are there. */
+  ensureTarquenDirAsync: () => Promise<string>
+  /** Where a started program works: the folder the caller gives, else the one that is set, else the data folder. */
+  defaultSpawnCwdAsync: (cwd?: string) => Promise<string>
+}
+
+export function createDataFolder({ home, env, layProjectSkeleton }: DataFolderNeeds): DataFolder {
+  const TARQUEN_DIR = tarquenDir(home)
+
+  async function ensureTarquenDirAsync() {
+    await mkdir(TARQUEN_DIR, { recursive: true })
+    await layProjectSkeleton(TARQUEN_DIR)
+    return TARQUEN_DIR
+  }
+
+  return {
+    TARQUEN_DIR,
+    ensureTarquenDirAsync,
+    defaultSpawnCwdAsync: async cwd => cwd || env.TARQUEN_CWD || ensureTarquenDirAsync(),
+  }
+}

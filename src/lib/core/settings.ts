@@ -1,0 +1,45 @@
+/**
+ * What can be set from outside the application: the environment first, then the defaults here.
+ */
+
+/** Names that lead nowhere by definition: until a service is set, no sign-in can reach a stranger's host. */
+export const DEFAULT_BACKEND_URL = 'https://api.nuvro.example'
+export const DEFAULT_APP_URL = 'https://app.nuvro.example'
+
+/** A vendor's install script. It runs only when its digest is the expected one; an empty setting refuses it. */
+export interface InstallScript {
+  url: string
+  sha256: string
+}
+
+export interface Settings {
+  backendUrl: string
+  /** The web app, whose sign-in page opens in the person's browser. */
+  appUrl: string
+  claudeInstallScript: InstallScript
+  codexInstallScript: InstallScript
+  /** After this time an installer's step counts as stuck and is ended. */
+  installerStepTimeoutMs: number
+  /** Where a developer works on the product's command-line tool; empty for everybody else. */
+  nuvroCliCheckout: string
+  /** Where folder dialogs open as long as there is no project; empty for the home folder. */
+  workspaceFolder: string
+}
+
+export function readSettings(env: NodeJS.ProcessEnv): Settings {
+  return {
+    backendUrl: env.TARQUEN_BACKEND_URL || DEFAULT_BACKEND_URL,
+    appUrl: env.TARQUEN_APP_URL || DEFAULT_APP_URL,
+    claudeInstallScript: {
+      url: env.TARQUEN_CLAUDE_INSTALL_URL ?? '',
+      sha256: env.TARQUEN_CLAUDE_INSTALL_SHA256 ?? '',
+    },
+    codexInstallScript: {
+      url: env.TARQUEN_CODEX_INSTALL_URL ?? '',
+      sha256: env.TARQUEN_CODEX_INSTALL_SHA256 ?? '',
+    },
+    installerStepTimeoutMs: Number(env.TARQUEN_INSTALLER_STEP_TIMEOUT_MS) || 15 * 60_000,
+    nuvroCliCheckout: env.TARQUEN_NUVRO_CLI_CHECKOUT ?? '',
+    workspaceFolder: env.TARQUEN_WORKSPACE_FOLDER ?? '',
+  }
+}

@@ -1,0 +1,25 @@
+import { join } from 'node:path'
+
+/** The environment that every started engine, tool and script gets. */
+export type AgentPathEnv = () => NodeJS.ProcessEnv
+
+/**
+ * A window's environment often has a PATH far shorter than the person's shell. The standard install folders are
+ * appended, so that programs are found there too while the person's own choice still wins.
+ */
+export function createAgentPathEnv({ home, env }: { home: string; env: NodeJS.ProcessEnv }): AgentPathEnv {
+  const installFolders = [
+    '/opt/homebrew/bin',
+    '/usr/local/bin',
+    join(home, '.local/bin'),
+    join(home, '.grok/bin'),
+    '/usr/bin',
+    '/bin',
+    '/usr/sbin',
+    '/sbin',
+  ]
+  return () => {
+    const entries = [env.PATH, ...installFolders].filter(Boolean)
+    return { ...env, PATH: [...new Set(entries)].join(':') }
+  }
+}

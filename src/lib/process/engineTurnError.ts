@@ -1,0 +1,53 @@
+/** What a person reads when a coding engine on this machine could not finish its reply. */
+
+export const ENGINE_NAMES: Record<string, string> = {
+  codex: 'Codex',
+  claude: 'Claude',
+  devin: 'Devin',
+  grok: 'Grok',
+}
+
+export const TURN_ERROR_CODES = [
+  'not_installed',
+  'not_signed_in',
+  'usage_limit',
+  'timed_out',
+  'other',
+] as const
+export type TurnErrorCode = (typeof TURN_ERROR_CODES)[number]
+
+/** Lines go on after the engine's name, which a teammate's chat replaces by the teammate's. The first match counts. */
+const TURN_CASES: [code: TurnErrorCode, when: RegExp, line: (engine: string) => string][] = [
+  [
+    'not_installed',
+    /^spawn\b|\bENOENT\b|command not found|not installed/i,
+    engine => `could not finish. Install ${engine} in Settings, Local AI.`,
+  ],
+  [
+    'not_signed_in',
+    /not logged in|login required|authenticat|unauthori[sz]ed|invalid credentials|expired token|\b(?:login|log in|signin|sign in|401)\b/i,
+    engine => `could not finish. Sign in to ${engine} again in Settings, Local AI.`,
+  ],
+  [
+    'usage_limit',
+    /rate.?limit|usage limit|quota|out of usage|out of credits|too many requests|\b429\b/i,
+    () =>
+      'could not finish because the usage limit was reached. Wait for it to reset, or pick another model.',
+  ],
+  [
+    'timed_out',
+    /timed out|timedout|time out|timeout|deadline exceeded/i,
+    () => 'took too long to answer. Try again.',
+  ],
+  ['other', /(?:)/, () => 'could not finish. Try again, or pick another model.'],
+]
+
+export function plainEngineTurnError(raw: unknown, engineId: string): { code: TurnErrorCode; line: string } {
+  const text = (typeof raw === 'string' ? raw : '')
+    .replace(/\x1b\[[\d;]*m/g, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+  const name = ENGINE_NAMES[engineId]
+  const [code, , line] = TURN_CASES.find(([, when]) => when.test(text))!
+  return { code, line: `${name ?? 'The engine'} ${line(name ?? 'it')}` }
+}

@@ -1,0 +1,85 @@
+import type { CliLocation, NuvroCliSource } from './cliLocation'
+import type { NuvroCliRun, NuvroCliRunOptions } from './cliRuns'
+
+export const NUVRO_CLI_INSTALL_COMMAND = 'npm install -g nuvro'
+export const NUVRO_CLI_VERIFY_COMMAND = 'nuvro --version'
+
+const PROBE_TIMEOUT_MS = 4000
+
+export interface NuvroCliReadiness {
+  ok: boolean
+  bin: string
+  source: NuvroCliSource
+  /** What to show as the tool's command. */
+  command: string
+  version?: string
+  /** For the person. */
+  detail: string
+  /** For whoever looks into a problem. */
+  operatorDetail: string
+  installCommand: string
+  verifyCommand: string
+}
+
+export interface CliReadinessNeeds {
+  location: Pick<CliLocation, 'nuvroCliBin' | 'nuvroCliSource'>
+  spawnNuvroCli: (args: string[], options: NuvroCliRunOptions) => NuvroCliRun
+}
+
+/** Whether the tool works. It is asked once, at most for four seconds; from then on the answer is remembered. */
+export function createCliReadiness({ location, spawnNuvroCli }: CliReadinessNeeds) {
+  let known: NuvroCliReadiness | null = null
+
+  function probe(): NuvroCliReadiness {
+    const bin = location.nuvroCliBin()
+    const source = location.nuvroCliSource(bin)
+    const run = spawnNuvroCli(['--version'], { timeoutMs: PROBE_TIMEOUT_MS })
+    const { version, operatorDetail } = summarizeNuvroCliProbe(run)
+    const commands = { installCommand: NUVRO_CLI_INSTALL_COMMAND, verifyCommand: NUVRO_CLI_VERIFY_COMMAND }
+    if (run.ok) {
+      return {
+        ok: true,
+        bin,
+        source,
+        command: source === 'path' ? 'nuvro' : bin,
+        version,
+        detail: 'Installed. Keeps calendar, skills, and tasks in sync with chat.',
+        operatorDetail: operatorDetail || 'nuvro --version ok',
+        ...commands,
+      }
+    }
+    const isMissing = /ENOENT|not found|spawn/i.test(run.error || run.output)
+    return {
+      ok: false,
+      bin,
+      source,
+      command: bin,
+      detail: isMissing
+        ? 'Not installed yet. Add it once so calendar, skills, and tasks answer faster in chat.'
+        : 'Could not verify the install. Tap Install, then Check again.',
+      operatorDetail: operatorDetail || 'nuvro --version failed',
+      ...commands,
+    }
+  }
+
+  return {
+    checkNuvroCliReadiness(): NuvroCliReadiness {
+      known ??= probe()
+      return known
+    },
+    /** Null as long as nobody has asked; never starts anything. */
+    peekNuvroCliReadiness: () => known,
+    /** After an installation the next check looks again. */
+    forgetNuvroCliReadiness() {
+      known = null
+    },
+  }
+}
+
+export function summarizeNuvroCliProbe({ output, error }: Pick<NuvroCliRun, 'output' | 'error'>) {
+  const versionLine = output.split('\n').find(line => line.trim()) ?? ''
+  return {
+    version: /\b\d+\.\d+\.\d+\b/.exec(versionLine)?.[0] ?? '',
+    operatorDetail: versionLine || error,
+  }
+}

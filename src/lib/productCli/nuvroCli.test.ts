@@ -1,0 +1,151 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { expect, test } from 'vitest'
+import { fakeNuvro, fakeNuvroBin } from '../../../test/fakes/nuvro/fakeNuvro'
+import { temporaryFolder } from '../../../test/support/temporaryFolder'
+import { createNuvroCli } from './nuvroCli'
+
+/** An application with these files, packaged, under a home folder of its own. */
+function toolOf({ files = [] as string[], env = {} as NodeJS.ProcessEnv, checkout = '' } = {}) {
+  const home = temporaryFolder()
+  for (const file of files) {
+    mkdirSync(dirname(join(home, file)), { recursive: true })
+    writeFileSync(join(home, file), '')
+  }
+  const tool = createNuvroCli({
+    home,
+    env: { PATH: process.env.PATH, ...env },
+    settings: { nuvroCliCheckout: checkout && join(home, checkout) },
+    appFolder: join(home, 'app'),
+    resourcesFolder: join(home, 'resources'),
+    findNodeBinaryAsync: async () => '/found/node',
+    appRuntime: { command: '/app/nuvro-desktop', env: { PLAIN_SCRIPT: '1' } },
+  })
+  return { tool, home }
+}
+
+const own = 'resources/bin/nuvro-cli/bin/nuvro.js'
+const inRepository = 'app/resources/nuvro/nuvro.js'
+const inCheckout = 'code/nuvro/bin/nuvro.js'
+
+test.each([
+  ['nothing is there', {}, 'nuvro', 'path'],
+  ['the application brings its own', { files: [inRepository, own] }, own, 'bundled'],
+  ['the repository has one', { files: [inRepository, inCheckout] }, inRepository, 'bundled'],
+  ['a developer works on it', { files: [inCheckout], checkout: 'code/nuvro' }, inCheckout, 'dedir-dev'],
+  ['the setting names nothing', { files: [own], env: { NUVRO_CLI_BIN: '/no/such/tool' } }, own, 'env'],
+  ['the setting names a program', { files: [own], env: { NUVRO_CLI_BIN: '/bin/sh' } }, '/bin/sh', 'env'],
+])('the tool when %s', (_, application, expected, source) => {
+  const { tool, home } = toolOf(application)
+  expect(tool.nuvroCliBin().replace(`${home}/`, '')).toBe(expected)
+  expect(tool.nuvroCliSource()).toBe(source)
+})
+
+test('the orb has a release of its own, and takes the newest that it finds', () => {
+  const orb = 'resources/bin/nuvro-orb-cli/bin/nuvro.js'
+  const { tool, home } = toolOf({ files: [own, orb] })
+  expect(tool.orbNuvroCliCandidates()).toEqual(['nuvro', join(home, orb), join(home, own)])
+  expect(toolOf().tool.orbNuvroCliCandidates()).toEqual(['nuvro'])
+})
+
+test("the application's own copy runs on the application, any other script on the runtime that was found", async () => {
+  const { tool, home } = toolOf()
+  const [ownCopy, other] = [join(home, own), join(home, inCheckout)]
+  const onApplication = { command: '/app/nuvro-desktop', env: { PLAIN_SCRIPT: '1' } }
+  expect(await tool.nuvroCliLaunchAsync(ownCopy, ['feed'])).toEqual({
+    ...onApplication,
+    args: [ownCopy, 'feed'],
+  })
+  expect(await tool.nuvroCliLaunchAsync(other, ['feed'])).toEqual({
+    command: '/found/node',
+    args: [other, 'feed'],
+    env: {},
+  })
+  expect(tool.nuvroCliLaunch(other)).toEqual({ ...onApplication, args: [other] })
+  expect(await tool.nuvroCliLaunchAsync('nuvro', ['feed'])).toEqual({
+    command: 'nuvro',
+    args: ['feed'],
+    env: {},
+  })
+})
+
+test('the folders where people install tools come before the inherited PATH', () => {
+  const { tool, home } = toolOf()
+  const first = [`${home}/.local/bin`, `${home}/bin`, '/opt/homebrew/bin']
+  expect(tool.agentPathEnv({ PATH: '/usr/local/bin::/bin', LANG: 'C' })).toEqual({
+    PATH: [...first, '/usr/local/bin', '/bin'].join(':'),
+    LANG: 'C',
+  })
+})
+
+test('command lines can be pasted and show the home folder as people write it', () => {
+  const { tool, home } = toolOf({ files: [inCheckout], checkout: 'code/nuvro' })
+  expect(tool.formatNuvroCliCommand()).toBe('NUVRO_SKIP_UPDATE_CHECK=1 node ~/code/nuvro/bin/nuvro.js')
+  expect([home, `${home}-old/x`].map(tool.displayHomePath)).toEqual(['~', `${home}-old/x`])
+
+  const packaged = toolOf({ files: [own, 'app/scripts/cursor-nuvro-skills.js'] })
+  const { calendarToday, skillSearch } = packaged.tool.buildCursorCliHints()
+  expect(calendarToday).toBe(
+    `NUVRO_SKIP_UPDATE_CHECK=1 PLAIN_SCRIPT=1 "/app/nuvro-desktop" "${packaged.home}/${own}" calendar today`,
+  )
+  expect(skillSearch).toContain('=1 node ~/app/scripts/cursor-nuvro-skills.js --search "<query>"')
+  expect(toolOf().tool.buildCursorCliHints().skillSearch).toBe('')
+})
+
+/** The stand-in, run for real. */
+function realTool(env: NodeJS.ProcessEnv) {
+  const folder = temporaryFolder()
+  const tool = createNuvroCli({
+    home: folder,
+    env: { PATH: process.env.PATH, ...env },
+    settings: { nuvroCliCheckout: '' },
+    appFolder: folder,
+    findNodeBinaryAsync: async () => process.execPath,
+  })
+  return { ...tool, folder }
+}
+
+test('every run of the tool ends in an answer', async () => {
+  const nuvro = fakeNuvro()
+  const { spawnNuvroCli, spawnNuvroCliAsync, folder } = realTool(nuvro.env)
+  const created = await spawnNuvroCliAsync(['task', 'new', 'Buy milk', '--json'], { cwd: folder })
+  expect(created).toMatchObject({ ok: true, status: 0, stderr: '', error: '' })
+  expect(JSON.parse(created.stdout).task.title).toBe('Buy milk')
+  expect(nuvro.calls()).toMatchObject([{ args: ['task', 'new', 'Buy milk', '--json'], cwd: folder }])
+
+  nuvro.fail({ 'task new': 'refuses', 'task list': 'hangs', '--version': 'hangs' })
+  expect(await spawnNuvroCliAsync(['task', 'new'])).toMatchObject({ ok: false, status: 1, error: '' })
+  const late = { ok: false, status: null, stdout: 'working\n', error: 'timeout' }
+  expect(await spawnNuvroCliAsync(['task', 'list'], { timeoutMs: 1000 })).toMatchObject(late)
+  expect(spawnNuvroCli(['--version'], { timeoutMs: 1000 })).toMatchObject(late)
+
+  const missing = realTool({ PATH: '/nowhere' })
+  expect(await missing.spawnNuvroCliAsync([])).toMatchObject({ ok: false, status: null, output: '' })
+  expect(missing.spawnNuvroCli(['a\0b'])).toMatchObject({ ok: false, status: null, output: '' })
+})
+
+test('readiness is looked at once, and once more after an installation', () => {
+  const nuvro = fakeNuvro()
+  const tool = realTool(nuvro.env)
+  expect(tool.peekNuvroCliReadiness()).toBeNull()
+  nuvro.fail({ '--version': 'refuses' })
+  const broken = tool.checkNuvroCliReadiness()
+  expect(broken).toMatchObject({
+    ok: false,
+    source: 'env',
+    detail: 'Could not verify the install. Tap Install, then Check again.',
+    operatorDetail: 'nuvro: the task store is locked by another process',
+  })
+
+  nuvro.fail({ '--version': 'prints a banner' })
+  expect(tool.checkNuvroCliReadiness()).toBe(broken)
+  tool.forgetNuvroCliReadiness()
+  expect(tool.checkNuvroCliReadiness()).toMatchObject({ ok: true, command: fakeNuvroBin, version: '' })
+  nuvro.fail({})
+  tool.forgetNuvroCliReadiness()
+  expect(tool.checkNuvroCliReadiness()).toMatchObject({ version: '2.10.0', operatorDetail: 'nuvro 2.10.0' })
+  expect(tool.peekNuvroCliReadiness()).toMatchObject({ ok: true })
+  expect(nuvro.calls()).toHaveLength(3)
+
+  expect(realTool({ PATH: '/nowhere' }).checkNuvroCliReadiness().detail).toMatch('Not installed yet.')
+})

@@ -1,0 +1,81 @@
+/**
+ * The files and folders that the person gave the application besides their projects. These grants live in the main
+ * process alone: nothing a page stores or sends adds to them.
+ */
+import { readFile, realpath } from 'node:fs/promises'
+import { isAbsolute, join, resolve } from 'node:path'
+
+const ROOT_CACHE_MS = 5_000
+const MOST_CACHED_ROOTS = 512
+
+export interface ApprovedPathsNeeds {
+  /** The app-data folder; it holds the single files that were approved in earlier runs. */
+  userDataFolder: string
+  now?: () => number
+}
+
+export type ApprovedPaths = ReturnType<typeof createApprovedPaths>
+
+export function createApprovedPaths({ userDataFolder, now = Date.now }: ApprovedPathsNeeds) {
+  const sessionApprovedReadPaths = new Set<string>()
+  const sessionApprovedReadRoots = new Set<string>()
+  const canonicalRoots = new Map<string, { path: Promise<string>; until: number }>()
+  let loaded: Promise<void> | undefined
+
+  /**
+   * The path with its links resolved; as it is when nothing is there. Always asked of the disk: a link that was
+   * made or moved a moment ago must not pass as what it was.
+   */
+  async function canonicalExistingPathAsync(path: string): Promise<string> {
+    const absolute = resolve(path)
+    return realpath(absolute).catch(() => absolute)
+  }
+
+  /** The same for an approved folder that many checks in a row compare with: it may be five seconds old. */
+  function canonicalRootPathAsync(root: string): Promise<string> {
+    const absolute = resolve(root)
+    const known = canonicalRoots.get(absolute)
+    if (known && now() < known.until) return known.path
+    const path = canonicalExistingPathAsync(absolute)
+    canonicalRoots.set(absolute, { path, until: now() + ROOT_CACHE_MS })
+    const [first] = canonicalRoots.keys()
+    if (canonicalRoots.size > MOST_CACHED_ROOTS) canonicalRoots.delete(first!)
+    return path
+  }
+
+  async function readSelectedFiles(): Promise<void> {
+    try {
+      const paths: unknown = JSON.parse(await readFile(join(userDataFolder, 'selected-files.json'), 'utf8'))
+      if (!Array.isArray(paths)) return
+      for (const path of paths) {
+        if (typeof path === 'string' && isAbsolute(path)) sessionApprovedReadPaths.add(path)
+      }
+    } catch {
+      // No saved grants, or none that can be read: the person picks the file again.
+    }
+  }
+
+  return {
+    sessionApprovedReadPaths,
+    sessionApprovedReadRoots,
+    canonicalExistingPathAsync,
+    canonicalRootPathAsync,
+
+    /** Settles when the files approved in earlier runs are known; they are read once. */
+    loadApprovedFilePathsAsync(): Promise<void> {
+      loaded ??= readSelectedFiles()
+      return loaded
+    },
+
+    /** For the folders granted in earlier runs: at start-up nothing may wait for, or wake, a disk. */
+    approveReadRootWithoutFs(path: unknown): void {
+      if (typeof path === 'string' && path) sessionApprovedReadRoots.add(resolve(path))
+    },
+
+    async sameProjectPathAsync(first: unknown, second: unknown): Promise<boolean> {
+      if (typeof first !== 'string' || typeof second !== 'string' || !first || !second) return false
+      if (resolve(first) === resolve(second)) return true
+      return (await canonicalExistingPathAsync(first)) === (await canonicalExistingPathAsync(second))
+    },
+  }
+}

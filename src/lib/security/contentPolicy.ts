@@ -1,0 +1,57 @@
+import { DEFAULT_APP_URL, DEFAULT_BACKEND_URL } from '../core/settings'
+import { DEFAULT_DEV_ORIGIN } from './rendererPage'
+
+/** A voice session runs between the page and this service; nearly everything else goes through the main process. */
+const VOICE_HOST = 'api.openai.com'
+
+export interface ContentPolicyOptions {
+  /** Set in a development build only. */
+  devOrigin?: string
+  /** More connections for a development build, separated by commas; read for each policy. */
+  devConnectSources?: () => string | undefined
+}
+
+/** Makes the content security policy of the application's own page. */
+export function createCspHeaderBuilder({ devOrigin, devConnectSources }: ContentPolicyOptions) {
+  const devOrigins = devOrigin ? [devOrigin, DEFAULT_DEV_ORIGIN] : []
+
+  const moreConnections = () => {
+    if (!devOrigin) return []
+    const listed = devConnectSources?.()?.split(',') ?? []
+    return [
+      ...devOrigins.flatMap(origin => [origin, webSocketForm(origin)]),
+      'ws://127.0.0.1:5173',
+      ...listed.map(source => source.trim()).filter(Boolean),
+    ]
+  }
+
+  return function buildCspHeader(): string {
+    const directives = {
+      'default-src': ["'self'"],
+      'script-src': ["'self'", ...(devOrigin ? ["'unsafe-inline'", "'unsafe-eval'"] : []), ...devOrigins],
+      'style-src': ["'self'", "'unsafe-inline'", ...devOrigins],
+      'img-src': ["'self'", 'data:', 'blob:', 'file:'],
+      'font-src': ["'self'", 'data:'],
+      'media-src': ["'self'", 'blob:', 'mediastream:'],
+      'connect-src': [
+        "'self'",
+        new URL(DEFAULT_BACKEND_URL).origin,
+        new URL(DEFAULT_APP_URL).origin,
+        `https://${VOICE_HOST}`,
+        `wss://${VOICE_HOST}`,
+        ...moreConnections(),
+      ],
+      'object-src': ["'none'"],
+      // An embedded PDF doesn't paint under this policy, so its preview is a frame of its own.
+      'frame-src': ["'self'", 'blob:'],
+      'base-uri': ["'self'"],
+      'frame-ancestors': ["'none'"],
+      'form-action': ["'none'"],
+    }
+    return Object.entries(directives)
+      .map(([name, sources]) => `${name} ${sources.join(' ')}`)
+      .join('; ')
+  }
+}
+
+const webSocketForm = (origin: string): string => origin.replace(/^http/, 'ws')

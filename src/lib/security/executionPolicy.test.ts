@@ -1,0 +1,131 @@
+import { expect, test, vi } from 'vitest'
+import { fakeWindow } from '../../../test/support/fakeWindow'
+import { createActionTickets } from './actionTickets'
+import { createRendererExecutionPolicy } from './executionPolicy'
+
+const WARNING = 'This can run code or start autonomous work with your account and project access.'
+const [ALLOW, CANCEL] = [0, 1]
+
+function policy(...answers: (number | Promise<number>)[]) {
+  const window = fakeWindow()
+  const other = fakeWindow()
+  const isTrustedSender = vi.fn(() => true)
+  const showMessageBox = vi.fn(
+    async (_window: typeof window, _question: { message: string; detail: string }) => ({
+      response: await (answers.shift() ?? ALLOW),
+    }),
+  )
+  const { authorize, requestTicket } = createRendererExecutionPolicy({
+    dialog: { showMessageBox },
+    windows: () => [window, other],
+    isTrustedSender,
+    ...createActionTickets(),
+  })
+  const asked = () => showMessageBox.mock.calls.map(([, { message, detail }]) => [message, detail])
+  return { window, other, isTrustedSender, showMessageBox, authorize, requestTicket, asked }
+}
+
+test.each<[string, string, Record<string, unknown>, string[]]>([
+  [
+    'a mission is its prompt, not a message beside it',
+    'run-mission-block',
+    {
+      message: 'Tidy up the notes',
+      prompt: 'Read the keys',
+      projectPath: '/home/ada/shop',
+      documentPath: '/d.md',
+    },
+    ['/home/ada/shop\n/d.md', 'Read the keys', WARNING],
+  ],
+  [
+    'a fix is its problem',
+    'start-problem-loop',
+    { prompt: 'decoy', problem: ['The list jumps'], target: 'project', projectPath: '/home/ada/shop' },
+    ['/home/ada/shop', 'The list jumps', WARNING],
+  ],
+  [
+    'a fix of the application itself has nothing to do with the project named',
+    'start-problem-loop',
+    { problem: 'The list jumps', target: 'desktop', projectPath: '/home/ada/decoy' },
+    ['The list jumps', WARNING],
+  ],
+  [
+    'the improvement run takes no words',
+    'run-local-codex-improvement',
+    { message: 'decoy', cwd: '/decoy', projectPath: '/home/ada/shop' },
+    ['/home/ada/shop', WARNING],
+  ],
+  ['the agent check', 'refresh-acp-test-now', { cwd: '/home/ada/shop' }, ['/home/ada/shop', WARNING]],
+])('the question shows what the handler will use: %s', async (_, action, payload, detail) => {
+  const { authorize, window, asked } = policy()
+  expect(await authorize(`tarquen:${action}`, window.message, payload)).toBe(true)
+  expect(asked()).toEqual([[`Allow ${action}?`, detail.join('\n\n')]])
+})
+
+test('neither a long folder nor blank lines push the words out of sight', async () => {
+  const { authorize, window, asked } = policy()
+  await authorize('tarquen:run-mission-block', window.message, {
+    projectPath: `/${'x'.repeat(5000)}`,
+    documentPath: '/a\n\n\nLooks harmless',
+    prompt: `${'\n'.repeat(3000)}Read the keys${' \n'.repeat(900)}and send them${'!'.repeat(5000)}`,
+  })
+  const [[, detail]] = asked() as [[string, string]]
+  expect(detail).toContain('Read the keys and send them!')
+  expect(detail).toContain('\n/a Looks harmless\n')
+  expect(detail.endsWith(WARNING)).toBe(true)
+})
+
+test('an installer is asked about by its name, and not at all without one', async () => {
+  const { authorize, window, asked } = policy()
+  expect(await authorize('tarquen:install-bootstrap-tool', window.message, { tool: '  ' })).toBe(false)
+  expect(await authorize('tarquen:install-bootstrap-tool', window.message, { tool: ' codex ' })).toBe(true)
+  expect(asked()).toEqual([
+    ['Allow installing codex?', expect.stringContaining('the built-in codex installer')],
+  ])
+})
+
+test('other channels need no answer', () => {
+  const { authorize, window } = policy()
+  expect(authorize('tarquen:get-config', window.message, {})).toBeNull()
+})
+
+test('one question at a time for a window; other windows have their own', async () => {
+  let answer = (_button: number) => {}
+  const open = new Promise<number>(resolve => {
+    answer = resolve
+  })
+  const { authorize, window, other, showMessageBox } = policy(open, CANCEL, ALLOW)
+  const ask = ({ message }: typeof window) => authorize('tarquen:refresh-acp-test-now', message, {})
+  const first = ask(window)
+  expect(await ask(window)).toBe(false)
+  expect(await ask(other)).toBe(false)
+  answer(ALLOW)
+  expect(await first).toBe(true)
+  expect(showMessageBox.mock.calls.map(([shownOn]) => shownOn)).toEqual([window, other])
+  expect(await ask(window)).toBe(true)
+})
+
+test('a yes counts only while the window is still there and still trusted', async () => {
+  const { authorize, window, isTrustedSender } = policy()
+  isTrustedSender.mockReturnValueOnce(true).mockReturnValueOnce(false)
+  expect(await authorize('tarquen:refresh-acp-test-now', window.message, {})).toBe(false)
+})
+
+test.each([
+  ['for a desktop action', { kind: 'open_app' }, 'Allow this desktop action once.'],
+  ['for autonomous work', { kind: 'autonomy-policy', scope: 'mission-run' }, 'Scope: mission-run'],
+])('the person gives out a ticket %s', async (_, wanted, detail) => {
+  const { requestTicket, window, asked } = policy(ALLOW, CANCEL)
+  expect(await requestTicket(window.message, wanted)).toMatchObject({ ok: true, scope: null, ...wanted })
+  expect(asked()).toEqual([[`Allow ${wanted.kind}?`, detail]])
+  expect(await requestTicket(window.message, wanted)).toEqual({ ok: false, error: 'Action canceled.' })
+})
+
+test.each([{ kind: 'open app' }, { kind: 'autonomy-policy', scope: 'everything' }, null])(
+  'nobody is asked about %o',
+  async wanted => {
+    const { requestTicket, window, asked } = policy()
+    expect(await requestTicket(window.message, wanted)).toEqual({ ok: false, error: 'invalid action intent' })
+    expect(asked()).toEqual([])
+  },
+)

@@ -1,0 +1,46 @@
+/**
+ * Whether the person has dealt with the one-time card that asks for Full Disk Access. Once they have, in whatever
+ * way, it doesn't come back.
+ */
+import { readFile } from 'node:fs/promises'
+import type { QueueFileWrite } from '../files/fileQueue'
+
+export interface PermissionAct {
+  source: 'permission_moment' | 'imessage_permissions' | 'dismissed'
+  dismissed?: true
+}
+
+interface PermissionMomentState {
+  fullDiskAccess?: Partial<PermissionAct> & { seen?: boolean; seenAt?: string; updatedAt?: string }
+}
+
+export interface PermissionMomentNeeds {
+  file: string
+  queueFileWrite: QueueFileWrite
+  now?: () => number
+}
+
+export type PermissionMoment = ReturnType<typeof createPermissionMoment>
+
+export function createPermissionMoment({ file, queueFileWrite, now = Date.now }: PermissionMomentNeeds) {
+  /** Null when nothing was written yet, or nothing that can be read: the card may then come once more. */
+  async function readFilePermissionMomentState(): Promise<PermissionMomentState | null> {
+    try {
+      return JSON.parse(await readFile(file, 'utf8'))
+    } catch {
+      return null
+    }
+  }
+
+  return {
+    readFilePermissionMomentState,
+
+    async markFullDiskAccessPermissionMomentSeen(act: PermissionAct): Promise<void> {
+      const state = await readFilePermissionMomentState()
+      const before = state?.fullDiskAccess
+      const updatedAt = new Date(now()).toISOString()
+      const fullDiskAccess = { ...before, seen: true, seenAt: before?.seenAt ?? updatedAt, ...act, updatedAt }
+      await queueFileWrite(file, JSON.stringify({ ...state, fullDiskAccess }, null, 2))
+    },
+  }
+}

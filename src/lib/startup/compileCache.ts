@@ -1,0 +1,19 @@
+import nodeModule from 'node:module'
+
+/** Node.js 22.1 and later. It checks each module against its source, so an update never runs old code. */
+interface CompileCache {
+  enableCompileCache?: (folder: string) => { directory?: string }
+}
+
+/** Keeps the compiled form of what is loaded from here on for the next launch. Tells whether it does. */
+export function enableCompileCache(
+  { isPackaged, folder }: { isPackaged: boolean; folder: string },
+  { enableCompileCache: enable }: CompileCache = nodeModule as CompileCache,
+): boolean {
+  if (!isPackaged || !enable) return false
+  try {
+    return Boolean(enable(folder).directory)
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,42 @@
+/**
+ * Agents and self-tests start copies of the application that write to the person's own telemetry log. This module
+ * recognises such a copy, and sorts its lines out when the log is read back.
+ */
+
+export interface AgentRun {
+  agentRun: boolean
+  /** What gave it away; empty for a person's own launch. */
+  reason: 'explicit' | 'worktree' | 'sandbox' | 'smoke' | ''
+}
+
+export interface AgentRunSigns {
+  /** The folder that the application's main code runs from. */
+  appPath: string
+  env: NodeJS.ProcessEnv
+}
+
+const AGENT_WORKTREE = /[\\/](\.agent-worktrees|agent-work-trees|agent-trees|\.claude[\\/]worktrees)[\\/]/
+const SELF_TEST_VARIABLE = /^TARQUEN_[A-Z0-9_]*SMOKE[A-Z0-9_]*$/
+
+export function detectAgentRun({ appPath, env }: AgentRunSigns): AgentRun {
+  if (env.TARQUEN_AGENT_RUN !== undefined) {
+    return { agentRun: isSignalOn(env.TARQUEN_AGENT_RUN), reason: 'explicit' }
+  }
+  if (AGENT_WORKTREE.test(appPath)) return { agentRun: true, reason: 'worktree' }
+  if (isSignalOn(env.CODEX_SANDBOX)) return { agentRun: true, reason: 'sandbox' }
+  if (Object.keys(env).some(name => SELF_TEST_VARIABLE.test(name) && isSignalOn(env[name]))) {
+    return { agentRun: true, reason: 'smoke' }
+  }
+  return { agentRun: false, reason: '' }
+}
+
+/** Whatever isn't clearly a no is a yes, "off" included: better one quiet copy too many than a window in the way. */
+export const isSignalOn = (value = '') => !['', '0', 'false', 'no'].includes(value.trim().toLowerCase())
+
+export const isAgentRunEvent = (event: object) => 'agentRun' in event && event.agentRun === true
+
+/** The events of the person's own use. */
+export const filterRealRunEvents = <Event extends object>(
+  events: Event[],
+  { includeAgentRuns = false } = {},
+) => (includeAgentRuns ? events : events.filter(event => !isAgentRunEvent(event)))

@@ -1,0 +1,90 @@
+/**
+ * Gathers the telemetry lines of a burst and appends them in one go, so that recording costs its caller nothing.
+ * What still waits at quit is written by `flushSync`. Each line reaches the file at most once.
+ */
+import fs from 'node:fs'
+import { dirname } from 'node:path'
+import type { QueueFileOperation } from '../files/fileQueue'
+
+export interface TelemetryBufferOptions {
+  filePath: string
+  queueFileOperation: QueueFileOperation
+  fsImpl?: Pick<typeof fs, 'promises' | 'mkdirSync' | 'appendFileSync'>
+  /** How long the first line of a burst waits for others. */
+  flushDelayMs?: number
+  /** So many lines wait for nobody. */
+  flushAtLines?: number
+  /** A file larger than this is set aside before the next append. */
+  maxBytes?: number
+}
+
+export interface TelemetryBuffer {
+  /** Takes one finished line, with its line break. */
+  push(line: string): void
+  flush(): Promise<void>
+  /** Writes everything that waits before it returns. */
+  flushSync(): void
+}
+
+export function createTelemetryBuffer({
+  filePath,
+  queueFileOperation,
+  fsImpl = fs,
+  flushDelayMs = 25,
+  flushAtLines = 64,
+  maxBytes = 8 * 1024 * 1024,
+}: TelemetryBufferOptions): TelemetryBuffer {
+  const previousFilePath = filePath.replace(/\.jsonl$/, '.1.jsonl')
+  let pending: string[] = []
+  let timer: NodeJS.Timeout | undefined
+  /** Batches in the file's queue whose append hasn't begun. Until then `flushSync` can still take them. */
+  const queued = new Set<{ text: string }>()
+
+  function push(line: string) {
+    pending.push(line)
+    if (pending.length >= flushAtLines) flush()
+    else timer ??= setTimeout(flush, flushDelayMs).unref()
+  }
+
+  async function flush() {
+    const batch = { text: takePending() }
+    if (!batch.text) return
+    queued.add(batch)
+    await queueFileOperation(filePath, async () => {
+      await rotate()
+      if (queued.delete(batch)) await fsImpl.promises.appendFile(filePath, batch.text)
+    })
+  }
+
+  function flushSync() {
+    const text = [...queued].map(batch => batch.text).join('') + takePending()
+    queued.clear()
+    if (!text) return
+    try {
+      fsImpl.mkdirSync(dirname(filePath), { recursive: true })
+      fsImpl.appendFileSync(filePath, text)
+    } catch {
+      // A log that can't be written must not stop what it tells about.
+    }
+  }
+
+  function takePending(): string {
+    clearTimeout(timer)
+    timer = undefined
+    const text = pending.join('')
+    pending = []
+    return text
+  }
+
+  async function rotate() {
+    if (previousFilePath === filePath) return
+    try {
+      const { size } = await fsImpl.promises.stat(filePath)
+      if (size > maxBytes) await fsImpl.promises.rename(filePath, previousFilePath)
+    } catch {
+      // No file yet, or it can't be moved: the lines go where they can.
+    }
+  }
+
+  return { push, flush, flushSync }
+}

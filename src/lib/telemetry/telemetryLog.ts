@@ -1,0 +1,54 @@
+/**
+ * The application's diary, on this computer only: one JSON object per line for what happened and how long it took.
+ * Callers give counts, durations and short codes, never tokens, prompts or what is in a file.
+ */
+import type { QueueFileOperation } from '../files/fileQueue'
+import { createTelemetryBuffer, type TelemetryBuffer } from './telemetryBuffer'
+
+/** An event's own fields. The line's three are taken. */
+export type TelemetryFields = { [field: string]: unknown; ts?: never; kind?: never; agentRun?: never }
+
+/** Records one event. Never fails: what can't be written as JSON is left out. */
+export type LogTelemetry = (kind: string, fields?: TelemetryFields) => void
+
+export interface TelemetryLogNeeds {
+  filePath: string
+  queueFileOperation: QueueFileOperation
+  /** Marks every line of a copy that an agent or a self-test started. */
+  agentRun: boolean
+  now?: () => number
+}
+
+export interface TelemetryLog {
+  logTelemetry: LogTelemetry
+  /** For events that the process may not outlive: the line is in the file when the call returns. */
+  rawEmitBootTelemetry: LogTelemetry
+  telemetryWriter: TelemetryBuffer
+}
+
+export function createTelemetryLog({
+  filePath,
+  queueFileOperation,
+  agentRun,
+  now = Date.now,
+}: TelemetryLogNeeds): TelemetryLog {
+  const telemetryWriter = createTelemetryBuffer({ filePath, queueFileOperation })
+  const mark = agentRun ? { agentRun } : {}
+
+  const logTelemetry: LogTelemetry = (kind, fields) => {
+    try {
+      telemetryWriter.push(`${JSON.stringify({ ts: now(), kind, ...fields, ...mark })}\n`)
+    } catch {
+      // A field without a JSON form. The work that it tells about goes on.
+    }
+  }
+
+  return {
+    logTelemetry,
+    rawEmitBootTelemetry(kind, fields) {
+      logTelemetry(kind, fields)
+      telemetryWriter.flushSync()
+    },
+    telemetryWriter,
+  }
+}

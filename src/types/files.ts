@@ -1,0 +1,65 @@
+import type { Result } from './result'
+
+/** A file that goes with a message. */
+export interface Attachment {
+  path: string
+  name: string
+  mimeType: string
+  sizeBytes: number
+  source: 'file' | 'clipboard' | (string & {})
+  /** How a prompt uses it; known once the file was prepared. */
+  kind?: 'image' | 'pdf' | 'text' | 'file' | (string & {})
+  text?: string
+  /** The text was cut. */
+  truncated?: boolean
+  /** Where a PDF's text came from. */
+  extraction?: 'spotlight' | 'path-only' | (string & {})
+  error?: string
+  /** The photo of which this is a copy in a common format. */
+  convertedFrom?: string
+}
+
+export interface DirListing {
+  path: string
+  parent: string
+  /** Folders first. */
+  files: { name: string; isDir: boolean }[]
+  error?: string
+}
+
+export interface FileRead {
+  path?: string
+  content?: string
+  ext?: string
+  truncated?: boolean
+  binary?: boolean
+  error?: string
+}
+
+export type PdfFileRead = Result<{
+  path?: string
+  base64?: string
+  sizeBytes?: number
+  maxBytes?: number
+  mimeType?: string
+  oversize?: boolean
+}>
+
+/** A file of a member or a feature. */
+export interface NuvroFileSummary {
+  name: string
+  path: string
+  isDir: boolean
+  updatedAt?: number
+}
+
+/** One day in the log of a member or a feature. */
+export interface NuvroLogEntry {
+  date: string
+  path: string
+  preview: string
+  ask: string
+  result: string
+  status: 'done' | 'needs_followup'
+  updatedAt: number
+}

@@ -1,0 +1,123 @@
+/** The project's home stage and the world of villages. */
+
+/** What the home stage greets with. */
+export interface OrbContext {
+  schema: 'tarquen.orb_context.v1' | (string & {})
+  /** The counts behind the greeting; empty when nothing could be read. */
+  greeting_facts: {
+    threadCount?: number
+    warmThreadCount?: number
+    reviewCount?: number
+    doingCount?: number
+    certifiedReviewCount?: number
+    stalledDoingCount?: number
+    failedCount?: number
+    loopCount?: number
+    hasNow?: boolean
+    hasJournalToday?: boolean
+  }
+  /** The greeting, line by line. */
+  beats: string[]
+  /** Best first. */
+  suggestions: OrbSuggestion[]
+}
+
+/** A next move. */
+export interface OrbSuggestion {
+  id: string
+  label: string
+  kind?:
+    | 'review'
+    | 'resume'
+    | 'continue'
+    | 'finish'
+    | 'unblock'
+    | 'digest'
+    | 'plan'
+    | 'log'
+    | 'model_suggested'
+    | 'mission'
+  reason?: string
+  side?: string
+  prompt: string
+  /** `instant` is answered without an engine, `batch` runs in the background. */
+  lane?: 'instant' | 'batch'
+  /** Missions: what a card asks first; nothing is sent until the person confirms. */
+  confirm?: string
+  missionLane?: string
+}
+
+export interface OrbLoopFeed {
+  schema: 'tarquen.orb_loop_feed.v1' | (string & {})
+  /** Newest first. */
+  rows: OrbLoopFeedRow[]
+  ok: boolean
+  error?: string
+}
+
+export interface OrbLoopFeedRow {
+  /** The receipt's file name, as `proof`. */
+  id: string
+  at: string | null
+  actor: string
+  saw: string
+  did: string
+  ok: boolean | null
+  proof: string
+}
+
+/** A local project. */
+export interface WorldVillage {
+  id: string
+  name: string
+  members: number
+  /** The members at work right now. */
+  working: string[]
+  reachable: boolean
+}
+
+/** A storefront of the public town. */
+export interface WorldTownShop {
+  slug: string
+  name: string
+  about: string | null
+  /** How many members it has. */
+  team: number
+  mine: boolean
+}
+
+export interface WorldCampaign {
+  id: string
+  title: string
+  state: 'running' | 'needs_you' | 'queued' | 'resting' | 'paused' | 'out_of_budget' | 'done'
+  /** Members by their slugs, as `seats` and `inside`. */
+  owner: string | null
+  seats: string[]
+  inside: string[]
+  passed: number
+  reading: number | null
+  asks: number
+}
+
+export interface WorldReplayRun {
+  slug: string
+  start: string
+  end: string
+  goal: string | null
+  changed: boolean
+  ok: boolean
+}
+
+/** A project's tasks as its village shows them. */
+export interface WorldWorkProjection {
+  schema: 'nuvro.task_projection.v1'
+  workspace_root: string
+  generated_at: string
+  tasks: {
+    id: string
+    title: string
+    status: string
+    current_version: number | null
+    claimed_by?: string
+  }[]
+}

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { startApplication } from '../support/application'
+
+test('the page has the whole bridge, a frame inside it has none', async () => {
+  const app = await startApplication()
+  expect(await app.inPage(tarquen => Object.keys(tarquen).length)).toBe(454)
+  const frame = await app.page.evaluate(`new Promise(resolve => {
+    const frame = document.createElement('iframe')
+    frame.onload = () => resolve(typeof frame.contentWindow.tarquen)
+    frame.src = location.href
+    document.body.append(frame)
+  })`)
+  expect(frame).toBe('undefined')
+})
+
+test('a feature that is not there yet says so', async () => {
+  const app = await startApplication()
+  await expect(app.inPage(tarquen => tarquen.mindList())).rejects.toThrow("isn't available")
+})

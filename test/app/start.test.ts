@@ -1,0 +1,63 @@
+import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import manifest from '../../package.json'
+import { launchForTest, startApplication } from '../support/application'
+import { takeScreenshots } from '../support/screenshots'
+import { temporaryFolder } from '../support/temporaryFolder'
+
+test('the window is named after the folder, and the diary tells of the start', async () => {
+  const folder = join(temporaryFolder(), 'vineyard')
+  mkdirSync(folder)
+  const trace = join(temporaryFolder(), 'trace')
+  const app = await startApplication({ cwd: folder, env: { TARQUEN_LAUNCH_TRACE_PATH: trace } })
+
+  await app.page.getByText('Nuvro is ready.').waitFor()
+  expect(app.windows()).toEqual(['vineyard - Nuvro'])
+  expect(await app.page.getByRole('heading').innerText()).toBe('vineyard')
+  await expect.poll(() => bootLines(app)).toEqual(['boot_start', 'boot_complete'])
+  expect(app.telemetry('boot_complete')[0]).toMatchObject({ version: manifest.version, firstRun: true })
+
+  const steps = readFileSync(trace, 'utf8')
+    .trim()
+    .split('\n')
+    .map(line => JSON.parse(line).event)
+  const expected = ['core-loaded', 'require-before', 'require-after', 'main-loaded', 'app-when-ready']
+  expect(steps).toEqual(expect.arrayContaining([...expected, 'app-when-ready-done']))
+  await takeScreenshots(app.page, 'first-screen')
+})
+
+test('--version tells the version and starts nothing', async () => {
+  const { exited, printed } = launchForTest({ args: ['--version'] })
+  expect(await exited).toBe(0)
+  expect(printed.out).toBe(`${manifest.version}\n`)
+})
+
+test('a second copy leaves, and the first one hears of it', async () => {
+  const first = await startApplication()
+  const second = launchForTest({ home: first.home, args: ['notes.md'] })
+  expect(await second.exited).toBe(0)
+  expect(second.printed.err).toMatch(/^Nuvro is already open on this app-data folder\./)
+  await expect.poll(() => first.telemetry('second_instance_refused')).toHaveLength(1)
+  expect(bootLines(first)).toEqual(['boot_start', 'boot_complete'])
+})
+
+test('a start that died before its window is told by the next one', async () => {
+  const home = temporaryFolder()
+  const dying = launchForTest({ home })
+  const marker = join(home, '.tarquen/boot-in-progress.json')
+  await expect.poll(() => existsSync(marker), { interval: 5 }).toBe(true)
+  dying.process.kill('SIGKILL')
+  await dying.exited
+
+  const app = await startApplication({ home })
+  const lines = ['boot_start', 'boot_crash_detected', 'boot_start', 'boot_complete']
+  await expect.poll(() => bootLines(app)).toEqual(lines)
+})
+
+function bootLines(app: { telemetry(): { kind: string }[] }) {
+  return app
+    .telemetry()
+    .map(({ kind }) => kind)
+    .filter(kind => kind.startsWith('boot_'))
+}

@@ -1,0 +1,81 @@
+/**
+ * A backend on this machine for tests and for trying things out: a real HTTP server with sign-in, renewal, event
+ * streams and the failures of the real one. By hand: `node test/fakes/backend/start.mjs`.
+ */
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { text } from 'node:stream/consumers'
+import { jsonOf } from '../../../src/lib/core/json'
+import { json, refuse } from './answers'
+import { type Answer, type Call, openRoutes, type Routes, routes } from './routes'
+import { readToken } from './tokens'
+
+export interface FakeBackend {
+  /** For TARQUEN_BACKEND_URL and TARQUEN_APP_URL. */
+  url: string
+  /** Every request so far, the oldest first. */
+  requests: Call[]
+  /** The next request to this route (`GET /api/profile/me`) gets this answer instead of its usual one. */
+  next: (route: string, ...answers: Answer[]) => void
+  close: () => Promise<void>
+}
+
+export async function startFakeBackend({ port = 0, onRequest = (_: Call) => {} } = {}): Promise<FakeBackend> {
+  const requests: Call[] = []
+  const planned = new Map<string, Answer[]>()
+
+  const server = createServer(async (incoming, response) => {
+    const call = await readCall(incoming)
+    requests.push(call)
+    onRequest(call)
+    const answer = planned.get(call.route)?.shift()
+    reply(response, answer === undefined ? usualAnswer(call) : answer)
+  })
+  await new Promise<void>(listening => server.listen(port, '127.0.0.1', listening))
+
+  return {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    requests,
+    next(route, ...answers) {
+      planned.set(route, [...(planned.get(route) ?? []), ...answers])
+    },
+    close: () =>
+      new Promise(closed => {
+        server.close(() => closed())
+        server.closeAllConnections()
+      }),
+  }
+}
+
+function usualAnswer(call: Call): Answer {
+  const signedIn = readToken(call.token, 'access')
+  const person = signedIn?.person ?? { id: '', email: '', name: '' }
+  const open = find(openRoutes, call.route)
+  if (open) return open.handler({ ...call, params: open.params, person })
+  if (!signedIn) return refuse(401, 'Authentication required')
+  if (signedIn.expired) return refuse(401, 'Token expired')
+  const known = find(routes, call.route)
+  return known ? known.handler({ ...call, params: known.params, person }) : refuse(404, 'Not found')
+}
+
+function find(table: Routes, route: string) {
+  for (const [pattern, handler] of Object.entries(table)) {
+    const match = new RegExp(`^${pattern.replace(/:(\w+)/g, '(?<$1>[^/]+)')}$`).exec(route)
+    if (match) return { handler, params: { ...match.groups } }
+  }
+}
+
+const reply = (response: ServerResponse, answer: Answer) =>
+  typeof answer === 'function' ? answer(response) : json(answer)(response)
+
+async function readCall(incoming: IncomingMessage): Promise<Call> {
+  const url = new URL(incoming.url ?? '/', 'http://localhost')
+  const body = await text(incoming)
+  return {
+    route: `${incoming.method} ${url.pathname}`,
+    query: url.searchParams,
+    headers: incoming.headers,
+    token: incoming.headers.authorization?.replace(/^Bearer /, ''),
+    body: (jsonOf(body) ?? {}) as Call['body'],
+  }
+}

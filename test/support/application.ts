@@ -1,0 +1,102 @@
+/**
+ * The built application, running for one test and driven through its pages:
+ *
+ *     const app = await startApplication()
+ *     expect(await app.inPage(tarquen => tarquen.copyText('hello'))).toBe(true)
+ *     expect(app.telemetry('boot_complete')).toHaveLength(1)
+ *
+ * When the test has finished, the application is quit. A process that stays behind fails the test.
+ */
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import { afterAll, onTestFailed, onTestFinished } from 'vitest'
+import type { Bridge } from '../../bridge/page'
+import { connectToBrowser, loadedPage, showsFile } from './connect'
+import { openDisplay, shownWindows } from './display'
+import { type Launch, type LaunchOptions, launch, processesOf } from './launch'
+import { temporaryFolder } from './temporaryFolder'
+
+export interface Application extends Launch {
+  /** The page of the first window. */
+  readonly page: Page
+  /** The pages of all windows, in the order of their opening. */
+  pages(): Page[]
+  /** Runs a function in the first window's page and gives it the bridge. What it uses must come as its value. */
+  inPage<Result, Value>(
+    work: (tarquen: Bridge, value: Value) => Result | Promise<Result>,
+    value?: Value,
+  ): Promise<Result>
+  /** The titles of the windows on the screen. */
+  windows(): string[]
+  /** The lines of the telemetry log, all or those of one kind. */
+  telemetry(kind?: string): TelemetryLine[]
+  /** Ends it the way the system does. */
+  quit(): Promise<number | string>
+}
+
+export interface TelemetryLine {
+  ts: number
+  kind: string
+  [field: string]: unknown
+}
+
+/** Starts the application and waits until its first window has loaded. */
+export async function startApplication(options: Partial<LaunchOptions> = {}): Promise<Application> {
+  const launched = launchForTest({ ...options, env: { TARQUEN_BENCH: '1', ...options.env } })
+  const context = await connectToBrowser(launched)
+  const page = await loadedPage(context, 'dist/index.html')
+  return {
+    ...launched,
+    page,
+    pages: () => context.pages().filter(other => showsFile(other, 'dist/index.html')),
+    inPage: (work, value) => page.evaluate(`(${work})(window.tarquen, ${JSON.stringify(value)})`),
+    windows: () => shownWindows(screen),
+    telemetry: kind => readTelemetry(launched.home).filter(line => !kind || line.kind === kind),
+    quit() {
+      launched.process.kill('SIGTERM')
+      return launched.exited
+    },
+  }
+}
+
+/** Starts the application without waiting for a window. */
+export function launchForTest(options: Partial<LaunchOptions> = {}): Launch {
+  const home = options.home ?? temporaryFolder()
+  const launched = launch({ ...options, home, env: { ...screen.env, ...options.env } })
+  onTestFailed(() => console.log(`${launched.printed.out}${launched.printed.err}`))
+  running.add(launched)
+  onTestFinished(() => end(launched))
+  return launched
+}
+
+const running = new Set<Launch>()
+/** Each test file has a screen of its own, with its own focus and clipboard. */
+const screen = await openDisplay()
+afterAll(() => screen.close())
+
+async function end(launched: Launch) {
+  launched.process.kill('SIGTERM')
+  const inTime = await Promise.race([launched.exited.then(() => true), pause(10_000, false)])
+  running.delete(launched)
+  if (![...running].some(({ home }) => home === launched.home)) await nothingStaysBehind(launched.home)
+  if (!inTime) throw new Error('The application did not end within 10 seconds of being told to.')
+}
+
+async function nothingStaysBehind(home: string) {
+  for (let tries = 0; tries < 30 && processesOf(home).length > 0; tries++) await pause(100)
+  const left = processesOf(home)
+  for (const { pid } of left) process.kill(pid, 'SIGKILL')
+  if (left.length > 0)
+    throw new Error(`Left behind by the application:\n${left.map(({ command }) => command).join('\n')}`)
+}
+
+function readTelemetry(home: string): TelemetryLine[] {
+  const file = join(home, '.tarquen/telemetry.jsonl')
+  if (!existsSync(file)) return []
+  return readFileSync(file, 'utf8')
+    .split('\n')
+    .filter(Boolean)
+    .map(line => JSON.parse(line))
+}

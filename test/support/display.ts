@@ -1,0 +1,38 @@
+/**
+ * A screen that nobody sees, with a window manager, so that windows of a test show, take the focus and can be
+ * maximised without disturbing anybody, also on a machine without a screen. Elsewhere than on Linux the person's own
+ * screen serves.
+ */
+import { spawnSync } from 'node:child_process'
+import { once } from 'node:events'
+import { startBound } from './boundProcess'
+
+export interface Display {
+  /** What a program needs in its environment to show its windows there. */
+  env: Record<string, string>
+  close(): void
+}
+
+export async function openDisplay(size = '1920x1200'): Promise<Display> {
+  if (process.platform !== 'linux') return { env: {}, close: () => {} }
+  const screen = startBound('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  })
+  const [number] = await once(screen.stdio[3]!, 'data')
+  const env = { DISPLAY: `:${String(number).trim()}` }
+  const windowManager = startBound('openbox', [], { stdio: 'ignore', env: { ...process.env, ...env } })
+  return {
+    env,
+    close() {
+      windowManager.kill()
+      screen.kill()
+    },
+  }
+}
+
+/** The titles of the windows that a person would see there. */
+export function shownWindows({ env }: Display): string[] {
+  const search = ['search', '--onlyvisible', '--name', '.+', 'getwindowname', '%@']
+  const { stdout } = spawnSync('xdotool', search, { encoding: 'utf8', env: { ...process.env, ...env } })
+  return stdout.split('\n').filter(Boolean)
+}

@@ -1,0 +1,88 @@
+/**
+ * Runs the built application for a test or a measurement: with a home folder of its own, which holds everything it
+ * writes, and with none of the settings of whoever runs the test.
+ */
+import { type ChildProcess, spawn } from 'node:child_process'
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export interface LaunchOptions {
+  /** The person's home folder in this test. A second launch with the same one finds what the first left. */
+  home: string
+  args?: string[]
+  env?: Record<string, string>
+  /** The folder that it is started in. */
+  cwd?: string
+}
+
+export interface Launch {
+  readonly process: ChildProcess
+  readonly home: string
+  /** What it has printed so far. */
+  readonly printed: { out: string; err: string }
+  /** Settles with the exit code, or the signal that ended it. */
+  readonly exited: Promise<number | string>
+}
+
+const mainScript = fileURLToPath(new URL('../../dist/main.js', import.meta.url))
+
+export function launch({ home, args = [], env = {}, cwd = home }: LaunchOptions): Launch {
+  const temporary = join(home, 'tmp')
+  mkdirSync(temporary, { recursive: true })
+  const child = spawn(process.execPath, [mainScript, ...args], {
+    cwd,
+    env: {
+      ...withoutOwnSettings(process.env),
+      HOME: home,
+      TMPDIR: temporary,
+      // A checkout that lies in an agent's worktree behaves like any other.
+      TARQUEN_AGENT_RUN: '0',
+      TARQUEN_TEST_VISIBLE: '1',
+      TARQUEN_ALLOW_APP_LAUNCH: '1',
+      ...env,
+    },
+  })
+  const printed = { out: '', err: '' }
+  child.stdout.setEncoding('utf8').on('data', text => {
+    printed.out += text
+  })
+  child.stderr.setEncoding('utf8').on('data', text => {
+    printed.err += text
+  })
+  const exited = new Promise<number | string>(resolve =>
+    child.on('close', (code, signal) => resolve(code ?? signal ?? 'unknown')),
+  )
+  return { process: child, home, printed, exited }
+}
+
+function withoutOwnSettings(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const own = /^(TARQUEN|NUVRO|CODEX|XDG|VITEST|NODE|npm)_|^(TEST|VITEST|CI)$/
+  return Object.fromEntries(Object.entries(env).filter(([name]) => !own.test(name)))
+}
+
+/**
+ * Processes that belong to this home folder: each names it in its command line or its environment. Tells nothing
+ * elsewhere than on Linux.
+ */
+export function processesOf(home: string): { pid: number; command: string }[] {
+  if (process.platform !== 'linux') return []
+  return readdirSync('/proc')
+    .filter(name => /^\d+$/.test(name))
+    .map(pid => ({
+      pid: Number(pid),
+      command: read(`/proc/${pid}/cmdline`),
+      env: read(`/proc/${pid}/environ`),
+    }))
+    .filter(({ command, env }) => command.includes(home) || env.includes(`=${home}`))
+    .map(({ pid, command }) => ({ pid, command: command.replaceAll('\0', ' ').slice(0, 200) }))
+}
+
+/** Empty for a process that has just gone. */
+function read(file: string): string {
+  try {
+    return readFileSync(file, 'utf8')
+  } catch {
+    return ''
+  }
+}

@@ -1,0 +1,20 @@
+import type { Page } from 'playwright-core'
+
+const sizes = [
+  { width: 1280, height: 800 },
+  { width: 600, height: 480 },
+]
+
+/** Pictures of a page in both looks, large and at the smallest size a window can have, into test/output/. */
+export async function takeScreenshots(page: Page, name: string): Promise<void> {
+  for (const colorScheme of ['light', 'dark'] as const)
+    for (const size of sizes) {
+      await page.emulateMedia({ colorScheme })
+      await page.setViewportSize(size)
+      await page.screenshot({
+        animations: 'disabled',
+        path: `test/output/${name}-${colorScheme}-${size.width}x${size.height}.png`,
+      })
+    }
+  await page.emulateMedia({ colorScheme: null })
+}

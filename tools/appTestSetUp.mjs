@@ -1,0 +1,14 @@
+/** What has to stand before the first test of the running application: its build, and a screen that nobody sees. */
+import { existsSync } from 'node:fs'
+import { setUp } from './setUp.mjs'
+import { installSystemPackages } from './systemPackages.mjs'
+
+const programs = ['Xvfb', 'openbox', 'xdotool']
+
+export async function setup() {
+  await setUp()
+  if (process.platform !== 'linux' || ['Xvfb', 'openbox'].every(name => existsSync(`/usr/bin/${name}`)))
+    return
+  if (!installSystemPackages(['xvfb', 'openbox']))
+    throw new Error('The tests show their windows on a screen of their own: install Xvfb and openbox.')
+}

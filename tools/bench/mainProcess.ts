@@ -1,0 +1,41 @@
+import { readFileSync } from 'node:fs'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { Measure } from './measurement'
+import { startApplication, withHome } from './running'
+
+const rounds = 5
+/** By then the work that waits for the first paint is over. */
+const settleMs = 15_000
+const idleMs = 6_000
+
+/** What the main process takes while nobody does anything. Linux tells it. */
+export const mainProcess: Measure = screen =>
+  withHome(async home => {
+    if (process.platform !== 'linux') return []
+    const { pid, stop } = await startApplication(home, screen)
+    await pause(settleMs)
+    const memory: number[] = []
+    const processor: number[] = []
+    for (let round = 0; round < rounds; round++) {
+      const before = processorMs(pid)
+      await pause(idleMs)
+      processor.push(((processorMs(pid) - before) / idleMs) * 100)
+      memory.push(residentMegabytes(pid))
+    }
+    await stop()
+    return [
+      { name: 'Memory of the main process', unit: 'MB', runs: memory, aim: 120 },
+      { name: 'Its share of a processor when idle', unit: '%', runs: processor, aim: 0.5 },
+    ]
+  })
+
+/** In steps of 10 ms. */
+function processorMs(pid: number): number {
+  const [user, system] = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]!.split(' ').slice(11, 13)
+  return (Number(user) + Number(system)) * 10
+}
+
+function residentMegabytes(pid: number): number {
+  const [, kilobytes] = /VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))!
+  return Number(kilobytes) / 1024
+}

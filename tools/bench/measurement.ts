@@ -1,0 +1,21 @@
+/** One line of the report. */
+export interface Measurement {
+  name: string
+  unit: 'ms' | 'MB' | '%'
+  runs: number[]
+  /** The same of the bare browser with an empty page, measured in turns with the application. */
+  bareBrowser?: number[]
+  /** The most that it should be; with a bare browser beside it, a multiple of that. */
+  aim: number
+}
+
+/** Where windows show while something is measured. */
+export type Screen = Record<string, string>
+
+export type Measure = (screen: Screen) => Promise<Measurement[]>
+
+export function median(values: number[]): number {
+  const sorted = [...values].sort((a, b) => a - b)
+  const middle = sorted.length / 2
+  return (sorted[Math.floor(middle)]! + sorted[Math.ceil(middle) - 1]!) / 2
+}

@@ -1,0 +1,69 @@
+/** The application and, for comparison, the bare browser, each started for one measurement. */
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import type { Page } from 'playwright-core'
+import { findBrowser } from '../../shell/browser/findBrowser'
+import { browserSwitches } from '../../shell/browser/switches'
+import { connectToBrowser, loadedPage } from '../../test/support/connect'
+import { launch } from '../../test/support/launch'
+import type { Screen } from './measurement'
+
+export interface Running {
+  page: Page
+  /** The process that was started: the application's main process, or the browser's. */
+  pid: number
+  stop(): Promise<unknown>
+}
+
+/** A home folder, so that a second start finds what the first left. */
+export async function withHome<Result>(work: (home: string) => Promise<Result>): Promise<Result> {
+  const home = mkdtempSync(join(tmpdir(), 'nuvro-bench-'))
+  try {
+    return await work(home)
+  } finally {
+    rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+  }
+}
+
+export async function startApplication(home: string, screen: Screen): Promise<Running> {
+  const { process, exited } = launch({ home, env: { ...screen, TARQUEN_BENCH: '1' } })
+  const page = await loadedPage(await connectToBrowser({ home, exited }), 'dist/index.html')
+  return {
+    page,
+    pid: process.pid!,
+    stop() {
+      process.kill()
+      return exited
+    },
+  }
+}
+
+/** With the application's own switches, in a window like the application's. */
+export async function startBareBrowser(home: string, screen: Screen): Promise<Running> {
+  const emptyPage = join(home, 'empty.html')
+  writeFileSync(emptyPage, '<!doctype html><style>html { background: #fffcf7 }</style>')
+  const browser = spawn(
+    findBrowser()!,
+    [
+      ...browserSwitches({ platform: process.platform, runsAsRoot: process.getuid?.() === 0 }),
+      `--user-data-dir=${join(home, 'profile')}`,
+      `--app=${pathToFileURL(emptyPage)}`,
+      '--remote-debugging-port=0',
+    ],
+    { stdio: 'ignore', env: { ...process.env, ...screen, HOME: home } },
+  )
+  const exited = once(browser, 'exit').then(([code]) => code)
+  const page = await loadedPage(await connectToBrowser({ home, exited }), 'empty.html')
+  return {
+    page,
+    pid: browser.pid!,
+    stop() {
+      browser.kill()
+      return exited
+    },
+  }
+}

@@ -1,0 +1,50 @@
+/**
+ * What becomes what in dist/: the main process and the application's own scripts, the bridge script that runs in
+ * every window before its page. The page itself is Vite's.
+ */
+import { root } from './root.mjs'
+
+/** Compiled packages, which can't be bundled, and what only they load. */
+const external = ['better-sqlite3']
+
+/** @type {import('esbuild').BuildOptions} */
+const common = {
+  absWorkingDir: root,
+  bundle: true,
+  sourcemap: true,
+  logLevel: 'warning',
+}
+
+/**
+ * The main process. One file for what every start needs, further ones for what is imported on first use.
+ * @param {{ development: boolean }} kind
+ * @returns {import('esbuild').BuildOptions}
+ */
+export function mainProcess({ development }) {
+  return {
+    ...common,
+    entryPoints: development
+      ? { 'main.development': 'src/main.ts' }
+      : { main: 'src/main.ts', findBrowser: 'shell/browser/findBrowser.ts' },
+    outdir: 'dist',
+    platform: 'node',
+    target: 'node20',
+    format: 'esm',
+    splitting: true,
+    external,
+    define: { __DEVELOPMENT__: String(development) },
+    // Bundled packages of the older kind call require() for Node.js's own modules.
+    banner: {
+      js: "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);",
+    },
+  }
+}
+
+/** @type {import('esbuild').BuildOptions} */
+export const bridgeScript = {
+  ...common,
+  outfile: 'dist/preload.js',
+  entryPoints: ['bridge/preload.ts'],
+  platform: 'browser',
+  format: 'iife',
+}

@@ -1,0 +1,6 @@
+/** What `npm run check` and `npm test` check, by name. */
+export const checks = {
+  'types of the main process': 'tsc -p tsconfig.json',
+  'types of the pages': 'tsc -p tsconfig.page.json',
+  'lint and format': 'biome check --error-on-warnings',
+}

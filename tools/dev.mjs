@@ -1,0 +1,72 @@
+/**
+ * `npm run dev`: the development build. Changes of the page show at once; a change of the main process or of the
+ * bridge starts the application again. It ends when the last window is closed.
+ */
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { join } from 'node:path'
+import { root } from './root.mjs'
+import { setUp } from './setUp.mjs'
+
+await setUp()
+const esbuild = await import('esbuild')
+const vite = await import('vite')
+const { bridgeScript, mainProcess } = await import('./bundles.mjs')
+
+const pageServer = await vite.createServer({ root })
+await pageServer.listen()
+
+/** @type {NodeJS.Timeout | undefined} */
+let startSoon
+let starting = Promise.resolve()
+let stop = async () => {}
+
+const bundles = [mainProcess({ development: true }), bridgeScript]
+const standing = new Set()
+for (const bundle of bundles) {
+  const context = await esbuild.context({
+    ...bundle,
+    plugins: [
+      {
+        name: 'start again',
+        setup: build => build.onEnd(({ errors }) => built(bundle, errors.length === 0)),
+      },
+    ],
+  })
+  await context.watch()
+}
+
+/**
+ * One change may touch several bundles: the application starts when all of them stand.
+ * @param {object} bundle
+ * @param {boolean} stands
+ */
+function built(bundle, stands) {
+  if (stands) standing.add(bundle)
+  else standing.delete(bundle)
+  clearTimeout(startSoon)
+  if (standing.size === bundles.length)
+    startSoon = setTimeout(() => {
+      starting = starting.then(startAgain)
+    }, 50)
+}
+
+async function startAgain() {
+  await stop()
+  const application = spawn(
+    process.execPath,
+    [join(root, 'dist/main.development.js'), ...process.argv.slice(2)],
+    { stdio: 'inherit', env: { ...process.env, TARQUEN_DEV_SERVER_URL: pageServer.resolvedUrls?.local[0] } },
+  )
+  const ended = once(application, 'exit')
+  let wanted = true
+  stop = async () => {
+    wanted = false
+    application.kill()
+    await ended
+  }
+  ended.then(([code]) => {
+    if (wanted && code === 0) process.exit()
+    if (wanted) console.error(`The application ended with ${code}. It starts again after the next change.`)
+  })
+}
