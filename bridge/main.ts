@@ -43,9 +43,9 @@ export interface MainBridge {
   ): void
   /**
    * Registers every member that nobody answers, so that a page is told at once instead of waiting. Comes after the
-   * last feature.
+   * last feature. `tellChat` refuses turns that no engine can take, and gives their chats back.
    */
-  answerTheRest(): void
+  answerTheRest(tellChat?: (page: Page, event: ChatEventEnvelope) => unknown): void
 }
 
 export function createMainBridge(ipcMain: Pick<MessageEndpoint, 'handle' | 'on'>): MainBridge {
@@ -76,7 +76,7 @@ export function createMainBridge(ipcMain: Pick<MessageEndpoint, 'handle' | 'on'>
     handle: (name, handler) => void ipcMain.handle(claimChannel(name), listener(members[name], handler)),
     listen: (name, handler) => void ipcMain.on(claimChannel(name), listener(members[name], handler)),
     push,
-    answerTheRest() {
+    answerTheRest(tellChat = (page, event) => push(page, 'onChatEvent', event)) {
       for (const name of Object.keys(members) as MemberName[]) {
         const member: Member = members[name]
         if (member.kind === 'event' || answeredBy.has(channelOf(name, member))) continue
@@ -85,9 +85,7 @@ export function createMainBridge(ipcMain: Pick<MessageEndpoint, 'handle' | 'on'>
             throw new Error(`"${name}" isn't available in this version of Nuvro.`)
           })
         } else if (member.startsChat) {
-          ipcMain.on(claimChannel(name), ({ sender }, start) =>
-            push(sender, 'onChatEvent', unavailable(start)),
-          )
+          ipcMain.on(claimChannel(name), ({ sender }, start) => tellChat(sender, unavailable(start)))
         }
       }
     },

@@ -2,6 +2,7 @@
 import { EventEmitter, once } from 'node:events'
 import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { commandLine } from './commandLine'
 import { ShellEvent } from './events'
@@ -35,6 +36,9 @@ interface AppEvents {
 
 const appPath = packageFolder(dirname(fileURLToPath(import.meta.url)))
 const manifest = JSON.parse(readFileSync(join(appPath, 'package.json'), 'utf8')) as Record<string, string>
+/** How long the windows may take to close when the application quits. */
+const CLOSE_PATIENCE_MS = 2000
+
 let name = manifest.productName ?? manifest.name ?? ''
 let ready = false
 let quitting = false
@@ -109,13 +113,16 @@ export function lastWindowClosed(): void {
 }
 
 async function leave() {
-  await Promise.all(
+  const closed = Promise.all(
     [...openWindows].map(window => {
-      const closed = once(window, 'closed')
+      const over = once(window, 'closed')
       window.close()
-      return closed
+      return over
     }),
-  )
+  ).then(() => true)
+  // A page that hangs, or a question that the browser asks over it, must not keep the application.
+  if (!(await Promise.race([closed, sleep(CLOSE_PATIENCE_MS)]))) await endEngine()
+  await closed
   const asked = new ShellEvent()
   app.emit('will-quit', asked)
   if (asked.defaultPrevented) {
@@ -123,9 +130,13 @@ async function leave() {
     return
   }
   app.emit('quit', new ShellEvent(), 0)
+  await endEngine()
+  process.exit(0)
+}
+
+async function endEngine() {
   const engine = await engineInUse()?.catch(() => undefined)
   await engine?.quit()
-  process.exit(0)
 }
 
 /** Elsewhere than on macOS a link is an argument of the program that opens it. */
@@ -135,5 +146,7 @@ function openLinks(argv: string[]) {
 }
 
 function packageFolder(folder: string): string {
-  return existsSync(join(folder, 'package.json')) || folder === dirname(folder) ? folder : packageFolder(dirname(folder))
+  return existsSync(join(folder, 'package.json')) || folder === dirname(folder)
+    ? folder
+    : packageFolder(dirname(folder))
 }

@@ -26,7 +26,12 @@ export function followConsole(page: ProtocolSession, report: (message: ConsoleMe
     tell(type, args.map(asText).join(' '), place?.lineNumber, place?.url)
   })
   page.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception, lineNumber, url } }) =>
-    tell('error', `${text} ${exception?.description ?? (exception ? asText(exception) : '')}`.trim(), lineNumber, url),
+    tell(
+      'error',
+      `${text} ${exception?.description ?? (exception ? asText(exception) : '')}`.trim(),
+      lineNumber,
+      url,
+    ),
   )
   page.on('Log.entryAdded', ({ entry }) => tell(entry.level, entry.text, entry.lineNumber, entry.url))
 }

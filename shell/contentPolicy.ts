@@ -5,14 +5,17 @@ export function allowLine(headers: ResponseHeaders, address: string): ResponseHe
   return Object.fromEntries(
     Object.entries(headers).map(([name, values]) => [
       name,
-      name.toLowerCase() === 'content-security-policy' ? values.map(policy => withSource(policy, address)) : values,
+      name.toLowerCase() === 'content-security-policy'
+        ? values.map(policy => withSource(policy, address))
+        : values,
     ]),
   )
 }
 
 function withSource(policy: string, address: string): string {
   const directives = policy.split(';').map(directive => directive.trim())
-  const named = (name: string) => directives.findIndex(directive => directive.split(/\s/, 1)[0]?.toLowerCase() === name)
+  const named = (name: string) =>
+    directives.findIndex(directive => directive.split(/\s/, 1)[0]?.toLowerCase() === name)
   const connect = named('connect-src')
   const fallback = named('default-src')
   if (connect < 0 && fallback < 0) return policy

@@ -5,12 +5,7 @@
 import { spawn } from 'node:child_process'
 import { dirname, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
-
-interface Command {
-  program: string
-  args: string[]
-  env?: Record<string, string>
-}
+import { type Command, powerShell } from './command'
 
 interface Desktop {
   openLink(url: string): Command
@@ -49,17 +44,11 @@ const linux: Desktop = {
   beep: { program: 'canberra-gtk-play', args: ['--id', 'bell'] },
 }
 
-const powerShell = (script: string, target = ''): Command => ({
-  program: 'powershell.exe',
-  args: ['-NoProfile', '-NonInteractive', '-Command', `$ErrorActionPreference = 'Stop'; ${script}`],
-  env: { TARGET: target },
-})
-
 const windows: Desktop = {
-  openLink: url => powerShell('Start-Process -FilePath $env:TARGET', url),
-  openPath: path => powerShell('Invoke-Item -LiteralPath $env:TARGET', path),
+  openLink: url => powerShell('Start-Process -FilePath $env:INPUT', url),
+  openPath: path => powerShell('Invoke-Item -LiteralPath $env:INPUT', path),
   reveal: path => [
-    powerShell(`Start-Process explorer.exe -ArgumentList ('/select,"' + $env:TARGET + '"')`, path),
+    powerShell(`Start-Process explorer.exe -ArgumentList ('/select,"' + $env:INPUT + '"')`, path),
   ],
   beep: powerShell('[System.Media.SystemSounds]::Beep.Play(); Start-Sleep 1'),
 }

@@ -1,9 +1,9 @@
 /** Messages from the windows' pages. What is registered here answers them. */
 import { EventEmitter } from 'node:events'
+import type { WebFrameMain } from './frames'
 import type { PageLine } from './messageServer'
 import { type ToMain, withoutAbsent } from './page/messages'
 import type { WebContents } from './webContents'
-import type { WebFrameMain } from './frames'
 
 /** Where a message comes from: the page, and the frame in it whose document sent it. */
 export interface IpcMainInvokeEvent {
@@ -62,7 +62,8 @@ export async function deliver(
   try {
     const handler = handlers.get(channel)
     if (!handler) throw new Error(`No handler registered for '${channel}'`)
-    line.post(['done', id, await handler(from, ...args)])
+    const answer = await handler(from, ...args)
+    line.post(answer === undefined ? ['done', id] : ['done', id, answer])
   } catch (error) {
     line.post(['failed', id, error instanceof Error ? error.message : String(error)])
   }

@@ -41,9 +41,11 @@ export async function applicationScript(
 ): Promise<string> {
   const start: PageStart = {
     argv: [process.execPath, ...additionalArguments],
-    env: Object.fromEntries(environment.flatMap(name => (name in process.env ? [[name, process.env[name]!]] : []))),
+    env: Object.fromEntries(
+      environment.flatMap(name => (name in process.env ? [[name, process.env[name]!]] : [])),
+    ),
     platform: process.platform,
     server,
   }
-  return `globalThis.pageStart = ${JSON.stringify(start)}\n${await readFile(preload, 'utf8')}`
+  return `globalThis.pageStart = ${JSON.stringify(start)};\n${await readFile(preload, 'utf8')}`
 }

@@ -41,7 +41,10 @@ function registerOnWindows(scheme: string, command: string[]): boolean {
 
 /** As a desktop entry's command line wants it: its own signs escaped, then those of the file. */
 const quoted = (part: string) =>
-  `"${part.replace(/["`$\\]/g, '\\$&').replaceAll('\\', '\\\\').replaceAll('%', '%%')}"`
+  `"${part
+    .replace(/["`$\\]/g, '\\$&')
+    .replaceAll('\\', '\\\\')
+    .replaceAll('%', '%%')}"`
 
 function textOf(file: string): string {
   try {

@@ -67,7 +67,14 @@ export function watchRequests(page: ProtocolSession, mainFrame: string, rules: R
   }
 
   async function received(paused: Paused) {
-    const { requestId, request, frameId, responseStatusCode, responseErrorReason, responseHeaders = [] } = paused
+    const {
+      requestId,
+      request,
+      frameId,
+      responseStatusCode,
+      responseErrorReason,
+      responseHeaders = [],
+    } = paused
     if (responseErrorReason || !responseStatusCode) {
       if (frameId === mainFrame) rules.failed(responseErrorReason ?? 'Failed')
       return page.send('Fetch.continueResponse', { requestId })
@@ -78,7 +85,9 @@ export function watchRequests(page: ProtocolSession, mainFrame: string, rules: R
     return page.send('Fetch.continueResponse', {
       requestId,
       responseCode: responseStatusCode,
-      responseHeaders: Object.entries(given).flatMap(([name, values]) => values.map(value => ({ name, value }))),
+      responseHeaders: Object.entries(given).flatMap(([name, values]) =>
+        values.map(value => ({ name, value })),
+      ),
     })
   }
 

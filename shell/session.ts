@@ -108,11 +108,16 @@ export function decidePermissions(contents: WebContents): void {
   let askedAll = false
   for (const permission of Object.keys(PERMISSIONS) as Permission[]) {
     if (permissionCheck && !permissionCheck(contents, permission, originOf(url), details)) continue
-    request(contents, permission, yes => {
-      if (!yes) return
-      granted.push(...PERMISSIONS[permission])
-      if (askedAll) void apply()
-    }, details)
+    request(
+      contents,
+      permission,
+      yes => {
+        if (!yes) return
+        granted.push(...PERMISSIONS[permission])
+        if (askedAll) void apply()
+      },
+      details,
+    )
   }
   askedAll = true
   void apply()

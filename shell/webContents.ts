@@ -159,7 +159,6 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
       this.#observer.closing()
       this.#destroy()
     })
-    events.on('title', title => this.#titled(title))
     events.on('pop-up', url => this.#askedToOpen(url))
     events.on('crashed', (status, exitCode) => {
       navigation.broken()
@@ -206,7 +205,8 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     void closed.then(stopWatching)
     // A page that wants to be asked before it closes has no say here.
     page.on('Page.javascriptDialogOpening', ({ type }) => {
-      if (type === 'beforeunload') void page.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {})
+      if (type === 'beforeunload')
+        void page.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {})
     })
 
     const { backgroundThrottling = true } = preferences
@@ -218,7 +218,10 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
       page.send('Emulation.setFocusEmulationEnabled', { enabled: !backgroundThrottling }),
       page.send('Runtime.addBinding', { name: NOTIFY, executionContextName: APPLICATION_WORLD }),
       page.send('Page.addScriptToEvaluateOnNewDocument', { source: pageScript }),
-      page.send('Page.addScriptToEvaluateOnNewDocument', { source: await script, worldName: APPLICATION_WORLD }),
+      page.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: await script,
+        worldName: APPLICATION_WORLD,
+      }),
     ])
     return { page, targetId, navigation }
   }
@@ -238,17 +241,14 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     this.#openHandler({ url, frameName, referrer: { url: referrer } })
   }
 
-  #titled(title: string) {
-    // Without a title of its own a page is called after its address.
-    if (!this.getURL().endsWith(title)) this.emit('page-title-updated', new ShellEvent(), title)
-  }
-
   #noticed(notice: Notice, frame: WebFrameMain, document: Document) {
     switch (notice[0]) {
       case 'hello':
         return this.#connect(notice[1], frame, document)
       case 'focus':
         return this.#observer.focused(notice[1])
+      case 'title':
+        return void (frame === this.mainFrame && this.emit('page-title-updated', new ShellEvent(), notice[1]))
       case 'open':
         return this.#askedToOpen(notice[1], notice[2], frame.url)
       case 'navigate':

@@ -157,7 +157,11 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
 
   async #open({ x, y, width, height, backgroundColor, show = true }: BrowserWindowOptions): Promise<Native> {
     const engine = await runningEngine()
-    const window = await engine.openWindow({ title: this.#title, backgroundColor, bounds: { x, y, width, height } })
+    const window = await engine.openWindow({
+      title: this.#title,
+      backgroundColor,
+      bounds: { x, y, width, height },
+    })
     if (backgroundColor) this.setBackgroundColor(backgroundColor)
     if (show) this.#shown(!engine.headless)
     else if (!engine.headless) this.minimize()
@@ -219,7 +223,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   }
 }
 
-const find = (test: (window: BrowserWindow) => boolean): BrowserWindow | null => [...openWindows].find(test) ?? null
+const find = (test: (window: BrowserWindow) => boolean): BrowserWindow | null =>
+  [...openWindows].find(test) ?? null
 
 function parseColor(color: string) {
   const [, red, green, blue] = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(color) ?? []

@@ -114,7 +114,10 @@ export class WindowPlace {
 
   /** Once the person has let go of the window's edge. */
   #keepSize({ width, height }: Rectangle) {
-    const wanted = { width: Math.max(width, this.#smallest.width), height: Math.max(height, this.#smallest.height) }
+    const wanted = {
+      width: Math.max(width, this.#smallest.width),
+      height: Math.max(height, this.#smallest.height),
+    }
     if (wanted.width !== width || wanted.height !== height) this.move(wanted)
   }
 }
@@ -125,7 +128,8 @@ const LEFT = { minimized: 'restore', maximized: 'unmaximize', fullscreen: 'leave
 export function placeEvents(before: Place, now: Place): PlaceEvent[] {
   const events: PlaceEvent[] = []
   if (before.bounds.x !== now.bounds.x || before.bounds.y !== now.bounds.y) events.push('move')
-  if (before.bounds.width !== now.bounds.width || before.bounds.height !== now.bounds.height) events.push('resize')
+  if (before.bounds.width !== now.bounds.width || before.bounds.height !== now.bounds.height)
+    events.push('resize')
   if (before.state === now.state) return events
   if (before.state !== 'normal') events.push(LEFT[before.state])
   if (now.state !== 'normal') events.push(ENTERED[now.state])

@@ -7,8 +7,7 @@ const programs = ['Xvfb', 'openbox', 'xdotool']
 
 export async function setup() {
   await setUp()
-  if (process.platform !== 'linux' || ['Xvfb', 'openbox'].every(name => existsSync(`/usr/bin/${name}`)))
-    return
-  if (!installSystemPackages(['xvfb', 'openbox']))
-    throw new Error('The tests show their windows on a screen of their own: install Xvfb and openbox.')
+  if (process.platform !== 'linux' || programs.every(name => existsSync(`/usr/bin/${name}`))) return
+  if (installSystemPackages(programs.map(name => name.toLowerCase()))) return
+  throw new Error(`The tests show their windows on a screen of their own: install ${programs.join(', ')}.`)
 }

@@ -4,13 +4,17 @@ import { setUp } from './setUp.mjs'
 
 await setUp()
 const esbuild = await import('esbuild')
-await esbuild.build({
-  absWorkingDir: root,
-  entryPoints: ['tools/bench/report.ts'],
-  outdir: 'dist/bench',
-  bundle: true,
-  packages: 'external',
-  platform: 'node',
-  format: 'esm',
-})
+/** @type {import('esbuild').BuildOptions} */
+const common = { absWorkingDir: root, bundle: true }
+await Promise.all([
+  esbuild.build({
+    ...common,
+    entryPoints: ['tools/bench/report.ts', 'tools/bench/echo.ts'],
+    outdir: 'dist/bench',
+    packages: 'external',
+    platform: 'node',
+    format: 'esm',
+  }),
+  esbuild.build({ ...common, entryPoints: ['test/page/echo.ts'], outfile: 'dist/bench/echoPreload.js' }),
+])
 await import(new URL('../dist/bench/report.js', import.meta.url).href)

@@ -32,10 +32,10 @@ export function mainProcess({ development }) {
     format: 'esm',
     splitting: true,
     external,
-    define: { __DEVELOPMENT__: String(development) },
-    // Bundled packages of the older kind call require() for Node.js's own modules.
+    // Bundled packages of the older kind ask for their file and call require() for Node.js's own modules.
+    define: { __DEVELOPMENT__: String(development), __filename: 'import.meta.filename' },
     banner: {
-      js: "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);",
+      js: "import { createRequire as requireFor } from 'node:module'; const require = requireFor(import.meta.url);",
     },
   }
 }

@@ -23,7 +23,10 @@ type FirstProject = Result<{ project?: Project; threadId?: string; reason?: stri
 export const projects = {
   listProjects: bareRequest<Project[]>(),
   addProject: bareRequest<Project | null>(),
-  upsertLocalProject: request<{ projectPath: string }, Project | null>().args('projectPath'),
+  /** Only a folder that the person has given the application in this run. */
+  upsertLocalProject: request<{ projectPath: string }, Project | null | { ok: false; error: string }>().args(
+    'projectPath',
+  ),
   removeProject: request<{ projectId: string }, boolean>().args('projectId'),
   renameProject: request<{ projectId: string; name: string }, boolean>().args('projectId', 'name'),
   reorderProjects: request<{ projectIds: string[] }, Project[]>().args('projectIds'),
@@ -34,7 +37,10 @@ export const projects = {
     { query: string },
     Result<{ folders: FolderSuggestion[]; pending?: boolean }>
   >().args('query'),
-  addSuggestedFolder: request<{ projectPath: string }, Result<{ project?: Project }>>().args('projectPath'),
+  addSuggestedFolder: request<
+    { projectPath: string },
+    Result<{ project?: Project; canceled?: boolean }>
+  >().args('projectPath'),
 
   folderAccessList: bareRequest<FolderAccess>(),
   folderAccessGrant: request<{ path: string; via: 'drop' | 'pick' }, FolderAccess>().args('path', 'via'),

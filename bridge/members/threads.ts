@@ -6,6 +6,7 @@ import type {
   Result,
   TeamChatBootSnapshot,
   Thread,
+  ThreadSave,
   ThreadSummary,
 } from '../../src/types'
 import { bareRequest, event, request } from '../kinds'
@@ -19,7 +20,7 @@ interface ThreadAddress {
 export const threads = {
   listThreads: request<{ projectId: string }, ThreadSummary[]>().args('projectId'),
   loadThread: request<ThreadAddress, Thread | null>().args('projectId', 'threadId'),
-  saveThread: request<{ thread: Thread }, Thread>().args('thread'),
+  saveThread: request<{ thread: ThreadSave }, Thread>().args('thread'),
   upsertThreadMessage: request<ThreadAddress & { message: Message }, Thread | null>().args(
     'projectId',
     'threadId',
@@ -40,7 +41,7 @@ export const threads = {
   // A member's room: its chat is emptied into a kept one and can be taken back.
   keepDeskChat: request<
     { projectId: string; deskKey: string; messages: Message[] },
-    Result<{ keptId: string; title?: string }>
+    Result<{ keptId: string | null; title?: string }>
   >().args('projectId', 'deskKey', 'messages'),
   restoreDeskChat: request<{ projectId: string; deskKey: string; keptId: string }, Thread>().args(
     'projectId',

@@ -48,8 +48,6 @@ export interface EngineWindow {
 }
 
 export interface EngineWindowEvents {
-  /** The page's title, or what the browser makes of its address. */
-  title: [title: string]
   /** The page's process has ended. */
   crashed: [status: string, exitCode: number]
   /** The page got a new window past its script. It has been closed again. */
@@ -123,10 +121,7 @@ export async function launchEngine(options: EngineOptions): Promise<Engine> {
   let hidden: Promise<ProtocolSession> | undefined
 
   pipe.on('Target.targetCreated', ({ targetInfo }) => meet(targetInfo))
-  pipe.on('Target.targetInfoChanged', ({ targetInfo }) => {
-    windows.get(targetInfo.targetId)?.events.emit('title', targetInfo.title)
-    meet(targetInfo)
-  })
+  pipe.on('Target.targetInfoChanged', ({ targetInfo }) => meet(targetInfo))
   pipe.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
     windows.get(targetId)?.events.emit('crashed', status, errorCode),
   )
@@ -160,7 +155,7 @@ export async function launchEngine(options: EngineOptions): Promise<Engine> {
     // A window that the application didn't open: a page's pop-up, or a shortcut of the browser's own.
     if (!arrived) return void pipe.send('Target.closeTarget', { targetId }).catch(gone)
     // At once: the next event about it may be in the same message.
-    windows.set(targetId, { closed: gone })
+    windows.set(targetId, { closed: gone, events: new EventEmitter() })
     arrived(targetId)
   }
 

@@ -2,8 +2,10 @@
  * A small window of the shell's own that shows one form after another. No page of the application can reach it, and
  * its own page has no scripts: the main process makes the markup and alone hears the answer.
  */
-import type { Engine } from '../browser/engine'
+import type { Engine, EngineWindow } from '../browser/engine'
 import type { Rectangle, Size } from '../geometry'
+import { screen } from '../screen'
+import type { BrowserWindow } from '../window'
 import { type Html, html } from './html'
 import { style } from './style'
 
@@ -23,24 +25,31 @@ export interface DialogWindowOptions {
   title: string
   /** Without the frame that the system may draw around it. */
   size: Size
-  /** What the window is centred over. */
-  over: Rectangle
+  /** The dialog lies over this window, stays in front of it and goes with it. */
+  parent?: DialogParent
 }
 
-const BACKGROUND = 'light-dark(#fffcf7, #0b0b0d)'
+export type DialogParent = Pick<BrowserWindow, 'getBounds' | 'on' | 'off'>
 
 export async function openDialogWindow(engine: Engine, options: DialogWindowOptions): Promise<DialogWindow> {
-  const { title, size } = options
-  const window = await engine.openWindow({ title, bounds: centred(options), backgroundColor: BACKGROUND })
+  const { title, size, parent } = options
+  const window = await engine.openWindow({
+    title,
+    bounds: centred(size, parent?.getBounds() ?? screen.getPrimaryDisplay().workArea),
+    backgroundColor: 'light-dark(#fffcf7, #0b0b0d)',
+  })
+  if (parent) keepInFront(window, parent)
   return {
     async ask(form) {
-      const { source } = html`<head><title>${title}</title><style>${style}</style></head><body>${form}</body>`
-      const shown = window.page.send('Runtime.evaluate', {
-        expression: `(${showForm})(${JSON.stringify(source)}, ${size.height})`,
-        awaitPromise: true,
-        returnByValue: true,
-      })
-      const answer = await Promise.race([shown, window.closed])
+      const answer = await window.page
+        .send('Runtime.evaluate', {
+          expression: `(${showForm})(${JSON.stringify(page(title, form))}, ${size.height})`,
+          awaitPromise: true,
+          returnByValue: true,
+        })
+        // The person closed the window.
+        .catch(e => { console.log(e); return null })
+      console.log(JSON.stringify(answer))
       if (!answer?.result.value) return null
       const [pressed, fields] = answer.result.value
       return { pressed, fields: new URLSearchParams(fields) }
@@ -48,3 +57,72 @@ export async function openDialogWindow(engine: Engine, options: DialogWindowOpti
     close: () => window.close(),
   }
 }
+
+function keepInFront(window: EngineWindow, parent: DialogParent) {
+  const comeForward = () => void window.page.send('Page.bringToFront').catch(gone)
+  const leave = () => void window.close().catch(gone)
+  parent.on('focus', comeForward)
+  parent.on('closed', leave)
+  void window.closed.then(() => {
+    parent.off('focus', comeForward)
+    parent.off('closed', leave)
+  })
+}
+
+/** The window has closed at that very moment. */
+const gone = () => {}
+
+/** How high a form is when nothing in it has to scroll. */
+export async function heightOf(engine: Engine, form: Html, width: number): Promise<number> {
+  const hidden = await engine.hiddenPage()
+  const { result } = await hidden.send('Runtime.evaluate', {
+    expression: `(${measureForm})(${JSON.stringify(page('', form))}, ${width})`,
+    returnByValue: true,
+  })
+  return result.value
+}
+
+const page = (title: string, form: Html): string =>
+  html`<head><title>${title}</title><style>${style}</style></head><body>${form}</body>`.source
+
+const centred = ({ width, height }: Size, over: Rectangle): Rectangle => ({
+  x: Math.round(over.x + (over.width - width) / 2),
+  y: Math.round(over.y + (over.height - height) / 2),
+  width,
+  height,
+})
+
+// These run in pages.
+
+const measureForm = `(markup, width) => {
+  document.documentElement.innerHTML = markup
+  document.body.style.width = width + 'px'
+  document.forms[0].style.height = 'auto'
+  return document.forms[0].offsetHeight
+}`
+
+const showForm = `async (markup, height) => {
+  if (document.readyState === 'loading') await new Promise(done => addEventListener('DOMContentLoaded', done))
+  document.documentElement.innerHTML = markup
+  // Some systems count their title bar as part of the window.
+  if (innerHeight < height) resizeBy(0, height - innerHeight)
+  const form = document.forms[0]
+  const first = form.querySelector('[autofocus]')
+  first.focus()
+  first.select?.()
+  return new Promise(resolve => {
+    const answer = pressed => resolve([pressed, String(new URLSearchParams(new FormData(form)))])
+    form.onsubmit = event => {
+      event.preventDefault()
+      answer(event.submitter.value)
+    }
+    form.onchange = event => event.target.matches('[data-answers]') && answer(event.target.name)
+    form.ondblclick = event => event.target.closest('select') && answer(event.target.closest('select').name)
+    onkeydown = event => {
+      if (event.key === 'Escape') resolve(null)
+      if (event.key !== 'Enter' || event.target.closest('button')) return
+      event.preventDefault()
+      answer(event.target.name ?? '')
+    }
+  })
+}`

@@ -1,7 +1,7 @@
+import { app } from '../app'
 import type { Engine } from '../browser/engine'
-import type { Rectangle } from '../geometry'
-import { openDialogWindow } from './dialogWindow'
-import { type Html, html } from './html'
+import { type DialogParent, heightOf, openDialogWindow } from './dialogWindow'
+import { messageForm } from './messageForm'
 
 export interface MessageBoxOptions {
   message: string
@@ -9,7 +9,7 @@ export interface MessageBoxOptions {
   title?: string
   type?: 'none' | 'info' | 'error' | 'question' | 'warning'
   buttons?: string[]
-  /** The button that has the focus when the box opens. */
+  /** The button that has the focus when the box opens, and that Enter presses. */
   defaultId?: number
   /** What Escape and closing the box answer. */
   cancelId?: number
@@ -22,27 +22,27 @@ export interface MessageBoxReturnValue {
   checkboxChecked: boolean
 }
 
-export async function showMessageBox(
+const WIDTH = 500
+const HIGHEST = 600
+
+export async function askMessage(
   engine: Engine,
-  over: Rectangle,
+  parent: DialogParent | undefined,
   options: MessageBoxOptions,
 ): Promise<MessageBoxReturnValue> {
-  const window = await openDialogWindow(engine, { title: options.title ?? '', size: { width: 440, height: 150 }, over })
-  const answer = await window.ask(messageForm(options))
+  const { title = app.getName(), message, detail, buttons = ['OK'], defaultId = 0 } = options
+  const { cancelId = cancelButton(buttons) } = options
+  const form = messageForm({ message, detail, buttons, defaultId })
+  const height = Math.min(await heightOf(engine, form, WIDTH), HIGHEST)
+  const window = await openDialogWindow(engine, { title, size: { width: WIDTH, height }, parent })
+  const answer = await window.ask(form)
   await window.close()
-  return { response: Number(answer?.get('response') ?? cancelAnswer(options)), checkboxChecked: false }
+  return { response: answer ? Number(answer.pressed || defaultId) : cancelId, checkboxChecked: false }
 }
 
-function messageForm({ message, detail, buttons = ['OK'], defaultId = 0 }: MessageBoxOptions): Html {
-  return html`<form>
-    <div class="text"><h1>${message}</h1>${detail !== undefined && html`<p>${detail}</p>`}</div>
-    <footer>${buttons.map(
-      (label, index) =>
-        html`<button name="response" value="${index}"${index === defaultId && html` data-default autofocus`}>${label}</button>`,
-    )}</footer>
-  </form>`
-}
-
-function cancelAnswer({ buttons = [], cancelId }: MessageBoxOptions): number {
-  return cancelId ?? Math.max(0, buttons.findIndex(label => /^(cancel|no)$/i.test(label)))
-}
+/** As Electron has it: the first button that says so, else the first button. */
+const cancelButton = (buttons: string[]): number =>
+  Math.max(
+    0,
+    buttons.findIndex(label => /^(cancel|no)$/i.test(label)),
+  )

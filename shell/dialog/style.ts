@@ -11,6 +11,8 @@ export const style = new Html(`
   --ink: light-dark(#221e19, #ededef);
   --ink-2: light-dark(#6a6258, #a1a1aa);
   --accent: light-dark(#d95f17, #f59e0b);
+  --danger: light-dark(#a9473f, #d56d61);
+  --selected: light-dark(#fbe3d3, #3d2c10);
   --on-accent: #17130f;
 }
 
@@ -44,6 +46,7 @@ h1 {
   flex: 1;
   min-height: 0;
   overflow: auto;
+  scrollbar-width: thin;
   overflow-wrap: anywhere;
   white-space: pre-wrap;
   user-select: text;
@@ -59,27 +62,92 @@ footer {
   flex-wrap: wrap;
   justify-content: end;
   gap: 8px;
+  margin-top: auto;
 }
 
-button {
-  min-width: 88px;
-  padding: 6px 16px;
+button, input, select {
   border: 1px solid var(--line);
   border-radius: 6px;
   background: var(--control);
   color: var(--ink);
   font: inherit;
+}
+
+button {
+  min-width: 80px;
+  padding: 6px 14px;
   font-weight: 500;
 }
 
-button[data-default] {
+input, select {
+  padding: 6px 10px;
+  background: var(--surface);
+}
+
+button.default {
   border-color: transparent;
   background: var(--accent);
   color: var(--on-accent);
+}
+
+label {
+  display: flex;
+  align-items: center;
+  gap: 12px;
+}
+
+input { flex: 1; min-width: 0; }
+
+.files { gap: 16px; }
+
+.files nav {
+  display: flex;
+  gap: 8px;
+}
+
+.files nav button { min-width: 0; }
+
+.files p {
+  margin: 0;
+  color: var(--danger);
+  overflow-wrap: anywhere;
+}
+
+.files footer span { flex: 1; }
+
+select[name="entry"] {
+  flex: 1;
+  min-height: 0;
+  padding: 4px;
+  scrollbar-width: thin;
+}
+
+option {
+  --icon: none;
+}
+
+option.folder {
+  --icon: url("data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 16 16' fill='none' stroke='%238a8378' stroke-width='1.3' stroke-linejoin='round'%3E%3Cpath d='M1.7 12.8V3.2h4.2l1.6 1.9h6.8v7.7z'/%3E%3C/svg%3E");
+}
+
+select[name="entry"] option {
+  padding: 4px 8px 4px 32px;
+  border-radius: 4px;
+  background: var(--icon) 8px 50% / 16px no-repeat;
+}
+
+/* The browser insists on its own colours for what is selected; a picture and the fill lie over them. */
+select[name="entry"] option:checked {
+  background-image: var(--icon), linear-gradient(var(--selected), var(--selected));
+  background-position: 8px 50%, 0;
+  background-size: 16px, 100%;
+  -webkit-text-fill-color: var(--ink);
 }
 
 :focus {
   outline: 2px solid var(--accent);
   outline-offset: 2px;
 }
+
+:is(input, select):focus { outline-offset: -1px; }
 `)

@@ -3,6 +3,7 @@
  * own, in every frame of the page.
  */
 import { stopBrowserHabits } from './browserHabits'
+import { followTitle } from './title'
 
 export { contextBridge } from './contextBridge'
 export { ipcRenderer } from './ipcRenderer'
@@ -12,3 +13,4 @@ export { webUtils } from './webUtils'
 export const process = pageStart
 
 stopBrowserHabits()
+followTitle()

@@ -2,6 +2,7 @@
 export type Notice =
   | ['hello', word: string]
   | ['focus', focused: boolean]
+  | ['title', title: string]
   | ['open', url: string, frameName: string]
   | ['navigate', url: string]
 

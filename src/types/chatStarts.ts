@@ -17,6 +17,7 @@ export interface ChatTurnText {
 }
 
 export interface LocalChatStartPayload extends ChatStart {
+  model?: string
   /** The Claude session to go on with. */
   resume?: string | null
   /** The markdown document that is open beside the chat. */

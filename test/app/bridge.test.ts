@@ -7,7 +7,7 @@ test('the page has the whole bridge, a frame inside it has none', async () => {
   const frame = await app.page.evaluate(`new Promise(resolve => {
     const frame = document.createElement('iframe')
     frame.onload = () => resolve(typeof frame.contentWindow.tarquen)
-    frame.src = location.href
+    frame.srcdoc = 'a page within the page'
     document.body.append(frame)
   })`)
   expect(frame).toBe('undefined')

@@ -43,7 +43,8 @@ export function showsFile(page: Page, file: string): boolean {
   return page.url().split(/[?#]/)[0]!.endsWith(`/${file}`)
 }
 
-function debuggingAddress(folder: string): string | undefined {
+/** Found as soon as the browser has written it into its profile folder, somewhere below this one. */
+export function debuggingAddress(folder: string): string | undefined {
   for (const entry of readdirSync(folder, { withFileTypes: true })) {
     const path = join(folder, entry.name)
     if (entry.name === 'DevToolsActivePort') {

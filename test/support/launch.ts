@@ -2,10 +2,11 @@
  * Runs the built application for a test or a measurement: with a home folder of its own, which holds everything it
  * writes, and with none of the settings of whoever runs the test.
  */
-import { type ChildProcess, spawn } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
 import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { startBound } from './boundProcess'
 
 export interface LaunchOptions {
   /** The person's home folder in this test. A second launch with the same one finds what the first left. */
@@ -14,6 +15,8 @@ export interface LaunchOptions {
   env?: Record<string, string>
   /** The folder that it is started in. */
   cwd?: string
+  /** Another main script than the application's, as a path below dist/. */
+  script?: string
 }
 
 export interface Launch {
@@ -25,12 +28,12 @@ export interface Launch {
   readonly exited: Promise<number | string>
 }
 
-const mainScript = fileURLToPath(new URL('../../dist/main.js', import.meta.url))
+const dist = fileURLToPath(new URL('../../dist/', import.meta.url))
 
-export function launch({ home, args = [], env = {}, cwd = home }: LaunchOptions): Launch {
+export function launch({ home, args = [], env = {}, cwd = home, script = 'main.js' }: LaunchOptions): Launch {
   const temporary = join(home, 'tmp')
   mkdirSync(temporary, { recursive: true })
-  const child = spawn(process.execPath, [mainScript, ...args], {
+  const child = startBound(process.execPath, [join(dist, script), ...args], {
     cwd,
     env: {
       ...withoutOwnSettings(process.env),
@@ -44,10 +47,10 @@ export function launch({ home, args = [], env = {}, cwd = home }: LaunchOptions)
     },
   })
   const printed = { out: '', err: '' }
-  child.stdout.setEncoding('utf8').on('data', text => {
+  child.stdout!.setEncoding('utf8').on('data', text => {
     printed.out += text
   })
-  child.stderr.setEncoding('utf8').on('data', text => {
+  child.stderr!.setEncoding('utf8').on('data', text => {
     printed.err += text
   })
   const exited = new Promise<number | string>(resolve =>

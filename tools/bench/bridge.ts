@@ -1,20 +1,40 @@
-import type { Measure } from './measurement'
+import type { Measure, Screen } from './measurement'
 import { startApplication, withHome } from './running'
 
 /** What a page waits for an answer of the main process. */
-export const bridge: Measure = screen =>
-  withHome(async home => {
-    const { page, stop } = await startApplication(home, screen)
-    // An empty text is answered at once: what remains is the way there and back.
+export const bridge: Measure = async screen => [
+  {
+    name: 'One request and its answer',
+    unit: 'ms',
+    // An empty text is answered at once: what remains is the way there and back, with every check.
+    runs: await timesOf("tarquen.copyText('')", { repeat: 200, screen }),
+    aim: 0.3,
+  },
+  {
+    name: 'A megabyte there and back',
+    unit: 'ms',
+    runs: await timesOf("echo('x'.repeat(2 ** 20))", { repeat: 5, screen, script: 'bench/echo.js' }),
+    aim: 40,
+  },
+]
+
+/** Pages see time in coarse steps, so each run measures several calls. */
+function timesOf(
+  call: string,
+  { repeat, screen, script }: { repeat: number; screen: Screen; script?: string },
+) {
+  return withHome(async home => {
+    const { page, stop } = await startApplication(home, screen, script)
     const runs = await page.evaluate<number[]>(`(async () => {
       const runs = []
-      for (let round = 0; round < 20; round++) {
+      for (let run = 0; run < 15; run++) {
         const start = performance.now()
-        for (let i = 0; i < 100; i++) await tarquen.copyText('')
-        runs.push((performance.now() - start) / 100)
+        for (let i = 0; i < ${repeat}; i++) await ${call}
+        runs.push((performance.now() - start) / ${repeat})
       }
       return runs
     })()`)
     await stop()
-    return [{ name: 'One request and its answer', unit: 'ms', runs, aim: 0.3 }]
+    return runs
   })
+}

@@ -32,9 +32,9 @@ async function timeToPaint(
 ): Promise<number> {
   const launched = Date.now()
   const { page, stop } = await start(home, screen)
-  const painted = await page.waitForFunction<number>(`
-    performance.getEntriesByType('paint').map(({ startTime }) => performance.timeOrigin + startTime)[0]`)
-  const moment = await painted.jsonValue()
+  const painted = await page.evaluate<number>(`new Promise(resolve =>
+    new PerformanceObserver(list => resolve(performance.timeOrigin + list.getEntries()[0].startTime))
+      .observe({ type: 'paint', buffered: true }))`)
   await stop()
-  return moment - launched
+  return painted - launched
 }

@@ -1,19 +1,18 @@
 /** The application and, for comparison, the bare browser, each started for one measurement. */
-import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import type { Page } from 'playwright-core'
 import { findBrowser } from '../../shell/browser/findBrowser'
 import { browserSwitches } from '../../shell/browser/switches'
-import { connectToBrowser, loadedPage } from '../../test/support/connect'
+import { startBound } from '../../test/support/boundProcess'
 import { launch } from '../../test/support/launch'
 import type { Screen } from './measurement'
+import { type MeasuredPage, measuredPage } from './page'
 
 export interface Running {
-  page: Page
+  page: MeasuredPage
   /** The process that was started: the application's main process, or the browser's. */
   pid: number
   stop(): Promise<unknown>
@@ -29,9 +28,9 @@ export async function withHome<Result>(work: (home: string) => Promise<Result>):
   }
 }
 
-export async function startApplication(home: string, screen: Screen): Promise<Running> {
-  const { process, exited } = launch({ home, env: { ...screen, TARQUEN_BENCH: '1' } })
-  const page = await loadedPage(await connectToBrowser({ home, exited }), 'dist/index.html')
+export async function startApplication(home: string, screen: Screen, script?: string): Promise<Running> {
+  const { process, exited } = launch({ home, script, env: { ...screen, TARQUEN_BENCH: '1' } })
+  const page = await measuredPage(home, 'dist/index.html')
   return {
     page,
     pid: process.pid!,
@@ -46,7 +45,7 @@ export async function startApplication(home: string, screen: Screen): Promise<Ru
 export async function startBareBrowser(home: string, screen: Screen): Promise<Running> {
   const emptyPage = join(home, 'empty.html')
   writeFileSync(emptyPage, '<!doctype html><style>html { background: #fffcf7 }</style>')
-  const browser = spawn(
+  const browser = startBound(
     findBrowser()!,
     [
       ...browserSwitches({ platform: process.platform, runsAsRoot: process.getuid?.() === 0 }),
@@ -57,7 +56,7 @@ export async function startBareBrowser(home: string, screen: Screen): Promise<Ru
     { stdio: 'ignore', env: { ...process.env, ...screen, HOME: home } },
   )
   const exited = once(browser, 'exit').then(([code]) => code)
-  const page = await loadedPage(await connectToBrowser({ home, exited }), 'empty.html')
+  const page = await measuredPage(home, 'empty.html')
   return {
     page,
     pid: browser.pid!,

@@ -3,16 +3,22 @@ import type { PageMessage } from '../../lib/security/pages'
 
 export interface ClipboardNeeds {
   bridge: MainBridge
-  clipboard: { writeText(text: string): void }
+  /** Settles, or returns, once the text is there. */
+  clipboard: { writeText(text: string): unknown }
   isTrustedSender: (message: PageMessage) => boolean
 }
 
 export function clipboardFeature({ bridge, clipboard, isTrustedSender }: ClipboardNeeds): void {
-  bridge.handle('copyText', ({ text }, message) => {
+  bridge.handle('copyText', async ({ text }, message) => {
     // Pages also copy values that aren't text, such as a number from a table.
     const copied = String(text ?? '')
     if (!copied || !isTrustedSender(message)) return false
-    clipboard.writeText(copied)
-    return true
+    try {
+      await clipboard.writeText(copied)
+      return true
+    } catch {
+      // The page tells the person that nothing was copied.
+      return false
+    }
   })
 }

@@ -77,6 +77,7 @@ export function createConfiguration(needs: ConfigurationNeeds) {
   }
 
   return {
+    defaultConfigCwdAsync,
     getConfigPayloadAsync,
 
     /** For requests that need a signed-in person. A page may name the backend it means, but not choose one. */

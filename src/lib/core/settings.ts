@@ -24,6 +24,8 @@ export interface Settings {
   nuvroCliCheckout: string
   /** Where folder dialogs open as long as there is no project; empty for the home folder. */
   workspaceFolder: string
+  /** The maker's name in reverse, as the system's background services are labelled. */
+  launchAgentPrefix: string
 }
 
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
@@ -41,5 +43,6 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     installerStepTimeoutMs: Number(env.TARQUEN_INSTALLER_STEP_TIMEOUT_MS) || 15 * 60_000,
     nuvroCliCheckout: env.TARQUEN_NUVRO_CLI_CHECKOUT ?? '',
     workspaceFolder: env.TARQUEN_WORKSPACE_FOLDER ?? '',
+    launchAgentPrefix: env.TARQUEN_LAUNCH_AGENT_PREFIX || 'example.nuvro',
   }
 }

@@ -35,30 +35,31 @@ export function createCliReadiness({ location, spawnNuvroCli }: CliReadinessNeed
     const source = location.nuvroCliSource(bin)
     const run = spawnNuvroCli(['--version'], { timeoutMs: PROBE_TIMEOUT_MS })
     const { version, operatorDetail } = summarizeNuvroCliProbe(run)
-    const commands = { installCommand: NUVRO_CLI_INSTALL_COMMAND, verifyCommand: NUVRO_CLI_VERIFY_COMMAND }
+    const about = {
+      bin,
+      source,
+      installCommand: NUVRO_CLI_INSTALL_COMMAND,
+      verifyCommand: NUVRO_CLI_VERIFY_COMMAND,
+    }
     if (run.ok) {
       return {
         ok: true,
-        bin,
-        source,
+        ...about,
         command: source === 'path' ? 'nuvro' : bin,
         version,
         detail: 'Installed. Keeps calendar, skills, and tasks in sync with chat.',
         operatorDetail: operatorDetail || 'nuvro --version ok',
-        ...commands,
       }
     }
     const isMissing = /ENOENT|not found|spawn/i.test(run.error || run.output)
     return {
       ok: false,
-      bin,
-      source,
+      ...about,
       command: bin,
       detail: isMissing
         ? 'Not installed yet. Add it once so calendar, skills, and tasks answer faster in chat.'
         : 'Could not verify the install. Tap Install, then Check again.',
       operatorDetail: operatorDetail || 'nuvro --version failed',
-      ...commands,
     }
   }
 

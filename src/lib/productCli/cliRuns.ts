@@ -4,6 +4,8 @@ import type { NuvroCliLaunch } from './cliLaunch'
 import type { CliPathEnv } from './cliPathEnv'
 
 export interface NuvroCliRunOptions {
+  /** Another copy of the tool than the one that was found. */
+  bin?: string
   cwd?: string
   timeoutMs?: number
   env?: NodeJS.ProcessEnv
@@ -24,30 +26,33 @@ export interface NuvroCliRun {
 
 export interface CliRunsNeeds {
   agentPathEnv: CliPathEnv
-  /** How the tool that was found is started with these arguments. */
-  launch: (args: string[]) => NuvroCliLaunch
+  nuvroCliBin: () => string
+  nuvroCliLaunch: (path: string, args: string[]) => NuvroCliLaunch
 }
 
 const DEFAULT_TIMEOUT_MS = 3500
 
 /** Runs the product's command-line tool. Whatever happens is an answer; nothing is thrown. */
-export function createCliRuns({ agentPathEnv, launch }: CliRunsNeeds) {
+export function createCliRuns({ agentPathEnv, nuvroCliBin, nuvroCliLaunch }: CliRunsNeeds) {
   const runProcessCapture = createProcessCapture({
     agentPathEnv,
     defaultSpawnCwdAsync: async cwd => cwd || process.cwd(),
   })
 
+  function startOf(args: string[], { bin = nuvroCliBin(), cwd, env = agentPathEnv() }: NuvroCliRunOptions) {
+    const launch = nuvroCliLaunch(bin, args)
+    return { ...launch, place: { cwd: cwd || process.cwd(), env: { ...env, ...launch.env } } }
+  }
+
   return {
     /** Stops everything else for as long as the tool runs: for the application's own scripts and the first probe. */
-    spawnNuvroCli(args: string[], options: NuvroCliRunOptions = {}): NuvroCliRun {
-      const { cwd, timeoutMs = DEFAULT_TIMEOUT_MS, env = agentPathEnv() } = options
-      const { command, args: words, env: added } = launch(args)
+    spawnNuvroCli(given: string[], options: NuvroCliRunOptions = {}): NuvroCliRun {
+      const { command, args, place } = startOf(given, options)
       try {
-        const { stdout, stderr, status, error } = spawnSync(command, words, {
-          cwd: cwd || process.cwd(),
-          env: { ...env, ...added },
+        const { stdout, stderr, status, error } = spawnSync(command, args, {
+          ...place,
           encoding: 'utf8',
-          timeout: timeoutMs,
+          timeout: options.timeoutMs ?? DEFAULT_TIMEOUT_MS,
           // A tool that ignores the polite signal would keep every window frozen.
           killSignal: 'SIGKILL',
           maxBuffer: Number.POSITIVE_INFINITY,
@@ -58,13 +63,11 @@ export function createCliRuns({ agentPathEnv, launch }: CliRunsNeeds) {
       }
     },
 
-    async spawnNuvroCliAsync(args: string[], options: NuvroCliRunOptions = {}): Promise<NuvroCliRun> {
-      const { cwd, timeoutMs = DEFAULT_TIMEOUT_MS, env = agentPathEnv() } = options
-      const { command, args: words, env: added } = launch(args)
-      const { stdout, stderr, status, error, timedOut } = await runProcessCapture(command, words, {
-        cwd,
-        env: { ...env, ...added },
-        timeoutMs,
+    async spawnNuvroCliAsync(given: string[], options: NuvroCliRunOptions = {}): Promise<NuvroCliRun> {
+      const { command, args, place } = startOf(given, options)
+      const { stdout, stderr, status, error, timedOut } = await runProcessCapture(command, args, {
+        ...place,
+        timeoutMs: options.timeoutMs ?? DEFAULT_TIMEOUT_MS,
         forceKillAfterMs: 1,
         maxOutput: Number.POSITIVE_INFINITY,
       })

@@ -105,6 +105,13 @@ function realTool(env: NodeJS.ProcessEnv) {
   return { ...tool, folder }
 }
 
+/** Fails to start like a program that isn't there, also on a computer that has the real tool. */
+function programWithoutRuntime() {
+  const program = join(temporaryFolder(), 'nuvro')
+  writeFileSync(program, '#!/no/such/runtime\n', { mode: 0o755 })
+  return program
+}
+
 test('every run of the tool ends in an answer', async () => {
   const nuvro = fakeNuvro()
   const { spawnNuvroCli, spawnNuvroCliAsync, folder } = realTool(nuvro.env)
@@ -119,9 +126,11 @@ test('every run of the tool ends in an answer', async () => {
   expect(await spawnNuvroCliAsync(['task', 'list'], { timeoutMs: 1000 })).toMatchObject(late)
   expect(spawnNuvroCli(['--version'], { timeoutMs: 1000 })).toMatchObject(late)
 
-  const missing = realTool({ PATH: '/nowhere' })
-  expect(await missing.spawnNuvroCliAsync([])).toMatchObject({ ok: false, status: null, output: '' })
-  expect(missing.spawnNuvroCli(['a\0b'])).toMatchObject({ ok: false, status: null, output: '' })
+  const neverStarted = { ok: false, status: null, output: '' }
+  const broken = realTool({ NUVRO_CLI_BIN: programWithoutRuntime() })
+  expect(await broken.spawnNuvroCliAsync([])).toMatchObject(neverStarted)
+  expect(broken.spawnNuvroCli([])).toMatchObject(neverStarted)
+  expect(broken.spawnNuvroCli(['a\0b'])).toMatchObject(neverStarted)
 })
 
 test('readiness is looked at once, and once more after an installation', () => {
@@ -147,5 +156,6 @@ test('readiness is looked at once, and once more after an installation', () => {
   expect(tool.peekNuvroCliReadiness()).toMatchObject({ ok: true })
   expect(nuvro.calls()).toHaveLength(3)
 
-  expect(realTool({ PATH: '/nowhere' }).checkNuvroCliReadiness().detail).toMatch('Not installed yet.')
+  const missing = realTool({ NUVRO_CLI_BIN: programWithoutRuntime() })
+  expect(missing.checkNuvroCliReadiness().detail).toMatch('Not installed yet.')
 })

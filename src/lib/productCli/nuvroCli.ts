@@ -30,10 +30,7 @@ export function createNuvroCli(needs: NuvroCliNeeds) {
   const location = createCliLocation({ ...needs, ...settings })
   const launching = createCliLaunch({ ...needs, location, appRuntime })
   const agentPathEnv = createCliPathEnv(needs)
-  const runs = createCliRuns({
-    agentPathEnv,
-    launch: args => launching.nuvroCliLaunch(location.nuvroCliBin(), args),
-  })
+  const runs = createCliRuns({ ...location, ...launching, agentPathEnv })
 
   return {
     ...location,

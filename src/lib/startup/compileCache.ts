@@ -1,15 +1,12 @@
 import nodeModule from 'node:module'
 
-/** Node.js 22.1 and later. It checks each module against its source, so an update never runs old code. */
-interface CompileCache {
+/** Node.js has it from 22.1 on. It checks each module against its source, so an update never runs old code. */
+const { enableCompileCache: enable } = nodeModule as {
   enableCompileCache?: (folder: string) => { directory?: string }
 }
 
 /** Keeps the compiled form of what is loaded from here on for the next launch. Tells whether it does. */
-export function enableCompileCache(
-  { isPackaged, folder }: { isPackaged: boolean; folder: string },
-  { enableCompileCache: enable }: CompileCache = nodeModule as CompileCache,
-): boolean {
+export function enableCompileCache({ isPackaged, folder }: { isPackaged: boolean; folder: string }): boolean {
   if (!isPackaged || !enable) return false
   try {
     return Boolean(enable(folder).directory)

@@ -52,7 +52,6 @@ test.each([
 /** A shell that offers some of what can be hidden, and notes what gets through. */
 function shell() {
   const seen: string[] = []
-  const pages: ((event: unknown, page: { setAudioMuted(muted: boolean): void }) => void)[] = []
   class BrowserWindow {
     show() {
       seen.push('window')
@@ -65,18 +64,18 @@ function shell() {
   }
   const objects = {
     app: {
-      on: (_event: string, listener: (typeof pages)[number]) => pages.push(listener),
+      commandLine: { appendSwitch: (name: string) => seen.push(name) },
       whenReady: async () => {},
     },
     BrowserWindow,
     dialog: { showMessageBox: async (..._call: unknown[]): Promise<unknown> => seen.push('question') },
     globalShortcut: Object.freeze(new Shortcuts()),
   }
-  return { seen, pages, objects }
+  return { seen, objects }
 }
 
 test('a hidden copy shows nothing, asks nothing, sounds nothing and keeps its data apart', async () => {
-  const { seen, pages, objects } = shell()
+  const { seen, objects } = shell()
   const copy = launch({ TARQUEN_AGENT_RUN: '1' })
   const run = installInvisibleRun({ ...copy, shell: objects, makeFolder: () => '/scratch/own' })
 
@@ -85,8 +84,7 @@ test('a hidden copy shows nothing, asks nothing, sounds nothing and keeps its da
   const question = { buttons: ['Once', 'Always', 'No'] }
   expect(await objects.dialog.showMessageBox({}, question)).toMatchObject({ response: 2 })
   expect(await objects.dialog.showMessageBox({ ...question, cancelId: 1 })).toMatchObject({ response: 1 })
-  pages[0]!(null, { setAudioMuted: muted => seen.push(`muted: ${muted}`) })
-  expect(seen).toEqual(['muted: true'])
+  expect(seen).toEqual(['mute-audio'])
 
   expect(copy.env).toMatchObject({ TARQUEN_BACKGROUND_WINDOW: '1', TARQUEN_USER_DATA_DIR: '/scratch/own' })
   expect(run.isHidden()).toBe(true)

@@ -8,15 +8,11 @@ import { temporaryUserData } from './temporaryUserData'
 import { decideInvisible, type InvisibleDecision, type Launch } from './testRun'
 
 export interface HidableApp {
-  on(event: 'web-contents-created', listener: (event: unknown, page: MutablePage) => void): unknown
+  readonly commandLine: { appendSwitch(name: string): void }
   whenReady(): Promise<unknown>
   /** The next two are macOS's. */
   setActivationPolicy?(policy: 'accessory'): void
   readonly dock?: { hide(): void }
-}
-
-interface MutablePage {
-  setAudioMuted(muted: boolean): void
 }
 
 export interface InvisibleRunNeeds extends Launch {
@@ -39,7 +35,7 @@ interface WindowOptions {
   webPreferences?: object
 }
 
-/** Comes before anything that shows a window, takes the lock or chooses the app-data folder. */
+/** Comes before the browser starts, and before the lock and the app-data folder are chosen. */
 export function installInvisibleRun({
   shell,
   makeFolder = temporaryUserData,
@@ -73,7 +69,7 @@ function hide(
     patched.push('accessory')
   }
   patched.push(...hideCalls({ ...shell, dock: app.dock }))
-  app.on('web-contents-created', (_event, page) => page.setAudioMuted(true))
+  app.commandLine.appendSwitch('mute-audio')
   return [...patched, 'muted']
 }
 

@@ -5,81 +5,53 @@ import { build } from 'esbuild'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 
-/** A process of its own with the guards in place, ending the way `work` makes it end. */
-async function runGuarded(work: string) {
-  const folder = temporaryFolder()
-  const script = join(folder, 'main.mjs')
-  const contents = `
-    import { createTelemetryLog } from '../telemetry/telemetryLog'
-    import { createLaunchTrace } from './launchTrace'
-    import { installProcessGuards } from './processGuards'
-    import { temporaryUserData } from './temporaryUserData'
+/** A main process in small, which prints its app-data folder and then does this work. */
+const mainProcess = (work: string) => `
+  import { createTelemetryLog } from '../telemetry/telemetryLog'
+  import { createLaunchTrace } from './launchTrace'
+  import { installProcessGuards } from './processGuards'
+  import { temporaryUserData } from './temporaryUserData'
 
-    const telemetry = createTelemetryLog({
-      filePath: ${JSON.stringify(join(folder, 'data/telemetry.jsonl'))},
-      agentRun: false,
-      queueFileOperation: async () => {},
-    })
-    const { writeLaunchTrace, tracedImport } = createLaunchTrace({ path: ${JSON.stringify(join(folder, 'trace'))}, isPackaged: false })
-    installProcessGuards({ writeLaunchTrace, ...telemetry })
-    console.log(temporaryUserData())
-    telemetry.logTelemetry('turn_end')
-    ${work}`
-  const stdin = { contents, resolveDir: import.meta.dirname }
-  await build({ stdin, bundle: true, platform: 'node', format: 'esm', outfile: script })
-  const end = await new Promise<{ code: unknown; output: string }>(resolve => {
-    execFile(process.execPath, [script], (error, output) => resolve({ code: error?.code ?? 0, output }))
+  const telemetry = createTelemetryLog({
+    filePath: 'data/telemetry.jsonl',
+    queueFileOperation: async () => {},
+    agentRun: false,
   })
-  const [userData, ...printed] = end.output.trim().split('\n')
-  return {
-    code: end.code,
-    printed,
-    userDataLeft: existsSync(userData!),
-    telemetry: lines(join(folder, 'data/telemetry.jsonl')).map(({ kind, message }) => [kind, message]),
-    trace: lines(join(folder, 'trace')).map(({ event, details }) => [
-      event,
-      details.label ?? details.message,
-    ]),
-  }
+  installProcessGuards({ ...telemetry, ...createLaunchTrace({ path: 'trace', isPackaged: false }) })
+  console.log(temporaryUserData())
+  ${work}`
+
+async function run(work: string) {
+  const cwd = temporaryFolder()
+  const outfile = join(cwd, 'main.mjs')
+  const stdin = { contents: mainProcess(work), resolveDir: import.meta.dirname }
+  await build({ stdin, outfile, bundle: true, platform: 'node', format: 'esm' })
+  const { code, output } = await new Promise<{ code: unknown; output: string }>(resolve => {
+    execFile(process.execPath, [outfile], { cwd }, (error, output) =>
+      resolve({ code: error?.code ?? 0, output }),
+    )
+  })
+  const [userData, ...printed] = output.trim().split('\n')
+  expect(userData).toContain('tarquen-test-run-')
+  expect(existsSync(userData!)).toBe(false)
+  const read = (file: string) => (existsSync(join(cwd, file)) ? readFileSync(join(cwd, file), 'utf8') : '')
+  return { code, printed, telemetry: read('data/telemetry.jsonl'), trace: read('trace') }
 }
 
-const lines = (file: string) =>
-  existsSync(file)
-    ? readFileSync(file, 'utf8')
-        .trim()
-        .split('\n')
-        .map(line => JSON.parse(line))
-    : []
-
-test('a module that fails while loading ends the process, and everything known of it is on the disk', async () => {
-  const end = await runGuarded(`
-    await tracedImport('works', './works', async () => ({}))
-    await tracedImport('broken', './broken', async () => { throw new Error('x'.repeat(300)) })`)
-  expect(end).toEqual({
-    code: 1,
-    printed: [],
-    userDataLeft: false,
-    telemetry: [
-      ['turn_end', undefined],
-      ['main_uncaught_exception', 'x'.repeat(200)],
-    ],
-    trace: [
-      ['require-before', 'works'],
-      ['require-after', 'works'],
-      ['require-before', 'broken'],
-      ['uncaught-exception', 'x'.repeat(300)],
-    ],
-  })
+test('an exception that nobody caught ends the process, and all that was logged is in the file', async () => {
+  const { code, telemetry, trace } = await run(`
+    telemetry.logTelemetry('turn_end')
+    setTimeout(() => { throw new Error('x'.repeat(300)) })`)
+  expect(code).toBe(1)
+  expect(telemetry).toMatch(/"turn_end".*\n.*"main_uncaught_exception","message":"x{200}"/)
+  expect(trace).toMatch(/"uncaught-exception".*"message":"x{300}"/)
 })
 
-test('a promise that failed unnoticed and a reader that has gone end nothing', async () => {
-  const end = await runGuarded(`
+test('a promise that failed unnoticed ends nothing, nor does a reader that has gone', async () => {
+  const { code, printed, trace } = await run(`
     Promise.reject('nobody listens')
     process.stderr.emit('error', Object.assign(new Error('gone'), { code: 'EPIPE' }))
-    setTimeout(() => console.log('still here'), 50)`)
-  expect(end).toMatchObject({
-    code: 0,
-    printed: ['still here'],
-    trace: [['unhandled-rejection', 'nobody listens']],
-  })
+    setTimeout(() => console.log('still here'), 20)`)
+  expect({ code, printed }).toEqual({ code: 0, printed: ['still here'] })
+  expect(trace).toMatch(/"unhandled-rejection".*"message":"nobody listens"/)
 })

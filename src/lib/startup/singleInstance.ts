@@ -39,12 +39,10 @@ export function claimAppInstance({
     return { action }
   }
 
-  if (isVersionQuery(argv))
-    return leave(
-      'version',
-      stdout,
-      attempt(() => app.getVersion(), 'unknown'),
-    )
+  if (isVersionQuery(argv)) {
+    const version = attempt(() => app.getVersion(), 'unknown')
+    return leave('version', stdout, version)
+  }
   if (!app.isPackaged || asksForOwnUserData(argv, env)) return { action: 'isolated' }
   // A folder that allows no locks must not keep the person out.
   if (attempt(() => app.requestSingleInstanceLock(), true)) return { action: 'claimed' }

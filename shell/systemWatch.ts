@@ -1,0 +1,22 @@
+import type { Engine } from './browser/engine'
+import type { ProtocolSession } from './browser/protocolPipe'
+
+const READ_EVERY_MS = 2000
+
+/**
+ * Reads what the system shows to every page, such as its colours and displays. A page that never paints isn't told
+ * when they change, so it is asked again while the browser runs.
+ */
+export async function watchSystem(
+  engine: Engine,
+  read: (page: ProtocolSession) => Promise<void>,
+): Promise<void> {
+  const page = await engine.hiddenPage()
+  await read(page)
+  const timer = setInterval(() => {
+    // The browser may be going at this very moment.
+    read(page).catch(() => {})
+  }, READ_EVERY_MS)
+  timer.unref()
+  void engine.closed.then(() => clearInterval(timer))
+}

@@ -1,0 +1,83 @@
+/** Takes the windows' chat turns to the engine lanes: starts, stops, and words that are added on the way. */
+import type { Answer, MainBridge, OneWayName, Payload } from '../../../bridge/main'
+import type { AbortChatRequest } from '../../lib/chat/abortChatRequest'
+import type { ChatTransport } from '../../lib/chat/chatTransport'
+import { answerSelfTest, isReceiptActionSelfTest } from '../../lib/chat/receiptActionSelfTest'
+import type { WindowChatOwnership } from '../../lib/chatOwnership/windowChatOwnership'
+import type { EngineLane } from '../../lib/engines/lane'
+import { sanitizeJsonText } from '../../lib/process/sanitizeJsonText'
+import type { Page } from '../../lib/security/pages'
+
+type StartTurn<Name extends OneWayName> = (start: Payload<Name>, page: Page) => unknown
+
+/** A lane whose starts are those of the bridge. */
+export interface RoutedLane extends EngineLane {
+  readonly starts: { readonly [Name in OneWayName]?: StartTurn<Name> }
+}
+
+export interface EngineRouterNeeds {
+  bridge: MainBridge
+  env: NodeJS.ProcessEnv
+  lanes: readonly RoutedLane[]
+  ownership: Pick<WindowChatOwnership, 'canAbort'>
+  abortChatRequest: AbortChatRequest
+  sendChatEvent: ChatTransport['sendChatEvent']
+}
+
+/** Lanes that the self-test of replies answers for, with the names that it calls them by. */
+const SELF_TEST_NAMES: { [Name in OneWayName]?: string } = {
+  startChat: 'Nuvro Cloud',
+  startBusinessChat: 'Business Computer',
+  startNuvro2Chat: 'Nuvro 2',
+  startCursorChat: 'Nuvro Code Fast',
+  startCodexChat: 'Local Codex',
+  startLocalChat: 'Local Claude',
+  startGrokChat: 'Grok',
+}
+
+export function engineRouterFeature({
+  bridge,
+  env,
+  lanes,
+  ownership,
+  abortChatRequest,
+  sendChatEvent,
+}: EngineRouterNeeds): void {
+  const selfTestNames = isReceiptActionSelfTest(env) ? SELF_TEST_NAMES : {}
+
+  for (const { starts } of lanes) {
+    for (const name of Object.keys(starts) as OneWayName[]) listenFor(name, starts)
+  }
+
+  function listenFor<Name extends OneWayName>(name: Name, starts: RoutedLane['starts']): void {
+    const selfTestName = selfTestNames[name]
+    bridge.listen(name, (start, { sender: page }) =>
+      selfTestName
+        ? answerSelfTest({ page, ...addressOf(start) }, selfTestName, sendChatEvent)
+        : starts[name]?.(start, page),
+    )
+  }
+
+  bridge.listen('abortChat', ({ requestId, source }, { sender }) => {
+    if (ownership.canAbort(sender.id, requestId)) abortChatRequest(requestId, source)
+  })
+
+  bridge.handle('steerChat', async (steer, { sender: page }): Promise<Answer<'steerChat'>> => {
+    const { requestId, threadId, text } = steer
+    const words = sanitizeJsonText(text).trim()
+    if (requestId && threadId && words) {
+      for (const lane of lanes) {
+        if (await lane.steer?.({ page, requestId, threadId }, words)) return { ok: true, mode: 'live' }
+      }
+    }
+    return { ok: false, fallback: 'queue' }
+  })
+}
+
+function addressOf(start: object) {
+  const { requestId, threadId, conversationId } = start as Record<string, string | undefined>
+  return {
+    requestId: requestId || `receipt_smoke_${Date.now()}`,
+    threadId: threadId || conversationId || 'default',
+  }
+}

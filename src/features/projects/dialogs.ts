@@ -1,0 +1,33 @@
+import type { FolderDialogOptions } from '../../lib/fileAccess/folderDialogs'
+import { type PageMessage, type PageWindow, windowOfPage } from '../../lib/security/pages'
+
+/** The native dialogs about projects. Each lies over a window. */
+export interface ProjectDialogs<Window> {
+  showOpenDialog(
+    window: Window,
+    options: FolderDialogOptions,
+  ): Promise<{ canceled: boolean; filePaths: string[] }>
+  showSaveDialog(
+    window: Window,
+    options: { title: string; buttonLabel: string; defaultPath: string; message?: string },
+  ): Promise<{ canceled: boolean; filePath?: string }>
+  showMessageBox(
+    window: Window,
+    options: {
+      type: 'question'
+      title: string
+      message: string
+      detail: string
+      buttons: string[]
+      defaultId: number
+      cancelId: number
+      noLink: boolean
+    },
+  ): Promise<{ response: number }>
+}
+
+/** Where the person is who asked for the dialog. */
+export const windowAsking = <Window extends PageWindow>(
+  { sender }: PageMessage,
+  windows: readonly Window[],
+): Window => windowOfPage(windows, sender.id) ?? windows[0]!

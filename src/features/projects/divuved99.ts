@@ -1,0 +1,34 @@
+import type { MainBridge } from '../../../bridge/main'
+import type { Page, PageWindow } from '../../lib/security/pages'
+
+interface AppWindow extends PageWindow {
+  readonly webContents: Page & {
+    isLoading(): boolean
+    once(event: 'did-finish-load', listener: () => void): unknown
+  }
+  isFocused(): boolean
+  isMinimized(): boolean
+  restore(): void
+  show(): void
+  focus(): void
+}
+
+export interface Divuved99Needs {
+  bridge: MainBridge
+  windows: { mainAppWindows(): AppWindow[]; createWindow(): AppWindow }
+}
+
+/** Has the window in which the person works open the app; without a window, a new one does. */
+export function createDivuved99Request({ bridge, windows }: Divuved99Needs) {
+  return function requestDivuved99FromFocusedWindow(): void {
+    const open = windows.mainAppWindows()
+    const window = open.find(candidate => candidate.isFocused()) ?? open[0] ?? windows.createWindow()
+    const page = window.webContents
+    if (window.isMinimized()) window.restore()
+    window.show()
+    window.focus()
+    const request = () => bridge.push(page, 'onDivuved99OpenRequest')
+    if (open.includes(window) && !page.isLoading()) request()
+    else page.once('did-finish-load', request)
+  }
+}

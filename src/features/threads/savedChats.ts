@@ -1,0 +1,178 @@
+/**
+ * Saved chats for the windows: each holds the live copy of its chats and saves them whole, while the main process
+ * adds messages of its own. Whatever a save has to respect is looked up in the very step that writes the file.
+ */
+import type { MainBridge } from '../../../bridge/main'
+import type { WindowChatOwnership } from '../../lib/chatOwnership/windowChatOwnership'
+import { endQuietly } from '../../lib/requests/runningWork'
+import type { PageMessage } from '../../lib/security/pages'
+import { earlierMessagesPage } from '../../lib/threads/keptChats'
+import {
+  hasNewCompletedTurn,
+  hasOtherEngine,
+  isGreetingOnlyThreadShrink,
+} from '../../lib/threads/memberRooms'
+import {
+  isAmbientOwnedMessage,
+  mergeAmbientCardMessages,
+  upsertMessageIntoThread,
+} from '../../lib/threads/mergeMessages'
+import type { ThreadNeighbours } from '../../lib/threads/neighbours'
+import type { ThreadUpdate } from '../../lib/threads/threadFiles'
+import type { ThreadStore } from '../../lib/threads/threadStore'
+import type { Thread, ThreadSave } from '../../types'
+import { createWindowIdOf } from './windowIdOf'
+
+export interface SavedChatsNeeds {
+  bridge: MainBridge
+  isTrustedSender: (message: PageMessage) => boolean
+  threads: ThreadStore
+  ownership: WindowChatOwnership
+  neighbours: Pick<ThreadNeighbours, 'projects' | 'members' | 'codex'>
+  now?: () => number
+}
+
+export function savedChatsFeature({
+  bridge,
+  isTrustedSender,
+  threads,
+  ownership,
+  neighbours,
+  now = Date.now,
+}: SavedChatsNeeds): void {
+  const windowIdOf = createWindowIdOf(isTrustedSender)
+
+  bridge.handle('listThreads', ({ projectId }) => {
+    void endQuietly(() => watchMembers(projectId))
+    return threads.listThreadsAsync(projectId)
+  })
+
+  bridge.handle('loadThread', async ({ projectId, threadId }, message) => {
+    const windowId = windowIdOf(message)
+    const read = () => threads.readThreadAsync(projectId, threadId, { strict: true })
+    const found = await read()
+    const saved = (await catchUpWithMember(projectId, threadId)) ? await read() : found
+    if (!saved) return null
+    const thread = (await recordGoalNews(projectId, threadId, saved)) ? ((await read()) ?? saved) : saved
+    // News of helpers isn't saved here, so the window is measured by what is.
+    ownership.observe(windowId, thread)
+    return neighbours.codex.refreshSavedFleet(thread)
+  })
+
+  bridge.handle('loadEarlierMessages', async ({ projectId, threadId, loaded, limit }, message) => {
+    windowIdOf(message)
+    const room = await threads.readThreadAsync(projectId, threadId)
+    const archiveId = room?.nuvroContext?.compactedArchiveId?.trim()
+    const archive = archiveId ? await threads.readThreadAsync(projectId, archiveId) : null
+    const isOfRoom = archive?.nuvroContext?.keptFromDesk === threadId
+    return earlierMessagesPage(isOfRoom ? archive : null, { loaded, limit })
+  })
+
+  bridge.handle('saveThread', async ({ thread }, message) => {
+    const windowId = windowIdOf(message)
+    ownership.assertEditor(windowId, thread.id)
+    const sent: ThreadSave = { ...thread, updatedAt: now() }
+    const isMembers = Boolean(sent.nuvroContext?.teamMember)
+    let before = null as Thread | null
+
+    const written = await threads.updateThreadFile(
+      sent.projectId,
+      sent.id,
+      stored => {
+        before = stored
+        // Choosing an engine for a chat that has no message yet makes no chat.
+        if (isMembers && !stored && sent.id.startsWith('t_member_') && !sent.messages.length) return null
+        const next = isMembers ? keepRoom(stored, sent) : sent
+        ownership.assertWrite(windowId, stored, next)
+        return mergeAmbientCardMessages(stored, next)
+      },
+      neighbours.members.mirrorMemberThreadBestEffort,
+    )
+    if (!written) return sent
+    ownership.observe(windowId, written)
+    if (isMembers) await tellMember(before, sent, written)
+    return written
+  })
+
+  bridge.handle('upsertThreadMessage', ({ projectId, threadId, message }, from) => {
+    const windowId = windowIdOf(from)
+    const upsert: ThreadUpdate = stored =>
+      upsertMessageIntoThread(stored, { projectId, threadId, message, nowMs: now() })
+    return change(windowId, projectId, threadId, stored => {
+      if (!isAmbientOwnedMessage(message)) ownership.assertEditor(windowId, threadId)
+      return upsert(stored)
+    })
+  })
+
+  bridge.handle('archiveThread', async ({ projectId, threadId, archive }, message) => {
+    const windowId = windowIdOf(message)
+    ownership.assertEditor(windowId, threadId)
+    const written = await change(windowId, projectId, threadId, stored => {
+      ownership.assertEditor(windowId, threadId)
+      return stored && { ...stored, archivedAt: archive ? now() : null, updatedAt: now() }
+    })
+    return written !== null
+  })
+
+  bridge.handle('deleteThread', ({ projectId, threadId }, message) => {
+    const windowId = windowIdOf(message)
+    const mayDelete = () => ownership.assertEditor(windowId, threadId)
+    mayDelete()
+    return threads.deleteThreadFile(projectId, threadId, mayDelete)
+  })
+
+  /** A change that a window asked for doesn't make its own copy an old one. */
+  async function change(
+    windowId: number,
+    projectId: string,
+    threadId: string,
+    update: ThreadUpdate,
+  ): Promise<Thread | null> {
+    let before = null as Thread | null
+    const written = await threads.updateThreadFile(projectId, threadId, stored => {
+      before = stored
+      return update(stored)
+    })
+    if (written) ownership.observeChange(windowId, before, written)
+    return written
+  }
+
+  function keepRoom(stored: Thread | null, sent: ThreadSave): ThreadSave {
+    const next = stored ? neighbours.members.mergeStoredMemberCompaction(stored, sent) : sent
+    return stored && isGreetingOnlyThreadShrink(stored, next) ? { ...next, messages: stored.messages } : next
+  }
+
+  async function tellMember(before: Thread | null, sent: Thread, written: Thread): Promise<void> {
+    const { projects, members } = neighbours
+    const folder = hasOtherEngine(before, sent) && (await projects.projectFolder(sent.projectId))
+    if (folder) await members.refreshSavedMemberChoice(folder, sent.nuvroContext?.teamMember ?? '')
+    if (hasNewCompletedTurn(before, sent)) members.scheduleMemberThreadCompaction(written)
+  }
+
+  /** Answers the project's folder. */
+  async function watchMembers(projectId: string): Promise<string | null> {
+    const folder = await neighbours.projects.projectFolder(projectId)
+    if (folder) void endQuietly(() => neighbours.members.ensureMemberTickWatchesForProject(folder))
+    return folder
+  }
+
+  /** True when the chat has changed. A chat opens whatever becomes of this. */
+  async function catchUpWithMember(projectId: string, threadId: string): Promise<boolean> {
+    try {
+      const folder = await watchMembers(projectId)
+      return !!folder && (await neighbours.members.backfillMemberDeskThread(folder, projectId, threadId))
+    } catch {
+      return false
+    }
+  }
+
+  /** True when there was news. */
+  async function recordGoalNews(projectId: string, threadId: string, thread: Thread): Promise<boolean> {
+    const { messages } = await neighbours.codex.refreshSavedChatGoals(thread)
+    const news = messages.flatMap(({ codexGoal }, place) =>
+      codexGoal && codexGoal !== thread.messages[place]?.codexGoal ? [codexGoal] : [],
+    )
+    if (news.length > 0) await threads.recordChatGoalUpdates(projectId, threadId, news)
+    return news.length > 0
+  }
+}

@@ -1,0 +1,137 @@
+/**
+ * The application's windows. Each shows the application's own page; nothing else opens one. What other areas do for
+ * a window (its layout, its browser, the chats it edits) they enter once, as its companions.
+ */
+import { basename } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import type { BrowserWindow, BrowserWindowOptions, Rectangle } from '../../../shell'
+import type { Boot } from '../../lib/startup/boot'
+import type { WriteLaunchTrace } from '../../lib/startup/launchTrace'
+import { windowTargetArgs } from '../../lib/windows/windowTarget'
+import type { WindowChatTabs } from '../../types'
+import { traceWindow } from './windowTrace'
+
+export interface WindowOptions {
+  bounds?: Rectangle
+  maximized?: boolean
+  projectId?: string
+  threadId?: string
+  /** A plain new window that starts its own new chat. */
+  fresh?: boolean
+  draftOwner?: string
+  chatTabs?: WindowChatTabs
+}
+
+export interface WindowCompanion {
+  opened?(window: BrowserWindow, options: WindowOptions): void
+  /** The window's first page stands. Reloads don't count. */
+  firstLoaded?(window: BrowserWindow): void
+  /** The page is gone by now; its id is never given again. */
+  closed?(pageId: number): void
+}
+
+export interface MainWindowsNeeds {
+  BrowserWindow: typeof BrowserWindow
+  /** The page: a file, or the address of the development server. */
+  page: { file: string } | { url: string }
+  preload: string
+  env: NodeJS.ProcessEnv
+  isTrustedRendererFrameUrl: (address: unknown) => boolean
+  windowBackgroundForTheme: (preference?: unknown) => string
+  invisibleWindowOptions: (options: BrowserWindowOptions) => BrowserWindowOptions
+  boot: Pick<Boot, 'pageLoaded'>
+  writeLaunchTrace: WriteLaunchTrace
+  userDataFolder: () => string
+}
+
+export type MainWindows = ReturnType<typeof createMainWindows>
+
+export function createMainWindows({
+  BrowserWindow,
+  page,
+  preload,
+  env,
+  isTrustedRendererFrameUrl,
+  windowBackgroundForTheme,
+  invisibleWindowOptions,
+  boot,
+  writeLaunchTrace,
+  userDataFolder,
+}: MainWindowsNeeds) {
+  const companions: WindowCompanion[] = []
+  const address = 'url' in page ? page.url : pathToFileURL(page.file).href
+  const inBackground = env.TARQUEN_BACKGROUND_WINDOW === '1'
+
+  function createWindow(options: WindowOptions = {}): BrowserWindow {
+    const title = windowTitle(env.TARQUEN_CWD || process.cwd())
+    const place = { isDev: 'url' in page, loadTarget: address }
+    writeLaunchTrace('create-window-start', {
+      initialWindowTitle: title,
+      ...place,
+      cwd: process.cwd(),
+      userData: userDataFolder(),
+    })
+    const window = new BrowserWindow(
+      invisibleWindowOptions({
+        width: 960,
+        height: 720,
+        ...options.bounds,
+        minWidth: 600,
+        minHeight: 480,
+        title,
+        show: !inBackground,
+        backgroundColor: windowBackgroundForTheme('system'),
+        webPreferences: {
+          preload,
+          additionalArguments: [`--nuvro-renderer-url=${address}`, ...windowTargetArgs(options)],
+          environment: ['TARQUEN_BENCH', 'TARQUEN_VOICE_LAYOUT_SMOKE'],
+          contextIsolation: true,
+          nodeIntegration: false,
+          nodeIntegrationInSubFrames: false,
+          nodeIntegrationInWorker: false,
+          sandbox: true,
+          webSecurity: true,
+          allowRunningInsecureContent: false,
+          experimentalFeatures: false,
+          webviewTag: false,
+          // The browser's own PDF viewer counts as one.
+          plugins: true,
+          backgroundThrottling: !inBackground,
+        },
+      }),
+    )
+    const pageId = window.webContents.id
+    traceWindow(window, writeLaunchTrace)
+    for (const companion of companions) companion.opened?.(window, options)
+    window.webContents.once('did-finish-load', () => {
+      boot.pageLoaded()
+      for (const companion of companions) companion.firstLoaded?.(window)
+    })
+    window.once('closed', () => {
+      for (const companion of companions) companion.closed?.(pageId)
+    })
+    void window.loadURL(address)
+    writeLaunchTrace('create-window-load-requested', place)
+    return window
+  }
+
+  return {
+    createWindow,
+
+    /** The open windows that show the application's page at this moment. */
+    mainAppWindows: (): BrowserWindow[] =>
+      BrowserWindow.getAllWindows().filter(
+        window => !window.isDestroyed() && isTrustedRendererFrameUrl(window.webContents.getURL()),
+      ),
+
+    /** From the next window on. Companions are called in the order in which they were entered. */
+    accompany(companion: WindowCompanion): void {
+      companions.push(companion)
+    },
+  }
+}
+
+function windowTitle(launchFolder: string): string {
+  const name = basename(launchFolder).trim()
+  return name ? `${name} - Nuvro` : 'Nuvro'
+}

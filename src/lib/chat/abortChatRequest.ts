@@ -1,0 +1,34 @@
+/**
+ * Stops a turn, whoever asks for it and whichever lane serves it. The end is on record, and the chat the window's again,
+ * before any engine has noticed.
+ */
+import { type EngineLane, STOP_ORDER } from '../engines/lane'
+import type { RequestRegistry } from '../requests/requestRegistry'
+import { endQuietly } from '../requests/runningWork'
+import { type AbortSource, normalizeAbortSource } from './abortSources'
+import type { TurnBook } from './turnBook'
+
+export interface AbortNeeds {
+  requests: Pick<RequestRegistry, 'abortedRequests' | 'endActiveRequest'>
+  turns: Pick<TurnBook, 'markTurnEnd'>
+  lanes: readonly Pick<EngineLane, 'name' | 'stop'>[]
+}
+
+/** May come before the turn has begun, and again. */
+export type AbortChatRequest = (requestId: string, source?: unknown) => void
+
+export function createAbortChatRequest({ requests, turns, lanes }: AbortNeeds): AbortChatRequest {
+  const steps = STOP_ORDER.map((name): ((requestId: string, source: AbortSource) => unknown) => {
+    if (name === 'handle') return requests.endActiveRequest
+    const lane = lanes.find(lane => lane.name === name)
+    return (requestId, source) => lane?.stop?.(requestId, source)
+  })
+
+  return (requestId, source) => {
+    const abortSource = normalizeAbortSource(source)
+    // A lane that is still starting finds this mark and ends what it starts.
+    requests.abortedRequests.add(requestId)
+    turns.markTurnEnd(requestId, { aborted: true, abortSource })
+    for (const stop of steps) endQuietly(() => stop(requestId, abortSource))
+  }
+}

@@ -1,0 +1,11 @@
+import type { Escalation } from '../../types'
+import { isRecord } from '../core/json'
+
+const IDENTIFIER = /^[a-z0-9][\w./:@+-]{0,255}$/i
+
+/** Why a turn went to which stronger model. Only short identifiers pass: the rest could be anybody's words. */
+export function normalizeEscalationMetadata(value: unknown): Escalation | undefined {
+  if (!isRecord(value)) return undefined
+  const identifier = (field: unknown) => (typeof field === 'string' && IDENTIFIER.test(field) ? field : '')
+  return { reason: identifier(value.reason), to_model_spec: identifier(value.to_model_spec) }
+}

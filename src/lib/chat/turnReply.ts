@@ -1,0 +1,70 @@
+/**
+ * What a lane says to the window that started a turn. However many ways a turn can end at once (the engine answers, its
+ * process ends, the person stops it), the window hears of the first one only.
+ */
+import type { ChatEventEnvelope, TarquenEvent } from '../../types'
+import type { Page } from '../security/pages'
+import type { ChatTransport } from './chatTransport'
+import type { TurnBook } from './turnBook'
+import type { TurnEnd } from './turnOutcome'
+
+export const STOPPED_BY_USER = '[stopped by user]'
+
+/** A turn as its window names it. */
+export interface TurnAddress {
+  page: Page
+  requestId: string
+  threadId: string
+}
+
+export interface TurnReply extends TurnAddress {
+  tell(event: TarquenEvent): void
+  /** The engine is done. What it said last has been told. */
+  end(outcome: TurnEnd): void
+  /** The turn failed; the person reads `error`. */
+  fail(error: string, facts?: TurnEnd): void
+  /** The turn was stopped. */
+  stopped(facts?: TurnEnd): void
+}
+
+type EventOfTurn = ChatEventEnvelope & { type: 'data' | 'end' | 'error' }
+type Unaddressed<Event> = Event extends unknown ? Omit<Event, 'requestId' | 'threadId'> : never
+
+export type ReplyTo = ReturnType<typeof createTurnReplies>
+
+export function createTurnReplies({
+  markTurnEnd,
+  sendChatEvent,
+}: Pick<TurnBook, 'markTurnEnd'> & Pick<ChatTransport, 'sendChatEvent'>) {
+  /** `backend` is the lane's name in the log. */
+  return function replyTo(address: TurnAddress, backend: string): TurnReply {
+    const { page, requestId, threadId } = address
+    let isOpen = true
+
+    const send = (event: Unaddressed<EventOfTurn>) =>
+      sendChatEvent(page, { requestId, threadId, ...event } as EventOfTurn, { backend })
+
+    /** The end is on record, and the chat the window's again, before the window hears of it. */
+    function close(outcome: TurnEnd, ...lastEvents: Unaddressed<EventOfTurn>[]): void {
+      if (!isOpen) return
+      isOpen = false
+      markTurnEnd(requestId, outcome)
+      lastEvents.forEach(send)
+    }
+
+    return {
+      ...address,
+      tell(data) {
+        if (isOpen) send({ type: 'data', data })
+      },
+      end: outcome => close(outcome, { type: 'end' }),
+      fail: (error, facts) => close({ ...facts, error }, { type: 'error', error }),
+      stopped: facts =>
+        close(
+          { aborted: true, ...facts },
+          { type: 'data', data: { type: 'result', result: STOPPED_BY_USER, duration_ms: 0 } },
+          { type: 'end' },
+        ),
+    }
+  }
+}

@@ -1,0 +1,30 @@
+/** A time as other programs want it written. */
+
+/** The clock on the person's wall with its distance from UTC, such as 2026-03-01T21:05:03+05:30. */
+export function isoLocalDateTimeWithOffset(date: Date): string {
+  const two = (value: number) => String(value).padStart(2, '0')
+  const day = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-')
+  const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':')
+  const eastOfUtc = -date.getTimezoneOffset()
+  const minutes = Math.abs(eastOfUtc)
+  return `${day}T${time}${eastOfUtc < 0 ? '-' : '+'}${two(Math.floor(minutes / 60))}:${two(minutes % 60)}`
+}
+
+/** For file names, such as 2026-01-05T15-07-09-123Z. */
+export const isoFileStamp = (date = new Date()): string => date.toISOString().replace(/[:.]/g, '-')
+
+/** Such as "Sunday, March 1, 2026 at 9:05 PM"; empty when the text is no date. */
+export function appleScriptDateString(text: string): string {
+  const date = new Date(text)
+  if (Number.isNaN(date.getTime())) return ''
+  const written = date.toLocaleString('en-US', {
+    weekday: 'long',
+    month: 'long',
+    day: 'numeric',
+    year: 'numeric',
+    hour: 'numeric',
+    minute: '2-digit',
+  })
+  // The blank before AM is one that AppleScript doesn't know.
+  return written.replace(/\s/g, ' ')
+}

@@ -1,0 +1,13 @@
+import { isRecord, jsonOf } from './json'
+
+const MOST_TRIES = 50
+
+/** The JSON object that a program printed last, after whatever else it had to say. */
+export function parseTrailingJsonObject(output: string): Record<string, unknown> | null {
+  const starts = Array.from(output.matchAll(/(?<![^\n])\{/g), match => match.index)
+  for (const start of starts.slice(-MOST_TRIES).reverse()) {
+    const value = jsonOf(output.slice(start))
+    if (isRecord(value)) return value
+  }
+  return null
+}

@@ -1,0 +1,81 @@
+/** What Claude Code is started with. */
+import { withNuvroBrowserPreference } from '../browserPreference'
+import type { McpServer } from '../neighbours'
+
+/** Linux takes 128 KiB for one argument. */
+const LONGEST_ARGUMENT = 100_000
+
+export interface ClaudeSession {
+  model: string | null
+  /** The session to go on with. */
+  resume: string | null
+  /** Arguments that tell Claude about its role. */
+  persona: string[]
+  /** Arguments that give it the browser beside the chat. */
+  browserTools: string[]
+}
+
+/** One turn, which may change files. */
+export const oneShotArguments = (message: string, session: ClaudeSession) =>
+  withMessage(withNuvroBrowserPreference(message), [
+    ...['--output-format', 'stream-json'],
+    '--verbose',
+    ...['--permission-mode', 'bypassPermissions'],
+    ...sessionArguments(session),
+  ])
+
+/** One turn that only reads, and of which Claude keeps nothing. */
+export const readOnlyArguments = (message: string, model: string | null) =>
+  withMessage(message, [
+    ...['--output-format', 'stream-json'],
+    '--verbose',
+    ...['--permission-mode', 'plan'],
+    ...['--tools', 'Read,Glob,Grep'],
+    ...['--strict-mcp-config', '--mcp-config', JSON.stringify({ mcpServers: {} })],
+    ...['--setting-sources', ''],
+    '--disable-slash-commands',
+    '--no-session-persistence',
+    ...modelArguments(model),
+  ])
+
+/** A process that waits for messages on its standard input. */
+export const warmArguments = (session: ClaudeSession): string[] => [
+  '-p',
+  ...['--input-format', 'stream-json'],
+  ...['--output-format', 'stream-json'],
+  '--verbose',
+  ...['--permission-mode', 'bypassPermissions'],
+  '--include-partial-messages',
+  ...sessionArguments(session),
+]
+
+/** A message for such a process. */
+export const userFrame = (text: string) => ({
+  type: 'user',
+  message: { role: 'user', content: [{ type: 'text', text: withNuvroBrowserPreference(text) }] },
+})
+
+export function browserToolArguments(servers: McpServer[]): string[] {
+  if (servers.length === 0) return []
+  const entries = servers.map(({ name, command, args, env }) => [
+    name,
+    { command, args, env: Object.fromEntries(env.map(({ name, value }) => [name, value])) },
+  ])
+  return ['--mcp-config', JSON.stringify({ mcpServers: Object.fromEntries(entries) })]
+}
+
+/** A message that is too long for an argument goes through the standard input. */
+function withMessage(message: string, options: string[]): { args: string[]; input?: string } {
+  if (Buffer.byteLength(message) > LONGEST_ARGUMENT) return { args: ['-p', ...options], input: message }
+  // Claude would take words that begin with a dash for an option.
+  return { args: ['-p', message.startsWith('-') ? `\n${message}` : message, ...options] }
+}
+
+const sessionArguments = ({ persona, browserTools, resume, model }: ClaudeSession) => [
+  ...persona,
+  ...browserTools,
+  ...(resume ? ['--resume', resume] : []),
+  ...modelArguments(model),
+]
+
+const modelArguments = (model: string | null) => (model ? ['--model', model] : [])

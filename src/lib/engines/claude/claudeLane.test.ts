@@ -1,0 +1,134 @@
+import { expect, test, vi } from 'vitest'
+import { fakeClaude } from '../../../../test/fakes/claude/fakeClaude'
+import { enginesAtWork } from '../../../../test/support/enginesAtWork'
+import { processesOf } from '../../../../test/support/launch'
+
+const STOPPED = [{ type: 'result', result: '[stopped by user]', duration_ms: 0 }, 'end']
+
+test('a turn streams, ends once, and nothing that the person wrote is logged', async () => {
+  const claude = fakeClaude()
+  const { chat, project, telemetry } = enginesAtWork(claude.env)
+  const turn = chat({ message: 'uses a tool', openDocPath: '', model: 'claude-sonnet-5' })
+  await turn.over()
+  expect(turn.events()).toEqual([
+    { type: 'local_started', cwd: project },
+    expect.objectContaining({ type: 'system_init', model: 'claude-sonnet-5-5', cwd: project }),
+    {
+      type: 'assistant_blocks',
+      blocks: [{ type: 'tool_use', tool: 'Bash', input: { command: 'echo hi' }, id: 'toolu_1' }],
+    },
+    { type: 'tool_results', results: [{ type: 'tool_result', tool_use_id: 'toolu_1', content: 'hi' }] },
+    expect.objectContaining({ type: 'result', result: 'I ran it.', is_error: false }),
+    'end',
+  ])
+  const withDocument = chat({ message: 'my secret plan', openDocPath: `${project}/plan.md` })
+  await withDocument.over()
+  expect(claude.calls()[1]?.message).toMatch(/^<system-reminder>.*plan\.md" open in .*\n\nmy secret plan\n\n/)
+  expect(telemetry.map(({ kind, ok, hasOpenDoc }) => [kind, ok ?? hasOpenDoc])).toEqual([
+    ['turn_start', false],
+    ['turn_end', true],
+    ['turn_start', true],
+    ['turn_end', true],
+  ])
+  expect(JSON.stringify(telemetry)).not.toMatch(/secret|plan\.md/)
+})
+
+test.each([
+  ['was it blocked by an api error?', 'end', { ok: true }],
+  ['leaves a server running', 'end', { ok: true }],
+  ['writes in pieces', 'end', { ok: true }],
+  ['fails quietly', 'end', { error: 'API Error: 500 Internal server error', errorClass: 'service' }],
+  [
+    'is refused',
+    { error: 'Claude could not finish. Try again, or pick another model.' },
+    { errorDetail: 'API Error: 529 Overloaded', exitCode: 1 },
+  ],
+  [
+    'is signed out',
+    { error: expect.stringContaining('run claude auth login, then retry.') },
+    { terminal_reason: 'local_claude_not_ready', errorClass: 'auth' },
+  ],
+  [
+    'crashes',
+    { error: 'Claude could not finish. Try again, or pick another model.' },
+    { errorDetail: expect.stringContaining('TypeError'), exitCode: 1 },
+  ],
+])('how a turn ends when Claude %s', async (message, close, end) => {
+  const { chat } = enginesAtWork(fakeClaude().env)
+  const turn = chat({ message })
+  await turn.over()
+  expect(turn.events().at(-1)).toEqual(close)
+  expect(turn.ends()).toEqual([expect.objectContaining(end)])
+  if (message === 'writes in pieces') expect(turn.events()[1]).toMatchObject({ result: 'Grüße' })
+})
+
+test('a missing program is told as such', async () => {
+  const { chat } = enginesAtWork({ PATH: '/nowhere' })
+  const turn = chat({ message: 'hello' })
+  await turn.over()
+  expect(turn.events()).toEqual([
+    expect.objectContaining({ type: 'local_started' }),
+    { error: 'Claude could not finish. Install Claude in Settings, Local AI.' },
+  ])
+})
+
+test('a stop ends Claude with everything that it has started, also when nothing of it listens', async () => {
+  const claude = fakeClaude()
+  const { chat, ownership, page } = enginesAtWork(claude.env)
+  const turn = chat({ message: 'starts helpers' })
+  await turn.heard('system_init')
+  await vi.waitFor(() => expect(processesOf(claude.folder)).toHaveLength(3))
+  turn.stop('user')
+  expect(turn.ends(), 'on record at once').toEqual([
+    expect.objectContaining({ aborted: true, abortSource: 'user', errorClass: 'stopped' }),
+  ])
+  expect(ownership.state(page.id, 't1').active, 'and the chat free again').toBe(false)
+  await turn.over()
+  expect(turn.events().slice(-2)).toEqual(STOPPED)
+  await vi.waitFor(() => expect(processesOf(claude.folder)).toEqual([]))
+})
+
+test('a stop that comes before the process leaves it out', async () => {
+  const claude = fakeClaude()
+  const { chat } = enginesAtWork(claude.env)
+  const turn = chat({ message: 'hello' })
+  turn.stop('superseded')
+  await turn.over()
+  expect(turn.events()).toEqual(STOPPED)
+  expect(claude.calls()).toEqual([])
+})
+
+test('a folder that nobody approved is refused before anything begins', async () => {
+  const { chat, telemetry, ownership, page } = enginesAtWork(fakeClaude().env)
+  const turn = chat({ message: 'hello', cwd: '/etc' })
+  await turn.over()
+  expect(turn.events()).toEqual([{ error: 'Working directory is not an approved project folder.' }])
+  expect(telemetry).toEqual([])
+  expect(ownership.state(page.id, 't1').active).toBe(false)
+})
+
+test('messages reach Claude whatever they look like', async () => {
+  const claude = fakeClaude()
+  const { chat } = enginesAtWork(claude.env)
+  const long = `Read this: ${'ä'.repeat(200_000)}`
+  for (const message of ['--help me with this', long]) await chat({ message }).over()
+  expect(claude.calls().map(({ message }) => message?.split('\n\n<system-reminder>')[0])).toEqual([
+    '\n--help me with this',
+    long,
+  ])
+})
+
+test('a turn that only reads gets no tools, no session and no reminder', async () => {
+  const claude = fakeClaude()
+  const { chat } = enginesAtWork(claude.env)
+  const resume = '0f8fad5b-d9cb-469f-a165-70867728950e'
+  await chat({ message: 'look around', readOnly: true, resume }).over()
+  expect(claude.calls()[0]?.args).toEqual([
+    ...['-p', 'look around', '--output-format', 'stream-json', '--verbose', '--permission-mode', 'plan'],
+    ...['--tools', 'Read,Glob,Grep', '--strict-mcp-config', '--mcp-config', '{"mcpServers":{}}'],
+    ...['--setting-sources', '', '--disable-slash-commands', '--no-session-persistence'],
+  ])
+  const elsewhere = chat({ message: 'look around', readOnly: true, cwd: '' })
+  await elsewhere.over()
+  expect(elsewhere.events()).toEqual([{ error: 'Choose an available project on this Mac.' }])
+})

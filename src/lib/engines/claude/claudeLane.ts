@@ -1,0 +1,197 @@
+/**
+ * Chats on the Claude Code that is installed on this computer. A turn gets a process of its own, or, where that is
+ * switched on, the one that its chat keeps warm.
+ */
+import type { ClaudeAccountProfile, LocalChatStartPayload, Result } from '../../../types'
+import type { Chat } from '../../chat/chat'
+import type { TurnReply } from '../../chat/turnReply'
+import { sanitizeJsonText } from '../../process/sanitizeJsonText'
+import type { RequestRegistry } from '../../requests/requestRegistry'
+import type { RunningWork } from '../../requests/runningWork'
+import type { Page } from '../../security/pages'
+import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import { type ChatFolder, UNAPPROVED_FOLDER } from '../chatFolder'
+import type { EngineAccounts } from '../engineAccounts'
+import type { EnginePrograms } from '../engineProgram'
+import type { EngineSearch } from '../findEngine'
+import type { EngineLane } from '../lane'
+import { formatLocalEngineError } from '../localEngineError'
+import type { EngineNeighbours } from '../neighbours'
+import { withOpenDocContext } from '../openDocContext'
+import {
+  browserToolArguments,
+  type ClaudeSession,
+  oneShotArguments,
+  readOnlyArguments,
+  warmArguments,
+} from './claudeArguments'
+import type { ClaudeEnvironment } from './claudeEnvironment'
+import { startFailure } from './claudeFailures'
+import { normalizeChatModel } from './claudeModels'
+import { createClaudeOneShot } from './claudeOneShot'
+import { createWarmClaude, type WarmSettings } from './warmClaude'
+
+const ALREADY_ANSWERING = 'Local Claude is already running a turn.'
+
+export interface ClaudeLaneNeeds {
+  env: NodeJS.ProcessEnv
+  logTelemetry: LogTelemetry
+  chat: Pick<Chat, 'replyTo' | 'markTurnStart'>
+  requests: Pick<RequestRegistry, 'abortedRequests' | 'trackActiveRequest' | 'clearActiveRequest'>
+  runningWork: Pick<RunningWork, 'enter'>
+  programs: Pick<EnginePrograms, 'start'>
+  search: Pick<EngineSearch, 'findClaudeBinaryAsync'>
+  accounts: Pick<EngineAccounts<ClaudeAccountProfile>, 'activeProfile'>
+  environment: Pick<ClaudeEnvironment, 'claudeProcessEnv'>
+  chatFolder: ChatFolder
+  projectPaths: { safeProjectPathAsync(path: unknown): Promise<string | null> }
+  neighbours: EngineNeighbours
+}
+
+/** A turn whose settings are known, and that is on record. */
+interface ClaudeTurn {
+  reply: TurnReply
+  message: string
+  profile: ClaudeAccountProfile
+  settings: WarmSettings
+}
+
+export type ClaudeLane = ReturnType<typeof createClaudeLane>
+
+export function createClaudeLane(needs: ClaudeLaneNeeds) {
+  const { env, logTelemetry, chat, requests, search, accounts, environment, neighbours } = needs
+  const { chatFolder, projectPaths } = needs
+  const isWarmOn = /^(?:1|true|yes|on)$/i.test(env.TARQUEN_WARM_LOCAL ?? '')
+  const runOnce = createClaudeOneShot(needs)
+  const warm = createWarmClaude(needs)
+
+  /** What every process needs that may change files. */
+  async function launchFor(profile: ClaudeAccountProfile, settings: WarmSettings, browserTools: string[]) {
+    const session: ClaudeSession = {
+      ...settings,
+      persona: await neighbours.apps.activeAppProfileClaudeArgs(),
+      browserTools,
+    }
+    const [command, processEnv] = await programFor(profile)
+    return { command, env: processEnv, session }
+  }
+
+  const programFor = (profile: ClaudeAccountProfile) =>
+    Promise.all([search.findClaudeBinaryAsync(), environment.claudeProcessEnv(profile)])
+
+  /** Without the browser beside the chat Claude still does the rest. */
+  const browserToolsFor = (threadId: string): Promise<string[]> =>
+    neighbours.browser.agentBrowserMcpServers(threadId, 'claude').then(browserToolArguments, () => [])
+
+  async function startLocalChat(start: LocalChatStartPayload, page: Page): Promise<void> {
+    const { requestId } = start
+    const threadId = start.threadId || 'default'
+    const reply = chat.replyTo({ page, requestId, threadId }, 'claude')
+    const cwd = await chatFolder(start.cwd)
+    if (cwd === null) return reply.fail(UNAPPROVED_FOLDER)
+
+    const openDoc = sanitizeJsonText(start.openDocPath)
+    const message = withOpenDocContext(sanitizeJsonText(start.message), openDoc)
+    const resume = sanitizeClaudeResume(start.resume)
+    const profile = await accounts.activeProfile()
+    const model = normalizeChatModel(start.model) ?? normalizeChatModel(env.TARQUEN_CHAT_MODEL)
+    chat.markTurnStart(requestId, {
+      backend: 'claude',
+      threadId,
+      messageLen: message.length,
+      resumed: resume !== null,
+      claudeProfileId: profile.id,
+      hasOpenDoc: openDoc.trim() !== '',
+    })
+
+    const turn = { reply, message, profile, settings: { cwd, resume, profileId: profile.id, model } }
+    const begin = start.readOnly === true ? startReadOnly : isWarmOn ? startWarm : startOneShot
+    await begin(turn).catch(error => {
+      const { error: line, facts } = startFailure(error)
+      reply.fail(line, facts)
+    })
+  }
+
+  async function startReadOnly({ reply, message, profile, settings }: ClaudeTurn): Promise<void> {
+    const project = await projectPaths.safeProjectPathAsync(settings.cwd)
+    if (!project) return reply.fail('Choose an available project on this Mac.')
+    const [command, processEnv] = await programFor(profile)
+    const args = readOnlyArguments(message, settings.model)
+    runOnce(reply, { command, ...args, cwd: project, env: processEnv })
+  }
+
+  async function startOneShot({ reply, message, profile, settings }: ClaudeTurn): Promise<void> {
+    const browserTools = await browserToolsFor(reply.threadId)
+    const { session, ...launch } = await launchFor(profile, settings, browserTools)
+    runOnce(reply, { ...launch, ...oneShotArguments(message, session), cwd: settings.cwd })
+  }
+
+  async function startWarm({ reply, message, profile, settings }: ClaudeTurn): Promise<void> {
+    const { requestId, threadId } = reply
+    if (warm.isAnswering(threadId)) return reply.fail(ALREADY_ANSWERING, { busy: true })
+    if (!warm.canServe(threadId, settings)) {
+      const browserTools = await browserToolsFor(threadId)
+      const { session, ...launch } = await launchFor(profile, settings, browserTools)
+      const args = warmArguments(session)
+      warm.spawnWarm(threadId, { ...launch, args, settings, hasBrowserTools: true })
+      reply.tell({ type: 'local_started', cwd: settings.cwd })
+    }
+    // The process stays for the next message.
+    if (requests.abortedRequests.delete(requestId)) return reply.stopped()
+    warm.answer(threadId, reply, message)
+  }
+
+  /** A Claude session id, or null. */
+  function sanitizeClaudeResume(value: unknown): string | null {
+    const resume = typeof value === 'string' ? value.trim() : ''
+    if (/^[\da-f]{8}-[\da-f]{4}-[1-5][\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/i.test(resume)) return resume
+    if (resume) {
+      logTelemetry('local_claude_resume_ignored', {
+        reason: 'invalid_resume_value',
+        resumePreview: resume.slice(0, 80),
+      })
+    }
+    return null
+  }
+
+  const lane = {
+    name: 'claude',
+    starts: { startLocalChat },
+    stop: warm.stop,
+    steer: warm.steer,
+  } satisfies EngineLane
+
+  return {
+    lane,
+    /** The person's Claude account has changed. */
+    stopAllWarm: warm.stopAllWarm,
+
+    /** Starts a chat's warm process before its first message. */
+    async prewarmLocalClaude(next: {
+      threadId?: string
+      cwd?: string
+      resume?: string
+    }): Promise<Result<{ warm?: boolean; skipped?: string }>> {
+      if (!isWarmOn) return { ok: true, skipped: 'disabled' }
+      const threadId = next.threadId || 'default'
+      const cwd = await chatFolder(next.cwd)
+      if (cwd === null) return { ok: false, warm: false, error: UNAPPROVED_FOLDER }
+      const resume = sanitizeClaudeResume(next.resume)
+      try {
+        const profile = await accounts.activeProfile()
+        const model = normalizeChatModel(env.TARQUEN_CHAT_MODEL)
+        const settings = { cwd, resume, profileId: profile.id, model }
+        const { session, ...launch } = await launchFor(profile, settings, [])
+        // A turn may have begun meanwhile.
+        if (warm.isWarm(threadId, settings)) return { ok: true, warm: true }
+        if (warm.isAnswering(threadId)) return { ok: false, warm: false, error: ALREADY_ANSWERING }
+        const args = warmArguments(session)
+        warm.spawnWarm(threadId, { ...launch, args, settings, hasBrowserTools: false })
+        logTelemetry('local_claude_prewarm', { threadId, cwd })
+        return { ok: true, warm: false }
+      } catch (error) {
+        return { ok: false, warm: false, error: formatLocalEngineError('claude', error) }
+      }
+    },
+  }
+}

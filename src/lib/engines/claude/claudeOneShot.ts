@@ -1,0 +1,59 @@
+/** One Claude Code process for one turn. */
+import type { ResultEvent } from '../../../types'
+import type { TurnReply } from '../../chat/turnReply'
+import type { RequestRegistry } from '../../requests/requestRegistry'
+import type { EngineProgramOptions, EnginePrograms } from '../engineProgram'
+import { normalizeClaudeEvent } from './claudeEvents'
+import {
+  type ClaudeFailure,
+  exitFailure,
+  isClaudeResultError,
+  resultError,
+  startFailure,
+} from './claudeFailures'
+
+export interface ClaudeOneShotNeeds {
+  programs: Pick<EnginePrograms, 'start'>
+  requests: Pick<RequestRegistry, 'abortedRequests' | 'trackActiveRequest' | 'clearActiveRequest'>
+}
+
+export interface ClaudeLaunch extends Omit<EngineProgramOptions, 'onMessage'> {
+  command: string
+  args: string[]
+}
+
+/** Settles when the turn has ended; the window has heard everything then. Never fails. */
+export function createClaudeOneShot({ programs, requests }: ClaudeOneShotNeeds) {
+  return async (reply: TurnReply, { command, args, ...options }: ClaudeLaunch): Promise<void> => {
+    const { requestId } = reply
+    const { abortedRequests, trackActiveRequest, clearActiveRequest } = requests
+    if (abortedRequests.delete(requestId)) return reply.stopped()
+
+    let exitCode: number | null = null
+    let errored: ResultEvent | undefined
+    let failure: ClaudeFailure | undefined
+
+    function onMessage(message: unknown) {
+      const event = normalizeClaudeEvent(message)
+      if (!event) return
+      if (event.type === 'result') errored = isClaudeResultError(event) ? event : undefined
+      reply.tell(event)
+    }
+
+    reply.tell({ type: 'local_started', cwd: options.cwd })
+    try {
+      const program = trackActiveRequest(requestId, programs.start(command, args, { ...options, onMessage }))
+      exitCode = await program.exit
+      // Claude tells what its model service refused as an answer, and nothing as an error of its own.
+      if (exitCode !== 0) failure = exitFailure(exitCode, program.complaint() || errored?.result || '')
+    } catch (error) {
+      failure = startFailure(error)
+    }
+    clearActiveRequest(requestId)
+
+    if (abortedRequests.delete(requestId)) reply.stopped({ exitCode })
+    else if (failure) reply.fail(failure.error, failure.facts)
+    else if (errored) reply.end({ error: resultError(errored), exitCode })
+    else reply.end({ ok: true, exitCode })
+  }
+}

@@ -1,0 +1,173 @@
+/**
+ * Claude Code processes that stay for their chat's next message, one for each chat at most. Between two turns a process
+ * may go on printing; nobody hears of that.
+ */
+import { setTimeout as pause } from 'node:timers/promises'
+import type { TurnAddress, TurnReply } from '../../chat/turnReply'
+import type { RequestRegistry } from '../../requests/requestRegistry'
+import type { RunningWork } from '../../requests/runningWork'
+import type { EngineProgram, EnginePrograms } from '../engineProgram'
+import { messageOf } from '../localEngineError'
+import { userFrame } from './claudeArguments'
+import { normalizeClaudeEvent } from './claudeEvents'
+import { exitFailure, isClaudeResultError, resultError, startFailure } from './claudeFailures'
+
+const LAST_WORDS_MS = 1000
+
+/** What a process was started for; with any of it changed, the chat needs another one. */
+export interface WarmSettings {
+  cwd: string
+  resume: string | null
+  profileId: string
+  model: string | null
+}
+
+export interface WarmLaunch {
+  settings: WarmSettings
+  command: string
+  args: string[]
+  env: NodeJS.ProcessEnv
+  /** It can work in the browser beside the chat, as every turn needs it. */
+  hasBrowserTools: boolean
+}
+
+interface WarmProcess extends Pick<WarmLaunch, 'settings' | 'hasBrowserTools'> {
+  program: EngineProgram
+  /** As Claude named it; from then on the window asks for this session. */
+  sessionId?: unknown
+  /** The turn that it is answering. */
+  turn: TurnReply | null
+}
+
+export interface WarmClaudeNeeds {
+  programs: Pick<EnginePrograms, 'start'>
+  requests: Pick<RequestRegistry, 'abortedRequests'>
+  runningWork: Pick<RunningWork, 'enter'>
+}
+
+export type WarmClaude = ReturnType<typeof createWarmClaude>
+
+export function createWarmClaude({ programs, requests, runningWork }: WarmClaudeNeeds) {
+  /** By thread key. */
+  const warmProcesses = new Map<string, WarmProcess>()
+
+  const serving = (requestId: string) =>
+    [...warmProcesses].find(([, { turn }]) => turn?.requestId === requestId)
+
+  function stopWarm(threadKey: string): void {
+    warmProcesses.get(threadKey)?.program.destroy()
+    warmProcesses.delete(threadKey)
+  }
+
+  function stopAllWarm(): void {
+    for (const threadKey of [...warmProcesses.keys()]) stopWarm(threadKey)
+  }
+
+  function hear(threadKey: string, warm: WarmProcess, message: unknown): void {
+    const event = normalizeClaudeEvent(message)
+    if (!event) return
+    if (event.type === 'system_init' || event.type === 'result') warm.sessionId = event.session_id
+    const { turn } = warm
+    turn?.tell(event)
+    if (!turn || event.type !== 'result') return
+    warm.turn = null
+    const failed = isClaudeResultError(event)
+    turn.end(failed ? { error: resultError(event) } : { ok: true })
+    if (failed && warmProcesses.get(threadKey) === warm) stopWarm(threadKey)
+  }
+
+  /** The process has gone, or never came. */
+  async function watchEnd(threadKey: string, warm: WarmProcess): Promise<void> {
+    const failure = await warm.program.exit.then(
+      exitCode => (exitCode === 0 ? null : exitFailure(exitCode, warm.program.complaint())),
+      startFailure,
+    )
+    if (warmProcesses.get(threadKey) === warm) warmProcesses.delete(threadKey)
+    const { turn } = warm
+    warm.turn = null
+    if (failure) turn?.fail(failure.error, failure.facts)
+    else turn?.end({ ok: true })
+  }
+
+  runningWork.enter('warmClaude', { serves: requestId => serving(requestId) !== undefined, end: stopAllWarm })
+
+  return {
+    stopWarm,
+    /** The person's account has changed, or the application ends. */
+    stopAllWarm,
+
+    isAnswering: (threadKey: string): boolean => Boolean(warmProcesses.get(threadKey)?.turn),
+
+    /** Whether the chat has a process for this folder and session. */
+    isWarm(threadKey: string, { cwd, resume }: Pick<WarmSettings, 'cwd' | 'resume'>): boolean {
+      const warm = warmProcesses.get(threadKey)
+      return warm !== undefined && warm.settings.cwd === cwd && isSession(warm, resume)
+    },
+
+    /** Whether the chat's process can take a turn with these settings. */
+    canServe(threadKey: string, settings: WarmSettings): boolean {
+      const warm = warmProcesses.get(threadKey)
+      return (
+        warm?.hasBrowserTools === true &&
+        warm.settings.cwd === settings.cwd &&
+        warm.settings.profileId === settings.profileId &&
+        warm.settings.model === settings.model &&
+        isSession(warm, settings.resume)
+      )
+    },
+
+    /** Starts a process in place of the chat's old one. Throws when the system refuses it at once. */
+    spawnWarm(threadKey: string, { command, args, env, settings, hasBrowserTools }: WarmLaunch): void {
+      stopWarm(threadKey)
+      const program = programs.start(command, args, {
+        cwd: settings.cwd,
+        env,
+        input: 'open',
+        onMessage: message => hear(threadKey, warm, message),
+      })
+      const warm: WarmProcess = { program, settings, hasBrowserTools, turn: null }
+      warmProcesses.set(threadKey, warm)
+      watchEnd(threadKey, warm)
+    },
+
+    /** Hands the chat's process the message of a turn, and the turn with it. */
+    async answer(threadKey: string, turn: TurnReply, message: string): Promise<void> {
+      const warm = warmProcesses.get(threadKey)!
+      warm.turn = turn
+      try {
+        await warm.program.write(userFrame(message))
+      } catch (error) {
+        // A process that has gone tells more by its end than by this.
+        await pause(LAST_WORDS_MS)
+        if (warm.turn !== turn) return
+        warm.turn = null
+        turn.fail(`write failed: ${messageOf(error)}`)
+        if (warmProcesses.get(threadKey) === warm) stopWarm(threadKey)
+      }
+    },
+
+    stop(requestId: string): void {
+      const [threadKey, warm] = serving(requestId) ?? []
+      if (!threadKey || !warm?.turn) return
+      const { turn } = warm
+      // Its exit has nothing to tell any more.
+      warm.turn = null
+      turn.stopped()
+      requests.abortedRequests.delete(requestId)
+      stopWarm(threadKey)
+    },
+
+    steer({ page, requestId, threadId }: TurnAddress, text: string): Promise<boolean> {
+      const warm = warmProcesses.get(threadId)
+      const isItsTurn = warm?.turn?.requestId === requestId && warm.turn.page === page
+      if (!isItsTurn || warm.program.closed) return Promise.resolve(false)
+      return warm.program.write(userFrame(text)).then(
+        () => true,
+        () => false,
+      )
+    },
+  }
+}
+
+const isSession = ({ settings, sessionId }: WarmProcess, resume: string | null) =>
+  resume === settings.resume || resume === sessionId

@@ -1,0 +1,121 @@
+/**
+ * A coding engine's program. It starts programs of its own and may not listen when it is told to end, so it leads a
+ * process group: ending it ends all of them, by force when asking doesn't help.
+ */
+import { spawn } from 'node:child_process'
+import { setTimeout as pause } from 'node:timers/promises'
+import { readJsonLines } from './jsonLines'
+import { processesBelow } from './processTree'
+
+/** A window waits 4 seconds for the answer to its stop. */
+const GRACE_MS = 3000
+
+/** Programs that the engine left running may hold its output open. */
+const LAST_OUTPUT_MS = 500
+
+/** An engine that goes on complaining for days must not fill the memory. */
+const LONGEST_COMPLAINT = 10_000
+
+export interface EngineProgramOptions {
+  cwd: string
+  env: NodeJS.ProcessEnv
+  /** Its whole standard input, or `open` for what is written later; without it there is none. */
+  input?: string | 'open'
+  /** Gets the value of each JSON line that it prints; lines that are none are left out. */
+  onMessage: (message: unknown) => void
+}
+
+export interface EngineProgram {
+  readonly pid: number | undefined
+  /** Its exit code, null when a signal ended it. Fails when it couldn't be started. */
+  readonly exit: Promise<number | null>
+  readonly closed: boolean
+  /** The beginning of what it printed as errors. */
+  complaint(): string
+  /** Fails when the program doesn't take it any more. */
+  write(message: unknown): Promise<void>
+  /** Tells it to end, and sees to it that it does. */
+  destroy(): void
+}
+
+export type EnginePrograms = ReturnType<typeof createEnginePrograms>
+
+export function createEnginePrograms({ graceMs = GRACE_MS } = {}) {
+  const ending = new Set<Promise<unknown>>()
+
+  return {
+    /** Throws what the system refuses at once, such as arguments that are too long. */
+    start(command: string, args: string[], options: EngineProgramOptions): EngineProgram {
+      const { cwd, env, input, onMessage } = options
+      const child = spawn(command, args, {
+        cwd,
+        env,
+        detached: true,
+        stdio: [input === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
+      })
+      const { pid, stdin, stdout, stderr } = child
+      let closed = false
+      let end: Promise<unknown> | undefined
+      let complaint = ''
+
+      readJsonLines(stdout!, onMessage)
+      stderr!.setEncoding('utf8').on('data', (text: string) => {
+        if (complaint.length < LONGEST_COMPLAINT) complaint += text
+      })
+      // Whoever writes hears of the failure itself.
+      stdin?.on('error', () => {})
+      if (input !== undefined && input !== 'open') stdin!.end(input)
+
+      const exit = new Promise<number | null>((resolve, reject) => {
+        child.on('error', reject)
+        child.on('close', resolve)
+        // After a long block of this process there is still output to read when the time is up.
+        child.on('exit', code => setTimeout(() => setImmediate(resolve, code), LAST_OUTPUT_MS))
+      }).finally(() => {
+        closed = true
+        stdout!.destroy()
+        stderr!.destroy()
+      })
+
+      return {
+        pid,
+        exit,
+        get closed() {
+          return closed
+        },
+        complaint: () => complaint.trim(),
+        write: message =>
+          new Promise((resolve, reject) =>
+            stdin!.write(`${JSON.stringify(message)}\n`, error => (error ? reject(error) : resolve())),
+          ),
+        destroy() {
+          if (end || !pid) return
+          end = endGroup(pid, graceMs).finally(() => ending.delete(end!))
+          ending.add(end)
+        },
+      }
+    },
+
+    /** Before a quit: settles when every program that was told to end has ended. */
+    allEnded: (): Promise<unknown> => Promise.all(ending),
+  }
+}
+
+async function endGroup(leader: number, graceMs: number): Promise<void> {
+  signal(-leader, 'SIGTERM')
+  const forceAt = Date.now() + graceMs
+  while (signal(-leader, 0) && Date.now() < forceAt) await pause(20)
+  if (!signal(-leader, 0)) return
+  // The engine's tools may lead groups of their own.
+  for (const pid of await processesBelow(leader)) signal(pid, 'SIGKILL')
+  signal(-leader, 'SIGKILL')
+}
+
+/** Whether there was anybody to receive it. A negative id names a group. */
+function signal(pid: number, name: NodeJS.Signals | 0): boolean {
+  try {
+    return process.kill(pid, name)
+  } catch {
+    return false
+  }
+}

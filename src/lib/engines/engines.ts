@@ -1,0 +1,56 @@
+import type { Account } from '../account/account'
+import type { Chat } from '../chat/chat'
+import type { Settings } from '../core/settings'
+import type { FileAccess } from '../fileAccess/fileAccess'
+import type { FileQueue } from '../files/fileQueue'
+import type { AgentPathEnv } from '../process/agentPathEnv'
+import { createExecutableSearch } from '../process/findExecutable'
+import type { RunProcessCapture } from '../process/runProcessCapture'
+import type { ProjectPaths } from '../projects/projectPaths'
+import type { RequestRegistry } from '../requests/requestRegistry'
+import type { RunningWork } from '../requests/runningWork'
+import type { LogTelemetry } from '../telemetry/telemetryLog'
+import { createChatFolder } from './chatFolder'
+import { createClaude } from './claude/claude'
+import { createEnginePrograms } from './engineProgram'
+import { createEngineSearch } from './findEngine'
+import type { EngineNeighbours } from './neighbours'
+
+export interface EnginesNeeds {
+  home: string
+  env: NodeJS.ProcessEnv
+  /** The folder that holds the application's code. */
+  appFolder: string
+  /** Only a packaged application has one. */
+  resourcesFolder?: string
+  settings: Pick<Settings, 'backendUrl'>
+  logTelemetry: LogTelemetry
+  queueFileOperation: FileQueue['queueFileOperation']
+  agentPathEnv: AgentPathEnv
+  runProcessCapture: RunProcessCapture
+  chat: Chat
+  requests: RequestRegistry
+  runningWork: RunningWork
+  account: Pick<Account, 'loadNuvroCredsAsync' | 'defaultConfigCwdAsync'>
+  fileAccess: Pick<FileAccess, 'isAuthorizedChatCwdAsync'>
+  projectPaths: Pick<ProjectPaths, 'safeProjectPathAsync'>
+  neighbours: EngineNeighbours
+}
+
+/** What each engine on this computer gets to work with. */
+export type EngineTools = EnginesNeeds & ReturnType<typeof toolsFor>
+
+export type Engines = ReturnType<typeof createEngines>
+
+/** The coding engines. A new one is one entry here, and another in `lanes`. */
+export function createEngines(needs: EnginesNeeds) {
+  const tools = toolsFor(needs)
+  const claude = createClaude({ ...needs, ...tools })
+  return { ...tools, claude, lanes: [claude.lane] }
+}
+
+const toolsFor = ({ agentPathEnv, account, fileAccess, ...needs }: EnginesNeeds) => ({
+  programs: createEnginePrograms(),
+  search: createEngineSearch({ ...needs, findExecutableOnPathAsync: createExecutableSearch(agentPathEnv) }),
+  chatFolder: createChatFolder({ ...account, ...fileAccess }),
+})

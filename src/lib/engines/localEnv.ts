@@ -1,0 +1,52 @@
+/** Settings from the environment, else from the `.env` files in the application's own folder. */
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { parseDotenv } from '../process/parseDotenv'
+
+const LOCAL_ENV_CACHE_MS = 5000
+
+type Values = Record<string, string>
+
+export interface LocalEnvNeeds {
+  appFolder: string
+  env: NodeJS.ProcessEnv
+  now?: () => number
+}
+
+export function createLocalEnv({ appFolder, env, now = Date.now }: LocalEnvNeeds) {
+  let known: { values: Values; loadedAt: number } | undefined
+  let reading: Promise<Values> | undefined
+
+  const isFresh = () => known !== undefined && now() - known.loadedAt < LOCAL_ENV_CACHE_MS
+
+  async function readAgain(): Promise<Values> {
+    const [shared, own] = await Promise.all(
+      ['.env', '.env.local'].map(name => valuesIn(join(appFolder, name))),
+    )
+    known = { values: { ...shared, ...own }, loadedAt: now() }
+    return known.values
+  }
+
+  async function loadLocalEnvFiles(): Promise<Values> {
+    if (known && isFresh()) return { ...known.values }
+    reading ??= readAgain().finally(() => {
+      reading = undefined
+    })
+    return { ...(await reading) }
+  }
+
+  return {
+    loadLocalEnvFiles,
+    localEnvValueAsync: async (key: string): Promise<string> =>
+      env[key] || ((await loadLocalEnvFiles())[key] ?? ''),
+
+    /** For callers that can't wait: what is known now. The next call knows what the files say. */
+    localEnvValue(key: string): string {
+      if (env[key]) return env[key]
+      if (!isFresh()) loadLocalEnvFiles()
+      return known?.values[key] ?? ''
+    },
+  }
+}
+
+const valuesIn = (file: string) => readFile(file, 'utf8').then(parseDotenv, (): Values => ({}))

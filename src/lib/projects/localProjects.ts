@@ -1,0 +1,77 @@
+/** Adds folders of this computer to the project list, and takes projects out of it again. */
+import type { Project } from '../../types'
+import type { FileAccess } from '../fileAccess/fileAccess'
+import type { ProjectSetup } from '../projectSetup/projectSetup'
+import type { ApprovedPaths } from '../security/approvedPaths'
+import type { FolderAccess } from './folderAccess'
+import type { ProjectsNeighbours } from './neighbours'
+import type { ProjectList } from './projectList'
+import { folderOf, resolveProjectDirectoryAsync } from './projectPaths'
+import { createLocalProject } from './projectRows'
+import { bothPathsOf, withdrawReadRoots } from './readApprovals'
+
+export interface LocalProjectsNeeds {
+  projectList: Pick<ProjectList, 'hasProject' | 'writeProjects'>
+  approved: ApprovedPaths
+  approveReadRoot: FileAccess['approveReadRoot']
+  ensureBundledNuvroProjectSetup: ProjectSetup['ensureBundledNuvroProjectSetup']
+  readFolderAccessStore: FolderAccess['readFolderAccessStore']
+  neighbours: Pick<ProjectsNeighbours, 'feed'>
+  now?: () => number
+}
+
+export function createLocalProjects(needs: LocalProjectsNeeds) {
+  const { projectList, approved, approveReadRoot, neighbours, now = Date.now } = needs
+
+  /** The project that works in this folder, whichever way its path is written. */
+  async function findLocalProject(folder: string, projects: Project[]): Promise<Project | undefined> {
+    const matches = await Promise.all(
+      projects.map(({ kind, path }) => kind !== 'cloud' && approved.sameProjectPathAsync(path, folder)),
+    )
+    return projects[matches.indexOf(true)]
+  }
+
+  /** What only these projects kept open is closed again. */
+  async function withdrawApprovals(removed: Project[], kept: Project[]): Promise<void> {
+    const { grants } = await needs.readFolderAccessStore()
+    const pathsOf = (rows: { path?: string }[]) =>
+      Promise.all(rows.flatMap(row => folderOf(row) ?? []).map(folder => bothPathsOf(folder, approved)))
+    const held = (await pathsOf([...kept, ...grants])).flat()
+    const closed = (await pathsOf(removed)).filter(paths => !paths.some(path => held.includes(path)))
+    await withdrawReadRoots(closed.flat(), approved)
+  }
+
+  return {
+    findLocalProject,
+
+    /**
+     * Makes the folder a project and the first in the list; one that is known already stays the same project. Null
+     * when there is no such folder.
+     */
+    async upsertLocalProjectPathAsync(path: unknown): Promise<Project | null> {
+      const folder = await resolveProjectDirectoryAsync(path)
+      if (!folder) return null
+      await needs.ensureBundledNuvroProjectSetup(folder)
+      await approveReadRoot(folder)
+      const added = createLocalProject(folder, now())
+      const [project] = await projectList.writeProjects(async projects => {
+        const known = await findLocalProject(folder, projects)
+        const first = known ? { ...known, path: folder } : added
+        return [first, ...projects.filter(other => other !== known)]
+      })
+      if (project!.id === added.id) neighbours.feed.setupNew(folder).catch(() => {})
+      return project!
+    },
+
+    /** The folder and the project's chats stay where they are. */
+    async removeProject(id: string): Promise<void> {
+      if (!(await projectList.hasProject(id))) return
+      let removed: Project[] = []
+      const kept = await projectList.writeProjects(projects => {
+        removed = projects.filter(project => project.id === id)
+        return projects.filter(project => project.id !== id)
+      })
+      await withdrawApprovals(removed, kept)
+    },
+  }
+}

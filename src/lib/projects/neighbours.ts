@@ -1,0 +1,74 @@
+/**
+ * What projects ask of other areas. As long as an area isn't there, its entry of `noNeighbours` answers that nothing is
+ * known or nothing is to be done; the main entry replaces the entry when the area exists.
+ */
+import type { HomePlayerStatus, LocalModelFit, Result } from '../../types'
+
+export interface ProjectsNeighbours {
+  cloudFolders: {
+    /** Looks again which projects are kept in step with a cloud computer. */
+    refresh(): Promise<unknown>
+  }
+  feed: {
+    /** Gives a new project its team and its first cards, while the person watches. */
+    setupNew(projectPath: string): Promise<unknown>
+  }
+  tasks: {
+    /** Folders below which a project's tasks may be read before it is in the list. */
+    taskDiscoveryRoots(): string[]
+  }
+  folderSearch: {
+    /** The path when it was offered to the person since the start, else null. */
+    suggested(path: string): string | null
+    /** Whether the folder is never to be offered. */
+    shouldSkipPath(path: string, home: string): boolean
+  }
+  members: {
+    ensureMemberTickWatchesForProject(projectPath: string): Promise<unknown>
+    /** The member's run in this application, or null. */
+    activeMemberLoopFor(projectPath: string, slug: string): object | null
+    activeMemberOperateFor(projectPath: string, slug: string): object | null
+    /** Throws what it refuses. */
+    rename(projectPath: string, slug: string, name: string): Promise<Result<{ slug: string; name: string }>>
+  }
+  google: {
+    /** Makes the project the one for which a page uses Google, once the person's right to it is verified. */
+    bind(pageId: number, projectId: string): Promise<GoogleBinding>
+  }
+  homePlayer: {
+    localHomeFit(): Promise<Pick<LocalModelFit, 'compatible' | 'reasons'>>
+    status(): Promise<HomePlayerStatus>
+    /** Starts the set-up of the on-device model, or joins the one that runs. */
+    sign(): Promise<HomePlayerStatus>
+    /** The status with the number of answers that were finished here. */
+    homeStatusWithJobs(status: HomePlayerStatus): Promise<HomePlayerStatus>
+  }
+}
+
+/** `session` is the sign-in that was verified. */
+export type GoogleBinding = Result<{ projectId?: string; businessId?: string; session?: unknown }>
+
+export const noNeighbours: ProjectsNeighbours = {
+  cloudFolders: { refresh: async () => {} },
+  feed: { setupNew: async () => {} },
+  tasks: { taskDiscoveryRoots: () => [] },
+  folderSearch: { suggested: () => null, shouldSkipPath: () => true },
+  members: {
+    ensureMemberTickWatchesForProject: async () => {},
+    activeMemberLoopFor: () => null,
+    activeMemberOperateFor: () => null,
+    rename: async () => {
+      throw new Error('Teammates are not available yet.')
+    },
+  },
+  google: { bind: async () => ({ ok: false, error: 'Google accounts are not available yet.' }) },
+  homePlayer: {
+    localHomeFit: async () => ({
+      compatible: false,
+      reasons: [{ code: 'unavailable', message: 'The on-device teammate is not available yet.' }],
+    }),
+    status: async () => ({ state: 'unsupported' }),
+    sign: async () => ({ state: 'unsupported' }),
+    homeStatusWithJobs: async status => status,
+  },
+}

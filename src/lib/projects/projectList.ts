@@ -1,0 +1,107 @@
+/**
+ * The list of the person's projects. Everybody in the main process asks for it all the time, so it is read from the disk
+ * once a second at most, and every reader gets rows of their own.
+ */
+import { join } from 'node:path'
+import type { Project } from '../../types'
+import { isRecord } from '../core/json'
+import type { QueueFileOperation } from '../files/fileQueue'
+import { createJsonFile } from './jsonFile'
+import type { ProjectsNeighbours } from './neighbours'
+import { labelOf } from './projectRows'
+
+const FRESH_MS = 1000
+const LONGEST_NAME = 200
+
+export interface ProjectListNeeds {
+  dataFolder: string
+  queueFileOperation: QueueFileOperation
+  neighbours: Pick<ProjectsNeighbours, 'cloudFolders'>
+  now?: () => number
+}
+
+export type ProjectList = ReturnType<typeof createProjectList>
+
+export function createProjectList(needs: ProjectListNeeds) {
+  const { dataFolder, queueFileOperation, neighbours, now = Date.now } = needs
+  const file = createJsonFile<Project[]>({
+    file: join(dataFolder, 'projects.json'),
+    empty: [],
+    valueIn: json => (Array.isArray(json) ? normalizeProjectsList(json) : undefined),
+    queueFileOperation,
+    now,
+  })
+  let projectsFileCache: { list: Promise<Project[]>; loadedAt: number } | undefined
+
+  function remember(list: Promise<Project[]>): Promise<Project[]> {
+    // Whoever waits for the list hears why it can't be had; perhaps nobody does.
+    list.catch(ignored)
+    projectsFileCache = { list, loadedAt: now() }
+    return list
+  }
+
+  /** For the person, who must hear of a list that can't be read: it is something else than having no projects. */
+  async function listProjects(): Promise<Project[]> {
+    const known = projectsFileCache
+    const isFresh = known !== undefined && now() - known.loadedAt < FRESH_MS
+    return cloneProjectList(await (isFresh ? known.list : remember(file.read())))
+  }
+
+  /**
+   * Changes the list as it is when the changes before this one are done, and answers the new one. Whoever reads
+   * meanwhile waits for it, so `change` itself must not read. A list that can't be read is set aside and begun anew:
+   * who doesn't add a project looks first whether there is one to change.
+   */
+  async function writeProjects(
+    change: (projects: Project[]) => Project[] | Promise<Project[]>,
+  ): Promise<Project[]> {
+    const written = file.change(change)
+    remember(written.catch(file.read))
+    const projects = cloneProjectList(await written)
+    neighbours.cloudFolders.refresh().catch(ignored)
+    return projects
+  }
+
+  const hasProject = async (id: string): Promise<boolean> =>
+    (await listProjects()).some(project => project.id === id)
+
+  return {
+    listProjects,
+    hasProject,
+    writeProjects,
+
+    /** For checks, which refuse what isn't listed: a list that can't be read has nothing in it. */
+    readProjectsAsync: (): Promise<Project[]> => listProjects().catch(() => []),
+
+    /** Puts the named projects first, in this order. */
+    async reorderProjectsByIdAsync(ids: unknown): Promise<Project[]> {
+      const before = await listProjects()
+      if (!Array.isArray(ids)) return before
+      return writeProjects(projects => {
+        const chosen = ids.flatMap(id => projects.find(project => project.id === id) ?? [])
+        return [...new Set([...chosen, ...projects])]
+      })
+    },
+
+    /** False when there is no such project. An empty name keeps the old one. */
+    async renameProject(id: string, name: unknown): Promise<boolean> {
+      if (!(await hasProject(id))) return false
+      const label = labelOf(name, LONGEST_NAME)
+      await writeProjects(projects =>
+        projects.map(project => (project.id === id ? { ...project, name: label || project.name } : project)),
+      )
+      return true
+    },
+  }
+}
+
+/** What a row holds besides the fields of this release is kept. */
+export const normalizeProjectsList = (value: unknown): Project[] =>
+  Array.isArray(value)
+    ? value.filter(isRecord).map(row => ({ ...row, kind: row.kind || 'local' }) as Project)
+    : []
+
+/** Records inside a row stay shared: they are replaced, never changed. */
+const cloneProjectList = (projects: Project[]): Project[] => projects.map(project => ({ ...project }))
+
+const ignored = () => {}

@@ -1,0 +1,61 @@
+/**
+ * Pages name the folder of a project by its path with almost every request. Nothing acts on such a path before one of
+ * these has let it through.
+ */
+import { isAbsolute, relative, resolve } from 'node:path'
+import type { Project } from '../../types'
+import { isDirectoryAsync } from '../core/isDirectory'
+import { taskProjectionPath } from '../taskProjection/taskProjection'
+import { pathExistsAsync } from './fileProbes'
+import type { ProjectsNeighbours } from './neighbours'
+
+export interface ProjectPathsNeeds {
+  readProjectsAsync: () => Promise<Project[]>
+  neighbours: Pick<ProjectsNeighbours, 'tasks'>
+}
+
+export type ProjectPaths = ReturnType<typeof createProjectPaths>
+
+export function createProjectPaths({ readProjectsAsync, neighbours }: ProjectPathsNeeds) {
+  /**
+   * The folder of a project that the person has added, or null. It has to be named as it was added: no link is
+   * followed and no folder below it passes.
+   */
+  async function safeProjectPathAsync(path: unknown): Promise<string | null> {
+    const folder = await resolveProjectDirectoryAsync(path)
+    if (!folder) return null
+    const projects = await readProjectsAsync()
+    return projects.some(project => folderOf(project) === folder) ? folder : null
+  }
+
+  async function discoveredProjectPath(path: unknown): Promise<string | null> {
+    const folder = await resolveProjectDirectoryAsync(path)
+    const isNear = folder && neighbours.tasks.taskDiscoveryRoots().some(root => pathInsideRoot(folder, root))
+    return isNear && (await pathExistsAsync(taskProjectionPath(folder))) ? folder : null
+  }
+
+  return {
+    safeProjectPathAsync,
+
+    /** A folder whose tasks may be read: a project, or one that the product's tool has set up where projects lie. */
+    safeTaskProjectPathAsync: async (path: unknown): Promise<string | null> =>
+      (await safeProjectPathAsync(path)) ?? discoveredProjectPath(path),
+  }
+}
+
+/** The folder that a page names, when there is one. A path that steps back up is refused unseen. */
+export async function resolveProjectDirectoryAsync(path: unknown): Promise<string | null> {
+  if (typeof path !== 'string' || !path || path.includes('..')) return null
+  const folder = resolve(path)
+  return (await isDirectoryAsync(folder)) ? folder : null
+}
+
+/** Whether a path is the root or lies below it, by its letters alone. */
+export function pathInsideRoot(path: string, root: string): boolean {
+  const way = relative(root, path)
+  return !way.startsWith('..') && !isAbsolute(way)
+}
+
+/** Null for a project that has no folder on this computer. */
+export const folderOf = ({ path }: { path?: unknown }): string | null =>
+  typeof path === 'string' && path.trim() ? resolve(path) : null

@@ -1,0 +1,34 @@
+/**
+ * The folders of the home folder that macOS guards. Whatever reads there for the first time raises the system's own
+ * question, so nothing here looks at the disk.
+ */
+import { join, resolve } from 'node:path'
+import type { PermissionMomentPayload } from '../../types'
+import { pathInsideRoot } from './projectPaths'
+
+export type ProtectedFolder = PermissionMomentPayload['folder']
+
+export const PROTECTED_PROJECT_FOLDER_NAMES: readonly [label: ProtectedFolder, folder: string][] = [
+  ['Desktop', 'Desktop'],
+  ['Documents', 'Documents'],
+  ['Downloads', 'Downloads'],
+  ['iCloud Drive', 'Library/Mobile Documents'],
+]
+
+/** The name of the protected folder that a path is or lies in. */
+export function protectedProjectFolderForPath(
+  path: string,
+  home: string,
+  platform = process.platform,
+): ProtectedFolder | null {
+  const row = PROTECTED_PROJECT_FOLDER_NAMES.find(([, folder]) =>
+    pathIsInsideOrSame(path, join(home, folder), platform),
+  )
+  return row?.[0] ?? null
+}
+
+export function pathIsInsideOrSame(path: string, folder: string, platform = process.platform): boolean {
+  const ignoresCase = platform === 'darwin' || platform === 'win32'
+  const spelled = (given: string) => (ignoresCase ? resolve(given).toLowerCase() : resolve(given))
+  return pathInsideRoot(spelled(path), spelled(folder))
+}

@@ -1,0 +1,41 @@
+/** How the browser that draws the windows is set up for this launch. All of it must be known before it starts. */
+import { resolve } from 'node:path'
+
+export interface BrowserSwitchesNeeds {
+  env: NodeJS.ProcessEnv
+  platform: NodeJS.Platform
+  isPackaged: boolean
+  selfTest: boolean
+}
+
+type Switch = [name: string, value?: string]
+
+const MIB = 1024 * 1024
+
+export function browserSwitches({ env, platform, isPackaged, selfTest }: BrowserSwitchesNeeds): Switch[] {
+  const switches: Switch[] = [
+    ['disk-cache-size', String(128 * MIB)],
+    ['media-cache-size', String(32 * MIB)],
+  ]
+  // A test copy must not make the system ask the person for the keychain.
+  if (env.TARQUEN_ALLOW_MAC_KEYCHAIN !== '1' && (selfTest || (!isPackaged && platform === 'darwin'))) {
+    switches.push([MOCK_KEYCHAIN])
+    if (platform === 'linux') switches.push(['password-store', 'basic'])
+  }
+  // Lets a benchmark or a test drive the pages from outside, over a loopback port that the system picks.
+  if (env.TARQUEN_BENCH === '1') switches.push(['remote-debugging-port', '0'])
+  if (env.TARQUEN_VOICE_SMOKE === '1' && !isPackaged) switches.push(...fakeMicrophone(env))
+  return switches
+}
+
+export const MOCK_KEYCHAIN = 'use-mock-keychain'
+
+function fakeMicrophone({ TARQUEN_VOICE_SMOKE_AUDIO_FILE: sound }: NodeJS.ProcessEnv): Switch[] {
+  return [
+    ['no-sandbox'],
+    ['use-fake-device-for-media-stream'],
+    ['use-fake-ui-for-media-stream'],
+    ['autoplay-policy', 'no-user-gesture-required'],
+    ...(sound ? [['use-file-for-fake-audio-capture', resolve(sound)] satisfies Switch] : []),
+  ]
+}

@@ -1,0 +1,41 @@
+import type { Message, Thread } from '../../types'
+
+/** Rows that the main process writes for a member. They end no turn. */
+const MEMBER_ROWS = ['member_operate_stream_', 'm_member_tick_']
+
+/**
+ * A window greets in a room before it has loaded it. Saving that greeting must not empty a room that already has
+ * a history.
+ */
+export function isGreetingOnlyThreadShrink(stored: Thread | null, incoming: Thread): boolean {
+  const { messages } = incoming
+  return messages.length > 0 && (stored?.messages.length ?? 0) > messages.length && messages.every(isGreeting)
+}
+
+const isGreeting = ({ role, text }: Message) =>
+  role === 'assistant' && /^Hi(?: [^.]+)?\. I'm Nuvro\.$/.test(text?.trim() ?? '')
+
+/** Whether this save is the first to hold a finished reply. */
+export function hasNewCompletedTurn(stored: Thread | null, incoming: Thread): boolean {
+  const ended = new Set(stored?.messages.filter(message => !message?.pending).map(message => message?.id))
+  return incoming.messages.some(
+    ({ id, role, pending }) =>
+      id &&
+      role === 'assistant' &&
+      !pending &&
+      !ended.has(id) &&
+      !MEMBER_ROWS.some(row => id.startsWith(row)),
+  )
+}
+
+const ENGINE_CHOICE = [
+  'backend',
+  'codexModel',
+  'claudeModel',
+  'cursorModel',
+  'devinModel',
+  'antigravityModel',
+] as const satisfies (keyof Thread)[]
+
+export const hasOtherEngine = (stored: Thread | null, incoming: Thread): boolean =>
+  ENGINE_CHOICE.some(field => stored?.[field] !== incoming[field])

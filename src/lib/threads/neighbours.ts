@@ -1,0 +1,50 @@
+/**
+ * What the saved chats ask of other areas. As long as an area isn't there, its entry of `noNeighbours` leaves every
+ * chat as it is; the main entry replaces the entry when the area exists.
+ */
+import type { Thread, ThreadSave, ThreadSummary } from '../../types'
+
+export interface ThreadNeighbours {
+  projects: {
+    /** The project's folder on this computer; null without one. */
+    projectFolder(projectId: string): Promise<string | null>
+  }
+  members: {
+    /** The project's chats are on screen: from now on its members' finished work is noticed. */
+    ensureMemberTickWatchesForProject(projectFolder: string): Promise<unknown>
+    /** Adds to a member's room what the member finished while nobody looked. True when that changed the chat. */
+    backfillMemberDeskThread(projectFolder: string, projectId: string, threadId: string): Promise<boolean>
+    /** The window's copy of a room with what only the stored one knows: its memory and the members' own rows. */
+    mergeStoredMemberCompaction(stored: Thread, incoming: ThreadSave): ThreadSave
+    /** Writes the room into the member's folder, where its engine reads it. Never fails. */
+    mirrorMemberThreadBestEffort(thread: Thread): Promise<unknown>
+    /** The room got another engine: the member goes on working with that one. */
+    refreshSavedMemberChoice(projectFolder: string, slug: string): Promise<unknown>
+    /** Moves the older messages of a long room out of it, in the background. */
+    scheduleMemberThreadCompaction(thread: Thread): void
+  }
+  /** What Codex did for a chat while nobody watched. Both answer the very same chat when there is no news. */
+  codex: {
+    refreshSavedChatGoals(thread: Thread): Promise<Thread>
+    refreshSavedFleet(thread: Thread): Promise<Thread>
+  }
+  /** Keeps count of the chats that wait on the person. */
+  attention: {
+    noteThread(thread: Thread): void
+    noteSummaries(projectId: string, summaries: readonly ThreadSummary[]): void
+  }
+}
+
+export const noNeighbours: ThreadNeighbours = {
+  projects: { projectFolder: async () => null },
+  members: {
+    ensureMemberTickWatchesForProject: async () => {},
+    backfillMemberDeskThread: async () => false,
+    mergeStoredMemberCompaction: (_stored, incoming) => incoming,
+    mirrorMemberThreadBestEffort: async () => {},
+    refreshSavedMemberChoice: async () => {},
+    scheduleMemberThreadCompaction: () => {},
+  },
+  codex: { refreshSavedChatGoals: async thread => thread, refreshSavedFleet: async thread => thread },
+  attention: { noteThread: () => {}, noteSummaries: () => {} },
+}

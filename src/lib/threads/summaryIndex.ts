@@ -1,0 +1,126 @@
+/**
+ * What a project's chats looked like when they were last read, kept beside them so that nobody has to read them all
+ * again after a start. The chats' own files are the truth: without this one a list only takes longer.
+ */
+import { closeSync, openSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Database } from 'better-sqlite3'
+import type { NuvroContext, ThreadSummary } from '../../types'
+
+const INDEX_FILE = '.chat-summaries-v1.sqlite'
+
+/** Changes that are written at once. */
+const BATCH = 64
+
+/** In bytes. */
+const LARGEST_SUMMARY = 16 * 1024
+
+/** What a room remembers and works on stays in the chat's own file; only what tells whose chat it is goes in here. */
+const INDEXED_CONTEXT: readonly string[] = [
+  'teamMember',
+  'deskKey',
+  'feature',
+  'keptFromDesk',
+  'keptFromMember',
+  'separateMemberChat',
+] satisfies (keyof NuvroContext)[]
+
+export interface IndexRow {
+  /** The name of the chat's file. */
+  file: string
+  /** The file's version that the summary was made from. */
+  version: string
+  /** The summary as JSON. */
+  data: string
+}
+
+export interface ThreadSummaryIndex {
+  rows(): Iterable<IndexRow>
+  remember(file: string, version: string, summary: ThreadSummary): void
+  /** The row is of no use any more. */
+  forget(file: string): void
+  close(): void
+}
+
+/** Null when the index can't be used at this moment. */
+export async function openThreadSummaryIndex(dir: string): Promise<ThreadSummaryIndex | null> {
+  const path = join(dir, INDEX_FILE)
+  let db: Database | undefined
+  try {
+    const { default: SQLite } = await import('better-sqlite3')
+    // The database itself would make a file that others can read.
+    closeSync(openSync(path, 'a', 0o600))
+    // Whoever holds the index now is not worth waiting for, and neither is the disk: a lost row costs one reading.
+    db = new SQLite(path, { timeout: 0 })
+    db.pragma('synchronous = off')
+    db.exec(
+      'CREATE TABLE IF NOT EXISTS summaries (file TEXT PRIMARY KEY, version TEXT NOT NULL, data BLOB NOT NULL) WITHOUT ROWID',
+    )
+    return indexOf(db, path)
+  } catch (error) {
+    db?.close()
+    if (isBroken(error)) rmSync(path, { force: true })
+    return null
+  }
+}
+
+function indexOf(db: Database, path: string): ThreadSummaryIndex {
+  const read = db.prepare<[], IndexRow>('SELECT file, version, CAST(data AS TEXT) AS data FROM summaries')
+  const write = db.prepare('INSERT OR REPLACE INTO summaries VALUES (?, ?, ?)')
+  const remove = db.prepare('DELETE FROM summaries WHERE file = ?')
+  /** By file; null takes its row out. */
+  const changes = new Map<string, { version: string; data: Buffer } | null>()
+  let broken = false
+
+  const writeChanges = db.transaction(() => {
+    for (const [file, row] of changes) {
+      if (row) write.run(file, row.version, row.data)
+      else remove.run(file)
+    }
+  })
+
+  function flush(): void {
+    try {
+      if (changes.size > 0) writeChanges.immediate()
+    } catch {
+      // Busy or full: the next list reads these chats again.
+    }
+    changes.clear()
+  }
+
+  return {
+    *rows() {
+      try {
+        yield* read.iterate()
+      } catch (error) {
+        // The rest is read from the chats.
+        broken = isBroken(error)
+      }
+    },
+    remember(file, version, summary) {
+      const data = Buffer.from(JSON.stringify(summary))
+      const fits = isIndexable(summary) && data.length <= LARGEST_SUMMARY
+      changes.set(file, fits ? { version, data } : null)
+      if (changes.size >= BATCH) flush()
+    },
+    forget: file => void changes.set(file, null),
+    close() {
+      flush()
+      db.close()
+      if (broken) rmSync(path, { force: true })
+    },
+  }
+}
+
+/** A broken index would stay broken; without it the next list makes a new one. */
+function isBroken(error: unknown): boolean {
+  const { code = '' } = error as { code?: string }
+  return code === 'SQLITE_NOTADB' || code.startsWith('SQLITE_CORRUPT')
+}
+
+const isIndexable = ({ nuvroContext }: ThreadSummary): boolean =>
+  Object.entries(nuvroContext ?? {}).every(
+    ([key, value]) =>
+      INDEXED_CONTEXT.includes(key) &&
+      (value === null || typeof value === 'string' || typeof value === 'boolean'),
+  )

@@ -1,0 +1,133 @@
+/**
+ * Every chat is one JSON file, in a folder for each project. Whoever changes a chat does it here: changes of one file
+ * wait for each other, each begins with what the one before left, and each replaces the file whole.
+ */
+import { copyFile, readFile, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Thread } from '../../types'
+import { isRecord, jsonOf } from '../core/json'
+import type { QueueFileOperation } from '../files/fileQueue'
+import { inFileQueue } from '../projects/jsonFile'
+import { safeIdentifier } from '../text/identifiers'
+import { normalizeThreadForWrite } from './threadTitles'
+import { writeFileAtomic } from './writeFileAtomic'
+
+export interface ThreadFilesNeeds {
+  threadsFolder: string
+  queueFileOperation: QueueFileOperation
+  /** Hears of every chat that was written, before anybody else learns that it was. */
+  written?: (thread: Thread, file: string) => void
+  now?: () => number
+}
+
+/** Makes the next record of the stored one. Null writes nothing; what it throws refuses the change. */
+export type ThreadUpdate = (stored: Thread | null) => Thread | null | Promise<Thread | null>
+
+export type ThreadFiles = ReturnType<typeof createThreadFiles>
+
+/** There is a file, but no chat in it. */
+class UnreadableThread extends Error {
+  override message = 'Saved conversation is unreadable.'
+}
+
+export function createThreadFiles({
+  threadsFolder,
+  queueFileOperation,
+  written: noteWritten = () => {},
+  now = Date.now,
+}: ThreadFilesNeeds) {
+  /** Null for an id that is no safe name. */
+  function projectThreadsDir(projectId: string): string | null {
+    const folder = safeIdentifier(projectId)
+    return folder ? join(threadsFolder, folder) : null
+  }
+
+  function fileOf(projectId: string, threadId: string): string | null {
+    const folder = projectThreadsDir(projectId)
+    const name = safeIdentifier(threadId)
+    return folder && name ? join(folder, `${name}.json`) : null
+  }
+
+  async function updateThreadFile(
+    projectId: string,
+    threadId: string,
+    update: ThreadUpdate,
+    afterWrite?: (written: Thread) => unknown,
+  ): Promise<Thread | null> {
+    const file = fileOf(projectId, threadId)
+    if (!file) return null
+    return inFileQueue(queueFileOperation, file, async () => {
+      const stored = await readThreadFile(file).catch(unreadable)
+      const next = await update(stored instanceof UnreadableThread ? null : stored)
+      if (!next) return null
+      if (stored instanceof UnreadableThread) await keepAside(file)
+      const written = normalizeThreadForWrite(next)
+      await writeFileAtomic(file, JSON.stringify(written, null, 2))
+      noteWritten(written, file)
+      await afterWrite?.(written)
+      return written
+    })
+  }
+
+  /** What is left of a broken chat may still be worth something to its owner. */
+  const keepAside = (file: string) => copyFile(file, `${file}.unreadable-${now()}`)
+
+  return {
+    projectThreadsDir,
+    updateThreadFile,
+
+    /** Null when there is no such chat; an unreadable one counts as none unless `strict` is set. */
+    async readThreadAsync(
+      projectId: string,
+      threadId: string,
+      { strict = false } = {},
+    ): Promise<Thread | null> {
+      const file = fileOf(projectId, threadId)
+      if (!file) return null
+      return strict ? readThreadFile(file) : readThreadFile(file).catch(() => null)
+    },
+
+    /** Writes the whole chat, whatever was there. Never fails: after a failed write the old chat is still there. */
+    async writeThread(thread: Thread): Promise<void> {
+      await updateThreadFile(thread.projectId, thread.id, () => thread).catch(() => {})
+    },
+
+    /** True when there was a file. `mayDelete` is asked when it is this deletion's turn, and throws to refuse. */
+    async deleteThreadFile(projectId: string, threadId: string, mayDelete?: () => void): Promise<boolean> {
+      const file = fileOf(projectId, threadId)
+      if (!file) return false
+      return inFileQueue(queueFileOperation, file, async () => {
+        mayDelete?.()
+        try {
+          await rm(file)
+          return true
+        } catch (error) {
+          if (isMissing(error)) return false
+          throw error
+        }
+      })
+    },
+  }
+}
+
+/** The chat in a file, or null without a file. */
+export async function readThreadFile(file: string): Promise<Thread | null> {
+  let text: string
+  try {
+    text = await readFile(file, 'utf8')
+  } catch (error) {
+    if (isMissing(error)) return null
+    throw error
+  }
+  const thread = jsonOf(text)
+  if (!isRecord(thread)) throw new UnreadableThread()
+  return { ...thread, messages: Array.isArray(thread.messages) ? thread.messages : [] } as unknown as Thread
+}
+
+/** Another failure, such as too many open files, says nothing about the chat: it must not be replaced then. */
+function unreadable(error: unknown): UnreadableThread {
+  if (error instanceof UnreadableThread) return error
+  throw error
+}
+
+const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT'

@@ -1,0 +1,161 @@
+/**
+ * The chats of a project as rows of a list. A chat is read only when its file has another version than the one that
+ * its last summary was made from, and only a few chats at once: together they can be larger than memory.
+ */
+import { statSync } from 'node:fs'
+import { readdir } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import type { Thread, ThreadSummary } from '../../types'
+import { jsonOf } from '../core/json'
+import { createFolderWatch, type FolderWatch } from './folderWatch'
+import { forEachInSteps } from './inSteps'
+import { lastTurnOutcome } from './lastTurnOutcome'
+import { openThreadSummaryIndex } from './summaryIndex'
+import { readThreadFile } from './threadFiles'
+import { threadTitleForSummary } from './threadTitles'
+
+const THREAD_SCAN_CONCURRENCY = 16
+
+/** Projects whose lists stay in memory: those that were asked for last. */
+const MOST_FOLDERS = 16
+
+interface Folder {
+  dir: string
+  watch: FolderWatch
+  rows: Rows
+  /** Settles when nobody is at work on the rows. */
+  idle: Promise<void>
+}
+
+/** By the name of the chat's file, in the folder's order. */
+type Rows = Map<string, Row>
+
+interface Row {
+  /** The file's version that the summary was made from. */
+  version: string
+  summary: ThreadSummary
+}
+
+export type ThreadSummaries = ReturnType<typeof createThreadSummaries>
+
+export function createThreadSummaries() {
+  /** By path, the one that was asked for last at the end. */
+  const folders = new Map<string, Folder>()
+
+  function folderAt(dir: string): Folder {
+    const folder = folders.get(dir) ?? {
+      dir,
+      watch: createFolderWatch(dir),
+      rows: new Map(),
+      idle: Promise.resolve(),
+    }
+    folders.delete(dir)
+    folders.set(dir, folder)
+    const [oldest] = folders.values()
+    if (oldest && folders.size > MOST_FOLDERS) {
+      oldest.watch.close()
+      folders.delete(oldest.dir)
+    }
+    return folder
+  }
+
+  return {
+    /** The latest chat first; unreadable ones are left out. The rows are everybody's: nobody may change them. */
+    async readThreadSummaries(dir: string): Promise<ThreadSummary[]> {
+      const folder = folderAt(dir)
+      folder.idle = folder.idle.then(() => refresh(folder))
+      await folder.idle
+      return Array.from(folder.rows.values(), ({ summary }) => summary).sort(
+        (one, other) => (other.updatedAt ?? 0) - (one.updatedAt ?? 0),
+      )
+    },
+
+    /** Our own writes: some systems are late to tell of them. */
+    noteWritten(file: string): void {
+      folders.get(dirname(file))?.watch.note(basename(file))
+    },
+  }
+}
+
+async function refresh(folder: Folder): Promise<void> {
+  const { dir, watch } = folder
+  const changes = await watch.takeChanges()
+  const names = changes ?? (await readdir(dir).catch(() => []))
+  const files = names.filter(name => name.endsWith('.json'))
+  const found = await readRows(folder, files)
+  if (!changes) folder.rows = new Map()
+  for (const file of files) {
+    const row = found.get(file)
+    if (row) folder.rows.set(file, row)
+    else folder.rows.delete(file)
+  }
+}
+
+async function readRows({ dir, rows }: Folder, files: readonly string[]): Promise<Rows> {
+  const found: Rows = new Map()
+  /** What is in memory is of no use for these. */
+  const versions = new Map<string, string>()
+  await forEachInSteps(files, file => {
+    const version = versionOf(join(dir, file))
+    const row = rows.get(file)
+    if (row?.version === version) found.set(file, row)
+    else versions.set(file, version)
+  })
+  if (versions.size === 0) return found
+
+  const index = await openThreadSummaryIndex(dir)
+  if (rows.size === 0 && index) {
+    await forEachInSteps(index.rows(), ({ file, version, data }) => {
+      const summary = versions.get(file) === version && jsonOf(data)
+      if (summary) found.set(file, { version, summary: summary as ThreadSummary })
+      else index.forget(file)
+    })
+  }
+
+  const unread = [...versions].filter(([file]) => !found.has(file)).values()
+  const readers = Array.from({ length: THREAD_SCAN_CONCURRENCY }, async () => {
+    for (const [file, version] of unread) {
+      const thread = version ? await readThreadFile(join(dir, file)).catch(() => null) : null
+      if (thread) {
+        const summary = summaryOf(thread)
+        found.set(file, { version, summary })
+        index?.remember(file, version, summary)
+      } else index?.forget(file)
+    }
+  })
+  await Promise.all(readers)
+  index?.close()
+  return found
+}
+
+/** Changes whenever the file is written or replaced; empty without a file. */
+function versionOf(path: string): string {
+  try {
+    const { dev, ino, size, mtimeNs, ctimeNs } = statSync(path, { bigint: true })
+    return `${dev}/${ino}/${size}/${mtimeNs}/${ctimeNs}`
+  } catch {
+    return ''
+  }
+}
+
+function summaryOf(thread: Thread): ThreadSummary {
+  const { id, projectId, createdAt, updatedAt, sessionId, backend, archivedAt, nuvroContext } = thread
+  const { codexModel, claudeModel, cursorModel, messages } = thread
+  const lastTurn = lastTurnOutcome(messages)
+  return {
+    id,
+    title: threadTitleForSummary(thread),
+    messageCount: messages.length,
+    projectId,
+    createdAt,
+    updatedAt,
+    sessionId,
+    backend,
+    codexModel,
+    claudeModel,
+    cursorModel,
+    archivedAt,
+    nuvroContext,
+    ...(lastTurn && { lastTurn }),
+  }
+}

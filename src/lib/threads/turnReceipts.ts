@@ -1,0 +1,198 @@
+/**
+ * The lasting record of each chat turn: what was asked, who answered and how it went, one file for each, on this
+ * computer only.
+ */
+import { join } from 'node:path'
+import type { Escalation, NuvroTurnReceipt } from '../../types'
+import { isRecord } from '../core/json'
+import type { QueueFileWrite } from '../files/fileQueue'
+import type { SendChatEvent } from '../requests/chatBroadcast'
+import type { Page } from '../security/pages'
+import type { LogTelemetry } from '../telemetry/telemetryLog'
+
+const LONGEST_PROMPT = 8000
+
+/** What a lane knows of its turn. It counts before what the engine's own receipt says. */
+export type ReceiptMeta = Pick<
+  NuvroTurnReceipt,
+  | 'requestId'
+  | 'threadId'
+  | 'model'
+  | 'workspace'
+  | 'prompt'
+  | 'status'
+  | 'success'
+  | 'final'
+  | 'error'
+  | 'source'
+  | 'latency_ms'
+  | 'run_id'
+  | 'verify_command'
+  | 'tool_runtime'
+  | 'connection_context'
+  | 'computer_context'
+  | 'stream_timing'
+> & { escalation?: unknown }
+
+/** The cloud engine's rules for receipts. Without them a receipt keeps the status and the badge that it came with. */
+export interface ReceiptRules {
+  classifyReceiptFailure(
+    receipt: Partial<NuvroTurnReceipt>,
+    meta: ReceiptMeta,
+  ): { status: string; success: false; error: string } | null
+  receiptExpectation(receipt: NuvroTurnReceipt): NuvroTurnReceipt['expectation']
+}
+
+export const noReceiptRules: ReceiptRules = {
+  classifyReceiptFailure: () => null,
+  receiptExpectation: ({ expectation }) => expectation,
+}
+
+export interface TurnReceiptsNeeds {
+  receiptsFolder: string
+  queueFileWrite: QueueFileWrite
+  logTelemetry: LogTelemetry
+  sendChatEvent: SendChatEvent
+  /** Windows show receipts, which are meant for the people who build the application. */
+  showInternalReceipts: boolean
+  rules: ReceiptRules
+  now?: () => number
+}
+
+export type TurnReceipts = ReturnType<typeof createTurnReceipts>
+
+export function createTurnReceipts({
+  receiptsFolder,
+  queueFileWrite,
+  logTelemetry,
+  sendChatEvent,
+  showInternalReceipts,
+  rules,
+  now = Date.now,
+}: TurnReceiptsNeeds) {
+  function normalizeTurnReceipt(value: unknown, meta: ReceiptMeta = {}): NuvroTurnReceipt {
+    const raw: Partial<NuvroTurnReceipt> = isRecord(value) ? value : {}
+    const failure = rules.classifyReceiptFailure(raw, meta)
+    const hasFailed = raw.success === false || Boolean(meta.error)
+    const receipt: NuvroTurnReceipt = {
+      schema: 'tarquen.nuvro2.turn_receipt.v1',
+      ...raw,
+      requestId: meta.requestId || raw.requestId,
+      threadId: meta.threadId || raw.threadId,
+      model: meta.model || textOf(raw.model_spec) || raw.model,
+      workspace: meta.workspace || raw.workspace,
+      prompt: compactPrompt(meta.prompt || raw.prompt),
+      status: failure?.status ?? (meta.status || (hasFailed ? 'error' : 'ok')),
+      success: failure?.success ?? meta.success ?? raw.success,
+      final: meta.final || raw.final || '',
+      error: failure?.error ?? (meta.error || raw.error),
+      source: meta.source || raw.source || 'nuvro2',
+      created_at: raw.created_at || new Date(now()).toISOString(),
+      latency_ms: raw.latency_ms ?? meta.latency_ms,
+      run_id: meta.run_id || raw.run_id,
+      verify_command: meta.verify_command || raw.verify_command,
+      tool_runtime: raw.tool_runtime || meta.tool_runtime,
+      connection_context: raw.connection_context || meta.connection_context,
+      computer_context: raw.computer_context || meta.computer_context,
+      stream_timing: raw.stream_timing || meta.stream_timing,
+      escalation: normalizeEscalationMetadata(meta.escalation) ?? normalizeEscalationMetadata(raw.escalation),
+    }
+    return { ...receipt, expectation: rules.receiptExpectation(receipt) }
+  }
+
+  /** Answers the receipt with the path of its file, which is still being written. */
+  function writeTurnReceipt(receipt: NuvroTurnReceipt): NuvroTurnReceipt {
+    const turn = safeFilePart(receipt.requestId || now())
+    const path = join(receiptsFolder, safeFilePart(receipt.threadId), `${turn}.json`)
+    const saved = { ...receipt, path }
+    void queueFileWrite(path, JSON.stringify(saved, null, 2))
+    return saved
+  }
+
+  return {
+    normalizeTurnReceipt,
+
+    /** Writes the receipt and tells the log, and the window where receipts are shown. */
+    persistAndEmitReceipt(page: Page, requestId: string, receipt: NuvroTurnReceipt): NuvroTurnReceipt {
+      const saved = writeTurnReceipt(receipt)
+      const { escalation, stream_timing = null } = saved
+      logTelemetry('turn_receipt', {
+        ...loggedFacts(saved),
+        requestId,
+        score: saved.score,
+        failures: saved.score_details?.failures ?? [],
+        streamTiming: stream_timing,
+        ...(escalation && { escalation }),
+      })
+      if (showInternalReceipts) {
+        const data = {
+          type: 'receipt',
+          receipt: saved,
+          stream_timing: stream_timing && { ...stream_timing },
+        } as const
+        sendChatEvent(page, { type: 'data', requestId, data }, { requestId, backend: 'nuvro2' })
+      }
+      return saved
+    },
+
+    /** For a turn that a reload or a crash cut off: what its window still knew of it. */
+    persistInterruptedTurnReceipt(draft: unknown): NuvroTurnReceipt {
+      const { requestId, threadId, model, workspace, prompt, error, source }: Partial<NuvroTurnReceipt> =
+        isRecord(draft) ? draft : {}
+      const saved = writeTurnReceipt(
+        normalizeTurnReceipt(draft, {
+          requestId,
+          threadId,
+          model,
+          workspace,
+          prompt,
+          status: 'interrupted',
+          success: false,
+          error: error || 'Turn interrupted before completion.',
+          source: source || 'active_turn_draft',
+        }),
+      )
+      logTelemetry('turn_receipt', loggedFacts(saved))
+      return saved
+    },
+  }
+}
+
+/** Ids that name a reason or a model, never anything that somebody wrote. */
+export function normalizeEscalationMetadata(value: unknown): Escalation | undefined {
+  if (!isRecord(value)) return undefined
+  const identifier = (id: unknown) =>
+    typeof id === 'string' && /^[a-z\d][\w./:@+-]{0,255}$/i.test(id) ? id : ''
+  return { reason: identifier(value.reason), to_model_spec: identifier(value.to_model_spec) }
+}
+
+/** Any value as one part of a path. A name of dots alone would lead out of its folder. */
+export function safeFilePart(value: unknown, fallback = 'default'): string {
+  const name = String(value ?? '')
+    .replace(/[^\w.-]/g, '_')
+    .slice(0, 120)
+  return /^\.*$/.test(name) ? fallback : name
+}
+
+function loggedFacts(receipt: NuvroTurnReceipt) {
+  const { requestId, threadId, status, model, expectation, error, source, latency_ms, path } = receipt
+  return {
+    requestId,
+    threadId,
+    status,
+    model,
+    expectation,
+    error,
+    source,
+    latencyMs: latency_ms,
+    toolCount: receipt.tool_events?.length ?? 0,
+    filesChanged: receipt.files_changed?.length ?? 0,
+    path,
+  }
+}
+
+function compactPrompt(prompt = ''): string {
+  return prompt.length > LONGEST_PROMPT ? `${prompt.slice(0, LONGEST_PROMPT)}\n[truncated]` : prompt
+}
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')

@@ -1,0 +1,84 @@
+/**
+ * Where the application starts. Copies that must not run leave here, before anything of them exists; the browser
+ * that draws the windows comes up while the rest of the application loads (application.ts).
+ */
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { app, BrowserWindow, dialog, shell } from '../shell'
+import { beforeReady, startEngine } from '../shell/startEngine'
+import { tarquenDir } from './lib/core/dataFolder'
+import { createFileQueue } from './lib/files/fileQueue'
+import { beginBoot } from './lib/startup/boot'
+import { browserSwitches } from './lib/startup/browserSwitches'
+import { enableCompileCache } from './lib/startup/compileCache'
+import { ownUserDataDir } from './lib/startup/explicitUserData'
+import { installInvisibleRun } from './lib/startup/invisibleRun'
+import { createLaunchTrace } from './lib/startup/launchTrace'
+import { installProcessGuards } from './lib/startup/processGuards'
+import { tellStartFailure } from './lib/startup/readyStep'
+import { detectSelfTest } from './lib/startup/selfTest'
+import { claimAppInstance } from './lib/startup/singleInstance'
+import { exitTestRunBeforeWindow } from './lib/startup/testRun'
+import { detectAgentRun } from './lib/telemetry/agentRun'
+import { createTelemetryLog } from './lib/telemetry/telemetryLog'
+
+const { env, argv, platform } = process
+const { isPackaged } = app
+const appPath = app.getAppPath()
+const home = homedir()
+const selfTest = detectSelfTest(env)
+
+// Who must not run leaves; who must not be seen hides.
+exitTestRunBeforeWindow({ appPath, env, argv, platform })
+const invisible = installInvisibleRun({
+  appPath,
+  env,
+  argv,
+  platform,
+  shell: { app, BrowserWindow, dialog, shell },
+})
+claimAppInstance({ app })
+const explicitUserDataDir = ownUserDataDir({ smokeDir: selfTest.userDataDir, argv, env })
+if (explicitUserDataDir) app.setPath('userData', explicitUserDataDir)
+
+// From here on a launch that dies is noticed.
+const dataFolder = tarquenDir(home)
+enableCompileCache({ isPackaged, folder: join(dataFolder, 'compile-cache') })
+const trace = createLaunchTrace({ path: env.TARQUEN_LAUNCH_TRACE_PATH, isPackaged })
+const files = createFileQueue()
+const { agentRun } = detectAgentRun({ appPath, env })
+const telemetry = createTelemetryLog({
+  filePath: join(dataFolder, 'telemetry.jsonl'),
+  queueFileOperation: files.queueFileOperation,
+  agentRun,
+})
+installProcessGuards({ ...trace, ...telemetry })
+trace.writeLaunchTrace('core-loaded')
+const boot = beginBoot({ dataFolder, version: app.getVersion(), dev: !isPackaged, ...telemetry })
+
+export type Launch = typeof launch
+const launch = {
+  home,
+  dataFolder,
+  appPath,
+  env,
+  platform,
+  isPackaged,
+  agentRun,
+  explicitUserDataDir,
+  invisible,
+  trace,
+  files,
+  telemetry,
+  boot,
+}
+
+const application = trace
+  .tracedImport('application', './application', () => import('./application'))
+  .then(({ startApplication }) => startApplication(launch))
+// The shell waits with its events until everybody who listens to them is there.
+beforeReady(() => application)
+
+for (const [name, value] of browserSwitches({ env, platform, isPackaged, selfTest: selfTest.on }))
+  app.commandLine.appendSwitch(name, value)
+startEngine().catch(error => tellStartFailure(error, { ...trace, ...telemetry, dialog, exit: app.exit }))

@@ -1,0 +1,129 @@
+import { expect, test } from 'vitest'
+import type { Message, ToolCall } from '../../../../types'
+import { applyFinalResult, liftClosingOptions } from './finalResult'
+import { liftOptionsLine } from './optionsLine'
+import { reconcileStreamWithResult } from './reconcile'
+import { appendStreamText, newStreamMemory, setAssistantText } from './streamText'
+import { addToolCall, finishToolCalls, normalizeToolParts } from './toolParts'
+
+const empty: Message = { id: 'reply', role: 'assistant', createdAt: 0, pending: true }
+const streamed = (...pieces: string[]) => {
+  const memory = newStreamMemory()
+  return pieces.reduce((message, piece) => appendStreamText(message, piece, memory), empty)
+}
+const read = (id: string, label = 'Reading a.ts'): ToolCall => ({ id, label, done: false })
+const partsOf = (message: Message) =>
+  message.parts?.map(part => (part.type === 'text' ? part.text : `<${part.id}>`))
+
+test.each([
+  ['words without spaces', ['Hello', 'there', ',', 'friend'], 'Hello there, friend'],
+  ['words with their own spaces', ['Hel', 'lo', ' there'], 'Hello there'],
+  ['a script without spaces', ['你好', '世界', '。', '再见'], '你好世界。再见'],
+  ['marks that hold on to words', ['(', 'see', 'a', '/', 'b', ')', 'now'], '(see a/b) now'],
+  ['blank lines before the first word', ['\n', '\n', 'Hello'], 'Hello'],
+])('pieces are joined as they were meant: %s', (_, pieces, text) => {
+  const message = streamed(...pieces)
+  expect(message.text).toBe(text)
+  expect(partsOf(message)).toEqual([text])
+})
+
+test('text after a tool call stands below its card', () => {
+  const memory = newStreamMemory()
+  let message = appendStreamText(empty, 'Let me look.', memory)
+  message = addToolCall(message, read('t1'), '', 0)
+  message = appendStreamText(message, '\n\n', memory)
+  message = appendStreamText(message, 'Found', memory)
+  message = appendStreamText(message, ' it.', memory)
+  expect(partsOf(message)).toEqual(['Let me look.', '<t1>', 'Found it.'])
+  expect(message.text).toBe('Let me look.\n\nFound it.')
+
+  const shorter = setAssistantText(message, 'Let me look.\n\nNothing there.')
+  expect(partsOf(shorter)).toEqual(['Let me look.', '<t1>', 'Nothing there.'])
+  expect(shorter.parts![0]).toBe(message.parts![0])
+})
+
+// If a piece cost more the longer the reply is, this would take minutes.
+test.each(['word ', '字'])('a very long reply can be streamed: %j', piece => {
+  const memory = newStreamMemory()
+  let message = empty
+  for (let count = 0; count < 200_000; count++) message = appendStreamText(message, piece, memory)
+  expect(message.text).toBe(piece.repeat(200_000))
+})
+
+test('a call is one card, whoever announces it and however its result names it', () => {
+  let message = addToolCall(empty, read('t1'), '', 0)
+  expect(addToolCall(message, read('t1'), '', 0)).toBe(message)
+  message = addToolCall(message, read('t1', 'Reading b.ts'), '', 0)
+  expect(partsOf(message)).toEqual(['<t1>', '<t1#2>'])
+
+  message = finishToolCalls(message, ['t1'], ['t1'], 0)
+  expect(message.toolCalls).toMatchObject([{ done: true, failed: true }, { done: false }])
+  message = finishToolCalls(message, ['unheard of'], [], 0)
+  expect(message.toolCalls).toMatchObject([{ done: true }, { done: true }])
+  message = finishToolCalls(message, ['unheard of'], [], 0)
+  expect(message.toolCalls![2]).toMatchObject({ label: 'unheard of', done: true })
+  expect(message.parts!.map(part => part.type === 'tool' && part.tool)).toEqual(message.toolCalls)
+  expect(normalizeToolParts(message)).toBe(message)
+})
+
+test('an older message gets a part for each of its calls', () => {
+  const old: Message = { ...empty, text: 'Done.', toolCalls: [read(''), read('')] }
+  expect(partsOf(normalizeToolParts(old))).toEqual(['Done.', '<Reading a.ts>', '<Reading a.ts#2>'])
+})
+
+const paragraph = 'The parser reads the file line by line and keeps the last heading.'
+test.each([
+  ['no result', 'Hello', '', 'keep_stream'],
+  ['no stream', '', 'Hello', 'replace'],
+  ['other spaces', 'Hello  there', 'Hello there', 'replace'],
+  ['a first syllable', 'He', 'Hello there', 'keep_stream'],
+  ['the whole answer after its beginning', 'Hello there', 'Hello there, friend', 'replace'],
+  ['words that ran together', 'Hellotheremyfriend', 'Hello there my friend, welcome', 'replace'],
+  ['a part of what was said', 'First this. Then that. Done.', 'Then that.', 'keep_stream'],
+  ['the end with other spaces', 'First this. Then\nthat.', 'Then that .', 'replace_tail'],
+  [
+    'the last paragraph in almost the same words',
+    `Let me look.\n\n${paragraph}`,
+    `${paragraph}!?`,
+    'replace_tail',
+  ],
+  ['almost the same words', paragraph, paragraph.replace('keeps', 'holds'), 'append'],
+  ['something new', 'Let me look.', 'The tests pass.', 'append'],
+])('the result meets the stream: %s', (_, stream, result, decision) => {
+  expect(reconcileStreamWithResult(stream, result).decision).toBe(decision)
+})
+
+test.each([
+  ['said twice', ['Hello there'], 'Hello there', 'Hello there'],
+  ['stopped', ['Hello', ' there'], '[stopped by user]', 'Hello there\n\n[stopped by user]'],
+  ['only told at the end', [], 'Hello', 'Hello'],
+  [
+    'a paragraph told twice',
+    [`${paragraph}\n\n- one\n\n`, `${paragraph} `],
+    `${paragraph} So it is.`,
+    `- one\n\n${paragraph} So it is.`,
+  ],
+])('the reply reads once: %s', (_, pieces, result, text) => {
+  expect(applyFinalResult(streamed(...pieces), result).text).toBe(text)
+})
+
+test('an answer that comes only with the result stands below the tools', () => {
+  const message = addToolCall(streamed('Let me look.'), read('t1'), '', 0)
+  expect(partsOf(applyFinalResult(message, 'All is well.'))).toEqual(['Let me look.', '<t1>', 'All is well.'])
+})
+
+test.each([
+  ['Done.\nOPTIONS: [Run the tests, Show the diff]', 'Done.', ['Run the tests', 'Show the diff']],
+  ['OPTIONS: ["Yes, do it" | "No"]\nShall I?', 'Shall I?', ['Yes, do it', 'No']],
+  ['Say `OPTIONS: [a, b]` at the end.', 'Say `OPTIONS: [a, b]` at the end.', []],
+  ['```\nOPTIONS: [a, b]\n```', '```\nOPTIONS: [a, b]\n```', []],
+  ['Done.\nOPTIONS: []', 'Done.', []],
+])('offered moves leave the text: %j', (text, left, labels) => {
+  expect(liftOptionsLine(text)).toEqual({ text: left, labels })
+})
+
+test('offers of the engine itself win over those in its text', () => {
+  const offered = [{ id: 'a', label: 'Go on', message: 'Go on' }]
+  const message = { ...streamed('Done.\nOPTIONS: [x, y]'), serverOptions: offered }
+  expect(liftClosingOptions(message)).toMatchObject({ text: 'Done.', serverOptions: offered })
+})

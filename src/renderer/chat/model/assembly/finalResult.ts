@@ -1,0 +1,30 @@
+/** The end of a reply: the engine's result meets what was streamed, and its offers become chips. */
+import type { Message, ServerTurnOption } from '../../../../types'
+import { liftOptionsLine, mayHoldOptions } from './optionsLine'
+import { mergeStreamWithResult } from './reconcile'
+import { dropRepeatedProse } from './repeatedProse'
+import { growTo } from './streamText'
+import { normalizeToolParts } from './toolParts'
+
+export function applyFinalResult(message: Message, result: string): Message {
+  if (!result.trim()) return normalizeToolParts(message)
+  const streamed = liftOptionsLine(message.text ?? '')
+  const merged = liftOptionsLine(mergeStreamWithResult(streamed.text, result))
+  const text = dropRepeatedProse(merged.text)
+
+  const labels = merged.labels.length > 0 ? merged.labels : streamed.labels
+  const addsOptions = labels.length > 0 && !message.serverOptions?.length
+  if (!addsOptions && message.text?.trim() === text) return message
+  return { ...growTo(message, text), ...(addsOptions && { serverOptions: labels.map(optionOf) }) }
+}
+
+/** What the engine offered by itself wins over a line in its text. */
+export const liftClosingOptions = (message: Message): Message =>
+  mayHoldOptions(message.text ?? '') ? applyFinalResult(message, message.text ?? '') : message
+
+const optionOf = (label: string, place: number): ServerTurnOption => ({
+  id: `option-${place + 1}`,
+  label,
+  message: label,
+  kind: 'talk',
+})

@@ -1,0 +1,46 @@
+/** Next moves that an engine offers in a line of its text, `OPTIONS: [Run the tests, Show the diff]`: they become chips. */
+import { codeRanges } from './code'
+
+const MOST_OPTIONS = 4
+
+/** Its list ends on the same line. */
+const OPTIONS_LINE = /(?<=^|\s)OPTIONS:[ \t]*\[([^\]\n]*)\][ \t]*(\n?)/g
+export interface LiftedOptions {
+  text: string
+  labels: string[]
+}
+
+export const mayHoldOptions = (text: string): boolean => /OPTIONS:\s*\[/.test(text)
+
+/** The text without its option lines, and what the last of them offered. Lines in code stay: they are shown, not meant. */
+export function liftOptionsLine(text: string): LiftedOptions {
+  if (!mayHoldOptions(text)) return { text, labels: [] }
+  const code = codeRanges(text)
+  let labels: string[] = []
+
+  const left = text.replace(OPTIONS_LINE, (line, list: string, lineBreak: string, start: number) => {
+    const end = start + line.length
+    if (code.some(([from, to]) => start >= from && end <= to)) return line
+    const found = labelsOf(list)
+    if (found.length > 0) labels = found
+    if (!lineBreak && end < text.length) return '\n'
+    const isWholeLine = start === 0 || text[start - 1] === '\n'
+    return isWholeLine ? '' : lineBreak
+  })
+  return { text: left.replace(/^(?:[^\S\n]*\n)+/, '').trimEnd(), labels }
+}
+
+/** Separated by commas, or by bars where a label holds a comma; quoted or not. */
+function labelsOf(list: string): string[] {
+  const quoted = [...list.matchAll(/"((?:[^"\\]|\\.)*)"/g)].map(([, label]) => label!.replace(/\\(.)/g, '$1'))
+  const labels = quoted.length > 0 ? quoted : list.split(list.includes('|') ? '|' : ',')
+  return labels
+    .map(label =>
+      label
+        .trim()
+        .replace(/^['“‘](.*)['”’]$/, '$1')
+        .trim(),
+    )
+    .filter(Boolean)
+    .slice(0, MOST_OPTIONS)
+}

@@ -1,0 +1,169 @@
+/** What a window knows of its chats. Records are keyed by thread id unless their name says otherwise. */
+import type {
+  AcpChatStartPayload,
+  Attachment,
+  Backend,
+  ChatWindowState,
+  CodexApprovalPayload,
+  CodexChatStartPayload,
+  CodexSpeedMode,
+  GoalCommandCard,
+  Message,
+  NuvroContext,
+  ServerTurnOption,
+  ThreadSummary,
+} from '../../../types'
+import { withEntry } from './records'
+
+export interface ChatState {
+  /** By project id, newest first. A project without an entry hasn't been listed yet. */
+  threadsByProject: Record<string, ThreadSummary[]>
+  /**
+   * Oldest first. A chat without an entry hasn't been loaded. While a reply streams, its message stands here as it was
+   * when the turn began: what has come since is in `StreamingReplies`, so that this list keeps still.
+   */
+  messagesByThread: Record<string, Message[]>
+  /** Why a chat that was asked for can't be shown. */
+  loadFailures: Record<string, 'missing' | 'failed'>
+
+  sessionByThread: Record<string, string | null>
+  backendByThread: Record<string, Backend>
+  codexModelByThread: Record<string, string>
+  claudeModelByThread: Record<string, string>
+  cursorModelByThread: Record<string, string>
+  devinModelByThread: Record<string, string>
+  antigravityModelByThread: Record<string, string>
+  contextByThread: Record<string, NuvroContext>
+
+  /** Chats in which this window runs a turn. */
+  runningThreads: ReadonlySet<string>
+  /** When those turns began. */
+  runStarts: Record<string, number>
+  requestIdByThread: Record<string, string>
+  /** The person pressed Stop and the turn hasn't ended yet. */
+  stoppingThreads: ReadonlySet<string>
+
+  /** What the person sent while a turn was running, oldest first. */
+  queuedByThread: Record<string, QueuedFollowUp[]>
+  /** Chats whose follow-ups are on their way into the running turn. */
+  steeringThreads: ReadonlySet<string>
+
+  /** Steps that Codex may take only when the person agrees, oldest first. */
+  codexApprovals: CodexApprovalPayload[]
+
+  /** Who may change a chat, as the main process last said. Without an entry nobody else holds it. */
+  windowStateByThread: Record<string, ChatWindowState>
+}
+
+/** The replies that stream at this moment, by thread id: at most one in each chat, renewed once a frame. */
+export type StreamingReplies = Record<string, Message>
+
+export interface QueuedFollowUp {
+  text: string
+  attachments: Attachment[]
+  options: SendOptions
+}
+
+/** The model that each engine uses in one chat. */
+export interface EngineModels {
+  codexModel?: string
+  claudeModel?: string
+  cursorModel?: string
+  devinModel?: string
+  antigravityModel?: string
+}
+
+export interface EngineChoice extends EngineModels {
+  backend: Backend
+}
+
+/** What the person has set for the engines. New chats begin with it. */
+export interface EngineDefaults extends EngineChoice {
+  /** By model id. */
+  claudeEffortByModel?: Record<string, AcpChatStartPayload['effort']>
+  codexReasoningEffort?: CodexChatStartPayload['reasoningEffort']
+  codexSpeedMode?: CodexSpeedMode
+}
+
+export interface SendOptions {
+  targetBackend?: Backend
+  targetCodexModel?: string
+  targetClaudeModel?: string
+  targetCursorModel?: string
+  targetDevinModel?: string
+  targetAntigravityModel?: string
+  /** Hears the key of the conversation (`projectId:threadId`) that the message began. */
+  onConversationCreated?: (conversationKey: string) => void
+  threadTitle?: string
+  /** Stands beside the reply while it is awaited. */
+  statusLabel?: string
+  /** What a new chat belongs to. */
+  nuvroContext?: NuvroContext
+  /** What the engine reads in place of the text. */
+  modelText?: string
+  /** What the chat shows in place of the text. */
+  displayText?: string
+  commandCard?: GoalCommandCard
+  origin?: Message['origin']
+  /** The task that this turn works on. */
+  taskContext?: { projectPath: string; taskId: string }
+  /** The project of a follow-up that was sent from somewhere else. */
+  personDeskTarget?: { projectId: string }
+  /** Calls the turn off as long as it hasn't reached the engine. */
+  dispatchSignal?: AbortSignal
+
+  // For callers that have a turn run in the background.
+  onBackgroundStart?: (turn: {
+    requestId: string
+    threadId: string
+    backend: Backend
+    taskContext?: SendOptions['taskContext']
+  }) => void
+  onBackgroundModel?: (model: string) => void
+  onTextDelta?: (text: string) => void
+  onServerOptions?: (options: ServerTurnOption[]) => void
+  /** Hears the final text. */
+  onBackgroundResult?: (text: string) => void
+}
+
+export const emptyChatState: ChatState = {
+  threadsByProject: {},
+  messagesByThread: {},
+  loadFailures: {},
+  sessionByThread: {},
+  backendByThread: {},
+  codexModelByThread: {},
+  claudeModelByThread: {},
+  cursorModelByThread: {},
+  devinModelByThread: {},
+  antigravityModelByThread: {},
+  contextByThread: {},
+  runningThreads: new Set(),
+  runStarts: {},
+  requestIdByThread: {},
+  stoppingThreads: new Set(),
+  queuedByThread: {},
+  steeringThreads: new Set(),
+  codexApprovals: [],
+  windowStateByThread: {},
+}
+
+/** The engine and models of a chat, as far as they have been chosen. */
+export const engineOf = (state: ChatState, threadId: string): Partial<EngineChoice> => ({
+  backend: state.backendByThread[threadId],
+  codexModel: state.codexModelByThread[threadId],
+  claudeModel: state.claudeModelByThread[threadId],
+  cursorModel: state.cursorModelByThread[threadId],
+  devinModel: state.devinModelByThread[threadId],
+  antigravityModel: state.antigravityModelByThread[threadId],
+})
+
+/** The change of the state that gives a chat this engine. What the choice leaves open stays as it is. */
+export const withEngine = (state: ChatState, threadId: string, engine: Partial<EngineChoice>) => ({
+  backendByThread: withEntry(state.backendByThread, threadId, engine.backend),
+  codexModelByThread: withEntry(state.codexModelByThread, threadId, engine.codexModel),
+  claudeModelByThread: withEntry(state.claudeModelByThread, threadId, engine.claudeModel),
+  cursorModelByThread: withEntry(state.cursorModelByThread, threadId, engine.cursorModel),
+  devinModelByThread: withEntry(state.devinModelByThread, threadId, engine.devinModel),
+  antigravityModelByThread: withEntry(state.antigravityModelByThread, threadId, engine.antigravityModel),
+})

@@ -1,0 +1,80 @@
+/**
+ * Which window may change a chat. The main process decides; this side says which chats the window shows, and reads a
+ * chat anew once another window has left it or saved it.
+ */
+import type { StoreApi } from 'zustand/vanilla'
+import type { Bridge } from '../../../../bridge/page'
+import type { ChatWindowState } from '../../../types'
+import type { ChatState } from './chatState'
+import type { ActiveTurnDrafts } from './drafts/activeTurnDraft'
+import type { Threads } from './threads'
+
+export const HELD_ELSEWHERE =
+  'This chat is open in another Nuvro window. Continue there or start a new chat here.'
+
+export interface ChatWindowsNeeds {
+  state: StoreApi<ChatState>
+  bridge: Partial<Bridge> | undefined
+  threads: Pick<Threads, 'readThread' | 'loadThreadIntoWindow' | 'projectOf'>
+  drafts: Pick<ActiveTurnDrafts, 'clearedElsewhere'>
+  /** Storage events, which only other windows cause. */
+  page: Pick<Window, 'addEventListener' | 'removeEventListener'> | undefined
+}
+
+export function createChatWindows({ state, bridge, threads, drafts, page }: ChatWindowsNeeds) {
+  /** By pane: a window can show a second chat beside the first. */
+  const shown = new Map<'split' | undefined, string>()
+
+  function note(told: ChatWindowState): void {
+    const before = state.getState().windowStateByThread[told.threadId]
+    state.setState(({ windowStateByThread }) => ({
+      windowStateByThread: { ...windowStateByThread, [told.threadId]: told },
+    }))
+    if (before?.editable === false && told.editable) readAgain(threads.projectOf(told.threadId), told.threadId)
+  }
+
+  function readAgain(projectId: string | undefined, threadId: string): void {
+    const { messagesByThread, runningThreads } = state.getState()
+    if (!projectId || !messagesByThread[threadId] || runningThreads.has(threadId)) return
+    // What is on screen stays when the chat can't be read at this moment.
+    threads.readThread(projectId, threadId).catch(() => {})
+  }
+
+  function onStorage(event: StorageEvent): void {
+    const saved = drafts.clearedElsewhere(event)
+    if (saved) readAgain(saved.projectId, saved.threadId)
+  }
+
+  const unsubscribe = bridge?.onChatWindowState?.(note)
+  page?.addEventListener('storage', onStorage)
+
+  return {
+    mayEdit: (threadId: string) => state.getState().windowStateByThread[threadId]?.editable !== false,
+
+    /** The state of a chat, whether it is shown or not; nothing where nobody can tell. */
+    ask: async (threadId: string): Promise<ChatWindowState | undefined> =>
+      bridge?.getChatWindowState?.({ threadId }).catch(() => undefined),
+
+    showThread(projectId: string, threadId: string, pane?: 'split'): () => void {
+      shown.set(pane, threadId)
+      bridge?.getChatWindowState?.({ threadId, resume: true, pane }).then(note, () => {})
+      void threads.loadThreadIntoWindow(projectId, threadId)
+      return () => {
+        if (shown.get(pane) === threadId) shown.delete(pane)
+        bridge?.releaseChatWindow?.({ threadId, pane }).catch(() => {})
+      }
+    },
+
+    /** Gives back a chat that was only written to and isn't shown here. */
+    leaveUnlessShown(threadId: string): void {
+      if (![...shown.values()].includes(threadId)) bridge?.releaseChatWindow?.({ threadId }).catch(() => {})
+    },
+
+    close(): void {
+      unsubscribe?.()
+      page?.removeEventListener('storage', onStorage)
+    },
+  }
+}
+
+export type ChatWindows = ReturnType<typeof createChatWindows>

@@ -1,0 +1,225 @@
+/** The chats that the window has read: their lists, their messages, and how they are saved. */
+import type { StoreApi } from 'zustand/vanilla'
+import type { Bridge } from '../../../../bridge/page'
+import { unionMessages } from '../../../lib/threads/keptChats'
+import type { Message, NuvroContext, Thread, ThreadSummary } from '../../../types'
+import {
+  type ChatState,
+  type EngineChoice,
+  type EngineDefaults,
+  engineOf,
+  type StreamingReplies,
+  withEngine,
+} from './chatState'
+import { withEntry, without } from './records'
+
+const NEW_CHAT = 'New chat'
+const LONGEST_TITLE = 60
+
+export interface ThreadsNeeds {
+  state: StoreApi<ChatState>
+  replies: StoreApi<StreamingReplies>
+  bridge: Partial<Bridge> | undefined
+  engineDefaults: () => EngineDefaults
+  /** The messages of a saved chat as they are shown: replies that nobody serves any more are finished. */
+  finishLoaded: (thread: Thread) => Promise<Message[]>
+  now: () => number
+}
+
+export type Threads = ReturnType<typeof createThreads>
+
+export function createThreads({ state, replies, bridge, engineDefaults, finishLoaded, now }: ThreadsNeeds) {
+  const loading = new Map<string, Promise<boolean>>()
+  /** What a saved chat holds beyond what the window knows of. It has to come back with the next save. */
+  const savedRecords = new Map<string, Thread>()
+
+  /** With the reply that is streaming at this moment. */
+  function currentMessages(threadId: string): Message[] {
+    const messages = state.getState().messagesByThread[threadId] ?? []
+    const reply = replies.getState()[threadId]
+    return reply ? messages.map(message => (message.id === reply.id ? reply : message)) : messages
+  }
+
+  const findSummary = (projectId: string, threadId: string) =>
+    state.getState().threadsByProject[projectId]?.find(({ id }) => id === threadId)
+
+  const projectOf = (threadId: string): string | undefined =>
+    Object.values(state.getState().threadsByProject)
+      .flat()
+      .find(({ id }) => id === threadId)?.projectId
+
+  /** Changes the row of a chat, or puts a new one first. */
+  function noteSummary(projectId: string, summary: Partial<ThreadSummary> & { id: string }): void {
+    state.setState(({ threadsByProject }) => {
+      const rows = threadsByProject[projectId] ?? []
+      const isListed = rows.some(({ id }) => id === summary.id)
+      const changed = isListed
+        ? rows.map(row => (row.id === summary.id ? { ...row, ...summary } : row))
+        : [{ projectId, title: NEW_CHAT, createdAt: now(), updatedAt: now(), ...summary }, ...rows]
+      changed.sort((a, b) => b.updatedAt - a.updatedAt)
+      return { threadsByProject: { ...threadsByProject, [projectId]: changed } }
+    })
+  }
+
+  async function loadThreads(projectId: string): Promise<void> {
+    const listed = (await bridge?.listThreads?.(projectId)) ?? []
+    state.setState(({ threadsByProject, messagesByThread }) => {
+      const ids = new Set(listed.map(({ id }) => id))
+      // A chat is saved with its first message.
+      const unsaved = (threadsByProject[projectId] ?? []).filter(
+        ({ id }) => !ids.has(id) && messagesByThread[id]?.length === 0,
+      )
+      return { threadsByProject: { ...threadsByProject, [projectId]: [...unsaved, ...listed] } }
+    })
+  }
+
+  /** Reads a chat from the disk, also when the window has it already. A running chat keeps its messages. */
+  async function readThread(projectId: string, threadId: string): Promise<boolean> {
+    const thread = await bridge?.loadThread?.(projectId, threadId)
+    if (!thread) return false
+    const messages = await finishLoaded(thread)
+    savedRecords.set(threadId, { ...thread, messages: [] })
+    state.setState(known => ({
+      messagesByThread: {
+        ...known.messagesByThread,
+        [threadId]: (known.runningThreads.has(threadId) && known.messagesByThread[threadId]) || messages,
+      },
+      sessionByThread: withEntry(known.sessionByThread, threadId, thread.sessionId),
+      contextByThread: withEntry(known.contextByThread, threadId, thread.nuvroContext),
+      ...withEngine(known, threadId, thread),
+    }))
+    return true
+  }
+
+  function loadThreadIntoWindow(projectId: string, threadId: string): Promise<boolean> {
+    if (state.getState().messagesByThread[threadId]) return Promise.resolve(true)
+    const key = `${projectId}:${threadId}`
+    const before = loading.get(key)
+    if (before) return before
+    const noteFailure = (failure?: 'missing' | 'failed') =>
+      state.setState(({ loadFailures }) => ({
+        loadFailures: withEntry(without(loadFailures, threadId), threadId, failure),
+      }))
+    noteFailure()
+    const load = readThread(projectId, threadId)
+      .then(
+        isThere => {
+          if (!isThere) noteFailure('missing')
+          return isThere
+        },
+        () => {
+          noteFailure('failed')
+          return false
+        },
+      )
+      .finally(() => loading.delete(key))
+    loading.set(key, load)
+    return load
+  }
+
+  function newThread(
+    projectId: string,
+    { id, context, messages = [], engine = engineDefaults() }: NewThread = {},
+  ): string {
+    const threadId = id ?? context?.deskKey ?? `t_${crypto.randomUUID()}`
+    state.setState(known => ({
+      messagesByThread: {
+        ...known.messagesByThread,
+        [threadId]: known.messagesByThread[threadId] ?? messages,
+      },
+      loadFailures: without(known.loadFailures, threadId),
+      contextByThread: withEntry(known.contextByThread, threadId, context),
+      ...withEngine(known, threadId, engine),
+    }))
+    // A chat with a member is listed once it has a message.
+    if (threadId.startsWith('t_member_') && messages.length === 0) return threadId
+    noteSummary(projectId, {
+      id: threadId,
+      title: titleFor(context),
+      archivedAt: null,
+      nuvroContext: context,
+      ...engineOf(state.getState(), threadId),
+    })
+    return threadId
+  }
+
+  /** Saves the chat as the window has it. Rejects with what the person can be told. */
+  async function persistThread(
+    projectId: string,
+    threadId: string,
+    changes: Partial<Thread> = {},
+  ): Promise<void> {
+    if (!bridge?.saveThread) return
+    const known = state.getState()
+    const summary = findSummary(projectId, threadId)
+    const thread: Thread = {
+      ...savedRecords.get(threadId),
+      id: threadId,
+      projectId,
+      title: summary?.title || titleFor(known.contextByThread[threadId]),
+      createdAt: summary?.createdAt ?? now(),
+      updatedAt: now(),
+      archivedAt: summary?.archivedAt ?? null,
+      sessionId: known.sessionByThread[threadId] ?? null,
+      nuvroContext: known.contextByThread[threadId],
+      ...engineOf(known, threadId),
+      messages: currentMessages(threadId),
+      ...changes,
+    }
+    const saved = await saveOverNews(thread)
+    savedRecords.set(threadId, { ...thread, messages: [] })
+    if (saved) noteSummary(projectId, { id: threadId, title: saved.title, updatedAt: saved.updatedAt })
+  }
+
+  /** A save is refused when another window has added to the chat since this one read it. Nothing of either gets lost. */
+  async function saveOverNews(thread: Thread): Promise<Thread | undefined> {
+    try {
+      return await bridge!.saveThread!(thread)
+    } catch (refusal) {
+      const stored = await bridge?.loadThread?.(thread.projectId, thread.id)
+      const ours = new Set(thread.messages.map(({ id }) => id))
+      if (!stored?.messages.some(({ id }) => !ours.has(id))) throw refusal
+      const messages = unionMessages(stored.messages, thread.messages)
+      const saved = await bridge!.saveThread!({ ...thread, messages })
+      state.setState(known => ({
+        messagesByThread: {
+          ...known.messagesByThread,
+          [thread.id]: unionMessages(stored.messages, known.messagesByThread[thread.id]),
+        },
+      }))
+      return saved
+    }
+  }
+
+  return {
+    currentMessages,
+    findSummary,
+    projectOf,
+    noteSummary,
+    loadThreads,
+    readThread,
+    loadThreadIntoWindow,
+    newThread,
+    persistThread,
+  }
+}
+
+export interface NewThread {
+  id?: string
+  context?: NuvroContext
+  messages?: Message[]
+  engine?: EngineChoice
+}
+
+/** What a chat is called when nobody has named it. */
+export function titleFromMessages(messages: readonly Message[]): string {
+  const first = messages.find(({ role, text }) => role === 'user' && text?.trim())
+  return first?.text?.replace(/\s+/g, ' ').trim().slice(0, LONGEST_TITLE).trim() || NEW_CHAT
+}
+
+export const isUnnamed = (title: string | undefined): boolean => !title || title === NEW_CHAT
+
+function titleFor(context: NuvroContext | undefined): string {
+  if (context?.teamMember) return `Working with ${context.teamMember}`
+  return context?.feature ? `Working on ${context.feature}` : NEW_CHAT
+}

@@ -1,0 +1,72 @@
+import { X } from 'lucide-react'
+import { Dialog as Radix } from 'radix-ui'
+import type { ReactElement, ReactNode, RefObject } from 'react'
+import './dialog.css'
+import './float.css'
+import { IconButton } from './IconButton'
+
+export interface DialogProps {
+  open: boolean
+  /** Escape, the close button and a press beside the dialog ask for false. */
+  onOpenChange: (open: boolean) => void
+  title: ReactNode
+  description?: ReactNode
+  /** Buttons, the one that goes on last. */
+  actions?: ReactNode
+  /** Takes the focus first; otherwise the first control does. A dialog that asks for consent gives it to its "no". */
+  firstFocus?: RefObject<HTMLElement | null>
+  /** It waits for an answer: a press beside it doesn't close it, and it has no close button. Escape still works. */
+  isQuestion?: boolean
+  size?: 'small' | 'medium' | 'large'
+  children?: ReactNode
+}
+
+export function Dialog({
+  open,
+  onOpenChange,
+  title,
+  description,
+  actions,
+  firstFocus,
+  isQuestion = false,
+  size = 'medium',
+  children,
+}: DialogProps) {
+  return (
+    <Radix.Root open={open} onOpenChange={onOpenChange}>
+      <Radix.Portal>
+        <Radix.Overlay className="ui-dialog-scrim">
+          <Radix.Content
+            className="ui-float ui-dialog"
+            data-size={size}
+            role={isQuestion ? 'alertdialog' : 'dialog'}
+            aria-modal="true"
+            {...(!description && { 'aria-describedby': undefined })}
+            onOpenAutoFocus={event => {
+              if (!firstFocus?.current) return
+              event.preventDefault()
+              firstFocus.current.focus()
+            }}
+            onPointerDownOutside={event => isQuestion && event.preventDefault()}
+          >
+            <Radix.Title>{title}</Radix.Title>
+            {description && <Radix.Description>{description}</Radix.Description>}
+            {children && <div className="ui-dialog-body">{children}</div>}
+            {actions && <footer>{actions}</footer>}
+            {/* Last, so that the focus begins at what the dialog is for. */}
+            {!isQuestion && (
+              <Radix.Close asChild>
+                <IconButton className="ui-dialog-close" label="Close" icon={<X />} size="small" />
+              </Radix.Close>
+            )}
+          </Radix.Content>
+        </Radix.Overlay>
+      </Radix.Portal>
+    </Radix.Root>
+  )
+}
+
+/** Makes a button of the dialog close it. */
+export const DialogClose = ({ children }: { children: ReactElement }) => (
+  <Radix.Close asChild>{children}</Radix.Close>
+)

@@ -1,0 +1,29 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { startApplication } from '../support/application'
+import { temporaryFolder } from '../support/temporaryFolder'
+
+test('a folder that the person picks is one project, now and after the next start', async () => {
+  const folder = join(temporaryFolder(), 'vineyard')
+  mkdirSync(folder)
+  const app = await startApplication({ env: { TARQUEN_FAKE_PICK_DIRECTORY: folder } })
+  const project = await app.inPage(tarquen => tarquen.addProject())
+  expect(project).toMatchObject({ id: expect.stringMatching(/^p_/), path: folder, name: 'vineyard' })
+  expect(await app.inPage(tarquen => tarquen.addProject())).toEqual(project)
+  const file = join(app.home, '.tarquen/projects.json')
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual([project])
+
+  const other = temporaryFolder()
+  const refused = await app.inPage((tarquen, path) => tarquen.upsertLocalProject(path), other)
+  expect(refused).toEqual({ ok: false, error: 'path not approved' })
+  await app.quit()
+
+  const later = await startApplication({ home: app.home })
+  expect(await later.inPage(tarquen => tarquen.listProjects())).toEqual([project])
+  await later.quit()
+
+  writeFileSync(file, '[{')
+  const damaged = await startApplication({ home: app.home })
+  await expect(damaged.inPage(tarquen => tarquen.listProjects())).rejects.toThrow('is unreadable')
+})

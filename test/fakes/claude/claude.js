@@ -1,0 +1,183 @@
+#!/usr/bin/env node
+/**
+ * Stands in for Claude Code, in tests and when the application is tried out: TARQUEN_CLAUDE_BIN names this file. It
+ * prints what the real program prints (2.1), as far as anybody reads it.
+ *
+ * A message that begins with one of the behaviours below, such as "sleeps", gets it; every other message gets an answer.
+ * FAKE_CLAUDE names a folder of the test's own (see `fakeClaude.ts`), in which every start is written down.
+ */
+import { spawn } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import { appendFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { text } from 'node:stream/consumers'
+
+const args = process.argv.slice(2)
+const optionOf = option => (args.includes(option) ? args[args.indexOf(option) + 1] : undefined)
+const session_id = optionOf('--resume') ?? randomUUID()
+const model = optionOf('--model') ?? 'claude-opus-5-5'
+
+const behaviours = {
+  /** Works on it for ever. */
+  sleeps,
+  /** The same, and the polite signal doesn't end it. */
+  'does not listen'() {
+    process.on('SIGTERM', () => {})
+    sleeps()
+  },
+  /** Works on it with programs of its own: one in its process group, one that leads another. */
+  'starts helpers'() {
+    const run = [
+      '-e',
+      "process.on('SIGTERM', () => {}); setInterval(() => {}, 1000)",
+      process.env.FAKE_CLAUDE,
+    ]
+    spawn(process.execPath, run, { stdio: 'inherit' })
+    spawn(process.execPath, run, { stdio: 'ignore', detached: true })
+    process.on('SIGTERM', () => {})
+    sleeps()
+  },
+  /** Answers, and leaves a program behind that holds its output open. */
+  'leaves a server running'() {
+    const server = spawn(process.execPath, ['-e', 'setTimeout(() => {}, 5000)'], { stdio: 'inherit' })
+    server.unref()
+    answer('It runs.')
+  },
+  /** So many words, as fast as it can. */
+  streams(count) {
+    begin()
+    piece({ type: 'content_block_start', index: 0, content_block: { type: 'text', text: '' } })
+    const words = Array.from({ length: Number(count) }, (_, number) => `word${number} `)
+    for (const word of words) {
+      piece({ type: 'content_block_delta', index: 0, delta: { type: 'text_delta', text: word } })
+    }
+    piece({ type: 'content_block_stop', index: 0 })
+    result({ result: words.join('') })
+  },
+  'uses a tool'() {
+    begin()
+    const call = { type: 'tool_use', id: 'toolu_1', name: 'Bash', input: { command: 'echo hi' } }
+    print({ type: 'assistant', message: { role: 'assistant', content: [call] } })
+    const answer = { type: 'tool_result', tool_use_id: 'toolu_1', content: 'hi', is_error: false }
+    print({ type: 'user', message: { role: 'user', content: [answer] } })
+    result({ result: 'I ran it.' })
+  },
+  /** A character arrives in two halves, and the last line without its break. */
+  'writes in pieces'() {
+    const bytes = Buffer.from(JSON.stringify({ type: 'result', result: 'Grüße' }))
+    const half = bytes.indexOf(0xc3) + 1
+    process.stdout.write(bytes.subarray(0, half))
+    setTimeout(() => process.stdout.write(bytes.subarray(half)), 50)
+  },
+  /** Its model service refuses the request. */
+  'is refused'() {
+    begin()
+    result({
+      is_error: true,
+      api_error_status: 529,
+      terminal_reason: 'api_error',
+      result: 'API Error: 529 Overloaded',
+    })
+    process.exitCode = 1
+  },
+  'is signed out'() {
+    begin()
+    result({ is_error: true, terminal_reason: 'api_error', result: 'Not logged in · Please run /login' })
+    process.exitCode = 1
+  },
+  /** Older programs end well all the same. */
+  'fails quietly'() {
+    begin()
+    result({ is_error: true, result: 'API Error: 500 Internal server error' })
+  },
+  crashes() {
+    process.stderr.write('TypeError: undefined is not a function\n    at file.js:1\n')
+    process.exit(1)
+  },
+}
+
+const environment = Object.fromEntries(
+  Object.entries(process.env).filter(([name]) => /^(ANTHROPIC|CLAUDE|TARQUEN_CLAUDE)_/.test(name)),
+)
+
+if (args[0] === '--version') {
+  console.log('2.1.358 (Claude Code)')
+} else if (args[0] === 'auth') {
+  const loggedIn = !process.env.FAKE_CLAUDE_SIGNED_OUT
+  console.log(JSON.stringify({ loggedIn, authMethod: loggedIn ? 'claude.ai' : 'none' }, null, 2))
+  process.exitCode = loggedIn ? 0 : 1
+} else if (optionOf('--input-format') === 'stream-json') {
+  note({})
+  for await (const line of createInterface({ input: process.stdin })) {
+    const message = JSON.parse(line).message.content[0].text
+    note({ message })
+    react(message)
+  }
+} else {
+  const isGiven = args[1] !== undefined && !args[1].startsWith('-')
+  const message = isGiven ? args[1] : await text(process.stdin)
+  note({ message })
+  react(message)
+}
+
+function react(message) {
+  const name = Object.keys(behaviours).find(words => message.trimStart().startsWith(words))
+  const [, detail] = /^\s*\S+ (\d+)/.exec(message) ?? []
+  if (name) behaviours[name](detail)
+  else answer(`You said: ${message.trim().split('\n')[0]}`)
+}
+
+function answer(words) {
+  begin()
+  if (args.includes('--include-partial-messages')) {
+    piece({ type: 'content_block_start', index: 0, content_block: { type: 'text', text: '' } })
+    piece({ type: 'content_block_delta', index: 0, delta: { type: 'text_delta', text: words } })
+    piece({ type: 'content_block_stop', index: 0 })
+  }
+  print({ type: 'assistant', message: { role: 'assistant', content: [{ type: 'text', text: words }] } })
+  result({ result: words })
+}
+
+function begin() {
+  print({
+    type: 'system',
+    subtype: 'init',
+    cwd: process.cwd(),
+    model,
+    slash_commands: ['compact'],
+    skills: [],
+  })
+}
+
+function sleeps() {
+  begin()
+  setInterval(() => {}, 1000)
+}
+
+function piece(event) {
+  print({ type: 'stream_event', event, parent_tool_use_id: null })
+}
+
+function result(fields) {
+  print({
+    type: 'result',
+    subtype: 'success',
+    is_error: false,
+    api_error_status: null,
+    terminal_reason: 'completed',
+    total_cost_usd: 0.01,
+    duration_ms: 5,
+    ...fields,
+  })
+}
+
+function print(event) {
+  console.log(JSON.stringify({ ...event, session_id }))
+}
+
+function note(call) {
+  if (!process.env.FAKE_CLAUDE) return
+  const line = { pid: process.pid, args, cwd: process.cwd(), env: environment, ...call }
+  appendFileSync(join(process.env.FAKE_CLAUDE, 'calls.jsonl'), `${JSON.stringify(line)}\n`)
+}

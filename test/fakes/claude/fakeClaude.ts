@@ -1,0 +1,36 @@
+/** The stand-in for Claude Code, with a memory of its own for the running test. */
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { temporaryFolder } from '../../support/temporaryFolder'
+
+export interface ClaudeCall {
+  pid: number
+  args: string[]
+  cwd: string
+  /** The variables that tell Claude about accounts and services. */
+  env: Record<string, string>
+  /** Absent where the process has only been started, to wait for messages. */
+  message?: string
+}
+
+export const fakeClaudeBin = fileURLToPath(new URL('claude.js', import.meta.url))
+
+export function fakeClaude() {
+  const folder = temporaryFolder()
+  const calls = join(folder, 'calls.jsonl')
+  return {
+    /** Names every process that the stand-in has started. */
+    folder,
+    /** For whoever starts Claude: this process, or the application that runs for the test. */
+    env: { TARQUEN_CLAUDE_BIN: fakeClaudeBin, FAKE_CLAUDE: folder },
+    /** Every start and every message so far, the oldest first. */
+    calls: (): ClaudeCall[] =>
+      existsSync(calls)
+        ? readFileSync(calls, 'utf8')
+            .trim()
+            .split('\n')
+            .map(line => JSON.parse(line))
+        : [],
+  }
+}

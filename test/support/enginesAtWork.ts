@@ -1,0 +1,116 @@
+/**
+ * The coding engines as the application puts them together, with a home folder, a project and one window of their own:
+ *
+ *     const { chat, project } = enginesAtWork(fakeClaude().env)
+ *     const turn = chat({ message: 'hello', cwd: project })
+ *     await turn.over()
+ *     expect(turn.events()).toEqual([…])
+ */
+import { join } from 'node:path'
+import { onTestFinished, vi } from 'vitest'
+import type { Payload } from '../../bridge/main'
+import { claudeFeature } from '../../src/features/engines/claude'
+import { engineRouterFeature } from '../../src/features/engines/router'
+import { createAbortChatRequest } from '../../src/lib/chat/abortChatRequest'
+import { type Chat, createChat } from '../../src/lib/chat/chat'
+import { createWindowChatOwnership } from '../../src/lib/chatOwnership/windowChatOwnership'
+import { createEngines } from '../../src/lib/engines/engines'
+import { type EngineNeighbours, noNeighbours } from '../../src/lib/engines/neighbours'
+import { createFileQueue } from '../../src/lib/files/fileQueue'
+import { createAgentPathEnv } from '../../src/lib/process/agentPathEnv'
+import { createProcessCapture } from '../../src/lib/process/runProcessCapture'
+import { createRequestRegistry } from '../../src/lib/requests/requestRegistry'
+import { createRunningWork } from '../../src/lib/requests/runningWork'
+import type { LogTelemetry } from '../../src/lib/telemetry/telemetryLog'
+import type { ChatEventEnvelope } from '../../src/types'
+import { fakeBridge } from './fakeIpc'
+import { temporaryFolder } from './temporaryFolder'
+
+type StartName = 'startLocalChat' | 'startCodexChat'
+
+export function enginesAtWork(
+  env: NodeJS.ProcessEnv = {},
+  { neighbours = noNeighbours }: { neighbours?: EngineNeighbours } = {},
+) {
+  const home = temporaryFolder()
+  const project = temporaryFolder()
+  const fullEnv = { PATH: process.env.PATH, HOME: home, ...env }
+  const telemetry: Record<string, unknown>[] = []
+  const logTelemetry: LogTelemetry = (kind, fields) => void telemetry.push({ kind, ...fields })
+
+  const { bridge, page, tarquen } = fakeBridge()
+  const ownership = createWindowChatOwnership()
+  const runningWork = createRunningWork()
+  const requests = createRequestRegistry({ runningWork, startedTurns: (): Chat => chatTurns })
+  const chatTurns = createChat({
+    push: (page, event) => bridge.push(page, 'onChatEvent', event),
+    ownership,
+    logTelemetry,
+    ...requests,
+  })
+  const agentPathEnv = createAgentPathEnv({ home, env: fullEnv })
+  const engines = createEngines({
+    home,
+    env: fullEnv,
+    appFolder: join(home, 'app'),
+    settings: { backendUrl: 'http://127.0.0.1:1' },
+    logTelemetry,
+    ...createFileQueue(),
+    agentPathEnv,
+    runProcessCapture: createProcessCapture({ agentPathEnv, defaultSpawnCwdAsync: async () => home }),
+    chat: chatTurns,
+    requests,
+    runningWork,
+    account: { loadNuvroCredsAsync: async () => ({}), defaultConfigCwdAsync: async () => home },
+    fileAccess: { isAuthorizedChatCwdAsync: async path => path === project },
+    projectPaths: { safeProjectPathAsync: async path => (path === project ? project : null) },
+    neighbours,
+  })
+  const abortChatRequest = createAbortChatRequest({ requests, turns: chatTurns, lanes: engines.lanes })
+  engineRouterFeature({ bridge, env: fullEnv, ...engines, ownership, abortChatRequest, ...chatTurns })
+  claudeFeature({ bridge, env: fullEnv, ...engines, ownership })
+  onTestFinished(() => {
+    runningWork.endAll()
+    return engines.programs.allEnded().then(() => {})
+  })
+
+  const heard: ChatEventEnvelope[] = []
+  tarquen.onChatEvent(event => heard.push(event))
+  let turns = 0
+
+  /** Starts a turn, as the page does behind the guard of chat starts. */
+  function chat<Name extends StartName = 'startLocalChat'>(
+    start: Partial<Payload<Name>>,
+    name = 'startLocalChat' as Name,
+  ) {
+    const requestId = `r${++turns}`
+    const payload = { requestId, threadId: 't1', message: '', cwd: project, ...start }
+    ownership.claim(page.id, requestId, payload.threadId)
+    tarquen[name](payload as never)
+    const eventsOfTurn = () => heard.filter(event => event.requestId === requestId)
+    return {
+      requestId,
+      /** What the window heard: the events of the stream, then how it closed. */
+      events: () =>
+        eventsOfTurn().map(event =>
+          event.type === 'data' ? event.data : 'error' in event ? { error: event.error } : event.type,
+        ),
+      /** Settles when the window has heard an event of this kind. */
+      heard: (type: string) =>
+        vi.waitFor(() => {
+          if (!eventsOfTurn().some(event => event.type === 'data' && event.data.type === type))
+            throw new Error(`No ${type} among ${JSON.stringify(eventsOfTurn())}.`)
+        }, 10_000),
+      over: () =>
+        vi.waitFor(() => {
+          if (!eventsOfTurn().some(({ type }) => type === 'end' || type === 'error'))
+            throw new Error(`Still open: ${JSON.stringify(eventsOfTurn())}.`)
+        }, 10_000),
+      stop: (source?: 'user' | 'superseded' | 'new_chat' | 'system') => tarquen.abortChat(requestId, source),
+      /** What the log says of its end. */
+      ends: () => telemetry.filter(line => line.kind === 'turn_end' && line.requestId === requestId),
+    }
+  }
+
+  return { chat, engines, home, page, project, requests, runningWork, tarquen, telemetry, ownership }
+}

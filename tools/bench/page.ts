@@ -1,0 +1,49 @@
+/** A page under measurement. Only a word is passed in: a full driver hears every message and slows it down. */
+import { once } from 'node:events'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { Protocol } from 'devtools-protocol'
+import { WebSocket } from 'ws'
+import { debuggingAddress } from '../../test/support/connect'
+
+export interface MeasuredPage {
+  /** The value of an expression, or what its promise gives. */
+  evaluate<Value>(expression: string): Promise<Value>
+}
+
+/** Waits until the page at a file of this name has loaded, in a browser whose profile lies in the home folder. */
+export async function measuredPage(home: string, file: string): Promise<MeasuredPage> {
+  for (;;) {
+    const address = await pageAddress(home, file).catch(() => undefined)
+    if (address) {
+      const page = await connect(address)
+      while (!(await page.evaluate(`document.readyState === 'complete'`).catch(() => false))) await pause(20)
+      return page
+    }
+    await pause(20)
+  }
+}
+
+async function connect(address: string): Promise<MeasuredPage> {
+  const socket = new WebSocket(address, { perMessageDeflate: false })
+  await once(socket, 'open')
+  return {
+    async evaluate(expression) {
+      const params: Protocol.Runtime.EvaluateRequest = { expression, awaitPromise: true, returnByValue: true }
+      socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params }))
+      const [text] = await once(socket, 'message')
+      const { error, result } = JSON.parse(text)
+      const { exceptionDetails } = result ?? {}
+      if (error || exceptionDetails)
+        throw new Error(error?.message ?? exceptionDetails.exception?.description)
+      return result.result.value
+    },
+  }
+}
+
+async function pageAddress(home: string, file: string): Promise<string | undefined> {
+  const browser = debuggingAddress(home)
+  if (!browser) return
+  const list = await fetch(`http://${new URL(browser).host}/json/list`)
+  const pages = (await list.json()) as { url: string; webSocketDebuggerUrl: string }[]
+  return pages.find(({ url }) => url.endsWith(`/${file}`))?.webSocketDebuggerUrl
+}
