@@ -10,7 +10,7 @@ import { openWindows } from './openWindows'
 import { getPath, setPath } from './paths'
 import { setAsDefaultProtocolClient } from './protocolClient'
 import { createSingleInstance } from './singleInstance'
-import { engineInUse, engineStarted } from './startEngine'
+import { beforeReady, engineInUse, engineStarted } from './startEngine'
 import type { WebContents } from './webContents'
 import type { BrowserWindow } from './window'
 
@@ -95,6 +95,9 @@ class App extends EventEmitter<AppEvents> {
 }
 
 export const app = new App()
+
+// On macOS the browser stays without windows, and opens a page of its own when its icon is clicked.
+if (process.platform === 'darwin') beforeReady(async engine => engine.onUninvited(() => app.emit('activate')))
 
 void engineStarted.then(() => {
   process.on('SIGTERM', () => app.quit())

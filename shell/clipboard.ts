@@ -3,6 +3,7 @@
  * functions return promises. Code that awaits them runs on either.
  */
 import type { ProtocolSession } from './browser/protocolPipe'
+import { evaluate } from './evaluate'
 import { runningEngine } from './startEngine'
 
 let lastRead: Promise<unknown> = Promise.resolve()
@@ -48,9 +49,4 @@ async function clipboardPage(): Promise<ProtocolSession> {
   // Only a page that has the focus copies and pastes.
   await page.send('Emulation.setFocusEmulationEnabled', { enabled: true })
   return page
-}
-
-async function evaluate(page: ProtocolSession, expression: string): Promise<unknown> {
-  const { result } = await page.send('Runtime.evaluate', { expression, userGesture: true })
-  return result.value
 }

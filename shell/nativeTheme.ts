@@ -1,5 +1,6 @@
 /** Whether the system looks light or dark. */
 import { EventEmitter } from 'node:events'
+import { evaluate } from './evaluate'
 import { beforeReady } from './startEngine'
 import { watchSystem } from './systemWatch'
 
@@ -15,10 +16,9 @@ export const nativeTheme = new NativeTheme()
 
 beforeReady(engine =>
   watchSystem(engine, async page => {
-    const expression = `matchMedia('(prefers-color-scheme: dark)').matches`
-    const { result } = await page.send('Runtime.evaluate', { expression })
-    if (result.value === dark) return
-    dark = result.value
+    const now = (await evaluate(page, `matchMedia('(prefers-color-scheme: dark)').matches`)) === true
+    if (now === dark) return
+    dark = now
     nativeTheme.emit('updated')
   }),
 )

@@ -53,6 +53,12 @@ export function followNavigation(
     },
   })
 
+  page.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
+    // These load nothing, so that no request of theirs can be held. The page has begun to leave when we say no.
+    const loadsNothing = !/^(https?|file):/.test(url)
+    if (frameId === mainFrame && loadsNothing && !observer.mayGo(url, false))
+      void page.send('Page.stopLoading').catch(() => {})
+  })
   page.on('Page.frameStartedLoading', ({ frameId }) => {
     // Where the page wants to go by itself, it starts when it may.
     if (frameId === mainFrame && requests.sending()) start()

@@ -1,5 +1,5 @@
 /** The scripts that run in every document of a window before the page's own. */
-import { readFile } from 'node:fs/promises'
+import { readFileSync } from 'node:fs'
 import type { PageStart } from './page/start'
 import { awaitApplication, joinWorlds } from './page/worlds'
 
@@ -35,17 +35,17 @@ export const NOTIFY = 'notifyShell'
 /** Runs in the page's own world. */
 export const pageScript = `(${awaitApplication})(globalThis, document, ${joinWorlds})`
 
-export async function applicationScript(
-  { preload, additionalArguments = [], environment = [] }: WebPreferences,
-  server: string,
-): Promise<string> {
-  const start: PageStart = {
-    argv: [process.execPath, ...additionalArguments],
-    env: Object.fromEntries(
-      environment.flatMap(name => (name in process.env ? [[name, process.env[name]!]] : [])),
-    ),
-    platform: process.platform,
-    server,
+/**
+ * The application's script for pages whose line ends at the given address. Fails at once when there is no such file.
+ */
+export function applicationScript(preferences: WebPreferences): (server: string) => string {
+  const { preload, additionalArguments = [], environment = [] } = preferences
+  const script = readFileSync(preload, 'utf8')
+  const argv = [process.execPath, ...additionalArguments]
+  const known = environment.filter(name => process.env[name] !== undefined)
+  const env = Object.fromEntries(known.map(name => [name, process.env[name]!]))
+  return server => {
+    const start: PageStart = { argv, env, platform: process.platform, server }
+    return `globalThis.pageStart = ${JSON.stringify(start)};\n${script}`
   }
-  return `globalThis.pageStart = ${JSON.stringify(start)};\n${await readFile(preload, 'utf8')}`
 }

@@ -52,9 +52,6 @@ const PERMISSIONS = {
   pointerLock: ['pointerLock'],
 } satisfies Record<string, Protocol.Browser.PermissionType[]>
 
-/** Without these a page's line to the main process would need the person's consent. */
-const OWN_LINE: Protocol.Browser.PermissionType[] = ['localNetworkAccess', 'loopbackNetwork', 'localNetwork']
-
 let headersReceived: OnHeadersReceivedListener | null = null
 let permissionRequest: PermissionRequestHandler | null = null
 let permissionCheck: PermissionCheckHandler | null = null
@@ -100,36 +97,35 @@ export function receivedHeaders(details: OnHeadersReceivedDetails): Promise<Resp
 
 /** Tells the browser what the page that `contents` now shows may do. */
 export function decidePermissions(contents: WebContents): void {
-  const request = permissionRequest
-  if (!request) return
   const url = contents.getURL()
+  const origin = originOf(url)
+  const request = permissionRequest
+  if (!request || !origin) return
   const details: PermissionDetails = { requestingUrl: url, isMainFrame: true }
-  const granted: Protocol.Browser.PermissionType[] = [...OWN_LINE]
+  const granted: Protocol.Browser.PermissionType[] = []
   let askedAll = false
   for (const permission of Object.keys(PERMISSIONS) as Permission[]) {
-    if (permissionCheck && !permissionCheck(contents, permission, originOf(url), details)) continue
-    request(
-      contents,
-      permission,
-      yes => {
-        if (!yes) return
-        granted.push(...PERMISSIONS[permission])
-        if (askedAll) void apply()
-      },
-      details,
-    )
+    if (permissionCheck && !permissionCheck(contents, permission, origin, details)) continue
+    const answer = (yes: boolean) => {
+      if (yes) granted.push(...PERMISSIONS[permission])
+      if (yes && askedAll) grant(origin, granted)
+    }
+    request(contents, permission, answer, details)
   }
   askedAll = true
-  void apply()
-
-  async function apply() {
-    const engine = await runningEngine()
-    await engine.browser.send('Browser.grantPermissions', { origin: originOf(url), permissions: granted })
-  }
+  grant(origin, granted)
 }
 
-/** Pages on disk have one origin in common. */
-export function originOf(url: string): string {
-  const { protocol, origin } = new URL(url)
-  return protocol === 'file:' ? 'file://' : origin
+/** Whatever isn't among the permissions is denied. */
+function grant(origin: string, permissions: Protocol.Browser.PermissionType[]) {
+  runningEngine()
+    .then(({ browser }) => browser.send('Browser.grantPermissions', { origin, permissions }))
+    // The browser has ended, and with it the page.
+    .catch(() => {})
+}
+
+/** Pages on disk have one origin in common. Pages that come from nowhere have none, and get no permission. */
+function originOf(url: string): string | undefined {
+  if (url.startsWith('file:')) return 'file://'
+  return /^https?:/.test(url) ? new URL(url).origin : undefined
 }

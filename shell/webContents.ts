@@ -12,12 +12,12 @@ import { ShellEvent } from './events'
 import { Frames, type WebFrameMain } from './frames'
 import { deliver } from './ipc'
 import { type MessageServer, messageServer, type PageLine } from './messageServer'
-import { followNavigation, type Navigation } from './navigation'
+import { followNavigation, type Navigation, type NavigationObserver } from './navigation'
 import { withoutAbsent } from './page/messages'
 import type { Notice } from './page/notices'
 import { APPLICATION_WORLD, applicationScript, NOTIFY, pageScript, type WebPreferences } from './pageScripts'
 import { watchResponsiveness } from './responsiveness'
-import { decidePermissions, originOf, receivedHeaders } from './session'
+import { decidePermissions, receivedHeaders } from './session'
 import { runningEngine } from './startEngine'
 
 export interface WindowOpenDetails {
@@ -78,7 +78,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
   constructor(window: Promise<EngineWindow>, preferences: WebPreferences, observer: PageObserver) {
     super()
     this.#observer = observer
-    this.#opened = this.#open(window, preferences)
+    this.#opened = this.#open(window, applicationScript(preferences), preferences.backgroundThrottling)
     this.#opened.catch(() => this.#destroy())
     all.set(this.id, this)
     app.emit('web-contents-created', new ShellEvent(), this)
@@ -151,28 +151,67 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     })
   }
 
-  async #open(opening: Promise<EngineWindow>, preferences: WebPreferences): Promise<Opened> {
+  async #open(
+    opening: Promise<EngineWindow>,
+    script: (server: string) => string,
+    backgroundThrottling = true,
+  ): Promise<Opened> {
     const server = await messageServer()
-    const script = applicationScript(preferences, server.address)
-    const { page, targetId, events, closed } = await opening
-    void closed.then(() => {
-      this.#observer.closing()
-      this.#destroy()
+    const window = await opening
+    const { page, targetId } = window
+    const navigation = this.#followPage(window, server)
+    await Promise.all([
+      page.send('Page.enable'),
+      page.send('Runtime.enable'),
+      page.send('Log.enable'),
+      page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+      page.send('Emulation.setFocusEmulationEnabled', { enabled: !backgroundThrottling }),
+      page.send('Runtime.addBinding', { name: NOTIFY, executionContextName: APPLICATION_WORLD }),
+      page.send('Page.addScriptToEvaluateOnNewDocument', { source: pageScript }),
+      page.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: script(server.address),
+        worldName: APPLICATION_WORLD,
+      }),
+    ])
+    return { page, targetId, navigation }
+  }
+
+  #followPage({ page, targetId, events, closed }: EngineWindow, server: MessageServer): Navigation {
+    this.#frames.follow(page)
+    const navigation = followNavigation(page, targetId, this.#navigationObserver(server))
+    followConsole(page, message => this.emit('console-message', message))
+    page.on('Runtime.bindingCalled', ({ name, payload, executionContextId: context }) => {
+      const frame = this.#frames.ofContext(context)
+      if (name === NOTIFY && frame) this.#noticed(JSON.parse(payload), frame, { page, server, context })
+    })
+    // A page that wants to be asked before it closes has no say here.
+    page.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type === 'beforeunload')
+        void page.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {})
     })
     events.on('pop-up', url => this.#askedToOpen(url))
     events.on('crashed', (status, exitCode) => {
       navigation.broken()
       this.emit('render-process-gone', new ShellEvent(), goneDetails(status, exitCode))
     })
+    const stopWatching = watchResponsiveness(page, responsive =>
+      this.emit(responsive ? 'responsive' : 'unresponsive'),
+    )
+    void closed.then(() => {
+      stopWatching()
+      this.#observer.closing()
+      this.#destroy()
+    })
+    return navigation
+  }
 
-    this.#frames.follow(page)
-    const navigation = followNavigation(page, targetId, {
+  #navigationObserver({ address }: MessageServer): NavigationObserver {
+    return {
       mayGo: (url, redirected) => this.#mayGo(url, redirected ? 'will-redirect' : 'will-navigate'),
-      headersFor: async (url, statusCode, responseHeaders) =>
-        allowLine(
-          await receivedHeaders({ webContentsId: this.id, url, statusCode, responseHeaders }),
-          server.address,
-        ),
+      headersFor: async (url, statusCode, responseHeaders) => {
+        const details = { webContentsId: this.id, url, statusCode, responseHeaders }
+        return allowLine(await receivedHeaders(details), address)
+      },
       started: () => {
         this.#loading = true
         this.emit('did-start-loading')
@@ -192,38 +231,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
         this.emit('did-stop-loading')
       },
       painted: () => this.#observer.painted(),
-    })
-    followConsole(page, message => this.emit('console-message', message))
-    page.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
-      const frame = this.#frames.ofContext(executionContextId)
-      if (name === NOTIFY && frame)
-        this.#noticed(JSON.parse(payload), frame, { page, server, context: executionContextId })
-    })
-    const stopWatching = watchResponsiveness(page, responsive =>
-      this.emit(responsive ? 'responsive' : 'unresponsive'),
-    )
-    void closed.then(stopWatching)
-    // A page that wants to be asked before it closes has no say here.
-    page.on('Page.javascriptDialogOpening', ({ type }) => {
-      if (type === 'beforeunload')
-        void page.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {})
-    })
-
-    const { backgroundThrottling = true } = preferences
-    await Promise.all([
-      page.send('Page.enable'),
-      page.send('Runtime.enable'),
-      page.send('Log.enable'),
-      page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
-      page.send('Emulation.setFocusEmulationEnabled', { enabled: !backgroundThrottling }),
-      page.send('Runtime.addBinding', { name: NOTIFY, executionContextName: APPLICATION_WORLD }),
-      page.send('Page.addScriptToEvaluateOnNewDocument', { source: pageScript }),
-      page.send('Page.addScriptToEvaluateOnNewDocument', {
-        source: await script,
-        worldName: APPLICATION_WORLD,
-      }),
-    ])
-    return { page, targetId, navigation }
+    }
   }
 
   #act(act: (opened: Opened) => unknown) {
@@ -244,7 +252,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
   #noticed(notice: Notice, frame: WebFrameMain, document: Document) {
     switch (notice[0]) {
       case 'hello':
-        return this.#connect(notice[1], frame, document)
+        return this.#connect(notice[1], notice[2], frame, document)
       case 'focus':
         return this.#observer.focused(notice[1])
       case 'title':
@@ -257,8 +265,8 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     }
   }
 
-  #connect(word: string, frame: WebFrameMain, { page, context, server }: Document) {
-    const line = server.expectLine(word, originOf(frame.url), message => {
+  #connect(word: string, origin: string, frame: WebFrameMain, { page, context, server }: Document) {
+    const line = server.expectLine(word, origin, message => {
       if (frame.isDestroyed() || this.#destroyed) return
       if (message[0] !== 'path') return void deliver(message, { sender: this, senderFrame: frame }, line)
       const [, file, id] = message

@@ -2,9 +2,10 @@
 import { EventEmitter } from 'node:events'
 import { app, lastWindowClosed } from './app'
 import { ShellEvent } from './events'
-import type { Rectangle } from './geometry'
+import type { Rectangle, Size } from './geometry'
 import { openWindows } from './openWindows'
 import type { WebPreferences } from './pageScripts'
+import { screen } from './screen'
 import { runningEngine } from './startEngine'
 import { WebContents } from './webContents'
 import { type Native, type PlaceEvent, WindowPlace } from './windowPlace'
@@ -64,14 +65,16 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
 
   constructor(options: BrowserWindowOptions) {
     super()
-    const { x = 0, y = 0, width = 800, height = 600, minWidth = 0, minHeight = 0 } = options
+    const { x, y, width = 800, height = 600, minWidth = 0, minHeight = 0 } = options
+    const bounds = {
+      ...centred({ width, height }),
+      ...(x !== undefined && { x }),
+      ...(y !== undefined && { y }),
+    }
     this.#title = options.title ?? app.getName()
-    this.#native = this.#open(options)
-    this.#place = new WindowPlace(
-      this.#native,
-      { x, y, width, height },
-      { width: minWidth, height: minHeight },
-      event => this.emit(event),
+    this.#native = this.#open(bounds, options)
+    this.#place = new WindowPlace(this.#native, bounds, { width: minWidth, height: minHeight }, event =>
+      this.emit(event),
     )
     this.webContents = new WebContents(
       this.#native.then(({ window }) => window),
@@ -91,10 +94,16 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     app.emit('browser-window-created', new ShellEvent(), this)
   }
 
-  loadURL = (url: string): Promise<void> => this.webContents.loadURL(url)
-  loadFile = (path: string): Promise<void> => this.webContents.loadFile(path)
+  loadURL(url: string): Promise<void> {
+    return this.webContents.loadURL(url)
+  }
+  loadFile(path: string): Promise<void> {
+    return this.webContents.loadFile(path)
+  }
 
-  getTitle = (): string => this.#title
+  getTitle(): string {
+    return this.#title
+  }
   setTitle(title: string): void {
     this.#title = title
     // The window is called after its page. One that is just closing needs no name.
@@ -102,21 +111,40 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   }
 
   setBackgroundColor(color: string): void {
+    const rgb = parseColor(color)
     this.#act(({ window: { page } }) =>
-      page.send('Emulation.setDefaultBackgroundColorOverride', { color: parseColor(color) }),
+      page.send('Emulation.setDefaultBackgroundColorOverride', { color: rgb }),
     )
   }
 
-  getBounds = (): Rectangle => this.#place.bounds
-  getNormalBounds = (): Rectangle => this.#place.normalBounds
-  setBounds = (bounds: Partial<Rectangle>): void => this.#place.move(bounds)
+  getBounds(): Rectangle {
+    return this.#place.bounds
+  }
+  getNormalBounds(): Rectangle {
+    return this.#place.normalBounds
+  }
+  setBounds(bounds: Partial<Rectangle>): void {
+    this.#place.move(bounds)
+  }
 
-  isMaximized = (): boolean => this.#place.state === 'maximized'
-  isMinimized = (): boolean => this.#place.state === 'minimized'
-  isFullScreen = (): boolean => this.#place.state === 'fullscreen'
-  maximize = (): void => this.#place.enter('maximized')
-  minimize = (): void => this.#place.enter('minimized')
-  setFullScreen = (on: boolean): void => this.#place.enter(on ? 'fullscreen' : 'normal')
+  isMaximized(): boolean {
+    return this.#place.state === 'maximized'
+  }
+  isMinimized(): boolean {
+    return this.#place.state === 'minimized'
+  }
+  isFullScreen(): boolean {
+    return this.#place.state === 'fullscreen'
+  }
+  maximize(): void {
+    this.#place.enter('maximized')
+  }
+  minimize(): void {
+    this.#place.enter('minimized')
+  }
+  setFullScreen(on: boolean): void {
+    this.#place.enter(on ? 'fullscreen' : 'normal')
+  }
   unmaximize(): void {
     if (this.isMaximized()) this.#place.enter('normal')
   }
@@ -124,9 +152,15 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     if (this.isMinimized()) this.#place.enter('normal')
   }
 
-  isVisible = (): boolean => this.#visible
-  isFocused = (): boolean => this.#focused
-  isDestroyed = (): boolean => this.#destroyed
+  isVisible(): boolean {
+    return this.#visible
+  }
+  isFocused(): boolean {
+    return this.#focused
+  }
+  isDestroyed(): boolean {
+    return this.#destroyed
+  }
 
   show(): void {
     this.showInactive()
@@ -143,7 +177,9 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   focus(): void {
     this.#act(({ window }) => window.page.send('Page.bringToFront'))
   }
-  moveTop = (): void => this.focus()
+  moveTop(): void {
+    this.focus()
+  }
 
   close(): void {
     this.#close()
@@ -155,13 +191,9 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     this.#act(({ window }) => window.close())
   }
 
-  async #open({ x, y, width, height, backgroundColor, show = true }: BrowserWindowOptions): Promise<Native> {
+  async #open(bounds: Rectangle, { backgroundColor, show = true }: BrowserWindowOptions): Promise<Native> {
     const engine = await runningEngine()
-    const window = await engine.openWindow({
-      title: this.#title,
-      backgroundColor,
-      bounds: { x, y, width, height },
-    })
+    const window = await engine.openWindow({ title: this.#title, backgroundColor, bounds })
     if (backgroundColor) this.setBackgroundColor(backgroundColor)
     if (show) this.#shown(!engine.headless)
     else if (!engine.headless) this.minimize()
@@ -220,6 +252,16 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     openWindows.delete(this)
     this.emit('closed')
     if (openWindows.size === 0) lastWindowClosed()
+  }
+}
+
+function centred({ width, height }: Size): Rectangle {
+  const { workArea } = screen.getPrimaryDisplay()
+  return {
+    x: Math.round(workArea.x + (workArea.width - width) / 2),
+    y: Math.round(workArea.y + (workArea.height - height) / 2),
+    width,
+    height,
   }
 }
 

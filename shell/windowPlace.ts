@@ -104,7 +104,8 @@ export class WindowPlace {
     const { bounds } = await engine.browser.send('Browser.getWindowBounds', { windowId })
     const { left: x = 0, top: y = 0, width = 0, height = 0, windowState: state = 'normal' } = bounds
     const before = this.#told
-    const seen: Place = { bounds: { x, y, width, height }, state }
+    // A minimized window keeps its place, whatever the system calls it meanwhile.
+    const seen: Place = { bounds: state === 'minimized' ? before.bounds : { x, y, width, height }, state }
     this.#now = seen
     this.#told = seen
     if (state === 'normal') this.#normalBounds = seen.bounds

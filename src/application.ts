@@ -12,12 +12,19 @@ import { signInFeature } from './features/account/signIn'
 import { applicationEvents } from './features/application/events'
 import { installQuitRoutine } from './features/application/quit'
 import { clipboardFeature } from './features/core/clipboard'
+import { enginesFeature } from './features/engines/engines'
 import { installersFeature } from './features/installers/installers'
+import { lookFeature } from './features/look/look'
 import { noNeighbours as noPageNeighbours } from './features/permissions/neighbours'
 import { createPageHardening } from './features/permissions/pageHardening'
 import { permissionsFeature } from './features/permissions/permissionRequests'
 import { configureSessionSecurity } from './features/permissions/sessionSecurity'
 import { projectsFeature } from './features/projects/projects'
+import { telemetrySinksFeature } from './features/telemetrySinks/telemetrySinks'
+import { chatWindowsFeature } from './features/threads/chatWindows'
+import { keptDeskChatsFeature } from './features/threads/keptDeskChats'
+import { savedChatsFeature } from './features/threads/savedChats'
+import { turnReceiptsFeature } from './features/threads/turnReceipts'
 import { createMainWindows } from './features/windows/mainWindows'
 import { windowRequestsFeature } from './features/windows/windowRequests'
 import { type Account, createAccount } from './lib/account/account'
@@ -25,20 +32,27 @@ import { createBrowserSignIn } from './lib/account/browserSignIn'
 import { createExternalLinks } from './lib/account/externalLinks'
 import { noNeighbours as noAccountNeighbours } from './lib/account/neighbours'
 import { createBackendClient } from './lib/backend/backendClient'
+import { type Chat, createChat } from './lib/chat/chat'
+import { protectWindowChatHandlers } from './lib/chatOwnership/chatStartGuard'
+import { createShownChats } from './lib/chatOwnership/shownChats'
+import { createWindowChatOwnership } from './lib/chatOwnership/windowChatOwnership'
 import { createDataFolder } from './lib/core/dataFolder'
 import { createMemberLifecycleRoute } from './lib/core/memberLifecycleRoute'
 import { readSettings } from './lib/core/settings'
+import { createEngines } from './lib/engines/engines'
+import { noNeighbours as noEngineNeighbours } from './lib/engines/neighbours'
 import { createFileAccess } from './lib/fileAccess/fileAccess'
 import { createFolderDialogs } from './lib/fileAccess/folderDialogs'
 import { noNeighbours as noFileNeighbours } from './lib/fileAccess/neighbours'
 import { createBootstrapInstall } from './lib/installers/installBootstrapTool'
+import { interfaceFilePath } from './lib/look/store/interfaceFiles'
 import { createAgentPathEnv } from './lib/process/agentPathEnv'
 import { createProcessCapture } from './lib/process/runProcessCapture'
 import { createNuvroCli } from './lib/productCli/nuvroCli'
 import { createProjectSetup } from './lib/projectSetup/projectSetup'
 import { noNeighbours as noProjectsNeighbours } from './lib/projects/neighbours'
 import { createProjectList } from './lib/projects/projectList'
-import { createProjectPaths } from './lib/projects/projectPaths'
+import { createProjectPaths, resolveProjectDirectoryAsync } from './lib/projects/projectPaths'
 import { createProjects } from './lib/projects/projects'
 import { createRequestRegistry } from './lib/requests/requestRegistry'
 import { createRunningWork } from './lib/requests/runningWork'
@@ -56,6 +70,10 @@ import { createStallAttribution } from './lib/security/stallAttribution'
 import { MOCK_KEYCHAIN } from './lib/startup/browserSwitches'
 import { scheduleCachePurge } from './lib/startup/cachePurge'
 import { guardReadyStep } from './lib/startup/readyStep'
+import { createImprovementStatus } from './lib/threads/improvementStatus'
+import { noNeighbours as noThreadNeighbours } from './lib/threads/neighbours'
+import { createThreadStore } from './lib/threads/threadStore'
+import { createTurnReceipts, noReceiptRules } from './lib/threads/turnReceipts'
 import { createWindowBackgroundForTheme } from './lib/windows/windowBackground'
 import type { Launch } from './main'
 
@@ -117,9 +135,18 @@ export function startApplication({
     windowBackgroundForTheme,
   })
 
+  lookFeature({
+    bridge,
+    app,
+    windows,
+    file: interfaceFilePath({ env, explicitUserDataDir, dataFolder }),
+    logTelemetry,
+  })
+  telemetrySinksFeature({ bridge, isTrustedSender, logTelemetry })
+
   // Work that runs, and how all of it ends.
   const runningWork = createRunningWork()
-  const requests = createRequestRegistry({ runningWork })
+  const requests = createRequestRegistry({ runningWork, startedTurns: () => chat })
   requests.startPruning()
   createRuns(runningWork)
 
@@ -204,11 +231,7 @@ export function startApplication({
     fileAccess,
     setup: projectSetup,
     permissionMoment,
-    // Until the chat transport is there; then its own.
-    sendChatEvent: (page, event) => {
-      bridge.push(page, 'onChatEvent', event)
-      return true
-    },
+    sendChatEvent: (page, event) => chat.sendChatEvent(page, event),
     neighbours: projectsNeighbours,
   })
   void projects.folderAccess.grantAllFolderAccessRoots()
@@ -252,7 +275,87 @@ export function startApplication({
     permissionMoment,
     ...pageNeighbours,
   })
-  bridge.answerTheRest()
+
+  // Chats and the engines that answer them.
+  const ownership = createWindowChatOwnership({ changed: threadId => chatWindows.tellWindows(threadId) })
+  const shownChats = createShownChats()
+  const chatWindows = chatWindowsFeature({ bridge, isTrustedSender, ownership, shownChats, ...windows })
+  const chat: Chat = createChat({
+    push: (page, event) => bridge.push(page, 'onChatEvent', event),
+    ownership,
+    logTelemetry,
+    ...requests,
+  })
+
+  // Saved chats and the receipts of their turns.
+  const threadNeighbours = {
+    ...noThreadNeighbours,
+    projects: {
+      async projectFolder(projectId: string) {
+        const project = (await projectList.readProjectsAsync()).find(({ id }) => id === projectId)
+        return resolveProjectDirectoryAsync(project?.path)
+      },
+    },
+  }
+  const threads = createThreadStore({ dataFolder, ...files, neighbours: threadNeighbours })
+  const savedChats = { bridge, isTrustedSender, threads, ownership, neighbours: threadNeighbours }
+  savedChatsFeature(savedChats)
+  keptDeskChatsFeature(savedChats)
+  const isOn = (setting = '') => /^(1|true|yes|on)$/i.test(setting)
+  const receiptSettings = {
+    receiptsFolder: join(dataFolder, 'receipts'),
+    showInternalReceipts: isOn(env.TARQUEN_SHOW_INTERNAL_RECEIPTS),
+  }
+  turnReceiptsFeature({
+    bridge,
+    receipts: createTurnReceipts({
+      ...receiptSettings,
+      ...files,
+      logTelemetry,
+      sendChatEvent: chat.sendChatEvent,
+      rules: noReceiptRules,
+    }),
+    buildImprovementStatus: createImprovementStatus({
+      ...receiptSettings,
+      telemetryFile: join(dataFolder, 'telemetry.jsonl'),
+      allowTrainingReceipts: isOn(env.TARQUEN_ALLOW_TRAINING_RECEIPTS),
+      loadLatestLocalCodexImproveReceipt: async () => null,
+    }),
+  })
+  const engines = createEngines({
+    home,
+    env,
+    appFolder: appPath,
+    settings,
+    logTelemetry,
+    ...files,
+    agentPathEnv,
+    runProcessCapture,
+    chat,
+    requests,
+    runningWork,
+    account,
+    fileAccess,
+    projectPaths,
+    neighbours: { ...noEngineNeighbours, threads },
+  })
+  const { abortChatRequest, endTurnsOf } = enginesFeature({
+    bridge,
+    env,
+    chat,
+    engines,
+    ownership,
+    requests,
+  })
+  windows.accompany({
+    closed(pageId) {
+      endTurnsOf(pageId)
+      shownChats.close(pageId)
+      ownership.close(pageId)
+    },
+  })
+  bridge.answerTheRest(chat.sendChatEvent)
+  protectWindowChatHandlers({ ipcMain, ownership, isTrustedSender, ...chat, abort: abortChatRequest })
 
   // What the system tells us.
   const hardenWebContents = createPageHardening({
@@ -270,7 +373,13 @@ export function startApplication({
     openLink: handleNuvroAuthUrl,
     openMarkdownPath: () => {},
   })
-  installQuitRoutine({ app, turns: { flushText() {}, endAll() {} }, ...telemetry, runningWork })
+  installQuitRoutine({
+    app,
+    turns: chat,
+    ...telemetry,
+    runningWork,
+    closeBeforeQuit: [engines.programs.allEnded],
+  })
   trace.writeLaunchTrace('main-loaded')
 
   /** Starts work and waits for none of it, so that the first window paints as early as it can. */

@@ -1,10 +1,7 @@
-/**
- * What becomes what in dist/: the main process and the application's own scripts, the bridge script that runs in
- * every window before its page. The page itself is Vite's.
- */
+/** What becomes what in dist/: the main process, and the bridge script of every window. The page is Vite's. */
 import { root } from './root.mjs'
 
-/** Compiled packages, which can't be bundled, and what only they load. */
+/** Packages with a compiled part, which can't be bundled. */
 const external = ['better-sqlite3']
 
 /** @type {import('esbuild').BuildOptions} */

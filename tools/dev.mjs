@@ -21,6 +21,8 @@ let startSoon
 let starting = Promise.resolve()
 let stop = async () => {}
 
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => stop().then(() => process.exit()))
+
 const bundles = [mainProcess({ development: true }), bridgeScript]
 const standing = new Set()
 for (const bundle of bundles) {

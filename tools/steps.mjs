@@ -30,8 +30,10 @@ export async function runSteps(steps) {
  * @param {Failure[]} failures
  */
 export function finish(failures) {
-  for (const { name, output } of failures) console.log(`\n✗ ${name}\n\n${output.trim()}`)
-  process.exitCode = failures.length > 0 ? 1 : 0
+  for (const { name, output } of failures) if (output) console.log(`\n── ${name} ──\n\n${output.trim()}`)
+  if (failures.length === 0) return
+  console.log(`\nFailed: ${failures.map(({ name }) => name).join(', ')}.`)
+  process.exitCode = 1
 }
 
 /**

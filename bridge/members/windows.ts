@@ -3,6 +3,8 @@ import type {
   AutonomyPolicyScope,
   ChatWindowState,
   InterfacePayload,
+  InterfaceSetAnswer,
+  Outcome,
   Result,
   UpdateStatus,
   WindowChatTabs,
@@ -45,11 +47,11 @@ export const windows = {
   interfaceGet: bareRequest<InterfacePayload>(),
   interfaceSet: request<
     [patch: Record<string, unknown>, options?: { engine?: string }],
-    Result<InterfacePayload>
+    InterfaceSetAnswer
   >().pair(),
   interfaceReset: request<
     { engine?: string; to?: 'default' | 'previous' } | undefined,
-    Result<InterfacePayload>
+    Outcome<InterfacePayload>
   >(),
   onInterfaceChanged: event<InterfacePayload>(),
 

@@ -74,9 +74,20 @@ export function connectProtocolPipe(toBrowser: Writable, fromBrowser: Readable):
       return
     }
     for (const listener of [...(listeners.get(`${message.sessionId ?? ''} ${message.method}`) ?? [])])
-      listener(message.params)
+      call(listener, message.params)
     if (message.method === 'Target.detachedFromTarget')
       forget((message.params as { sessionId: string }).sessionId)
+  }
+
+  /** A listener's failure is the process's, but must not keep later messages from being read. */
+  function call(listener: Listener, payload: unknown) {
+    try {
+      listener(payload)
+    } catch (error) {
+      queueMicrotask(() => {
+        throw error
+      })
+    }
   }
 
   /** Calls to a page that has gone get no answer from the browser. */

@@ -2,7 +2,9 @@
  * A small window of the shell's own that shows one form after another. No page of the application can reach it, and
  * its own page has no scripts: the main process makes the markup and alone hears the answer.
  */
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Engine, EngineWindow } from '../browser/engine'
+import { evaluate } from '../evaluate'
 import type { Rectangle, Size } from '../geometry'
 import { screen } from '../screen'
 import type { BrowserWindow } from '../window'
@@ -29,7 +31,7 @@ export interface DialogWindowOptions {
   parent?: DialogParent
 }
 
-export type DialogParent = Pick<BrowserWindow, 'getBounds' | 'on' | 'off'>
+export type DialogParent = Pick<BrowserWindow, 'getBounds' | 'isDestroyed' | 'on' | 'off'>
 
 export async function openDialogWindow(engine: Engine, options: DialogWindowOptions): Promise<DialogWindow> {
   const { title, size, parent } = options
@@ -39,20 +41,25 @@ export async function openDialogWindow(engine: Engine, options: DialogWindowOpti
     backgroundColor: 'light-dark(#fffcf7, #0b0b0d)',
   })
   if (parent) keepInFront(window, parent)
+  let isOpen = true
+  void window.closed.then(() => {
+    isOpen = false
+  })
   return {
     async ask(form) {
-      const answer = await window.page
-        .send('Runtime.evaluate', {
-          expression: `(${showForm})(${JSON.stringify(page(title, form))}, ${size.height})`,
-          awaitPromise: true,
-          returnByValue: true,
-        })
-        // The person closed the window.
-        .catch(e => { console.log(e); return null })
-      console.log(JSON.stringify(answer))
-      if (!answer?.result.value) return null
-      const [pressed, fields] = answer.result.value
-      return { pressed, fields: new URLSearchParams(fields) }
+      const expression = `(${showForm})(${JSON.stringify(page(title, form))}, ${size.height})`
+      while (isOpen) {
+        try {
+          const answer = await evaluate(window.page, expression)
+          if (!answer) return null
+          const [pressed, fields] = answer as [string, string]
+          return { pressed, fields: new URLSearchParams(fields) }
+        } catch {
+          // The window has just closed, or the browser loaded its page anew and the form has to be shown again.
+          await sleep(20)
+        }
+      }
+      return null
     },
     close: () => window.close(),
   }
@@ -63,6 +70,7 @@ function keepInFront(window: EngineWindow, parent: DialogParent) {
   const leave = () => void window.close().catch(gone)
   parent.on('focus', comeForward)
   parent.on('closed', leave)
+  if (parent.isDestroyed()) leave()
   void window.closed.then(() => {
     parent.off('focus', comeForward)
     parent.off('closed', leave)
@@ -75,11 +83,8 @@ const gone = () => {}
 /** How high a form is when nothing in it has to scroll. */
 export async function heightOf(engine: Engine, form: Html, width: number): Promise<number> {
   const hidden = await engine.hiddenPage()
-  const { result } = await hidden.send('Runtime.evaluate', {
-    expression: `(${measureForm})(${JSON.stringify(page('', form))}, ${width})`,
-    returnByValue: true,
-  })
-  return result.value
+  const expression = `(${measureForm})(${JSON.stringify(page('', form))}, ${width})`
+  return (await evaluate(hidden, expression)) as number
 }
 
 const page = (title: string, form: Html): string =>
@@ -101,8 +106,7 @@ const measureForm = `(markup, width) => {
   return document.forms[0].offsetHeight
 }`
 
-const showForm = `async (markup, height) => {
-  if (document.readyState === 'loading') await new Promise(done => addEventListener('DOMContentLoaded', done))
+const showForm = `(markup, height) => {
   document.documentElement.innerHTML = markup
   // Some systems count their title bar as part of the window.
   if (innerHeight < height) resizeBy(0, height - innerHeight)
@@ -110,6 +114,8 @@ const showForm = `async (markup, height) => {
   const first = form.querySelector('[autofocus]')
   first.focus()
   first.select?.()
+  // Nothing here is for the browser's own menu.
+  oncontextmenu = event => event.preventDefault()
   return new Promise(resolve => {
     const answer = pressed => resolve([pressed, String(new URLSearchParams(new FormData(form)))])
     form.onsubmit = event => {

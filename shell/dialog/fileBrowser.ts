@@ -7,7 +7,7 @@ import { homedir } from 'node:os'
 import { basename, dirname, extname, join, resolve } from 'node:path'
 import type { DialogWindow, FormAnswer } from './dialogWindow'
 import { type Entry, folderForm, newFolderForm } from './fileForms'
-import { type FileFilter, type FileQuestion, isFolder } from './fileQuestion'
+import { type FileQuestion, isFolder } from './fileQuestion'
 import { messageForm } from './messageForm'
 
 /** What the window shows. */
@@ -33,15 +33,18 @@ export async function browseFiles(
   place = { ...place, ...(await goTo(question.folder)) }
 
   for (;;) {
-    const entries = await readFolder(
-      place.folder,
-      choose === 'folder' ? null : question.filters[place.filter],
-    )
+    const entries = await readFolder(place.folder, isOffered)
     const answer = await ask(folderForm(question, place, entries))
     if (!answer || answer.pressed === 'cancel') return []
     const step = await act(answer)
     if (Array.isArray(step)) return step
     place = { ...place, name: answer.fields.get('name') ?? '', problem: '', ...step }
+  }
+
+  function isOffered(fileName: string): boolean {
+    const { extensions } = question.filters[place.filter] ?? { extensions: ['*'] }
+    const extension = extname(fileName).slice(1).toLowerCase()
+    return choose !== 'folder' && (extensions.includes('*') || extensions.includes(extension))
   }
 
   async function act({ pressed, fields }: FormAnswer): Promise<Step> {
@@ -109,8 +112,8 @@ export async function browseFiles(
   }
 }
 
-/** Folders first. Without a filter there are no files, with none chosen there are all. */
-async function readFolder(folder: string, filter: FileFilter | null | undefined): Promise<Entry[]> {
+/** Folders first. */
+async function readFolder(folder: string, isOffered: (fileName: string) => boolean): Promise<Entry[]> {
   const visible = (await readdir(folder, { withFileTypes: true })).filter(({ name }) => !name.startsWith('.'))
   const entries = await Promise.all(
     visible.map(async entry => ({
@@ -120,12 +123,9 @@ async function readFolder(folder: string, filter: FileFilter | null | undefined)
   )
   const alphabet = new Intl.Collator(undefined, { numeric: true })
   return entries
-    .filter(({ name, isFolder }) => isFolder || (filter !== null && fits(name, filter)))
+    .filter(({ name, isFolder }) => isFolder || isOffered(name))
     .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || alphabet.compare(a.name, b.name))
 }
-
-const fits = (name: string, { extensions }: FileFilter = { name: '', extensions: ['*'] }): boolean =>
-  extensions.includes('*') || extensions.includes(extname(name).slice(1).toLowerCase())
 
 const exists = (path: string): Promise<boolean> =>
   access(path).then(

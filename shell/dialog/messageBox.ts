@@ -30,8 +30,10 @@ export async function askMessage(
   parent: DialogParent | undefined,
   options: MessageBoxOptions,
 ): Promise<MessageBoxReturnValue> {
-  const { title = app.getName(), message, detail, buttons = ['OK'], defaultId = 0 } = options
-  const { cancelId = cancelButton(buttons) } = options
+  const { title = app.getName(), message, detail } = options
+  const buttons = options.buttons?.length ? options.buttons : ['OK']
+  const defaultId = buttons[options.defaultId ?? 0] === undefined ? 0 : (options.defaultId ?? 0)
+  const cancelId = options.cancelId ?? cancelButton(buttons)
   const form = messageForm({ message, detail, buttons, defaultId })
   const height = Math.min(await heightOf(engine, form, WIDTH), HIGHEST)
   const window = await openDialogWindow(engine, { title, size: { width: WIDTH, height }, parent })
@@ -41,8 +43,7 @@ export async function askMessage(
 }
 
 /** As Electron has it: the first button that says so, else the first button. */
-const cancelButton = (buttons: string[]): number =>
-  Math.max(
-    0,
-    buttons.findIndex(label => /^(cancel|no)$/i.test(label)),
-  )
+function cancelButton(buttons: string[]): number {
+  const index = buttons.findIndex(label => /^(cancel|no)$/i.test(label))
+  return Math.max(index, 0)
+}

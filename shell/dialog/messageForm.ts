@@ -4,7 +4,7 @@ export interface MessageForm {
   message: string
   detail?: string
   buttons: string[]
-  /** The button that has the focus. */
+  /** The place of the button that has the focus. */
   defaultId: number
 }
 

@@ -1,6 +1,7 @@
 /**
  * The page's line to the main process: a socket that opens with a word only the two of them know. The word is drawn
- * here and told to the main process through the browser, which vouches for the document it comes from.
+ * here and told to the main process through the browser, which vouches for the document it comes from. The line opens
+ * when a document first needs it, since many never do.
  */
 import type { ToMain, ToPage } from './messages'
 import { notify } from './notices'
@@ -17,10 +18,11 @@ let lastId = 0
 let push = (_channel: string, _args: unknown[]) => {}
 /** What was said before the socket stood. */
 let early: string[] = []
-let socket = open()
+let socket: WebSocket | undefined
 
 export function post(message: ToMain): void {
   const text = JSON.stringify(message)
+  socket ??= open()
   if (socket.readyState === WebSocket.OPEN) socket.send(text)
   else early.push(text)
 }
@@ -37,11 +39,12 @@ export function ask(message: (id: number) => ToMain): Promise<unknown> {
 /** Who gets what the main process pushes. */
 export function onPush(listener: typeof push): void {
   push = listener
+  socket ??= open()
 }
 
 function open(): WebSocket {
   const word = crypto.getRandomValues(new Uint32Array(8)).join('-')
-  notify('hello', word)
+  notify('hello', word, location.origin)
   const opening = new WebSocket(pageStart.server)
   let stood = false
   opening.onopen = () => {
@@ -55,8 +58,9 @@ function open(): WebSocket {
     for (const { reject } of asked.values()) reject(new Error('The line to the application is down.'))
     asked.clear()
     early = []
+    socket = undefined
     // The browser restarts its network part now and then. A line that never stood is one that the page forbids.
-    if (stood) setTimeout(() => (socket = open()), REOPEN_AFTER_MS)
+    if (stood) setTimeout(() => (socket ??= open()), REOPEN_AFTER_MS)
   }
   return opening
 }

@@ -22,6 +22,7 @@ export const ipcRenderer = {
   },
 
   on(channel: string, listener: Listener): void {
+    if (listeners.size === 0) onPush(deliver)
     listeners.set(channel, [...(listeners.get(channel) ?? []), listener])
   },
 
@@ -33,7 +34,7 @@ export const ipcRenderer = {
   },
 }
 
-onPush((channel, args) => {
+function deliver(channel: string, args: unknown[]) {
   for (const listener of listeners.get(channel) ?? []) {
     try {
       listener({ sender: ipcRenderer }, ...args)
@@ -42,4 +43,4 @@ onPush((channel, args) => {
       reportError(error)
     }
   }
-})
+}

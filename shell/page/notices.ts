@@ -1,6 +1,6 @@
 /** What a page tells the main process beside its messages. It goes through the browser and gets through on any page. */
 export type Notice =
-  | ['hello', word: string]
+  | ['hello', word: string, origin: string]
   | ['focus', focused: boolean]
   | ['title', title: string]
   | ['open', url: string, frameName: string]

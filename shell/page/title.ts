@@ -9,7 +9,8 @@ export function followTitle(): void {
   function follow() {
     // The root and the head come one after the other while the page is read.
     if (document.documentElement) observer.observe(document.documentElement, { childList: true })
-    if (document.head) observer.observe(document.head, { characterData: true, childList: true, subtree: true })
+    if (document.head)
+      observer.observe(document.head, { characterData: true, childList: true, subtree: true })
     if (!document.title || document.title === told) return
     told = document.title
     notify('title', told)

@@ -18,7 +18,11 @@ export interface OtherWorld {
 
 /** A value on its way: as it is, or as the number of what can't leave its world. */
 export type Parcel =
-  ['value' | 'error', unknown] | ['function' | 'promise', number] | ['group', [string, Parcel][]]
+  | ['value' | 'error', unknown]
+  | ['function' | 'promise', number]
+  | ['group', [string, Parcel][]]
+  /** A long text, which came ahead. */
+  | ['text', null]
 
 export function joinWorlds(line: EventTarget, here: string, there: string): OtherWorld {
   const own = new Map<number, AnyFunction>()
@@ -26,11 +30,13 @@ export function joinWorlds(line: EventTarget, here: string, there: string): Othe
   const unused = new FinalizationRegistry<number>(id => tell('unused', id))
   let lastId = 0
   let answer: Parcel | undefined
+  const texts: string[] = []
 
   hear('call', (id: number, args: Parcel[]) => {
     let result: unknown
     try {
-      result = own.get(id)?.(...args.map(unwrap))
+      const values = args.map(unwrap)
+      result = own.get(id)?.(...values)
     } catch (error) {
       return tell('answer', failure(error))
     }
@@ -45,6 +51,7 @@ export function joinWorlds(line: EventTarget, here: string, there: string): Othe
     if (parcel[0] === 'error') reject(parcel[1])
     else resolve(unwrap(parcel))
   })
+  line.addEventListener(`${here} text`, event => texts.push((event as CustomEvent<string>).detail))
   hear('unused', (id: number) => own.delete(id))
 
   return { share, shared }
@@ -56,6 +63,7 @@ export function joinWorlds(line: EventTarget, here: string, there: string): Othe
 
   function shared(id: number): AnyFunction {
     const call = (...args: unknown[]) => {
+      answer = undefined
       tell('call', id, args.map(wrap))
       const result = answer
       answer = undefined
@@ -66,6 +74,11 @@ export function joinWorlds(line: EventTarget, here: string, there: string): Othe
   }
 
   function wrap(value: unknown): Parcel {
+    if (typeof value === 'string' && value.length > 10_000) {
+      // Alone in its event it isn't copied.
+      line.dispatchEvent(new CustomEvent(`${there} text`, { detail: value }))
+      return ['text', null]
+    }
     if (typeof value === 'function') return ['function', share(value as AnyFunction)]
     if (!(value instanceof Promise)) return ['value', value]
     const id = ++lastId
@@ -80,6 +93,8 @@ export function joinWorlds(line: EventTarget, here: string, there: string): Othe
     switch (parcel[0]) {
       case 'error':
         throw parcel[1]
+      case 'text':
+        return texts.shift()
       case 'function':
         return shared(parcel[1])
       case 'promise':
@@ -100,9 +115,10 @@ export function joinWorlds(line: EventTarget, here: string, there: string): Othe
   function hear(what: string, listener: AnyFunction) {
     line.addEventListener(`${here} ${what}`, event => {
       const { detail } = event as CustomEvent<unknown[] | null>
+      if (detail) return listener(...detail)
       // The browser hands over nothing at all when one value can't be copied.
-      if (detail) listener(...detail)
-      else tell('answer', ['error', new TypeError('This value cannot leave its page.')])
+      texts.length = 0
+      tell('answer', ['error', new TypeError('This value cannot leave its page.')])
     })
   }
 }

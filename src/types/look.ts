@@ -26,3 +26,11 @@ export interface InterfaceCss {
   /** In place of `vars` while the window is light. */
   lightVars?: Record<string, string>
 }
+
+export interface InterfaceSetAnswer extends InterfacePayload {
+  ok: true
+  /** Paths that were asked for and hold now. */
+  applied: string[]
+  /** Saved fields that had to go with the change. */
+  removed: InterfaceRejection[]
+}

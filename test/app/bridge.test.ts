@@ -17,3 +17,10 @@ test('a feature that is not there yet says so', async () => {
   const app = await startApplication()
   await expect(app.inPage(tarquen => tarquen.mindList())).rejects.toThrow("isn't available")
 })
+
+test('a window is opened on what the page asks for', async () => {
+  const app = await startApplication()
+  await app.inPage(tarquen => tarquen.newWindow({ projectId: 'p1', threadId: 't1' }))
+  await expect.poll(() => app.pages()).toHaveLength(2)
+  expect(await app.pages()[1]!.evaluate('tarquen.windowTarget')).toEqual({ projectId: 'p1', threadId: 't1' })
+})

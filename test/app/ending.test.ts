@@ -4,6 +4,7 @@ import { processesOf } from '../support/launch'
 
 test.each<[string, (app: Application) => unknown]>([
   ['the system asks it to end', app => app.quit()],
+  ['it is asked while a window opens', app => app.inPage(tarquen => tarquen.newWindow()).then(app.quit)],
   ['its last window is closed', app => app.page.close()],
   ['its main process is killed', app => app.process.kill('SIGKILL')],
   ['its browser is killed', ({ home, process: { pid } }) => killBrowser(home, pid!)],

@@ -23,6 +23,8 @@ export interface Application extends Launch {
   readonly page: Page
   /** The pages of all windows, in the order of their opening. */
   pages(): Page[]
+  /** Waits for a window of another kind, such as a question, and gives its page. */
+  otherWindow(title: string): Promise<Page>
   /** Runs a function in the first window's page and gives it the bridge. What it uses must come as its value. */
   inPage<Result, Value>(
     work: (tarquen: Bridge, value: Value) => Result | Promise<Result>,
@@ -51,6 +53,12 @@ export async function startApplication(options: Partial<LaunchOptions> = {}): Pr
     ...launched,
     page,
     pages: () => context.pages().filter(other => showsFile(other, 'dist/index.html')),
+    async otherWindow(title) {
+      for (;;) {
+        for (const other of context.pages()) if ((await other.title()) === title) return other
+        await pause(50)
+      }
+    },
     inPage: (work, value) => page.evaluate(`(${work})(window.tarquen, ${JSON.stringify(value)})`),
     windows: () => shownWindows(screen),
     telemetry: kind => readTelemetry(launched.home).filter(line => !kind || line.kind === kind),

@@ -9,9 +9,7 @@
 import { join } from 'node:path'
 import { onTestFinished, vi } from 'vitest'
 import type { Payload } from '../../bridge/main'
-import { claudeFeature } from '../../src/features/engines/claude'
-import { engineRouterFeature } from '../../src/features/engines/router'
-import { createAbortChatRequest } from '../../src/lib/chat/abortChatRequest'
+import { enginesFeature } from '../../src/features/engines/engines'
 import { type Chat, createChat } from '../../src/lib/chat/chat'
 import { createWindowChatOwnership } from '../../src/lib/chatOwnership/windowChatOwnership'
 import { createEngines } from '../../src/lib/engines/engines'
@@ -66,9 +64,7 @@ export function enginesAtWork(
     projectPaths: { safeProjectPathAsync: async path => (path === project ? project : null) },
     neighbours,
   })
-  const abortChatRequest = createAbortChatRequest({ requests, turns: chatTurns, lanes: engines.lanes })
-  engineRouterFeature({ bridge, env: fullEnv, ...engines, ownership, abortChatRequest, ...chatTurns })
-  claudeFeature({ bridge, env: fullEnv, ...engines, ownership })
+  enginesFeature({ bridge, env: fullEnv, chat: chatTurns, engines, ownership, requests })
   onTestFinished(() => {
     runningWork.endAll()
     return engines.programs.allEnded().then(() => {})

@@ -4,8 +4,9 @@ import { bridge } from './bridge'
 import { firstPaint } from './firstPaint'
 import { mainProcess } from './mainProcess'
 import { type Measurement, median } from './measurement'
+import { streaming } from './streaming'
 
-const measures = [firstPaint, bridge, mainProcess]
+const measures = [firstPaint, bridge, mainProcess, streaming]
 
 const display = await openDisplay()
 console.log('Medians; the aim in brackets.\n')

@@ -53,7 +53,7 @@ export function savedChatsFeature({
     const found = await read()
     const saved = (await catchUpWithMember(projectId, threadId)) ? await read() : found
     if (!saved) return null
-    const thread = (await recordGoalNews(projectId, threadId, saved)) ? ((await read()) ?? saved) : saved
+    const thread = (await recordGoalNews(projectId, threadId, saved)) ?? saved
     // News of helpers isn't saved here, so the window is measured by what is.
     ownership.observe(windowId, thread)
     return neighbours.codex.refreshSavedFleet(thread)
@@ -96,11 +96,9 @@ export function savedChatsFeature({
 
   bridge.handle('upsertThreadMessage', ({ projectId, threadId, message }, from) => {
     const windowId = windowIdOf(from)
-    const upsert: ThreadUpdate = stored =>
-      upsertMessageIntoThread(stored, { projectId, threadId, message, nowMs: now() })
     return change(windowId, projectId, threadId, stored => {
       if (!isAmbientOwnedMessage(message)) ownership.assertEditor(windowId, threadId)
-      return upsert(stored)
+      return upsertMessageIntoThread(stored, { projectId, threadId, message, nowMs: now() })
     })
   })
 
@@ -166,13 +164,12 @@ export function savedChatsFeature({
     }
   }
 
-  /** True when there was news. */
-  async function recordGoalNews(projectId: string, threadId: string, thread: Thread): Promise<boolean> {
+  /** The chat with what became of its goals; null when that is no news to it. */
+  async function recordGoalNews(projectId: string, threadId: string, thread: Thread): Promise<Thread | null> {
     const { messages } = await neighbours.codex.refreshSavedChatGoals(thread)
     const news = messages.flatMap(({ codexGoal }, place) =>
       codexGoal && codexGoal !== thread.messages[place]?.codexGoal ? [codexGoal] : [],
     )
-    if (news.length > 0) await threads.recordChatGoalUpdates(projectId, threadId, news)
-    return news.length > 0
+    return news.length > 0 ? threads.recordChatGoalUpdates(projectId, threadId, news) : null
   }
 }

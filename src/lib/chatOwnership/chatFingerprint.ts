@@ -19,15 +19,15 @@ export function chatFingerprint(thread: Thread | null | undefined): string {
     thread?.antigravityModel,
     thread?.archivedAt,
   ]
-  return createHash('sha256').update(inOneOrder(content)).digest('hex')
+  return createHash('sha256')
+    .update(JSON.stringify(inOneOrder(content)))
+    .digest('hex')
 }
 
-/** JSON whose keys are sorted: a window may build the same message in another order. */
-function inOneOrder(value: unknown): string {
-  if (Array.isArray(value)) return `[${value.map(inOneOrder).join()}]`
-  if (!isRecord(value)) return JSON.stringify(value) ?? 'null'
-  const fields = Object.keys(value)
-    .filter(key => value[key] !== undefined)
-    .sort()
-  return `{${fields.map(key => `${JSON.stringify(key)}:${inOneOrder(value[key])}`).join()}}`
+/** The same with sorted keys: a window may build the same message in another order. */
+function inOneOrder(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(inOneOrder)
+  if (!isRecord(value)) return value
+  const keys = Object.keys(value).sort()
+  return Object.fromEntries(keys.map(key => [key, inOneOrder(value[key])]))
 }

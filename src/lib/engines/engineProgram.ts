@@ -1,11 +1,10 @@
 /**
- * A coding engine's program. It starts programs of its own and may not listen when it is told to end, so it leads a
- * process group: ending it ends all of them, by force when asking doesn't help.
+ * A coding engine's program, which speaks in lines of JSON. To end it ends whatever it has started, by force when asking
+ * doesn't help.
  */
 import { spawn } from 'node:child_process'
-import { setTimeout as pause } from 'node:timers/promises'
+import { endFamily } from './endFamily'
 import { readJsonLines } from './jsonLines'
-import { processesBelow } from './processTree'
 
 /** A window waits 4 seconds for the answer to its stop. */
 const GRACE_MS = 3000
@@ -90,7 +89,7 @@ export function createEnginePrograms({ graceMs = GRACE_MS } = {}) {
           ),
         destroy() {
           if (end || !pid) return
-          end = endGroup(pid, graceMs).finally(() => ending.delete(end!))
+          end = endFamily(pid, graceMs).finally(() => ending.delete(end!))
           ending.add(end)
         },
       }
@@ -98,24 +97,5 @@ export function createEnginePrograms({ graceMs = GRACE_MS } = {}) {
 
     /** Before a quit: settles when every program that was told to end has ended. */
     allEnded: (): Promise<unknown> => Promise.all(ending),
-  }
-}
-
-async function endGroup(leader: number, graceMs: number): Promise<void> {
-  signal(-leader, 'SIGTERM')
-  const forceAt = Date.now() + graceMs
-  while (signal(-leader, 0) && Date.now() < forceAt) await pause(20)
-  if (!signal(-leader, 0)) return
-  // The engine's tools may lead groups of their own.
-  for (const pid of await processesBelow(leader)) signal(pid, 'SIGKILL')
-  signal(-leader, 'SIGKILL')
-}
-
-/** Whether there was anybody to receive it. A negative id names a group. */
-function signal(pid: number, name: NodeJS.Signals | 0): boolean {
-  try {
-    return process.kill(pid, name)
-  } catch {
-    return false
   }
 }

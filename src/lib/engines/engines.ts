@@ -12,6 +12,7 @@ import type { RunningWork } from '../requests/runningWork'
 import type { LogTelemetry } from '../telemetry/telemetryLog'
 import { createChatFolder } from './chatFolder'
 import { createClaude } from './claude/claude'
+import { createCodex } from './codex/codex'
 import { createEnginePrograms } from './engineProgram'
 import { createEngineSearch } from './findEngine'
 import type { EngineNeighbours } from './neighbours'
@@ -46,7 +47,8 @@ export type Engines = ReturnType<typeof createEngines>
 export function createEngines(needs: EnginesNeeds) {
   const tools = toolsFor(needs)
   const claude = createClaude({ ...needs, ...tools })
-  return { ...tools, claude, lanes: [claude.lane] }
+  const codex = createCodex({ ...needs, ...tools })
+  return { ...tools, claude, codex, lanes: [claude.lane, codex.lane] }
 }
 
 const toolsFor = ({ agentPathEnv, account, fileAccess, ...needs }: EnginesNeeds) => ({

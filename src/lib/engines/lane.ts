@@ -1,11 +1,9 @@
 /**
- * An engine lane: how one engine answers chats. A lane is one record in the main entry's list of lanes; the windows'
- * start messages, stops and additions to running turns all reach it from there:
+ * An engine lane: how one engine answers chats. A lane is one entry in the list of lanes (`engines.ts`); the windows'
+ * start messages, stops and additions to running turns all reach it from there.
  *
- *     const lanes = [createClaudeLane({ … }), createCodexLane({ … })]
- *
- * What a lane keeps running it also enters in the running work (`lib/requests/runningWork.ts`), once, so that a quit
- * ends it and the pruning of old turns leaves it alone.
+ * What a lane keeps running outside the tracked handles it also enters in the running work
+ * (`lib/requests/runningWork.ts`), once, so that a quit ends it and the pruning of old turns leaves it alone.
  */
 import type { AbortSource } from '../chat/abortSources'
 import type { TurnAddress } from '../chat/turnReply'

@@ -2,6 +2,8 @@
  * What the engines ask of other areas. As long as an area isn't there, its entry of `noNeighbours` answers that nothing
  * is known or nothing is to be done; the main entry replaces the entry when the area exists.
  */
+import type { CatalogEngineId, CodexThreadGoal } from '../../types'
+
 export interface EngineNeighbours {
   browser: {
     /** The tools with which an engine works in the browser beside the chat. Fails when they can't be had. */
@@ -10,6 +12,18 @@ export interface EngineNeighbours {
   apps: {
     /** What the app that the person has chosen tells Claude about its role, as arguments of Claude's program. */
     activeAppProfileClaudeArgs(): Promise<string[]>
+  }
+  threads: {
+    /** Writes into a saved chat how goals went on after their reply had ended. */
+    recordChatGoalUpdates(
+      projectId: string,
+      threadId: string,
+      goals: readonly CodexThreadGoal[],
+    ): Promise<unknown>
+  }
+  models: {
+    /** The models that the last model catalog had for an engine. */
+    lastCatalogEngineIds(engine: CatalogEngineId): readonly string[]
   }
 }
 
@@ -23,4 +37,6 @@ export interface McpServer {
 export const noNeighbours: EngineNeighbours = {
   browser: { agentBrowserMcpServers: async () => [] },
   apps: { activeAppProfileClaudeArgs: async () => [] },
+  threads: { recordChatGoalUpdates: async () => {} },
+  models: { lastCatalogEngineIds: () => [] },
 }

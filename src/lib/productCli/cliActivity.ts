@@ -64,7 +64,7 @@ function wordsOf(command: unknown): string[] {
 /** The arguments of a line without any shell syntax; none at all when there is some. */
 function splitWords(line: string): string[] {
   // Engines that run without a person close their input like this.
-  const rest = line.trim().replace(/[ \t]+<[ \t]*\/dev\/null$/, '')
+  const rest = line.trim().replace(/(?<![ \t])[ \t]+<[ \t]*\/dev\/null$/, '')
   const word = /[ \t]*(?:"([^"\\]*(?:\\.[^"\\]*)*)"|'([^']*)'|([^\s;&|<>()$`'"\\]+))(?=[ \t]|$)/sy
   const words: string[] = []
   while (word.lastIndex < rest.length) {

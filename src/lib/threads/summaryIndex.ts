@@ -2,7 +2,7 @@
  * What a project's chats looked like when they were last read, kept beside them so that nobody has to read them all
  * again after a start. The chats' own files are the truth: without this one a list only takes longer.
  */
-import { closeSync, openSync, rmSync } from 'node:fs'
+import { closeSync, existsSync, openSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Database } from 'better-sqlite3'
 import type { NuvroContext, ThreadSummary } from '../../types'
@@ -41,6 +41,8 @@ export interface ThreadSummaryIndex {
   forget(file: string): void
   close(): void
 }
+
+export const hasThreadSummaryIndex = (dir: string): boolean => existsSync(join(dir, INDEX_FILE))
 
 /** Null when the index can't be used at this moment. */
 export async function openThreadSummaryIndex(dir: string): Promise<ThreadSummaryIndex | null> {

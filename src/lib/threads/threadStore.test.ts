@@ -144,6 +144,9 @@ test('the index saves a start the reading, holds no memory of a room and changes
     return files
   }
   expect(indexed()).toEqual(['desk.json', 'plain.json'])
+  rmSync(indexFile)
+  expect(await listThreadsAsync('p1')).toEqual(list)
+  expect(indexed()).toEqual(['desk.json', 'plain.json'])
   expect(await nextStart()).toEqual(list)
 
   // A row counts for one version of its file only.

@@ -6,7 +6,6 @@ import { reconcileCodexGoals } from '../records/codexGoals'
 import type { ThreadNeighbours } from './neighbours'
 import { createThreadFiles } from './threadFiles'
 import { createThreadSummaries } from './threadSummaries'
-import { sweepStaleTempFiles } from './writeFileAtomic'
 
 export interface ThreadStoreNeeds {
   dataFolder: string
@@ -36,7 +35,6 @@ export function createThreadStore({ dataFolder, queueFileOperation, neighbours }
       if (!dir) return []
       const summaries = await readThreadSummaries(dir)
       neighbours.attention.noteSummaries(projectId, summaries)
-      void sweepStaleTempFiles(dir)
       return summaries
     },
 

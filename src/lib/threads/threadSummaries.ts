@@ -10,9 +10,10 @@ import { jsonOf } from '../core/json'
 import { createFolderWatch, type FolderWatch } from './folderWatch'
 import { forEachInSteps } from './inSteps'
 import { lastTurnOutcome } from './lastTurnOutcome'
-import { openThreadSummaryIndex } from './summaryIndex'
+import { hasThreadSummaryIndex, openThreadSummaryIndex } from './summaryIndex'
 import { readThreadFile } from './threadFiles'
 import { threadTitleForSummary } from './threadTitles'
+import { sweepStaleTempFiles } from './writeFileAtomic'
 
 const THREAD_SCAN_CONCURRENCY = 16
 
@@ -63,8 +64,10 @@ export function createThreadSummaries() {
     /** The latest chat first; unreadable ones are left out. The rows are everybody's: nobody may change them. */
     async readThreadSummaries(dir: string): Promise<ThreadSummary[]> {
       const folder = folderAt(dir)
-      folder.idle = folder.idle.then(() => refresh(folder))
-      await folder.idle
+      const refreshed = folder.idle.then(() => refresh(folder))
+      // What has changed was told once; after a failure the next list looks at every file.
+      folder.idle = refreshed.catch(folder.watch.close)
+      await refreshed
       return Array.from(folder.rows.values(), ({ summary }) => summary).sort(
         (one, other) => (other.updatedAt ?? 0) - (one.updatedAt ?? 0),
       )
@@ -83,7 +86,10 @@ async function refresh(folder: Folder): Promise<void> {
   const names = changes ?? (await readdir(dir).catch(() => []))
   const files = names.filter(name => name.endsWith('.json'))
   const found = await readRows(folder, files)
-  if (!changes) folder.rows = new Map()
+  if (!changes) {
+    folder.rows = new Map()
+    void sweepStaleTempFiles(dir)
+  }
   for (const file of files) {
     const row = found.get(file)
     if (row) folder.rows.set(file, row)
@@ -93,39 +99,53 @@ async function refresh(folder: Folder): Promise<void> {
 
 async function readRows({ dir, rows }: Folder, files: readonly string[]): Promise<Rows> {
   const found: Rows = new Map()
-  /** What is in memory is of no use for these. */
-  const versions = new Map<string, string>()
+  /** Versions that aren't in memory, by file. */
+  const unknown = new Map<string, string>()
   await forEachInSteps(files, file => {
     const version = versionOf(join(dir, file))
     const row = rows.get(file)
     if (row?.version === version) found.set(file, row)
-    else versions.set(file, version)
+    else unknown.set(file, version)
   })
-  if (versions.size === 0) return found
+  const hasLostIndex = rows.size > 0 && !hasThreadSummaryIndex(dir)
+  if (unknown.size === 0 && !hasLostIndex) return found
 
   const index = await openThreadSummaryIndex(dir)
-  if (rows.size === 0 && index) {
+  if (index && hasLostIndex) {
+    await forEachInSteps(rows, ([file, { version, summary }]) => index.remember(file, version, summary))
+  }
+  if (index && rows.size === 0) {
     await forEachInSteps(index.rows(), ({ file, version, data }) => {
-      const summary = versions.get(file) === version && jsonOf(data)
-      if (summary) found.set(file, { version, summary: summary as ThreadSummary })
-      else index.forget(file)
+      const summary = unknown.get(file) === version && jsonOf(data)
+      if (!summary) return index.forget(file)
+      found.set(file, { version, summary: summary as ThreadSummary })
+      unknown.delete(file)
     })
   }
+  await readChats(dir, unknown, (file, version, summary) => {
+    if (summary) {
+      found.set(file, { version, summary })
+      index?.remember(file, version, summary)
+    } else index?.forget(file)
+  })
+  index?.close()
+  return found
+}
 
-  const unread = [...versions].filter(([file]) => !found.has(file)).values()
+/** Tells the summary of each chat as soon as it has been read, and null for one that can't be. */
+async function readChats(
+  dir: string,
+  versions: ReadonlyMap<string, string>,
+  tell: (file: string, version: string, summary: ThreadSummary | null) => void,
+): Promise<void> {
+  const waiting = versions.entries()
   const readers = Array.from({ length: THREAD_SCAN_CONCURRENCY }, async () => {
-    for (const [file, version] of unread) {
+    for (const [file, version] of waiting) {
       const thread = version ? await readThreadFile(join(dir, file)).catch(() => null) : null
-      if (thread) {
-        const summary = summaryOf(thread)
-        found.set(file, { version, summary })
-        index?.remember(file, version, summary)
-      } else index?.forget(file)
+      tell(file, version, thread && summaryOf(thread))
     }
   })
   await Promise.all(readers)
-  index?.close()
-  return found
 }
 
 /** Changes whenever the file is written or replaced; empty without a file. */

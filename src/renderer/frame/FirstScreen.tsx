@@ -1,5 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
-import { readThemePreference } from '../theme/theme'
+import { readThemePreference } from '../theme/themePreference'
 import './firstScreen.css'
 
 const messages = {

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { Dialog as Radix } from 'radix-ui'
-import type { ReactElement, ReactNode, RefObject } from 'react'
+import { type ReactElement, type ReactNode, type RefObject, useRef } from 'react'
 import './dialog.css'
 import './float.css'
 import { IconButton } from './IconButton'
@@ -32,6 +32,8 @@ export function Dialog({
   size = 'medium',
   children,
 }: DialogProps) {
+  // Dialogs open from menus, keys and messages, so Radix doesn't know what had the focus before.
+  const opener = useRef<HTMLElement | null>(null)
   return (
     <Radix.Root open={open} onOpenChange={onOpenChange}>
       <Radix.Portal>
@@ -43,9 +45,14 @@ export function Dialog({
             aria-modal="true"
             {...(!description && { 'aria-describedby': undefined })}
             onOpenAutoFocus={event => {
+              opener.current = focusToReturnTo()
               if (!firstFocus?.current) return
               event.preventDefault()
               firstFocus.current.focus()
+            }}
+            onCloseAutoFocus={event => {
+              event.preventDefault()
+              opener.current?.focus()
             }}
             onPointerDownOutside={event => isQuestion && event.preventDefault()}
           >
@@ -64,6 +71,14 @@ export function Dialog({
       </Radix.Portal>
     </Radix.Root>
   )
+}
+
+/** What has the focus or, when that is an entry of a menu, which is about to go, the button that opened the menu. */
+function focusToReturnTo(): HTMLElement | null {
+  let focused = document.activeElement
+  for (let menu = focused?.closest('[role="menu"]'); menu; menu = focused?.closest('[role="menu"]'))
+    focused = document.getElementById(menu.getAttribute('aria-labelledby') ?? '')
+  return focused instanceof HTMLElement ? focused : null
 }
 
 /** Makes a button of the dialog close it. */

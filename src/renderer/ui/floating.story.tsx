@@ -97,7 +97,10 @@ export function AQuestion() {
     <>
       <Button data-open="question" onClick={() => setOpen(true)}>
         Ask
-      </Button>
+      </Button>{' '}
+      <Menu trigger={<Button>Ask from a menu</Button>}>
+        <MenuItem onSelect={() => setOpen(true)}>Run the tests</MenuItem>
+      </Menu>
       <Dialog
         isQuestion
         open={open}

@@ -2,9 +2,11 @@
 export { Button, type ButtonProps } from './Button'
 export { Card } from './Card'
 export { Dialog, DialogClose, type DialogProps } from './Dialog'
+export { Disclosure, type DisclosureProps } from './Disclosure'
 export { EmptyState, type EmptyStateProps } from './EmptyState'
 export { IconButton, type IconButtonProps } from './IconButton'
 export { KeyCap } from './KeyCap'
+export { LoadingScene, type LoadingSceneProps } from './LoadingScene'
 export {
   Menu,
   MenuChoice,
@@ -18,6 +20,10 @@ export {
 } from './Menu'
 export { Popover, PopoverClose, type PopoverProps } from './Popover'
 export { ScrollArea, type ScrollAreaProps } from './ScrollArea'
+export { SectionLoading } from './SectionLoading'
 export { Spinner } from './Spinner'
 export { TextField, type TextFieldProps } from './TextField'
 export { Tooltip, TooltipProvider } from './Tooltip'
+export { useNativePageCovered } from './useNativePageCovered'
+export { startPolling, usePoll } from './usePoll'
+export { useStableCallback } from './useStableCallback'

@@ -1,5 +1,5 @@
 /** The stand-in for Claude Code, with a memory of its own for the running test. */
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { temporaryFolder } from '../../support/temporaryFolder'
@@ -33,4 +33,11 @@ export function fakeClaude() {
             .map(line => JSON.parse(line))
         : [],
   }
+}
+
+/** Lies where Claude should, and can't be started. */
+export function brokenClaude(): string {
+  const program = join(temporaryFolder(), 'claude')
+  writeFileSync(program, '#!/nowhere/node\n', { mode: 0o755 })
+  return program
 }

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { fakeClaude } from '../../../../test/fakes/claude/fakeClaude'
+import { brokenClaude, fakeClaude } from '../../../../test/fakes/claude/fakeClaude'
 import { enginesAtWork } from '../../../../test/support/enginesAtWork'
 import { processesOf } from '../../../../test/support/launch'
 
@@ -63,7 +63,7 @@ test.each([
 })
 
 test('a missing program is told as such', async () => {
-  const { chat } = enginesAtWork({ PATH: '/nowhere' })
+  const { chat } = enginesAtWork({ TARQUEN_CLAUDE_BIN: brokenClaude() })
   const turn = chat({ message: 'hello' })
   await turn.over()
   expect(turn.events()).toEqual([

@@ -44,8 +44,8 @@ export function createClaudeOneShot({ programs, requests }: ClaudeOneShotNeeds) 
     try {
       const program = trackActiveRequest(requestId, programs.start(command, args, { ...options, onMessage }))
       exitCode = await program.exit
-      // Claude tells what its model service refused as an answer, and nothing as an error of its own.
-      if (exitCode !== 0) failure = exitFailure(exitCode, program.complaint() || errored?.result || '')
+      // What its model service refused, Claude tells as its answer and not as an error of its own.
+      if (exitCode !== 0) failure = exitFailure(exitCode, errored?.result || program.complaint())
     } catch (error) {
       failure = startFailure(error)
     }

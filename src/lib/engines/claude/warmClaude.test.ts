@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { fakeClaude } from '../../../../test/fakes/claude/fakeClaude'
+import { brokenClaude, fakeClaude } from '../../../../test/fakes/claude/fakeClaude'
 import { enginesAtWork } from '../../../../test/support/enginesAtWork'
 import { processesOf } from '../../../../test/support/launch'
 
@@ -79,7 +79,9 @@ test('a process that dies under a turn ends it', async () => {
   expect(turn.events().at(-1)).toEqual({
     error: 'Claude could not finish. Try again, or pick another model.',
   })
-  const missing = enginesAtWork({ PATH: '/nowhere', TARQUEN_WARM_LOCAL: '1' }).chat({ message: 'hello' })
+  const missing = enginesAtWork({ TARQUEN_CLAUDE_BIN: brokenClaude(), TARQUEN_WARM_LOCAL: '1' }).chat({
+    message: 'hello',
+  })
   await missing.over()
   expect(missing.events().at(-1)).toEqual({
     error: 'Claude could not finish. Install Claude in Settings, Local AI.',

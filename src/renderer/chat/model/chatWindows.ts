@@ -30,7 +30,8 @@ export function createChatWindows({ state, bridge, threads, drafts, page }: Chat
     state.setState(({ windowStateByThread }) => ({
       windowStateByThread: { ...windowStateByThread, [told.threadId]: told },
     }))
-    if (before?.editable === false && told.editable) readAgain(threads.projectOf(told.threadId), told.threadId)
+    if (before?.editable === false && told.editable)
+      readAgain(threads.projectOf(told.threadId), told.threadId)
   }
 
   function readAgain(projectId: string | undefined, threadId: string): void {
@@ -49,8 +50,6 @@ export function createChatWindows({ state, bridge, threads, drafts, page }: Chat
   page?.addEventListener('storage', onStorage)
 
   return {
-    mayEdit: (threadId: string) => state.getState().windowStateByThread[threadId]?.editable !== false,
-
     /** The state of a chat, whether it is shown or not; nothing where nobody can tell. */
     ask: async (threadId: string): Promise<ChatWindowState | undefined> =>
       bridge?.getChatWindowState?.({ threadId }).catch(() => undefined),

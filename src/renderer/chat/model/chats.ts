@@ -1,7 +1,8 @@
-/** The chats of one window: what it knows of them, and everything that can be done with them. */
+/** Everything that can be done with the chats of a window. */
 import type { StoreApi } from 'zustand/vanilla'
-import type { Attachment, Message, NuvroContext, ReceiptAction } from '../../../types'
+import type { Attachment, Message, NuvroContext, ReceiptAction, ThreadSummary } from '../../../types'
 import type { ChatState, EngineChoice, QueuedFollowUp, SendOptions, StreamingReplies } from './chatState'
+import type { StopSource } from './turns/turns'
 
 export interface Chats {
   state: StoreApi<ChatState>
@@ -9,7 +10,7 @@ export interface Chats {
 
   /** Reads the list of a project's chats anew. */
   loadThreads(projectId: string): Promise<void>
-  /** Shows a chat in the main pane. */
+  /** Shows a chat in the main pane. False when it can't be read. */
   selectThread(projectId: string, threadId: string): Promise<boolean>
   /** Starts an empty chat and shows it. Answers its thread id. */
   newChat(projectId: string): string
@@ -21,12 +22,15 @@ export interface Chats {
   ): string
   /** True once the window has the chat's messages. */
   loadThreadIntoWindow(projectId: string, threadId: string): Promise<boolean>
+  /** Saves the chat as the window has it. */
+  persistThread(projectId: string, threadId: string, changes?: Partial<ThreadSummary>): Promise<void>
   /** This window shows the chat from now on; the returned function says that it no longer does. */
   showThread(projectId: string, threadId: string, pane?: 'split'): () => void
 
   /**
-   * Runs one turn and answers the reply's final text. An empty thread id begins a new chat. What it rejects with can be
-   * shown to the person; the message then isn't in the chat, and belongs back into the composer.
+   * Runs one turn and answers the reply's final text. An empty thread id begins a new chat; in a chat whose turn still
+   * runs the message waits behind that turn, and the answer is empty. What it rejects with can be shown to the person: the
+   * message then isn't in the chat, and belongs back into the composer. Whatever goes wrong later is told in the reply.
    */
   send(
     text: string,
@@ -35,11 +39,15 @@ export interface Chats {
     threadId: string,
     options?: SendOptions,
   ): Promise<string>
-  stopThread(threadId: string, source?: 'user' | 'superseded' | 'new_chat' | 'system'): void
+  stopThread(threadId: string, source?: StopSource): void
 
-  /** Keeps a message for a running turn: it goes into that turn where the engine can take it, else it is the next one. */
+  /** Keeps a message until the running turn is over. Then all that waits goes out as one message. */
   queueFollowUp(threadId: string, followUp: QueuedFollowUp): void
   cancelQueued(threadId: string): void
+  /** Hands what waits to the running turn, if its engine can take it. */
+  steerQueuedFollowUps(threadId: string): Promise<void>
+  /** Gives the chat a goal. `status` is that of its present one. */
+  runGoalCommand(threadId: string, objective: string, status?: string): Promise<void>
 
   /** What a person can do from the card of a turn. An action that `canDo` denies has no button. */
   handleReceiptAction(threadId: string, messageId: string, action: ReceiptAction): Promise<void>

@@ -1,8 +1,9 @@
 /** How components read the chats. Each hook draws its component again only when the piece that it names has changed. */
 import { createContext, useContext, useEffect } from 'react'
 import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
 import type { Message } from '../../../types'
-import type { ChatState, QueuedFollowUp } from './chatState'
+import { type ChatState, type EngineChoice, engineOf, type QueuedFollowUp } from './chatState'
 import type { Chats } from './chats'
 
 const ChatsContext = createContext<Chats | null>(null)
@@ -44,6 +45,13 @@ export const useIsStopping = (threadId: string): boolean =>
 export const useQueued = (threadId: string): readonly QueuedFollowUp[] =>
   useChatState(state => state.queuedByThread[threadId] ?? nothingQueued)
 const nothingQueued: QueuedFollowUp[] = []
+
+/** The engine and models that the chat has so far. */
+export const useEngineChoice = (threadId: string): Partial<EngineChoice> =>
+  useStore(
+    useChats().state,
+    useShallow(state => engineOf(state, threadId)),
+  )
 
 /** Another window has this chat: here it can only be read. */
 export const useIsReadOnly = (threadId: string): boolean =>

@@ -3,27 +3,23 @@
  * every message as it is; the page's start replaces the entry when the area exists.
  */
 import type {
-  ChatHelper,
-  ChatHelperUpdate,
   MemberWorkCard,
   Message,
   NuvroContext,
   PermissionMomentPayload,
+  ReceiptAction,
   ToolCall,
   ToolUseBlock,
 } from '../../../types'
 import type { SendOptions } from './chatState'
 
 export interface ChatNeighbours {
-  /** How tools and other agents are told to the person. */
+  /** How tool calls are told to the person. */
   tools: {
-    /** What the card of a call shows. `caller` is the engine or the member that makes it. */
-    describe(block: ToolUseBlock, caller: string): Omit<ToolCall, 'id' | 'done'>
-    /** The message with what a call has answered, as far as its card shows that. */
-    recordResult(message: Message, toolUseId: string, content: unknown, hasFailed: boolean): Message
-    updateHelpers(helpers: ChatHelper[], updates: ChatHelperUpdate[]): ChatHelper[]
-    /** The turn is over: nobody watches its helpers any more. */
-    endHelpers(helpers: ChatHelper[]): ChatHelper[]
+    /** What the card of a call shows. */
+    describe(block: ToolUseBlock): Pick<ToolCall, 'label' | 'cliActivity' | 'choices' | 'plan' | 'computer'>
+    /** The message with what a step on the person's computer has answered. */
+    recordComputerResult(message: Message, toolUseId: string, content: unknown, hasFailed: boolean): Message
   }
   /** What an engine is told around the person's words, which come last. */
   prompts: { surround(text: string, turn: TurnFacts): Promise<string> }
@@ -34,6 +30,16 @@ export interface ChatNeighbours {
     finishStream(message: Message): Message
   }
   projects: { showPermissionMoment(moment: PermissionMomentPayload): void }
+  /** What the card of a turn offers beside asking again. An action without an entry has no button. */
+  receiptActions: {
+    [Action in ReceiptAction]?: (about: {
+      projectId: string
+      threadId: string
+      message: Message
+      /** What stands before that message. */
+      history: readonly Message[]
+    }) => Promise<void>
+  }
   /** A turn has ended and its chat is saved: tasks, members and features take note of it. */
   turnSaved(turn: TurnFacts & { text: string }): Promise<void>
 }
@@ -51,12 +57,11 @@ export interface TurnFacts {
 export const noNeighbours: ChatNeighbours = {
   tools: {
     describe: ({ tool }) => ({ label: tool || 'tool' }),
-    recordResult: message => message,
-    updateHelpers: helpers => helpers,
-    endHelpers: helpers => helpers,
+    recordComputerResult: message => message,
   },
   prompts: { surround: async text => text },
   members: { showWorkCard: () => {}, finishStream: message => message },
   projects: { showPermissionMoment: () => {} },
+  receiptActions: {},
   turnSaved: async () => {},
 }

@@ -23,3 +23,12 @@ export function withoutMember<Item>(set: ReadonlySet<Item>, item: Item): Readonl
   rest.delete(item)
   return rest
 }
+
+/** The base with everything that the other records say; what they leave open stays. */
+export const overlaid = <Base extends object>(base: Base, ...others: Partial<Base>[]): Base =>
+  Object.assign(
+    { ...base },
+    ...others.map(other =>
+      Object.fromEntries(Object.entries(other).filter(([, value]) => value !== undefined)),
+    ),
+  )

@@ -31,7 +31,10 @@ export type Threads = ReturnType<typeof createThreads>
 export function createThreads({ state, replies, bridge, engineDefaults, finishLoaded, now }: ThreadsNeeds) {
   const loading = new Map<string, Promise<boolean>>()
   /** What a saved chat holds beyond what the window knows of. It has to come back with the next save. */
-  const savedRecords = new Map<string, Thread>()
+  const savedRecords = new Map<string, Omit<Thread, 'messages'>>()
+  const projectIds = new Map<string, string>()
+  /** The last message of each chat that is on the disk as it is here. */
+  const savedUpTo = new Map<string, string | undefined>()
 
   /** With the reply that is streaming at this moment. */
   function currentMessages(threadId: string): Message[] {
@@ -40,24 +43,28 @@ export function createThreads({ state, replies, bridge, engineDefaults, finishLo
     return reply ? messages.map(message => (message.id === reply.id ? reply : message)) : messages
   }
 
+  /** Where the part of the chat begins that only this window has. */
+  function firstUnsavedId(threadId: string): string | undefined {
+    const messages = state.getState().messagesByThread[threadId] ?? []
+    return messages[messages.findLastIndex(({ id }) => id === savedUpTo.get(threadId)) + 1]?.id
+  }
+
   const findSummary = (projectId: string, threadId: string) =>
     state.getState().threadsByProject[projectId]?.find(({ id }) => id === threadId)
 
-  const projectOf = (threadId: string): string | undefined =>
-    Object.values(state.getState().threadsByProject)
-      .flat()
-      .find(({ id }) => id === threadId)?.projectId
-
-  /** Changes the row of a chat, or puts a new one first. */
+  /** Changes the row of a chat, or adds one. A project whose chats were never listed is listed whole when it is opened. */
   function noteSummary(projectId: string, summary: Partial<ThreadSummary> & { id: string }): void {
     state.setState(({ threadsByProject }) => {
-      const rows = threadsByProject[projectId] ?? []
-      const isListed = rows.some(({ id }) => id === summary.id)
-      const changed = isListed
-        ? rows.map(row => (row.id === summary.id ? { ...row, ...summary } : row))
-        : [{ projectId, title: NEW_CHAT, createdAt: now(), updatedAt: now(), ...summary }, ...rows]
-      changed.sort((a, b) => b.updatedAt - a.updatedAt)
-      return { threadsByProject: { ...threadsByProject, [projectId]: changed } }
+      const rows = threadsByProject[projectId]
+      if (!rows) return {}
+      const known = rows.find(({ id }) => id === summary.id)
+      const row = {
+        ...(known ?? { projectId, title: NEW_CHAT, createdAt: now(), updatedAt: now() }),
+        ...summary,
+      }
+      const others = rows.filter(other => other !== known)
+      const sorted = [row, ...others].sort((a, b) => b.updatedAt - a.updatedAt)
+      return { threadsByProject: { ...threadsByProject, [projectId]: sorted } }
     })
   }
 
@@ -77,8 +84,9 @@ export function createThreads({ state, replies, bridge, engineDefaults, finishLo
   async function readThread(projectId: string, threadId: string): Promise<boolean> {
     const thread = await bridge?.loadThread?.(projectId, threadId)
     if (!thread) return false
+    projectIds.set(threadId, projectId)
     const messages = await finishLoaded(thread)
-    savedRecords.set(threadId, { ...thread, messages: [] })
+    noteSaved(thread)
     state.setState(known => ({
       messagesByThread: {
         ...known.messagesByThread,
@@ -122,7 +130,9 @@ export function createThreads({ state, replies, bridge, engineDefaults, finishLo
     { id, context, messages = [], engine = engineDefaults() }: NewThread = {},
   ): string {
     const threadId = id ?? context?.deskKey ?? `t_${crypto.randomUUID()}`
+    projectIds.set(threadId, projectId)
     state.setState(known => ({
+      threadsByProject: { [projectId]: [], ...known.threadsByProject },
       messagesByThread: {
         ...known.messagesByThread,
         [threadId]: known.messagesByThread[threadId] ?? messages,
@@ -167,8 +177,29 @@ export function createThreads({ state, replies, bridge, engineDefaults, finishLo
       ...changes,
     }
     const saved = await saveOverNews(thread)
-    savedRecords.set(threadId, { ...thread, messages: [] })
+    noteSaved(thread)
     if (saved) noteSummary(projectId, { id: threadId, title: saved.title, updatedAt: saved.updatedAt })
+  }
+
+  /** Saves a question and the place of its reply. A long chat isn't sent whole for that. */
+  async function saveTurnStart(
+    projectId: string,
+    threadId: string,
+    question: Message,
+    awaited: Message,
+  ): Promise<void> {
+    const isRestSaved = savedRecords.has(threadId) && firstUnsavedId(threadId) === question.id
+    if (!isRestSaved || !bridge?.upsertThreadMessage) return persistThread(projectId, threadId)
+    // Both leave at once: the save at the end of a quick turn must not come between them.
+    const sent = [question, awaited].map(message => bridge.upsertThreadMessage!(projectId, threadId, message))
+    await Promise.all(sent)
+    savedUpTo.set(threadId, question.id)
+  }
+
+  function noteSaved({ messages, ...record }: Thread): void {
+    savedRecords.set(record.id, record)
+    const open = messages.findIndex(({ pending }) => pending)
+    savedUpTo.set(record.id, (open < 0 ? messages : messages.slice(0, open)).at(-1)?.id)
   }
 
   /** A save is refused when another window has added to the chat since this one read it. Nothing of either gets lost. */
@@ -193,14 +224,16 @@ export function createThreads({ state, replies, bridge, engineDefaults, finishLo
 
   return {
     currentMessages,
+    firstUnsavedId,
     findSummary,
-    projectOf,
+    projectOf: (threadId: string): string | undefined => projectIds.get(threadId),
     noteSummary,
     loadThreads,
     readThread,
     loadThreadIntoWindow,
     newThread,
     persistThread,
+    saveTurnStart,
   }
 }
 

@@ -1,5 +1,11 @@
 /** One reply while it streams: every event of its turn lands here, in order, and changes its message. */
 import type { Message, TarquenEvent, ToolCall, ToolCallEvent, ToolUseBlock } from '../../../../types'
+import {
+  endHelperObservation,
+  engineHandoffFromTool,
+  recordEngineHandoffResult,
+  updateChatHelpers,
+} from '../../helpers'
 import { endsWithStoppedLine } from '../drafts/interruptedText'
 import type { ChatNeighbours } from '../neighbours'
 import { applyFinalResult, liftClosingOptions } from './finalResult'
@@ -37,9 +43,10 @@ export function createStreamingReply({
   let message = first
   let sessionId: string | null | undefined
   let memory = newStreamMemory()
-  let hasFailed = false
+  /** What the engine itself said went wrong. The lane's own sentence, if one comes, reads better. */
+  let engineFailure: string | undefined
   /** What stays beside the reply after its end. What else stood there only told of its progress. */
-  let lastingLabel: string | undefined
+  let lastingLabel = first.origin === 'voice' ? first.statusLabel : undefined
 
   /** Types that aren't named here change nothing: remote engines send more than a window knows. */
   const steps: Steps = {
@@ -64,7 +71,7 @@ export function createStreamingReply({
     }),
     codex_helpers: (reply, { updates }) => ({
       ...reply,
-      helpers: tools.updateHelpers(reply.helpers ?? [], updates),
+      helpers: updateChatHelpers(reply.helpers ?? [], updates),
     }),
     codex_goal: (reply, { goal }) => ({ ...reply, codexGoal: goal }),
     status(reply, { kind, message: line, escalation }) {
@@ -85,9 +92,9 @@ export function createStreamingReply({
         : reply,
     result(reply, event) {
       noteSession(reply, event)
-      hasFailed = event.is_error === true
+      engineFailure = event.is_error ? (event.result ?? '') : undefined
       return {
-        ...applyFinalResult(reply, event.result ?? ''),
+        ...(event.is_error ? reply : applyFinalResult(reply, event.result ?? '')),
         ...(event.cost_usd !== undefined && { cost: event.cost_usd }),
         ...(event.duration_ms !== undefined && { durationMs: event.duration_ms }),
       }
@@ -100,13 +107,20 @@ export function createStreamingReply({
   }
 
   function startTool(reply: Message, block: ToolUseBlock): Message {
-    const call: ToolCall = { ...tools.describe(block, caller), id: block.id, done: false }
+    const handoff = engineHandoffFromTool(block, caller)
+    const call: ToolCall = {
+      ...tools.describe(block),
+      id: block.id,
+      done: false,
+      ...(handoff && { handoff }),
+    }
     return addToolCall(reply, call, block.tool, now())
   }
 
   function endTool(reply: Message, id: string, { content, is_error = false }: ToolEnd): Message {
-    const told = tools.recordResult(reply, id, content, is_error)
-    return finishToolCalls(told, [id], is_error ? [id] : [], now())
+    const answered = recordEngineHandoffResult(reply, id, content, is_error)
+    const seen = tools.recordComputerResult(answered, id, content, is_error)
+    return finishToolCalls(seen, [id], is_error ? [id] : [], now())
   }
 
   return {
@@ -123,15 +137,15 @@ export function createStreamingReply({
       } else if ('chunk' in event) message = appendStreamText(message, event.chunk, memory)
       else if ('status' in event) message = { ...message, statusLabel: event.status }
     },
-    finish(failure) {
+    finish(failure = engineFailure) {
       const told = failure ? applyFinalResult(message, failure) : message
       const { cloudWake: _, ...reply } = liftClosingOptions(told)
       message = {
         ...reply,
         pending: false,
         statusLabel: lastingLabel,
-        turnOutcome: outcomeOf(reply, hasFailed || failure !== undefined),
-        ...(reply.helpers && { helpers: tools.endHelpers(reply.helpers) }),
+        turnOutcome: outcomeOf(reply, failure !== undefined),
+        ...(reply.helpers && { helpers: endHelperObservation(reply.helpers) }),
       }
       return message
     },

@@ -2,62 +2,144 @@
  * Takes up turns that a reload or a quit has cut off. What had streamed stays in the chat, with a receipt, and the person
  * can try again; an engine that still works on such a turn is stopped. Turns that run in another window are left alone.
  */
+import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../../bridge/page'
+import type { Message, NuvroTurnReceipt, Thread } from '../../../../types'
+import type { ChatState } from '../chatState'
 import type { ChatWindows } from '../chatWindows'
 import type { ChatNeighbours } from '../neighbours'
+import { isUnnamed, type Threads, titleFromMessages } from '../threads'
 import type { ActiveTurnDraft, ActiveTurnDrafts } from './activeTurnDraft'
 import { finishInterruptedPending, withDraftMessages } from './finishMessages'
 import { buildInterruptedTurnReceipt } from './interruptedReceipt'
 
-/** After the window's start. */
-const FIRST_LOOK_MS = 1200
-/** A turn that has just begun, in whatever window, may not have reached the main process yet. */
+/** After the window's start, or after a chat with a draft was opened. */
+const LOOK_AFTER_MS = 1200
+/** A turn that has just begun may not have reached the main process yet. */
 const YOUNG_MS = 2500
 
 export interface RecoveryNeeds {
+  state: StoreApi<ChatState>
   bridge: Partial<Bridge> | undefined
   drafts: ActiveTurnDrafts
+  threads: Pick<Threads, 'loadThreadIntoWindow' | 'newThread' | 'findSummary' | 'persistThread'>
   windows: Pick<ChatWindows, 'ask' | 'leaveUnlessShown'>
-  isRunningHere: (threadId: string) => boolean
   finishStream: ChatNeighbours['members']['finishStream']
-  /** Puts the finished messages into the chat and saves it; `change` gets the chat's present messages. */
-  saveThread: (
-    draft: ActiveTurnDraft,
-    change: (messages: ActiveTurnDraft['messages']) => ActiveTurnDraft['messages'],
-  ) => Promise<void>
   now: () => number
 }
 
-export type Recovery = ReturnType<typeof createRecovery>
-
 export function createRecovery({
+  state,
   bridge,
   drafts,
+  threads,
   windows,
-  isRunningHere,
   finishStream,
-  saveThread,
   now,
 }: RecoveryNeeds) {
   let nextLook: ReturnType<typeof setTimeout> | undefined
   let isClosed = false
   const underWay = new Map<string, Promise<void>>()
 
-  function lookIn(delayMs: number): void {
-    if (isClosed) return
+  function lookSoon(delayMs = LOOK_AFTER_MS): void {
     clearTimeout(nextLook)
-    nextLook = setTimeout(recoverOrphanTurns, delayMs)
+    if (!isClosed) nextLook = setTimeout(recoverOrphanTurns, delayMs)
   }
 
   async function recoverOrphanTurns(): Promise<void> {
-    let isOneYoung = false
+    let isToComeBack = false
     for (const draft of drafts.readAllActiveTurnDrafts()) {
+      const whose = await whoServes(draft)
       if (isClosed) return
-      if ((await fateOf(draft)) === 'young') isOneYoung = true
-      else await recover(draft)
+      if (whose === 'nobody') await recover(draft).catch(() => {})
+      else if (whose === 'perhaps somebody') isToComeBack = true
     }
-    if (isOneYoung) lookIn(YOUNG_MS)
+    if (isToComeBack) lookSoon(YOUNG_MS)
   }
 
-  return { lookIn, recoverOrphanTurns, underWay, fateOf, recover, bridge, isRunningHere, windows }
+  async function whoServes(draft: ActiveTurnDraft): Promise<'nobody' | 'perhaps somebody' | 'a window'> {
+    if (state.getState().runningThreads.has(draft.threadId)) return 'a window'
+    const held = await windows.ask(draft.threadId)
+    // This page doesn't run it, so it was started by the page that stood here before.
+    if (held?.active && held.owned) return 'nobody'
+    if (held?.active) return 'perhaps somebody'
+    if (held?.editable === false) return 'a window'
+    return now() - (draft.updatedAt ?? 0) < YOUNG_MS ? 'perhaps somebody' : 'nobody'
+  }
+
+  function recover(draft: ActiveTurnDraft): Promise<void> {
+    const { threadId } = draft
+    const before = underWay.get(threadId)
+    if (before) return before
+    const recovery = takeUp(draft).finally(() => underWay.delete(threadId))
+    underWay.set(threadId, recovery)
+    return recovery
+  }
+
+  async function takeUp(draft: ActiveTurnDraft): Promise<void> {
+    const { projectId, threadId, requestId } = draft
+    if (requestId) bridge?.abortChat?.(requestId, 'system')
+
+    const isThere = await threads.loadThreadIntoWindow(projectId, threadId)
+    // What can't be read isn't written over; its draft waits for a better day.
+    if (!isThere && state.getState().loadFailures[threadId] === 'failed') return
+    if (!isThere)
+      threads.newThread(projectId, { id: threadId, context: draft.nuvroContext, engine: engineOf(draft) })
+
+    const receipt = draft.messages.some(({ pending }) => pending) ? await persistReceipt(draft) : undefined
+    let messages: Message[] = []
+    state.setState(({ messagesByThread }) => {
+      const all = withDraftMessages(messagesByThread[threadId] ?? [], draft.messages)
+      messages = finishInterruptedPending(all, { finishStream, receipt })
+      return { messagesByThread: { ...messagesByThread, [threadId]: messages } }
+    })
+    const { title } = threads.findSummary(projectId, threadId) ?? {}
+    const named = titleFromMessages(messages)
+    await threads.persistThread(projectId, threadId, {
+      title: isUnnamed(title) ? (isUnnamed(named) ? 'Recovered chat' : named) : title,
+    })
+    drafts.clearActiveTurnDraft(projectId, threadId)
+    windows.leaveUnlessShown(threadId)
+  }
+
+  /** With the path of its file, where it could be written. */
+  async function persistReceipt(draft: ActiveTurnDraft): Promise<NuvroTurnReceipt> {
+    const receipt = buildInterruptedTurnReceipt(draft, now())
+    return (await bridge?.persistInterruptedTurnReceipt?.(receipt).catch(() => undefined)) ?? receipt
+  }
+
+  return {
+    lookSoon,
+    recoverOrphanTurns,
+
+    /** Before a new turn begins: a reply that was cut off doesn't stay open above it. */
+    async settle(projectId: string, threadId: string): Promise<void> {
+      const isOpen = state.getState().messagesByThread[threadId]?.some(({ pending }) => pending)
+      const draft = isOpen && drafts.readActiveTurnDraft(projectId, threadId)
+      if (draft) await recover(draft)
+    },
+
+    /** The messages of a chat as it is read from the disk. */
+    async finishLoaded({ projectId, id, messages }: Thread): Promise<Message[]> {
+      if (!messages.some(({ pending }) => pending) && !drafts.readActiveTurnDraft(projectId, id))
+        return messages
+      const held = await windows.ask(id)
+      const draft = drafts.readActiveTurnDraft(projectId, id)
+      if (draft) {
+        lookSoon()
+        return withDraftMessages(messages, draft.messages)
+      }
+      return held?.active && !held.owned ? messages : finishInterruptedPending(messages, { finishStream })
+    },
+
+    close(): void {
+      isClosed = true
+      clearTimeout(nextLook)
+    },
+  }
 }
+
+export type Recovery = ReturnType<typeof createRecovery>
+
+const engineOf = ({ backend, codexModel, claudeModel, cursorModel }: ActiveTurnDraft) =>
+  backend && { backend, codexModel, claudeModel, cursorModel }

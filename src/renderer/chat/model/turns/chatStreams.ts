@@ -2,9 +2,9 @@
  * The way of a turn through the bridge. Whatever engine answers, a turn is a stream of events and one promise that
  * settles at its end. A person's stop always ends it: an engine that doesn't answer to the stop is left behind.
  */
-import type { Bridge } from '../../../../bridge/page'
-import type { TarquenEvent } from '../../../types'
-import { STOPPED_BY_USER } from './drafts/interruptedText'
+import type { Bridge } from '../../../../../bridge/page'
+import type { TarquenEvent } from '../../../../types'
+import { STOPPED_BY_USER } from '../drafts/interruptedText'
 
 const LANES = {
   streamChat: 'startChat',

@@ -1,0 +1,167 @@
+/** Chats on the Codex that is installed on this computer. */
+import type { CodexAccountProfile, CodexChatStartPayload, Result } from '../../../types'
+import type { AbortSource } from '../../chat/abortSources'
+import type { Chat } from '../../chat/chat'
+import { createTurnReplies, type TurnAddress } from '../../chat/turnReply'
+import { sanitizeJsonText } from '../../process/sanitizeJsonText'
+import type { RequestRegistry } from '../../requests/requestRegistry'
+import type { RunningWork } from '../../requests/runningWork'
+import type { Page } from '../../security/pages'
+import { withNuvroBrowserPreference } from '../browserPreference'
+import { type ChatFolder, UNAPPROVED_FOLDER } from '../chatFolder'
+import type { EngineAccounts } from '../engineAccounts'
+import type { EngineLane } from '../lane'
+import { localEngineWorkspaceIssueAsync } from '../localWorkspace'
+import { APPROVAL_GONE, type ApprovalDecision } from './approvals'
+import { createCodexHearing, type HearingNeeds } from './codexHearing'
+import { type CodexProcessesNeeds, createCodexProcesses } from './codexProcesses'
+import { type CodexSettings, normalizeCodexReasoningEffort, normalizeCodexSpeedMode } from './codexSettings'
+import { codexSkills, openCodexThread } from './codexThread'
+import { type CodexTurn, createCodexTurns } from './codexTurns'
+import { interruptCodexReply, sendWantedInterrupt } from './interruptCodexReply'
+import { type CodexTurnRecord, textInput } from './protocol'
+
+/** How long Codex may take to accept a message; its work on it may take longer. */
+const CODEX_TURN_TIMEOUT_MS = 600_000
+const STEER_TIMEOUT_MS = 5000
+
+export interface CodexLaneNeeds
+  extends Omit<CodexProcessesNeeds, 'turns' | 'publishApproval' | 'hear'>,
+    Pick<HearingNeeds, 'recordChatGoalUpdates'> {
+  chat: Pick<Chat, 'markTurnStart' | 'markTurnEnd' | 'sendChatEventDirect'>
+  requests: Pick<RequestRegistry, 'abortedRequests'>
+  runningWork: Pick<RunningWork, 'enter'>
+  accounts: Pick<EngineAccounts<CodexAccountProfile>, 'activeProfile' | 'accountEnv'>
+  chatFolder: ChatFolder
+  resolveDesktopCodexModel: (wanted: unknown) => Promise<string>
+}
+
+export type CodexLane = ReturnType<typeof createCodexLane>
+
+export function createCodexLane(needs: CodexLaneNeeds) {
+  const { chat, requests, runningWork, accounts, chatFolder, resolveDesktopCodexModel } = needs
+  const turns = createCodexTurns()
+  const send = chat.sendChatEventDirect
+  const processes = createCodexProcesses({
+    ...needs,
+    turns,
+    hear: createCodexHearing({ ...needs, turns, send }),
+    publishApproval(page, packet) {
+      const { requestId, threadId } = packet
+      send(page, { type: 'codex-approval', requestId, threadId, data: packet })
+    },
+  })
+  // Words reach the window just as Codex tells them, never in batches.
+  const replyTo = createTurnReplies({
+    ...chat,
+    sendChatEvent(page, event) {
+      send(page, event)
+      return true
+    },
+  })
+
+  runningWork.enter('codex', {
+    serves: requestId => turns.find(requestId) !== undefined,
+    end: processes.stopAllCodex,
+  })
+
+  async function startCodexChat(start: CodexChatStartPayload, page: Page): Promise<void> {
+    const address = { page, requestId: start.requestId, threadId: start.threadId || 'default' }
+    const turn = turns.open(replyTo(address, 'codex'), start.projectId)
+    try {
+      await begin(turn, start)
+    } catch (error) {
+      if (!turns.isOpen(turn)) return
+      const { process } = turn
+      turns.fail(turn, error)
+      if (process?.activeHelperIds.size === 0) processes.stopCodex(process)
+    }
+  }
+
+  /** Settles when Codex has accepted the message. */
+  async function begin(turn: CodexTurn, start: CodexChatStartPayload): Promise<void> {
+    const step = <Result>(work: Promise<Result>) => turns.during(turn, work)
+
+    const cwd = await step(chatFolder(start.cwd))
+    if (cwd === null) return turns.refuse(turn, UNAPPROVED_FOLDER)
+    const message = sanitizeJsonText(start.message)
+    const settings: CodexSettings = {
+      cwd,
+      model: await step(resolveDesktopCodexModel(start.model)),
+      reasoningEffort: normalizeCodexReasoningEffort(start.reasoningEffort),
+      speedMode: normalizeCodexSpeedMode(start.speedMode),
+    }
+    const { model, reasoningEffort, speedMode } = settings
+    const facts = { backend: 'codex', messageLen: message.length, model, reasoningEffort, speedMode }
+    chat.markTurnStart(start.requestId, facts)
+    const issue = await step(localEngineWorkspaceIssueAsync('codex', cwd, message))
+    if (issue) return turns.refuse(turn, issue, { workspace: cwd })
+
+    const profile = await step(accounts.activeProfile())
+    const process = await processes.claim(turn, profile, settings)
+    if (!process) return turns.refuse(turn, 'codex is already running a turn', { busy: true })
+    const thread = await step(openCodexThread(process, start.resume || null))
+    const skills = await step(codexSkills(process))
+    turn.reply.tell({
+      type: 'system_init',
+      session_id: thread.id,
+      model: thread.model ?? model,
+      cwd: thread.cwd ?? cwd,
+      skills,
+      codexProfileId: profile.id,
+    })
+
+    turn.isAsked = true
+    const words = { threadId: thread.id, input: textInput(withNuvroBrowserPreference(message)) }
+    const accepted = await step(
+      process.rpc.request<{ turn?: CodexTurnRecord }>('turn/start', words, CODEX_TURN_TIMEOUT_MS),
+    )
+    turn.id ??= accepted.turn?.id
+    if (turn.id) sendWantedInterrupt(turn)
+  }
+
+  /** The person's own stop leaves the process alone where Codex can end the turn by itself. */
+  function stop(requestId: string, source: AbortSource): void {
+    const turn = turns.find(requestId)
+    if (!turn) return
+    requests.abortedRequests.delete(requestId)
+    const isPersons = source === 'user' || source === 'superseded'
+    if (isPersons && interruptCodexReply(turn)) return
+    const { process } = turn
+    turns.stop(turn)
+    if (process) processes.stopCodex(process)
+  }
+
+  /** False when Codex doesn't take the words into the running turn. */
+  async function steerCodexTurn({ page, requestId, threadId }: TurnAddress, text: string): Promise<boolean> {
+    const turn = turns.find(requestId)
+    const { process, id, reply } = turn ?? {}
+    const isItsTurn = reply?.page.id === page.id && reply.threadId === threadId
+    if (!isItsTurn || !process?.codexThreadId || !id) return false
+    const words = { threadId: process.codexThreadId, expectedTurnId: id, input: textInput(text) }
+    return process.rpc.request('turn/steer', words, STEER_TIMEOUT_MS).then(
+      () => true,
+      () => false,
+    )
+  }
+
+  const lane = {
+    name: 'codex',
+    starts: { startCodexChat },
+    stop,
+    steer: steerCodexTurn,
+  } satisfies EngineLane
+
+  return {
+    lane,
+    stopAllCodex: processes.stopAllCodex,
+
+    /** The person's answer to something that Codex asked in this window. */
+    answerApproval(approvalId: string, decision: ApprovalDecision, page: Page): Result {
+      for (const { approvals } of processes.codexProcesses.values()) {
+        if (approvals.resolve(approvalId, decision, page).ok) return { ok: true }
+      }
+      return { ok: false, error: APPROVAL_GONE }
+    },
+  }
+}

@@ -1,0 +1,221 @@
+/**
+ * The Codex app servers. Each serves one chat under one account and stays for the chat's next message, until nothing has
+ * come for a while. One that is replaced while its helpers are at work stays until they are done.
+ */
+import { isDeepStrictEqual } from 'node:util'
+import type { CodexAccountProfile } from '../../../types'
+import type { EngineAccounts } from '../engineAccounts'
+import type { EngineProgram, EnginePrograms } from '../engineProgram'
+import type { EngineSearch } from '../findEngine'
+import type { EngineNeighbours, McpServer } from '../neighbours'
+import { type ApprovalsNeeds, type CodexApprovals, createCodexApprovals } from './approvals'
+import { appServerArguments, type CodexSettings } from './codexSettings'
+import type { CodexTurn, CodexTurns } from './codexTurns'
+import { createJsonRpc, type JsonRpc, type RpcMessage } from './jsonRpc'
+import { type CodexNotice, type CodexThread, initializeParams } from './protocol'
+
+const IDLE_TTL_MS = 120_000
+const LONGEST_TIMER_MS = 2 ** 31 - 1
+const HELPER_READ_TIMEOUT_MS = 5000
+
+export interface CodexProcess {
+  /** Its place among the processes. */
+  key: string
+  readonly settings: CodexSettings
+  readonly program: EngineProgram
+  readonly rpc: JsonRpc
+  readonly approvals: CodexApprovals
+  /** The turn that it works on. */
+  turn: CodexTurn | null
+  /** Its latest turn, which runs or is over: a goal goes on after it. */
+  latestTurn?: CodexTurn
+  /** Codex's own name for the chat. */
+  codexThreadId?: string
+  /** The turn that Codex works on there, by its own name. A goal has it begin some by itself. */
+  activeTurnId?: string
+  /** What Codex can do in its folder. */
+  skills?: string[]
+  /** Helpers at work, by their Codex threads. */
+  readonly activeHelperIds: Set<string>
+  idleTimer?: NodeJS.Timeout
+  /** Lets it wait for the next turn, and end when none comes. */
+  rest(): void
+}
+
+export interface CodexProcessesNeeds {
+  env: NodeJS.ProcessEnv
+  programs: Pick<EnginePrograms, 'start'>
+  search: Pick<EngineSearch, 'findCodexBinaryAsync'>
+  accounts: Pick<EngineAccounts<CodexAccountProfile>, 'accountEnv'>
+  neighbours: Pick<EngineNeighbours, 'browser'>
+  turns: CodexTurns
+  publishApproval: ApprovalsNeeds['publish']
+  /** Hears what a process tells without being asked. */
+  hear: (process: CodexProcess, method: string, notice: CodexNotice) => void
+}
+
+interface Launch {
+  key: string
+  profile: CodexAccountProfile
+  settings: CodexSettings
+  command: string
+  toolServers: McpServer[]
+}
+
+export type CodexProcesses = ReturnType<typeof createCodexProcesses>
+
+export function createCodexProcesses(needs: CodexProcessesNeeds) {
+  const { env, programs, search, accounts, neighbours, turns, publishApproval, hear } = needs
+  const idleTtlMs = codexIdleTtl(env.TARQUEN_CODEX_IDLE_TTL_MS)
+  const codexProcesses = new Map<string, CodexProcess>()
+
+  async function prepareLaunch(): Promise<Pick<Launch, 'command' | 'toolServers'>> {
+    const [command, toolServers] = await Promise.all([
+      search.findCodexBinaryAsync(),
+      // Without the browser beside the chat Codex still does the rest.
+      neighbours.browser.agentBrowserMcpServers('', 'codex').catch(() => []),
+    ])
+    return { command, toolServers }
+  }
+
+  function spawnCodex({ key, profile, settings, command, toolServers }: Launch): CodexProcess {
+    const program = programs.start(command, appServerArguments(settings, toolServers), {
+      cwd: settings.cwd,
+      env: accounts.accountEnv(profile),
+      input: 'open',
+      onMessage: message => take(process, message as RpcMessage),
+    })
+    const process: CodexProcess = {
+      key,
+      settings,
+      program,
+      rpc: createJsonRpc(program.write),
+      approvals: createCodexApprovals({
+        cwd: settings.cwd,
+        turnOf: threadId =>
+          threadId && threadId === process.codexThreadId ? (process.turn?.reply ?? null) : null,
+        // A process that has gone waits for no answer.
+        write: answer => program.write(answer).catch(() => {}),
+        publish: publishApproval,
+      }),
+      turn: null,
+      activeHelperIds: new Set(),
+      rest: () => scheduleCodexIdleStop(process),
+    }
+    codexProcesses.set(key, process)
+    watchEnd(process)
+    return process
+  }
+
+  function take(process: CodexProcess, message: RpcMessage): void {
+    try {
+      const isTaken = process.approvals.receive(message) || process.rpc.take(message)
+      if (!isTaken && message.method) hear(process, message.method, message.params ?? {})
+    } catch {
+      // A newer Codex may say things in a shape that nobody here expects. The turn goes on.
+    }
+  }
+
+  /** The process has gone, or never came. */
+  async function watchEnd(process: CodexProcess): Promise<void> {
+    const { program, approvals, rpc } = process
+    const [error, facts] = await program.exit.then(
+      exitCode => [new Error(program.complaint() || `codex exited ${exitCode}`), { exitCode }] as const,
+      (startError: Error) => [startError, {}] as const,
+    )
+    approvals.cancelAll({ tellServer: false })
+    if (process.turn) turns.fail(process.turn, error, facts)
+    rpc.fail(error)
+    forget(process)
+  }
+
+  function forget(process: CodexProcess): void {
+    clearTimeout(process.idleTimer)
+    if (codexProcesses.get(process.key) === process) codexProcesses.delete(process.key)
+  }
+
+  function stopCodex(process: CodexProcess): void {
+    process.approvals.cancelAll()
+    process.program.destroy()
+    forget(process)
+  }
+
+  /** Another process takes its place, and its helpers are still at work. */
+  function setAside(process: CodexProcess): void {
+    forget(process)
+    process.key += `:helpers:${process.program.pid}`
+    codexProcesses.set(process.key, process)
+    process.rest()
+  }
+
+  function scheduleCodexIdleStop(process: CodexProcess): void {
+    clearTimeout(process.idleTimer)
+    if (idleTtlMs > 0) process.idleTimer = setTimeout(stopWhenIdle, idleTtlMs, process).unref()
+  }
+
+  async function stopWhenIdle(process: CodexProcess): Promise<void> {
+    const isIdle = () => codexProcesses.get(process.key) === process && !process.turn
+    if (isIdle() && !process.rpc.isWaiting()) await forgetIdleHelpers(process)
+    // A turn may have begun meanwhile; its end comes back here.
+    if (!isIdle()) return
+    if (process.rpc.isWaiting() || process.activeHelperIds.size > 0) process.rest()
+    else stopCodex(process)
+  }
+
+  return {
+    codexProcesses: codexProcesses as ReadonlyMap<string, CodexProcess>,
+    stopCodex,
+
+    /** The application ends, or the person's account has changed. */
+    stopAllCodex: () => [...codexProcesses.values()].forEach(stopCodex),
+
+    /**
+     * Makes the chat's process the turn's own, so that a stop of the turn reaches it; a new one where the chat has none
+     * with these settings. Null when the process works on another turn.
+     */
+    async claim(turn: CodexTurn, profile: CodexAccountProfile, settings: CodexSettings) {
+      const key = `${profile.id}:${turn.reply.threadId}`
+      const suits = (process?: CodexProcess) => isDeepStrictEqual(process?.settings, settings)
+      const before = codexProcesses.get(key)
+      const launch = before?.turn || suits(before) ? null : await turns.during(turn, prepareLaunch())
+
+      // From here to the claim nothing waits, so no other turn can come between.
+      const standing = codexProcesses.get(key)
+      if (standing?.turn) return null
+      if (standing && !suits(standing)) {
+        if (standing.activeHelperIds.size > 0) setAside(standing)
+        else stopCodex(standing)
+      }
+      const process = codexProcesses.get(key) ?? spawnCodex({ key, profile, settings, ...launch! })
+      clearTimeout(process.idleTimer)
+      process.turn = turn
+      process.latestTurn = turn
+      turn.process = process
+      if (process !== standing) {
+        await turns.during(turn, process.rpc.request('initialize', initializeParams('nuvro-desktop')))
+      }
+      return process
+    },
+  }
+}
+
+async function forgetIdleHelpers({ rpc, activeHelperIds }: CodexProcess): Promise<void> {
+  const look = async (threadId: string) => {
+    const { thread } = await rpc.request<{ thread?: CodexThread }>(
+      'thread/read',
+      { threadId, includeTurns: false },
+      HELPER_READ_TIMEOUT_MS,
+    )
+    // One that Codex has closed is no longer loaded.
+    const isIdle = ['idle', 'systemError', 'notLoaded'].includes(thread?.status?.type ?? '')
+    if (isIdle) activeHelperIds.delete(threadId)
+  }
+  // A helper that can't be looked at counts as working.
+  await Promise.allSettled([...activeHelperIds].map(look))
+}
+
+/** 0 leaves every process running. */
+function codexIdleTtl(setting: string | undefined): number {
+  const milliseconds = Number(setting ?? Number.NaN)
+  return milliseconds >= 0 ? Math.min(milliseconds, LONGEST_TIMER_MS) : IDLE_TTL_MS
+}

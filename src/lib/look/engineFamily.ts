@@ -1,0 +1,25 @@
+import { type EngineFamily, engineFamilies } from './registry'
+
+const otherNames: Record<string, EngineFamily> = { home: 'olni', 'claude-code': 'claude' }
+
+export const isEngineFamily = (name: unknown): name is EngineFamily =>
+  (engineFamilies as readonly unknown[]).includes(name)
+
+/** Whose look a chat on an engine has; empty for engines without one. */
+export function engineFamily(engineId: string): EngineFamily | '' {
+  const name = decoded(engineId)
+    .replace(/^(acp-)?registry:/, '')
+    .replace(/^registry:/, '')
+    .replace(/-acp$/, '')
+  if (name.startsWith('nuvro')) return 'nuvro'
+  if (isEngineFamily(name)) return name
+  return Object.hasOwn(otherNames, name) ? otherNames[name]! : ''
+}
+
+function decoded(engineId: string): string {
+  try {
+    return decodeURIComponent(engineId)
+  } catch {
+    return ''
+  }
+}

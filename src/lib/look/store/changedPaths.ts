@@ -1,0 +1,55 @@
+/** What a change of the look came to, path by path, for who asked for it. */
+import type { InterfaceRejection } from '../../../types'
+import { isRecord } from '../../core/json'
+import { valueAt } from '../deepMerge'
+import { isEngineFamily } from '../engineFamily'
+import type { InterfaceSpec } from '../registry'
+
+export interface LookChange {
+  before: InterfaceSpec
+  after: InterfaceSpec
+  patch: unknown
+  engine: unknown
+  rejected: InterfaceRejection[]
+}
+
+export interface ChangedPaths {
+  /** What was asked for and holds now. */
+  applied: string[]
+  /** What was there before and had to go, though nobody asked for that. */
+  removed: InterfaceRejection[]
+}
+
+export function changedPaths({ before, after, patch, engine, rejected }: LookChange): ChangedPaths {
+  if (!isRecord(patch) || (engine !== undefined && !isEngineFamily(engine)))
+    return { applied: [], removed: [] }
+  const requested = leavesOf(engine ? { engines: { [engine]: patch } } : patch)
+  const isThere = (path: string) => valueAt(after, path.split('.')) !== undefined
+
+  const cleared = requested.filter(({ value }) => value === null)
+  return {
+    applied: requested
+      .filter(
+        ({ path }) => !rejected.some(refused => isWithin(path, refused.path) || isWithin(refused.path, path)),
+      )
+      .filter(({ path, value }) => isThere(path) === (value !== null))
+      .map(({ path }) => path),
+    removed: leavesOf(before)
+      .map(({ path }) => path)
+      .filter(path => !isThere(path) && !cleared.some(clear => isWithin(path, clear.path)))
+      .map(path => ({
+        path,
+        reason:
+          rejected.find(refused => refused.path === path)?.reason ?? 'Removed while validating the change',
+      })),
+  }
+}
+
+const isWithin = (path: string, above: string) =>
+  above === '' || path === above || path.startsWith(`${above}.`)
+
+function leavesOf(record: Record<string, unknown>, prefix = ''): { path: string; value: unknown }[] {
+  return Object.entries(record).flatMap(([key, value]) =>
+    isRecord(value) ? leavesOf(value, `${prefix}${key}.`) : [{ path: `${prefix}${key}`, value }],
+  )
+}

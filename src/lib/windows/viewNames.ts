@@ -1,0 +1,33 @@
+/** The views of a window by the only names under which logs may speak of them. */
+export const VIEW_NAMES = [
+  'chat',
+  'tasks',
+  'missions',
+  'engines',
+  'teamHub',
+  'teamChat',
+  'calendar',
+  'inbox',
+  'crm',
+  'orb',
+  'gmOrb',
+  'apps',
+  'producer',
+  'dovuvuru',
+  'nuvroGallery',
+  'gm',
+  'browser',
+  'feed',
+  'files',
+  'settings',
+  'profile',
+  'commandCenter',
+  'signIn',
+  'document',
+  'terminal',
+  'element',
+  'side-apps',
+  'split-chat',
+] as const
+
+export type ViewName = (typeof VIEW_NAMES)[number]

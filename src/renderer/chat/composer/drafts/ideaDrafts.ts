@@ -1,0 +1,114 @@
+/**
+ * Drafts in the chats of members. Such a chat isn't saved before its first message, so its draft is all there is of it:
+ * the lists of chats show it, in every window and after a restart.
+ */
+import { useMemo, useSyncExternalStore } from 'react'
+import type { Attachment } from '../../../../types'
+import { createDraftStore, type Draft, hasContent } from './draftStore'
+import { useDraft } from './useDraft'
+
+/** The host of a draft may put facts of its own on it. */
+export interface IdeaDraft extends Draft {
+  held?: boolean
+}
+
+export interface MemberIdeaDraft {
+  memberSlug: string
+  threadId: string
+  updatedAt: number
+}
+
+const PREFIX = 'tarquen.ideaDraft.v1:'
+const UPDATED = '/updated'
+const REFRESH_MS = 60_000
+/** Stands for all drafts, for who lists them. */
+const LIST = 'list'
+
+export const ideaDrafts = createDraftStore(() => localStorage)
+
+export const readIdeaDraft = (key: string): IdeaDraft => ideaDrafts.read(key)
+export const subscribeIdeaDraft = ideaDrafts.subscribe
+export const isIdeaDraftInMemory = (key: string): boolean => ideaDrafts.inMemory.has(key)
+
+/** Empty for anything but a member's chat: then nothing is stored. */
+export function ideaDraftKey(scopeA: string, scopeB: string, memberSlug: string, threadId: string): string {
+  const parts = [scopeA, scopeB, memberSlug, threadId]
+  if (parts.includes('') || !threadId.startsWith('t_member_')) return ''
+  return PREFIX + parts.map(encodeURIComponent).join('/')
+}
+
+export function writeIdeaDraft(key: string, draft: IdeaDraft, now = Date.now()): void {
+  if (!key) return
+  const hadContent = hasContent(ideaDrafts.read(key))
+  const isRefreshed = noteTime(key, hasContent(draft), now)
+  ideaDrafts.write(key, draft)
+  if (isRefreshed || hadContent !== hasContent(draft)) ideaDrafts.tell(LIST)
+}
+
+/** Notes once a minute when the draft was changed. */
+function noteTime(key: string, isThere: boolean, now: number): boolean {
+  try {
+    const noted = Number(localStorage.getItem(key + UPDATED) ?? Number.NaN)
+    if (!isThere) localStorage.removeItem(key + UPDATED)
+    else if (!(now - noted < REFRESH_MS)) {
+      localStorage.setItem(key + UPDATED, String(now))
+      return true
+    }
+  } catch {
+    // The draft itself is kept in memory then.
+  }
+  return false
+}
+
+/** Gives a chat its first words, unless the person has some there already. */
+export function seedIdeaDraft(key: string, text: string, attachments: Attachment[] = []): void {
+  if (key && !hasContent(ideaDrafts.read(key))) writeIdeaDraft(key, { text, attachments })
+}
+
+export const useIdeaDraft = (key: string): IdeaDraft => useDraft(ideaDrafts, key)
+export const useIdeaDraftHeld = (key: string): boolean => Boolean(useIdeaDraft(key).held)
+
+/** The drafts under two scope parts, for the lists that show them as chats. */
+export function useMemberIdeaDrafts(scopeA: string, scopeB: string): MemberIdeaDraft[] {
+  const version = useSyncExternalStore(subscribeList, () => ideaDrafts.versionOf(LIST))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the version says when to read again
+  return useMemo(() => memberIdeaDrafts(scopeA, scopeB), [scopeA, scopeB, version])
+}
+
+const subscribeList = (listen: () => void) => ideaDrafts.subscribe(LIST, listen)
+
+export function memberIdeaDrafts(scopeA: string, scopeB: string): MemberIdeaDraft[] {
+  const prefix = `${PREFIX}${encodeURIComponent(scopeA)}/${encodeURIComponent(scopeB)}/`
+  const keys = new Set([...ideaDrafts.inMemory.keys(), ...storedKeys()])
+  return [...keys]
+    .filter(key => key.startsWith(prefix) && !key.endsWith(UPDATED) && hasContent(ideaDrafts.read(key)))
+    .flatMap(key => {
+      const [memberSlug = '', threadId = ''] = key.slice(prefix.length).split('/').map(decoded)
+      return threadId.startsWith('t_member_') ? [{ memberSlug, threadId, updatedAt: timeOf(key) }] : []
+    })
+}
+
+function storedKeys(): string[] {
+  try {
+    return Object.keys(localStorage)
+  } catch {
+    return []
+  }
+}
+
+function timeOf(key: string): number {
+  try {
+    return Number(localStorage.getItem(key + UPDATED)) || 0
+  } catch {
+    return 0
+  }
+}
+
+/** Somebody else's key may be written otherwise. */
+function decoded(part: string): string {
+  try {
+    return decodeURIComponent(part)
+  } catch {
+    return ''
+  }
+}

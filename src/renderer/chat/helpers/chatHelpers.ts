@@ -1,0 +1,88 @@
+/** The rows of the helper agents that an engine starts while it answers. News of them come in pieces and out of order. */
+import type { ChatHelper, ChatHelperStatus, ChatHelperUpdate } from '../../../types'
+
+export const activeHelper = (status: ChatHelperStatus): boolean =>
+  status === 'working' || status === 'starting'
+
+/** Without a change it is the very same list. */
+export const updateChatHelpers = (
+  helpers: ChatHelper[],
+  updates: readonly ChatHelperUpdate[],
+): ChatHelper[] => updates.reduce(withUpdate, helpers)
+
+function withUpdate(helpers: ChatHelper[], update: ChatHelperUpdate): ChatHelper[] {
+  const place = helpers.findIndex(({ id }) => id === update.id)
+  const before = helpers[place]
+  const next = withNews(before, update)
+  if (!next || (before && isSame(before, next))) return helpers
+  return before ? helpers.with(place, next) : [...helpers, next]
+}
+
+/** The turn is over: nobody will hear how its working helpers end. */
+export const endHelperObservation = (helpers: ChatHelper[]): ChatHelper[] =>
+  helpers.some(({ status }) => activeHelper(status))
+    ? helpers.map(helper => (activeHelper(helper.status) ? { ...helper, status: 'unknown' } : helper))
+    : helpers
+
+function withNews(before: ChatHelper | undefined, update: ChatHelperUpdate): ChatHelper | undefined {
+  const told = update.status ?? before?.status
+  if (!told) return undefined
+  const isRestart = Boolean(update.restarted && before && !activeHelper(before.status))
+  const status = isRestart ? told : nextStatus(before?.status, told)
+  // A restart begins a new run of the same helper: only what it is and what it was asked stay.
+  const run = isRestart ? undefined : before
+
+  const startedAt = run?.startedAt ?? (isRestart || activeHelper(told) ? update.at : undefined)
+  const endedAt = activeHelper(status) || status === 'unknown' ? undefined : (before?.endedAt ?? update.at)
+  const finalWord = update.finalResponse ? update.response : ''
+  const response = finalWord || run?.response || update.response
+  const enginesUsed = update.enginesUsed ?? run?.enginesUsed
+  return {
+    id: update.id,
+    status,
+    model: before?.model || update.model || '',
+    task: before?.task || update.task || '',
+    ...(startedAt !== undefined && { startedAt }),
+    ...(endedAt !== undefined && { endedAt }),
+    ...((update.finalResponse || run?.finalResponse) && { finalResponse: true }),
+    ...(response && { response }),
+    ...(enginesUsed?.length && { enginesUsed }),
+    ...contactsOf(run, update),
+  }
+}
+
+/** What has ended stays ended, whatever news of the same run come late. */
+function nextStatus(before: ChatHelperStatus | undefined, told: ChatHelperStatus): ChatHelperStatus {
+  if (before === 'finished' || before === 'failed') return before
+  return before === 'working' && told === 'starting' ? before : told
+}
+
+function contactsOf(
+  run: ChatHelper | undefined,
+  { id, at, contacts = [] }: ChatHelperUpdate,
+): Pick<ChatHelper, 'contacts' | 'contactTimes'> {
+  const known = run?.contacts ?? []
+  const added = [...new Set(contacts)].filter(contact => contact !== id && !known.includes(contact))
+  if (added.length === 0)
+    return run?.contacts ? { contacts: run.contacts, contactTimes: run.contactTimes } : {}
+  return {
+    contacts: [...known, ...added],
+    contactTimes: [...known.map((_, place) => run?.contactTimes?.[place] ?? null), ...added.map(() => at)],
+  }
+}
+
+const FIELDS = [
+  'status',
+  'model',
+  'task',
+  'startedAt',
+  'endedAt',
+  'response',
+  'finalResponse',
+  'contacts',
+  'enginesUsed',
+] as const
+
+/** Lists that nothing was added to are the very lists of before. */
+const isSame = (before: ChatHelper, next: ChatHelper): boolean =>
+  FIELDS.every(field => before[field] === next[field])

@@ -1,0 +1,185 @@
+import { expect, test } from 'vitest'
+import type { ChatHelper, Message, ToolUseBlock } from '../../../types'
+import { endHelperObservation, updateChatHelpers } from './chatHelpers'
+import { activeChatTaskMembers, appendTaskMessage } from './chatTasks'
+import { parseChecklistPlan } from './checklistPlan'
+import { engineHandoffFromTool, recordEngineHandoffResult } from './engineHandoff'
+import { plainWaitReason } from './plainWaitReason'
+import { latestThreadArtifact } from './threadArtifact'
+import { SEEN_FROM_THE_START, threadFacts, threadStatuses, withSeen } from './threadStatus'
+
+const rowAfter = (...updates: Parameters<typeof updateChatHelpers>[1]) => updateChatHelpers([], updates)[0]
+
+test("a helper's row goes forward only, until the helper is launched again", () => {
+  const begun = { id: 'h', status: 'working', at: 10, task: 'Read', contacts: [null, 'h'] } as const
+  const early = { id: 'h', status: 'starting', at: 20 } as const
+  const done = { id: 'h', status: 'finished', at: 30, response: 'All read', finalResponse: true } as const
+  const late = { id: 'h', status: 'working', at: 40, response: 'Reading' } as const
+  const again = { id: 'h', status: 'working', at: 50, restarted: true, task: 'Write' } as const
+
+  const told = { id: 'h', model: '', task: 'Read', contacts: [null], contactTimes: [10], startedAt: 10 }
+  expect(rowAfter({ ...begun, contacts: [...begun.contacts] }, early)).toEqual({ ...told, status: 'working' })
+  expect(rowAfter({ ...begun, contacts: [...begun.contacts] }, done, late)).toEqual({
+    ...told,
+    status: 'finished',
+    endedAt: 30,
+    response: 'All read',
+    finalResponse: true,
+  })
+  expect(rowAfter({ ...begun, contacts: [...begun.contacts] }, done, again)).toEqual({
+    id: 'h',
+    status: 'working',
+    model: '',
+    task: 'Read',
+    startedAt: 50,
+  })
+})
+
+test('rows without news stay the very same list', () => {
+  const rows: ChatHelper[] = [{ id: 'h', status: 'finished', model: 'm', task: 't', endedAt: 5 }]
+  expect(
+    updateChatHelpers(rows, [
+      { id: 'h', status: 'working', at: 9 },
+      { id: 'new', at: 9 },
+    ]),
+  ).not.toBe(rows)
+  expect(
+    updateChatHelpers(rows, [
+      { id: 'h', status: 'finished', at: 9 },
+      { id: 'new', at: 9 },
+    ]),
+  ).toBe(rows)
+  expect(endHelperObservation(rows)).toBe(rows)
+  expect(endHelperObservation([{ ...rows[0]!, status: 'working' }])).toMatchObject([{ status: 'unknown' }])
+})
+
+const bash = (command: string, description = ''): ToolUseBlock => ({
+  type: 'tool_use',
+  tool: 'Bash',
+  id: 'call',
+  input: { command, description },
+})
+
+test.each([
+  ['nuvro engine ask --engines codex,claude,none "Is it safe?"', ['Codex', 'Claude'], 'ask', 'Is it safe?'],
+  ['env A=1 /opt/bin/nuvro engine codex TRQ-12 > out.txt rest', ['Codex'], 'build', 'TRQ-12'],
+  ['nuvro engines dispatch --engine=devin --timeout 9 Mend it; echo done', ['Devin'], 'build', 'Mend it'],
+  ['nuvro engine validate --engine codex --prompt-file p.md', ['Codex'], 'review', 'Assigned task'],
+  [`bash -lc 'nuvro engine claude "a && b"'`, ['Claude'], 'ask', 'a && b'],
+  ['claude -p --model claude-opus-5-5 "Why?"', ['Claude'], 'ask', ''],
+])('%s asks another engine', (command, engines, kind, task) => {
+  expect(engineHandoffFromTool(bash(command))).toMatchObject({ caller: 'Nuvro', engines, kind, task })
+})
+
+test.each([
+  'echo nuvro engine codex "do it"',
+  'echo "nuvro engine codex now; nuvro engine codex now"',
+  'git commit -m "x && nuvro engine codex do"',
+  'A=1 env nuvro engine codex do',
+  'nuvro engine ask --engine codex',
+  'nuvro engine ask --engine codex --jobs jobs.json do',
+  'nuvro engine codex do --help',
+  'nuvro engine codex one && nuvro engine codex two',
+])('%s asks none', command => {
+  expect(engineHandoffFromTool(bash(command))).toBeUndefined()
+})
+
+test('the longest command is read in a moment', () => {
+  const begun = performance.now()
+  for (const piece of ['"\\" ', '\' " ', 'a=b ', '\\"', '>;|', '\n'])
+    engineHandoffFromTool(bash(`nuvro ${piece.repeat(32_000)}`.slice(0, 32_000)))
+  expect(performance.now() - begun).toBeLessThan(500)
+})
+
+test('the answer is written into the call that waits for it, once', () => {
+  const handoff = engineHandoffFromTool(bash('nuvro engine codex go'))!
+  const tool = { id: 'call#2', label: 'Ask', done: false, handoff }
+  const message: Message = {
+    id: 'm',
+    role: 'assistant',
+    createdAt: 1,
+    toolCalls: [tool],
+    parts: [{ id: 'p', type: 'tool', tool }],
+  }
+  const answered = recordEngineHandoffResult(message, 'call', [{ text: 'x'.repeat(7000) }])
+  const [call] = answered.toolCalls!
+  expect(call?.handoff).toMatchObject({ received: true, failed: false })
+  expect(call?.handoff?.response).toBe(`${'x'.repeat(6000)}\n[Response shortened]`)
+  expect(answered.parts).toEqual([{ id: 'p', type: 'tool', tool: call }])
+  expect(recordEngineHandoffResult(answered, 'call', 'again')).toBe(answered)
+  expect(recordEngineHandoffResult(message, 'call', '{"exit_code":2}').toolCalls?.[0]?.handoff?.failed).toBe(
+    true,
+  )
+})
+
+test.each([
+  ['goal_mission_terminal:completed', 'is tied to work that already finished'],
+  ['It is pinned to mission m-1 (stopped)', 'is tied to work that was stopped'],
+  ['Clean the worktree first', 'needs you before it can go on'],
+  ['Which colour do you want?', undefined],
+])('a member waits: %s', (raw, reason) => {
+  expect(plainWaitReason(raw)?.reason).toBe(reason)
+})
+
+test('a plan is read from a checklist', () => {
+  const text = `# Garden\n## Summary:\n- Water less\n## Phase 1：\n- [x] Dig\n1. Plant\n## Empty\n`
+  expect(parseChecklistPlan(text)).toEqual({
+    title: 'Garden',
+    summary: ['Water less'],
+    phases: [
+      {
+        title: 'Phase 1',
+        steps: [
+          { text: 'Dig', done: true },
+          { text: 'Plant', done: false },
+        ],
+      },
+    ],
+  })
+  expect(parseChecklistPlan('- [x] Only one')).toBeUndefined()
+  expect(parseChecklistPlan('- [ ] One\n- [ ] Two')?.phases[0]?.title).toBe('Steps')
+})
+
+test('the newest plan or change is what the chat has brought forth', () => {
+  const say = (id: string, text: string, files_changed?: string[]) =>
+    ({ id, role: 'assistant', createdAt: 1, text, receipt: { files_changed } }) as Message
+  const plan = say('plan', '- [ ] One\n- [ ] Two')
+  expect(latestThreadArtifact([plan, say('talk', 'Hello')])).toMatchObject({
+    kind: 'plan',
+    messageId: 'plan',
+  })
+  expect(latestThreadArtifact([plan, say('diff', 'Done', ['a', 'b'])])?.title).toBe('2 files changed')
+})
+
+test('a chat has news until the person has looked', () => {
+  const row = (id: string, updatedAt: number, lastTurn?: 'needs_you') =>
+    ({ id, updatedAt, lastTurn, projectId: 'p', title: '', createdAt: 0 }) as const
+  const facts = threadFacts({
+    threadsByProject: {
+      p: [row('old', 50), row('new', 200), row('ask', 60, 'needs_you'), row('shown', 200)],
+    },
+  })
+  const seen = { [SEEN_FROM_THE_START]: 100 }
+  const statuses = threadStatuses(facts, new Set(['runs']), seen, 'shown')
+  expect(statuses).toEqual({ new: 'finished', ask: 'needs_you', runs: 'running' })
+  const after = withSeen(seen, 'new', 200, 300)
+  expect(threadStatuses(facts, new Set(), after, undefined)).not.toHaveProperty('new')
+  expect(withSeen(after, 'new', 200, 400)).toBe(after)
+})
+
+test('a task goes to members that can work, and shows at once what was said to it', () => {
+  const members = [
+    { slug: 'mia' },
+    { slug: 'home-player' },
+    { slug: 'bo', status: 'Archived' },
+    { slug: 'al', canExecute: false },
+  ]
+  expect(activeChatTaskMembers(members).map(({ slug }) => slug)).toEqual(['mia'])
+  const snapshot = { tasks: [{ id: 't', current_version: 3, messages: [] }] } as unknown as Parameters<
+    typeof appendTaskMessage
+  >[0]
+  const told = appendTaskMessage(snapshot, 't', 'me', 'Hurry', undefined, 9)
+  expect(told?.tasks[0]).toMatchObject({ messages: [{ version: 4, content: 'Hurry' }], updated_at: 9 })
+  expect(appendTaskMessage(told, 't', 'me', 'Hurry')).toBe(told)
+  expect(appendTaskMessage(told, 't', 'me', ' ')).toBe(told)
+})

@@ -1,0 +1,10 @@
+/** What chats need to know of things beside the conversation: helper agents, other engines, tasks, members, plans. */
+
+export { activeHelper, endHelperObservation, updateChatHelpers } from './chatHelpers'
+export { activeChatTaskMembers, appendTaskMessage } from './chatTasks'
+export { type ChecklistPlan, type PlanPhase, parseChecklistPlan } from './checklistPlan'
+export { engineHandoffFromTool, parseEngineCommand, recordEngineHandoffResult } from './engineHandoff'
+export { type PlainWaitReason, plainWaitReason } from './plainWaitReason'
+export { latestThreadArtifact, type ThreadArtifact } from './threadArtifact'
+export type { ThreadFacts, ThreadStatus } from './threadStatus'
+export { useChatThreadStatus } from './useChatThreadStatus'

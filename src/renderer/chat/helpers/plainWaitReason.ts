@@ -1,0 +1,52 @@
+/** Why a member waits, in words for the person. What members say of it is often written for engineers. */
+export interface PlainWaitReason {
+  /** For programs only. */
+  code: 'goal_work_ended' | 'needs_owner'
+  subject: 'goal' | ''
+  /** Goes on with a sentence about the subject, or else about the member. */
+  reason: string
+  /** What the person can do. */
+  fix: string
+  needsOwner: true
+}
+
+const FINISHED = /^(?:complete|completed|done|finished)$/i
+
+const ENDED_GOAL = [
+  /^goal_mission_terminal:([a-z_]+)$/i,
+  /is pinned to mission\s+\S+\s*\(([a-z_ ]+)\)/i,
+  /^mission\s+\S+\s+is\s+([a-z_]+)/i,
+]
+
+const FOR_ENGINEERS = [
+  /mission[-_ ]\d{4}[-_ ]\d{2}[-_ ]\d{2}/i,
+  /\bm(?:-[a-z\d]+){4}/i,
+  /\bnuvro (?:member|mission|task|worktree)\b/i,
+  /goals\.json|\b(?:worktree|verifier|runner|retire|pinned to)\b/i,
+]
+
+/** Nothing when the text is plain already. */
+export function plainWaitReason(raw: unknown): PlainWaitReason | undefined {
+  const text = typeof raw === 'string' ? raw.replace(/\s+/g, ' ').trim() : ''
+  for (const form of ENDED_GOAL) {
+    const state = form.exec(text)?.[1]
+    if (state)
+      return {
+        code: 'goal_work_ended',
+        subject: 'goal',
+        reason: FINISHED.test(state.trim())
+          ? 'is tied to work that already finished'
+          : 'is tied to work that was stopped',
+        fix: 'Reply with a new goal.',
+        needsOwner: true,
+      }
+  }
+  if (!FOR_ENGINEERS.some(words => words.test(text))) return undefined
+  return {
+    code: 'needs_owner',
+    subject: '',
+    reason: 'needs you before it can go on',
+    fix: 'Reply to say what to do next.',
+    needsOwner: true,
+  }
+}

@@ -1,0 +1,25 @@
+/** What a chat has brought forth last: a plan to build, or changed files to look at. */
+import type { Message } from '../../../types'
+import { type ChecklistPlan, parseChecklistPlan } from './checklistPlan'
+
+export type ThreadArtifact =
+  | { kind: 'plan'; messageId: string; title: string; plan: ChecklistPlan }
+  | { kind: 'diff'; messageId: string; title: string; files: string[] }
+
+export function latestThreadArtifact(messages: readonly Message[] | undefined): ThreadArtifact | undefined {
+  if (!Array.isArray(messages)) return undefined
+  for (const message of messages.toReversed()) {
+    const artifact = message.role === 'assistant' && artifactOf(message)
+    if (artifact) return artifact
+  }
+  return undefined
+}
+
+function artifactOf({ id: messageId, text = '', receipt }: Message): ThreadArtifact | undefined {
+  const plan = parseChecklistPlan(text)
+  if (plan) return { kind: 'plan', messageId, title: plan.title, plan }
+  const files = receipt?.files_changed ?? []
+  if (files.length === 0) return undefined
+  const title = `${files.length} ${files.length === 1 ? 'file' : 'files'} changed`
+  return { kind: 'diff', messageId, title, files }
+}

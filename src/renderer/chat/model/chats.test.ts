@@ -1,0 +1,301 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Bridge } from '../../../../bridge/page'
+import type { Message, Thread } from '../../../types'
+import { createChats } from './createChats'
+import { createFakeMain, type EngineTurn } from './fakeMain'
+
+let main: ReturnType<typeof createFakeMain>
+let opened: ReturnType<typeof createChats>[]
+beforeEach(() => {
+  vi.useFakeTimers()
+  main = createFakeMain()
+  opened = []
+})
+afterEach(() => {
+  for (const chats of opened) chats.close()
+  vi.useRealTimers()
+})
+
+const wait = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+
+async function openWindow(windowId = 1, bridge: Partial<Bridge> = {}) {
+  const usual = main.openWindow(windowId)
+  const needs = { ...usual, bridge: { ...usual.bridge, ...bridge } }
+  const chats = createChats(needs)
+  opened.push(chats)
+  await chats.loadThreads('p')
+  const read = () => {
+    const messages = chats.state.getState().messagesByThread.t ?? []
+    const reply = chats.replies.getState().t
+    return messages.map(message => (message.id === reply?.id ? reply : message))
+  }
+  return {
+    ...chats,
+    needs,
+    ask: (text: string, options = {}) => chats.send(text, [], 'p', 't', options),
+    messages: read,
+    texts: () => read().map(({ text }) => text),
+    isRunning: () => chats.state.getState().runningThreads.has('t'),
+  }
+}
+
+const engine = (place = -1): EngineTurn => main.turns.at(place)!
+const text = (content: string) => ({ type: 'text_delta', content, index: 0 }) as const
+const saved = () => main.saved.get('t')?.messages.map(({ text }) => text)
+const savedChat = (...messages: Partial<Message>[]): Thread => ({
+  id: 't',
+  projectId: 'p',
+  title: 'Older chat',
+  createdAt: 1,
+  updatedAt: 1,
+  backend: 'claude',
+  messages: messages.map((message, place) => ({ id: `m${place}`, role: 'user', createdAt: 1, ...message })),
+})
+const drafts = () => [...main.storage.keys()].filter(key => key.startsWith('tarquen:active-turn-draft'))
+
+test('a question is answered, shown once and saved', async () => {
+  const window = await openWindow()
+  const answer = window.ask('Who are you?')
+  await wait()
+  expect(window.texts()).toEqual(['Who are you?', ''])
+  expect(saved()).toEqual(['Who are you?', ''])
+
+  engine().say({ type: 'system_init', session_id: 's1' })
+  engine().say(text('Hello'))
+  engine().say(text(' there'))
+  await wait(16)
+  expect(window.texts()).toEqual(['Who are you?', 'Hello there'])
+
+  engine().say({ type: 'result', result: 'Hello there', duration_ms: 5 })
+  engine().end()
+  expect(await answer).toBe('Hello there')
+  await wait()
+  expect(saved()).toEqual(['Who are you?', 'Hello there'])
+  expect(window.messages()[1]).toMatchObject({ pending: false, turnOutcome: 'done', durationMs: 5 })
+  expect(main.saved.get('t')).toMatchObject({ title: 'Who are you?', sessionId: 's1' })
+  expect(drafts()).toEqual([])
+
+  void window.ask('And now?')
+  await wait()
+  expect(engine()).toMatchObject({ message: 'And now?', resume: 's1' })
+})
+
+test('streamed text leaves the list of messages as it is', async () => {
+  const window = await openWindow()
+  void window.ask('Go')
+  await wait(20)
+  const { messagesByThread } = window.state.getState()
+  let frames = 0
+  window.replies.subscribe(() => frames++)
+  for (let word = 0; word < 1000; word++) engine().say(text('word '))
+  await wait(16)
+  expect(frames).toBe(1)
+  expect(window.state.getState().messagesByThread).toBe(messagesByThread)
+})
+
+test('an engine that ignores Stop is left behind after four seconds, and the chat goes on', async () => {
+  const window = await openWindow()
+  const answer = window.ask('Go')
+  window.stopThread('t')
+  expect(main.turns).toEqual([])
+  await wait()
+  expect(engine().stoppedBy).toBe('user')
+  engine().say(text('Half a'))
+  await wait(3900)
+  expect(window.isRunning()).toBe(true)
+  await wait(100)
+  expect(await answer).toBe('Half a\n\n[stopped by user]')
+  expect(window.messages()[1]).toMatchObject({ turnOutcome: 'stopped' })
+  engine().end()
+
+  // The engine is still busy with the turn that it didn't stop.
+  const next = window.ask('Again')
+  await wait()
+  engine().fail('codex is already running a turn')
+  await wait(500)
+  engine().say({ type: 'result', result: 'Yes?' })
+  engine().end()
+  expect(await next).toBe('Yes?')
+})
+
+test('a failure is told in the reply, unless nothing reached an engine', async () => {
+  const window = await openWindow()
+  const answer = window.ask('Go')
+  await wait()
+  engine().say(text('Let me'))
+  engine().fail('Claude could not finish. Try again, or pick another model.')
+  expect(await answer).toBe('Let me\n\nClaude could not finish. Try again, or pick another model.')
+  expect(window.messages()[1]).toMatchObject({ turnOutcome: 'failed' })
+
+  const called = window.ask('Too late', { dispatchSignal: AbortSignal.abort() })
+  await expect(called).rejects.toThrow('[stopped] The request was cancelled before dispatch.')
+  expect(main.turns).toHaveLength(1)
+  expect(window.texts()).toHaveLength(2)
+  expect(window.isRunning()).toBe(false)
+})
+
+test('what is written meanwhile waits, and goes out as one message', async () => {
+  const window = await openWindow()
+  void window.ask('First')
+  await wait()
+  await window.ask('queue this')
+  await window.ask('and this')
+  expect(window.state.getState().queuedByThread.t).toHaveLength(2)
+  await window.steerQueuedFollowUps('t')
+  expect(window.state.getState().queuedByThread.t).toHaveLength(2)
+
+  engine().end()
+  await wait()
+  expect(engine().message).toBe('queue this\n\nand this')
+  expect(window.state.getState().queuedByThread).toEqual({})
+
+  await window.ask('Look left')
+  await window.steerQueuedFollowUps('t')
+  expect(main.turns).toHaveLength(2)
+  expect(window.texts().at(-1)).toBe('Look left')
+})
+
+test('a reload in the middle of a reply keeps its text, stops the engine and allows another try', async () => {
+  main.saved.set('t', savedChat({ text: 'Old question' }, { role: 'assistant', text: 'Old answer' }))
+  const before = await openWindow()
+  void before.ask('Long one')
+  await wait(20)
+  expect(saved()).toEqual(['Old question', 'Old answer', 'Long one', ''])
+  engine().say(text('The first half'))
+  before.needs.page.dispatchEvent(new Event('pagehide'))
+  before.close()
+
+  const window = await openWindow()
+  window.showThread('p', 't')
+  await wait()
+  expect(window.texts()).toEqual(['Old question', 'Old answer', 'Long one', 'The first half'])
+  await wait(1300)
+  expect(engine().stoppedBy).toBe('system')
+  expect(window.messages()[3]).toMatchObject({
+    text: 'The first half\n\n[interrupted: app refreshed while this turn was running. Retry to continue.]',
+    pending: false,
+    receipt: {
+      schema: 'tarquen.interrupted_turn_receipt.v1',
+      status: 'interrupted',
+      prompt: 'Long one',
+      path: '/receipts/1.json',
+    },
+  })
+  expect(main.saved.get('t')!.messages).toEqual(window.messages())
+  expect(drafts()).toEqual([])
+
+  void window.handleReceiptAction('t', window.messages()[3]!.id, 'retry')
+  await wait()
+  expect(engine().message).toBe('Long one')
+})
+
+test("an earlier version's draft is taken up once it is old enough", async () => {
+  main.storage.set(
+    'tarquen:active-turn-draft:v1',
+    JSON.stringify({
+      projectId: 'p',
+      threadId: 't',
+      origin: 'voice',
+      messages: [
+        { id: 'a', role: 'assistant', text: 'So far', pending: true, origin: 'voice', toolCalls: [] },
+      ],
+      updatedAt: Date.now() - 1000,
+    }),
+  )
+  const window = await openWindow()
+  await wait(1300)
+  expect(drafts()).toHaveLength(1)
+  await wait(2600)
+  expect(drafts()).toEqual([])
+  expect(main.saved.get('t')!.messages[0]).toMatchObject({
+    pending: false,
+    statusLabel: 'voice interrupted',
+    receipt: { source: 'voice_active_turn_draft' },
+  })
+  expect(window.state.getState().runningThreads.size).toBe(0)
+})
+
+test('a chat is read-only beside the window that works in it, and fresh once that window has left', async () => {
+  const [first, second] = [await openWindow(1), await openWindow(2)]
+  const leave = first.showThread('p', 't')
+  void first.ask('Go')
+  await wait()
+  second.showThread('p', 't')
+  await wait(5000)
+  expect(second.state.getState().windowStateByThread.t!.editable).toBe(false)
+  await expect(second.ask('Me too')).rejects.toThrow('This chat is open in another Nuvro window.')
+  expect(second.messages()[1]).toMatchObject({ pending: true })
+
+  engine().say({ type: 'result', result: 'Done.' })
+  engine().end()
+  await wait()
+  leave()
+  await wait()
+  expect(second.state.getState().windowStateByThread.t!.editable).toBe(true)
+  expect(second.texts()).toEqual(['Go', 'Done.'])
+})
+
+test('messages that the main process writes find their place', async () => {
+  main.saved.set('t', savedChat({ text: 'Old question' }, { role: 'assistant', text: 'Working on it' }))
+  const window = await openWindow()
+  const push = (message: Partial<Message>, how = {}) =>
+    main.push({
+      type: 'thread-message',
+      projectId: 'p',
+      threadId: 't',
+      thread: savedChat(),
+      message: { id: 'm1', role: 'assistant', createdAt: 2, ...message },
+      ...how,
+    })
+  push({ id: 'new', text: 'News' })
+  await wait()
+  expect(window.texts()).toEqual(['Old question', 'Working on it', 'News'])
+  push({ text: 'Ignored' })
+  push({ text: 'Done' }, { upsert: true, moveToEnd: true, removeIds: ['m0'] })
+  await wait()
+  expect(window.texts()).toEqual(['News', 'Done'])
+})
+
+test('an approval is asked for until it is answered or its turn ends', async () => {
+  const window = await openWindow()
+  const approval = {
+    id: 'a',
+    requestId: 'r',
+    threadId: 't',
+    title: '',
+    reason: '',
+    detail: '',
+    canApprove: true,
+  }
+  const ask = (change = {}) =>
+    main.push({ type: 'codex-approval', requestId: 'r', threadId: 't', data: { ...approval, ...change } })
+  ask()
+  ask({ id: 'b' })
+  ask({ resolved: true })
+  expect(window.state.getState().codexApprovals).toEqual([{ ...approval, id: 'b' }])
+  main.push({ type: 'end', requestId: 'r' })
+  expect(window.state.getState().codexApprovals).toEqual([])
+})
+
+test('a full storage stops no turn', async () => {
+  const window = await openWindow()
+  vi.spyOn(window.needs.page.localStorage, 'setItem').mockImplementation(() => {
+    throw new Error('QuotaExceededError')
+  })
+  const answer = window.ask('Go')
+  await wait()
+  engine().say({ type: 'result', result: 'Done.' })
+  engine().end()
+  expect(await answer).toBe('Done.')
+})
+
+test('a chat that cannot be read is not written over', async () => {
+  const window = await openWindow(1, {
+    async loadThread() {
+      throw new Error('Unexpected end of JSON input')
+    },
+  })
+  await expect(window.ask('Go')).rejects.toThrow('This chat could not be read.')
+  expect(main.saved.size).toBe(0)
+  expect(window.isRunning()).toBe(false)
+})

@@ -1,0 +1,159 @@
+/** Puts the chats of a window together from their parts. The page's start calls it once. */
+import { createStore } from 'zustand/vanilla'
+import type { Bridge } from '../../../../bridge/page'
+import type { Message, Project } from '../../../types'
+import { type ChatState, type EngineDefaults, emptyChatState, type StreamingReplies } from './chatState'
+import type { Chats } from './chats'
+import { createChatWindows } from './chatWindows'
+import { createActiveTurnDrafts } from './drafts/activeTurnDraft'
+import { createRecovery } from './drafts/recovery'
+import { type ChatNeighbours, noNeighbours } from './neighbours'
+import { createPushedEvents } from './pushedEvents'
+import { createReceiptActions } from './receiptActions'
+import { createSending } from './sending'
+import { createThreads } from './threads'
+import { createChatStreams } from './turns/chatStreams'
+import { createFollowUps } from './turns/followUps'
+import { createReplyFrames } from './turns/replyFrames'
+import { newMessageId } from './turns/turn'
+import { createTurnDrafts } from './turns/turnDrafts'
+import { createTurns } from './turns/turns'
+
+export interface ChatsNeeds {
+  /** Missing in a page that isn't the application's own: then there is nothing to read, and sending says so. */
+  bridge: Partial<Bridge> | undefined
+  /** The frame shows this chat in its main pane. */
+  showChat: (projectId: string, threadId: string) => void
+  findProject: (projectId: string) => Project | undefined
+  engineDefaults: () => EngineDefaults
+  neighbours?: Partial<ChatNeighbours>
+  page?: Window
+  now?: () => number
+}
+
+export function createChats({
+  bridge,
+  showChat,
+  findProject,
+  engineDefaults,
+  neighbours: built,
+  page = window,
+  now = Date.now,
+}: ChatsNeeds): Chats {
+  const neighbours: ChatNeighbours = { ...noNeighbours, ...built }
+  const { finishStream } = neighbours.members
+  const state = createStore<ChatState>(() => emptyChatState)
+  const replies = createStore<StreamingReplies>(() => ({}))
+
+  const drafts = createActiveTurnDrafts(storageOf(page), now)
+  const threads = createThreads({
+    state,
+    replies,
+    bridge,
+    engineDefaults,
+    finishLoaded: thread => recovery.finishLoaded(thread),
+    now,
+  })
+  const windows = createChatWindows({ state, bridge, threads, drafts, page })
+  const recovery = createRecovery({ state, bridge, drafts, threads, windows, finishStream, now })
+  const turnDrafts = createTurnDrafts({
+    drafts,
+    threads,
+    findProject,
+    sessionOf: threadId => state.getState().sessionByThread[threadId],
+    now,
+  })
+  const turns = createTurns({
+    state,
+    frames: createReplyFrames(replies, show => page.requestAnimationFrame(show)),
+    bridge,
+    streams: createChatStreams(bridge),
+    threads,
+    drafts,
+    turnDrafts,
+    neighbours,
+    engineDefaults,
+    findProject,
+    onEnd: threadId => followUps.flush(threadId),
+    now,
+  })
+  const followUps = createFollowUps({
+    state,
+    bridge,
+    threads,
+    addUserMessage(threadId, text) {
+      const message: Message = { id: newMessageId(), role: 'user', text, createdAt: now() }
+      state.setState(({ messagesByThread }) => ({
+        messagesByThread: {
+          ...messagesByThread,
+          [threadId]: [...(messagesByThread[threadId] ?? []), message],
+        },
+      }))
+    },
+    sendNext: (threadId, projectId, { text, attachments, options }) =>
+      send(text, attachments, projectId, threadId, options),
+    onResult: turns.onResult,
+  })
+
+  const unsubscribe = bridge?.onChatEvent?.(createPushedEvents({ state, threads, neighbours }))
+  page.addEventListener('pagehide', turnDrafts.writeAll)
+  recovery.lookSoon()
+
+  const newThread: Chats['newThread'] = (projectId, context, messages = [], { openInSplit, engine } = {}) => {
+    const threadId = threads.newThread(projectId, { context, messages, engine })
+    if (!openInSplit) showChat(projectId, threadId)
+    const isWorthSaving = openInSplit || context || messages.length > 0
+    const isUnsentMembers = threadId.startsWith('t_member_') && messages.length === 0
+    if (isWorthSaving && !isUnsentMembers) threads.persistThread(projectId, threadId).catch(() => {})
+    return threadId
+  }
+
+  const { send, runGoalCommand } = createSending({
+    state,
+    threads,
+    windows,
+    recovery,
+    turns,
+    newThread,
+    queueFollowUp: followUps.queueFollowUp,
+    engineDefaults,
+  })
+  const { queueFollowUp, cancelQueued, steerQueuedFollowUps } = followUps
+  return {
+    state,
+    replies,
+    loadThreads: threads.loadThreads,
+    selectThread(projectId, threadId) {
+      showChat(projectId, threadId)
+      return threads.loadThreadIntoWindow(projectId, threadId)
+    },
+    newChat: projectId => newThread(projectId),
+    newThread,
+    loadThreadIntoWindow: threads.loadThreadIntoWindow,
+    persistThread: threads.persistThread,
+    showThread: windows.showThread,
+    send,
+    stopThread: turns.stopThread,
+    queueFollowUp,
+    cancelQueued,
+    steerQueuedFollowUps,
+    runGoalCommand,
+    ...createReceiptActions({ threads, send, others: neighbours.receiptActions }),
+    close() {
+      unsubscribe?.()
+      page.removeEventListener('pagehide', turnDrafts.writeAll)
+      turnDrafts.close()
+      windows.close()
+      recovery.close()
+    },
+  }
+}
+
+/** A page may be denied its storage. */
+function storageOf(page: Window): Storage | undefined {
+  try {
+    return page.localStorage
+  } catch {
+    return undefined
+  }
+}

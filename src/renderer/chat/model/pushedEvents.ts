@@ -1,0 +1,88 @@
+/** What the main process tells a window of its chats by itself, beside the turns that the window runs. */
+import type { StoreApi } from 'zustand/vanilla'
+import { reconcileCodexGoals } from '../../../lib/records/codexGoals'
+import type { ChatEventEnvelope, CodexApprovalPayload, Message, ThreadMessageEnvelope } from '../../../types'
+import { type ChatState, withEngine } from './chatState'
+import type { ChatNeighbours } from './neighbours'
+import { withEntry } from './records'
+import type { Threads } from './threads'
+
+export interface PushedEventsNeeds {
+  state: StoreApi<ChatState>
+  threads: Pick<Threads, 'loadThreadIntoWindow' | 'noteSummary'>
+  neighbours: Pick<ChatNeighbours, 'members' | 'projects'>
+}
+
+export function createPushedEvents({ state, threads, neighbours }: PushedEventsNeeds) {
+  const changeMessages = (threadId: string, change: (messages: Message[]) => Message[]) =>
+    state.setState(({ messagesByThread }) => {
+      const messages = messagesByThread[threadId]
+      return messages ? { messagesByThread: withEntry(messagesByThread, threadId, change(messages)) } : {}
+    })
+
+  const changeApprovals = (change: (approvals: CodexApprovalPayload[]) => CodexApprovalPayload[]) =>
+    state.setState(({ codexApprovals }) => ({ codexApprovals: change(codexApprovals) }))
+
+  async function addThreadMessage(event: ThreadMessageEnvelope): Promise<void> {
+    const { threadId, projectId, message, thread } = event
+    if (!threadId || !projectId || !message) return
+    if (message.meta?.memberWorkCard?.slug)
+      neighbours.members.showWorkCard(projectId, message.meta.memberWorkCard)
+    if (thread) {
+      threads.noteSummary(projectId, { ...thread, id: threadId })
+      state.setState(known => ({
+        contextByThread: withEntry(known.contextByThread, threadId, thread.nuvroContext),
+        ...withEngine(known, threadId, { backend: thread.backend }),
+      }))
+    }
+    if (await threads.loadThreadIntoWindow(projectId, threadId))
+      changeMessages(threadId, messages => withPushedMessage(messages, event))
+  }
+
+  const endRequest = ({ requestId }: { requestId: string }) =>
+    changeApprovals(approvals => withoutRequest(approvals, requestId))
+
+  /** The events of running turns go their own way, and pass here for the approvals only. */
+  const handlers: Handlers = {
+    'codex-goal-status': ({ threadId, data }) =>
+      changeMessages(threadId, messages => reconcileCodexGoals(messages, [data])),
+    'codex-approval': ({ data }) => changeApprovals(approvals => withApproval(approvals, data)),
+    end: endRequest,
+    error: endRequest,
+    'permission-moment': ({ data }) => neighbours.projects.showPermissionMoment(data),
+    'thread-message': addThreadMessage,
+  }
+
+  return function handleChatEnvelope(event: ChatEventEnvelope): void {
+    const handle = handlers[event.type] as ((event: ChatEventEnvelope) => unknown) | undefined
+    handle?.(event)
+  }
+}
+
+type Handlers = {
+  [Type in ChatEventEnvelope['type']]?: (event: Extract<ChatEventEnvelope, { type: Type }>) => unknown
+}
+
+export function withPushedMessage(
+  messages: Message[],
+  { message, upsert, moveToEnd, removeIds = [] }: ThreadMessageEnvelope,
+): Message[] {
+  const left = removeIds.length > 0 ? messages.filter(({ id }) => !removeIds.includes(id)) : messages
+  if (!left.some(({ id }) => id === message.id)) return [...left, message]
+  if (!upsert) return left
+  return moveToEnd
+    ? [...left.filter(({ id }) => id !== message.id), message]
+    : left.map(known => (known.id === message.id ? message : known))
+}
+
+function withApproval(approvals: CodexApprovalPayload[], told: CodexApprovalPayload): CodexApprovalPayload[] {
+  if (told.resolved) return approvals.filter(({ id }) => id !== told.id)
+  return approvals.some(({ id }) => id === told.id)
+    ? approvals.map(known => (known.id === told.id ? told : known))
+    : [...approvals, told]
+}
+
+const withoutRequest = (approvals: CodexApprovalPayload[], requestId: string) =>
+  approvals.some(approval => approval.requestId === requestId)
+    ? approvals.filter(approval => approval.requestId !== requestId)
+    : approvals

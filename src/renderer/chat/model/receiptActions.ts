@@ -1,0 +1,45 @@
+/** What the card of a turn offers. Asking again is the chat's own; the other actions come with the areas they lead to. */
+import type { Message, ReceiptAction } from '../../../types'
+import type { Chats } from './chats'
+import type { ChatNeighbours } from './neighbours'
+import type { Threads } from './threads'
+
+export interface ReceiptActionsNeeds {
+  threads: Pick<Threads, 'currentMessages' | 'projectOf'>
+  send: Chats['send']
+  others: ChatNeighbours['receiptActions']
+}
+
+export function createReceiptActions({ threads, send, others }: ReceiptActionsNeeds) {
+  const actions: ChatNeighbours['receiptActions'] = {
+    ...others,
+    async retry({ projectId, threadId, message, history }) {
+      const source = history.findLast(({ role, text, commandCard }) =>
+        role === 'user' ? text?.trim() || commandCard?.hiddenPrompt : false,
+      )
+      const hiddenPrompt = source?.commandCard?.hiddenPrompt
+      const prompt = hiddenPrompt || source?.text || message.receipt?.prompt || ''
+      if (!prompt.trim()) return
+      await send(prompt, source?.attachments ?? [], projectId, threadId, {
+        ...(source?.commandCard && {
+          displayText: source.text || source.commandCard.objective,
+          modelText: prompt,
+          commandCard: source.commandCard,
+        }),
+      })
+    },
+  }
+
+  return {
+    canDo: (action: ReceiptAction): boolean => actions[action] !== undefined,
+
+    async handleReceiptAction(threadId: string, messageId: string, action: ReceiptAction): Promise<void> {
+      const messages = threads.currentMessages(threadId)
+      const place = messages.findIndex(({ id }) => id === messageId)
+      const projectId = threads.projectOf(threadId)
+      if (place < 0 || !projectId) return
+      const history: Message[] = messages.slice(0, place)
+      await actions[action]?.({ projectId, threadId, message: messages[place]!, history })
+    },
+  }
+}

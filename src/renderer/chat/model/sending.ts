@@ -1,0 +1,86 @@
+/** What has to be in order before a message becomes a turn: its chat is there, is free, and is this window's to change. */
+import type { StoreApi } from 'zustand/vanilla'
+import { type ChatState, type EngineDefaults, engineOf, type SendOptions } from './chatState'
+import type { Chats } from './chats'
+import { type ChatWindows, HELD_ELSEWHERE } from './chatWindows'
+import type { Recovery } from './drafts/recovery'
+import { goalProviderOf, goalSendOptions, parseGoalCommand } from './goalCommand'
+import type { Threads } from './threads'
+import type { Turns } from './turns/turns'
+
+export interface SendingNeeds {
+  state: StoreApi<ChatState>
+  threads: Pick<Threads, 'loadThreadIntoWindow' | 'newThread' | 'projectOf'>
+  windows: Pick<ChatWindows, 'ask'>
+  recovery: Pick<Recovery, 'settle'>
+  turns: Pick<Turns, 'reserve' | 'release' | 'run'>
+  newThread: Chats['newThread']
+  queueFollowUp: Chats['queueFollowUp']
+  engineDefaults: () => EngineDefaults
+}
+
+export function createSending({
+  state,
+  threads,
+  windows,
+  recovery,
+  turns,
+  newThread,
+  queueFollowUp,
+  engineDefaults,
+}: SendingNeeds): Pick<Chats, 'send' | 'runGoalCommand'> {
+  const engineFor = (threadId: string) =>
+    engineOf(state.getState(), threadId).backend ?? engineDefaults().backend
+
+  const send: Chats['send'] = async (text, attachments, projectId, threadId, options = {}) => {
+    if (!threadId) {
+      const newId = newThread(projectId, options.nuvroContext)
+      options.onConversationCreated?.(`${projectId}:${newId}`)
+      return send(text, attachments, projectId, newId, options)
+    }
+    if (state.getState().runningThreads.has(threadId)) {
+      queueFollowUp(threadId, { text, attachments, options })
+      return ''
+    }
+    turns.reserve(threadId)
+    try {
+      await makeReady(projectId, threadId, options)
+    } catch (error) {
+      turns.release(threadId)
+      throw error
+    }
+    return turns.run({ text, attachments, projectId, threadId, options: withGoal(text, threadId, options) })
+  }
+
+  async function makeReady(projectId: string, threadId: string, options: SendOptions): Promise<void> {
+    if ((await windows.ask(threadId))?.editable === false) throw new Error(HELD_ELSEWHERE)
+    if (!(await threads.loadThreadIntoWindow(projectId, threadId))) {
+      // What can't be read must not be written over.
+      if (state.getState().loadFailures[threadId] === 'failed')
+        throw new Error('This chat could not be read. Try again, or start a new chat.')
+      threads.newThread(projectId, { id: threadId, context: options.nuvroContext })
+    }
+    await recovery.settle(projectId, threadId)
+  }
+
+  /** A typed `/goal …`, where the engine knows goals. */
+  function withGoal(text: string, threadId: string, options: SendOptions): SendOptions {
+    const objective = options.modelText ? undefined : parseGoalCommand(text)
+    const provider = goalProviderOf(options.targetBackend ?? engineFor(threadId))
+    return objective && provider ? { ...options, ...goalSendOptions(objective, provider, 'start') } : options
+  }
+
+  return {
+    send,
+    async runGoalCommand(threadId, text, status) {
+      const objective = text.trim()
+      const projectId = threads.projectOf(threadId)
+      if (!objective || !projectId) return
+      const provider = goalProviderOf(engineFor(threadId))
+      await send(objective, [], projectId, threadId, {
+        ...goalSendOptions(objective, provider ?? 'codex', status === 'complete' ? 'start' : 'replace'),
+        ...(!provider && { targetBackend: 'codex' }),
+      })
+    },
+  }
+}

@@ -1,0 +1,74 @@
+/** How each engine is asked. An engine without a row here can't be asked from a window yet. */
+import type { Backend } from '../../../../types'
+import type { EngineDefaults } from '../chatState'
+import type { ChatStreams, StreamCallbacks } from './chatStreams'
+
+export interface LaneTurn extends StreamCallbacks {
+  projectId: string
+  threadId: string
+  /** The chat's engine and models, and how the person wants engines to work. */
+  engine: EngineDefaults
+  /** All that the engine reads; the person's words come last. */
+  message: string
+  /** The person's words alone. */
+  userMessage: string
+  cwd?: string
+  /** The engine's session that this turn goes on with. */
+  resume?: string | null
+  memberSlug?: string
+}
+
+type Lane = (streams: ChatStreams, turn: LaneTurn) => Promise<void>
+
+const acp: Lane = (streams, { engine, ...turn }) => {
+  const { backend, claudeModel, codexModel, antigravityModel, claudeEffortByModel = {} } = engine
+  const models: Partial<Record<Backend, string>> = {
+    'claude-acp': claudeModel,
+    'codex-acp': codexModel,
+    antigravity: antigravityModel,
+  }
+  return streams.streamAcpChat({
+    ...common(turn),
+    engineId: backend,
+    userMessage: turn.userMessage,
+    resume: turn.resume,
+    model: models[backend],
+    effort: backend === 'claude-acp' && claudeModel ? claudeEffortByModel[claudeModel] : undefined,
+  })
+}
+
+const LANES: { readonly [Engine in Backend]?: Lane } = {
+  claude: (streams, { engine, ...turn }) =>
+    streams.streamLocalChat({ ...common(turn), resume: turn.resume, model: engine.claudeModel }),
+  codex: (streams, { engine, ...turn }) =>
+    streams.streamCodexChat({
+      ...common(turn),
+      projectId: turn.projectId,
+      resume: turn.resume,
+      model: engine.codexModel,
+      reasoningEffort: engine.codexReasoningEffort,
+      speedMode: engine.codexSpeedMode,
+    }),
+  'claude-acp': acp,
+  'codex-acp': acp,
+  antigravity: acp,
+  devin: (streams, { engine, ...turn }) =>
+    streams.streamDevinChat({ ...common(turn), resume: turn.resume, model: engine.devinModel }),
+  grok: (streams, turn) => streams.streamGrokChat({ ...common(turn), memberSlug: turn.memberSlug }),
+  muse: (streams, turn) => streams.streamMuseChat({ ...common(turn), memberSlug: turn.memberSlug }),
+}
+
+export function startLane(streams: ChatStreams, turn: LaneTurn): Promise<void> {
+  const { backend } = turn.engine
+  const lane = backend.startsWith('acp-registry:') ? acp : LANES[backend]
+  if (!lane) return Promise.reject(new Error("This engine isn't available in this version of Nuvro."))
+  return lane(streams, turn)
+}
+
+const common = ({ threadId, message, cwd, onEvent, onStart }: Omit<LaneTurn, 'engine'>) => ({
+  threadId,
+  message,
+  cwd,
+  onEvent,
+  onStart,
+})

@@ -1,0 +1,88 @@
+/** One turn while it runs: the question, the reply that grows, and what both began with. */
+import type { Attachment, Message } from '../../../../types'
+import { createStreamingReply, type StreamingReply } from '../assembly/streamingReply'
+import { type ChatState, type EngineDefaults, engineOf, type SendOptions } from '../chatState'
+import type { ChatNeighbours, TurnFacts } from '../neighbours'
+import { overlaid } from '../records'
+
+export interface Turn extends TurnFacts {
+  question: Message
+  reply: StreamingReply
+  options: SendOptions
+  engine: EngineDefaults
+  startedAt: number
+  /** Known once the turn has reached an engine. */
+  requestId?: string
+  /** Who waits for the final text. */
+  results: ((text: string) => void)[]
+}
+
+export interface TurnStart {
+  text: string
+  attachments: Attachment[]
+  projectId: string
+  threadId: string
+  options: SendOptions
+}
+
+export function createTurn(
+  { text, attachments, projectId, threadId, options }: TurnStart,
+  known: ChatState,
+  engineDefaults: EngineDefaults,
+  tools: ChatNeighbours['tools'],
+  now: () => number,
+): Turn {
+  const { commandCard, origin, statusLabel, displayText = text, modelText = text } = options
+  const engine = overlaid(engineDefaults, engineOf(known, threadId), targetOf(options))
+  const context = known.contextByThread[threadId] ?? options.nuvroContext
+  const startedAt = now()
+  const awaited: Message = {
+    id: newMessageId(),
+    role: 'assistant',
+    text: '',
+    parts: [],
+    toolCalls: [],
+    createdAt: startedAt,
+    pending: true,
+    ...(statusLabel && { statusLabel }),
+    ...(origin && { origin }),
+  }
+  return {
+    projectId,
+    threadId,
+    context,
+    taskContext: options.taskContext,
+    userText: modelText,
+    history: known.messagesByThread[threadId] ?? [],
+    question: {
+      id: newMessageId(),
+      role: 'user',
+      text: displayText,
+      createdAt: startedAt,
+      ...(attachments.length > 0 && { attachments }),
+      ...(commandCard && { commandCard }),
+      ...(origin && { origin }),
+    },
+    reply: createStreamingReply({
+      message: awaited,
+      tools,
+      caller: context?.teamMember ?? engine.backend,
+      now,
+    }),
+    options,
+    engine,
+    startedAt,
+    results: options.onBackgroundResult ? [options.onBackgroundResult] : [],
+  }
+}
+
+export const newMessageId = () => `m_${crypto.randomUUID()}`
+
+const targetOf = (options: SendOptions): Partial<EngineDefaults> => ({
+  backend: options.targetBackend,
+  codexModel: options.targetCodexModel,
+  claudeModel: options.targetClaudeModel,
+  cursorModel: options.targetCursorModel,
+  devinModel: options.targetDevinModel,
+  antigravityModel: options.targetAntigravityModel,
+})

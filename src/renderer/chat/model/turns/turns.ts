@@ -1,0 +1,286 @@
+/**
+ * A turn, from the person's message to the saved reply. The question is in the chat and on the disk at once; a draft
+ * follows the reply while it grows.
+ */
+import type { StoreApi } from 'zustand/vanilla'
+import type { Bridge } from '../../../../../bridge/page'
+import type { Message, Project, TarquenEvent } from '../../../../types'
+import { type ChatState, type EngineDefaults, type SendOptions, withEngine } from '../chatState'
+import type { ActiveTurnDrafts } from '../drafts/activeTurnDraft'
+import { STOPPED_BY_USER } from '../drafts/interruptedText'
+import type { ChatNeighbours } from '../neighbours'
+import { withEntry, withMember, without, withoutMember } from '../records'
+import { isUnnamed, type Threads, titleFromMessages } from '../threads'
+import { withAttachments } from './attachmentPrompt'
+import type { ChatStreams } from './chatStreams'
+import { startLane } from './lanes'
+import type { ReplyFrames } from './replyFrames'
+import { createTurn, type Turn, type TurnStart } from './turn'
+import type { TurnDrafts } from './turnDrafts'
+
+/** An engine may still be ending the turn that was stopped before. */
+const BUSY_ENGINE = /already running a turn/i
+const BUSY_PATIENCE_MS = 15_000
+const BUSY_PAUSE_MS = 500
+
+export type StopSource = 'user' | 'superseded' | 'new_chat' | 'system'
+
+export interface TurnsNeeds {
+  state: StoreApi<ChatState>
+  frames: ReplyFrames
+  bridge: Partial<Bridge> | undefined
+  streams: ChatStreams
+  threads: Threads
+  drafts: Pick<ActiveTurnDrafts, 'clearActiveTurnDraft'>
+  turnDrafts: TurnDrafts
+  neighbours: ChatNeighbours
+  engineDefaults: () => EngineDefaults
+  findProject: (projectId: string) => Project | undefined
+  /** The chat is free for its next turn. */
+  onEnd: (threadId: string) => void
+  now: () => number
+}
+
+export type Turns = ReturnType<typeof createTurns>
+
+export function createTurns(needs: TurnsNeeds) {
+  const { state, frames, bridge, streams, threads, turnDrafts, neighbours, now } = needs
+  const running = new Map<string, Turn>()
+
+  /** Takes the chat for a turn, before anything that could wait. */
+  function reserve(threadId: string): void {
+    state.setState(({ runningThreads, runStarts }) => ({
+      runningThreads: withMember(runningThreads, threadId),
+      runStarts: { ...runStarts, [threadId]: now() },
+    }))
+  }
+
+  function release(threadId: string): void {
+    state.setState(known => ({
+      runningThreads: withoutMember(known.runningThreads, threadId),
+      stoppingThreads: withoutMember(known.stoppingThreads, threadId),
+      runStarts: without(known.runStarts, threadId),
+      requestIdByThread: without(known.requestIdByThread, threadId),
+    }))
+  }
+
+  /** Runs a turn in a chat that is reserved and loaded. Rejects when nothing has reached an engine. */
+  async function run(start: TurnStart): Promise<string> {
+    const turn = createTurn(start, state.getState(), needs.engineDefaults(), neighbours.tools, now)
+    open(turn)
+    let failure: string | undefined
+    try {
+      await stream(turn, withAttachments(turn.userText, start.attachments))
+    } catch (error) {
+      if (!turn.requestId) {
+        takeBack(turn)
+        throw error
+      }
+      failure = sentenceOf(error)
+    }
+    return complete(turn, failure)
+  }
+
+  function open(turn: Turn): void {
+    const { projectId, threadId, history, question, reply, engine, context, options, startedAt } = turn
+    running.set(threadId, turn)
+    state.setState(known => ({
+      messagesByThread: { ...known.messagesByThread, [threadId]: [...history, question, reply.message] },
+      contextByThread: withEntry(known.contextByThread, threadId, context),
+      // Another engine knows nothing of the session.
+      sessionByThread:
+        (known.backendByThread[threadId] ?? engine.backend) === engine.backend
+          ? known.sessionByThread
+          : { ...known.sessionByThread, [threadId]: null },
+      ...withEngine(known, threadId, engine),
+    }))
+    const { title } = threads.findSummary(projectId, threadId) ?? {}
+    threads.noteSummary(projectId, {
+      id: threadId,
+      title: options.threadTitle ?? (isUnnamed(title) ? titleFromMessages([...history, question]) : title),
+      updatedAt: startedAt,
+    })
+    turnDrafts.follow(turn)
+    // From now on the question outlives whatever happens to this page.
+    threads.saveTurnStart(projectId, threadId, question, reply.message).catch(() => {})
+  }
+
+  async function stream(turn: Turn, text: string): Promise<void> {
+    const { projectId, threadId, options, engine, userText, context } = turn
+    const message = await neighbours.prompts.surround(text, turn)
+    const giveUpAt = now() + BUSY_PATIENCE_MS
+    for (;;) {
+      let hasBegun = false
+      const ended = startLane(streams, {
+        projectId,
+        threadId,
+        engine,
+        message,
+        userMessage: userText,
+        cwd: needs.findProject(projectId)?.path,
+        resume: state.getState().sessionByThread[threadId],
+        memberSlug: context?.teamMember,
+        onStart(requestId) {
+          if (options.dispatchSignal?.aborted)
+            throw new Error('[stopped] The request was cancelled before dispatch.')
+          noteRequest(turn, requestId)
+        },
+        onEvent(event) {
+          hasBegun = true
+          turn.reply.apply(event)
+          frames.showSoon(turn)
+          tellCaller(options, event)
+        },
+      })
+      // A stop that came before the start goes out behind it.
+      if (isStopping(threadId)) stop(turn)
+      try {
+        return await ended
+      } catch (error) {
+        if (hasBegun || !BUSY_ENGINE.test(String(error)) || now() > giveUpAt) throw error
+      }
+      await new Promise(resolve => setTimeout(resolve, BUSY_PAUSE_MS))
+      if (isStopping(threadId)) return turn.reply.apply({ type: 'result', result: STOPPED_BY_USER })
+    }
+  }
+
+  function noteRequest(turn: Turn, requestId: string): void {
+    const { threadId, options, engine, taskContext } = turn
+    turn.requestId = requestId
+    state.setState(({ requestIdByThread }) => ({
+      requestIdByThread: { ...requestIdByThread, [threadId]: requestId },
+    }))
+    turnDrafts.follow(turn)
+    quietly(() => options.onBackgroundStart?.({ requestId, threadId, backend: engine.backend, taskContext }))
+  }
+
+  const isStopping = (threadId: string) => state.getState().stoppingThreads.has(threadId)
+
+  function stop({ requestId }: Turn, source: StopSource = 'user'): void {
+    if (!requestId) return
+    bridge?.abortChat?.(requestId, source)
+    streams.endStreamIfStuck(requestId)
+  }
+
+  /** Leaves the chat as it was before the turn. */
+  function takeBack(turn: Turn): void {
+    const { threadId, question, reply } = turn
+    state.setState(({ messagesByThread }) => ({
+      messagesByThread: {
+        ...messagesByThread,
+        [threadId]: (messagesByThread[threadId] ?? []).filter(
+          ({ id }) => id !== question.id && id !== reply.message.id,
+        ),
+      },
+    }))
+    void close(turn)
+  }
+
+  function complete(turn: Turn, failure?: string): string {
+    const { threadId, question, reply } = turn
+    const finished = reply.finish(failure)
+    state.setState(({ messagesByThread, sessionByThread }) => ({
+      messagesByThread: {
+        ...messagesByThread,
+        [threadId]: ensureKeepPostedAssistant(messagesByThread[threadId] ?? [], question, finished),
+      },
+      sessionByThread: withEntry(sessionByThread, threadId, reply.sessionId),
+    }))
+    void closeAndTell(turn, finished)
+    const text = finished.text ?? ''
+    for (const tell of turn.results) quietly(() => tell(text))
+    needs.onEnd(threadId)
+    return text
+  }
+
+  /** Gives the chat free and saves it. Until it is saved its draft stays, for the window's next start. */
+  async function close(turn: Turn): Promise<boolean> {
+    const { projectId, threadId } = turn
+    running.delete(threadId)
+    release(threadId)
+    frames.end(turn)
+    turnDrafts.end(turn)
+    try {
+      await threads.persistThread(projectId, threadId)
+    } catch {
+      return false
+    }
+    // The next turn may have begun its own.
+    if (!running.has(threadId)) needs.drafts.clearActiveTurnDraft(projectId, threadId)
+    return true
+  }
+
+  async function closeAndTell(turn: Turn, { text = '', turnOutcome = 'done' }: Message): Promise<void> {
+    if (!(await close(turn))) return
+    const { projectId, threadId, context, options } = turn
+    await neighbours.turnSaved({ ...turn, text }).catch(() => {})
+    const notice = {
+      projectId,
+      threadId,
+      teamMember: context?.teamMember,
+      threadTitle: threads.findSummary(projectId, threadId)?.title,
+      status: NOTICES[turnOutcome],
+      stopped: turnOutcome === 'stopped',
+      background: Boolean(options.onBackgroundStart),
+      replyText: text,
+    }
+    await bridge?.notifyTurnDone?.(notice).catch(() => {})
+  }
+
+  return {
+    reserve,
+    release,
+    run,
+
+    stopThread(threadId: string, source?: StopSource): void {
+      const { runningThreads, stoppingThreads } = state.getState()
+      if (!runningThreads.has(threadId) || stoppingThreads.has(threadId)) return
+      state.setState({ stoppingThreads: withMember(stoppingThreads, threadId) })
+      const turn = running.get(threadId)
+      if (turn) stop(turn, source)
+    },
+
+    /** Someone else waits for the final text of a running turn, too. */
+    onResult(requestId: string, callback: (text: string) => void): void {
+      for (const turn of running.values()) if (turn.requestId === requestId) turn.results.push(callback)
+    },
+  }
+}
+
+/** The list with the finished reply in its place. Whatever was done to the list meanwhile, question and reply are there. */
+export function ensureKeepPostedAssistant(
+  messages: readonly Message[],
+  question: Message,
+  reply: Message,
+): Message[] {
+  if (messages.some(({ id }) => id === reply.id))
+    return messages.map(message => (message.id === reply.id ? reply : message))
+  const isAsked = messages.some(({ id }) => id === question.id)
+  return [...messages, ...(isAsked ? [] : [question]), reply]
+}
+
+const NOTICES = { done: 'done', needs_you: 'needs', stopped: 'stopped', failed: 'unknown' } as const
+
+function sentenceOf(error: unknown): string {
+  const told = error instanceof Error ? error.message : String(error)
+  return BUSY_ENGINE.test(told)
+    ? 'The engine is still ending the last reply. Wait a moment, then try again.'
+    : told.replace(/^\[stopped\]\s*/i, '')
+}
+
+function tellCaller(options: SendOptions, event: TarquenEvent): void {
+  quietly(() => {
+    if (event.type === 'text_delta') options.onTextDelta?.(event.content)
+    else if (event.type === 'system_init' && event.model) options.onBackgroundModel?.(event.model)
+    else if (event.type === 'options') options.onServerOptions?.(event.options ?? [])
+  })
+}
+
+/** A caller's own fault must not end the turn. */
+function quietly(call: () => void): void {
+  try {
+    call()
+  } catch (error) {
+    console.error('[chat turn]', error)
+  }
+}

@@ -1,0 +1,57 @@
+/** Questions that an agent asks the person, and the message that answers them. */
+import type { AskQuestionChoice } from '../../../../types'
+import { oneLine, shortHead } from './cutText'
+
+const MOST_QUESTIONS = 4
+const MOST_OPTIONS = 6
+const LONGEST_TYPED = 300
+
+/** What the person chose: `message` goes to the agent, `label` stays in the chat. */
+export interface Reply {
+  message: string
+  label: string
+}
+
+export function askQuestionChoices(input: unknown): AskQuestionChoice[] {
+  return listOf(recordOf(input).questions)
+    .map(recordOf)
+    .map(entry => ({
+      question: cut(entry.question, 200),
+      header: cut(entry.header, 24),
+      multiSelect: entry.multiSelect === true,
+      options: optionsOf(entry.options),
+    }))
+    .filter(({ question }) => question)
+    .slice(0, MOST_QUESTIONS)
+}
+
+const optionsOf = (options: unknown): AskQuestionChoice['options'] =>
+  listOf(options)
+    .map(option => (typeof option === 'object' && option ? recordOf(option) : { label: option }))
+    .map(({ label, description }) => ({ label: cut(label, 60), description: cut(description, 140) }))
+    .filter(({ label }) => label)
+    .slice(0, MOST_OPTIONS)
+
+/** Nothing as long as a question has no answer. `picked` and `typed` have one entry for each question. */
+export function askQuestionAnswer(
+  choices: readonly AskQuestionChoice[],
+  picked: readonly (readonly string[] | undefined)[],
+  typed: readonly (string | undefined)[] = [],
+): Reply | undefined {
+  const answers = choices.map(({ options, multiSelect }, place) => {
+    const labels = (picked[place] ?? []).filter(label => options.some(option => option.label === label))
+    const own = oneLine(typed[place] ?? '').slice(0, LONGEST_TYPED)
+    if (multiSelect) return [...labels, own].filter(Boolean).join(', ')
+    return own || labels[0] || ''
+  })
+  if (answers.length === 0 || answers.includes('')) return
+  return {
+    message: choices.map(({ question }, place) => `${question}\nMy answer: ${answers[place]}`).join('\n\n'),
+    label: answers.join(' · '),
+  }
+}
+
+const cut = (value: unknown, longest: number) => (typeof value === 'string' ? shortHead(value, longest) : '')
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+const recordOf = (value: unknown) =>
+  (typeof value === 'object' && value ? value : {}) as Record<string, unknown>

@@ -1,0 +1,24 @@
+/** A plan that an agent proposes, and the message that approves or changes it. */
+import type { Reply } from './askQuestion'
+import { oneLine } from './cutText'
+
+const LONGEST_PLAN = 4000
+const LONGEST_CHANGE = 500
+
+export function planBrief(input: unknown): string {
+  const { plan } = (input ?? {}) as { plan?: unknown }
+  if (typeof plan !== 'string') return ''
+  const text = plan
+    .replace(/\r\n?/g, '\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+  return text.length > LONGEST_PLAN ? `${text.slice(0, LONGEST_PLAN - 1)}…` : text
+}
+
+/** Without a change it is the person's consent. */
+export function planReply(change = ''): Reply {
+  const wanted = oneLine(change).slice(0, LONGEST_CHANGE)
+  return wanted
+    ? { message: `Change the plan before you start: ${wanted}`, label: wanted }
+    : { message: 'Approved. Go ahead with this plan.', label: 'Approved the plan' }
+}

@@ -1,0 +1,104 @@
+/** The engines as a window knows them: whether they can run, their models, and what new chats begin with. */
+import { createStore, type StoreApi } from 'zustand/vanilla'
+import type { Bridge } from '../../../bridge/page'
+import { jsonOf } from '../../lib/core/json'
+import type { CliReadiness, ModelCatalog } from '../../types'
+import type { EngineDefaults } from '../chat/model'
+import { windowStorage } from '../windowStorage'
+import { normalizeHiddenModels, normalizeSeenModels } from './catalog/modelCatalog'
+import { type OfferedModels, offeredModels } from './catalog/offeredModels'
+import {
+  ENGINE_DEFAULTS_KEY,
+  followRecommendedCodexModel,
+  readEngineDefaults,
+  writeEngineDefaults,
+} from './engineDefaults'
+import { engineOptions, isUnchecked } from './offeredEngines'
+
+const SEEN_KEY = 'tarquen:seen-models:v1'
+const HIDDEN_KEY = 'tarquen:hidden-models:v1'
+
+export interface EnginesState {
+  defaults: EngineDefaults
+  models: OfferedModels
+  /** Nothing arrived yet, or there is none: the built-in models are offered. */
+  catalog?: ModelCatalog
+  readiness?: CliReadiness
+  /** The engines' programs are being asked. */
+  isChecking: boolean
+}
+
+export interface Engines {
+  state: StoreApi<EnginesState>
+  /** New chats begin with it from now on, in every window. */
+  setDefaults(changes: Partial<EngineDefaults>): void
+  /** Somebody wants to know which engines can run: those that nobody has asked yet are asked. */
+  checkReadiness(): Promise<void>
+  close(): void
+}
+
+export interface EnginesNeeds {
+  bridge: Partial<Bridge> | undefined
+  page?: Pick<Window, 'addEventListener' | 'removeEventListener'>
+  now?: () => number
+}
+
+export function createEngines({ bridge, page = window, now = Date.now }: EnginesNeeds): Engines {
+  const state = createStore<EnginesState>(() => {
+    const defaults = readEngineDefaults()
+    return { defaults, models: modelsFor(defaults).models, isChecking: false }
+  })
+
+  function modelsFor(defaults: EngineDefaults, catalog?: ModelCatalog) {
+    const hidden = normalizeHiddenModels(jsonOf(windowStorage.read(HIDDEN_KEY) ?? ''))
+    const seen = normalizeSeenModels(jsonOf(windowStorage.read(SEEN_KEY) ?? ''))
+    return offeredModels({ catalog, hidden, seen, defaults, now: now() })
+  }
+
+  async function readCatalog(): Promise<void> {
+    const catalog = await bridge?.getModelCatalog?.()
+    if (!catalog) return
+    followRecommendedCodexModel(catalog)
+    const defaults = readEngineDefaults()
+    const { models, seen } = modelsFor(defaults, catalog)
+    windowStorage.write(SEEN_KEY, JSON.stringify(seen))
+    state.setState({ defaults, models, catalog })
+  }
+
+  async function readReadiness(): Promise<void> {
+    const { cli } = (await bridge?.getConfig?.()) ?? {}
+    // A check that was asked for meanwhile knows more.
+    if (cli) state.setState(known => ({ readiness: known.readiness ?? cli }))
+  }
+
+  function followOtherWindows({ key }: StorageEvent): void {
+    if (key === ENGINE_DEFAULTS_KEY) state.setState({ defaults: readEngineDefaults() })
+  }
+
+  // Without an answer the pickers go on with what is built in, and say of no engine that it is ready.
+  const applyCatalog = () => void readCatalog().catch(() => {})
+  applyCatalog()
+  void readReadiness().catch(() => {})
+  const unsubscribe = bridge?.onModelCatalogChanged?.(applyCatalog)
+  page.addEventListener('storage', followOtherWindows)
+
+  return {
+    state,
+    setDefaults(changes) {
+      const defaults = { ...state.getState().defaults, ...changes }
+      writeEngineDefaults(defaults)
+      state.setState({ defaults })
+    },
+    async checkReadiness() {
+      const { readiness, isChecking } = state.getState()
+      if (isChecking || !isUnchecked(engineOptions(readiness))) return
+      state.setState({ isChecking: true })
+      const answer = await bridge?.refreshLocalCli?.({ quick: true }).catch(() => undefined)
+      state.setState({ isChecking: false, ...(answer?.cli && { readiness: answer.cli }) })
+    },
+    close() {
+      unsubscribe?.()
+      page.removeEventListener('storage', followOtherWindows)
+    },
+  }
+}

@@ -1,0 +1,243 @@
+import { ChevronDown } from 'lucide-react'
+import { useReducer, useRef } from 'react'
+import type { Backend, CodexSpeedMode } from '../../../types'
+import type { EngineDefaults } from '../../chat/model'
+import { Button, Menu, MenuChoice, MenuChoices, MenuHeading, MenuLine, SubMenu } from '../../ui'
+import type { OfferedModels, PickerModel } from '../catalog/offeredModels'
+import { CLAUDE_EFFORTS, CODEX_EFFORTS } from '../engineDefaults'
+import { engineDisplayLabel } from '../engineNames'
+import {
+  type EngineOption,
+  groupEnginesForPicker,
+  hasLocalEngineNeedingSetup,
+  splitClaudeModels,
+  splitGptModels,
+} from '../enginePickerGroups'
+import {
+  capitalizeLabel,
+  type ModelProvider,
+  modelLabelOf,
+  modelProviderOf,
+  reasoningEffortLabel,
+} from '../engineSettings'
+import './enginePicker.css'
+import { noWork, pickerWork } from './pickerWork'
+
+export interface EnginePickerProps {
+  engines: readonly EngineOption[]
+  models: OfferedModels
+  /** The speeds of the chosen Codex model. */
+  speedModes: readonly CodexSpeedMode[]
+  choice: EngineDefaults
+  /** What it rejects with is shown to the person. */
+  onChange: (change: Partial<EngineDefaults>) => unknown
+  onOpen?: () => void
+  /** Which engines can run is being found out. */
+  isChecking?: boolean
+  disabled?: boolean
+}
+
+const MODEL_FIELDS = {
+  codex: 'codexModel',
+  claude: 'claudeModel',
+  devin: 'devinModel',
+  antigravity: 'antigravityModel',
+} as const satisfies Record<ModelProvider, keyof EngineDefaults>
+
+/** Who answers the next message: the engine, its model, and how it works. */
+export function EnginePicker({ onChange, onOpen, disabled, ...offer }: EnginePickerProps) {
+  const { choice, models } = offer
+  const [work, tell] = useReducer(pickerWork, noWork)
+  const lastChange = useRef(0)
+
+  async function change(settings: Partial<EngineDefaults>): Promise<void> {
+    const id = ++lastChange.current
+    tell({ type: 'start', id })
+    try {
+      await onChange(settings)
+    } catch (error) {
+      tell({ type: 'fail', id, message: error instanceof Error ? error.message : String(error) })
+    }
+    tell({ type: 'finish', id })
+  }
+
+  const provider = modelProviderOf(choice.backend)
+  const modelId = provider && choice[MODEL_FIELDS[provider]]
+  const engineName = engineDisplayLabel(choice.backend)
+  const modelName = provider && modelId && modelLabelOf(models[provider], modelId)
+  return (
+    <div className="engine-picker">
+      <Menu
+        side="top"
+        onOpenChange={open => open && onOpen?.()}
+        trigger={
+          <Button
+            look="quiet"
+            disabled={disabled}
+            busy={work.kind === 'working' || work.kind === 'workingFailed'}
+            aria-label={`Engine: ${engineName}${modelName ? `, ${modelName}` : ''}`}
+          >
+            {engineName}
+            {modelName && <span className="engine-picker-model">{modelName}</span>}
+            <ChevronDown />
+          </Button>
+        }
+      >
+        <Engines {...offer} onChange={change} />
+        {provider && (
+          <Models
+            provider={provider}
+            models={models[provider]}
+            selected={modelId}
+            onChange={id => change({ [MODEL_FIELDS[provider]]: id })}
+          />
+        )}
+        <Workings {...offer} onChange={change} />
+      </Menu>
+      {work.message && <p role="alert">{work.message}</p>}
+    </div>
+  )
+}
+
+type SectionProps = Omit<EnginePickerProps, 'onOpen' | 'disabled'>
+
+function Engines({ engines, choice, isChecking, onChange }: SectionProps) {
+  // Where nothing is known to run, hiding the rest would leave no choice.
+  const showAll = !engines.some(({ ready }) => ready)
+  const { cloud, local } = groupEnginesForPicker(engines, choice.backend, showAll)
+  const all = groupEnginesForPicker(engines, choice.backend, true)
+  const others = [...all.cloud, ...all.local].filter(
+    ({ id }) => ![...cloud, ...local].some(it => it.id === id),
+  )
+  const rows = (options: EngineOption[]) => (
+    <MenuChoices<Backend> value={choice.backend} onChange={backend => onChange({ backend })}>
+      {options.map(({ id, label, ready, detail }) => (
+        <MenuChoice
+          key={id}
+          value={id}
+          disabled={ready === false && id !== choice.backend}
+          detail={ready ? undefined : ready === false ? detail || 'Needs setup' : isChecking && 'Checking…'}
+        >
+          {label}
+        </MenuChoice>
+      ))}
+    </MenuChoices>
+  )
+  return (
+    <>
+      {cloud.length > 0 && (
+        <>
+          <MenuHeading>Cloud</MenuHeading>
+          {rows(cloud)}
+        </>
+      )}
+      <MenuHeading>On this computer</MenuHeading>
+      {rows(local)}
+      {others.length > 0 && (
+        <SubMenu
+          label="More engines"
+          detail={hasLocalEngineNeedingSetup(others) ? 'Some need setup first' : undefined}
+        >
+          {rows(others)}
+        </SubMenu>
+      )}
+    </>
+  )
+}
+
+interface ModelsProps {
+  provider: ModelProvider
+  models: readonly PickerModel[]
+  selected: string | undefined
+  onChange: (modelId: string) => void
+}
+
+function Models({ provider, models, selected = '', onChange }: ModelsProps) {
+  const { current, older } = splitModels(provider, models, selected)
+  const rows = (shown: readonly PickerModel[]) => (
+    <MenuChoices value={selected} onChange={onChange}>
+      {shown.map(({ id, label, isNew }) => (
+        <MenuChoice key={id} value={id}>
+          {label}
+          {isNew && <span className="engine-picker-new">New</span>}
+        </MenuChoice>
+      ))}
+    </MenuChoices>
+  )
+  return (
+    <>
+      <MenuLine />
+      <MenuHeading>Model</MenuHeading>
+      {rows(current)}
+      {older.length > 0 && <SubMenu label="Older models">{rows(older)}</SubMenu>}
+    </>
+  )
+}
+
+function splitModels(provider: ModelProvider, models: readonly PickerModel[], selected: string) {
+  if (provider === 'claude') return splitClaudeModels(models, selected)
+  return provider === 'codex' ? splitGptModels(models, selected) : { current: models, older: [] }
+}
+
+/** How hard the engine thinks, and how fast it answers. */
+function Workings({ choice, models, speedModes, onChange }: SectionProps) {
+  const { backend, codexModel, codexReasoningEffort = 'medium', codexSpeedMode = 'standard' } = choice
+  if (backend === 'codex') {
+    const known = models.codex.find(({ id }) => id === codexModel)?.efforts
+    return (
+      <>
+        <MenuLine />
+        <Setting
+          label="Thinking effort"
+          nameOf={reasoningEffortLabel}
+          values={CODEX_EFFORTS.filter(effort => known?.includes(effort) ?? true)}
+          value={codexReasoningEffort}
+          onChange={effort => onChange({ codexReasoningEffort: effort })}
+        />
+        <Setting
+          label="Speed"
+          nameOf={capitalizeLabel}
+          values={speedModes}
+          value={speedModes.includes(codexSpeedMode) ? codexSpeedMode : 'standard'}
+          onChange={mode => onChange({ codexSpeedMode: mode })}
+        />
+      </>
+    )
+  }
+  const { claudeModel, claudeEffortByModel } = choice
+  if (backend !== 'claude-acp' || !claudeModel) return null
+  return (
+    <>
+      <MenuLine />
+      <Setting
+        label="Thinking effort"
+        nameOf={reasoningEffortLabel}
+        values={CLAUDE_EFFORTS}
+        value={claudeEffortByModel?.[claudeModel] ?? 'medium'}
+        onChange={effort =>
+          onChange({ claudeEffortByModel: { ...claudeEffortByModel, [claudeModel]: effort } })
+        }
+      />
+    </>
+  )
+}
+
+interface SettingProps<Value extends string> {
+  label: string
+  nameOf: (value: string) => string
+  values: readonly Value[]
+  value: Value
+  onChange: (value: Value) => void
+}
+
+const Setting = <Value extends string>({ label, nameOf, values, value, onChange }: SettingProps<Value>) => (
+  <SubMenu label={label} detail={nameOf(value)}>
+    <MenuChoices value={value} onChange={onChange}>
+      {values.map(each => (
+        <MenuChoice key={each} value={each}>
+          {nameOf(each)}
+        </MenuChoice>
+      ))}
+    </MenuChoices>
+  </SubMenu>
+)

@@ -1,0 +1,59 @@
+/** What a window can show beside the list of its chats, and what of that the product offers. */
+
+export type MainView =
+  | 'chat'
+  | 'teamChat'
+  | 'teamHub'
+  | 'tasks'
+  | 'engines'
+  | 'orb'
+  | 'gmOrb'
+  | 'browser'
+  | 'feed'
+  | 'dovuvuru'
+
+type Surface = Exclude<MainView, 'chat' | 'dovuvuru'> | OtherSurface
+type OtherSurface = 'dovuvuruPreview' | 'commandCenter' | 'newSession' | 'gmMode'
+
+/** Compiled in. Several areas read it. */
+export const desktopSurfaceVisibility: Readonly<Record<Surface, boolean>> = {
+  teamHub: false,
+  teamChat: true,
+  commandCenter: false,
+  tasks: false,
+  engines: false,
+  newSession: false,
+  orb: false,
+  gmOrb: true,
+  browser: true,
+  feed: true,
+  dovuvuruPreview: true,
+  gmMode: false,
+}
+
+export const fallbackMainView = (visible = desktopSurfaceVisibility): MainView =>
+  visible.teamChat ? 'teamChat' : 'chat'
+
+export const defaultFeedView = (view: string, visible = desktopSurfaceVisibility): 'feed' | undefined =>
+  !view && visible.feed ? 'feed' : undefined
+
+/** The view that a stored or requested one stands for. Names of earlier versions and of settings are among them. */
+export function normalizeMainView(view: string, visible = desktopSurfaceVisibility): MainView {
+  switch (view) {
+    case 'projectHome':
+    case 'teamChat':
+      return fallbackMainView(visible)
+    case 'teamHub':
+    case 'tasks':
+    case 'engines':
+    case 'orb':
+    case 'gmOrb':
+    case 'browser':
+    case 'feed':
+      return visible[view] ? view : fallbackMainView(visible)
+    case 'dovuvuru':
+      return visible.dovuvuruPreview ? view : 'chat'
+    default:
+      return 'chat'
+  }
+}

@@ -1,0 +1,103 @@
+/**
+ * Where the person is in a window, and where they have been. Every step goes through `go`, so only steps that lead
+ * somewhere else are remembered.
+ */
+import { createStore, type StoreApi } from 'zustand/vanilla'
+import type { MainView } from '../mainView'
+
+const LONGEST_HISTORY = 40
+
+export interface Place {
+  mainView: MainView
+  projectId: string
+  /** Empty for a chat that has no message yet. */
+  threadId: string
+  /** The member that the team views show. */
+  teamMemberSlug: string
+  fileBrowserCollapsed: boolean
+  nuvroPanelCollapsed: boolean
+  activityOpen: boolean
+}
+
+export interface NavigationState {
+  place: Place
+  /** The latest last. */
+  back: readonly Place[]
+  /** The next first. */
+  forward: readonly Place[]
+}
+
+export interface Navigation {
+  state: StoreApi<NavigationState>
+  /** Without a trace, the person can't come back to the place they leave. */
+  go(change: Partial<Place>, options?: { leavesTrace?: boolean }): void
+  goBack(): void
+  goForward(): void
+  /** Takes places out of the history that don't exist any more. */
+  forget(isGone: (place: Place) => boolean): void
+}
+
+export const nowhere: Place = {
+  mainView: 'chat',
+  projectId: '',
+  threadId: '',
+  teamMemberSlug: '',
+  fileBrowserCollapsed: true,
+  nuvroPanelCollapsed: true,
+  activityOpen: false,
+}
+
+export function createNavigation(start: Place): Navigation {
+  const state = createStore<NavigationState>(() => ({ place: start, back: [], forward: [] }))
+
+  return {
+    state,
+
+    go(change, { leavesTrace = true } = {}) {
+      const { place, back, forward } = state.getState()
+      const next = { ...place, ...change }
+      if (isSamePlace(next, place)) return
+      state.setState(
+        leavesTrace
+          ? { place: next, back: [...back, place].slice(-LONGEST_HISTORY), forward: [] }
+          : withoutStandstill({ place: next, back, forward }),
+      )
+    },
+
+    goBack() {
+      const { place, back, forward } = state.getState()
+      const previous = back.at(-1)
+      if (!previous) return
+      state.setState({
+        place: previous,
+        back: back.slice(0, -1),
+        forward: [place, ...forward].slice(0, LONGEST_HISTORY),
+      })
+    },
+
+    goForward() {
+      const { place, back, forward } = state.getState()
+      const [next, ...rest] = forward
+      if (!next) return
+      state.setState({ place: next, back: [...back, place].slice(-LONGEST_HISTORY), forward: rest })
+    },
+
+    forget(isGone) {
+      const { place, back, forward } = state.getState()
+      const isThere = (known: Place) => !isGone(known)
+      state.setState(
+        withoutStandstill({ place, back: back.filter(isThere), forward: forward.filter(isThere) }),
+      )
+    },
+  }
+}
+
+const isSamePlace = (one: Place, other: Place): boolean =>
+  (Object.keys(one) as (keyof Place)[]).every(field => one[field] === other[field])
+
+/** Each step back or forward has to lead to another place than the one before it. */
+function withoutStandstill({ place, back, forward }: NavigationState): NavigationState {
+  const distinct = (places: readonly Place[]) =>
+    places.filter((known, at) => at === 0 || !isSamePlace(known, places[at - 1]!))
+  return { place, back: distinct([...back, place]).slice(0, -1), forward: distinct([place, ...forward]).slice(1) }
+}

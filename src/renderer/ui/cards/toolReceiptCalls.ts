@@ -1,0 +1,36 @@
+export interface ReceiptCall {
+  id: string
+  status: string
+  /** What it acted on. */
+  object: string
+  detail?: string
+}
+
+const LONGEST_OBJECT = 48
+
+/** While something runs, only that counts; what has ended is listed when the person asks for it. */
+export function listedCalls(
+  calls: ReceiptCall[],
+  isOpen: boolean,
+): { hasFinished: boolean; listed: ReceiptCall[] } {
+  const running = calls.filter(({ status }) => status === 'running')
+  if (running.length > 0) return { hasFinished: false, listed: running }
+  const hasFinished = calls.every(({ status }) => status === 'completed' || status === 'failed')
+  if (hasFinished) return { hasFinished, listed: isOpen ? calls : [] }
+  return { hasFinished, listed: calls.filter(({ status }) => status !== 'completed') }
+}
+
+const verbs: Record<string, string> = {
+  running: 'Working on',
+  completed: 'Finished',
+  failed: 'Could not finish',
+}
+
+export const verbOf = (status: string): string => verbs[status] ?? 'Waiting for'
+
+/** The end of a path says more than its beginning; a sentence is cut at its end. */
+export function shortObject(object: string): string {
+  if (object.length <= LONGEST_OBJECT) return object
+  const isPath = /^\S*[\\/]\S*$/.test(object)
+  return isPath ? `…${object.slice(1 - LONGEST_OBJECT)}` : `${object.slice(0, LONGEST_OBJECT - 1)}…`
+}

@@ -1,0 +1,52 @@
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { startApplication } from '../support/application'
+
+/** What a page's document element says about the look. */
+const shown = (page: Page) =>
+  page.evaluate(`({
+    theme: document.documentElement.dataset.theme,
+    accent: getComputedStyle(document.documentElement).getPropertyValue('--accent'),
+    inline: document.documentElement.style.length - 1,
+  })`)
+
+test('all windows follow the look file, and get their own look back', async () => {
+  const app = await startApplication()
+  const file = join(app.home, '.tarquen/interface.json')
+  await app.page.emulateMedia({ colorScheme: 'light' })
+  await app.inPage(tarquen => tarquen.newWindow())
+  await expect.poll(() => app.pages().length).toBe(2)
+  const [first, second] = app.pages() as [Page, Page]
+  const before = await shown(first)
+  expect(before).toMatchObject({ theme: 'light', inline: 0 })
+
+  writeFileSync(file, '{"base":"coffee","colors":{"accent":"#000000","gold":"#ffdd88"}}')
+  await expect.poll(() => shown(first)).toMatchObject({ theme: 'dark' })
+  await expect.poll(() => shown(second)).toMatchObject({ theme: 'dark' })
+  expect(await app.inPage(async tarquen => (await tarquen.interfaceGet()).rejected)).toEqual([
+    { path: 'colors.accent', reason: 'Contrast 1.12:1; accent on background needs 3:1' },
+  ])
+
+  rmSync(file)
+  await expect.poll(() => shown(first)).toEqual(before)
+  await app.inPage(tarquen => tarquen.interfaceReset({ to: 'previous' }))
+  await expect.poll(() => shown(first)).toMatchObject({ theme: 'dark' })
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
+    base: 'coffee',
+    colors: { gold: '#ffdd88' },
+  })
+})
+
+test('a look without a theme has an accent for light and one for dark', async () => {
+  const app = await startApplication()
+  await app.page.emulateMedia({ colorScheme: 'light' })
+  await app.inPage(tarquen => tarquen.interfaceSet({ colors: { accent: '#000000' } }))
+  await expect.poll(() => shown(app.page)).toMatchObject({ theme: 'light', accent: '#000000' })
+  await app.page.emulateMedia({ colorScheme: 'dark' })
+  await expect.poll(() => shown(app.page)).toMatchObject({ theme: 'dark', accent: '#616161' })
+
+  await app.page.reload()
+  await expect.poll(() => shown(app.page)).toMatchObject({ theme: 'dark', accent: '#616161' })
+})

@@ -1,0 +1,59 @@
+import { readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import type { Thread } from '../../src/types'
+import { startApplication } from '../support/application'
+
+const chat: Thread = {
+  id: 't1',
+  projectId: 'p1',
+  title: 'One',
+  createdAt: 1,
+  updatedAt: 1,
+  messages: [{ id: 'a', role: 'user', text: 'Hello', createdAt: 1 }],
+}
+
+test('a saved chat is a file and a row; an unreadable one is told and stays', async () => {
+  const app = await startApplication()
+  const folder = join(app.home, '.tarquen/threads/p1')
+  const index = '.chat-summaries-v1.sqlite'
+  const list = () => app.inPage(tarquen => tarquen.listThreads('p1'))
+  await app.inPage((tarquen, thread) => tarquen.saveThread(thread), chat)
+  const rows = await list()
+  expect(rows).toMatchObject([{ id: 't1', title: 'One', messageCount: 1 }])
+  expect(readdirSync(folder).sort()).toEqual([index, 't1.json'])
+  rmSync(join(folder, index))
+  expect(await list()).toEqual(rows)
+
+  writeFileSync(join(folder, 't2.json'), '[]')
+  const load = app.inPage(tarquen => tarquen.loadThread('p1', 't2'))
+  await expect(load).rejects.toThrow('Saved conversation is unreadable.')
+  expect(readdirSync(folder)).toContain('t2.json')
+})
+
+test('a second window can not answer in a chat that the first one edits, until that window closes', async () => {
+  const app = await startApplication()
+  await app.inPage((tarquen, thread) => tarquen.saveThread(thread), chat)
+  await app.inPage(tarquen => tarquen.newWindow())
+  await vi.waitFor(() => expect(app.pages()).toHaveLength(2), 10_000)
+  const second = app.pages()[1]!
+  await second.waitForFunction('window.tarquen')
+  const events = await second.evaluate(`new Promise(resolve => {
+    const events = []
+    tarquen.onChatEvent(event => events.push(event))
+    tarquen.startCodexChat({ requestId: 'r1', threadId: 't1', message: 'x' })
+    setTimeout(() => resolve(events), 500)
+  })`)
+  expect(events).toEqual([
+    {
+      requestId: 'r1',
+      threadId: 't1',
+      type: 'error',
+      error: 'This chat is open in another Nuvro window. Continue there or start a new chat here.',
+    },
+  ])
+  const state = () => second.evaluate(`tarquen.getChatWindowState({ threadId: 't1' })`)
+  expect(await state()).toMatchObject({ editable: false })
+  await app.page.close()
+  await vi.waitFor(async () => expect(await state()).toMatchObject({ editable: true }), 10_000)
+})

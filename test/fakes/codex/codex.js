@@ -1,0 +1,233 @@
+#!/usr/bin/env node
+/**
+ * Stands in for Codex, in tests and when the application is tried out: TARQUEN_CODEX_BIN names this file. Its app server
+ * answers and tells what the real one does (0.177), as far as anybody reads it.
+ *
+ * A message that begins with one of the behaviours below, such as "sleeps", gets it; every other message gets an answer.
+ * FAKE_CODEX names a folder of the test's own (see `fakeCodex.ts`): there every message to the server is written down,
+ * and there are the threads that a later server can resume.
+ */
+import { randomUUID } from 'node:crypto'
+import { appendFileSync, existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { setTimeout as pause } from 'node:timers/promises'
+
+const args = process.argv.slice(2)
+const folder = process.env.FAKE_CODEX
+const words = args.join(' ')
+
+if (words === '--version') {
+  console.log('codex-cli 0.177.3')
+} else if (words === 'login status') {
+  const status = process.env.FAKE_CODEX_LOGIN ?? 'Logged in using ChatGPT'
+  console.error(status)
+  process.exitCode = status.startsWith('Not') ? 1 : 0
+} else if (words === 'app-server --help') {
+  console.log('[experimental] Run the app server or related tooling')
+} else if (args[0] === 'app-server') {
+  await serve()
+}
+
+async function serve() {
+  /** The running turn of each thread. */
+  const turns = new Map()
+  const helpers = new Map()
+  const waiting = new Map()
+  let questions = 0
+
+  const requests = {
+    initialize: () => ({ userAgent: 'nuvro-desktop/0.177.3 (stand-in)' }),
+    'thread/start': ({ cwd, model }) => openThread(randomUUID(), cwd, model),
+    'thread/resume'({ threadId, cwd, model }) {
+      if (!existsSync(threadFile(threadId))) throw new Error(`no rollout found for thread id ${threadId}`)
+      return openThread(threadId, cwd, model)
+    },
+    'skills/list': ({ cwds }) => ({
+      data: [
+        {
+          cwd: cwds[0],
+          skills: [
+            { name: ' tidy ', enabled: true },
+            { name: 'imagegen', enabled: true },
+            { name: 'off', enabled: false },
+          ],
+        },
+      ],
+    }),
+    'turn/start'({ threadId, input }) {
+      const turn = { id: randomUUID(), threadId, message: input[0].text, steered: [] }
+      // The answer comes first, and only then the turn can be interrupted.
+      setTimeout(run, 20, turn)
+      return { turn: { id: turn.id, status: 'inProgress' } }
+    },
+    'turn/interrupt'({ threadId, turnId }) {
+      const turn = turns.get(threadId)
+      if (turn?.id !== turnId) throw new Error('no active turn to interrupt')
+      if (turn.message.startsWith('does not listen')) return undefined
+      setImmediate(end, turn, { status: 'interrupted' })
+      return {}
+    },
+    'turn/steer'({ threadId, expectedTurnId, input }) {
+      const turn = turns.get(threadId)
+      if (turn?.id !== expectedTurnId) throw new Error('no active turn to steer')
+      turn.steered.push(input[0].text)
+      return { turnId: turn.id }
+    },
+    'thread/read': ({ threadId }) => ({ thread: helpers.get(threadId) }),
+    'thread/items/list': () => ({ data: [] }),
+  }
+
+  const behaviours = {
+    /** Works on it for ever. */
+    sleeps: turn => say(turn, 'Zzz '),
+    /** The same, and never confirms that it was interrupted. */
+    'does not listen': turn => say(turn, 'La la '),
+    /** So many words, as fast as it can. */
+    streams(turn) {
+      const count = Number(/\d+/.exec(turn.message)[0])
+      for (let number = 0; number < count; number++) say(turn, `word${number} `)
+      end(turn)
+    },
+    thinks(turn) {
+      const itemId = 'rs_1'
+      tell('item/started', turn, { item: { type: 'reasoning', id: itemId, summary: [] } })
+      for (const [summaryIndex, delta] of ['Hm.', 'Aha.'].entries()) {
+        tell('item/reasoning/summaryPartAdded', turn, { itemId, summaryIndex })
+        tell('item/reasoning/summaryTextDelta', turn, { itemId, summaryIndex, delta })
+      }
+      answer(turn, 'Thought about it.')
+    },
+    /** Asks before it runs a command. */
+    async 'runs '(turn) {
+      const command = turn.message.split('\n')[0].slice('runs '.length)
+      const item = { type: 'commandExecution', id: 'call_1', command, cwd: process.cwd() }
+      tell('item/started', turn, { item: { ...item, status: 'inProgress' } })
+      const { decision } = await ask('item/commandExecution/requestApproval', {
+        kind: 'command',
+        threadId: turn.threadId,
+        turnId: turn.id,
+        itemId: item.id,
+        command,
+        cwd: item.cwd,
+        availableDecisions: ['accept', 'cancel'],
+      })
+      const outcome =
+        decision === 'accept'
+          ? { status: 'completed', aggregatedOutput: 'done\n', exitCode: 0 }
+          : { status: 'declined', aggregatedOutput: null, exitCode: null }
+      tell('item/completed', turn, { item: { ...item, ...outcome } })
+      answer(turn, `You said ${decision}.`)
+    },
+    /** Its model service refuses the request. */
+    'is refused'(turn) {
+      const message = 'unexpected status 401 Unauthorized: Incorrect API key provided'
+      tell('error', turn, { error: { message }, willRetry: false })
+      end(turn, { status: 'failed', error: { message } })
+    },
+    /** As older versions tell it. */
+    'fails the old way': turn => {
+      turns.delete(turn.threadId)
+      tell('turn/failed', turn, { error: { message: 'stream disconnected' } })
+    },
+    crashes() {
+      console.error('thread main panicked')
+      process.exit(101)
+    },
+    /** Starts a helper, which goes on after the turn until the test lets it finish. */
+    async 'gets help'(turn) {
+      const id = randomUUID()
+      helpers.set(id, { id, status: { type: 'active', activeFlags: [] } })
+      const call = { type: 'collabAgentToolCall', id: 'call_2', tool: 'spawnAgent', prompt: 'Look around' }
+      const item = { ...call, senderThreadId: turn.threadId, receiverThreadIds: [id], status: 'completed' }
+      tell('item/completed', turn, { item: { ...item, agentsStates: { [id]: { status: 'pendingInit' } } } })
+      const helper = { id: randomUUID(), threadId: id }
+      print({ method: 'turn/started', params: { threadId: id, turn: { id: helper.id } } })
+      say(helper, 'The helper talks. ')
+      answer(turn, 'Helped.')
+      while (!existsSync(join(folder, 'finish'))) await pause(20)
+      helpers.set(id, { id, status: { type: 'idle' } })
+      end(helper)
+    },
+    /** Works towards a goal, also when it has answered. */
+    'has a goal'(turn) {
+      const { threadId } = turn
+      const goal = { threadId, objective: 'Ship it', tokenBudget: null, createdAt: 1, updatedAt: 2 }
+      tell('thread/goal/updated', turn, { goal: { ...goal, status: 'active' } })
+      answer(turn, 'On it.')
+      tell('thread/goal/updated', turn, { goal: { ...goal, status: 'complete' } })
+    },
+  }
+
+  function run(turn) {
+    turns.set(turn.threadId, turn)
+    tell('turn/started', turn, { turn: { id: turn.id, status: 'inProgress' } })
+    const name = Object.keys(behaviours).find(words => turn.message.startsWith(words))
+    if (name) behaviours[name](turn)
+    else answer(turn, `You said: ${turn.message.split('\n')[0]}`)
+  }
+
+  function openThread(id, cwd, model) {
+    if (folder) writeFileSync(threadFile(id), '')
+    return { thread: { id, status: { type: 'idle' }, cwd }, model, cwd }
+  }
+
+  function answer(turn, text) {
+    const item = { type: 'agentMessage', id: 'msg_1', text: '', phase: null }
+    tell('item/started', turn, { item })
+    for (const delta of text.split(/(?<= )/)) say(turn, delta)
+    tell('item/completed', turn, { item: { ...item, text, phase: 'final_answer' } })
+    end(turn)
+  }
+
+  function say(turn, delta) {
+    tell('item/agentMessage/delta', turn, { itemId: 'msg_1', delta })
+  }
+
+  function end(turn, outcome = { status: 'completed' }) {
+    turns.delete(turn.threadId)
+    tell('turn/completed', turn, { turn: { id: turn.id, error: null, durationMs: 5, ...outcome } })
+  }
+
+  function tell(method, { threadId, id }, params) {
+    print({ method, params: { threadId, turnId: id, ...params }, emittedAtMs: Date.now() })
+  }
+
+  /** The server's own requests are numbered from 0. */
+  function ask(method, params) {
+    const id = questions++
+    print({ method, id, params })
+    return new Promise(resolve => waiting.set(id, resolve))
+  }
+
+  note({ method: 'start', params: { args, cwd: process.cwd(), codexHome: process.env.CODEX_HOME } })
+  for await (const line of createInterface({ input: process.stdin })) {
+    const message = JSON.parse(line)
+    note(message)
+    const { id, method, params, result } = message
+    if (!method) {
+      waiting.get(id)?.(result ?? {})
+      continue
+    }
+    try {
+      const answer = requests[method](params)
+      if (answer) print({ id, result: answer })
+    } catch (error) {
+      print({ id, error: { code: -32600, message: error.message } })
+    }
+  }
+}
+
+function threadFile(id) {
+  mkdirSync(join(folder, 'threads'), { recursive: true })
+  return join(folder, 'threads', id)
+}
+
+function print(message) {
+  process.stdout.write(`${JSON.stringify(message)}\n`)
+}
+
+function note(message) {
+  if (folder)
+    appendFileSync(join(folder, 'messages.jsonl'), `${JSON.stringify({ pid: process.pid, ...message })}\n`)
+}
