@@ -8,7 +8,7 @@ import { tarquenDir } from '../core/dataFolder'
 import { isRecord } from '../core/json'
 import type { QueueFileOperation } from '../files/fileQueue'
 import type { AgentPathEnv } from '../process/agentPathEnv'
-import { createJsonFile } from '../projects/jsonFile'
+import { createJsonFile } from '../files/jsonFile'
 
 export const DEFAULT_ACCOUNT_ID = 'default'
 

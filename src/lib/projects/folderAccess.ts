@@ -16,7 +16,7 @@ import {
   folderAccessStoreIn,
   removeGrant,
 } from './folderGrants'
-import { createJsonFile, inFileQueue } from './jsonFile'
+import { createJsonFile, inFileQueue } from '../files/jsonFile'
 import { bothPathsOf, withdrawReadRoots } from './readApprovals'
 
 export interface FolderAccessNeeds {

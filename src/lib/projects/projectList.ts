@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import type { Project } from '../../types'
 import { isRecord } from '../core/json'
 import type { QueueFileOperation } from '../files/fileQueue'
-import { createJsonFile } from './jsonFile'
+import { createJsonFile } from '../files/jsonFile'
 import type { ProjectsNeighbours } from './neighbours'
 import { labelOf } from './projectRows'
 

@@ -5,7 +5,7 @@ import { jsonOf } from '../../lib/core/json'
 import type { CliReadiness, ModelCatalog } from '../../types'
 import type { EngineDefaults } from '../chat/model'
 import { windowStorage } from '../windowStorage'
-import { normalizeHiddenModels, normalizeSeenModels } from './catalog/modelCatalog'
+import { codexSpeedModeForModel, normalizeHiddenModels, normalizeSeenModels } from './catalog/modelCatalog'
 import { type OfferedModels, offeredModels } from './catalog/offeredModels'
 import {
   ENGINE_DEFAULTS_KEY,
@@ -85,7 +85,10 @@ export function createEngines({ bridge, page = window, now = Date.now }: Engines
   return {
     state,
     setDefaults(changes) {
-      const defaults = { ...state.getState().defaults, ...changes }
+      const { catalog, defaults: before } = state.getState()
+      const defaults = { ...before, ...changes }
+      const { codexModel, codexSpeedMode = 'standard' } = defaults
+      defaults.codexSpeedMode = codexSpeedModeForModel(catalog, codexModel, codexSpeedMode)
       writeEngineDefaults(defaults)
       state.setState({ defaults })
     },

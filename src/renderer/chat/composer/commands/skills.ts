@@ -10,6 +10,9 @@ const UNAVAILABLE = 'Skill loading is unavailable. Restart Nuvro and try again.'
 const FAILED = 'Could not load this skill. Try again.'
 const LIST_FAILED = 'Could not load skills. Try again.'
 
+type SkillAnswer = Awaited<ReturnType<Bridge['readSlashSkill']>>
+type ListAnswer = Awaited<ReturnType<Bridge['listSlashCommands']>>
+
 export type Skills = ReturnType<typeof createSkills>
 
 export function createSkills(
@@ -23,20 +26,22 @@ export function createSkills(
       if (!bridge?.readSlashSkill) throw new Error(UNAVAILABLE)
       const answer = await bridge.readSlashSkill(projectPath, name).catch(error => {
         // A version without skills has none of that name, either.
-        if (isNotServed(error)) return { ok: true, found: false as const }
+        if (isNotServed(error)) return { ok: true } as SkillAnswer
         throw error instanceof Error ? error : new Error(FAILED)
       })
-      if (!answer.ok) throw new Error(('error' in answer && answer.error) || FAILED)
-      const { found, name: foundName, path, content } = { ...answer } as Partial<InvokedSkill> & { found?: boolean }
-      return found && foundName && path && content !== undefined ? { name: foundName, path, content } : undefined
+      if (!answer.ok) throw new Error(answer.error || FAILED)
+      const { found, name: foundName, path, content } = answer
+      return found && foundName && path && content !== undefined
+        ? { name: foundName, path, content }
+        : undefined
     },
 
     async listCommands(projectPath: string, refresh: boolean): Promise<readonly SlashCommand[]> {
       const answer = await bridge?.listSlashCommands?.(projectPath, refresh).catch(error => {
-        if (isNotServed(error)) return { ok: true, commands: [] }
+        if (isNotServed(error)) return { ok: true, commands: [] } as ListAnswer
         throw new Error(LIST_FAILED)
       })
-      if (answer && !answer.ok) throw new Error(('error' in answer && answer.error) || LIST_FAILED)
+      if (answer && !answer.ok) throw new Error(answer.error || LIST_FAILED)
       return answer?.commands ?? []
     },
 

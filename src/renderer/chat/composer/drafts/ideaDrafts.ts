@@ -4,7 +4,7 @@
  */
 import { useMemo, useSyncExternalStore } from 'react'
 import type { Attachment } from '../../../../types'
-import { createDraftStore, type Draft, hasContent } from './draftStore'
+import { createDraftStore, type Draft, type DraftStore, hasContent } from './draftStore'
 import { useDraft } from './useDraft'
 
 /** The host of a draft may put facts of its own on it. */
@@ -24,11 +24,12 @@ const REFRESH_MS = 60_000
 /** Stands for all drafts, for who lists them. */
 const LIST = 'list'
 
-export const ideaDrafts = createDraftStore(() => localStorage)
+const store = createDraftStore(() => localStorage)
+export const ideaDrafts: DraftStore = { ...store, write: writeIdeaDraft }
 
-export const readIdeaDraft = (key: string): IdeaDraft => ideaDrafts.read(key)
-export const subscribeIdeaDraft = ideaDrafts.subscribe
-export const isIdeaDraftInMemory = (key: string): boolean => ideaDrafts.inMemory.has(key)
+export const readIdeaDraft = (key: string): IdeaDraft => store.read(key)
+export const subscribeIdeaDraft = store.subscribe
+export const isIdeaDraftInMemory = (key: string): boolean => store.inMemory.has(key)
 
 /** Empty for anything but a member's chat: then nothing is stored. */
 export function ideaDraftKey(scopeA: string, scopeB: string, memberSlug: string, threadId: string): string {
@@ -39,10 +40,10 @@ export function ideaDraftKey(scopeA: string, scopeB: string, memberSlug: string,
 
 export function writeIdeaDraft(key: string, draft: IdeaDraft, now = Date.now()): void {
   if (!key) return
-  const hadContent = hasContent(ideaDrafts.read(key))
+  const hadContent = hasContent(store.read(key))
   const isRefreshed = noteTime(key, hasContent(draft), now)
-  ideaDrafts.write(key, draft)
-  if (isRefreshed || hadContent !== hasContent(draft)) ideaDrafts.tell(LIST)
+  store.write(key, draft)
+  if (isRefreshed || hadContent !== hasContent(draft)) store.tell(LIST)
 }
 
 /** Notes once a minute when the draft was changed. */
@@ -62,26 +63,26 @@ function noteTime(key: string, isThere: boolean, now: number): boolean {
 
 /** Gives a chat its first words, unless the person has some there already. */
 export function seedIdeaDraft(key: string, text: string, attachments: Attachment[] = []): void {
-  if (key && !hasContent(ideaDrafts.read(key))) writeIdeaDraft(key, { text, attachments })
+  if (key && !hasContent(store.read(key))) writeIdeaDraft(key, { text, attachments })
 }
 
-export const useIdeaDraft = (key: string): IdeaDraft => useDraft(ideaDrafts, key)
+export const useIdeaDraft = (key: string): IdeaDraft => useDraft(store, key)
 export const useIdeaDraftHeld = (key: string): boolean => Boolean(useIdeaDraft(key).held)
 
 /** The drafts under two scope parts, for the lists that show them as chats. */
 export function useMemberIdeaDrafts(scopeA: string, scopeB: string): MemberIdeaDraft[] {
-  const version = useSyncExternalStore(subscribeList, () => ideaDrafts.versionOf(LIST))
+  const version = useSyncExternalStore(subscribeList, () => store.versionOf(LIST))
   // biome-ignore lint/correctness/useExhaustiveDependencies: the version says when to read again
   return useMemo(() => memberIdeaDrafts(scopeA, scopeB), [scopeA, scopeB, version])
 }
 
-const subscribeList = (listen: () => void) => ideaDrafts.subscribe(LIST, listen)
+const subscribeList = (listen: () => void) => store.subscribe(LIST, listen)
 
 export function memberIdeaDrafts(scopeA: string, scopeB: string): MemberIdeaDraft[] {
   const prefix = `${PREFIX}${encodeURIComponent(scopeA)}/${encodeURIComponent(scopeB)}/`
-  const keys = new Set([...ideaDrafts.inMemory.keys(), ...storedKeys()])
+  const keys = new Set([...store.inMemory.keys(), ...storedKeys()])
   return [...keys]
-    .filter(key => key.startsWith(prefix) && !key.endsWith(UPDATED) && hasContent(ideaDrafts.read(key)))
+    .filter(key => key.startsWith(prefix) && !key.endsWith(UPDATED) && hasContent(store.read(key)))
     .flatMap(key => {
       const [memberSlug = '', threadId = ''] = key.slice(prefix.length).split('/').map(decoded)
       return threadId.startsWith('t_member_') ? [{ memberSlug, threadId, updatedAt: timeOf(key) }] : []

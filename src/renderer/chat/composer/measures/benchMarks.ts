@@ -1,10 +1,4 @@
 /** Marks on the page's timeline, for measuring runs only. */
-declare global {
-  interface Window {
-    __NUVRO_BENCH__?: boolean
-  }
-}
-
 let awaitsFirstDelta = false
 
 export function benchMark(name: string): void {

@@ -1,5 +1,5 @@
 /** How long a typed character takes to reach the screen. Now and then the main process is told, too. */
-import type { Bridge } from '../../../../bridge/page'
+import type { Bridge } from '../../../../../bridge/page'
 
 const REPORT_EVERY_MS = 60_000
 

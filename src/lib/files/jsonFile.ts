@@ -5,7 +5,7 @@
 import { copyFile, readFile } from 'node:fs/promises'
 import writeFileAtomic from 'write-file-atomic'
 import { jsonOf } from '../core/json'
-import type { QueueFileOperation } from '../files/fileQueue'
+import type { QueueFileOperation } from './fileQueue'
 
 export interface JsonFileNeeds<Value> {
   file: string

@@ -1,0 +1,43 @@
+import { CircleUser, LogIn, LogOut } from 'lucide-react'
+import { useStore } from 'zustand'
+import { Button, Menu, MenuItem } from '../ui'
+import type { Account } from './account'
+import { SignIn } from './SignIn'
+import './account.css'
+
+/** Who is signed in, or the way to do it. */
+export function AccountButton({ account }: { account: Account }) {
+  const { config, isSigningIn, isBusy, error } = useStore(account.state)
+  if (!config) return null
+  const { signedIn, signInExpired, userEmail } = config
+  return (
+    <div className="account">
+      {signedIn && !signInExpired ? (
+        <Menu
+          side="top"
+          trigger={
+            <Button look="quiet" icon={<CircleUser />}>
+              {userEmail || 'Signed in'}
+            </Button>
+          }
+        >
+          <MenuItem icon={<LogOut />} onSelect={account.signOut}>
+            Sign out
+          </MenuItem>
+        </Menu>
+      ) : (
+        <Button look="quiet" icon={<LogIn />} onClick={() => account.showSignIn(true)}>
+          {signInExpired ? 'Sign in again' : 'Sign in'}
+        </Button>
+      )}
+      <SignIn
+        open={isSigningIn}
+        isBusy={isBusy}
+        error={error}
+        onOpenChange={account.showSignIn}
+        onOpenPage={account.openSignInPage}
+        onEnterCode={account.enterCode}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,114 @@
+import { useStore } from 'zustand'
+import { codexSpeedModesFor, EnginePicker, engineOptions, useEngines, useEnginesState } from '../../engines'
+import { Button } from '../../ui'
+import {
+  type EngineDefaults,
+  useChatState,
+  useChats,
+  useEngineChoice,
+  useIsReadOnly,
+  useIsRunning,
+  useIsStopping,
+  useQueued,
+  useRunStart,
+} from '../model'
+import { HELD_ELSEWHERE } from '../model/chatWindows'
+import { useComposing } from './composing'
+import { Input } from './Input'
+import { QueuedMessages } from './QueuedMessages'
+import { lastUserMessageId } from './useChatSendFeedback'
+
+export interface ChatComposerProps {
+  projectId: string
+  /** Empty for a chat that begins with the first message. */
+  threadId: string
+  projectPath: string
+}
+
+/** The composer at the foot of a chat. */
+export function ChatComposer({ projectId, threadId, projectPath }: ChatComposerProps) {
+  const chats = useChats()
+  const isRunning = useIsRunning(threadId)
+  const isReadOnly = useIsReadOnly(threadId)
+  const startedAt = useRunStart(threadId)
+  const isStopping = useIsStopping(threadId)
+  const newestId = useChatState(state => lastUserMessageId(state.messagesByThread[threadId]))
+  const engine = useNextEngine(threadId)
+  return (
+    <Input
+      conversationKey={`${projectId}:${threadId}`}
+      projectPath={projectPath}
+      engine={engine}
+      lastUserMessageId={newestId}
+      onSend={(text, attachments, options) => chats.send(text, attachments, projectId, threadId, options)}
+      run={isRunning ? { startedAt, isStopping, onStop: () => chats.stopThread(threadId) } : undefined}
+      lock={
+        isReadOnly && (
+          <>
+            {HELD_ELSEWHERE}
+            <Button onClick={() => chats.newChat(projectId)}>New chat</Button>
+          </>
+        )
+      }
+      queue={<Queue threadId={threadId} />}
+      picker={<Picker threadId={threadId} />}
+    />
+  )
+}
+
+function Queue({ threadId }: { threadId: string }) {
+  const chats = useChats()
+  const queued = useQueued(threadId)
+  const isSteering = useChatState(state => state.steeringThreads.has(threadId))
+  if (queued.length === 0) return null
+  return (
+    <QueuedMessages
+      queued={queued}
+      isSendingNow={isSteering}
+      onSendNow={() => chats.steerQueuedFollowUps(threadId)}
+      onCancel={() => chats.cancelQueued(threadId)}
+    />
+  )
+}
+
+/** What the next message goes to: the person's choice for it, else what the chat has, else what new chats begin with. */
+function useNextEngine(threadId: string): EngineDefaults {
+  const defaults = useEnginesState(state => state.defaults)
+  const own = useEngineChoice(threadId)
+  const picked = useStore(useComposing().picks, picks => picks[threadId])
+  return { ...defaults, ...defined(own), ...picked }
+}
+
+const defined = <Fields extends object>(fields: Fields): Partial<Fields> =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Partial<Fields>
+
+function Picker({ threadId }: { threadId: string }) {
+  const engines = useEngines()
+  const { picks } = useComposing()
+  const choice = useNextEngine(threadId)
+  const { readiness, models, catalog, isChecking } = useEnginesState(state => state)
+
+  function change({
+    codexReasoningEffort,
+    codexSpeedMode,
+    claudeEffortByModel,
+    ...picked
+  }: Partial<EngineDefaults>): void {
+    engines.setDefaults({
+      ...defined({ codexReasoningEffort, codexSpeedMode, claudeEffortByModel }),
+      ...picked,
+    })
+    if (threadId) picks.setState(known => ({ [threadId]: { ...known[threadId], ...picked } }))
+  }
+  return (
+    <EnginePicker
+      engines={engineOptions(readiness)}
+      models={models}
+      speedModes={codexSpeedModesFor(catalog, choice.codexModel)}
+      choice={choice}
+      isChecking={isChecking}
+      onOpen={engines.checkReadiness}
+      onChange={change}
+    />
+  )
+}

@@ -1,0 +1,45 @@
+import { CornerDownRight, X } from 'lucide-react'
+import { useState } from 'react'
+import { Button, IconButton } from '../../ui'
+import type { QueuedFollowUp } from '../model'
+import './queuedMessages.css'
+
+export interface QueuedMessagesProps {
+  queued: readonly QueuedFollowUp[]
+  /** Hands them to the reply that is running, if its engine takes them. Otherwise they wait on. */
+  onSendNow: () => Promise<void>
+  isSendingNow: boolean
+  onCancel: () => void
+}
+
+/** What goes out when the running reply is over. */
+export function QueuedMessages({ queued, onSendNow, isSendingNow, onCancel }: QueuedMessagesProps) {
+  /** The engine didn't take these. */
+  const [refused, setRefused] = useState<readonly QueuedFollowUp[]>()
+  const canSendNow = refused !== queued && queued.every(({ attachments }) => attachments.length === 0)
+  return (
+    <section className="queued-messages" aria-label="Queued messages">
+      <ol>
+        {queued.map(({ text, attachments, options }, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a queue has no other names for its places
+          <li key={place}>
+            <CornerDownRight />
+            <span>{options.displayText || text || attachments.map(({ name }) => name).join(', ')}</span>
+          </li>
+        ))}
+      </ol>
+      {refused === queued && <small role="status">Goes out after this reply</small>}
+      {canSendNow && (
+        <Button
+          look="quiet"
+          size="small"
+          busy={isSendingNow}
+          onClick={() => void onSendNow().then(() => setRefused(queued))}
+        >
+          Send now
+        </Button>
+      )}
+      <IconButton label="Cancel queued" icon={<X />} size="small" onClick={onCancel} />
+    </section>
+  )
+}

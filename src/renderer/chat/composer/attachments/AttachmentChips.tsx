@@ -1,0 +1,37 @@
+import { File, Image, X } from 'lucide-react'
+import { memo, useState } from 'react'
+import type { Attachment } from '../../../../types'
+import { IconButton } from '../../../ui'
+import './attachmentChips.css'
+import { fileAddress, isHeic, isPicture } from './pictures'
+
+export interface AttachmentChipsProps {
+  attachments: readonly Attachment[]
+  previewOf: (path: string) => string | undefined
+  onRemove: (attachment: Attachment) => void
+}
+
+/** The files that go with the next message. */
+export const AttachmentChips = ({ attachments, previewOf, onRemove }: AttachmentChipsProps) => (
+  <ul className="attachment-chips" aria-label="Attached files">
+    {attachments.map(attachment => (
+      <li key={attachment.path} title={attachment.path}>
+        <Picture attachment={attachment} address={previewOf(attachment.path)} />
+        <span>{attachment.name}</span>
+        <IconButton
+          label={`Remove ${attachment.name}`}
+          icon={<X />}
+          size="small"
+          onClick={() => onRemove(attachment)}
+        />
+      </li>
+    ))}
+  </ul>
+)
+
+const Picture = memo(({ attachment, address }: { attachment: Attachment; address?: string }) => {
+  const [isBroken, setBroken] = useState(false)
+  if (!isPicture(attachment)) return <File />
+  if (isBroken || isHeic(attachment)) return <Image />
+  return <img src={address ?? fileAddress(attachment.path)} alt="" onError={() => setBroken(true)} />
+})

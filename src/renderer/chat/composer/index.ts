@@ -1,0 +1,20 @@
+/**
+ * The place where the person writes. The page's start makes `createComposing` once; a chat's pane puts `ChatComposer` at
+ * its foot, and marks itself with `data-drop-area`, so that files can be dropped anywhere on it.
+ */
+export { ChatComposer, type ChatComposerProps } from './ChatComposer'
+export { type Composing, ComposingProvider, createComposing } from './composing'
+export {
+  type IdeaDraft,
+  ideaDraftKey,
+  isIdeaDraftInMemory,
+  type MemberIdeaDraft,
+  readIdeaDraft,
+  seedIdeaDraft,
+  subscribeIdeaDraft,
+  useIdeaDraft,
+  useIdeaDraftHeld,
+  useMemberIdeaDrafts,
+  writeIdeaDraft,
+} from './drafts/ideaDrafts'
+export { Input, type InputProps } from './Input'

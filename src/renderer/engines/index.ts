@@ -1,0 +1,9 @@
+/** The engines that chats can be sent to. The page's start makes them once with `createEngines`. */
+export { codexSpeedModeForModel, codexSpeedModesFor } from './catalog/modelCatalog'
+export { createEngines, type Engines, type EnginesState } from './createEngines'
+export { engineDisplayLabel } from './engineNames'
+export { type EngineOption, isEngineReady } from './enginePickerGroups'
+export { EnginesProvider, useEngines, useEnginesState } from './hooks'
+export { engineOptions } from './offeredEngines'
+export { EnginePicker, type EnginePickerProps } from './picker/EnginePicker'
+export { retryWithAttemptTimeout } from './retryWithAttemptTimeout'

@@ -1,0 +1,59 @@
+import { ChevronLeft, ChevronRight, PanelLeft, SquarePen } from 'lucide-react'
+import { useStore } from 'zustand'
+import { IconButton } from '../ui'
+import { shortcut } from './navigation/shortcutNames'
+import { useChatTitle } from './useWindowContext'
+import { useActiveProject, useWorkbench } from './useWorkbench'
+
+interface TopBarProps {
+  isSidebarOpen: boolean
+  onToggleSidebar: () => void
+}
+
+export function TopBar({ isSidebarOpen, onToggleSidebar }: TopBarProps) {
+  const { navigation } = useWorkbench()
+  const canGoBack = useStore(navigation.state, ({ back }) => back.length > 0)
+  const canGoForward = useStore(navigation.state, ({ forward }) => forward.length > 0)
+  const project = useActiveProject()
+  const title = useChatTitle()
+  return (
+    <header className="top-bar">
+      <IconButton
+        label="Toggle sidebar"
+        shortcut={shortcut('B')}
+        icon={<PanelLeft />}
+        pressed={isSidebarOpen}
+        tooltipSide="bottom"
+        onClick={onToggleSidebar}
+      />
+      <IconButton
+        label="Back"
+        shortcut={shortcut('[')}
+        icon={<ChevronLeft />}
+        disabled={!canGoBack}
+        tooltipSide="bottom"
+        onClick={navigation.goBack}
+      />
+      <IconButton
+        label="Forward"
+        shortcut={shortcut(']')}
+        icon={<ChevronRight />}
+        disabled={!canGoForward}
+        tooltipSide="bottom"
+        onClick={navigation.goForward}
+      />
+      <h1>
+        {title || project?.name}
+        {title && <small>{project?.name}</small>}
+      </h1>
+      <IconButton
+        label="New chat"
+        shortcut={shortcut('T')}
+        icon={<SquarePen />}
+        disabled={!project}
+        tooltipSide="bottom"
+        onClick={() => navigation.go({ mainView: 'chat', threadId: '' })}
+      />
+    </header>
+  )
+}

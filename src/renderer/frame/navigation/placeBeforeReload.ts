@@ -1,0 +1,30 @@
+/** Keeps a window's place over a reload of its page. The session's storage is each window's own, and ends with it. */
+import { isRecord, jsonOf } from '../../../lib/core/json'
+import { normalizeMainView } from '../mainView'
+import { nowhere, type Place } from './navigation'
+
+const KEY = 'tarquen:place:v1'
+
+export function placeBeforeReload(): Place | undefined {
+  try {
+    const stored = jsonOf(sessionStorage.getItem(KEY) ?? '')
+    if (!isRecord(stored)) return undefined
+    const { mainView, projectId, threadId } = stored
+    return {
+      ...nowhere,
+      mainView: normalizeMainView(String(mainView)),
+      projectId: String(projectId),
+      threadId: String(threadId),
+    }
+  } catch {
+    return undefined
+  }
+}
+
+export function keepPlace({ mainView, projectId, threadId }: Place): void {
+  try {
+    sessionStorage.setItem(KEY, JSON.stringify({ mainView, projectId, threadId }))
+  } catch {
+    // The window begins anew after a reload then.
+  }
+}

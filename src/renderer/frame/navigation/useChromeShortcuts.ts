@@ -1,0 +1,47 @@
+import { useEffect } from 'react'
+import { useStableCallback } from '../../ui'
+import { useWorkbench } from '../useWorkbench'
+import { chromeShortcut } from './chromeShortcuts'
+
+/** Once for the window: leads through it by keys. */
+export function useChromeShortcuts(toggleSidebar: () => void): void {
+  const { navigation, chats } = useWorkbench()
+
+  const onKeyDown = useStableCallback((event: KeyboardEvent) => {
+    if (event.defaultPrevented || event.isComposing || belongsToBrowserView()) return
+    const { place, back, forward } = navigation.state.getState()
+    const { projectId, threadId } = place
+    const showChat = (threadId: string, leavesTrace: boolean) =>
+      navigation.go({ mainView: 'chat', threadId }, { leavesTrace })
+    const tabs = (chats.state.getState().threadsByProject[projectId] ?? [])
+      .filter(({ archivedAt }) => !archivedAt)
+      .map(({ id }) => id)
+
+    const act = chromeShortcut(event, {
+      newChat: projectId ? () => showChat('', true) : undefined,
+      closeActiveTab: () => showChat('', true),
+      goBack: back.length > 0 ? navigation.goBack : undefined,
+      goForward: forward.length > 0 ? navigation.goForward : undefined,
+      toggleSidebar,
+      tabs,
+      activeTab: threadId,
+      activateTab: id => showChat(id, false),
+    })
+    if (!act) return
+    event.preventDefault()
+    if (!isAnswerAwaited()) act()
+  })
+
+  useEffect(() => {
+    window.addEventListener('keydown', onKeyDown)
+    return () => window.removeEventListener('keydown', onKeyDown)
+  }, [onKeyDown])
+}
+
+/** A page inside the window has the keys of a browser for itself. */
+const belongsToBrowserView = (): boolean =>
+  document.querySelector('[data-browser-panel="expanded"]') !== null ||
+  document.activeElement?.closest('[data-browser-view="true"]') != null
+
+/** Behind a dialog nothing moves, and the browser doesn't get the key either: it would close the window. */
+const isAnswerAwaited = (): boolean => document.querySelector('[aria-modal="true"]') !== null

@@ -1,0 +1,85 @@
+import { useEffect, useState } from 'react'
+import { useStore } from 'zustand'
+import type { Project, ThreadSummary } from '../../../types'
+import { AccountButton } from '../../account/AccountButton'
+import { useChatThreadStatus } from '../../chat/helpers'
+import { useChatState } from '../../chat/model'
+import { ProjectList } from '../../projects/ProjectList'
+import { useStableCallback } from '../../ui'
+import { usePlace, useWorkbench } from '../useWorkbench'
+import { Removal } from './Removal'
+import './sidebar.css'
+
+/** The way to everything that isn't on the screen. `onArrive` hears that it has led somewhere. */
+export function Sidebar({ onArrive }: { onArrive: () => void }) {
+  const { account, projects, chats, navigation, listActions } = useWorkbench()
+  const { list = [], isAdding } = useStore(projects.state)
+  const threadsByProject = useChatState(state => state.threadsByProject)
+  const runningThreads = useChatState(state => state.runningThreads)
+  const projectId = usePlace(place => place.projectId)
+  const threadId = usePlace(place => place.threadId)
+  const { byThread } = useChatThreadStatus({ activeThreadId: threadId, runningThreads, threadsByProject })
+  const [removing, setRemoving] = useState<Project | ThreadSummary>()
+  const [trouble, setTrouble] = useState('')
+  useNewsOfOtherWindows()
+
+  const attempt = useStableCallback((work: Promise<unknown>) => {
+    setTrouble('')
+    work.catch(error => setTrouble(error instanceof Error ? error.message : String(error)))
+  })
+  const show = useStableCallback((projectId: string, threadId: string) => {
+    navigation.go({ mainView: 'chat', projectId, threadId })
+    onArrive()
+  })
+
+  return (
+    <>
+      <ProjectList
+        projects={list}
+        chats={threadsByProject}
+        statuses={byThread}
+        activeProjectId={projectId}
+        activeThreadId={threadId}
+        isAdding={isAdding}
+        onAdd={() => attempt(listActions.addFolder().then(isAdded => isAdded && onArrive()))}
+        onExpand={useStableCallback(id => attempt(chats.loadThreads(id)))}
+        onNewChat={useStableCallback(id => show(id, ''))}
+        onShowFolder={projects.showFolder}
+        onRemove={setRemoving}
+        onOpenChat={useStableCallback(chat => show(chat.projectId, chat.id))}
+        onArchiveChat={useStableCallback((chat, isArchived) =>
+          attempt(listActions.archiveChat(chat, isArchived)),
+        )}
+        onRemoveChat={setRemoving}
+      />
+      {trouble && (
+        <p className="sidebar-trouble" role="alert">
+          {trouble}
+        </p>
+      )}
+      <AccountButton account={account} />
+      <Removal
+        of={removing}
+        onCancel={() => setRemoving(undefined)}
+        onConfirm={gone => {
+          setRemoving(undefined)
+          attempt('title' in gone ? listActions.deleteChat(gone) : listActions.removeProject(gone))
+        }}
+      />
+    </>
+  )
+}
+
+/** Other windows add projects and chats too. Whoever comes back to this one finds them. */
+function useNewsOfOtherWindows(): void {
+  const { projects, chats } = useWorkbench()
+  useEffect(() => {
+    const refresh = () => {
+      void projects.load()
+      // What is shown stays when a list can't be read at this moment.
+      for (const id of Object.keys(chats.state.getState().threadsByProject)) chats.loadThreads(id).catch(() => {})
+    }
+    window.addEventListener('focus', refresh)
+    return () => window.removeEventListener('focus', refresh)
+  }, [projects, chats])
+}

@@ -1,0 +1,80 @@
+/**
+ * What the screens of a window work with, made once when its page starts. An area that comes later adds its store here,
+ * and its entry to the neighbours of the others.
+ */
+import type { Bridge } from '../../../bridge/page'
+import { type Account, createAccount } from '../account/account'
+import { type Chats, createChats } from '../chat/model'
+import { createEngines, type Engines } from '../engines/createEngines'
+import { createProjects, type Projects } from '../projects/projects'
+import { windowStorage } from '../windowStorage'
+import { fallbackMainView, normalizeMainView } from './mainView'
+import { builtMainView } from './mainViews'
+import { createNavigation, type Navigation, nowhere } from './navigation/navigation'
+import { keepPlace, placeBeforeReload } from './navigation/placeBeforeReload'
+import { openingPlace } from './openingPlace'
+import { createListActions, type ListActions } from './sidebar/listActions'
+import { createUpdatePrompt, type UpdatePrompt } from './update/updatePrompt'
+
+/** Other areas read there which project is active. */
+const ACTIVE_PROJECT_KEY = 'tarquen:active-project-id:v1'
+const START_VIEW_KEY = 'tarquen:default-main-view:v1'
+
+export interface Workbench {
+  navigation: Navigation
+  projects: Projects
+  chats: Chats
+  engines: Engines
+  account: Account
+  listActions: ListActions
+  updatePrompt: UpdatePrompt
+  /** Reads the projects and goes to where the window begins. Can be tried again when they can't be read. */
+  open(): Promise<void>
+}
+
+export function createWorkbench(bridge: Bridge | undefined): Workbench {
+  const navigation = createNavigation(nowhere)
+  const projects = createProjects(bridge)
+  const engines = createEngines({ bridge })
+  const chats = createChats({
+    bridge,
+    showChat(projectId, threadId) {
+      const { place } = navigation.state.getState()
+      // The person's first message has made a chat of the empty one, and they are where they were.
+      const isSameChat = place.projectId === projectId && !place.threadId
+      navigation.go({ mainView: 'chat', projectId, threadId }, { leavesTrace: !isSameChat })
+    },
+    findProject: projects.find,
+    engineDefaults: () => engines.state.getState().defaults,
+  })
+  bridge?.onOpenThread(({ projectId, threadId }) => void chats.selectThread(projectId, threadId))
+
+  return {
+    navigation,
+    projects,
+    chats,
+    engines,
+    account: createAccount(bridge),
+    listActions: createListActions({ bridge, projects, chats, navigation }),
+    updatePrompt: createUpdatePrompt({ tarquen: bridge }),
+
+    async open() {
+      await projects.load()
+      const { list } = projects.state.getState()
+      if (!list) return
+      const startView = normalizeMainView(windowStorage.read(START_VIEW_KEY) ?? fallbackMainView())
+      const place = openingPlace({
+        projects: list,
+        before: placeBeforeReload(),
+        target: bridge?.windowTarget ?? null,
+        lastProjectId: windowStorage.read(ACTIVE_PROJECT_KEY),
+        startView: builtMainView(startView),
+      })
+      navigation.go(place, { leavesTrace: false })
+      navigation.state.subscribe(({ place }) => {
+        keepPlace(place)
+        windowStorage.write(ACTIVE_PROJECT_KEY, place.projectId)
+      })
+    },
+  }
+}

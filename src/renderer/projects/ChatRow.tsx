@@ -1,0 +1,69 @@
+import { Archive, ArchiveRestore, Ellipsis, Trash2 } from 'lucide-react'
+import { memo } from 'react'
+import type { ThreadSummary } from '../../types'
+import type { ThreadStatus } from '../chat/helpers'
+import { IconButton, Menu, MenuItem, Spinner } from '../ui'
+import type { ChatRowActions } from './ProjectList'
+
+interface ChatRowProps extends ChatRowActions {
+  chat: ThreadSummary
+  status: ThreadStatus | undefined
+  isActive: boolean
+}
+
+const STATUS_WORDS: Record<ThreadStatus, string> = {
+  running: 'Working',
+  needs_you: 'Waits for you',
+  failed: 'Stopped with an error',
+  finished: 'New answer',
+}
+
+export const ChatRow = memo(function ChatRow({
+  chat,
+  status,
+  isActive,
+  onOpenChat,
+  onArchiveChat,
+  onRemoveChat,
+}: ChatRowProps) {
+  const isRunning = status === 'running'
+  return (
+    <div className="chat-row" data-thread-id={chat.id} data-archived={chat.archivedAt ? '' : undefined}>
+      <button type="button" aria-current={isActive ? 'page' : undefined} onClick={() => onOpenChat(chat)}>
+        <span>{chat.title}</span>
+        {status && (
+          <span
+            className="chat-status"
+            data-status={status}
+            role="img"
+            aria-label={STATUS_WORDS[status]}
+            title={STATUS_WORDS[status]}
+          >
+            {isRunning && <Spinner />}
+          </span>
+        )}
+      </button>
+      <Menu
+        align="end"
+        trigger={<IconButton label={`More about “${chat.title}”`} icon={<Ellipsis />} size="small" />}
+      >
+        <MenuItem
+          icon={chat.archivedAt ? <ArchiveRestore /> : <Archive />}
+          disabled={isRunning}
+          onSelect={() => onArchiveChat(chat, !chat.archivedAt)}
+        >
+          {chat.archivedAt ? 'Bring back' : 'Archive'}
+        </MenuItem>
+        <MenuItem
+          danger
+          icon={<Trash2 />}
+          disabled={isRunning}
+          detail={isRunning && 'It is still working'}
+          onSelect={() => onRemoveChat(chat)}
+        >
+          Delete…
+        </MenuItem>
+      </Menu>
+    </div>
+  )
+})

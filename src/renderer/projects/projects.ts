@@ -1,0 +1,69 @@
+/** The window's list of projects. */
+import { createStore, type StoreApi } from 'zustand/vanilla'
+import type { Bridge } from '../../../bridge/page'
+import type { Project } from '../../types'
+
+export interface ProjectsState {
+  /** Absent until the list has been read. */
+  list?: readonly Project[]
+  /** Why it can't be read. */
+  failure?: string
+  isAdding: boolean
+}
+
+export interface Projects {
+  state: StoreApi<ProjectsState>
+  /** Reads the list anew. What is known stays when that fails. */
+  load(): Promise<void>
+  find(projectId: string): Project | undefined
+  /** Asks the person for a folder. Answers nothing when they think better of it. */
+  add(): Promise<Project | undefined>
+  /** Takes the project off the list. Its folder and its chats stay on the disk. */
+  remove(projectId: string): Promise<void>
+  showFolder(projectId: string): void
+}
+
+type Needed = 'listProjects' | 'addProject' | 'removeProject' | 'openInFinder'
+
+export function createProjects(bridge: Pick<Bridge, Needed> | undefined): Projects {
+  const state = createStore<ProjectsState>(() => ({ isAdding: false }))
+  const find = (projectId: string) => state.getState().list?.find(({ id }) => id === projectId)
+
+  async function load(): Promise<void> {
+    try {
+      if (!bridge) throw new Error('This window can’t reach Nuvro. Close it and start Nuvro again.')
+      state.setState({ list: await bridge.listProjects(), failure: undefined })
+    } catch (error) {
+      state.setState({ failure: error instanceof Error ? error.message : String(error) })
+    }
+  }
+
+  return {
+    state,
+    load,
+    find,
+
+    async add() {
+      if (!bridge || state.getState().isAdding) return undefined
+      state.setState({ isAdding: true })
+      try {
+        const project = await bridge.addProject()
+        await load()
+        return project ?? undefined
+      } finally {
+        state.setState({ isAdding: false })
+      }
+    },
+
+    async remove(projectId) {
+      await bridge?.removeProject(projectId)
+      await load()
+    },
+
+    showFolder(projectId) {
+      const path = find(projectId)?.path
+      // A folder that is gone opens nothing, and the list still tells where it was.
+      if (path) bridge?.openInFinder(path).catch(() => {})
+    },
+  }
+}
