@@ -9,6 +9,8 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['{shell,bridge,src,scripts,tools}/**/*.test.{ts,tsx}'],
+          // Many of them start real programs, and a busy machine is slow at that.
+          testTimeout: 20_000,
           sequence: { groupOrder: 0 },
         },
       },

@@ -66,6 +66,8 @@ export function followNavigation(
   page.on('Page.frameNavigated', ({ frame: { id, loaderId, url, urlFragment = '', unreachableUrl } }) => {
     if (id !== mainFrame) return
     requests.arrived()
+    // The empty page that the window began with is nothing to go back to.
+    if (!document) void page.send('Page.resetNavigationHistory').catch(() => {})
     document = loaderId
     address = unreachableUrl ?? url + urlFragment
     showsFailure = unreachableUrl !== undefined

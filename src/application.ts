@@ -29,6 +29,7 @@ import { createMainWindows } from './features/windows/mainWindows'
 import { windowRequestsFeature } from './features/windows/windowRequests'
 import { type Account, createAccount } from './lib/account/account'
 import { createBrowserSignIn } from './lib/account/browserSignIn'
+import type { NuvroCredentials } from './lib/account/credentials'
 import { createExternalLinks } from './lib/account/externalLinks'
 import { noNeighbours as noAccountNeighbours } from './lib/account/neighbours'
 import { createBackendClient } from './lib/backend/backendClient'
@@ -181,6 +182,10 @@ export function startApplication({
   // The person's account.
   const accountNeighbours = {
     ...noAccountNeighbours,
+    engines: {
+      checkCliReadiness: () => engines.checkCliReadiness(),
+      checkCliReadinessAsync: (credentials?: NuvroCredentials) => engines.checkCliReadinessAsync(credentials),
+    },
     projects: { ...noAccountNeighbours.projects, ...projectPaths },
   }
   const account: Account = createAccount({
@@ -265,7 +270,10 @@ export function startApplication({
       defaultSpawnCwdAsync,
       logFolder: join(app.getPath('userData'), 'bootstrap-logs'),
     }),
-    forgetReadiness: nuvroCli.forgetNuvroCliReadiness,
+    forgetReadiness() {
+      nuvroCli.forgetNuvroCliReadiness()
+      engines.clearCliReadinessCache()
+    },
   })
   clipboardFeature({ bridge, clipboard, isTrustedSender })
   permissionsFeature({

@@ -30,9 +30,13 @@ export function mainProcess({ development }) {
     splitting: true,
     external,
     // Bundled packages of the older kind ask for their file and call require() for Node.js's own modules.
-    define: { __DEVELOPMENT__: String(development), __filename: 'import.meta.filename' },
+    define: { __DEVELOPMENT__: String(development) },
     banner: {
-      js: "import { createRequire as requireFor } from 'node:module'; const require = requireFor(import.meta.url);",
+      js: [
+        "import { createRequire as requireFor } from 'node:module'",
+        "import { fileURLToPath as pathOfUrl } from 'node:url'",
+        'const require = requireFor(import.meta.url), __filename = pathOfUrl(import.meta.url)',
+      ].join('; '),
     },
   }
 }

@@ -19,6 +19,7 @@ export async function setUp() {
 
 const buildReads = [
   'bridge',
+  'public',
   'scripts',
   'shell',
   'src',

@@ -63,17 +63,15 @@ export async function launchEngine(options: EngineOptions): Promise<Engine> {
     ...browserSwitches({ platform: process.platform, runsAsRoot: process.getuid?.() === 0 }),
     ...(options.switches ?? []),
   ]
-  const firstPage = emptyPageAddress(emptyPage, options.firstWindow)
-  const child = spawn(
-    program,
-    [
-      ...switches,
-      '--remote-debugging-pipe',
-      ...(headless ? ['--headless=new', firstPage] : [`--app=${firstPage}`]),
-    ],
-    // A group of its own: Ctrl+C in a terminal reaches the application alone, which then ends the browser.
-    { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: true },
-  )
+  /** The second time it hands over to the running browser. Both end when the pipes to this process close. */
+  const start = (page: string) =>
+    spawn(
+      program,
+      [...switches, '--remote-debugging-pipe', ...(headless ? ['--headless=new', page] : [`--app=${page}`])],
+      // A group of its own: Ctrl+C in a terminal reaches the application alone, which then ends the browser.
+      { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: true },
+    )
+  const child = start(emptyPageAddress(emptyPage, options.firstWindow))
   const lastWords = listen(child)
   const closed = new Promise<void>(resolve => {
     child.on('exit', () => resolve())
@@ -86,7 +84,12 @@ export async function launchEngine(options: EngineOptions): Promise<Engine> {
     pipe,
     headless,
     emptyPage,
-    startAgain: address => spawn(program, [...switches, `--app=${address}`], { stdio: 'ignore' }),
+    startAgain(address) {
+      const messenger = start(address)
+      listen(messenger)
+      // With nobody to hand over to it would become a browser of its own.
+      void closed.then(() => messenger.kill())
+    },
     browserClosed: closed,
     uninvited: () => {
       for (const listener of uninvitedListeners) listener()
@@ -134,7 +137,8 @@ function listen(child: ChildProcess): () => string {
   child.stderr?.on('data', (chunk: Buffer) => {
     said = (said + chunk).slice(-500)
   })
-  return () => said.trim()
+  const lines = () => said.split('\n').map(line => line.replace(/^\[.*?\] */, ''))
+  return () => lines().filter(Boolean).slice(-2).join(' ')
 }
 
 function endByForce(child: ChildProcess) {

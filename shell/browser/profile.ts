@@ -1,5 +1,6 @@
 /** The browser's profile folder: what has to lie in it, and be gone from it, before a browser starts there. */
-import { access, mkdir, readlink, writeFile } from 'node:fs/promises'
+import { access, mkdir, writeFile } from 'node:fs/promises'
+import { createConnection } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
@@ -39,22 +40,20 @@ export async function prepareProfile(folder: string): Promise<string> {
 
 /**
  * After a crash of the application its browser needs a moment to end. Started meanwhile, the next one would hand over
- * to it and leave. The lock is a link whose target ends in the process's number; Windows has none and needs none.
+ * to it and leave. A browser listens here for as long as it works on the folder, except on Windows.
  */
 async function earlierBrowserGone(folder: string) {
   const deadline = Date.now() + PATIENCE_MS
-  for (;;) {
-    const owner = await readlink(join(folder, 'SingletonLock')).catch(() => '')
-    const pid = Number(owner.slice(owner.lastIndexOf('-') + 1))
-    if (!pid || !isAlive(pid) || Date.now() > deadline) return
-    await sleep(30)
-  }
+  while (Date.now() < deadline && (await listens(join(folder, 'SingletonSocket')))) await sleep(30)
 }
 
-function isAlive(pid: number): boolean {
-  try {
-    return process.kill(pid, 0)
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'EPERM'
-  }
+function listens(path: string): Promise<boolean> {
+  return new Promise(resolve => {
+    const socket = createConnection(path)
+    socket.on('error', () => resolve(false))
+    socket.on('connect', () => {
+      socket.destroy()
+      resolve(true)
+    })
+  })
 }

@@ -10,7 +10,7 @@ export { ipcRenderer } from './ipcRenderer'
 export { webUtils } from './webUtils'
 
 /** The window's arguments, and those environment variables that its options name. */
-export const process = pageStart
+export const process = { argv: pageStart.argv, env: pageStart.env, platform: pageStart.platform }
 
 stopBrowserHabits()
 followTitle()

@@ -1,9 +1,17 @@
 /** The page of every window. */
 import { createRoot } from 'react-dom/client'
-import { FirstScreen } from './frame/FirstScreen'
+import { BootErrorBoundary } from './frame/failures/BootErrorBoundary'
+import { Unreachable } from './frame/OpeningFailure'
+import { Window } from './frame/Window'
 import './theme/theme.css'
+import { restoreCachedInterface } from './theme/interfacePalette'
 import { applyThemePreference, watchSystemTheme } from './theme/theme'
 
 applyThemePreference()
+restoreCachedInterface()
 watchSystemTheme()
-createRoot(document.getElementById('root')!).render(<FirstScreen />)
+createRoot(document.getElementById('root')!).render(
+  <BootErrorBoundary>
+    {window.tarquen ? <Window bridge={window.tarquen} /> : <Unreachable />}
+  </BootErrorBoundary>,
+)

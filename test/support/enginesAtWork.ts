@@ -59,7 +59,11 @@ export function enginesAtWork(
     chat: chatTurns,
     requests,
     runningWork,
-    account: { loadNuvroCredsAsync: async () => ({}), defaultConfigCwdAsync: async () => home },
+    account: {
+      loadNuvroCreds: () => ({}),
+      loadNuvroCredsAsync: async () => ({}),
+      defaultConfigCwdAsync: async () => home,
+    },
     fileAccess: { isAuthorizedChatCwdAsync: async path => path === project },
     projectPaths: { safeProjectPathAsync: async path => (path === project ? project : null) },
     neighbours,

@@ -6,6 +6,7 @@ import type { Engines } from '../../lib/engines/engines'
 import type { RequestRegistry } from '../../lib/requests/requestRegistry'
 import { claudeFeature } from './claude'
 import { codexRequestsFeature } from './codexRequests'
+import { engineReadinessFeature } from './readiness'
 import { engineRouterFeature } from './router'
 
 export interface EnginesFeatureNeeds {
@@ -28,6 +29,7 @@ export function enginesFeature(needs: EnginesFeatureNeeds): {
   engineRouterFeature({ ...needs, ...engines, ...chat, abortChatRequest })
   claudeFeature({ ...needs, ...engines })
   codexRequestsFeature({ ...needs, ...engines })
+  engineReadinessFeature(needs)
 
   return {
     abortChatRequest,

@@ -43,7 +43,8 @@ const notLookedAt: EngineReadiness = {
   authDetail: '',
 }
 
-const noEngines: CliReadiness = {
+/** The engines that nobody has looked for. */
+export const noEngines: CliReadiness = {
   claude: notLookedAt,
   codex: notLookedAt,
   cursor: {

@@ -49,7 +49,7 @@ export function operatorFromBackend(
     isPublic: booleanOrNull(identity.is_public),
     onboardingCompleted: booleanOrNull(metadata.onboarding_completed),
     updatedAt:
-      text(profile.updated_at ?? profile.updatedAt ?? identity.created_at ?? identity.createdAt) || null,
+      text(profile.updated_at || profile.updatedAt || identity.created_at || identity.createdAt) || null,
     error: '',
   }
 }

@@ -7,8 +7,8 @@ import type { ClaudeAccountProfile, CodexAccountProfile } from '../../types'
 import { tarquenDir } from '../core/dataFolder'
 import { isRecord } from '../core/json'
 import type { QueueFileOperation } from '../files/fileQueue'
-import type { AgentPathEnv } from '../process/agentPathEnv'
 import { createJsonFile } from '../files/jsonFile'
+import type { AgentPathEnv } from '../process/agentPathEnv'
 
 export const DEFAULT_ACCOUNT_ID = 'default'
 

@@ -12,6 +12,7 @@ import type { RunningWork } from '../requests/runningWork'
 import type { LogTelemetry } from '../telemetry/telemetryLog'
 import { createChatFolder } from './chatFolder'
 import { createClaude } from './claude/claude'
+import { createCliReadiness } from './cliReadiness'
 import { createCodex } from './codex/codex'
 import { createEnginePrograms } from './engineProgram'
 import { createEngineSearch } from './findEngine'
@@ -32,7 +33,7 @@ export interface EnginesNeeds {
   chat: Chat
   requests: RequestRegistry
   runningWork: RunningWork
-  account: Pick<Account, 'loadNuvroCredsAsync' | 'defaultConfigCwdAsync'>
+  account: Pick<Account, 'loadNuvroCreds' | 'loadNuvroCredsAsync' | 'defaultConfigCwdAsync'>
   fileAccess: Pick<FileAccess, 'isAuthorizedChatCwdAsync'>
   projectPaths: Pick<ProjectPaths, 'safeProjectPathAsync'>
   neighbours: EngineNeighbours
@@ -48,7 +49,8 @@ export function createEngines(needs: EnginesNeeds) {
   const tools = toolsFor(needs)
   const claude = createClaude({ ...needs, ...tools })
   const codex = createCodex({ ...needs, ...tools })
-  return { ...tools, claude, codex, lanes: [claude.lane, codex.lane] }
+  const readiness = createCliReadiness({ ...needs, ...tools, claude, codex })
+  return { ...tools, ...readiness, claude, codex, lanes: [claude.lane, codex.lane] }
 }
 
 const toolsFor = ({ agentPathEnv, account, fileAccess, ...needs }: EnginesNeeds) => ({

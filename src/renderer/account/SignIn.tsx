@@ -31,7 +31,7 @@ export function SignIn({ open, isBusy, error, onOpenChange, onOpenPage, onEnterC
         <TextField
           label="Code"
           hint="If you don’t come back, paste the code from the page here."
-          error={error}
+          error={error || undefined}
           autoComplete="off"
           spellCheck={false}
           value={code}

@@ -39,7 +39,7 @@ const LINK_FAILED = 'That sign-in link did not work. Try again.'
 const CODE_FAILED = 'That sign-in code did not work. Try again.'
 const PAGE_FAILED = 'Your browser could not be opened. Try again.'
 
-export function createAccount(bridge: Pick<Bridge, Needed> | undefined): Account {
+export function createAccount(bridge: Pick<Bridge, Needed>): Account {
   const state = createStore<AccountState>(() => ({ isSigningIn: false, isBusy: false, error: '' }))
 
   /** Each failure is told in the sign-in, whether the person has it before them or not. */
@@ -51,38 +51,36 @@ export function createAccount(bridge: Pick<Bridge, Needed> | undefined): Account
 
   const enterCode = (code: string) =>
     work(async () => {
-      const answer = await bridge?.exchangeNuvroCode(code)
-      if (!answer?.ok) return answer?.error || CODE_FAILED
+      const answer = await bridge.exchangeNuvroCode(code)
+      if (!answer.ok) return answer.error || CODE_FAILED
       state.setState({ config: answer.config, isSigningIn: false })
       return undefined
     }, CODE_FAILED)
 
   const unsubscribe = [
-    bridge?.onNuvroAuthCode(({ code }) => {
+    bridge.onNuvroAuthCode(({ code }) => {
       if (code) void enterCode(code)
     }),
-    bridge?.onNuvroAuthRejected(() => state.setState({ error: LINK_FAILED, isSigningIn: true })),
+    bridge.onNuvroAuthRejected(() => state.setState({ error: LINK_FAILED, isSigningIn: true })),
   ]
 
   return {
     state,
     async load() {
-      const config = await bridge?.getConfig()
-      state.setState({ config })
+      state.setState({ config: await bridge.getConfig() })
       // The link may have started the application.
-      const code = await bridge?.consumeNuvroAuthCode()
+      const code = await bridge.consumeNuvroAuthCode()
       if (code) await enterCode(code)
     },
     showSignIn: isSigningIn => state.setState({ isSigningIn, error: '' }),
     openSignInPage: () =>
-      work(async () => ((await bridge?.openNuvroLogin()) ? undefined : PAGE_FAILED), PAGE_FAILED),
+      work(async () => ((await bridge.openNuvroLogin()) ? undefined : PAGE_FAILED), PAGE_FAILED),
     enterCode,
     async signOut() {
-      const config = await bridge?.logoutNuvro()
-      if (config) state.setState({ config })
+      state.setState({ config: await bridge.logoutNuvro() })
     },
     close() {
-      for (const stop of unsubscribe) stop?.()
+      for (const stop of unsubscribe) stop()
     },
   }
 }

@@ -9,6 +9,7 @@ import { SidebarDrawer } from './sidebar/SidebarDrawer'
 import { useSidebar } from './sidebar/useSidebar'
 import { TopBar } from './TopBar'
 import { UpdatePrompt } from './update/UpdatePrompt'
+import { useLookOfEngine } from './useLookOfEngine'
 import { useWindowContext } from './useWindowContext'
 import { usePlace, useWorkbench } from './useWorkbench'
 
@@ -20,6 +21,7 @@ export function Frame() {
   const { isNarrow, isOpen, setOpen } = useSidebar()
   const toggleSidebar = useStableCallback(() => setOpen(!isOpen))
   useWindowContext()
+  useLookOfEngine()
   useChromeShortcuts(toggleSidebar)
   return (
     <div className="frame">

@@ -11,7 +11,7 @@ interface TopBarProps {
 }
 
 export function TopBar({ isSidebarOpen, onToggleSidebar }: TopBarProps) {
-  const { navigation } = useWorkbench()
+  const { chats, navigation } = useWorkbench()
   const canGoBack = useStore(navigation.state, ({ back }) => back.length > 0)
   const canGoForward = useStore(navigation.state, ({ forward }) => forward.length > 0)
   const project = useActiveProject()
@@ -43,7 +43,7 @@ export function TopBar({ isSidebarOpen, onToggleSidebar }: TopBarProps) {
         onClick={navigation.goForward}
       />
       <h1>
-        {title || project?.name}
+        <span>{title || project?.name}</span>
         {title && <small>{project?.name}</small>}
       </h1>
       <IconButton
@@ -52,7 +52,7 @@ export function TopBar({ isSidebarOpen, onToggleSidebar }: TopBarProps) {
         icon={<SquarePen />}
         disabled={!project}
         tooltipSide="bottom"
-        onClick={() => navigation.go({ mainView: 'chat', threadId: '' })}
+        onClick={() => project && chats.newChat(project.id)}
       />
     </header>
   )

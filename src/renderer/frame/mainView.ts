@@ -1,16 +1,7 @@
 /** What a window can show beside the list of its chats, and what of that the product offers. */
 
 export type MainView =
-  | 'chat'
-  | 'teamChat'
-  | 'teamHub'
-  | 'tasks'
-  | 'engines'
-  | 'orb'
-  | 'gmOrb'
-  | 'browser'
-  | 'feed'
-  | 'dovuvuru'
+  'chat' | 'teamChat' | 'teamHub' | 'tasks' | 'engines' | 'orb' | 'gmOrb' | 'browser' | 'feed' | 'dovuvuru'
 
 type Surface = Exclude<MainView, 'chat' | 'dovuvuru'> | OtherSurface
 type OtherSurface = 'dovuvuruPreview' | 'commandCenter' | 'newSession' | 'gmMode'

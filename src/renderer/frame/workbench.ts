@@ -4,9 +4,11 @@
  */
 import type { Bridge } from '../../../bridge/page'
 import { type Account, createAccount } from '../account/account'
+import { type Composing, createComposing } from '../chat/composer'
 import { type Chats, createChats } from '../chat/model'
-import { createEngines, type Engines } from '../engines/createEngines'
+import { createEngines, type Engines } from '../engines'
 import { createProjects, type Projects } from '../projects/projects'
+import { readThemePreference } from '../theme/themePreference'
 import { windowStorage } from '../windowStorage'
 import { fallbackMainView, normalizeMainView } from './mainView'
 import { builtMainView } from './mainViews'
@@ -24,6 +26,7 @@ export interface Workbench {
   navigation: Navigation
   projects: Projects
   chats: Chats
+  composing: Composing
   engines: Engines
   account: Account
   listActions: ListActions
@@ -32,11 +35,11 @@ export interface Workbench {
   open(): Promise<void>
 }
 
-export function createWorkbench(bridge: Bridge | undefined): Workbench {
+export function createWorkbench(bridge: Bridge): Workbench {
   const navigation = createNavigation(nowhere)
   const projects = createProjects(bridge)
   const engines = createEngines({ bridge })
-  const chats = createChats({
+  const chatModel = createChats({
     bridge,
     showChat(projectId, threadId) {
       const { place } = navigation.state.getState()
@@ -47,18 +50,33 @@ export function createWorkbench(bridge: Bridge | undefined): Workbench {
     findProject: projects.find,
     engineDefaults: () => engines.state.getState().defaults,
   })
-  bridge?.onOpenThread(({ projectId, threadId }) => void chats.selectThread(projectId, threadId))
+  const chats: Chats = {
+    ...chatModel,
+    // It exists from its first message on; until then a project has one empty chat, and nothing that could pile up.
+    newChat(projectId) {
+      navigation.go({ mainView: 'chat', projectId, threadId: '' })
+      return ''
+    },
+  }
+  navigation.state.subscribe(({ place }) => {
+    keepPlace(place)
+    windowStorage.write(ACTIVE_PROJECT_KEY, place.projectId)
+  })
+  bridge.onOpenThread(({ projectId, threadId }) => void chats.selectThread(projectId, threadId))
 
   return {
     navigation,
     projects,
     chats,
+    composing: createComposing({ bridge }),
     engines,
     account: createAccount(bridge),
     listActions: createListActions({ bridge, projects, chats, navigation }),
     updatePrompt: createUpdatePrompt({ tarquen: bridge }),
 
     async open() {
+      // The window's own ground is seen while it is resized.
+      bridge.setThemePreference(readThemePreference()).catch(() => {})
       await projects.load()
       const { list } = projects.state.getState()
       if (!list) return
@@ -66,15 +84,11 @@ export function createWorkbench(bridge: Bridge | undefined): Workbench {
       const place = openingPlace({
         projects: list,
         before: placeBeforeReload(),
-        target: bridge?.windowTarget ?? null,
+        target: bridge.windowTarget,
         lastProjectId: windowStorage.read(ACTIVE_PROJECT_KEY),
         startView: builtMainView(startView),
       })
       navigation.go(place, { leavesTrace: false })
-      navigation.state.subscribe(({ place }) => {
-        keepPlace(place)
-        windowStorage.write(ACTIVE_PROJECT_KEY, place.projectId)
-      })
     },
   }
 }

@@ -43,7 +43,7 @@ export function ProjectSection({
 
   const shown = chats?.filter(chat => showsArchived || !chat.archivedAt || chat.id === activeThreadId)
   return (
-    <section className="project" aria-label={name}>
+    <section className="project" aria-label={name} data-active={isActive || undefined}>
       <header>
         <button
           type="button"

@@ -25,13 +25,12 @@ export interface Projects {
 
 type Needed = 'listProjects' | 'addProject' | 'removeProject' | 'openInFinder'
 
-export function createProjects(bridge: Pick<Bridge, Needed> | undefined): Projects {
+export function createProjects(bridge: Pick<Bridge, Needed>): Projects {
   const state = createStore<ProjectsState>(() => ({ isAdding: false }))
   const find = (projectId: string) => state.getState().list?.find(({ id }) => id === projectId)
 
   async function load(): Promise<void> {
     try {
-      if (!bridge) throw new Error('This window can’t reach Nuvro. Close it and start Nuvro again.')
       state.setState({ list: await bridge.listProjects(), failure: undefined })
     } catch (error) {
       state.setState({ failure: error instanceof Error ? error.message : String(error) })
@@ -44,7 +43,7 @@ export function createProjects(bridge: Pick<Bridge, Needed> | undefined): Projec
     find,
 
     async add() {
-      if (!bridge || state.getState().isAdding) return undefined
+      if (state.getState().isAdding) return undefined
       state.setState({ isAdding: true })
       try {
         const project = await bridge.addProject()
@@ -56,14 +55,14 @@ export function createProjects(bridge: Pick<Bridge, Needed> | undefined): Projec
     },
 
     async remove(projectId) {
-      await bridge?.removeProject(projectId)
+      await bridge.removeProject(projectId)
       await load()
     },
 
     showFolder(projectId) {
       const path = find(projectId)?.path
       // A folder that is gone opens nothing, and the list still tells where it was.
-      if (path) bridge?.openInFinder(path).catch(() => {})
+      if (path) bridge.openInFinder(path).catch(() => {})
     },
   }
 }

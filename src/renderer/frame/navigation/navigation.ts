@@ -99,5 +99,9 @@ const isSamePlace = (one: Place, other: Place): boolean =>
 function withoutStandstill({ place, back, forward }: NavigationState): NavigationState {
   const distinct = (places: readonly Place[]) =>
     places.filter((known, at) => at === 0 || !isSamePlace(known, places[at - 1]!))
-  return { place, back: distinct([...back, place]).slice(0, -1), forward: distinct([place, ...forward]).slice(1) }
+  return {
+    place,
+    back: distinct([...back, place]).slice(0, -1),
+    forward: distinct([place, ...forward]).slice(1),
+  }
 }

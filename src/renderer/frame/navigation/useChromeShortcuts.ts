@@ -8,7 +8,7 @@ export function useChromeShortcuts(toggleSidebar: () => void): void {
   const { navigation, chats } = useWorkbench()
 
   const onKeyDown = useStableCallback((event: KeyboardEvent) => {
-    if (event.defaultPrevented || event.isComposing || belongsToBrowserView()) return
+    if (event.defaultPrevented || event.isComposing || selectsText(event) || belongsToBrowserView()) return
     const { place, back, forward } = navigation.state.getState()
     const { projectId, threadId } = place
     const showChat = (threadId: string, leavesTrace: boolean) =>
@@ -37,6 +37,12 @@ export function useChromeShortcuts(toggleSidebar: () => void): void {
     return () => window.removeEventListener('keydown', onKeyDown)
   }, [onKeyDown])
 }
+
+/** In a text, Shift and the arrows select words. */
+const selectsText = ({ shiftKey, target }: KeyboardEvent): boolean =>
+  shiftKey &&
+  (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) &&
+  target.value !== ''
 
 /** A page inside the window has the keys of a browser for itself. */
 const belongsToBrowserView = (): boolean =>

@@ -27,10 +27,6 @@ export function Sidebar({ onArrive }: { onArrive: () => void }) {
     setTrouble('')
     work.catch(error => setTrouble(error instanceof Error ? error.message : String(error)))
   })
-  const show = useStableCallback((projectId: string, threadId: string) => {
-    navigation.go({ mainView: 'chat', projectId, threadId })
-    onArrive()
-  })
 
   return (
     <>
@@ -43,10 +39,16 @@ export function Sidebar({ onArrive }: { onArrive: () => void }) {
         isAdding={isAdding}
         onAdd={() => attempt(listActions.addFolder().then(isAdded => isAdded && onArrive()))}
         onExpand={useStableCallback(id => attempt(chats.loadThreads(id)))}
-        onNewChat={useStableCallback(id => show(id, ''))}
+        onNewChat={useStableCallback(id => {
+          chats.newChat(id)
+          onArrive()
+        })}
         onShowFolder={projects.showFolder}
         onRemove={setRemoving}
-        onOpenChat={useStableCallback(chat => show(chat.projectId, chat.id))}
+        onOpenChat={useStableCallback(({ projectId, id }) => {
+          navigation.go({ mainView: 'chat', projectId, threadId: id })
+          onArrive()
+        })}
         onArchiveChat={useStableCallback((chat, isArchived) =>
           attempt(listActions.archiveChat(chat, isArchived)),
         )}
@@ -77,7 +79,8 @@ function useNewsOfOtherWindows(): void {
     const refresh = () => {
       void projects.load()
       // What is shown stays when a list can't be read at this moment.
-      for (const id of Object.keys(chats.state.getState().threadsByProject)) chats.loadThreads(id).catch(() => {})
+      for (const id of Object.keys(chats.state.getState().threadsByProject))
+        chats.loadThreads(id).catch(() => {})
     }
     window.addEventListener('focus', refresh)
     return () => window.removeEventListener('focus', refresh)

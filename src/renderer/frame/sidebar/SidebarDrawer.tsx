@@ -14,8 +14,8 @@ export const SidebarDrawer = ({ open, onOpenChange, children }: SidebarDrawerPro
       <Dialog.Overlay className="sidebar-scrim" />
       <Dialog.Content
         className="sidebar sidebar-drawer"
-        aria-modal="true"
         aria-describedby={undefined}
+        data-native-page-overlay=""
         data-part="workspace-nav"
       >
         <Dialog.Title hidden>Projects and chats</Dialog.Title>

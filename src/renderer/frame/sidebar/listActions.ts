@@ -6,7 +6,7 @@ import type { Projects } from '../../projects/projects'
 import type { Navigation } from '../navigation/navigation'
 
 export interface ListActionsNeeds {
-  bridge: Pick<Bridge, 'archiveThread' | 'deleteThread'> | undefined
+  bridge: Pick<Bridge, 'archiveThread' | 'deleteThread'>
   projects: Projects
   chats: Pick<Chats, 'loadThreads'>
   navigation: Navigation
@@ -21,7 +21,9 @@ export function createListActions({ bridge, projects, chats, navigation }: ListA
     /** Answers whether a project was added. The window shows it then. */
     async addFolder(): Promise<boolean> {
       const project = await projects.add()
-      if (project) navigation.go({ mainView: 'chat', projectId: project.id, threadId: '' })
+      // Nobody wants back to a window without a project.
+      const leavesTrace = placeNow().projectId !== ''
+      if (project) navigation.go({ mainView: 'chat', projectId: project.id, threadId: '' }, { leavesTrace })
       return project !== undefined
     },
 
@@ -34,13 +36,13 @@ export function createListActions({ bridge, projects, chats, navigation }: ListA
     },
 
     async archiveChat({ projectId, id }: ThreadSummary, isArchived: boolean): Promise<void> {
-      await bridge?.archiveThread(projectId, id, isArchived)
+      await bridge.archiveThread(projectId, id, isArchived)
       await chats.loadThreads(projectId)
       if (isArchived && placeNow().threadId === id) navigation.go({ threadId: '' })
     },
 
     async deleteChat({ projectId, id }: ThreadSummary): Promise<void> {
-      await bridge?.deleteThread(projectId, id)
+      await bridge.deleteThread(projectId, id)
       await chats.loadThreads(projectId)
       if (placeNow().threadId === id) navigation.go({ threadId: '' }, { leavesTrace: false })
       navigation.forget(({ threadId }) => threadId === id)

@@ -45,8 +45,9 @@ export function ToolReceipts({ calls, summary, ...frame }: ToolReceiptsProps) {
   )
 }
 
-function Receipt({ status, object, detail }: ReceiptCall) {
-  const verb = verbOf(status)
+function Receipt(call: ReceiptCall) {
+  const { object, detail } = call
+  const verb = verbOf(call)
   if (detail) {
     return (
       <Disclosure heading={`${verb} ${object}`}>

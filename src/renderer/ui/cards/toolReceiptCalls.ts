@@ -1,6 +1,8 @@
 export interface ReceiptCall {
   id: string
   status: string
+  /** What it did; otherwise the status gives the word. */
+  verb?: string
   /** What it acted on. */
   object: string
   detail?: string
@@ -26,7 +28,7 @@ const verbs: Record<string, string> = {
   failed: 'Could not finish',
 }
 
-export const verbOf = (status: string): string => verbs[status] ?? 'Waiting for'
+export const verbOf = ({ verb, status }: ReceiptCall): string => verb ?? verbs[status] ?? 'Waiting for'
 
 /** The end of a path says more than its beginning; a sentence is cut at its end. */
 export function shortObject(object: string): string {

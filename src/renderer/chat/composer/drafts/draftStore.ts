@@ -14,58 +14,74 @@ export const emptyDraft: Draft = { text: '', attachments: [] }
 
 export const hasContent = ({ text, attachments }: Draft): boolean => text !== '' || attachments.length > 0
 
-export type DraftStore = ReturnType<typeof createDraftStore>
+export interface DraftStore {
+  /** The very same as long as nobody has written it, in this window or in another. */
+  read(key: string): Draft
+  write(key: string, draft: Draft): void
+  subscribe(key: string, listener: () => void): () => void
+}
 
 /** A page may be denied its storage, which throws when it is asked for. */
 export function createDraftStore(storage: () => Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>) {
   const inMemory = new Map<string, Draft>()
   const listeners = new Map<string, Set<() => void>>()
-  const versions = new Map<string, number>()
+  /** Drafts with the text under which they are stored. */
+  const known = new Map<string, { stored: string; draft: Draft }>()
 
   function read(key: string): Draft {
     const remembered = inMemory.get(key)
     if (remembered || !key) return remembered ?? emptyDraft
+    const stored = storedText(key)
+    if (!stored) return emptyDraft
+    const before = known.get(key)
+    if (before?.stored === stored) return before.draft
+    const draft = draftOf(stored)
+    known.set(key, { stored, draft })
+    return draft
+  }
+
+  function storedText(key: string): string | null {
     try {
-      const stored = jsonOf(storage().getItem(key) ?? '')
-      const isDraft = isRecord(stored) && typeof stored.text === 'string' && Array.isArray(stored.attachments)
-      return isDraft ? (stored as unknown as Draft) : emptyDraft
+      return storage().getItem(key)
     } catch {
-      return emptyDraft
+      return null
     }
   }
 
   function write(key: string, draft: Draft): void {
     if (!key) return
+    const stored = hasContent(draft) && JSON.stringify(withoutContents(draft))
     try {
-      if (hasContent(draft)) storage().setItem(key, JSON.stringify(withoutContents(draft)))
-      else storage().removeItem(key)
+      if (stored) {
+        storage().setItem(key, stored)
+        known.set(key, { stored, draft })
+      } else {
+        storage().removeItem(key)
+        known.delete(key)
+      }
       inMemory.delete(key)
     } catch {
       inMemory.set(key, draft)
     }
-    tell(key)
-  }
-
-  function tell(key: string): void {
-    if (!listeners.has(key)) return
-    versions.set(key, versionOf(key) + 1)
     for (const listen of listeners.get(key) ?? []) listen()
   }
-
-  const versionOf = (key: string) => versions.get(key) ?? 0
 
   function subscribe(key: string, listener: () => void): () => void {
     const own = listeners.get(key) ?? new Set()
     listeners.set(key, own.add(listener))
     return () => {
       own.delete(listener)
-      if (own.size > 0 || listeners.get(key) !== own) return
-      listeners.delete(key)
-      versions.delete(key)
+      if (own.size === 0 && listeners.get(key) === own) listeners.delete(key)
     }
   }
 
-  return { read, write, subscribe, tell, versionOf, inMemory: inMemory as ReadonlyMap<string, Draft> }
+  return { read, write, subscribe, inMemory: inMemory as ReadonlyMap<string, Draft> }
+}
+
+function draftOf(stored: string): Draft {
+  const draft = jsonOf(stored)
+  const isDraft = isRecord(draft) && typeof draft.text === 'string' && Array.isArray(draft.attachments)
+  return isDraft ? (draft as unknown as Draft) : emptyDraft
 }
 
 /** Files are read anew when the message is sent. */

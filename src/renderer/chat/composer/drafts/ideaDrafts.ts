@@ -23,12 +23,13 @@ const UPDATED = '/updated'
 const REFRESH_MS = 60_000
 /** Stands for all drafts, for who lists them. */
 const LIST = 'list'
+const listListeners = new Set<() => void>()
+let listVersion = 0
 
 const store = createDraftStore(() => localStorage)
 export const ideaDrafts: DraftStore = { ...store, write: writeIdeaDraft }
 
 export const readIdeaDraft = (key: string): IdeaDraft => store.read(key)
-export const subscribeIdeaDraft = store.subscribe
 export const isIdeaDraftInMemory = (key: string): boolean => store.inMemory.has(key)
 
 /** Empty for anything but a member's chat: then nothing is stored. */
@@ -43,7 +44,18 @@ export function writeIdeaDraft(key: string, draft: IdeaDraft, now = Date.now()):
   const hadContent = hasContent(store.read(key))
   const isRefreshed = noteTime(key, hasContent(draft), now)
   store.write(key, draft)
-  if (isRefreshed || hadContent !== hasContent(draft)) store.tell(LIST)
+  if (!isRefreshed && hadContent === hasContent(draft)) return
+  listVersion++
+  for (const listen of listListeners) listen()
+}
+
+/** The key "list" hears when a draft has come, gone, or been worked on. */
+export function subscribeIdeaDraft(key: string, listener: () => void): () => void {
+  if (key !== LIST) return store.subscribe(key, listener)
+  listListeners.add(listener)
+  return () => {
+    listListeners.delete(listener)
+  }
 }
 
 /** Notes once a minute when the draft was changed. */
@@ -66,17 +78,18 @@ export function seedIdeaDraft(key: string, text: string, attachments: Attachment
   if (key && !hasContent(store.read(key))) writeIdeaDraft(key, { text, attachments })
 }
 
-export const useIdeaDraft = (key: string): IdeaDraft => useDraft(store, key)
-export const useIdeaDraftHeld = (key: string): boolean => Boolean(useIdeaDraft(key).held)
+export const useIdeaDraft = (key: string): IdeaDraft => useDraft(store, key, draft => draft)
+export const useIdeaDraftHeld = (key: string): boolean =>
+  useDraft(store, key, (draft: IdeaDraft) => Boolean(draft.held))
 
 /** The drafts under two scope parts, for the lists that show them as chats. */
 export function useMemberIdeaDrafts(scopeA: string, scopeB: string): MemberIdeaDraft[] {
-  const version = useSyncExternalStore(subscribeList, () => store.versionOf(LIST))
+  const version = useSyncExternalStore(subscribeList, () => listVersion)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the version says when to read again
   return useMemo(() => memberIdeaDrafts(scopeA, scopeB), [scopeA, scopeB, version])
 }
 
-const subscribeList = (listen: () => void) => store.subscribe(LIST, listen)
+const subscribeList = (listen: () => void) => subscribeIdeaDraft(LIST, listen)
 
 export function memberIdeaDrafts(scopeA: string, scopeB: string): MemberIdeaDraft[] {
   const prefix = `${PREFIX}${encodeURIComponent(scopeA)}/${encodeURIComponent(scopeB)}/`

@@ -1,10 +1,8 @@
-import { useCallback, useMemo, useSyncExternalStore } from 'react'
+import { useCallback, useSyncExternalStore } from 'react'
 import type { Draft, DraftStore } from './draftStore'
 
-/** The draft as it is now. */
-export function useDraft(store: DraftStore, key: string): Draft {
+/** A piece of a draft as it is now. Its component is drawn again only when that piece has changed. */
+export function useDraft<Piece>(store: DraftStore, key: string, select: (draft: Draft) => Piece): Piece {
   const subscribe = useCallback((listen: () => void) => store.subscribe(key, listen), [store, key])
-  const version = useSyncExternalStore(subscribe, () => store.versionOf(key))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the version says when to read again
-  return useMemo(() => store.read(key), [store, key, version])
+  return useSyncExternalStore(subscribe, () => select(store.read(key)))
 }

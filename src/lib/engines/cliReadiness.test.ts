@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { fakeClaude } from '../../../test/fakes/claude/fakeClaude'
+import { fakeCodex } from '../../../test/fakes/codex/fakeCodex'
+import { enginesAtWork } from '../../../test/support/enginesAtWork'
+
+test('a window that opens starts no engine; who asks for certainty has them run', async () => {
+  const [claude, codex] = [fakeClaude(), fakeCodex()]
+  const { tarquen, engines } = enginesAtWork({ ...claude.env, ...codex.env, FAKE_CLAUDE_SIGNED_OUT: '1' })
+  const found = engines.checkCliReadiness()
+  expect(found).toMatchObject({
+    claude: { ok: true, status: 'ok', auth: null },
+    codex: { ok: true, status: 'ok', auth: null, verified: false },
+    cursor: { ok: false, sdkRuntime: 'signed_out' },
+    devin: { ok: false, status: 'unknown' },
+  })
+  expect(await engines.checkCliReadinessAsync({ token: 't' }), 'still fresh').toEqual({
+    ...found,
+    cursor: expect.objectContaining({ ok: true }),
+  })
+
+  const { cli } = await tarquen.refreshLocalCli()
+  expect(cli).toMatchObject({ claude: { ok: false, auth: false }, codex: { ok: true, auth: true } })
+  expect(engines.checkCliReadiness()).toEqual(cli)
+})

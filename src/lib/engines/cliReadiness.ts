@@ -1,0 +1,108 @@
+/**
+ * Which engines stand ready on this computer, in one record. A window that opens gets what can be told by looking for
+ * the programs; the setup screens have them run. Both share for some seconds what was found.
+ */
+import { isAbsolute } from 'node:path'
+import type { CliReadiness, CodexCliReadiness } from '../../types'
+import type { Account } from '../account/account'
+import type { NuvroCredentials } from '../account/credentials'
+import { noEngines } from '../account/neighbours'
+import { buildCursorEngineReadiness } from '../productCli/cursorReadiness'
+import type { createClaudeReadiness } from './claude/claudeReadiness'
+import type { CodexReadiness, ReadinessOptions } from './codex/codexReadiness'
+import { type EngineSearch, firstExistingFileSync } from './findEngine'
+import { createLocalEnv } from './localEnv'
+
+const DEFAULT_CACHE_MS = 15_000
+
+export interface CliReadinessNeeds {
+  env: NodeJS.ProcessEnv
+  appFolder: string
+  search: Pick<EngineSearch, 'codexBinaryCandidates'>
+  claude: { readiness: ReturnType<typeof createClaudeReadiness> }
+  codex: { readiness: CodexReadiness }
+  account: Pick<Account, 'loadNuvroCreds' | 'loadNuvroCredsAsync'>
+  now?: () => number
+}
+
+/** Cursor comes with the application and follows the person's sign-in: it is told anew each time. */
+type FoundEngines = Omit<CliReadiness, 'cursor'>
+
+export function createCliReadiness(needs: CliReadinessNeeds) {
+  const { env, search, claude, codex, account, now = Date.now } = needs
+  const { localEnvValue, localEnvValueAsync } = createLocalEnv(needs)
+  const lifetimeMs = Number(env.TARQUEN_CLI_READINESS_CACHE_MS || DEFAULT_CACHE_MS)
+  let known: { engines: FoundEngines; at: number } | undefined
+
+  const remembered = () => (known && now() - known.at < lifetimeMs ? known.engines : undefined)
+
+  function remember(engines: FoundEngines): FoundEngines {
+    known = { engines, at: now() }
+    return engines
+  }
+
+  function lookForPrograms(): FoundEngines {
+    const codexBin = env.TARQUEN_CODEX_BIN || firstExistingFileSync(search.codexBinaryCandidates()) || 'codex'
+    return {
+      ...noEngines,
+      claude: claude.readiness.checkClaudeStartupReadiness(),
+      codex: codexByItsPath(codexBin),
+    }
+  }
+
+  async function runPrograms(options?: ReadinessOptions): Promise<FoundEngines> {
+    const [claudeReadiness, codexReadiness] = await Promise.all([
+      claude.readiness.checkClaudeStartupReadinessAsync(),
+      codex.readiness.checkCodexStartupReadinessAsync(null, options),
+    ])
+    return { ...noEngines, claude: claudeReadiness, codex: codexReadiness }
+  }
+
+  function withCursor(
+    engines: FoundEngines,
+    { token }: NuvroCredentials,
+    cursorApiKey: string,
+  ): CliReadiness {
+    const nuvroSignedIn = Boolean(token || env.TARQUEN_AUTH_TOKEN)
+    return { ...engines, cursor: buildCursorEngineReadiness({ env, cursorApiKey, nuvroSignedIn }) }
+  }
+
+  return {
+    /** Starts nothing and waits for nothing. */
+    checkCliReadiness(): CliReadiness {
+      const engines = remembered() ?? remember(lookForPrograms())
+      return withCursor(engines, account.loadNuvroCreds(), localEnvValue('CURSOR_API_KEY'))
+    },
+
+    async checkCliReadinessAsync(
+      credentials?: NuvroCredentials,
+      options?: ReadinessOptions,
+    ): Promise<CliReadiness> {
+      const engines = remembered() ?? remember(await runPrograms(options))
+      const signIn = credentials ?? (await account.loadNuvroCredsAsync())
+      return withCursor(engines, signIn, await localEnvValueAsync('CURSOR_API_KEY'))
+    },
+
+    /** Something was installed, or somebody wants to know it anew. */
+    clearCliReadinessCache(): void {
+      known = undefined
+    },
+  }
+}
+
+/** A path tells that Codex is there. That it is missing only a check may say that starts it. */
+function codexByItsPath(command: string): CodexCliReadiness {
+  const isFound = isAbsolute(command)
+  const check = isFound ? 'Full check runs on first use.' : 'Not checked.'
+  return {
+    ok: isFound,
+    status: isFound ? 'ok' : 'unknown',
+    verified: false,
+    command,
+    detail: isFound ? `Found on this Mac. ${check}` : 'Install Codex to use this engine.',
+    appServer: null,
+    appServerDetail: check,
+    auth: null,
+    authDetail: check,
+  }
+}

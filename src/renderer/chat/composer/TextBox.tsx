@@ -1,0 +1,122 @@
+import {
+  type ChangeEvent,
+  type ClipboardEvent,
+  type Dispatch,
+  type KeyboardEvent,
+  lazy,
+  type RefObject,
+  Suspense,
+  useId,
+  useRef,
+} from 'react'
+import type { SlashCommand } from './commands/slashCommands'
+import { useSkillMenu } from './commands/useSkillMenu'
+import type { ComposerAction, ComposerState } from './composerState'
+import { useComposing } from './composing'
+import type { DraftStore } from './drafts/draftStore'
+import { useDraft } from './drafts/useDraft'
+
+const SkillMenu = lazy(() => import('./commands/SkillMenu'))
+
+export interface TextBoxProps {
+  ref: RefObject<HTMLTextAreaElement | null>
+  drafts: DraftStore
+  draftKey: string
+  projectPath: string
+  list: ComposerState['list']
+  tell: Dispatch<ComposerAction>
+  placeholder: string
+  readOnly: boolean
+  onSend: () => unknown
+  onFiles: (files: File[]) => unknown
+  /** Escape. */
+  onCancel?: () => void
+}
+
+/** The text, and the menu of slash words above it. Nothing else of the composer is drawn again for a typed character. */
+export function TextBox(props: TextBoxProps) {
+  const { ref, drafts, draftKey, projectPath, list, tell, placeholder, readOnly } = props
+  const { skills, measureInputLatency } = useComposing()
+  const text = useDraft(drafts, draftKey, draft => draft.text)
+  const menu = useSkillMenu({ text: readOnly ? '' : text, projectPath, skills, list, tell })
+  const menuId = useId()
+  const keyTime = useRef<number>(undefined)
+
+  const setText = (changed: string) => drafts.write(draftKey, { ...drafts.read(draftKey), text: changed })
+
+  function onChange({ target }: ChangeEvent<HTMLTextAreaElement>): void {
+    setText(target.value)
+    measureInputLatency(keyTime.current)
+    keyTime.current = undefined
+  }
+
+  function choose(command: SlashCommand | undefined): void {
+    if (command) setText(`/${command.name} `)
+    ref.current?.focus()
+  }
+
+  /** What a key does besides writing. */
+  const keys: Record<string, (() => unknown) | undefined> = { Enter: props.onSend, Escape: props.onCancel }
+  const chosen = menu.commands[menu.activeIndex]
+  const menuKeys: typeof keys = {
+    Enter: chosen ? () => choose(chosen) : list.kind === 'ready' ? props.onSend : () => {},
+    Tab: () => choose(chosen),
+    Escape: () => setText(''),
+    ArrowDown: () => menu.highlight(menu.activeIndex + 1),
+    ArrowUp: () => menu.highlight(menu.activeIndex - 1),
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    const { key, shiftKey, ctrlKey, metaKey, altKey, nativeEvent, timeStamp } = event
+    // An input method is putting a word together: the key is for that.
+    const isComposing = nativeEvent.isComposing || nativeEvent.keyCode === 229
+    const isCharacter = key.length === 1 && !ctrlKey && !metaKey && !altKey && !isComposing
+    keyTime.current = isCharacter ? timeStamp : undefined
+    const action = isComposing || shiftKey ? undefined : (menu.isOpen ? menuKeys : keys)[key]
+    if (!action) return
+    event.preventDefault()
+    event.stopPropagation()
+    action()
+  }
+
+  function onPaste(event: ClipboardEvent): void {
+    const { files, types } = event.clipboardData
+    // Tables and rich text bring a picture of themselves along.
+    const isText = types.includes('text/plain') && types.includes('text/html')
+    if (files.length === 0 || isText) return
+    event.preventDefault()
+    props.onFiles([...files])
+  }
+
+  return (
+    <>
+      {menu.isOpen && (
+        <Suspense>
+          <SkillMenu
+            id={menuId}
+            commands={menu.commands}
+            isLoading={list.kind === 'loading' && list.commands.length === 0}
+            error={list.message}
+            onRetry={menu.retry}
+            activeIndex={menu.activeIndex}
+            onActiveIndexChange={menu.highlight}
+            onSelect={choose}
+          />
+        </Suspense>
+      )}
+      <textarea
+        ref={ref}
+        rows={1}
+        aria-label="Message"
+        aria-controls={menu.isOpen ? menuId : undefined}
+        aria-activedescendant={chosen && `${menuId}-${menu.activeIndex}`}
+        placeholder={placeholder}
+        readOnly={readOnly}
+        value={text}
+        onChange={onChange}
+        onKeyDown={onKeyDown}
+        onPaste={onPaste}
+      />
+    </>
+  )
+}

@@ -1,0 +1,50 @@
+/** What a press on a link in a chat does. Links elsewhere, and those of a kind not named here, are left to the page. */
+import type { MouseEvent } from 'react'
+import type { Bridge } from '../../../../../bridge/page'
+import { isWebAddress, localFilePathFromHref, markdownLinkPath } from './linkTargets'
+
+type LinkBridge = Partial<Pick<Bridge, 'openLocalFile' | 'browserOpenTab' | 'openExternal'>>
+
+export function chatLinkClickHandler(
+  bridge: LinkBridge | undefined,
+  /** Web pages open in the application's own browser. */
+  inApp: boolean,
+  onOpenedInApp: () => void,
+  onFailure: () => void,
+  onDocument?: (path: string, link: HTMLAnchorElement) => void,
+) {
+  return async function openLink(
+    event: Pick<MouseEvent, 'defaultPrevented' | 'button' | 'target' | 'preventDefault'>,
+  ) {
+    if (event.defaultPrevented || event.button !== 0 || !(event.target instanceof Element)) return
+    const link = event.target.closest<HTMLAnchorElement>('a[href]')
+    if (!link?.closest('[data-part="agent-chat"], [data-desk-chat]')) return
+    const href = link.getAttribute('href') ?? ''
+
+    const document = markdownLinkPath(href)
+    if (document) {
+      if (!onDocument) return
+      event.preventDefault()
+      return onDocument(document, link)
+    }
+    const file = localFilePathFromHref(href)
+    if (file && bridge?.openLocalFile) {
+      event.preventDefault()
+      if (!(await succeeds(bridge.openLocalFile(file)))) onFailure()
+    } else if (isWebAddress(href)) {
+      event.preventDefault()
+      if (inApp && (await succeeds(bridge?.browserOpenTab?.(href)))) onOpenedInApp()
+      else if (!(await succeeds(bridge?.openExternal?.(href, 'chrome')))) onFailure()
+    }
+  }
+}
+
+/** A call that fails is a refusal. */
+async function succeeds(answer: Promise<boolean | { ok: boolean }> | undefined): Promise<boolean> {
+  try {
+    const told = await answer
+    return typeof told === 'object' ? told.ok === true : told === true
+  } catch {
+    return false
+  }
+}

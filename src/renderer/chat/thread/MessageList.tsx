@@ -1,0 +1,70 @@
+import { memo, useMemo } from 'react'
+import type { Message } from '../../../types'
+import { compactionNotice } from '../compactionNotice'
+import { useChatState, useIsRunning, useIsStopping, useLatestMessage } from '../model'
+import { CompactionBoundary } from './CompactionBoundary'
+import { collapseFailedRunCards } from './collapseFailedRunCards'
+import { guessMessageHeight } from './guessMessageHeight'
+import { LongList } from './list/LongList'
+import { MessageRow, type MessageRowProps } from './message/MessageRow'
+import { replyTo } from './replyTo'
+import { useEarlierMessages } from './useEarlierMessages'
+
+/** What every row of a chat has in common. */
+export type RowSettings = Omit<MessageRowProps, 'message' | 'liveStream' | 'repliedWith'>
+
+interface MessageListProps {
+  projectId: string
+  threadId: string
+  messages: readonly Message[]
+  /** Its members must stay the same between two drawings. */
+  rows: RowSettings
+}
+
+export function MessageList({ projectId, threadId, messages, rows }: MessageListProps) {
+  const context = useChatState(state => state.contextByThread[threadId])
+  const notice = useMemo(
+    () => compactionNotice(context, { projectId, threadId }),
+    [context, projectId, threadId],
+  )
+  const earlier = useEarlierMessages(notice?.earlier)
+  const shown = useMemo(
+    () => [...earlier.messages, ...collapseFailedRunCards(messages)],
+    [earlier.messages, messages],
+  )
+  return (
+    <LongList
+      label="Messages"
+      items={shown}
+      idOf={idOf}
+      guessHeight={guessMessageHeight}
+      leadsToEnd={isFromPerson}
+      header={notice && <CompactionBoundary notice={notice} earlier={earlier} />}
+      renderRow={(message, place) =>
+        // What was moved out can be read, and nothing else.
+        place < earlier.messages.length ? (
+          <MessageRow
+            message={message}
+            showReceipt={rows.showReceipt}
+            userLabel={rows.userLabel}
+            assistantLabel={rows.assistantLabel}
+          />
+        ) : (
+          <LatestRow {...rows} threadId={threadId} message={message} repliedWith={replyTo(shown, place)} />
+        )
+      }
+    />
+  )
+}
+
+const idOf = ({ id }: Message) => id
+const isFromPerson = ({ role }: Message) => role === 'user'
+
+/** The only part of a chat that is drawn anew while a reply streams in. */
+const LatestRow = memo(({ threadId, ...row }: MessageRowProps & { threadId: string }) => {
+  const message = useLatestMessage(threadId, row.message)
+  const isRunning = useIsRunning(threadId)
+  const isStopping = useIsStopping(threadId)
+  const liveStream = message.pending && isRunning ? (isStopping ? 'stopping' : 'running') : undefined
+  return <MessageRow {...row} message={message} liveStream={liveStream} />
+})

@@ -1,0 +1,25 @@
+import { useDeferredValue } from 'react'
+import { MarkdownText } from '../../markdown'
+import { endsWithStoppedLine, stripStoppedAndMarker } from '../../model'
+import { readableSoFar } from './liveText'
+
+interface TextPartProps {
+  text: string
+  /** More of it is coming. */
+  live?: boolean
+}
+
+export function TextPart({ text, live = false }: TextPartProps) {
+  // While text streams in, a key that the person presses comes first.
+  const latest = useDeferredValue(text)
+  const shown = live ? readableSoFar(latest) : text
+  const isStopped = !live && endsWithStoppedLine(shown)
+  const words = isStopped ? stripStoppedAndMarker(shown) : shown
+  if (!words.trim() && !isStopped) return null
+  return (
+    <div data-message-part="text" data-message-text-live={live || undefined}>
+      {words && <MarkdownText text={words} />}
+      {isStopped && <p className="message-stopped">[stopped by user]</p>}
+    </div>
+  )
+}

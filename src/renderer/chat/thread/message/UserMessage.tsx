@@ -1,0 +1,24 @@
+import { CopyButton, PlainText } from '../../markdown'
+import { GoalCommandCard } from './GoalCommandCard'
+import { MessageAttachments } from './MessageAttachments'
+import type { MessageRowProps } from './MessageRow'
+import { messageTimeLabel } from './messageTime'
+
+export function UserMessage({ message, userLabel = 'You', showSpeaker }: MessageRowProps) {
+  const { text = '', attachments, commandCard } = message
+  return (
+    <article className="message" data-role="user" aria-label={userLabel}>
+      {showSpeaker && <div className="message-speaker">{userLabel}</div>}
+      <MessageAttachments attachments={attachments} />
+      {(commandCard || text) && (
+        <div className="message-bubble">
+          {commandCard ? <GoalCommandCard card={commandCard} /> : <PlainText>{text}</PlainText>}
+        </div>
+      )}
+      <footer className="message-footer">
+        <time>{messageTimeLabel(message)}</time>
+        {text && <CopyButton label="Copy message" text={text} />}
+      </footer>
+    </article>
+  )
+}

@@ -1,0 +1,47 @@
+/** What stands in place of a chat that has nothing to read, or can't be changed. */
+import { CircleAlert, Lock, MessageCircleOff } from 'lucide-react'
+import { Button, EmptyState, SectionLoading } from '../../ui'
+import { useChatState, useChats } from '../model'
+
+export const NoMessages = () => (
+  <div className="thread-greeting">
+    <h1>What are we working on?</h1>
+    <p>Ask a question, or say what you want done. Nuvro works in your project’s folder.</p>
+  </div>
+)
+
+export function NotLoaded({ projectId, threadId }: { projectId: string; threadId: string }) {
+  const chats = useChats()
+  const failure = useChatState(state => state.loadFailures[threadId])
+  if (!failure) return <SectionLoading className="thread-loading" />
+  if (failure === 'missing')
+    return (
+      <EmptyState
+        icon={<MessageCircleOff />}
+        title="This chat is gone"
+        action={<Button onClick={() => chats.newChat(projectId)}>New chat</Button>}
+      >
+        It was deleted, or its project was moved.
+      </EmptyState>
+    )
+  return (
+    <EmptyState
+      isFailure
+      icon={<CircleAlert />}
+      title="This chat could not be read"
+      action={<Button onClick={() => chats.loadThreadIntoWindow(projectId, threadId)}>Try again</Button>}
+    >
+      Its file is still there. Nothing was lost.
+    </EmptyState>
+  )
+}
+
+export const HeldElsewhere = ({ onNewChat }: { onNewChat: () => void }) => (
+  <div className="thread-held" role="status">
+    <Lock />
+    <span>This chat is open in another Nuvro window. You can read along here.</span>
+    <Button size="small" onClick={onNewChat}>
+      New chat
+    </Button>
+  </div>
+)

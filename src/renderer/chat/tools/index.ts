@@ -1,0 +1,13 @@
+/** What agents do besides writing: their tool calls, questions, plans and receipts, as lines and as cards. */
+export { CloudWakeCard } from './CloudWakeCard'
+export { CodexApprovalDialog, CodexApprovals } from './CodexApprovalDialog'
+export { HelperRows } from './HelperRows'
+export { askQuestionAnswer, askQuestionChoices, type Reply } from './labels/askQuestion'
+export { humanizeTool } from './labels/humanizeTool'
+export { planBrief, planReply } from './labels/plan'
+export { nuvroCliActivity, SHELL_TOOLS } from './labels/toolActivity'
+export { toolActivitySummary } from './labels/toolActivitySummary'
+export { ReceiptActions } from './receipt/ReceiptActions'
+export { TurnReceiptCard } from './receipt/TurnReceiptCard'
+export { ToolPartGroup, type ToolPartGroupProps } from './ToolPartGroup'
+export type { ToolEntry } from './toolGroups'

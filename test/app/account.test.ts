@@ -1,0 +1,87 @@
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { failures } from '../fakes/backend/answers'
+import { signInCode } from '../fakes/backend/routes'
+import { startFakeBackend } from '../fakes/backend/server'
+import { signInOf } from '../fakes/backend/tokens'
+import { fakeClaude } from '../fakes/claude/fakeClaude'
+import { fakeCodex } from '../fakes/codex/fakeCodex'
+import { fakeDesktop } from '../fakes/desktop'
+import { launchForTest, startApplication } from '../support/application'
+import { temporaryFolder } from '../support/temporaryFolder'
+
+/** The application beside a backend, in the home folder of somebody who may have signed in before. */
+async function startWithBackend(signIn?: object) {
+  const backend = await startFakeBackend()
+  onTestFinished(backend.close)
+  const home = temporaryFolder()
+  const credentials = join(home, '.nuvro/credentials.json')
+  if (signIn) {
+    mkdirSync(join(home, '.nuvro'))
+    writeFileSync(credentials, JSON.stringify(signIn))
+  }
+  const desktop = fakeDesktop()
+  const env = { TARQUEN_BACKEND_URL: backend.url, TARQUEN_APP_URL: backend.url, ...desktop.env }
+  const app = await startApplication({ home, env: { ...fakeClaude().env, ...fakeCodex().env, ...env } })
+  const requestsTo = (path: string) => backend.requests.filter(({ route }) => route.endsWith(path))
+  return { ...app, backend, credentials, desktop, requestsTo }
+}
+
+test('a sign-in that is about to lapse is renewed before a window hears of it', async () => {
+  const signIn = { ...signInOf('ann', { expiresInS: 30 }), theme: 'dark' }
+  const { inPage, credentials, requestsTo } = await startWithBackend(signIn)
+  const config = await inPage(tarquen => tarquen.getConfig())
+  expect(config).toMatchObject({ signedIn: true, userId: 'ann', cli: { claude: { ok: true } } })
+  expect(config).not.toHaveProperty('authToken')
+  const { refresh_token } = signIn
+  expect(requestsTo('/auth/refresh')).toMatchObject([{ body: { refresh_token } }])
+  expect(Object.keys(requestsTo('/auth/refresh')[0]!.body)).toHaveLength(1)
+
+  const saved = JSON.parse(readFileSync(credentials, 'utf8'))
+  expect(saved).toMatchObject({ user_id: 'ann', theme: 'dark' })
+  expect(JSON.stringify(config)).not.toContain(saved.token)
+  expect(statSync(credentials).mode & 0o777).toBe(0o600)
+})
+
+test('a person signs in through their browser, and out again', async () => {
+  const { inPage, home, backend, credentials, desktop } = await startWithBackend()
+  const { cloud } = await inPage(tarquen => tarquen.getNuvroReadiness())
+  expect(cloud.reason).toBe('needs Nuvro login')
+  expect(backend.requests).toEqual([])
+
+  expect(await inPage(tarquen => tarquen.openNuvroLogin())).toBe(true)
+  const [page = ''] = desktop.opened()
+  const state = /^.+\/auth\/cli\?source=desktop&state=([\w-]{43})$/.exec(page)![1]!
+  const rejected = inPage(tarquen => new Promise(heard => tarquen.onNuvroAuthRejected(() => heard(true))))
+  await launchForTest({ home, args: [`nuvro://auth?code=${signInCode(state)}`] }).exited
+  expect(await rejected).toBe(true)
+
+  const exchange = (code: string) => inPage((tarquen, code) => tarquen.exchangeNuvroCode(code), code)
+  expect(await exchange('x')).toEqual({ ok: false, error: 'Paste the full sign-in code.' })
+  expect(await exchange(signInCode(state))).toMatchObject({ ok: true, config: { signedIn: true } })
+  expect(existsSync(credentials)).toBe(true)
+
+  expect(await inPage(tarquen => tarquen.logoutNuvro())).toMatchObject({ signedIn: false, userId: '' })
+  expect(await inPage(tarquen => tarquen.getConfig())).toMatchObject({ signedIn: false })
+  expect(existsSync(credentials)).toBe(false)
+})
+
+test('windows share what they ask the backend, and a lapsed token is renewed once', async () => {
+  const app = await startWithBackend(signInOf('ann'))
+  const { backend, requestsTo } = app
+  await app.inPage(tarquen => tarquen.newWindow())
+  await expect.poll(() => app.pages()).toHaveLength(2)
+  const ask = () => Promise.all(app.pages().map(page => page.evaluate('tarquen.getCurrentOperator()')))
+  const ann = expect.objectContaining({ ok: true, userId: 'ann', displayName: 'Ann' })
+  expect([...(await ask()), ...(await ask())]).toEqual([ann, ann, ann, ann])
+  expect(requestsTo('/profile/me')).toHaveLength(1)
+
+  backend.next('GET /api/credits/balance', failures.expired)
+  const { credits } = await app.inPage(tarquen => tarquen.getNuvroReadiness())
+  expect(credits).toMatchObject({ known: true, balance: 120 })
+  expect([requestsTo('/credits/balance').length, requestsTo('/auth/refresh').length]).toEqual([2, 1])
+
+  const calls = () => app.telemetry('api_call').filter(({ route }) => route === '/api/credits/balance')
+  await expect.poll(() => calls().map(({ status }) => status)).toEqual([401, 200])
+})

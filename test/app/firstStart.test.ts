@@ -1,0 +1,36 @@
+import { existsSync, mkdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { fakeNuvro } from '../fakes/nuvro/fakeNuvro'
+import { startApplication } from '../support/application'
+import { temporaryFolder } from '../support/temporaryFolder'
+
+const skeleton = ['nuvro/nuvro.md', '.nuvro/state/tasks.projection.json']
+const partsOf = (folder: string) => skeleton.filter(file => existsSync(join(folder, file)))
+
+test('the first window waits for no tool, and projects work without one', async () => {
+  const folder = join(temporaryFolder(), 'vineyard')
+  mkdirSync(folder)
+  const nuvro = fakeNuvro()
+  nuvro.fail({ '--version': 'hangs', init: 'hangs' })
+  const { inPage, home } = await startApplication({
+    env: { ...nuvro.env, TARQUEN_FAKE_PICK_DIRECTORY: folder },
+  })
+  const { cwd } = await inPage(tarquen => tarquen.getConfig())
+  expect(cwd).toBe(join(home, '.tarquen/workspaces/_scratch'))
+  expect(partsOf(join(home, '.tarquen'))).toEqual(skeleton)
+  await inPage(tarquen => tarquen.addProject())
+  expect(partsOf(folder)).toEqual(skeleton)
+  expect(nuvro.calls()).toEqual([])
+
+  const setUpAnew = () => {
+    for (const part of ['nuvro', '.nuvro']) rmSync(join(folder, part), { recursive: true })
+    return inPage((tarquen, path) => tarquen.installProjectNuvroSetup(path), folder)
+  }
+  nuvro.fail({ init: 'refuses' })
+  expect(await setUpAnew()).toMatchObject({ ok: true, mode: 'skeleton' })
+  expect(partsOf(folder)).toEqual(skeleton)
+  nuvro.fail({})
+  expect(await setUpAnew()).toMatchObject({ ok: true, mode: 'cli' })
+  expect(partsOf(folder)).toEqual(skeleton)
+})
