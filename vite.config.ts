@@ -11,5 +11,11 @@ export default defineConfig({
     target: 'chrome120',
     modulePreload: { polyfill: false },
   },
-  server: { host: '127.0.0.1', port: 5173, strictPort: true },
+  server: {
+    host: '127.0.0.1',
+    port: 5173,
+    strictPort: true,
+    // What was built lies there, and the demo's home folder.
+    watch: { ignored: ['**/dist/**'] },
+  },
 })

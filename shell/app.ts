@@ -123,9 +123,12 @@ async function leave() {
       return over
     }),
   ).then(() => true)
+  const inTime = () => Promise.race([closed, sleep(CLOSE_PATIENCE_MS)])
   // A page that hangs, or a question that the browser asks over it, must not keep the application.
-  if (!(await Promise.race([closed, sleep(CLOSE_PATIENCE_MS)]))) await endEngine()
-  await closed
+  if (!(await inTime())) {
+    await endEngine()
+    await inTime()
+  }
   const asked = new ShellEvent()
   app.emit('will-quit', asked)
   if (asked.defaultPrevented) {

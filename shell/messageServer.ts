@@ -31,7 +31,7 @@ interface Meeting {
 
 const LARGEST_MESSAGE = 512 * 1024 * 1024
 /** The word comes through the browser and over the socket. So long one of them waits for the other. */
-const PATIENCE_MS = 5000
+const PATIENCE_MS = 10_000
 
 let server: Promise<MessageServer> | undefined
 

@@ -41,8 +41,12 @@ export function watchRequests(page: ProtocolSession, mainFrame: string, rules: R
   })
   page.on('Fetch.requestPaused', paused => {
     const answered = paused.responseStatusCode ?? paused.responseErrorReason
-    // The page may close or move on meanwhile; then nobody waits for the answer.
-    void (answered === undefined ? asked(paused) : received(paused)).catch(() => {})
+    const { requestId } = paused
+    void (answered === undefined ? asked(paused) : received(paused))
+      // What can't be judged is refused, or the page would wait for it forever.
+      .catch(() => page.send('Fetch.failRequest', { requestId, errorReason: 'Failed' }))
+      // The page has closed or moved on meanwhile; nobody waits.
+      .catch(() => {})
   })
 
   return {

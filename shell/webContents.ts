@@ -279,6 +279,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
   }
 
   #destroy() {
+    if (this.#destroyed) return
     this.#destroyed = true
     this.#frames.destroy()
     this.#line?.close()

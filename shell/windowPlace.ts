@@ -2,6 +2,7 @@
  * Where a window is on the screen. The application's wishes go to the browser; what the person does with the window is
  * looked up, since the browser doesn't tell.
  */
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
 import type { Engine, EngineWindow } from './browser/engine'
 import type { Rectangle, Size } from './geometry'
@@ -29,6 +30,8 @@ export interface Native {
 }
 
 const LOOK_EVERY_MS = 500
+/** How long the system may take to put a window back to its place. */
+const PUT_BACK_MS = 500
 
 export class WindowPlace {
   readonly #native: Promise<Native>
@@ -39,6 +42,9 @@ export class WindowPlace {
   /** As the listeners know it. */
   #told: Place
   #normalBounds: Rectangle
+  /** Wishes are granted one after the other. */
+  #granted: Promise<unknown>
+  #wishes = 0
 
   constructor(native: Promise<Native>, bounds: Rectangle, smallest: Size, tell: (event: PlaceEvent) => void) {
     this.#native = native
@@ -47,7 +53,7 @@ export class WindowPlace {
     this.#now = { bounds, state: 'normal' }
     this.#told = this.#now
     this.#normalBounds = bounds
-    this.#act(({ engine, window }) => this.#follow(engine, window))
+    this.#granted = native.then(({ engine, window }) => void this.#follow(engine, window)).catch(gone)
   }
 
   get state(): WindowState {
@@ -80,37 +86,44 @@ export class WindowPlace {
   }
 
   #set(bounds: Protocol.Browser.Bounds) {
-    this.#act(async ({ engine, window: { windowId } }) => {
-      await engine.browser.send('Browser.setWindowBounds', { windowId, bounds })
-      await this.#look(engine, windowId)
-    })
+    this.#wishes++
+    this.#granted = this.#granted
+      .then(async () => {
+        const { engine, window } = await this.#native
+        const { windowId } = window
+        const { bounds: before } = await engine.browser.send('Browser.getWindowBounds', { windowId })
+        await engine.browser.send('Browser.setWindowBounds', { windowId, bounds })
+        if (bounds.windowState === 'normal') await putBack(engine, windowId, before)
+      })
+      .catch(gone)
+      .then(() => {
+        this.#wishes--
+        return this.#look()
+      })
   }
 
-  #act(act: (native: Native) => unknown) {
-    // A window that has closed meanwhile needs no place.
-    void this.#native.then(act).catch(() => {})
-  }
-
-  async #follow(engine: Engine, { windowId, closed }: EngineWindow) {
-    await this.#look(engine, windowId)
+  async #follow(engine: Engine, { closed }: EngineWindow) {
+    await this.#look()
     // Nobody moves a window that nobody sees.
     if (engine.headless) return
-    const timer = setInterval(() => this.#look(engine, windowId).catch(() => {}), LOOK_EVERY_MS)
+    const timer = setInterval(() => this.#look(), LOOK_EVERY_MS)
     await closed
     clearInterval(timer)
   }
 
-  async #look(engine: Engine, windowId: number) {
-    const { bounds } = await engine.browser.send('Browser.getWindowBounds', { windowId })
-    const { left: x = 0, top: y = 0, width = 0, height = 0, windowState: state = 'normal' } = bounds
+  async #look() {
+    const place = await this.#native.then(seen).catch(gone)
+    // While a wish is open, the window is where it was asked to be.
+    if (!place || this.#wishes > 0) return
     const before = this.#told
     // A minimized window keeps its place, whatever the system calls it meanwhile.
-    const seen: Place = { bounds: state === 'minimized' ? before.bounds : { x, y, width, height }, state }
-    this.#now = seen
-    this.#told = seen
-    if (state === 'normal') this.#normalBounds = seen.bounds
-    for (const event of placeEvents(before, seen)) this.#tell(event)
-    if (state === 'normal' && !placeEvents(before, seen).length) this.#keepSize(seen.bounds)
+    const now = place.state === 'minimized' ? { ...place, bounds: before.bounds } : place
+    this.#now = now
+    this.#told = now
+    if (now.state === 'normal') this.#normalBounds = now.bounds
+    const events = placeEvents(before, now)
+    for (const event of events) this.#tell(event)
+    if (now.state === 'normal' && events.length === 0) this.#keepSize(now.bounds)
   }
 
   /** Once the person has let go of the window's edge. */
@@ -122,6 +135,26 @@ export class WindowPlace {
     if (wanted.width !== width || wanted.height !== height) this.move(wanted)
   }
 }
+
+async function seen({ engine, window: { windowId } }: Native): Promise<Place> {
+  const { bounds } = await engine.browser.send('Browser.getWindowBounds', { windowId })
+  const { left: x = 0, top: y = 0, width = 0, height = 0, windowState: state = 'normal' } = bounds
+  return { bounds: { x, y, width, height }, state }
+}
+
+/** The system would undo a move that comes before it has put the window back. */
+async function putBack(engine: Engine, windowId: number, before: Protocol.Browser.Bounds) {
+  const deadline = Date.now() + PUT_BACK_MS
+  for (;;) {
+    await sleep(30)
+    const { bounds } = await engine.browser.send('Browser.getWindowBounds', { windowId })
+    const moved = bounds.left !== before.left || bounds.top !== before.top || bounds.width !== before.width
+    if (moved || Date.now() > deadline) return
+  }
+}
+
+/** A window that has closed meanwhile has no place. */
+const gone = () => {}
 
 const ENTERED = { minimized: 'minimize', maximized: 'maximize', fullscreen: 'enter-full-screen' } as const
 const LEFT = { minimized: 'restore', maximized: 'unmaximize', fullscreen: 'leave-full-screen' } as const

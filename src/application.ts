@@ -199,6 +199,8 @@ export function startApplication({
     backend,
     neighbours: accountNeighbours,
   })
+  // A new home folder gets its first files while the browser comes up. Whoever needs them hears what went wrong.
+  account.defaultConfigCwdAsync().catch(() => {})
   const links = createExternalLinks({ openExternal: shell.openExternal, runProcessCapture, platform })
   const signIn = createBrowserSignIn({ ...links, ...account, settings, apiJson: backend.apiJson })
   configurationFeature({ bridge, account, neighbours: accountNeighbours, ...backend })
@@ -305,7 +307,7 @@ export function startApplication({
       },
     },
   }
-  const threads = createThreadStore({ dataFolder, ...files, neighbours: threadNeighbours })
+  const threads = createThreadStore({ dataFolder, ...files })
   const savedChats = { bridge, isTrustedSender, threads, ownership, neighbours: threadNeighbours }
   savedChatsFeature(savedChats)
   keptDeskChatsFeature(savedChats)

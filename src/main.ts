@@ -81,4 +81,8 @@ beforeReady(() => application)
 
 for (const [name, value] of browserSwitches({ env, platform, isPackaged, selfTest: selfTest.on }))
   app.commandLine.appendSwitch(name, value)
-startEngine().catch(error => tellStartFailure(error, { ...trace, ...telemetry, dialog, exit: app.exit }))
+// The window that comes first shows the page's own ground until the page is there.
+const firstWindow = { title: 'Nuvro', backgroundColor: 'light-dark(#fffcf7, #0b0b0d)' }
+startEngine(firstWindow).catch(error =>
+  tellStartFailure(error, { ...trace, ...telemetry, dialog, exit: app.exit }),
+)

@@ -9,6 +9,7 @@ import { root } from './root.mjs'
 import { setUp } from './setUp.mjs'
 
 await setUp()
+if (process.argv.includes('--demo')) await (await import('./demo.mjs')).playDemo()
 const esbuild = await import('esbuild')
 const vite = await import('vite')
 const { bridgeScript, mainProcess } = await import('./bundles.mjs')

@@ -87,6 +87,11 @@ export function createEngineWindows(needs: EngineWindowsNeeds) {
     known.get(targetId)?.events.emit('crashed', status, errorCode),
   )
 
+  const browserGone = browserClosed.then((): never => {
+    throw new Error('The browser ended before the window opened.')
+  })
+  browserGone.catch(gone)
+
   /** Waits until somebody takes it over. */
   let first: Promise<EngineWindow> | undefined = arrival(FIRST).then(attach)
   first.catch(gone)
@@ -94,7 +99,7 @@ export function createEngineWindows(needs: EngineWindowsNeeds) {
   return async function openWindow(request: WindowRequest = {}): Promise<EngineWindow> {
     const ready = first
     first = undefined
-    const window = await (ready ?? openAnother(request).then(attach))
+    const window = await Promise.race([ready ?? openAnother(request).then(attach), browserGone])
     if (request.bounds) await place(window.windowId, request.bounds)
     return window
   }
@@ -169,7 +174,7 @@ export function createEngineWindows(needs: EngineWindowsNeeds) {
     const opener = [...known.values()].findLast(({ page, url }) => page && url.startsWith('file:'))
     if (opener?.page) {
       void openFrom(opener.page, url, request.bounds)
-      const quick = await Promise.race([arrived, sleep(BUSY_PAGE_MS)])
+      const quick = await Promise.race([arrived, browserGone, sleep(BUSY_PAGE_MS)])
       if (quick) return quick
     }
     startAgain(url)

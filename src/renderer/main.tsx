@@ -1,8 +1,8 @@
 /** The page of every window. */
 import { createRoot } from 'react-dom/client'
 import { BootErrorBoundary } from './frame/failures/BootErrorBoundary'
-import { Unreachable } from './frame/OpeningFailure'
-import { Window } from './frame/Window'
+import { Unreachable } from './frame/opening/OpeningFailure'
+import { Window } from './frame/opening/Window'
 import './theme/theme.css'
 import { restoreCachedInterface } from './theme/interfacePalette'
 import { applyThemePreference, watchSystemTheme } from './theme/theme'

@@ -53,17 +53,22 @@ test('a person signs in through their browser, and out again', async () => {
   expect(await inPage(tarquen => tarquen.openNuvroLogin())).toBe(true)
   const [page = ''] = desktop.opened()
   const state = /^.+\/auth\/cli\?source=desktop&state=([\w-]{43})$/.exec(page)![1]!
-  const rejected = inPage(tarquen => new Promise(heard => tarquen.onNuvroAuthRejected(() => heard(true))))
-  await launchForTest({ home, args: [`nuvro://auth?code=${signInCode(state)}`] }).exited
-  expect(await rejected).toBe(true)
+  const isSignedIn = () => inPage(async tarquen => (await tarquen.getConfig()).signedIn)
 
-  const exchange = (code: string) => inPage((tarquen, code) => tarquen.exchangeNuvroCode(code), code)
-  expect(await exchange('x')).toEqual({ ok: false, error: 'Paste the full sign-in code.' })
-  expect(await exchange(signInCode(state))).toMatchObject({ ok: true, config: { signedIn: true } })
+  // The browser starts the application with the link; that copy hands it over and leaves.
+  const openLink = (link: string) => launchForTest({ home, args: [link] }).exited
+  const rejected = inPage(tarquen => new Promise(heard => tarquen.onNuvroAuthRejected(() => heard(true))))
+  await openLink(`nuvro://auth?code=${signInCode(state)}`)
+  expect(await rejected).toBe(true)
+  const pasted = await inPage(tarquen => tarquen.exchangeNuvroCode('x'))
+  expect(pasted).toEqual({ ok: false, error: 'Paste the full sign-in code.' })
+  expect(await isSignedIn()).toBe(false)
+  await openLink(`nuvro://auth?code=${signInCode(state)}&state=${state}`)
+  await expect.poll(isSignedIn).toBe(true)
   expect(existsSync(credentials)).toBe(true)
 
   expect(await inPage(tarquen => tarquen.logoutNuvro())).toMatchObject({ signedIn: false, userId: '' })
-  expect(await inPage(tarquen => tarquen.getConfig())).toMatchObject({ signedIn: false })
+  expect(await isSignedIn()).toBe(false)
   expect(existsSync(credentials)).toBe(false)
 })
 

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { serveInstallScript } from '../fakes/installScript'
 import { fakeNuvro } from '../fakes/nuvro/fakeNuvro'
 import { startApplication } from '../support/application'
 import { temporaryFolder } from '../support/temporaryFolder'
@@ -33,4 +34,24 @@ test('the first window waits for no tool, and projects work without one', async 
   nuvro.fail({})
   expect(await setUpAnew()).toMatchObject({ ok: true, mode: 'cli' })
   expect(partsOf(folder)).toEqual(skeleton)
+})
+
+test('an install script that is not the expected one never runs, also when the person agrees', async () => {
+  const { url, env } = await serveInstallScript('touch "$HOME/ran"')
+  const app = await startApplication({
+    env: { ...env, TARQUEN_CODEX_INSTALL_URL: url, TARQUEN_CODEX_INSTALL_SHA256: '0'.repeat(64) },
+  })
+  const installed = app.inPage(tarquen =>
+    tarquen.installBootstrapTool('codex', {
+      confirmed: true,
+      source: 'setup-computer-installer',
+      tool: 'codex',
+      issuedAt: Date.now(),
+    }),
+  )
+  const question = await app.otherWindow('Allow Nuvro action?')
+  await question.getByText('Allow installing codex?').waitFor()
+  await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+  expect(await installed).toMatchObject({ ok: false, output: expect.stringContaining('did NOT match') })
+  expect(existsSync(join(app.home, 'ran'))).toBe(false)
 })

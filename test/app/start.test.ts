@@ -3,7 +3,6 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import manifest from '../../package.json'
 import { launchForTest, startApplication } from '../support/application'
-import { takeScreenshots } from '../support/screenshots'
 import { temporaryFolder } from '../support/temporaryFolder'
 
 test('the window is named after the folder, and the diary tells of the start', async () => {
@@ -12,9 +11,8 @@ test('the window is named after the folder, and the diary tells of the start', a
   const trace = join(temporaryFolder(), 'trace')
   const app = await startApplication({ cwd: folder, env: { TARQUEN_LAUNCH_TRACE_PATH: trace } })
 
-  await app.page.getByText('Nuvro is ready.').waitFor()
+  await app.page.getByRole('button', { name: 'Add a folder' }).waitFor()
   expect(app.windows()).toEqual(['vineyard - Nuvro'])
-  expect(await app.page.getByRole('heading').innerText()).toBe('vineyard')
   await expect.poll(() => bootLines(app)).toEqual(['boot_start', 'boot_complete'])
   expect(app.telemetry('boot_complete')[0]).toMatchObject({ version: manifest.version, firstRun: true })
 
@@ -24,7 +22,6 @@ test('the window is named after the folder, and the diary tells of the start', a
     .map(line => JSON.parse(line).event)
   const expected = ['core-loaded', 'require-before', 'require-after', 'main-loaded', 'app-when-ready']
   expect(steps).toEqual(expect.arrayContaining([...expected, 'app-when-ready-done']))
-  await takeScreenshots(app.page, 'first-screen')
 })
 
 test('--version tells the version and starts nothing', async () => {

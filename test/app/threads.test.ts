@@ -18,7 +18,8 @@ test('a saved chat is a file and a row; an unreadable one is told and stays', as
   const folder = join(app.home, '.tarquen/threads/p1')
   const index = '.chat-summaries-v1.sqlite'
   const list = () => app.inPage(tarquen => tarquen.listThreads('p1'))
-  await app.inPage((tarquen, thread) => tarquen.saveThread(thread), chat)
+  const save = (thread: Thread) => app.inPage((tarquen, thread) => tarquen.saveThread(thread), thread)
+  await save(chat)
   const rows = await list()
   expect(rows).toMatchObject([{ id: 't1', title: 'One', messageCount: 1 }])
   expect(readdirSync(folder).sort()).toEqual([index, 't1.json'])
@@ -29,6 +30,12 @@ test('a saved chat is a file and a row; an unreadable one is told and stays', as
   const load = app.inPage(tarquen => tarquen.loadThread('p1', 't2'))
   await expect(load).rejects.toThrow('Saved conversation is unreadable.')
   expect(readdirSync(folder)).toContain('t2.json')
+
+  const messages = Array.from({ length: 12 }, (_, id) => ({ ...chat.messages[0]!, id: `m${id}` }))
+  const room = { ...chat, id: 'desk_p1_team_ada', nuvroContext: { teamMember: 'ada' }, messages }
+  await save(room)
+  const greeting = { id: 'hi', role: 'assistant', text: "Hi. I'm Nuvro.", createdAt: 2 } as const
+  expect((await save({ ...room, messages: [greeting] })).messages).toHaveLength(12)
 })
 
 test('a second window can not answer in a chat that the first one edits, until that window closes', async () => {

@@ -1,14 +1,14 @@
 import { defineConfig } from 'vitest/config'
 
-// `npm run test:engines` runs these, because they need the engines themselves: 700 MB that `npm test` does without.
+// `npm test` does without these: they need the engines themselves, which take their time to install and to start.
 export default defineConfig({
   test: {
     name: 'engines',
     include: ['test/engines/**/*.test.ts'],
-    globalSetup: 'tools/appTestSetUp.mjs',
-    testTimeout: 120_000,
+    globalSetup: ['tools/appTestSetUp.mjs', 'test/engines/installedEngines.ts'],
+    testTimeout: 180_000,
     hookTimeout: 60_000,
     maxWorkers: 4,
-    expect: { poll: { timeout: 30_000 } },
+    expect: { poll: { timeout: 60_000 } },
   },
 })

@@ -14,7 +14,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, onTestFailed, onTestFinished } from 'vitest'
 import type { Bridge } from '../../bridge/page'
 import { connectToBrowser, loadedPage, showsFile } from './connect'
-import { openDisplay, shownWindows } from './display'
+import { openDisplay, pressKey, shownWindows } from './display'
 import { type Launch, type LaunchOptions, launch, processesOf } from './launch'
 import { temporaryFolder } from './temporaryFolder'
 
@@ -32,6 +32,8 @@ export interface Application extends Launch {
   ): Promise<Result>
   /** The titles of the windows on the screen. */
   windows(): string[]
+  /** Presses a key of the computer's own keyboard, such as "ctrl+w". */
+  pressKey(key: string): void
   /** The lines of the telemetry log, all or those of one kind. */
   telemetry(kind?: string): TelemetryLine[]
   /** Ends it the way the system does. */
@@ -61,6 +63,7 @@ export async function startApplication(options: Partial<LaunchOptions> = {}): Pr
     },
     inPage: (work, value) => page.evaluate(`(${work})(window.tarquen, ${JSON.stringify(value)})`),
     windows: () => shownWindows(screen),
+    pressKey: key => pressKey(screen, key),
     telemetry: kind => readTelemetry(launched.home).filter(line => !kind || line.kind === kind),
     quit() {
       launched.process.kill('SIGTERM')

@@ -36,3 +36,8 @@ export function shownWindows({ env }: Display): string[] {
   const { stdout } = spawnSync('xdotool', search, { encoding: 'utf8', env: { ...process.env, ...env } })
   return stdout.split('\n').filter(Boolean)
 }
+
+/** Presses a key, such as "ctrl+w", in the window that has the focus. Unlike one that a page is handed, the browser has it too. */
+export function pressKey({ env }: Display, key: string): void {
+  spawnSync('xdotool', ['key', key], { env: { ...process.env, ...env } })
+}

@@ -60,7 +60,8 @@ export function launch({ home, args = [], env = {}, cwd = home, script = 'main.j
 }
 
 function withoutOwnSettings(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
-  const own = /^(TARQUEN|NUVRO|CODEX|XDG|VITEST|NODE|npm)_|^(TEST|VITEST|CI)$/
+  const own =
+    /^(TARQUEN|NUVRO|ANTHROPIC|CLAUDE|CODEX|OPENAI|XDG|VITEST|NODE|npm)_|^(CLAUDECODE|TEST|VITEST|CI)$/
   return Object.fromEntries(Object.entries(env).filter(([name]) => !own.test(name)))
 }
 

@@ -1,11 +1,10 @@
 /** Saves chats as fast as it can, and prints each save once it has been told that it is done. It ends when it is killed. */
 import { createFileQueue } from '../../src/lib/files/fileQueue'
-import { noNeighbours } from '../../src/lib/threads/neighbours'
 import { createThreadStore } from '../../src/lib/threads/threadStore'
 import { savedChat } from './savedChat'
 
 const [dataFolder = '', ...ids] = process.argv.slice(2)
-const store = createThreadStore({ dataFolder, neighbours: noNeighbours, ...createFileQueue() })
+const store = createThreadStore({ dataFolder, ...createFileQueue() })
 
 async function saveForEver(id: string): Promise<never> {
   for (;;) {

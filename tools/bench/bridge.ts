@@ -24,7 +24,7 @@ function timesOf(
   { repeat, screen, script }: { repeat: number; screen: Screen; script?: string },
 ) {
   return withHome(async home => {
-    const { page, stop } = await startApplication(home, screen, script)
+    const { page, stop } = await startApplication(home, screen, { script })
     const runs = await page.evaluate<number[]>(`(async () => {
       const runs = []
       for (let run = 0; run < 15; run++) {

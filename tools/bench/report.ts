@@ -1,12 +1,14 @@
 /** Takes every measurement and prints the medians. A new one is a file of its own and a name in the list. */
 import { openDisplay } from '../../test/support/display'
+import { answers } from './answers'
 import { bridge } from './bridge'
 import { firstPaint } from './firstPaint'
 import { mainProcess } from './mainProcess'
 import { type Measurement, median } from './measurement'
+import { savedChats } from './savedChats'
 import { streaming } from './streaming'
 
-const measures = [firstPaint, bridge, mainProcess, streaming]
+const measures = [firstPaint, bridge, mainProcess, streaming, answers, savedChats]
 
 const display = await openDisplay()
 console.log('Medians; the aim in brackets.\n')

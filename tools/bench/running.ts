@@ -7,7 +7,7 @@ import { pathToFileURL } from 'node:url'
 import { findBrowser } from '../../shell/browser/findBrowser'
 import { browserSwitches } from '../../shell/browser/switches'
 import { startBound } from '../../test/support/boundProcess'
-import { launch } from '../../test/support/launch'
+import { type LaunchOptions, launch } from '../../test/support/launch'
 import type { Screen } from './measurement'
 import { type MeasuredPage, measuredPage } from './page'
 
@@ -28,8 +28,12 @@ export async function withHome<Result>(work: (home: string) => Promise<Result>):
   }
 }
 
-export async function startApplication(home: string, screen: Screen, script?: string): Promise<Running> {
-  const { process, exited } = launch({ home, script, env: { ...screen, TARQUEN_BENCH: '1' } })
+export async function startApplication(
+  home: string,
+  screen: Screen,
+  { script, env }: Pick<LaunchOptions, 'script' | 'env'> = {},
+): Promise<Running> {
+  const { process, exited } = launch({ home, script, env: { ...screen, TARQUEN_BENCH: '1', ...env } })
   const page = await measuredPage(home, 'dist/index.html')
   return {
     page,

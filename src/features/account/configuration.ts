@@ -10,6 +10,9 @@ export interface ConfigurationNeeds {
   prewarmNuvro2CloudConnection: PrewarmConnection
 }
 
+/** The process's first secure connection stops everything else for a tenth of a second, just when a window opens. */
+const WINDOW_FIRST_MS = 1000
+
 /** Tells the windows who is signed in and whether the person can work now. */
 export function configurationFeature({
   bridge,
@@ -19,7 +22,7 @@ export function configurationFeature({
 }: ConfigurationNeeds): void {
   bridge.handle('getConfig', async () => {
     const config = await account.getConfigPayloadAsync({ includeCli: false })
-    prewarmNuvro2CloudConnection(config.backendUrl, config.authToken)
+    setTimeout(prewarmNuvro2CloudConnection, WINDOW_FIRST_MS, config.backendUrl, config.authToken).unref()
     // Opening a window starts no engine: macOS would ask a new person for permissions that they can't place.
     const payload = { ...account.rendererConfigPayload(config), cli: engines.checkCliReadiness() }
     const legacyChatsAllowed = await threads.canUseLegacyChats(config)

@@ -35,7 +35,7 @@ function setUp(neighbours: Partial<ThreadNeighbours> = {}) {
   const { ipcMain, openPage } = fakeIpc()
   const dataFolder = temporaryFolder()
   const ownership = createWindowChatOwnership()
-  const threads = createThreadStore({ dataFolder, neighbours: noNeighbours, ...createFileQueue() })
+  const threads = createThreadStore({ dataFolder, ...createFileQueue() })
   const needs = {
     bridge: createMainBridge(ipcMain),
     isTrustedSender: () => true,

@@ -9,7 +9,7 @@ import { isAmbientOwnedMessage } from '../threads/mergeMessages'
  */
 export function chatFingerprint(thread: Thread | null | undefined): string {
   const content = [
-    (thread?.messages ?? []).filter(message => !isAmbientOwnedMessage(message)),
+    ...(thread?.messages ?? []).filter(message => !isAmbientOwnedMessage(message)),
     thread?.sessionId,
     thread?.backend,
     thread?.codexModel,
@@ -19,9 +19,10 @@ export function chatFingerprint(thread: Thread | null | undefined): string {
     thread?.antigravityModel,
     thread?.archivedAt,
   ]
-  return createHash('sha256')
-    .update(JSON.stringify(inOneOrder(content)))
-    .digest('hex')
+  const hash = createHash('sha256')
+  // One by one: the text of a long chat as a whole takes three times as long.
+  for (const value of content) hash.update(JSON.stringify([inOneOrder(value)]))
+  return hash.digest('hex')
 }
 
 /** The same with sorted keys: a window may build the same message in another order. */

@@ -21,11 +21,20 @@ export interface DataFolder {
 
 export function createDataFolder({ home, env, layProjectSkeleton }: DataFolderNeeds): DataFolder {
   const TARQUEN_DIR = tarquenDir(home)
+  let laying: Promise<string> | undefined
 
-  async function ensureTarquenDirAsync() {
+  async function lay() {
     await mkdir(TARQUEN_DIR, { recursive: true })
     await layProjectSkeleton(TARQUEN_DIR)
     return TARQUEN_DIR
+  }
+
+  /** At the first start many ask at once. */
+  function ensureTarquenDirAsync(): Promise<string> {
+    laying ??= lay().finally(() => {
+      laying = undefined
+    })
+    return laying
   }
 
   return {

@@ -8,6 +8,7 @@ import writeFileAtomic from 'write-file-atomic'
 import type { FolderAccessGrant } from '../../types'
 import { pathIsUnder } from '../core/pathIsUnder'
 import type { QueueFileOperation } from '../files/fileQueue'
+import { createJsonFile, inFileQueue } from '../files/jsonFile'
 import type { ApprovedPaths } from '../security/approvedPaths'
 import {
   addGrant,
@@ -16,7 +17,6 @@ import {
   folderAccessStoreIn,
   removeGrant,
 } from './folderGrants'
-import { createJsonFile, inFileQueue } from '../files/jsonFile'
 import { bothPathsOf, withdrawReadRoots } from './readApprovals'
 
 export interface FolderAccessNeeds {

@@ -5,7 +5,6 @@ import { savedChat } from '../../../test/support/savedChat'
 import { buildSavingProcess, saveUntilKilled } from '../../../test/support/saveUntilKilled'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import { createFileQueue } from '../files/fileQueue'
-import { noNeighbours } from './neighbours'
 import { createThreadStore } from './threadStore'
 
 const rounds = Number(process.env.ROUNDS ?? 5)
@@ -29,7 +28,7 @@ test('a process that is killed while it saves leaves every chat whole', {
       saves = Math.max(saves, thread.updatedAt)
     }
   }
-  const store = createThreadStore({ dataFolder, neighbours: noNeighbours, ...createFileQueue() })
+  const store = createThreadStore({ dataFolder, ...createFileQueue() })
   const list = await store.listThreadsAsync('p1')
   for (const { id, title } of list) expect((await store.readThreadAsync('p1', id))?.title).toBe(title)
   expect(list).toHaveLength(readdirSync(dir).filter(name => name.endsWith('.json')).length)

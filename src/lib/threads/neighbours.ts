@@ -2,7 +2,7 @@
  * What the saved chats ask of other areas. As long as an area isn't there, its entry of `noNeighbours` leaves every
  * chat as it is; the main entry replaces the entry when the area exists.
  */
-import type { Thread, ThreadSave, ThreadSummary } from '../../types'
+import type { Thread, ThreadSave } from '../../types'
 
 export interface ThreadNeighbours {
   projects: {
@@ -28,11 +28,6 @@ export interface ThreadNeighbours {
     refreshSavedChatGoals(thread: Thread): Promise<Thread>
     refreshSavedFleet(thread: Thread): Promise<Thread>
   }
-  /** Keeps count of the chats that wait on the person. */
-  attention: {
-    noteThread(thread: Thread): void
-    noteSummaries(projectId: string, summaries: readonly ThreadSummary[]): void
-  }
 }
 
 export const noNeighbours: ThreadNeighbours = {
@@ -46,5 +41,4 @@ export const noNeighbours: ThreadNeighbours = {
     scheduleMemberThreadCompaction: () => {},
   },
   codex: { refreshSavedChatGoals: async thread => thread, refreshSavedFleet: async thread => thread },
-  attention: { noteThread: () => {}, noteSummaries: () => {} },
 }

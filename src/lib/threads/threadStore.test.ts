@@ -27,18 +27,17 @@ const chat = (id: string, more: Partial<Thread> = {}): Thread => ({
 
 /** A second call with the same folder is the application's next start. */
 function open(dataFolder = temporaryFolder()) {
-  const attention = { noteThread: vi.fn(), noteSummaries: vi.fn() }
-  const store = createThreadStore({ dataFolder, neighbours: { attention }, ...createFileQueue() })
+  const store = createThreadStore({ dataFolder, ...createFileQueue() })
   const dir = join(dataFolder, 'threads/p1')
   const save = async (...threads: Thread[]) => {
     for (const thread of threads) await store.updateThreadFile('p1', thread.id, () => thread)
   }
   const titles = async () => (await store.listThreadsAsync('p1')).map(({ title }) => title)
-  return { ...store, attention, dataFolder, dir, save, titles }
+  return { ...store, dataFolder, dir, save, titles }
 }
 
 test('changes of a chat build on each other, and one that fails leaves it as it was', async () => {
-  const { updateThreadFile, readThreadAsync, attention } = open()
+  const { updateThreadFile, readThreadAsync } = open()
   const add = (text: string) =>
     updateThreadFile('p1', 't1', stored => {
       if (text === 'bad') throw new Error('refused')
@@ -47,7 +46,6 @@ test('changes of a chat build on each other, and one that fails leaves it as it 
   const [first, bad, last] = await Promise.allSettled([add('one'), add('bad'), add('two')])
   expect([first.status, bad.status, last.status]).toEqual(['fulfilled', 'rejected', 'fulfilled'])
   expect((await readThreadAsync('p1', 't1'))?.messages.map(({ text }) => text)).toEqual(['one', 'two'])
-  expect(attention.noteThread).toHaveBeenCalledTimes(2)
   expect(await updateThreadFile('p1', 't1', () => null)).toBeNull()
 })
 
@@ -84,7 +82,7 @@ test('a save that finds no place for its chat fails', async () => {
 })
 
 test('a list tells the latest chat first and leaves out what it can not read', async () => {
-  const { listThreadsAsync, dir, save, titles, attention } = open()
+  const { listThreadsAsync, dir, dataFolder, save, titles } = open()
   expect(await listThreadsAsync('p1')).toEqual([])
   expect(existsSync(dir)).toBe(false)
 
@@ -106,8 +104,10 @@ test('a list tells the latest chat first and leaves out what it can not read', a
   expect(list.map(({ title }) => title).sort()).toContain('Paint the door.')
   expect(list.find(({ id }) => id === 'failed')).toMatchObject({ messageCount: 2, lastTurn: 'failed' })
   expect(list).toHaveLength(5)
-  expect(attention.noteSummaries).toHaveBeenLastCalledWith('p1', list)
   expect(await titles()).toEqual(list.map(({ title }) => title))
+  const nextStart = open(dataFolder)
+  await nextStart.listThreadsAsync('p1')
+  expect(nextStart.attention.entries(), 'still waits for the person').toEqual([['failed', 'failed']])
 })
 
 test('a list follows every change, our own and those made from outside', async () => {

@@ -3,38 +3,41 @@ import { join } from 'node:path'
 import type { CodexThreadGoal, Thread, ThreadSummary } from '../../types'
 import type { QueueFileOperation } from '../files/fileQueue'
 import { reconcileCodexGoals } from '../records/codexGoals'
-import type { ThreadNeighbours } from './neighbours'
+import { createBackgroundTapSweep } from './backgroundTaps'
+import { createChatAttention } from './chatAttention'
 import { createThreadFiles } from './threadFiles'
 import { createThreadSummaries } from './threadSummaries'
 
 export interface ThreadStoreNeeds {
   dataFolder: string
   queueFileOperation: QueueFileOperation
-  neighbours: Pick<ThreadNeighbours, 'attention'>
 }
 
 export type ThreadStore = ReturnType<typeof createThreadStore>
 
-export function createThreadStore({ dataFolder, queueFileOperation, neighbours }: ThreadStoreNeeds) {
+export function createThreadStore({ dataFolder, queueFileOperation }: ThreadStoreNeeds) {
   const { readThreadSummaries, noteWritten } = createThreadSummaries()
+  const attention = createChatAttention()
   const files = createThreadFiles({
     threadsFolder: join(dataFolder, 'threads'),
     queueFileOperation,
     written(thread, file) {
       noteWritten(file)
-      neighbours.attention.noteThread(thread)
+      attention.noteThread(thread)
     },
   })
 
   return {
     ...files,
+    attention,
+    sweepDovuvuruBgEphemera: createBackgroundTapSweep(files),
 
     /** A project's chats, archived ones too, the latest first. */
     async listThreadsAsync(projectId: string): Promise<ThreadSummary[]> {
       const dir = files.projectThreadsDir(projectId)
       if (!dir) return []
       const summaries = await readThreadSummaries(dir)
-      neighbours.attention.noteSummaries(projectId, summaries)
+      attention.noteSummaries(projectId, summaries)
       return summaries
     },
 

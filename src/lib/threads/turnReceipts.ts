@@ -3,7 +3,8 @@
  * computer only.
  */
 import { join } from 'node:path'
-import type { Escalation, NuvroTurnReceipt } from '../../types'
+import type { NuvroTurnReceipt } from '../../types'
+import { normalizeEscalationMetadata } from '../chat/escalation'
 import { isRecord } from '../core/json'
 import type { QueueFileWrite } from '../files/fileQueue'
 import type { SendChatEvent } from '../requests/chatBroadcast'
@@ -156,14 +157,6 @@ export function createTurnReceipts({
       return saved
     },
   }
-}
-
-/** Ids that name a reason or a model, never anything that somebody wrote. */
-export function normalizeEscalationMetadata(value: unknown): Escalation | undefined {
-  if (!isRecord(value)) return undefined
-  const identifier = (id: unknown) =>
-    typeof id === 'string' && /^[a-z\d][\w./:@+-]{0,255}$/i.test(id) ? id : ''
-  return { reason: identifier(value.reason), to_model_spec: identifier(value.to_model_spec) }
 }
 
 /** Any value as one part of a path. A name of dots alone would lead out of its folder. */

@@ -22,7 +22,7 @@ export function SignIn({ open, isBusy, error, onOpenChange, onOpenPage, onEnterC
       onOpenChange={onOpenChange}
       size="small"
       title="Sign in to Nuvro"
-      description="You sign in with your browser, and come back here by yourself."
+      description="Your browser opens for it, and brings you back here."
     >
       <form className="sign-in" onSubmit={enter}>
         <Button look="primary" size="large" onClick={onOpenPage}>
@@ -30,7 +30,7 @@ export function SignIn({ open, isBusy, error, onOpenChange, onOpenPage, onEnterC
         </Button>
         <TextField
           label="Code"
-          hint="If you don’t come back, paste the code from the page here."
+          hint="If it doesn’t bring you back, paste the code from its page."
           error={error || undefined}
           autoComplete="off"
           spellCheck={false}

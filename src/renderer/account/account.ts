@@ -67,7 +67,9 @@ export function createAccount(bridge: Pick<Bridge, Needed>): Account {
   return {
     state,
     async load() {
-      state.setState({ config: await bridge.getConfig() })
+      const config = await bridge.getConfig()
+      // A sign-in that has begun meanwhile knows better.
+      if (!state.getState().isBusy) state.setState({ config })
       // The link may have started the application.
       const code = await bridge.consumeNuvroAuthCode()
       if (code) await enterCode(code)

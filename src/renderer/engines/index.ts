@@ -1,4 +1,7 @@
-/** The engines that chats can be sent to. The page's start makes them once with `createEngines`. */
+/**
+ * The engines that chats can be sent to. The page's start makes them once with `createEngines`. The engines view and the
+ * toggle of the life apps are loaded with the screens that show them: `view/EnginesView`, `lifeApps/EngineToggle`.
+ */
 export { codexSpeedModeForModel, codexSpeedModesFor } from './catalog/modelCatalog'
 export { createEngines, type Engines, type EnginesState } from './createEngines'
 export { engineDisplayLabel } from './engineNames'

@@ -2,26 +2,25 @@ import { Suspense } from 'react'
 import { useStableCallback } from '../ui'
 import { ViewErrorBoundary } from './failures/ViewErrorBoundary'
 import './frame.css'
-import { mainViews } from './mainViews'
+import { mainScreens } from './mainScreens'
 import { useChromeShortcuts } from './navigation/useChromeShortcuts'
+import { Overlays } from './Overlays'
 import { Sidebar } from './sidebar/Sidebar'
 import { SidebarDrawer } from './sidebar/SidebarDrawer'
 import { useSidebar } from './sidebar/useSidebar'
 import { TopBar } from './TopBar'
-import { UpdatePrompt } from './update/UpdatePrompt'
-import { useLookOfEngine } from './useLookOfEngine'
+import { useFreshLists } from './useFreshLists'
 import { useWindowContext } from './useWindowContext'
-import { usePlace, useWorkbench } from './useWorkbench'
+import { usePlace } from './workbench/useWorkbench'
 
 /** What every window draws around its screens. */
 export function Frame() {
-  const { updatePrompt } = useWorkbench()
   const view = usePlace(place => place.mainView)
-  const View = mainViews[view]
+  const View = mainScreens[view]
   const { isNarrow, isOpen, setOpen } = useSidebar()
   const toggleSidebar = useStableCallback(() => setOpen(!isOpen))
+  useFreshLists()
   useWindowContext()
-  useLookOfEngine()
   useChromeShortcuts(toggleSidebar)
   return (
     <div className="frame">
@@ -31,18 +30,16 @@ export function Frame() {
           <Sidebar onArrive={() => setOpen(false)} />
         </SidebarDrawer>
       ) : (
-        isOpen && (
-          <aside className="sidebar" data-part="workspace-nav">
-            <Sidebar onArrive={() => {}} />
-          </aside>
-        )
+        <aside className="sidebar" data-part="workspace-nav" hidden={!isOpen}>
+          <Sidebar onArrive={() => {}} />
+        </aside>
       )}
       <main>
         <ViewErrorBoundary view={view}>
           <Suspense>{View && <View />}</Suspense>
         </ViewErrorBoundary>
       </main>
-      <UpdatePrompt prompt={updatePrompt} onOpenSettings={() => {}} />
+      <Overlays />
     </div>
   )
 }

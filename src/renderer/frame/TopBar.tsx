@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { IconButton } from '../ui'
 import { shortcut } from './navigation/shortcutNames'
 import { useChatTitle } from './useWindowContext'
-import { useActiveProject, useWorkbench } from './useWorkbench'
+import { useActiveProject, useWorkbench } from './workbench/useWorkbench'
 
 interface TopBarProps {
   isSidebarOpen: boolean

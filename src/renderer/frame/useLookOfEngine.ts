@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { useChatState } from '../chat/model'
 import { useEnginesState } from '../engines'
 import { followInterface } from '../theme/interfacePalette'
-import { usePlace } from './useWorkbench'
+import { usePlace } from './workbench/useWorkbench'
 
 /** The window looks as the person has it for the engine that it talks to. */
 export function useLookOfEngine(): void {

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useChatState } from '../chat/model'
-import { useActiveProject, usePlace } from './useWorkbench'
+import { useActiveProject, usePlace } from './workbench/useWorkbench'
 
 /** Tells the main process what this window shows, and calls the window after it. */
 export function useWindowContext(): void {

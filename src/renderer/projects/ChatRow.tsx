@@ -1,5 +1,5 @@
 import { Archive, ArchiveRestore, Ellipsis, Trash2 } from 'lucide-react'
-import { memo } from 'react'
+import { memo, useState } from 'react'
 import type { ThreadSummary } from '../../types'
 import type { ThreadStatus } from '../chat/helpers'
 import { IconButton, Menu, MenuItem, Spinner } from '../ui'
@@ -26,9 +26,19 @@ export const ChatRow = memo(function ChatRow({
   onArchiveChat,
   onRemoveChat,
 }: ChatRowProps) {
+  const [isMenuOpen, setMenuOpen] = useState(false)
   const isRunning = status === 'running'
   return (
-    <div className="chat-row" data-thread-id={chat.id} data-archived={chat.archivedAt ? '' : undefined}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the same menu has a button of its own
+    <div
+      className="chat-row"
+      data-thread-id={chat.id}
+      data-archived={chat.archivedAt ? '' : undefined}
+      onContextMenu={event => {
+        event.preventDefault()
+        setMenuOpen(true)
+      }}
+    >
       <button type="button" aria-current={isActive ? 'page' : undefined} onClick={() => onOpenChat(chat)}>
         <span>{chat.title}</span>
         {status && (
@@ -45,6 +55,8 @@ export const ChatRow = memo(function ChatRow({
       </button>
       <Menu
         align="end"
+        open={isMenuOpen}
+        onOpenChange={setMenuOpen}
         trigger={<IconButton label={`More about “${chat.title}”`} icon={<Ellipsis />} size="small" />}
       >
         <MenuItem

@@ -17,7 +17,7 @@ export interface ProjectListProps extends ProjectActions, ChatRowActions {
 }
 
 export interface ProjectActions {
-  /** The person wants to see the project's chats. */
+  /** The person wants to see the project's chats, and they haven't been read yet. */
   onExpand: (projectId: string) => void
   onNewChat: (projectId: string) => void
   onShowFolder: (projectId: string) => void

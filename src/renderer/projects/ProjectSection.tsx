@@ -37,9 +37,10 @@ export function ProjectSection({
   useEffect(() => {
     if (isActive) setIsOpen(true)
   }, [isActive])
+  const isUnread = chats === undefined
   useEffect(() => {
-    if (isOpen) onExpand(id)
-  }, [isOpen, id, onExpand])
+    if (isOpen && isUnread) onExpand(id)
+  }, [isOpen, isUnread, id, onExpand])
 
   const shown = chats?.filter(chat => showsArchived || !chat.archivedAt || chat.id === activeThreadId)
   return (

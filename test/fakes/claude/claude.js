@@ -12,11 +12,13 @@ import { appendFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { text } from 'node:stream/consumers'
+import { setTimeout as pause } from 'node:timers/promises'
 
 const args = process.argv.slice(2)
 const optionOf = option => (args.includes(option) ? args[args.indexOf(option) + 1] : undefined)
 const session_id = optionOf('--resume') ?? randomUUID()
 const model = optionOf('--model') ?? 'claude-opus-5-5'
+let toolCalls = 0
 
 const behaviours = {
   /** Works on it for ever. */
@@ -44,23 +46,31 @@ const behaviours = {
     server.unref()
     answer('It runs.')
   },
-  /** So many words, as fast as it can. */
-  streams(count) {
+  /** So many words, 2,000 a second, and then what time it is. */
+  async streams(count) {
     begin()
     piece({ type: 'content_block_start', index: 0, content_block: { type: 'text', text: '' } })
-    const words = Array.from({ length: Number(count) }, (_, number) => `word${number} `)
-    for (const word of words) {
-      piece({ type: 'content_block_delta', index: 0, delta: { type: 'text_delta', text: word } })
+    const began = Date.now()
+    for (let said = 0; said < count; said++) {
+      while (said >= (Date.now() - began) * 2) await pause(1)
+      say(`word${said} `)
     }
+    say(String(Date.now()))
     piece({ type: 'content_block_stop', index: 0 })
-    result({ result: words.join('') })
+    result({ result: 'Told.' })
+  },
+  /** Looks around, then tells of it word by word, without an end. */
+  'works on'() {
+    begin()
+    callTool('Read', { file_path: 'notes.md' }, 'Water on Mondays.')
+    callTool('Grep', { pattern: 'vines' }, 'notes.md:3')
+    piece({ type: 'content_block_start', index: 0, content_block: { type: 'text', text: '' } })
+    say('So it went')
+    setInterval(say, 50, ' and went')
   },
   'uses a tool'() {
     begin()
-    const call = { type: 'tool_use', id: 'toolu_1', name: 'Bash', input: { command: 'echo hi' } }
-    print({ type: 'assistant', message: { role: 'assistant', content: [call] } })
-    const answer = { type: 'tool_result', tool_use_id: 'toolu_1', content: 'hi', is_error: false }
-    print({ type: 'user', message: { role: 'user', content: [answer] } })
+    callTool('Bash', { command: 'echo hi' }, 'hi')
     result({ result: 'I ran it.' })
   },
   /** A character arrives in two halves, and the last line without its break. */
@@ -132,7 +142,7 @@ function answer(words) {
   begin()
   if (args.includes('--include-partial-messages')) {
     piece({ type: 'content_block_start', index: 0, content_block: { type: 'text', text: '' } })
-    piece({ type: 'content_block_delta', index: 0, delta: { type: 'text_delta', text: words } })
+    say(words)
     piece({ type: 'content_block_stop', index: 0 })
   }
   print({ type: 'assistant', message: { role: 'assistant', content: [{ type: 'text', text: words }] } })
@@ -150,6 +160,14 @@ function begin() {
   })
 }
 
+function callTool(name, input, content) {
+  const id = `toolu_${++toolCalls}`
+  const call = { type: 'tool_use', id, name, input }
+  print({ type: 'assistant', message: { role: 'assistant', content: [call] } })
+  const answer = { type: 'tool_result', tool_use_id: id, content, is_error: false }
+  print({ type: 'user', message: { role: 'user', content: [answer] } })
+}
+
 function sleeps() {
   begin()
   setInterval(() => {}, 1000)
@@ -157,6 +175,10 @@ function sleeps() {
 
 function piece(event) {
   print({ type: 'stream_event', event, parent_tool_use_id: null })
+}
+
+function say(text) {
+  piece({ type: 'content_block_delta', index: 0, delta: { type: 'text_delta', text } })
 }
 
 function result(fields) {

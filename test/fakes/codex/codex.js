@@ -83,10 +83,15 @@ async function serve() {
     sleeps: turn => say(turn, 'Zzz '),
     /** The same, and never confirms that it was interrupted. */
     'does not listen': turn => say(turn, 'La la '),
-    /** So many words, as fast as it can. */
-    streams(turn) {
+    /** So many words, 2,000 a second, and then what time it is. */
+    async streams(turn) {
       const count = Number(/\d+/.exec(turn.message)[0])
-      for (let number = 0; number < count; number++) say(turn, `word${number} `)
+      const began = Date.now()
+      for (let said = 0; said < count; said++) {
+        while (said >= (Date.now() - began) * 2) await pause(1)
+        say(turn, `word${said} `)
+      }
+      say(turn, String(Date.now()))
       end(turn)
     },
     thinks(turn) {

@@ -1,16 +1,16 @@
 /** The Messages API, which Claude Code asks. */
 import type { Content, Refusal } from './moves'
-import { isOfPerson, type ModelService, piecesOf, type StreamEvent } from './service'
+import { type ModelService, piecesOf, type StreamEvent, type Told, textOf } from './service'
+
+interface Request {
+  model: string
+  messages: { role: string; content: string | Block[] }[]
+}
 
 interface Block {
   type: string
   text?: string
   content?: unknown
-}
-
-interface Request {
-  model: string
-  messages: { role: string; content: string | Block[] }[]
 }
 
 const REFUSALS: Record<Refusal, [status: number, type: string, message: string]> = {
@@ -23,47 +23,36 @@ export const messagesApi: ModelService = {
 
   read(request) {
     const { model, messages }: Request = JSON.parse(request)
-    const blocks = messages
+    const history = messages
       .filter(({ role }) => role === 'user')
       .flatMap(({ content }) => (typeof content === 'string' ? [{ type: 'text', text: content }] : content))
-    const asked = blocks.findLastIndex(({ type, text }) => type === 'text' && isOfPerson(text ?? ''))
-    const results = blocks.slice(asked).filter(({ type }) => type === 'tool_result')
-    return {
-      model,
-      message: blocks[asked]?.text ?? '',
-      results: results.map(({ content }) =>
-        typeof content === 'string' ? content : JSON.stringify(content),
-      ),
-    }
+      .map(
+        ({ type, text, content }): Told =>
+          type === 'tool_result' ? { by: 'tool', text: textOf(content) } : { by: 'person', text: text ?? '' },
+      )
+    return { model, history }
   },
 
-  begin: model => [
-    {
-      type: 'message_start',
-      message: {
-        ...{ id: 'msg_1', type: 'message', role: 'assistant', model, content: [] },
-        ...{ stop_reason: null, stop_sequence: null, usage: { input_tokens: 10, output_tokens: 1 } },
-      },
-    },
-  ],
+  begin(model) {
+    const usage = { input_tokens: 10, output_tokens: 1 }
+    const message = { id: 'msg_1', type: 'message', role: 'assistant', model, content: [], usage }
+    return [{ type: 'message_start', message: { ...message, stop_reason: null, stop_sequence: null } }]
+  },
 
   write(content, index) {
-    const [block, deltas] = blockOf(content)
+    const [content_block, deltas] = blockOf(content)
     return [
-      { type: 'content_block_start', index, content_block: block },
+      { type: 'content_block_start', index, content_block },
       ...deltas.map(delta => ({ type: 'content_block_delta', index, delta })),
       { type: 'content_block_stop', index },
     ]
   },
 
-  end: contents => [
-    {
-      type: 'message_delta',
-      delta: { stop_reason: contents.some(isCall) ? 'tool_use' : 'end_turn', stop_sequence: null },
-      usage: { output_tokens: 5 },
-    },
-    { type: 'message_stop' },
-  ],
+  end(contents) {
+    const stop_reason = contents.some(content => 'calls' in content) ? 'tool_use' : 'end_turn'
+    const delta = { stop_reason, stop_sequence: null }
+    return [{ type: 'message_delta', delta, usage: { output_tokens: 5 } }, { type: 'message_stop' }]
+  },
 
   refuse(reason) {
     const [status, type, message] = REFUSALS[reason]
@@ -71,22 +60,17 @@ export const messagesApi: ModelService = {
   },
 }
 
-const isCall = (content: Content) => 'calls' in content
-
 /** A block as it begins, and what is added to it. */
 function blockOf(content: Content): [block: StreamEvent, deltas: StreamEvent[]] {
-  if ('says' in content)
-    return [{ type: 'text', text: '' }, piecesOf(content.says).map(text => ({ type: 'text_delta', text }))]
-  if ('thinks' in content)
-    return [
-      { type: 'thinking', thinking: '', signature: '' },
-      [
-        ...piecesOf(content.thinks).map(thinking => ({ type: 'thinking_delta', thinking })),
-        { type: 'signature_delta', signature: 'c2lnbmVk' },
-      ],
-    ]
-  return [
-    { type: 'tool_use', id: `toolu_${crypto.randomUUID()}`, name: content.calls, input: {} },
-    [{ type: 'input_json_delta', partial_json: JSON.stringify(content.with) }],
-  ]
+  if ('says' in content) {
+    const deltas = piecesOf(content.says).map(text => ({ type: 'text_delta', text }))
+    return [{ type: 'text', text: '' }, deltas]
+  }
+  if ('thinks' in content) {
+    const deltas = piecesOf(content.thinks).map(thinking => ({ type: 'thinking_delta', thinking }))
+    const signature = { type: 'signature_delta', signature: 'c2lnbmVk' }
+    return [{ type: 'thinking', thinking: '', signature: '' }, [...deltas, signature]]
+  }
+  const call = { type: 'tool_use', id: `toolu_${crypto.randomUUID()}`, name: content.calls, input: {} }
+  return [call, [{ type: 'input_json_delta', partial_json: textOf(content.with) }]]
 }

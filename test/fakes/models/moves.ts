@@ -1,7 +1,11 @@
 /** What a model does in a turn, one thing after the other, whoever asks it. */
 
 /** What becomes part of an answer. After a call the model waits for the result. */
-export type Content = { thinks: string } | { says: string } | { calls: string; with: object | string }
+export type Content =
+  | { thinks: string }
+  | { says: string }
+  /** Some tools take a text as it is. */
+  | { calls: string; with: object | string }
 
 export type Refusal = 'overloaded' | 'wrong key'
 
@@ -14,8 +18,12 @@ export type Move =
   /** The connection breaks. */
   | 'breaks off'
 
-/** The moves of the answer that follows this number of results. */
-export function movesAfter(results: number, turn: readonly Move[]): readonly Move[] {
-  const ends = turn.flatMap((move, index) => (typeof move === 'object' && 'calls' in move ? index + 1 : []))
-  return turn.slice(results === 0 ? 0 : (ends[results - 1] ?? turn.length), ends[results])
+/** The answers of a turn: the first to the person's message, each other one to the result of a call. */
+export function answersOf(turn: readonly Move[]): Move[][] {
+  const answers: Move[][] = [[]]
+  for (const move of turn) {
+    answers.at(-1)!.push(move)
+    if (typeof move === 'object' && 'calls' in move) answers.push([])
+  }
+  return answers
 }

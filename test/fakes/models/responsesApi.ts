@@ -1,17 +1,17 @@
 /** The Responses API, which Codex asks. */
 import type { Content, Refusal } from './moves'
-import { isOfPerson, type ModelService, piecesOf, type StreamEvent } from './service'
+import { type ModelService, piecesOf, type StreamEvent, type Told, textOf } from './service'
+
+interface Request {
+  model: string
+  input: Item[]
+}
 
 interface Item {
   type: string
   role?: string
   content?: { text?: string }[]
   output?: unknown
-}
-
-interface Request {
-  model: string
-  input: Item[]
 }
 
 const REFUSALS: Record<Refusal, [status: number, code: string, message: string]> = {
@@ -24,16 +24,11 @@ export const responsesApi: ModelService = {
 
   read(request) {
     const { model, input }: Request = JSON.parse(request)
-    const texts = input.map(({ role, content }) =>
-      role === 'user' ? (content ?? []).map(({ text = '' }) => text).join('') : '',
-    )
-    const asked = texts.findLastIndex(text => text && isOfPerson(text))
-    const results = input.slice(asked).filter(({ type }) => type.endsWith('_call_output'))
-    return {
-      model,
-      message: texts[asked] ?? '',
-      results: results.map(({ output }) => (typeof output === 'string' ? output : JSON.stringify(output))),
-    }
+    const history = input.flatMap(({ type, role, content = [], output }): Told[] => {
+      if (role === 'user') return content.map(({ text = '' }) => ({ by: 'person', text }))
+      return type.endsWith('_call_output') ? [{ by: 'tool', text: textOf(output) }] : []
+    })
+    return { model, history }
   },
 
   begin: () => [{ type: 'response.created', response: { id: 'resp_1' } }],
@@ -42,47 +37,40 @@ export const responsesApi: ModelService = {
     const [item, deltas] = itemOf(content)
     return [
       { type: 'response.output_item.added', output_index, item: { ...item, content: [], summary: [] } },
-      ...deltas.map(delta => ({ output_index, item_id: item.id, ...delta })),
+      ...deltas.map(delta => ({ ...delta, item_id: item.id, output_index })),
       { type: 'response.output_item.done', output_index, item },
     ]
   },
 
-  end: () => [
-    {
-      type: 'response.completed',
-      response: { id: 'resp_1', usage: { input_tokens: 10, output_tokens: 5, total_tokens: 15 } },
-    },
-  ],
+  end() {
+    const usage = { input_tokens: 10, output_tokens: 5, total_tokens: 15 }
+    return [{ type: 'response.completed', response: { id: 'resp_1', usage } }]
+  },
 
   refuse(reason) {
     const [status, code, message] = REFUSALS[reason]
-    return { status, body: { error: { code, message, type: code } } }
+    return { status, body: { error: { type: code, code, message } } }
   },
 }
 
 /** An item as it is in the end, and how it came about. */
 function itemOf(content: Content): [item: StreamEvent, deltas: StreamEvent[]] {
   const id = crypto.randomUUID()
-  if ('says' in content)
-    return [
-      { type: 'message', id, role: 'assistant', content: [{ type: 'output_text', text: content.says }] },
-      piecesOf(content.says).map(delta => ({ type: 'response.output_text.delta', content_index: 0, delta })),
-    ]
-  if ('thinks' in content)
-    return [
-      { type: 'reasoning', id, summary: [{ type: 'summary_text', text: content.thinks }] },
-      [
-        { type: 'response.reasoning_summary_part.added', summary_index: 0 },
-        ...piecesOf(content.thinks).map(delta => ({
-          type: 'response.reasoning_summary_text.delta',
-          summary_index: 0,
-          delta,
-        })),
-      ],
-    ]
+  if ('says' in content) {
+    const text = { type: 'output_text', text: content.says }
+    const type = 'response.output_text.delta'
+    const deltas = piecesOf(content.says).map(delta => ({ type, content_index: 0, delta }))
+    return [{ type: 'message', id, role: 'assistant', content: [text] }, deltas]
+  }
+  if ('thinks' in content) {
+    const summary = [{ type: 'summary_text', text: content.thinks }]
+    const type = 'response.reasoning_summary_text.delta'
+    const deltas = piecesOf(content.thinks).map(delta => ({ type, summary_index: 0, delta }))
+    const part = { type: 'response.reasoning_summary_part.added', summary_index: 0 }
+    return [{ type: 'reasoning', id, summary }, [part, ...deltas]]
+  }
   const call = { id, call_id: `call_${id}`, name: content.calls }
-  const { with: input } = content
-  return typeof input === 'string'
-    ? [{ type: 'custom_tool_call', ...call, input }, []]
-    : [{ type: 'function_call', ...call, arguments: JSON.stringify(input) }, []]
+  return typeof content.with === 'string'
+    ? [{ type: 'custom_tool_call', ...call, input: content.with }, []]
+    : [{ type: 'function_call', ...call, arguments: textOf(content.with) }, []]
 }

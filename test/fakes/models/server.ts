@@ -1,12 +1,11 @@
 /**
- * The model services of the coding engines, on this machine and for the running test:
+ * The model services of the coding engines, on this machine and for the running test. What a model does depends on how
+ * the person's last message begins:
  *
  *     const models = await serveModels({
- *       'Hello': [{ says: 'Hello there.' }],
+ *       Hello: [{ thinks: 'A greeting.' }, { says: 'Hello there.' }],
  *       'Fix it': [{ calls: 'Edit', with: { … } }, { says: 'Fixed.' }],
  *     })
- *
- * A message of the person gets the turn whose name it begins with.
  */
 import { once } from 'node:events'
 import { createServer, type ServerResponse } from 'node:http'
@@ -14,32 +13,39 @@ import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { onTestFinished } from 'vitest'
 import { messagesApi } from './messagesApi'
-import { type Content, type Move, movesAfter } from './moves'
+import { answersOf, type Content, type Move } from './moves'
 import { responsesApi } from './responsesApi'
-import type { ModelService, Question } from './service'
+import type { ModelService, StreamEvent, Told } from './service'
 
-export interface Asked extends Question {
-  /** How it went on: an answer may be given up by whoever waits for it. */
-  state: 'answering' | 'answered' | 'given up'
+/** A request to a model. */
+export interface Asked {
+  model: string
+  /** All that the person has written in this chat, the oldest first. */
+  messages: string[]
+  /** What tools have given back to the model since the last message. */
+  results: string[]
+  /** An answer is given up by the engine, or by a model that breaks off. */
+  answer: 'on its way' | 'complete' | 'given up'
 }
 
 const services = [messagesApi, responsesApi]
 
 export async function serveModels(turns: Record<string, Move[]>) {
   const asked: Asked[] = []
-  const server = createServer(async (request, response) => {
-    const service = services.find(({ path }) => request.url?.split('?')[0] === path)
-    if (!service) return response.writeHead(404).end('{}')
-    const question = service.read(await text(request))
-    const entry: Asked = { ...question, state: 'answering' }
-    asked.push(entry)
+  const server = createServer(async (incoming, response) => {
+    const service = services.find(({ path }) => path === incoming.url?.split('?')[0])
+    if (!service) return response.writeHead(404).end()
+    const { model, history } = service.read(await text(incoming))
+    const request: Asked = { model, ...whatMatters(history), answer: 'on its way' }
+    asked.push(request)
     response.on('close', () => {
-      entry.state = response.writableFinished ? 'answered' : 'given up'
+      request.answer = response.writableFinished ? 'complete' : 'given up'
     })
-    const name = Object.keys(turns).find(beginning => question.message.startsWith(beginning))
-    const turn = name === undefined ? [{ says: 'Nobody told me.' }] : turns[name]!
-    answer(response, service, question.model, movesAfter(question.results.length, turn))
+    const answers = answersOf(turnFor(request.messages.at(-1)))
+    perform(answers[request.results.length] ?? answers.at(-1)!, model, service, response)
   })
+  const turnFor = (message = '') =>
+    Object.entries(turns).find(([beginning]) => message.startsWith(beginning))?.[1] ?? [{ says: 'What?' }]
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')
   onTestFinished(() => {
@@ -53,23 +59,40 @@ export async function serveModels(turns: Record<string, Move[]>) {
   }
 }
 
-function answer(response: ServerResponse, service: ModelService, model: string, moves: readonly Move[]) {
-  const told: Content[] = []
-  const tell = (events: { type: string }[]) => {
-    if (!response.headersSent) response.writeHead(200, { 'content-type': 'text/event-stream' })
+function whatMatters(history: Told[]): Pick<Asked, 'messages' | 'results'> {
+  const told = history
+    .map(({ by, text }) => ({ by, text: by === 'person' ? withoutNotes(text) : text }))
+    .filter(({ text }) => text)
+  const last = told.findLastIndex(({ by }) => by === 'person')
+  return {
+    messages: told.filter(({ by }) => by === 'person').map(({ text }) => text),
+    results: told.slice(last + 1).map(({ text }) => text),
+  }
+}
+
+/** Engines, and the application too, put notes for the model around the person's words. */
+const withoutNotes = (text: string) => text.replace(/<([\w-]+)>[\s\S]*?<\/\1>/g, '').trim()
+
+function perform(moves: readonly Move[], model: string, service: ModelService, response: ServerResponse) {
+  const contents: Content[] = []
+  const tell = (events: StreamEvent[]) => {
     for (const event of events) response.write(`event: ${event.type}\ndata: ${JSON.stringify(event)}\n\n`)
   }
   for (const move of moves) {
     if (move === 'goes silent') return
-    if (move === 'breaks off') return response.destroy()
+    // What was said before still arrives.
+    if (move === 'breaks off') return response.socket?.end()
     if ('refuses' in move) {
       const { status, body } = service.refuse(move.refuses)
       return response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body))
     }
-    if (told.length === 0) tell(service.begin(model))
-    tell(service.write(move, told.length))
-    told.push(move)
+    if (contents.length === 0) {
+      response.writeHead(200, { 'content-type': 'text/event-stream' })
+      tell(service.begin(model))
+    }
+    tell(service.write(move, contents.length))
+    contents.push(move)
   }
-  tell(service.end(told))
+  tell(service.end(contents))
   response.end()
 }

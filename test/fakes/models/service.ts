@@ -1,23 +1,23 @@
 import type { Content, Refusal } from './moves'
 
-/** How the engines of one vendor ask their models, and what they get to hear. */
+/** How one vendor's engine asks its models, and what it gets to hear. */
 export interface ModelService {
   /** The path of its requests. */
   path: string
-  read(request: string): Question
-  /** An answer as a stream of events: what comes first, each piece of content, and what comes last. */
+  read(request: string): { model: string; history: Told[] }
+
+  /** An answer is a stream of events: what comes first, each piece of content, and what comes last. */
   begin(model: string): StreamEvent[]
   write(content: Content, index: number): StreamEvent[]
   end(contents: readonly Content[]): StreamEvent[]
+
   refuse(reason: Refusal): { status: number; body: object }
 }
 
-export interface Question {
-  model: string
-  /** What the person wrote last. */
-  message: string
-  /** What its tools have given back to the model since then. */
-  results: string[]
+/** What the model has been told so far, the oldest first. Its own words are left out. */
+export interface Told {
+  by: 'person' | 'tool'
+  text: string
 }
 
 export interface StreamEvent {
@@ -25,8 +25,7 @@ export interface StreamEvent {
   [field: string]: unknown
 }
 
-/** Engines put notes of their own around the person's words. */
-export const isOfPerson = (text: string) => !/^\s*</.test(text)
-
-/** The pieces in which a text is told. */
+/** The pieces in which a model writes. */
 export const piecesOf = (text: string) => text.split(/(?<= )/)
+
+export const textOf = (value: unknown) => (typeof value === 'string' ? value : JSON.stringify(value))

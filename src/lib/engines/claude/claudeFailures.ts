@@ -4,7 +4,7 @@ import type { TurnEnd } from '../../chat/turnOutcome'
 import { errorDetailOf, formatLocalEngineError } from '../localEngineError'
 
 const SIGNED_OUT =
-  /failed to authenticate|api error:\s*401|invalid authentication|authentication_failed|not logged in|run claude auth login/i
+  /failed to authenticate|api error:\s*401|invalid authentication|authentication_failed|invalid api key|not logged in|run claude auth login/i
 
 /** An answer may well speak of errors, so only its beginning counts. */
 const BEGINS_AS_ERROR =

@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import { brokenClaude, fakeClaude } from '../../../../test/fakes/claude/fakeClaude'
 import { enginesAtWork } from '../../../../test/support/enginesAtWork'
@@ -62,14 +63,19 @@ test.each([
   if (message === 'writes in pieces') expect(turn.events()[1]).toMatchObject({ result: 'Grüße' })
 })
 
-test('a missing program is told as such', async () => {
-  const { chat } = enginesAtWork({ TARQUEN_CLAUDE_BIN: brokenClaude() })
+test('a missing program is told as such, and so is a missing folder', async () => {
+  const { chat, project } = enginesAtWork({ TARQUEN_CLAUDE_BIN: brokenClaude() })
   const turn = chat({ message: 'hello' })
   await turn.over()
   expect(turn.events()).toEqual([
     expect.objectContaining({ type: 'local_started' }),
     { error: 'Claude could not finish. Install Claude in Settings, Local AI.' },
   ])
+  rmSync(project, { recursive: true })
+  const misplaced = chat({ message: 'hello' })
+  await misplaced.over()
+  const error = expect.stringContaining(`the working directory does not exist: ${project}.`)
+  expect(misplaced.events()).toEqual([{ error }])
 })
 
 test('a stop ends Claude with everything that it has started, also when nothing of it listens', async () => {

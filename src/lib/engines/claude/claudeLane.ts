@@ -4,6 +4,7 @@
  */
 import type { ClaudeAccountProfile, LocalChatStartPayload, Result } from '../../../types'
 import type { Chat } from '../../chat/chat'
+import { isReceiptActionSelfTest } from '../../chat/receiptActionSelfTest'
 import type { TurnReply } from '../../chat/turnReply'
 import { sanitizeJsonText } from '../../process/sanitizeJsonText'
 import type { RequestRegistry } from '../../requests/requestRegistry'
@@ -16,6 +17,7 @@ import type { EnginePrograms } from '../engineProgram'
 import type { EngineSearch } from '../findEngine'
 import type { EngineLane } from '../lane'
 import { formatLocalEngineError } from '../localEngineError'
+import { localEngineWorkspaceIssueAsync } from '../localWorkspace'
 import type { EngineNeighbours } from '../neighbours'
 import { withOpenDocContext } from '../openDocContext'
 import {
@@ -104,6 +106,9 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
       hasOpenDoc: openDoc.trim() !== '',
     })
 
+    const issue = await localEngineWorkspaceIssueAsync('claude', cwd, message)
+    if (issue) return reply.fail(issue, { workspace: cwd })
+
     const turn = { reply, message, profile, settings: { cwd, resume, profileId: profile.id, model } }
     const begin = start.readOnly === true ? startReadOnly : isWarmOn ? startWarm : startOneShot
     await begin(turn).catch(error => {
@@ -173,6 +178,7 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
       resume?: string
     }): Promise<Result<{ warm?: boolean; skipped?: string }>> {
       if (!isWarmOn) return { ok: true, skipped: 'disabled' }
+      if (isReceiptActionSelfTest(env)) return { ok: true, skipped: 'receipt-action-smoke' }
       const threadId = next.threadId || 'default'
       const cwd = await chatFolder(next.cwd)
       if (cwd === null) return { ok: false, warm: false, error: UNAPPROVED_FOLDER }

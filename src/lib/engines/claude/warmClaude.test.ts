@@ -35,10 +35,11 @@ test('a chat keeps its process until something about it changes', async () => {
   ])
   const other = chat({ message: 'in another chat', threadId: 't2' })
   await other.over()
+  await chat({ message: 'a new chat in its place, which must know nothing of it' }).over()
   await chat({ message: 'three', resume, model: 'claude-haiku-4-5' }).over()
   await chat({ message: 'fails quietly', resume, model: 'claude-haiku-4-5' }).over()
   await chat({ message: 'four', resume, model: 'claude-haiku-4-5' }).over()
-  expect(processOfMessages()).toEqual([1, 1, 2, 3, 3, 4])
+  expect(processOfMessages()).toEqual([1, 1, 2, 3, 4, 4, 5])
 })
 
 test('a running turn takes more words and can be stopped', async () => {

@@ -169,5 +169,6 @@ export function createWarmClaude({ programs, requests, runningWork }: WarmClaude
   }
 }
 
+/** Once the process has begun a session, a window that names none wants a new one. */
 const isSession = ({ settings, sessionId }: WarmProcess, resume: string | null) =>
-  resume === settings.resume || resume === sessionId
+  resume ? resume === settings.resume || resume === sessionId : !settings.resume && !sessionId

@@ -1,6 +1,5 @@
 import { useStore } from 'zustand'
 import { codexSpeedModesFor, EnginePicker, engineOptions, useEngines, useEnginesState } from '../../engines'
-import { Button } from '../../ui'
 import {
   type EngineDefaults,
   useChatState,
@@ -12,7 +11,6 @@ import {
   useQueued,
   useRunStart,
 } from '../model'
-import { HELD_ELSEWHERE } from '../model/chatWindows'
 import { useComposing } from './composing'
 import { Input } from './Input'
 import { QueuedMessages } from './QueuedMessages'
@@ -42,14 +40,7 @@ export function ChatComposer({ projectId, threadId, projectPath }: ChatComposerP
       lastUserMessageId={newestId}
       onSend={(text, attachments, options) => chats.send(text, attachments, projectId, threadId, options)}
       run={isRunning ? { startedAt, isStopping, onStop: () => chats.stopThread(threadId) } : undefined}
-      lock={
-        isReadOnly && (
-          <>
-            {HELD_ELSEWHERE}
-            <Button onClick={() => chats.newChat(projectId)}>New chat</Button>
-          </>
-        )
-      }
+      lock={isReadOnly && 'Another window is working in this chat. You can write here once it leaves.'}
       queue={<Queue threadId={threadId} />}
       picker={<Picker threadId={threadId} />}
     />

@@ -3,8 +3,6 @@ import type { Attachment } from '../../../types'
 import { EnginePicker } from '../../engines'
 import { offeredModels } from '../../engines/catalog/offeredModels'
 import { normalizeEngineDefaults } from '../../engines/engineDefaults'
-import { Button } from '../../ui'
-import { HELD_ELSEWHERE } from '../model/chatWindows'
 import { ComposingProvider, createComposing } from './composing'
 import { chatDraftKey, chatDrafts } from './drafts/chatDrafts'
 import { Input, type InputProps } from './Input'
@@ -98,12 +96,7 @@ export const Queued = () => (
 export const ReadOnly = () => (
   <Example
     text="Half a thought"
-    lock={
-      <>
-        {HELD_ELSEWHERE}
-        <Button>New chat</Button>
-      </>
-    }
+    lock="Another window is working in this chat. You can write here once it leaves."
   />
 )
 export const Long = () => (

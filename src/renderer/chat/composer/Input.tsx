@@ -1,5 +1,13 @@
 import { ArrowUp, ListPlus, Square } from 'lucide-react'
-import { type ReactNode, useEffect, useReducer, useRef, useState } from 'react'
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useReducer,
+  useRef,
+  useState,
+} from 'react'
 import type { Attachment } from '../../../types'
 import { Button, IconButton, Spinner, useStableCallback } from '../../ui'
 import { type EngineChoice, useElapsedLabel } from '../model'
@@ -47,7 +55,7 @@ export function Input(props: InputProps) {
   const { skills, attaching } = useComposing()
   const [state, tell] = useReducer(composerReducer, initialComposerState)
   const [sendError, setSendError] = useState<SendError>()
-  const [attachError, setAttachError] = useState('')
+  const [attachError, setAttachError] = useState<SendError>()
 
   const drafts = ideaDraftKey ? ideaDrafts : chatDrafts
   const draftKeyOf = (conversation: string) => ideaDraftKey || chatDraftKey(conversation)
@@ -79,7 +87,7 @@ export function Input(props: InputProps) {
     }),
   )
 
-  const root = useRef<HTMLDivElement>(null)
+  const root = useRef<HTMLElement>(null)
   const box = useRef<HTMLTextAreaElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another chat has come into view
   useEffect(() => {
@@ -90,7 +98,6 @@ export function Input(props: InputProps) {
   function changeAttachments(change: (before: Attachment[]) => Attachment[]): void {
     const draft = drafts.read(draftKey)
     drafts.write(draftKey, { ...draft, attachments: change(draft.attachments) })
-    box.current?.focus()
   }
 
   const add = (attached: readonly Attachment[]) =>
@@ -101,14 +108,16 @@ export function Input(props: InputProps) {
 
   async function takeFiles(files: File[]): Promise<void> {
     if (lock) return
-    const { attachments, failure = '' } = await attaching.attachFiles(files)
-    setAttachError(failure)
+    const { attachments, failure } = await attaching.attachFiles(files)
+    setAttachError(failure ? { scope: conversationKey, message: failure } : undefined)
     add(attachments)
+    box.current?.focus()
   }
 
   async function pickFiles(): Promise<void> {
-    setAttachError('')
-    await attaching.pickFiles().then(add, error => setAttachError(error.message))
+    setAttachError(undefined)
+    const fail = ({ message }: Error) => setAttachError({ scope: conversationKey, message })
+    await attaching.pickFiles().then(add, fail)
   }
 
   function remove(attachment: Attachment): void {
@@ -116,12 +125,38 @@ export function Input(props: InputProps) {
     attaching.forgetPreviews([attachment])
   }
 
+  function forgetErrors(): void {
+    tell({ type: 'clearSendError' })
+    setAttachError(undefined)
+  }
+
+  // Whatever is pressed here, the person goes on writing: many buttons are gone once they were pressed.
+  function onClick({ target }: MouseEvent): void {
+    const isInside = root.current?.contains(target as Node)
+    if (isInside && !(target as Element).closest('[aria-haspopup], [role="alert"]')) box.current?.focus()
+  }
+
+  /** A menu gives the focus back to its button. */
+  function onKeyDown({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent): void {
+    const isCharacter = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey
+    if (isCharacter && root.current?.contains(target as Node)) box.current?.focus()
+  }
+
   const isDropping = useFileDrop(root, takeFiles)
-  const error =
-    state.send.message || attachError || (sendError?.scope === conversationKey && sendError.message)
+  const ownError = [attachError, sendError].find(error => error?.scope === conversationKey)
+  const error = state.send.message || ownError?.message
+  const isSending = feedback.waiting || state.send.kind === 'sending'
   const canSend = isWritten && state.send.kind === 'idle'
   return (
-    <div className="composer" data-part="prompt-composer" data-dropping={isDropping || undefined} ref={root}>
+    <section
+      className="composer"
+      aria-label="New message"
+      data-part="prompt-composer"
+      data-dropping={isDropping || undefined}
+      ref={root}
+      onClick={onClick}
+      onKeyDown={onKeyDown}
+    >
       {props.queue}
       {attachments.length > 0 && (
         <AttachmentChips attachments={attachments} previewOf={attaching.previewOf} onRemove={remove} />
@@ -133,8 +168,9 @@ export function Input(props: InputProps) {
         projectPath={projectPath}
         list={state.list}
         tell={tell}
-        placeholder={run ? 'Write what comes next' : 'Write a message, or / for skills'}
+        placeholder={lock ? '' : run ? 'Write what comes next' : 'Write a message, or / for skills'}
         readOnly={Boolean(lock)}
+        onEdit={state.send.message || attachError ? forgetErrors : undefined}
         onSend={send}
         onFiles={takeFiles}
         onCancel={run?.onStop}
@@ -155,16 +191,15 @@ export function Input(props: InputProps) {
               label="Send"
               shortcut="↵"
               look="primary"
-              icon={
-                feedback.waiting || state.send.kind === 'sending' ? <Spinner label="Sending" /> : <ArrowUp />
-              }
+              icon={isSending ? <Spinner /> : <ArrowUp />}
+              aria-busy={isSending}
               disabled={!canSend}
               onClick={send}
             />
           )}
         </footer>
       )}
-    </div>
+    </section>
   )
 }
 

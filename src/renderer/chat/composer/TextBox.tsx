@@ -7,10 +7,11 @@ import {
   type RefObject,
   Suspense,
   useId,
+  useLayoutEffect,
   useRef,
 } from 'react'
 import type { SlashCommand } from './commands/slashCommands'
-import { useSkillMenu } from './commands/useSkillMenu'
+import { skillRowId, useSkillMenu } from './commands/useSkillMenu'
 import type { ComposerAction, ComposerState } from './composerState'
 import { useComposing } from './composing'
 import type { DraftStore } from './drafts/draftStore'
@@ -27,6 +28,8 @@ export interface TextBoxProps {
   tell: Dispatch<ComposerAction>
   placeholder: string
   readOnly: boolean
+  /** The person has changed the text. */
+  onEdit?: () => void
   onSend: () => unknown
   onFiles: (files: File[]) => unknown
   /** Escape. */
@@ -42,10 +45,16 @@ export function TextBox(props: TextBoxProps) {
   const menuId = useId()
   const keyTime = useRef<number>(undefined)
 
+  // React would write the whole text back into the page for every key, which takes long when a log was pasted.
+  useLayoutEffect(() => {
+    if (ref.current && ref.current.value !== text) ref.current.value = text
+  }, [ref, text])
+
   const setText = (changed: string) => drafts.write(draftKey, { ...drafts.read(draftKey), text: changed })
 
   function onChange({ target }: ChangeEvent<HTMLTextAreaElement>): void {
     setText(target.value)
+    props.onEdit?.()
     measureInputLatency(keyTime.current)
     keyTime.current = undefined
   }
@@ -109,10 +118,9 @@ export function TextBox(props: TextBoxProps) {
         rows={1}
         aria-label="Message"
         aria-controls={menu.isOpen ? menuId : undefined}
-        aria-activedescendant={chosen && `${menuId}-${menu.activeIndex}`}
+        aria-activedescendant={chosen && skillRowId(menuId, menu.activeIndex)}
         placeholder={placeholder}
         readOnly={readOnly}
-        value={text}
         onChange={onChange}
         onKeyDown={onKeyDown}
         onPaste={onPaste}

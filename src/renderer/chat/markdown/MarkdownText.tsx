@@ -1,15 +1,35 @@
-import { lazy, Suspense } from 'react'
+import { useSyncExternalStore } from 'react'
 import './plainText.css'
 
-/** The renderer is large, and a window begins without a chat. Until it has come the text is shown as it is. */
-export const loadMarkdown = () => import('./Markdown')
-const Markdown = lazy(loadMarkdown)
+/** The renderer is large, and a window begins without a chat: it comes with the first one. */
+let Markdown: typeof import('./Markdown').default | undefined
+let loading: Promise<void> | undefined
+const waiting = new Set<() => void>()
 
-export const MarkdownText = ({ text }: { text: string }) => (
-  <Suspense fallback={<PlainText>{text}</PlainText>}>
-    <Markdown text={text} />
-  </Suspense>
-)
+export function loadMarkdown(): Promise<void> {
+  loading ??= import('./Markdown').then(
+    module => {
+      Markdown = module.default
+      for (const tell of waiting) tell()
+    },
+    () => {
+      loading = undefined
+    },
+  )
+  return loading
+}
+
+/** Until the renderer has come, the text is shown as it is. */
+export function MarkdownText({ text }: { text: string }) {
+  const Loaded = useSyncExternalStore(onLoaded, () => Markdown)
+  return Loaded ? <Loaded text={text} /> : <PlainText>{text}</PlainText>
+}
 
 /** Text with its line breaks. */
 export const PlainText = ({ children }: { children: string }) => <div className="plain-text">{children}</div>
+
+function onLoaded(tell: () => void) {
+  waiting.add(tell)
+  void loadMarkdown()
+  return () => waiting.delete(tell)
+}

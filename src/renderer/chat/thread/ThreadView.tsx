@@ -9,21 +9,11 @@ import { HeldElsewhere, NoMessages, NotLoaded } from './threadStates'
 import './threadView.css'
 import { useNotice } from './useNotice'
 
-export interface ThreadViewProps
-  extends Pick<
-    RowSettings,
-    | 'userLabel'
-    | 'assistantLabel'
-    | 'showSpeaker'
-    | 'onVisualSummary'
-    | 'onClearVisualSummary'
-    | 'onApplyToDoc'
-  > {
+export interface ThreadViewProps extends Omit<RowSettings, 'onServerOption' | 'onReceiptAction'> {
   projectId: string
   threadId: string
   /** A second chat beside the first. */
   pane?: 'split'
-  showReceipts?: boolean
   /** In place of the greeting of a chat without messages. */
   greeting?: ReactNode
   /** The application's own browser and document views; without them, links open outside. */
@@ -34,7 +24,14 @@ export interface ThreadViewProps
 }
 
 /** One chat, to be read and answered. It fills the height that it is given. */
-export function ThreadView({ projectId, threadId, pane, greeting, links = {}, ...look }: ThreadViewProps) {
+export function ThreadView({
+  projectId,
+  threadId,
+  pane,
+  greeting,
+  links = {},
+  ...settings
+}: ThreadViewProps) {
   useShownThread(projectId, threadId, pane)
   useEffect(() => void loadMarkdown(), [])
   const chats = useChats()
@@ -55,10 +52,9 @@ export function ThreadView({ projectId, threadId, pane, greeting, links = {}, ..
     () => tell('This link could not be opened.'),
     links.onDocument,
   )
-  const { showReceipts = true, ...labels } = look
   const rows: RowSettings = {
-    ...labels,
-    showReceipt: showReceipts,
+    showReceipt: true,
+    ...settings,
     ...(!isReadOnly && { onServerOption: answer, onReceiptAction: act }),
   }
 

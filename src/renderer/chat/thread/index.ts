@@ -1,2 +1,6 @@
 /** A chat as it is read: its messages, what can be done with them, and every state in which there are none. */
+export { ArtifactBar } from './artifact/ArtifactBar'
+export { ArtifactPane } from './artifact/ArtifactPane'
+export { type ChipTone, goalChipTone } from './goalChipTone'
+export { default as ThreadChromeActions } from './ThreadChromeActions'
 export { ThreadView, type ThreadViewProps } from './ThreadView'

@@ -1,11 +1,10 @@
 /** Chats for the gallery. They go through the window's own chats, so that a story looks like the application. */
 import { type ReactNode, useState } from 'react'
 import type { Bridge } from '../../../../bridge/page'
-import type { ChatEventEnvelope, CodexApprovalPayload, Message, TarquenEvent } from '../../../types'
+import type { ChatEventEnvelope, Message, TarquenEvent } from '../../../types'
 import { ChatsProvider, createChats } from '../model'
 
 const PROJECT = 'garden'
-const THREAD = 'beds'
 
 interface StoryChatProps {
   /** Without messages the chat can't be read. */
@@ -13,21 +12,20 @@ interface StoryChatProps {
   /** What an engine has said so far to the question that is asked when the story opens. */
   running?: { question: string; events: TarquenEvent[] }
   isHeldElsewhere?: boolean
-  approval?: CodexApprovalPayload
   children: (chat: { projectId: string; threadId: string }) => ReactNode
 }
 
 export function StoryChat({ children, ...story }: StoryChatProps) {
-  const [chats] = useState(() => openStory(story))
-  return <ChatsProvider value={chats}>{children({ projectId: PROJECT, threadId: THREAD })}</ChatsProvider>
+  // All stories share the window's storage: with a name of its own none sees the turn of another.
+  const [threadId] = useState(() => crypto.randomUUID())
+  const [chats] = useState(() => openStory(threadId, story))
+  return <ChatsProvider value={chats}>{children({ projectId: PROJECT, threadId })}</ChatsProvider>
 }
 
-function openStory({
-  messages,
-  running,
-  isHeldElsewhere = false,
-  approval,
-}: Omit<StoryChatProps, 'children'>) {
+function openStory(
+  threadId: string,
+  { messages, running, isHeldElsewhere = false }: Omit<StoryChatProps, 'children'>,
+) {
   let tell: (event: ChatEventEnvelope) => void = () => {}
   const bridge: Partial<Bridge> = {
     onChatEvent(listen) {
@@ -37,7 +35,7 @@ function openStory({
     startLocalChat({ requestId }) {
       for (const data of running?.events ?? []) tell({ type: 'data', requestId, data })
     },
-    getChatWindowState: async ({ threadId = THREAD }) => ({
+    getChatWindowState: async () => ({
       threadId,
       active: false,
       owned: !isHeldElsewhere,
@@ -58,8 +56,7 @@ function openStory({
   })
   if (running)
     void chats
-      .loadThreadIntoWindow(PROJECT, THREAD)
-      .then(() => chats.send(running.question, [], PROJECT, THREAD))
-  if (approval) chats.state.setState({ codexApprovals: [approval] })
+      .loadThreadIntoWindow(PROJECT, threadId)
+      .then(() => chats.send(running.question, [], PROJECT, threadId))
   return chats
 }

@@ -31,7 +31,7 @@ export function NotLoaded({ projectId, threadId }: { projectId: string; threadId
       title="This chat could not be read"
       action={<Button onClick={() => chats.loadThreadIntoWindow(projectId, threadId)}>Try again</Button>}
     >
-      Its file is still there. Nothing was lost.
+      Its file was left as it is.
     </EmptyState>
   )
 }

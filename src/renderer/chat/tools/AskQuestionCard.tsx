@@ -2,7 +2,7 @@ import { Check } from 'lucide-react'
 import { useId, useState } from 'react'
 import type { AskQuestionChoice } from '../../../types'
 import { Button, Card, TextField } from '../../ui'
-import { askQuestionAnswer, type Reply } from './labels/askQuestion'
+import { answersIn, askQuestionAnswer, type Reply } from './labels/askQuestion'
 import './askQuestionCard.css'
 import './toolCards.css'
 
@@ -37,7 +37,7 @@ export function AskQuestionCard({
   const [draft, setDraft] = useState<Draft>(
     () => drafts.get(draftKey) ?? { picked: choices.map(() => []), typed: choices.map(() => '') },
   )
-  const answered = sent || repliedWith
+  const answered = sent || answersIn(repliedWith)
   const isOpen = !answered && onAnswer !== undefined
   const reply = askQuestionAnswer(choices, draft.picked, draft.typed)
 

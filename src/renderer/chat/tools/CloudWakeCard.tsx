@@ -1,6 +1,6 @@
 import type { CloudWakeState } from '../../../types'
 import { Button, LoadingScene } from '../../ui'
-import './toolCards.css'
+import './cloudWake.css'
 import { useEffect, useState } from 'react'
 
 const TICK_MS = 250

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { CodexApprovalPayload } from '../../../types'
 import { Button, Dialog } from '../../ui'
 import { useChatState } from '../model'
@@ -26,41 +26,48 @@ export function CodexApprovalDialog({ approval }: { approval: CodexApprovalPaylo
     setError(await failureOf(approval.id, decision))
     setIsSending(false)
   }
+  // A button that was switched off has lost the focus.
+  useEffect(() => {
+    if (!isSending) decline.current?.focus()
+  }, [isSending])
 
   return (
-    <Dialog
-      open
-      isQuestion
-      size="large"
-      title={title}
-      description={reason}
-      firstFocus={decline}
-      onOpenChange={() => answer('decline')}
-      actions={
-        <>
-          {error && (
-            <span className="approval-note" role="alert">
-              {error}
-            </span>
-          )}
-          {!canApprove && <span className="approval-note">Review in the engine terminal.</span>}
-          <Button ref={decline} disabled={isSending} onClick={() => answer('decline')}>
-            Decline
-          </Button>
-          <Button
-            look="primary"
-            disabled={!canApprove || isSending}
-            busyLabel="Sending…"
-            busy={isSending}
-            onClick={() => answer('accept')}
-          >
-            Allow once
-          </Button>
-        </>
-      }
-    >
-      <pre className="approval-detail">{detail}</pre>
-    </Dialog>
+    // biome-ignore lint/a11y/noStaticElementInteractions: Escape has been answered and means nothing else any more
+    <div onKeyDown={event => event.key === 'Escape' && event.stopPropagation()}>
+      <Dialog
+        open
+        isQuestion
+        size="large"
+        title={title}
+        description={reason}
+        firstFocus={decline}
+        onOpenChange={() => answer('decline')}
+        actions={
+          <>
+            {error && (
+              <span className="approval-note" role="alert">
+                {error}
+              </span>
+            )}
+            {!canApprove && <span className="approval-note">Review in the engine terminal.</span>}
+            <Button ref={decline} disabled={isSending} onClick={() => answer('decline')}>
+              Decline
+            </Button>
+            <Button
+              look="primary"
+              disabled={!canApprove || isSending}
+              busyLabel="Sending…"
+              busy={isSending}
+              onClick={() => answer('accept')}
+            >
+              Allow once
+            </Button>
+          </>
+        }
+      >
+        <pre className="approval-detail">{detail}</pre>
+      </Dialog>
+    </div>
   )
 }
 

@@ -3,7 +3,7 @@ import { StatusMark } from '../../ui/cards/Status'
 import { activeHelper } from '../helpers'
 import { formatElapsed, useElapsedLabel } from '../model'
 import { ExpandableAnswer } from './ExpandableAnswer'
-import './toolCards.css'
+import './helperRows.css'
 
 const STATUS_WORDS: Record<ChatHelper['status'], string> = {
   starting: 'Starting',

@@ -6,6 +6,7 @@ import { EngineHandoffCard } from './EngineHandoffCard'
 import type { Reply } from './labels/askQuestion'
 import { toolActivitySummary } from './labels/toolActivitySummary'
 import { PlanBriefCard } from './PlanBriefCard'
+import './toolGroups.css'
 import { toolActivityRow } from './toolActivityRow'
 import { type ToolEntry, toolGroups } from './toolGroups'
 

@@ -1,8 +1,7 @@
-import { ChevronDown } from 'lucide-react'
 import { useReducer, useRef } from 'react'
 import type { Backend, CodexSpeedMode } from '../../../types'
 import type { EngineDefaults } from '../../chat/model'
-import { Button, Menu, MenuChoice, MenuChoices, MenuHeading, MenuLine, SubMenu } from '../../ui'
+import { Menu, MenuChoice, MenuChoices, MenuHeading, MenuLine, SubMenu } from '../../ui'
 import type { OfferedModels, PickerModel } from '../catalog/offeredModels'
 import { CLAUDE_EFFORTS, CODEX_EFFORTS } from '../engineDefaults'
 import { engineDisplayLabel } from '../engineNames'
@@ -15,12 +14,14 @@ import {
 } from '../enginePickerGroups'
 import {
   capitalizeLabel,
+  isCodexEngine,
   type ModelProvider,
   modelLabelOf,
   modelProviderOf,
   reasoningEffortLabel,
 } from '../engineSettings'
 import './enginePicker.css'
+import { PickerButton } from './PickerButton'
 import { noWork, pickerWork } from './pickerWork'
 
 export interface EnginePickerProps {
@@ -71,16 +72,14 @@ export function EnginePicker({ onChange, onOpen, disabled, ...offer }: EnginePic
         side="top"
         onOpenChange={open => open && onOpen?.()}
         trigger={
-          <Button
-            look="quiet"
+          <PickerButton
             disabled={disabled}
             busy={work.kind === 'working' || work.kind === 'workingFailed'}
             aria-label={`Engine: ${engineName}${modelName ? `, ${modelName}` : ''}`}
+            detail={modelName}
           >
             {engineName}
-            {modelName && <span className="engine-picker-model">{modelName}</span>}
-            <ChevronDown />
-          </Button>
+          </PickerButton>
         }
       >
         <Engines {...offer} onChange={change} />
@@ -116,7 +115,7 @@ function Engines({ engines, choice, isChecking, onChange }: SectionProps) {
           key={id}
           value={id}
           disabled={ready === false && id !== choice.backend}
-          detail={ready ? undefined : ready === false ? detail || 'Needs setup' : isChecking && 'Checking…'}
+          detail={readinessNote(ready, detail, isChecking)}
         >
           {label}
         </MenuChoice>
@@ -143,6 +142,12 @@ function Engines({ engines, choice, isChecking, onChange }: SectionProps) {
       )}
     </>
   )
+}
+
+function readinessNote(ready: boolean | undefined, detail = '', isChecking = false): string | undefined {
+  if (ready) return undefined
+  if (ready === false) return detail || 'Needs setup'
+  return isChecking ? 'Checking…' : 'Checked when used'
 }
 
 interface ModelsProps {
@@ -182,7 +187,7 @@ function splitModels(provider: ModelProvider, models: readonly PickerModel[], se
 /** How hard the engine thinks, and how fast it answers. */
 function Workings({ choice, models, speedModes, onChange }: SectionProps) {
   const { backend, codexModel, codexReasoningEffort = 'medium', codexSpeedMode = 'standard' } = choice
-  if (backend === 'codex') {
+  if (isCodexEngine(backend)) {
     const known = models.codex.find(({ id }) => id === codexModel)?.efforts
     return (
       <>

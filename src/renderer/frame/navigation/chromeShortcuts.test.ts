@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { chromeShortcut, type KeyPress } from './chromeShortcuts'
 
 /** What a press such as "shift ArrowLeft" or "held w" does in a window with these tabs, in words. */
-function press(keys: string, { tabs = ['a', 'b', 'c'], activeTab = 'a', isNew = false } = {}) {
+function press(keys: string, tabs = ['a', 'b', 'c']) {
   const [key = '', ...held] = keys.split(' ').reverse()
   const done: string[] = []
   const does = (what: string) => () => void done.push(what)
@@ -15,12 +15,12 @@ function press(keys: string, { tabs = ['a', 'b', 'c'], activeTab = 'a', isNew = 
     repeat: held.includes('held'),
   }
   const act = chromeShortcut(event, {
-    newChat: isNew ? undefined : does('new chat'),
+    newChat: does('new chat'),
     closeActiveTab: does('close'),
     goBack: does('back'),
     toggleSidebar: does('sidebar'),
     tabs,
-    activeTab,
+    activeTab: 'a',
     activateTab: tab => done.push(tab),
   })
   act?.()
@@ -50,8 +50,5 @@ test.each([
 })
 
 test('without chats there is nothing to step through', () => {
-  const empty = { tabs: [], activeTab: '', isNew: true }
-  expect(['t', '9', 'shift ArrowLeft'].map(keys => press(keys, empty))).toEqual(
-    Array(3).fill('left to others'),
-  )
+  for (const keys of ['1', '9', 'shift ArrowLeft']) expect(press(keys, [])).toBe('left to others')
 })

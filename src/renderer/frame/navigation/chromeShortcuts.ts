@@ -14,8 +14,7 @@ export interface KeyPress {
 export interface ChromeShortcuts<Tab> {
   /** Absent as long as there is no team to talk to. */
   newTeamChat?: () => void
-  /** Absent without a project. */
-  newChat?: () => void
+  newChat: () => void
   closeActiveTab: () => void
   /** Absent where there is no way back or forward. */
   goBack?: () => void

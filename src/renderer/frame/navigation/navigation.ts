@@ -7,16 +7,12 @@ import type { MainView } from '../mainView'
 
 const LONGEST_HISTORY = 40
 
+/** A view that has places of its own, or panels that belong to one, adds its fields. */
 export interface Place {
   mainView: MainView
   projectId: string
   /** Empty for a chat that has no message yet. */
   threadId: string
-  /** The member that the team views show. */
-  teamMemberSlug: string
-  fileBrowserCollapsed: boolean
-  nuvroPanelCollapsed: boolean
-  activityOpen: boolean
 }
 
 export interface NavigationState {
@@ -37,15 +33,7 @@ export interface Navigation {
   forget(isGone: (place: Place) => boolean): void
 }
 
-export const nowhere: Place = {
-  mainView: 'chat',
-  projectId: '',
-  threadId: '',
-  teamMemberSlug: '',
-  fileBrowserCollapsed: true,
-  nuvroPanelCollapsed: true,
-  activityOpen: false,
-}
+export const nowhere: Place = { mainView: 'chat', projectId: '', threadId: '' }
 
 export function createNavigation(start: Place): Navigation {
   const state = createStore<NavigationState>(() => ({ place: start, back: [], forward: [] }))

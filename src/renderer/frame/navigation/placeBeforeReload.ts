@@ -1,7 +1,7 @@
 /** Keeps a window's place over a reload of its page. The session's storage is each window's own, and ends with it. */
 import { isRecord, jsonOf } from '../../../lib/core/json'
 import { normalizeMainView } from '../mainView'
-import { nowhere, type Place } from './navigation'
+import type { Place } from './navigation'
 
 const KEY = 'tarquen:place:v1'
 
@@ -11,7 +11,6 @@ export function placeBeforeReload(): Place | undefined {
     if (!isRecord(stored)) return undefined
     const { mainView, projectId, threadId } = stored
     return {
-      ...nowhere,
       mainView: normalizeMainView(String(mainView)),
       projectId: String(projectId),
       threadId: String(threadId),
@@ -21,9 +20,9 @@ export function placeBeforeReload(): Place | undefined {
   }
 }
 
-export function keepPlace({ mainView, projectId, threadId }: Place): void {
+export function keepPlace(place: Place): void {
   try {
-    sessionStorage.setItem(KEY, JSON.stringify({ mainView, projectId, threadId }))
+    sessionStorage.setItem(KEY, JSON.stringify(place))
   } catch {
     // The window begins anew after a reload then.
   }

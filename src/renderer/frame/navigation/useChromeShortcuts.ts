@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useStableCallback } from '../../ui'
-import { useWorkbench } from '../useWorkbench'
+import { useWorkbench } from '../workbench/useWorkbench'
 import { chromeShortcut } from './chromeShortcuts'
 
 /** Once for the window: leads through it by keys. */
@@ -11,21 +11,21 @@ export function useChromeShortcuts(toggleSidebar: () => void): void {
     if (event.defaultPrevented || event.isComposing || selectsText(event) || belongsToBrowserView()) return
     const { place, back, forward } = navigation.state.getState()
     const { projectId, threadId } = place
-    const showChat = (threadId: string, leavesTrace: boolean) =>
-      navigation.go({ mainView: 'chat', threadId }, { leavesTrace })
+    const newChat = () => void chats.newChat(projectId)
     const tabs = (chats.state.getState().threadsByProject[projectId] ?? [])
       .filter(({ archivedAt }) => !archivedAt)
       .map(({ id }) => id)
 
     const act = chromeShortcut(event, {
-      newChat: projectId ? () => showChat('', true) : undefined,
-      closeActiveTab: () => showChat('', true),
+      newChat,
+      // Until there are tabs, what can be closed is the chat in view.
+      closeActiveTab: newChat,
       goBack: back.length > 0 ? navigation.goBack : undefined,
       goForward: forward.length > 0 ? navigation.goForward : undefined,
       toggleSidebar,
       tabs,
       activeTab: threadId,
-      activateTab: id => showChat(id, false),
+      activateTab: id => navigation.go({ mainView: 'chat', threadId: id }, { leavesTrace: false }),
     })
     if (!act) return
     event.preventDefault()

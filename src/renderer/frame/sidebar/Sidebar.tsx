@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useStore } from 'zustand'
 import type { Project, ThreadSummary } from '../../../types'
 import { AccountButton } from '../../account/AccountButton'
@@ -6,7 +6,7 @@ import { useChatThreadStatus } from '../../chat/helpers'
 import { useChatState } from '../../chat/model'
 import { ProjectList } from '../../projects/ProjectList'
 import { useStableCallback } from '../../ui'
-import { usePlace, useWorkbench } from '../useWorkbench'
+import { usePlace, useWorkbench } from '../workbench/useWorkbench'
 import { Removal } from './Removal'
 import './sidebar.css'
 
@@ -21,7 +21,6 @@ export function Sidebar({ onArrive }: { onArrive: () => void }) {
   const { byThread } = useChatThreadStatus({ activeThreadId: threadId, runningThreads, threadsByProject })
   const [removing, setRemoving] = useState<Project | ThreadSummary>()
   const [trouble, setTrouble] = useState('')
-  useNewsOfOtherWindows()
 
   const attempt = useStableCallback((work: Promise<unknown>) => {
     setTrouble('')
@@ -70,19 +69,4 @@ export function Sidebar({ onArrive }: { onArrive: () => void }) {
       />
     </>
   )
-}
-
-/** Other windows add projects and chats too. Whoever comes back to this one finds them. */
-function useNewsOfOtherWindows(): void {
-  const { projects, chats } = useWorkbench()
-  useEffect(() => {
-    const refresh = () => {
-      void projects.load()
-      // What is shown stays when a list can't be read at this moment.
-      for (const id of Object.keys(chats.state.getState().threadsByProject))
-        chats.loadThreads(id).catch(() => {})
-    }
-    window.addEventListener('focus', refresh)
-    return () => window.removeEventListener('focus', refresh)
-  }, [projects, chats])
 }

@@ -31,7 +31,7 @@ export const AttachmentChips = ({ attachments, previewOf, onRemove }: Attachment
 
 const Picture = memo(({ attachment, address }: { attachment: Attachment; address?: string }) => {
   const [isBroken, setBroken] = useState(false)
-  if (!isPicture(attachment)) return <File />
   if (isBroken || isHeic(attachment)) return <Image />
+  if (!isPicture(attachment)) return <File />
   return <img src={address ?? fileAddress(attachment.path)} alt="" onError={() => setBroken(true)} />
 })

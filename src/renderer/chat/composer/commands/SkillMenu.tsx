@@ -3,6 +3,7 @@ import { Button } from '../../../ui'
 import '../../../ui/float.css'
 import './skillMenu.css'
 import { type SlashCommand, sentenceCaseLine } from './slashCommands'
+import { skillRowId } from './useSkillMenu'
 
 export interface SkillMenuProps {
   /** For the text box, which keeps the focus and names the highlighted row by it. */
@@ -16,8 +17,6 @@ export interface SkillMenuProps {
   onSelect: (command: SlashCommand) => void
 }
 
-export const skillRowId = (menuId: string, index: number): string => `${menuId}-${index}`
-
 export default function SkillMenu(props: SkillMenuProps) {
   const { id, commands, isLoading, error, onRetry, activeIndex, onActiveIndexChange, onSelect } = props
   const activeRow = useRef<HTMLDivElement>(null)
@@ -26,11 +25,11 @@ export default function SkillMenu(props: SkillMenuProps) {
   }, [activeIndex])
 
   return (
-    // Whatever is pressed here, the person goes on typing.
+    // biome-ignore lint/a11y/noStaticElementInteractions: whatever is pressed here, the text box keeps the focus
     <div
       className="ui-float skill-menu"
       data-native-page-overlay=""
-      onPointerDown={event => event.preventDefault()}
+      onMouseDown={event => event.preventDefault()}
     >
       <div role="listbox" id={id} aria-label="Skills and commands">
         {commands.map((command, index) => (

@@ -13,6 +13,9 @@ export interface SkillMenuInputs {
   tell: Dispatch<ComposerAction>
 }
 
+/** The text box keeps the focus and names the highlighted row by its id. */
+export const skillRowId = (menuId: string, index: number): string => `${menuId}-${index}`
+
 const noCommands: SlashCommand[] = []
 
 export function useSkillMenu({ text, projectPath, skills, list, tell }: SkillMenuInputs) {
@@ -48,8 +51,10 @@ export function useSkillMenu({ text, projectPath, skills, list, tell }: SkillMen
     isOpen,
     commands,
     activeIndex,
-    highlight: (index: number) =>
-      setHighlight({ commands, index: Math.max(0, Math.min(index, commands.length - 1)) }),
+    highlight(index: number): void {
+      const nearest = Math.max(0, Math.min(index, commands.length - 1))
+      if (nearest !== activeIndex) setHighlight({ commands, index: nearest })
+    },
     retry: () => load(true),
   }
 }

@@ -1,12 +1,14 @@
 import { ArrowDown } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { IconButton } from '../../../ui'
+import { createListReader, type ListReaderNeeds, type ListView } from './listReader'
 import './longList.css'
-import { type LongListRows, useLongList } from './useLongList'
+import { sumOf } from './rowWindow'
 
-export interface LongListProps<Item> extends LongListRows<Item> {
+export interface LongListProps<Item> extends ListReaderNeeds<Item> {
   /** What it lists, for a screen reader. */
   label: string
+  items: readonly Item[]
   /** Above the first row. */
   header?: ReactNode
   /** A row is drawn anew only when what this answers has changed. */
@@ -14,37 +16,37 @@ export interface LongListProps<Item> extends LongListRows<Item> {
 }
 
 /** A list that is read from its end, of any length and with rows of any height. */
-export function LongList<Item>({ label, header, renderRow, ...rows }: LongListProps<Item>) {
-  const { items, idOf } = rows
-  const list = useLongList(rows)
-  const { from, to } = list.shown
+export function LongList<Item>({ label, items, header, renderRow, ...needs }: LongListProps<Item>) {
+  const [changedView, setView] = useState<ListView>()
+  const [reader] = useState(() => createListReader(items, needs, setView))
+  const scroller = useRef<HTMLDivElement>(null)
+  const spaceAbove = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => reader.begin(scroller.current!, spaceAbove.current!), [reader])
+  useLayoutEffect(() => reader.update(items), [reader, items])
+
+  const { rows, isAway } = changedView ?? reader.firstView
+  const heights = reader.heightsOf(items)
   return (
     <div className="long-list">
-      <div
-        ref={list.scroller}
-        className="long-list-scroller"
-        role="log"
-        aria-label={label}
-        onScroll={list.look}
-      >
+      <div ref={scroller} className="long-list-scroller" role="log" aria-label={label}>
         {header}
-        <div ref={list.spaceAbove} style={{ height: list.heightAbove }} />
-        <div className="long-list-rows" data-part="agent-chat">
-          {items.slice(from, to).map((item, at) => (
-            <div key={idOf(item)} ref={list.watchSize} data-row={idOf(item)}>
-              {renderRow(item, from + at)}
+        <div ref={spaceAbove} className="long-list-space" style={{ height: sumOf(heights, 0, rows.from) }} />
+        <div data-part="agent-chat">
+          {items.slice(rows.from, rows.to).map((item, at) => (
+            <div key={needs.idOf(item)} ref={reader.watchRow} data-row={needs.idOf(item)}>
+              {renderRow(item, rows.from + at)}
             </div>
           ))}
         </div>
-        <div style={{ height: list.heightBelow }} />
+        <div className="long-list-space" style={{ height: sumOf(heights, rows.to, items.length) }} />
       </div>
-      {list.isAway && (
+      {isAway && (
         <IconButton
           className="long-list-end"
           label="Jump to latest"
           icon={<ArrowDown />}
           tooltipSide="left"
-          onClick={list.goToEnd}
+          onClick={reader.goToEnd}
         />
       )}
     </div>

@@ -1,9 +1,9 @@
-import { FileInput, Image } from 'lucide-react'
+import { CircleAlert, FileInput, Image } from 'lucide-react'
 import type { Message, MessagePart, ReceiptAction } from '../../../../types'
 import { Disclosure, IconButton } from '../../../ui'
 import { CopyButton, MarkdownText } from '../../markdown'
 import { INTERRUPTED_TURN_MARKER, stripStoppedAndMarker, Thinking } from '../../model'
-import { CloudWakeCard, HelperRows, ReceiptActions, TurnReceiptCard } from '../../tools'
+import { AmbientCardView, CloudWakeCard, HelperRows, ReceiptActions, TurnReceiptCard } from '../../tools'
 import { DialogueOptions } from './DialogueOptions'
 import { InterruptedTurnActions } from './InterruptedTurnActions'
 import { MessageParts } from './MessageParts'
@@ -39,6 +39,13 @@ export function AssistantMessage(props: MessageRowProps) {
         repliedWith={repliedWith}
       />
       {helpers.length > 0 && <HelperRows helpers={helpers} />}
+      {message.ambientCard && (
+        <AmbientCardView
+          card={message.ambientCard}
+          onOpenTranscript={props.onAmbientOpenTranscript}
+          onOpenTask={props.onAmbientOpenTask}
+        />
+      )}
       {cloudWake && <CloudWakeCard wake={cloudWake} />}
       {visualSummary && (
         <VisualSummaryPanel
@@ -79,9 +86,16 @@ function Outcome({ message, showReceipt, repliedWith, onReceiptAction }: Message
     return <InterruptedTurnActions messageId={id} receipt={receipt} onAction={onReceiptAction} />
   if (setup) return onAction && <ReceiptActions actions={setupActions(setup)} onAction={onAction} />
   if (receipt && showReceipt) return <TurnReceiptCard receipt={receipt} onAction={onAction} />
-  const hasEndedEarly = turnOutcome === 'failed' || turnOutcome === 'stopped'
-  if (hasEndedEarly && !repliedWith)
-    return onAction && <ReceiptActions actions={['retry']} onAction={onAction} />
+  const retry = onAction && !repliedWith && <ReceiptActions actions={['retry']} onAction={onAction} />
+  if (turnOutcome === 'stopped') return retry
+  if (turnOutcome === 'failed')
+    return (
+      <div className="message-failure">
+        <CircleAlert />
+        <span>This reply ended with an error.</span>
+        {retry}
+      </div>
+    )
   return null
 }
 

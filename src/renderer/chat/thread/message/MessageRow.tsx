@@ -24,6 +24,8 @@ export interface MessageRowProps {
   onVisualSummary?: (messageId: string) => void
   onClearVisualSummary?: (messageId: string) => void
   onApplyToDoc?: (text: string) => void
+  onAmbientOpenTranscript?: (path: string) => void
+  onAmbientOpenTask?: (taskId: string, title: string) => void
 }
 
 export const MessageRow = memo((props: MessageRowProps) =>

@@ -1,4 +1,3 @@
-import { useDeferredValue } from 'react'
 import { MarkdownText } from '../../markdown'
 import { endsWithStoppedLine, stripStoppedAndMarker } from '../../model'
 import { readableSoFar } from './liveText'
@@ -10,9 +9,7 @@ interface TextPartProps {
 }
 
 export function TextPart({ text, live = false }: TextPartProps) {
-  // While text streams in, a key that the person presses comes first.
-  const latest = useDeferredValue(text)
-  const shown = live ? readableSoFar(latest) : text
+  const shown = live ? readableSoFar(text) : text
   const isStopped = !live && endsWithStoppedLine(shown)
   const words = isStopped ? stripStoppedAndMarker(shown) : shown
   if (!words.trim() && !isStopped) return null

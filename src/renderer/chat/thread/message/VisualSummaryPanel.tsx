@@ -35,7 +35,9 @@ export function VisualSummaryPanel({ visualSummary, onClear }: VisualSummaryPane
         <img src={dataUrl} alt="Visual conversation summary" decoding="async" loading="lazy" />
       )}
       {status === 'done' && dataUrl && !isShown && (
-        <Button onClick={() => setIsRevealed(true)}>Show visual summary</Button>
+        <Button aria-expanded={false} onClick={() => setIsRevealed(true)}>
+          Show visual summary
+        </Button>
       )}
     </Card>
   )

@@ -29,7 +29,7 @@ export function ComputerStepsCard({ calls, live = false }: ComputerStepsCardProp
           · {steps.length} {steps.length === 1 ? 'step' : 'steps'}
         </span>
         {shown.length < steps.length && (
-          <Button size="small" look="quiet" onClick={() => setShowsAll(true)}>
+          <Button size="small" look="quiet" aria-expanded={false} onClick={() => setShowsAll(true)}>
             Show all
           </Button>
         )}

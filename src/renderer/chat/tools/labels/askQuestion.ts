@@ -51,6 +51,10 @@ export function askQuestionAnswer(
   }
 }
 
+/** What such a message answered, in short. Other words of the person stay as they are. */
+export const answersIn = (message: string): string =>
+  Array.from(message.matchAll(/^My answer: (.+)$/gm), ([, answer]) => answer).join(' · ') || message
+
 const cut = (value: unknown, longest: number) => (typeof value === 'string' ? shortHead(value, longest) : '')
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 const recordOf = (value: unknown) =>

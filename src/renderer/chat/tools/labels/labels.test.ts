@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ToolCall } from '../../../../types'
-import { askQuestionAnswer, askQuestionChoices } from './askQuestion'
+import { answersIn, askQuestionAnswer, askQuestionChoices } from './askQuestion'
 import { humanizeTool } from './humanizeTool'
 import { planBrief, planReply } from './plan'
 import { nuvroCliActivity } from './toolActivity'
@@ -104,10 +104,12 @@ test('a question is answered when each of its parts is', () => {
     { question: 'Which days?', multiSelect: true, options: [...'123456'].map(label => ({ label })) },
   ])
   expect(askQuestionAnswer(choices, [['South'], ['8']])).toBeUndefined()
-  expect(askQuestionAnswer(choices, [['South'], ['3', '1', '8']], [' The  west one ', 'Sunday'])).toEqual({
+  const reply = askQuestionAnswer(choices, [['South'], ['3', '1', '8']], [' The  west one ', 'Sunday'])
+  expect(reply).toEqual({
     message: 'Which bed?\nMy answer: The west one\n\nWhich days?\nMy answer: 3, 1, Sunday',
     label: 'The west one · 3, 1, Sunday',
   })
+  expect(answersIn(reply!.message)).toBe(reply!.label)
 })
 
 test('a plan is shown in short and answered', () => {

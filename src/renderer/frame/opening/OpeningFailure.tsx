@@ -1,7 +1,7 @@
 import { CircleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { Button, EmptyState } from '../ui'
-import { useWorkbench } from './useWorkbench'
+import { Button, EmptyState } from '../../ui'
+import { useWorkbench } from '../workbench/useWorkbench'
 
 /** The list of projects can't be read. When a new one begins, the main process keeps the damaged file. */
 export function UnreadableProjects({ reason }: { reason: string }) {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Project } from '../../types'
-import { nowhere } from './navigation/navigation'
+import type { Project } from '../../../types'
+import { nowhere } from '../navigation/navigation'
 import { type Opening, openingPlace } from './openingPlace'
 
 const projects: Project[] = ['site', 'book'].map(id => ({ id, name: id, kind: 'local', addedAt: 1 }))

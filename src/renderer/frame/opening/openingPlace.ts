@@ -1,8 +1,8 @@
 /** Where a window begins. */
-import type { WindowTarget } from '../../lib/windows/windowTarget'
-import type { Project } from '../../types'
-import type { MainView } from './mainView'
-import { nowhere, type Place } from './navigation/navigation'
+import type { WindowTarget } from '../../../lib/windows/windowTarget'
+import type { Project } from '../../../types'
+import type { MainView } from '../mainView'
+import { nowhere, type Place } from '../navigation/navigation'
 
 export interface Opening {
   projects: readonly Project[]

@@ -1,16 +1,17 @@
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
-import type { Bridge } from '../../../bridge/page'
-import { ComposingProvider } from '../chat/composer'
-import { ChatsProvider } from '../chat/model'
-import { EnginesProvider } from '../engines'
-import { TooltipProvider } from '../ui'
-import { Frame } from './Frame'
+import type { Bridge } from '../../../../bridge/page'
+import { ComposingProvider } from '../../chat/composer'
+import { ChatsProvider } from '../../chat/model'
+import { EnginesProvider } from '../../engines'
+import { TooltipProvider } from '../../ui'
+import { Frame } from '../Frame'
 import { UnreadableProjects } from './OpeningFailure'
 import './opening.css'
-import { useWorkbench, WorkbenchProvider } from './useWorkbench'
+import { useLookOfEngine } from '../useLookOfEngine'
+import { useWorkbench, WorkbenchProvider } from '../workbench/useWorkbench'
+import { createWorkbench } from '../workbench/workbench'
 import { Welcome } from './Welcome'
-import { createWorkbench } from './workbench'
 
 /** A window from its first moment on. */
 export function Window({ bridge }: { bridge: Bridge }) {
@@ -33,6 +34,7 @@ export function Window({ bridge }: { bridge: Bridge }) {
 function Opening() {
   const { account, open, projects } = useWorkbench()
   const { list, failure } = useStore(projects.state)
+  useLookOfEngine()
   useEffect(() => {
     void open()
     // Chats with the engines on this computer need no account.

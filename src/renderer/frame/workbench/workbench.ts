@@ -2,21 +2,22 @@
  * What the screens of a window work with, made once when its page starts. An area that comes later adds its store here,
  * and its entry to the neighbours of the others.
  */
-import type { Bridge } from '../../../bridge/page'
-import { type Account, createAccount } from '../account/account'
-import { type Composing, createComposing } from '../chat/composer'
-import { type Chats, createChats } from '../chat/model'
-import { createEngines, type Engines } from '../engines'
-import { createProjects, type Projects } from '../projects/projects'
-import { readThemePreference } from '../theme/themePreference'
-import { windowStorage } from '../windowStorage'
-import { fallbackMainView, normalizeMainView } from './mainView'
-import { builtMainView } from './mainViews'
-import { createNavigation, type Navigation, nowhere } from './navigation/navigation'
-import { keepPlace, placeBeforeReload } from './navigation/placeBeforeReload'
-import { openingPlace } from './openingPlace'
-import { createListActions, type ListActions } from './sidebar/listActions'
-import { createUpdatePrompt, type UpdatePrompt } from './update/updatePrompt'
+import type { Bridge } from '../../../../bridge/page'
+import { type Account, createAccount } from '../../account/account'
+import { type Composing, createComposing } from '../../chat/composer'
+import { type Chats, createChats } from '../../chat/model'
+import { createEngines, type Engines } from '../../engines'
+import { createProjects, type Projects } from '../../projects/projects'
+import { readThemePreference } from '../../theme/themePreference'
+import { windowStorage } from '../../windowStorage'
+import { fallbackMainView, normalizeMainView } from '../mainView'
+import { builtMainView } from '../mainScreens'
+import { createNavigation, type Navigation, nowhere } from '../navigation/navigation'
+import { keepPlace, placeBeforeReload } from '../navigation/placeBeforeReload'
+import { openingPlace } from '../opening/openingPlace'
+import { createListActions, type ListActions } from '../sidebar/listActions'
+import { createUpdatePrompt, type UpdatePrompt } from '../update/updatePrompt'
+import { chatNeighbours } from './chatNeighbours'
 
 /** Other areas read there which project is active. */
 const ACTIVE_PROJECT_KEY = 'tarquen:active-project-id:v1'
@@ -39,6 +40,7 @@ export function createWorkbench(bridge: Bridge): Workbench {
   const navigation = createNavigation(nowhere)
   const projects = createProjects(bridge)
   const engines = createEngines({ bridge })
+  const account = createAccount(bridge)
   const chatModel = createChats({
     bridge,
     showChat(projectId, threadId) {
@@ -49,6 +51,7 @@ export function createWorkbench(bridge: Bridge): Workbench {
     },
     findProject: projects.find,
     engineDefaults: () => engines.state.getState().defaults,
+    neighbours: chatNeighbours(account),
   })
   const chats: Chats = {
     ...chatModel,
@@ -70,7 +73,7 @@ export function createWorkbench(bridge: Bridge): Workbench {
     chats,
     composing: createComposing({ bridge }),
     engines,
-    account: createAccount(bridge),
+    account,
     listActions: createListActions({ bridge, projects, chats, navigation }),
     updatePrompt: createUpdatePrompt({ tarquen: bridge }),
 

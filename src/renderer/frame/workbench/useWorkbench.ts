@@ -1,7 +1,7 @@
 import { createContext, useContext } from 'react'
 import { useStore } from 'zustand'
-import type { Project } from '../../types'
-import type { Place } from './navigation/navigation'
+import type { Project } from '../../../types'
+import type { Place } from '../navigation/navigation'
 import type { Workbench } from './workbench'
 
 const WorkbenchContext = createContext<Workbench | null>(null)

@@ -1,9 +1,9 @@
 import { FolderPlus } from 'lucide-react'
 import { useState } from 'react'
 import { useStore } from 'zustand'
-import { AccountButton } from '../account/AccountButton'
-import { Button } from '../ui'
-import { useWorkbench } from './useWorkbench'
+import { AccountButton } from '../../account/AccountButton'
+import { Button } from '../../ui'
+import { useWorkbench } from '../workbench/useWorkbench'
 
 /** Everything begins with a folder. */
 export function Welcome() {

@@ -1,0 +1,123 @@
+/**
+ * Scouts: the product's command-line tool looks around in a project and answers questions of the cloud engine. Every end
+ * of one is an answer, and nothing that it started outlives its time.
+ */
+import { type ChildProcess, spawn } from 'node:child_process'
+import type { Readable } from 'node:stream'
+import { isEntryScript } from '../../productCli/cliLocation'
+
+/** How much of each output the engine gets. */
+export const DISPATCH_SCOUT_STDOUT_MAX_CHARS = 12_000
+
+/** One more, which tells that there was more. */
+const LONGEST_CAPTURE = DISPATCH_SCOUT_STDOUT_MAX_CHARS + 1
+
+export interface ScoutCapture {
+  /** It exited with status 0, in time. */
+  ok: boolean
+  status: number | null
+  signal: NodeJS.Signals | null
+  timedOut: boolean
+  /** Empty when it went well. */
+  error: string
+  stdout: string
+  stdoutTruncated: boolean
+  stderr: string
+  stderrTruncated: boolean
+  durationMs: number
+}
+
+interface CappedText {
+  text: string
+  truncated: boolean
+}
+
+export async function runDispatchScoutCapture(
+  command: string,
+  args: string[],
+  { cwd, env, timeoutMs }: { cwd: string; env: NodeJS.ProcessEnv; timeoutMs: number },
+): Promise<ScoutCapture> {
+  const startedAt = performance.now()
+  const outputs = { stdout: { text: '', truncated: false }, stderr: { text: '', truncated: false } }
+  let timer: NodeJS.Timeout | undefined
+  const end = await new Promise<Partial<ScoutCapture>>(resolve => {
+    try {
+      const leadsGroup = process.platform !== 'win32'
+      const scout = spawn(command, args, {
+        cwd,
+        env,
+        detached: leadsGroup,
+        stdio: ['ignore', 'pipe', 'pipe'],
+      })
+      capture(scout.stdout, outputs.stdout)
+      capture(scout.stderr, outputs.stderr)
+      timer = setTimeout(() => {
+        killAll(scout, leadsGroup)
+        resolve({ signal: 'SIGKILL', timedOut: true, error: 'scout timed out; try search' })
+      }, timeoutMs)
+      scout.on('error', error => resolve({ error: error.message }))
+      scout.on('close', (status, signal) => {
+        const ok = status === 0
+        const error = ok ? '' : `nuvro scout exited ${status ?? signal ?? 'without status'}`
+        resolve({ ok, status, signal, error })
+      })
+    } catch (error) {
+      resolve({ error: (error as Error).message })
+    }
+  })
+  clearTimeout(timer)
+  return {
+    ok: false,
+    status: null,
+    signal: null,
+    timedOut: false,
+    error: '',
+    stdout: outputs.stdout.text,
+    stdoutTruncated: outputs.stdout.truncated,
+    stderr: outputs.stderr.text,
+    stderrTruncated: outputs.stderr.truncated,
+    durationMs: Math.round(performance.now() - startedAt),
+    ...end,
+  }
+}
+
+function capture(stream: Readable, output: CappedText): void {
+  stream.setEncoding('utf8').on('data', (piece: string) => {
+    const { text, truncated } = appendDispatchScoutOutput(output.text, piece, LONGEST_CAPTURE)
+    output.text = text
+    output.truncated ||= truncated
+  })
+}
+
+function killAll(scout: ChildProcess, leadsGroup: boolean): void {
+  try {
+    if (leadsGroup && scout.pid) process.kill(-scout.pid, 'SIGKILL')
+    else scout.kill('SIGKILL')
+  } catch {
+    scout.kill('SIGKILL')
+  }
+}
+
+/** As much of the piece as there is room for. */
+export function appendDispatchScoutOutput(captured: string, piece: string, cap: number): CappedText {
+  const room = Math.max(0, cap - captured.length)
+  return { text: captured + piece.slice(0, room), truncated: room === 0 || piece.length > room }
+}
+
+/** An output as the engine gets it: no longer than `cap`, with a note where it was cut. */
+export function capDispatchScoutText(
+  text: string,
+  cap = DISPATCH_SCOUT_STDOUT_MAX_CHARS,
+  label = 'stdout',
+  alreadyTruncated = false,
+): CappedText {
+  if (!alreadyTruncated && text.length <= cap) return { text, truncated: false }
+  const note = `\n[${label} truncated to ${cap} chars]`
+  return { text: text.slice(0, Math.max(0, cap - note.length)) + note, truncated: true }
+}
+
+/** The command as a person would write it. */
+export function dispatchScoutCommandLabel(program: string, args: readonly string[]): string {
+  const words = args.map(arg => (/^[\w./:=@+-]+$/.test(arg) ? arg : JSON.stringify(arg)))
+  return [...(isEntryScript(program) ? ['node'] : []), program, ...words].join(' ')
+}

@@ -1,0 +1,128 @@
+/**
+ * Keeps the place of a person who reads a long list from its end. Only the rows near the seen part are on the page; plain
+ * space stands for the others. Where the guess of their height was wrong, or a row changes later, the browser holds the
+ * text that is being read in its place (scroll anchoring). So nothing here corrects the position, but for the two places
+ * where the browser doesn't: the end, which the view follows, and the very top.
+ */
+import { listChange } from './listChange'
+import { followsEnd } from './readingPlace'
+import { nextRowWindow, type RowWindow } from './rowWindow'
+
+export interface ListReaderNeeds<Item> {
+  idOf: (item: Item) => string
+  /** In pixels, for rows that haven't been on the page yet. */
+  guessHeight: (item: Item) => number
+  /** New rows of this kind take the view to the end, wherever the person was reading. */
+  leadsToEnd: (item: Item) => boolean
+}
+
+/** What has to be drawn. */
+export interface ListView {
+  rows: RowWindow
+  /** The person has left the end. */
+  isAway: boolean
+}
+
+/** Counted on until the list has been measured. */
+const FIRST_HEIGHT = 900
+/** Closer to the end than this, nobody needs help to get there. */
+const FAR_FROM_END = 96
+
+export type ListReader<Item> = ReturnType<typeof createListReader<Item>>
+
+/** `show` hears of a new view. The elements come with `begin`. */
+export function createListReader<Item>(
+  first: readonly Item[],
+  { idOf, guessHeight, leadsToEnd }: ListReaderNeeds<Item>,
+  show: (view: ListView) => void,
+) {
+  const measured = new Map<string, number>()
+  const heightsOf = (items: readonly Item[]) =>
+    items.map(item => measured.get(idOf(item)) ?? guessHeight(item))
+
+  let items = first
+  let place = { top: 0, height: FIRST_HEIGHT, fullHeight: 0, follows: true }
+  let view: ListView = { rows: lastRows(heightsOf(first)), isAway: false }
+  let scroller: HTMLElement
+  /** Stands for the rows above those on the page. */
+  let spaceAbove: HTMLElement
+
+  // It reports after the layout and before the paint: what is put right then was never seen wrong.
+  const sizes = new ResizeObserver(entries => {
+    for (const { target, borderBoxSize } of entries) {
+      const { row } = (target as HTMLElement).dataset
+      if (row) measured.set(row, borderBoxSize[0]!.blockSize)
+    }
+    settle()
+  })
+
+  function settle(): void {
+    if (place.follows) scroller.scrollTop = scroller.scrollHeight
+    look()
+  }
+
+  function look(): void {
+    const { scrollTop: top, clientHeight: height, scrollHeight: fullHeight } = scroller
+    const follows = followsEnd(place, { top, height, fullHeight })
+    place = { top, height, fullHeight, follows }
+    const seen = { top: top - spaceAbove.offsetTop, height }
+    const rows = nextRowWindow(heightsOf(items), seen, view.rows)
+    const isAway = !follows && fullHeight - height - top > FAR_FROM_END
+    if (rows === view.rows && isAway === view.isAway) return
+    view = { rows, isAway }
+    show(view)
+  }
+
+  function goToEnd(): void {
+    place.follows = true
+    settle()
+  }
+
+  /** Who unfolds something wants to read it: what was pressed stays under the pointer. */
+  function stayWhereUnfolded({ target }: MouseEvent): void {
+    if (target instanceof Element && target.closest('[aria-expanded]')) place.follows = false
+  }
+
+  return {
+    firstView: view,
+    heightsOf,
+    goToEnd,
+
+    begin(list: HTMLElement, space: HTMLElement): () => void {
+      scroller = list
+      spaceAbove = space
+      sizes.observe(list)
+      list.addEventListener('scroll', look)
+      list.addEventListener('click', stayWhereUnfolded, true)
+      return () => {
+        sizes.disconnect()
+        list.removeEventListener('scroll', look)
+        list.removeEventListener('click', stayWhereUnfolded, true)
+      }
+    },
+
+    /** For every row that comes onto the page, until the returned function is called. */
+    watchRow(row: HTMLElement): () => void {
+      sizes.observe(row)
+      return () => sizes.unobserve(row)
+    },
+
+    /** The list was drawn with these items. */
+    update(now: readonly Item[]): void {
+      if (now === items) return
+      const { hasEarlier, later } = listChange(items, now, idOf)
+      items = now
+      if (later.some(leadsToEnd)) place.follows = true
+      if (hasEarlier && !place.follows)
+        scroller.scrollTop = scroller.scrollHeight - (place.fullHeight - place.top)
+      settle()
+    },
+  }
+}
+
+function lastRows(heights: readonly number[]): RowWindow {
+  const { length } = heights
+  const fullHeight = heights.reduce((sum, height) => sum + height, 0)
+  const end = { top: fullHeight - FIRST_HEIGHT, height: FIRST_HEIGHT }
+  return nextRowWindow(heights, end, { from: length, to: length })
+}

@@ -1,0 +1,78 @@
+import { useReducer, useRef, useState } from 'react'
+import type { AmbientCard, AmbientTap } from '../../../../types'
+import { jobApprovalReducer, noJobApproval } from './jobApproval'
+import { noOutcomeSave, outcomeSaveReducer } from './outcomeSave'
+
+/** How many heard lines go with a missed request. */
+const LINES_BEFORE = 3
+
+/** What the person can do from the card of a listening session, and how it goes. */
+export function useAmbientActions({ date, startedAt, review, reviewOnly, lastLines }: AmbientCard) {
+  const [approval, tellApproval] = useReducer(jobApprovalReducer, noJobApproval)
+  const [save, tellSave] = useReducer(outcomeSaveReducer, noOutcomeSave)
+  const [taps, setTaps] = useState<Readonly<Record<string, AmbientTap>>>({})
+  const lastAttempt = useRef(0)
+
+  const session = reviewOnly
+    ? { date: review?.date, sessionAt: review?.sessionAt }
+    : { date, sessionAt: startedAt }
+
+  async function approveAmbientJob(id: string): Promise<void> {
+    const attempt = ++lastAttempt.current
+    tellApproval({ type: 'start', id, attempt })
+    const failure = await failureOf(
+      window.tarquen?.nightModeApproveJob?.(id) ?? { ok: false, error: 'Task approval is unavailable' },
+      'Could not approve task',
+    )
+    if (failure) tellApproval({ type: 'error', id, message: failure })
+    tellApproval({ type: 'finish', attempt })
+  }
+
+  async function saveOutcome(
+    id: string,
+    answer: Promise<Answer> | undefined,
+    failureWords: string,
+  ): Promise<boolean> {
+    const attempt = ++lastAttempt.current
+    tellSave({ type: 'start', id, attempt })
+    const failure = await failureOf(answer, failureWords)
+    if (failure) tellSave({ type: 'error', message: failure })
+    tellSave({ type: 'finish', attempt })
+    return !failure
+  }
+
+  return {
+    approval,
+    save,
+    taps,
+    approveAmbientJob,
+    async tapAmbientOutcome(id: string, tap: AmbientTap): Promise<void> {
+      if (!session.date) return
+      const answer = window.tarquen?.ambientOutcomeTap?.({ date: session.date, id, tap })
+      if (await saveOutcome(id, answer, 'Could not save outcome')) setTaps(known => ({ ...known, [id]: tap }))
+    },
+    /** True once it is kept. */
+    async saveMissedRequest(text: string): Promise<boolean> {
+      const { date, sessionAt } = session
+      if (!date || !sessionAt) return false
+      const previousLines = lastLines.slice(-LINES_BEFORE).map(line => line.text)
+      const answer = window.tarquen?.ambientOutcomeMissed?.({ date, sessionAt, text, previousLines })
+      return saveOutcome('missed', answer, 'Could not save missed request')
+    },
+  }
+}
+
+interface Answer {
+  ok: boolean
+  error?: string | null
+}
+
+/** Empty when it worked. */
+async function failureOf(answer: Promise<Answer> | Answer | undefined, otherwise: string): Promise<string> {
+  try {
+    const told = await answer
+    return told?.ok ? '' : told?.error || otherwise
+  } catch {
+    return otherwise
+  }
+}

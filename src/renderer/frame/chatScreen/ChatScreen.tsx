@@ -1,0 +1,48 @@
+import { useState } from 'react'
+import { ChatComposer } from '../../chat/composer'
+import { useChats, useMessages } from '../../chat/model'
+import { ArtifactBar, ArtifactPane, ThreadView } from '../../chat/thread'
+import { planReply } from '../../chat/tools'
+import './chatScreen.css'
+import { useActiveProject, usePlace } from '../workbench/useWorkbench'
+import { useIsOnline } from './useIsOnline'
+import { useLatestArtifact } from './useLatestArtifact'
+
+/** A chat from top to foot: what was said, and the place to say more. */
+export function ChatScreen() {
+  const chats = useChats()
+  const threadId = usePlace(place => place.threadId)
+  const isNew = useMessages(threadId)?.length === 0 || !threadId
+  const project = useActiveProject()
+  const isOnline = useIsOnline()
+  const { artifact, isNews } = useLatestArtifact(threadId)
+  const [isPaneOpen, setPaneOpen] = useState(false)
+  const [trouble, setTrouble] = useState('')
+  if (!project) return null
+  const { id, name, path = '' } = project
+  const note = trouble || (isOnline ? '' : 'You are offline. Engines answer again when you’re connected.')
+  const build = () => {
+    setTrouble('')
+    chats.send(planReply().message, [], id, threadId).catch(error => setTrouble(error.message))
+  }
+  return (
+    <>
+      <div className="chat-screen" data-drop-area="" data-new={isNew || undefined}>
+        {isNew ? <h2>What’s next in {name}?</h2> : <ThreadView projectId={id} threadId={threadId} />}
+        <div className="chat-foot">
+          {note && <p role="status">{note}</p>}
+          {isNews && !isPaneOpen && (
+            <ArtifactBar artifact={artifact} paneCollapsed onView={() => setPaneOpen(true)} onBuild={build} />
+          )}
+          <ChatComposer projectId={id} threadId={threadId} projectPath={path} />
+        </div>
+      </div>
+      <ArtifactPane
+        artifact={artifact}
+        collapsed={!isPaneOpen}
+        onToggle={() => setPaneOpen(false)}
+        onBuild={isNews ? build : undefined}
+      />
+    </>
+  )
+}

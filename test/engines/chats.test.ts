@@ -1,0 +1,38 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { openChat } from './openChat'
+import { claudeCode, codex, warmClaudeCode } from './realEngines'
+
+test.each([
+  ['Claude Code', claudeCode],
+  ['Claude Code that stays warm', warmClaudeCode],
+  ['Codex', codex],
+])('%s corrects a file, and goes on after a stop and after a restart', async (_, engine) => {
+  const { project, models, talk, stop, restart } = await openChat(engine, {
+    Hello: [{ thinks: 'A greeting.' }, { says: 'Hello there.' }],
+    'Correct it': [...engine.replaceLine('greeting.txt', 'Helo', 'Hello'), { says: 'Corrected.' }],
+    'Tell me a story': [{ says: 'Once upon a time, ' }, 'goes silent'],
+  })
+  const latest = () => models.asked.at(-1)
+
+  const thinks = engine.streams ? 'A greeting.' : ''
+  expect(await talk('Hello')).toMatchObject({ thinks, says: 'Hello there.' })
+
+  const greeting = join(project, 'greeting.txt')
+  writeFileSync(greeting, 'Helo\n')
+  const correction = await talk('Correct it')
+  expect(correction).toMatchObject({ tools: expect.arrayContaining(['Edit']), says: 'Corrected.' })
+  expect(readFileSync(greeting, 'utf8')).toBe('Hello\n')
+
+  const story = talk('Tell me a story')
+  await expect.poll(() => latest()?.messages.at(-1)).toBe('Tell me a story')
+  await stop()
+  expect(await story).toMatchObject({ says: '[stopped by user]' })
+  await expect.poll(() => latest()?.answer).toBe('given up')
+  expect(await talk('Hello?')).toMatchObject({ says: 'Hello there.' })
+
+  await restart()
+  expect(await talk('Hello again')).toMatchObject({ says: 'Hello there.' })
+  expect(latest()?.messages).toEqual(['Hello', 'Correct it', 'Tell me a story', 'Hello?', 'Hello again'])
+})

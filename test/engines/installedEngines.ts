@@ -1,0 +1,38 @@
+/**
+ * The engines as people install them, in the versions that `programs/` pins. They take 700 MB, so one copy below the
+ * person's cache folder serves every checkout and every run until the versions change.
+ */
+import { spawnSync } from 'node:child_process'
+import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+const pinned = fileURLToPath(new URL('programs/', import.meta.url))
+const caches = process.env.XDG_CACHE_HOME || join(homedir(), '.cache')
+const folder = join(caches, 'nuvro-desktop/engines')
+
+export const programPath = (name: 'claude' | 'codex') => join(folder, 'node_modules/.bin', name)
+
+/** Runs once, before the first test. */
+export function setup() {
+  const wanted = join(pinned, 'package-lock.json')
+  const note = join(folder, 'installed.json')
+  if (existsSync(note) && readFileSync(note, 'utf8') === readFileSync(wanted, 'utf8')) return
+  console.error(
+    'Installing Claude Code and Codex. This takes a minute or two, and only happens when they change.',
+  )
+  rmSync(folder, { recursive: true, force: true })
+  mkdirSync(folder, { recursive: true })
+  for (const name of ['package.json', 'package-lock.json'])
+    copyFileSync(join(pinned, name), join(folder, name))
+  // Left to itself, npm would keep the packages a second time.
+  const downloads = join(folder, 'downloads')
+  const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--cache', downloads], {
+    cwd: folder,
+    stdio: ['ignore', 2, 2],
+  })
+  rmSync(downloads, { recursive: true, force: true })
+  if (status !== 0) throw new Error('The engines could not be installed: npm says why above.')
+  copyFileSync(wanted, note)
+}

@@ -1,0 +1,36 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { openChat } from './openChat'
+import { claudeCode, codex, codexTool } from './realEngines'
+
+test('Codex does what it has to ask for only when the person agrees', async () => {
+  const patch = '*** Begin Patch\n*** Add File: wine.txt\n+red\n*** End Patch'
+  const command = { cmd: 'mkdir cellar', sandbox_permissions: 'require_escalated', justification: 'May I?' }
+  const { project, talk } = await openChat(codex, {
+    'Write a file': [codexTool('apply_patch', patch), { says: 'As you like.' }],
+    'Make a folder': [codexTool('exec_command', command), { says: 'As you like.' }],
+  })
+  for (const [message, path, asked] of [
+    ['Write a file', 'wine.txt', 'wine.txt\nred'],
+    ['Make a folder', 'cellar', 'mkdir cellar'],
+  ] as const) {
+    for (const decision of ['decline', 'accept'] as const) {
+      const reply = await talk(message, { decision })
+      expect(reply).toMatchObject({ says: 'As you like.', asks: [expect.stringContaining(asked)] })
+      expect(existsSync(join(project, path)), decision).toBe(decision === 'accept')
+    }
+  }
+})
+
+test('Claude Code changes nothing in a turn that only reads', async () => {
+  const { project, models, talk } = await openChat(claudeCode, {
+    'Write a file': [
+      { calls: 'Write', with: { file_path: 'wine.txt', content: 'red' } },
+      { says: 'I may not.' },
+    ],
+  })
+  expect(await talk('Write a file', { readOnly: true })).toMatchObject({ says: 'I may not.' })
+  expect(models.asked.at(-1)?.results).toEqual([expect.stringContaining('No such tool')])
+  expect(existsSync(join(project, 'wine.txt'))).toBe(false)
+})

@@ -1,0 +1,74 @@
+/** The engines themselves, with models that answer on this machine. */
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Move } from '../fakes/models/moves'
+import { programPath } from './installedEngines'
+
+export interface RealEngine {
+  start: 'startLocalChat' | 'startCodexChat'
+  /** Its chats show words and thoughts as they come, not only the whole answer. */
+  streams: boolean
+  /** Sends it to these models. Answers what the application needs in its environment. */
+  connect(modelsUrl: string, home: string): Record<string, string>
+  /** How its models replace a line of a file. */
+  replaceLine(file: string, old: string, line: string): Move[]
+}
+
+export const claudeCode: RealEngine = {
+  start: 'startLocalChat',
+  streams: false,
+  connect: modelsUrl => ({
+    TARQUEN_CLAUDE_BIN: programPath('claude'),
+    ANTHROPIC_BASE_URL: modelsUrl,
+    ANTHROPIC_API_KEY: 'any',
+    CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: '1',
+    CLAUDE_CODE_MAX_RETRIES: '0',
+    // Otherwise it refuses to work for the root user, whose tests these are in many a container.
+    IS_SANDBOX: '1',
+  }),
+  replaceLine: (file_path, old_string, new_string) => [
+    { calls: 'Read', with: { file_path } },
+    { calls: 'Edit', with: { file_path, old_string, new_string } },
+  ],
+}
+
+/** One process for the whole chat. */
+export const warmClaudeCode: RealEngine = {
+  ...claudeCode,
+  streams: true,
+  connect: (...where) => ({ ...claudeCode.connect(...where), TARQUEN_WARM_LOCAL: '1' }),
+}
+
+export const codex: RealEngine = {
+  start: 'startCodexChat',
+  streams: true,
+  connect(modelsUrl, home) {
+    const settings = `
+      model_provider = "here"
+      # Codex fetches them from the internet.
+      features.plugins = false
+
+      [model_providers.here]
+      name = "Models on this machine"
+      base_url = "${modelsUrl}/v1"
+      wire_api = "responses"
+      request_max_retries = 0
+      stream_max_retries = 0
+    `
+    mkdirSync(join(home, '.codex'))
+    writeFileSync(join(home, '.codex/config.toml'), settings)
+    return { TARQUEN_CODEX_BIN: programPath('codex') }
+  },
+  replaceLine: (file, old, line) => [
+    codexTool(
+      'apply_patch',
+      `*** Begin Patch\n*** Update File: ${file}\n@@\n-${old}\n+${line}\n*** End Patch`,
+    ),
+  ],
+}
+
+/** Its models use their tools by writing scripts. */
+export const codexTool = (name: string, input: string | object): Move => ({
+  calls: 'exec',
+  with: `text(await tools.${name}(${JSON.stringify(input)}))`,
+})

@@ -1,0 +1,49 @@
+import { fileURLToPath } from 'node:url'
+import { processorMs } from './mainProcess'
+import type { Measure, Measurement, Screen } from './measurement'
+import { startApplication, withHome } from './running'
+
+/** Also where this file lies once it is built. */
+const standIn = (path: string) => fileURLToPath(new URL(`../../test/fakes/${path}`, import.meta.url))
+
+const engines = {
+  TARQUEN_CLAUDE_BIN: standIn('claude/claude.js'),
+  TARQUEN_CODEX_BIN: standIn('codex/codex.js'),
+}
+
+const rounds = 5
+const words = 8000
+
+/** What an answer of 2,000 words a second takes on its way from an engine to the page. */
+export const answers: Measure = async screen => [
+  ...(await streamed('Claude Code', 'startLocalChat', screen)),
+  ...(await streamed('Codex', 'startCodexChat', screen)),
+]
+
+const streamed = (engine: string, start: string, screen: Screen): Promise<Measurement[]> =>
+  withHome(async home => {
+    const { page, pid, stop } = await startApplication(home, screen, { env: engines })
+    const processor: number[] = []
+    const delays: number[] = []
+    for (let round = 0; round < rounds; round++) {
+      const [before, began] = [processorMs(pid), Date.now()]
+      // The engine's last word is the time at which it said so.
+      const delay = await page.evaluate<number>(`new Promise((resolve, reject) => {
+        const requestId = crypto.randomUUID()
+        let delay
+        const stop = tarquen.onChatEvent(({ type, data, error }) => {
+          if (data?.type === 'text_delta') delay = Date.now() - /\\d*$/.exec(data.content)[0]
+          if (type === 'error') reject(Error(error))
+          if (type === 'end') resolve(delay, stop())
+        })
+        tarquen.${start}({ requestId, threadId: 't1', message: 'streams ${words}' })
+      })`)
+      processor.push(((processorMs(pid) - before) / (Date.now() - began)) * 100)
+      delays.push(delay)
+    }
+    await stop()
+    return [
+      { name: `A fast answer of ${engine}`, unit: '%', runs: processor, aim: 25 },
+      { name: 'Its last word on the way to the page', unit: 'ms', runs: delays, aim: 30 },
+    ]
+  })

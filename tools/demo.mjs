@@ -1,0 +1,28 @@
+/**
+ * `npm start -- --demo` and `npm run dev -- --demo`: the application with stand-ins for the backend, the command-line
+ * tool and the engines, in a home folder of its own where somebody has signed in and has chats. What is done there
+ * stays until dist/demo/ is deleted.
+ */
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { buildSync } from 'esbuild'
+import { root } from './root.mjs'
+
+const folder = join(root, 'dist/demo')
+const outfile = join(folder, 'start.mjs')
+
+export async function playDemo() {
+  buildSync({
+    entryPoints: [join(root, 'test/fakes/demo/start.ts')],
+    outfile,
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+  })
+  const { startDemo } = await import(pathToFileURL(outfile).href)
+  // The screen lets in whoever can show this file, and looks for it in the home folder.
+  process.env.XAUTHORITY ??= join(homedir(), '.Xauthority')
+  for (const place of ['CONFIG', 'DATA', 'CACHE', 'STATE']) delete process.env[`XDG_${place}_HOME`]
+  Object.assign(process.env, await startDemo(join(root, 'test/fakes'), join(folder, 'home')))
+}
