@@ -13,7 +13,7 @@ export function browserSwitches({ platform, runsAsRoot }: Situation): string[] {
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
     '--disable-extensions',
-    '--disable-features=Translate,MediaRouter',
+    '--disable-features=Translate,MediaRouter,OptimizationHints,NetworkTimeServiceQuerying',
 
     // It calls nobody by itself.
     '--disable-background-networking',
@@ -21,6 +21,9 @@ export function browserSwitches({ platform, runsAsRoot }: Situation): string[] {
     '--disable-domain-reliability',
     '--disable-sync',
     '--no-pings',
+    // Two services ask their servers all the same. There is nobody at this address.
+    '--gaia-url=http://127.0.0.1:9',
+    '--component-updater=url-source=http://127.0.0.1:9/',
 
     // Module scripts of a page that lies on disk. What such a page may read is decided request by request.
     '--allow-file-access-from-files',

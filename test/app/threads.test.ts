@@ -38,9 +38,10 @@ test('a saved chat is a file and a row; an unreadable one is told and stays', as
   expect((await save({ ...room, messages: [greeting] })).messages).toHaveLength(12)
 })
 
-test('a second window can not answer in a chat that the first one edits, until that window closes', async () => {
+test('a second window can not answer in a chat that the first one edits, also over a reload, until that closes', async () => {
   const app = await startApplication()
   await app.inPage((tarquen, thread) => tarquen.saveThread(thread), chat)
+  await app.page.reload()
   await app.inPage(tarquen => tarquen.newWindow())
   await vi.waitFor(() => expect(app.pages()).toHaveLength(2), 10_000)
   const second = app.pages()[1]!

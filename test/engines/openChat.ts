@@ -27,20 +27,13 @@ interface TurnOptions {
   readOnly?: boolean
 }
 
-/** Whoever wants to leave this machine finds the door closed. */
-const noWayOut = {
-  http_proxy: 'http://127.0.0.1:9',
-  https_proxy: 'http://127.0.0.1:9',
-  no_proxy: '127.0.0.1,localhost',
-}
-
 /** `turns` tells what the models do, by the beginning of the person's message. */
 export async function openChat(engine: RealEngine, turns: Record<string, Move[]>) {
   const models = await serveModels(turns)
   const home = temporaryFolder()
   const project = join(home, 'vineyard')
   mkdirSync(project)
-  const env = { ...noWayOut, ...engine.connect(models.url, home), TARQUEN_FAKE_PICK_DIRECTORY: project }
+  const env = { ...engine.connect(models.url, home), TARQUEN_FAKE_PICK_DIRECTORY: project }
   let app = await startApplication({ home, env })
   await app.inPage(tarquen => tarquen.addProject())
   let turn = 0

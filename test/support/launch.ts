@@ -28,6 +28,13 @@ export interface Launch {
   readonly exited: Promise<number | string>
 }
 
+/** Whatever a program of ours or the browser wants outside this computer ends at a closed port. */
+const NO_OUTSIDE = {
+  http_proxy: 'http://127.0.0.1:9',
+  https_proxy: 'http://127.0.0.1:9',
+  no_proxy: 'localhost,127.0.0.1,::1',
+}
+
 const dist = fileURLToPath(new URL('../../dist/', import.meta.url))
 
 export function launch({ home, args = [], env = {}, cwd = home, script = 'main.js' }: LaunchOptions): Launch {
@@ -43,6 +50,7 @@ export function launch({ home, args = [], env = {}, cwd = home, script = 'main.j
       TARQUEN_AGENT_RUN: '0',
       TARQUEN_TEST_VISIBLE: '1',
       TARQUEN_ALLOW_APP_LAUNCH: '1',
+      ...NO_OUTSIDE,
       ...env,
     },
   })

@@ -16,7 +16,8 @@ test("a window can't stop another window's turn", async () => {
 
 test('the self-test of replies answers instead of an engine and leaves no trace in the log', async () => {
   const claude = fakeClaude()
-  const { chat, telemetry, tarquen } = enginesAtWork({ ...claude.env, TARQUEN_RECEIPT_ACTION_SMOKE: '1' })
+  const env = { ...claude.env, TARQUEN_RECEIPT_ACTION_SMOKE: '1', TARQUEN_WARM_LOCAL: '1' }
+  const { chat, telemetry, tarquen } = enginesAtWork(env)
   const turn = chat({ message: 'hello' })
   await turn.over()
   const text = 'Receipt action smoke captured Local Claude.'

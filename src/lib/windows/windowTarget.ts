@@ -13,7 +13,11 @@ export const windowIdentifier = (value: unknown): string =>
   typeof value === 'string' && value.length <= LONGEST_ID ? value : ''
 
 /** The argument that carries a window's target to its page; none when there is nothing to tell. */
-export function windowTargetArgs(options: { projectId?: unknown; threadId?: unknown; fresh?: unknown }): string[] {
+export function windowTargetArgs(options: {
+  projectId?: unknown
+  threadId?: unknown
+  fresh?: unknown
+}): string[] {
   const projectId = windowIdentifier(options.projectId)
   const threadId = windowIdentifier(options.threadId)
   const target: WindowTarget = {

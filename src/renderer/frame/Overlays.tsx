@@ -11,6 +11,7 @@ export function Overlays() {
   const isApprovalAwaited = useChatState(({ codexApprovals }) => codexApprovals.length > 0)
   return (
     <>
+      {/* There are no settings yet to open. */}
       <UpdatePrompt prompt={updatePrompt} onOpenSettings={() => {}} />
       {isApprovalAwaited && (
         <Suspense>

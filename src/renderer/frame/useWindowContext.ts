@@ -1,9 +1,10 @@
 import { useEffect } from 'react'
 import { useChatState } from '../chat/model'
-import { useActiveProject, usePlace } from './workbench/useWorkbench'
+import { useActiveProject, usePlace, useWorkbench } from './workbench/useWorkbench'
 
 /** Tells the main process what this window shows, and calls the window after it. */
 export function useWindowContext(): void {
+  const { tellContext } = useWorkbench()
   const view = usePlace(place => place.mainView)
   const threadId = usePlace(place => place.threadId)
   const project = useActiveProject()
@@ -15,10 +16,8 @@ export function useWindowContext(): void {
     // Before there is a project the window keeps the name of the folder that it was started in.
     if (!projectId) return
     document.title = title
-    const context = { projectId, threadId, title, chatScreen: view === 'chat', view, dock: null }
-    // It is for the next start and for the log; nobody here waits for it.
-    window.tarquen?.setWindowContext(context).catch(() => {})
-  }, [projectId, threadId, title, view])
+    tellContext({ projectId, threadId, title, chatScreen: view === 'chat', view, dock: null })
+  }, [tellContext, projectId, threadId, title, view])
 }
 
 /** Empty for a chat that has no message yet. */

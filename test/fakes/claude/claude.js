@@ -19,6 +19,7 @@ const optionOf = option => (args.includes(option) ? args[args.indexOf(option) + 
 const session_id = optionOf('--resume') ?? randomUUID()
 const model = optionOf('--model') ?? 'claude-opus-5-5'
 let toolCalls = 0
+let worksForEver = false
 
 const behaviours = {
   /** Works on it for ever. */
@@ -61,6 +62,7 @@ const behaviours = {
   },
   /** Looks around, then tells of it word by word, without an end. */
   'works on'() {
+    worksForEver = true
     begin()
     callTool('Read', { file_path: 'notes.md' }, 'Water on Mondays.')
     callTool('Grep', { pattern: 'vines' }, 'notes.md:3')
@@ -122,7 +124,8 @@ if (args[0] === '--version') {
   for await (const line of createInterface({ input: process.stdin })) {
     const message = JSON.parse(line).message.content[0].text
     note({ message })
-    react(message)
+    // Words that come while it works wait until it has answered.
+    if (!worksForEver) react(message)
   }
 } else {
   const isGiven = args[1] !== undefined && !args[1].startsWith('-')
@@ -169,6 +172,7 @@ function callTool(name, input, content) {
 }
 
 function sleeps() {
+  worksForEver = true
   begin()
   setInterval(() => {}, 1000)
 }

@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { ToolReceipts } from '../../ui/cards/ToolReceipts'
 import { AskQuestionCard } from './AskQuestionCard'
 import { CardFallbackBoundary } from './CardFallbackBoundary'
@@ -20,13 +21,21 @@ export interface ToolPartGroupProps {
   repliedWith?: string
 }
 
-/** One run of tool calls. */
-export const ToolPartGroup = ({ entries, ...group }: ToolPartGroupProps) => (
-  <div className="tool-groups" data-message-part="tool">
-    {toolGroups(entries).map(calls => (
-      <ToolGroup key={calls[0]!.toolCall.id ?? calls[0]!.index} {...group} entries={calls} />
-    ))}
-  </div>
+/** One run of tool calls. A long turn has many; while its text grows, only a run whose calls have changed is drawn anew. */
+export const ToolPartGroup = memo(
+  ({ entries, ...group }: ToolPartGroupProps) => (
+    <div className="tool-groups" data-message-part="tool">
+      {toolGroups(entries).map(calls => (
+        <ToolGroup key={calls[0]!.toolCall.id ?? calls[0]!.index} {...group} entries={calls} />
+      ))}
+    </div>
+  ),
+  (before, now) =>
+    before.entries.length === now.entries.length &&
+    before.entries.every(({ toolCall }, place) => toolCall === now.entries[place]!.toolCall) &&
+    before.live === now.live &&
+    before.onAnswer === now.onAnswer &&
+    before.repliedWith === now.repliedWith,
 )
 
 function ToolGroup({ messageId, entries, live = false, ...answering }: ToolPartGroupProps) {

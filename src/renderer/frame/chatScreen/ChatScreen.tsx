@@ -17,20 +17,16 @@ export function ChatScreen() {
   const isOnline = useIsOnline()
   const { artifact, isNews } = useLatestArtifact(threadId)
   const [isPaneOpen, setPaneOpen] = useState(false)
-  const [trouble, setTrouble] = useState('')
   if (!project) return null
   const { id, name, path = '' } = project
-  const note = trouble || (isOnline ? '' : 'You are offline. Engines answer again when you’re connected.')
-  const build = () => {
-    setTrouble('')
-    chats.send(planReply().message, [], id, threadId).catch(error => setTrouble(error.message))
-  }
+  // It is refused only where the composer is locked, and that says why.
+  const build = () => void chats.send(planReply().message, [], id, threadId).catch(() => {})
   return (
     <>
       <div className="chat-screen" data-drop-area="" data-new={isNew || undefined}>
         {isNew ? <h2>What’s next in {name}?</h2> : <ThreadView projectId={id} threadId={threadId} />}
         <div className="chat-foot">
-          {note && <p role="status">{note}</p>}
+          {!isOnline && <p role="status">You are offline. Engines answer again when you’re connected.</p>}
           {isNews && !isPaneOpen && (
             <ArtifactBar artifact={artifact} paneCollapsed onView={() => setPaneOpen(true)} onBuild={build} />
           )}

@@ -10,8 +10,8 @@ import { createEngines, type Engines } from '../../engines'
 import { createProjects, type Projects } from '../../projects/projects'
 import { readThemePreference } from '../../theme/themePreference'
 import { windowStorage } from '../../windowStorage'
-import { fallbackMainView, normalizeMainView } from '../mainView'
 import { builtMainView } from '../mainScreens'
+import { fallbackMainView, normalizeMainView } from '../mainView'
 import { createNavigation, type Navigation, nowhere } from '../navigation/navigation'
 import { keepPlace, placeBeforeReload } from '../navigation/placeBeforeReload'
 import { openingPlace } from '../opening/openingPlace'
@@ -34,6 +34,8 @@ export interface Workbench {
   updatePrompt: UpdatePrompt
   /** Reads the projects and goes to where the window begins. Can be tried again when they can't be read. */
   open(): Promise<void>
+  /** What the window shows. The main process wants it for the next start and for its log. */
+  tellContext(context: Parameters<Bridge['setWindowContext']>[0]): void
 }
 
 export function createWorkbench(bridge: Bridge): Workbench {
@@ -92,6 +94,11 @@ export function createWorkbench(bridge: Bridge): Workbench {
         startView: builtMainView(startView),
       })
       navigation.go(place, { leavesTrace: false })
+    },
+
+    tellContext(context) {
+      // Nobody here depends on it.
+      bridge.setWindowContext(context).catch(() => {})
     },
   }
 }

@@ -102,7 +102,8 @@ export function createListReader<Item>(
     },
 
     /** For every row that comes onto the page, until the returned function is called. */
-    watchRow(row: HTMLElement): () => void {
+    watchRow(row: HTMLElement | null) {
+      if (!row) return
       sizes.observe(row)
       return () => sizes.unobserve(row)
     },

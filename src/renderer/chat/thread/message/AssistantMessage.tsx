@@ -1,20 +1,25 @@
-import { CircleAlert, FileInput, Image } from 'lucide-react'
-import type { Message, MessagePart, ReceiptAction } from '../../../../types'
+import { FileInput, Image } from 'lucide-react'
+import { useEffect } from 'react'
+import type { Message, MessagePart } from '../../../../types'
 import { Disclosure, IconButton } from '../../../ui'
 import { CopyButton, MarkdownText } from '../../markdown'
-import { INTERRUPTED_TURN_MARKER, stripStoppedAndMarker, Thinking } from '../../model'
-import { AmbientCardView, CloudWakeCard, HelperRows, ReceiptActions, TurnReceiptCard } from '../../tools'
+import { clearThinkingClock, stripStoppedAndMarker, Thinking } from '../../model'
+import { AmbientCardView, CloudWakeCard, HelperRows } from '../../tools'
 import { DialogueOptions } from './DialogueOptions'
-import { InterruptedTurnActions } from './InterruptedTurnActions'
+import { isInterrupted } from './isInterrupted'
 import { MessageParts } from './MessageParts'
 import type { MessageRowProps } from './MessageRow'
 import { messageTimeLabel } from './messageTime'
+import { Outcome } from './Outcome'
 import { VisualSummaryPanel } from './VisualSummaryPanel'
 
 export function AssistantMessage(props: MessageRowProps) {
   const { message, assistantLabel = 'Nuvro', showSpeaker, repliedWith, onServerOption } = props
   const { id, pending = false, statusLabel, thinking, helpers = [], cloudWake, serverOptions = [] } = message
   const { visualSummary } = message
+  useEffect(() => {
+    if (!pending) clearThinkingClock(id)
+  }, [pending, id])
   return (
     <article
       className="message"
@@ -34,7 +39,7 @@ export function AssistantMessage(props: MessageRowProps) {
         messageId={id}
         parts={partsOf(message)}
         live={pending}
-        stripInterruptedNote
+        stripInterruptedNote={isInterrupted(message)}
         onAnswer={onServerOption}
         repliedWith={repliedWith}
       />
@@ -78,34 +83,9 @@ function Progress({ message, liveStream }: MessageRowProps) {
   )
 }
 
-/** What can be done about a reply that isn't what it should be, and the receipt of one that is. */
-function Outcome({ message, showReceipt, repliedWith, onReceiptAction }: MessageRowProps) {
-  const { id, text = '', receipt, setup, turnOutcome } = message
-  const onAction = onReceiptAction && ((action: ReceiptAction) => onReceiptAction(id, action))
-  if (text.includes(INTERRUPTED_TURN_MARKER) || receipt?.status === 'interrupted')
-    return <InterruptedTurnActions messageId={id} receipt={receipt} onAction={onReceiptAction} />
-  if (setup) return onAction && <ReceiptActions actions={setupActions(setup)} onAction={onAction} />
-  if (receipt && showReceipt) return <TurnReceiptCard receipt={receipt} onAction={onAction} />
-  const retry = onAction && !repliedWith && <ReceiptActions actions={['retry']} onAction={onAction} />
-  if (turnOutcome === 'stopped') return retry
-  if (turnOutcome === 'failed')
-    return (
-      <div className="message-failure">
-        <CircleAlert />
-        <span>This reply ended with an error.</span>
-        {retry}
-      </div>
-    )
-  return null
-}
-
-const setupActions = ({ action, lookAround }: NonNullable<Message['setup']>): ReceiptAction[] => [
-  action === 'sign-in' ? 'sign-in' : 'open-settings',
-  ...(lookAround ? (['look-around'] as const) : []),
-]
-
 function Footer({ message, onVisualSummary, onApplyToDoc }: MessageRowProps) {
-  const text = stripStoppedAndMarker(message.text ?? '')
+  const isCutShort = message.turnOutcome === 'stopped' || isInterrupted(message)
+  const text = isCutShort ? stripStoppedAndMarker(message.text ?? '') : message.text
   if (!text) return null
   return (
     <footer className="message-footer">

@@ -23,7 +23,7 @@ export const MessageParts = ({
   repliedWith,
 }: MessagePartsProps) => (
   <>
-    {partGroups(parts).map((group, at, { length }) =>
+    {partGroups(parts).map(group =>
       'tools' in group ? (
         <ToolPartGroup
           key={group.tools[0]!.toolCall.id ?? `tool-${group.tools[0]!.index}`}
@@ -37,7 +37,7 @@ export const MessageParts = ({
         <TextPart
           key={group.id}
           text={stripInterruptedNote ? stripInterruptedMarker(group.text) : group.text}
-          live={live && at === length - 1}
+          live={live}
         />
       ),
     )}

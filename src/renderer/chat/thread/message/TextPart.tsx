@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { MarkdownText } from '../../markdown'
 import { endsWithStoppedLine, stripStoppedAndMarker } from '../../model'
 import { readableSoFar } from './liveText'
@@ -8,7 +9,7 @@ interface TextPartProps {
   live?: boolean
 }
 
-export function TextPart({ text, live = false }: TextPartProps) {
+export const TextPart = memo(({ text, live = false }: TextPartProps) => {
   const shown = live ? readableSoFar(text) : text
   const isStopped = !live && endsWithStoppedLine(shown)
   const words = isStopped ? stripStoppedAndMarker(shown) : shown
@@ -19,4 +20,4 @@ export function TextPart({ text, live = false }: TextPartProps) {
       {isStopped && <p className="message-stopped">[stopped by user]</p>}
     </div>
   )
-}
+})

@@ -1,20 +1,20 @@
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
-import type { Bridge } from '../../../../bridge/page'
-import { ComposingProvider } from '../../chat/composer'
-import { ChatsProvider } from '../../chat/model'
-import { EnginesProvider } from '../../engines'
-import { TooltipProvider } from '../../ui'
-import { Frame } from '../Frame'
-import { UnreadableProjects } from './OpeningFailure'
-import './opening.css'
-import { useLookOfEngine } from '../useLookOfEngine'
-import { useWorkbench, WorkbenchProvider } from '../workbench/useWorkbench'
-import { createWorkbench } from '../workbench/workbench'
-import { Welcome } from './Welcome'
+import type { Bridge } from '../../../bridge/page'
+import { ComposingProvider } from '../chat/composer'
+import { ChatsProvider } from '../chat/model'
+import { EnginesProvider } from '../engines'
+import { TooltipProvider } from '../ui'
+import { Frame } from './Frame'
+import { UnreadableProjects } from './opening/OpeningFailure'
+import './opening/opening.css'
+import { Welcome } from './opening/Welcome'
+import { useLookOfEngine } from './useLookOfEngine'
+import { useWorkbench, WorkbenchProvider } from './workbench/useWorkbench'
+import { createWorkbench } from './workbench/workbench'
 
 /** A window from its first moment on. */
-export function Window({ bridge }: { bridge: Bridge }) {
+export function App({ bridge }: { bridge: Bridge }) {
   const [workbench] = useState(() => createWorkbench(bridge))
   return (
     <WorkbenchProvider value={workbench}>

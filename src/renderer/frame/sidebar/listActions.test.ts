@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import type { Project, ThreadSummary } from '../../../types'
+import { createProjects } from '../../projects/projects'
+import { createNavigation, nowhere } from '../navigation/navigation'
+import { createListActions } from './listActions'
+
+const project = (id: string): Project => ({ id, name: id, kind: 'local', addedAt: 1 })
+const chat = (id: string): ThreadSummary => ({ id, projectId: 'site', title: id, createdAt: 1, updatedAt: 1 })
+
+async function windowOn(threadId: string) {
+  let listed = [project('site'), project('book')]
+  const bridge = {
+    listProjects: async () => listed,
+    addProject: async () => null,
+    removeProject: async (gone: string) => {
+      listed = listed.filter(({ id }) => id !== gone)
+      return true
+    },
+    openInFinder: async () => true,
+    archiveThread: async () => true,
+    deleteThread: async () => true,
+  }
+  const projects = createProjects(bridge)
+  await projects.load()
+  const navigation = createNavigation({ ...nowhere, projectId: 'site', threadId: 'first' })
+  navigation.go({ threadId })
+  const actions = createListActions({
+    bridge,
+    projects,
+    navigation,
+    chats: { loadThreads: async () => {} },
+  })
+  const places = () => {
+    const { back, place } = navigation.state.getState()
+    return [...back, place].map(({ projectId, threadId }) => `${projectId}:${threadId}`)
+  }
+  return { ...actions, places }
+}
+
+test('a window leaves a chat that is deleted, and nothing leads back to it', async () => {
+  const { deleteChat, places } = await windowOn('second')
+  await deleteChat(chat('second'))
+  expect(places()).toEqual(['site:first', 'site:'])
+  await deleteChat(chat('first'))
+  expect(places()).toEqual(['site:'])
+})
+
+test('an archived chat can be gone back to', async () => {
+  const { archiveChat, places } = await windowOn('second')
+  await archiveChat(chat('second'), true)
+  expect(places()).toEqual(['site:first', 'site:second', 'site:'])
+})
+
+test('a window whose project is removed goes to the next one', async () => {
+  const { removeProject, places } = await windowOn('second')
+  await removeProject(project('site'))
+  expect(places()).toEqual(['book:'])
+})
