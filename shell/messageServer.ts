@@ -3,8 +3,9 @@
  * the document that told us, through the browser, with which word it would open. Nobody else gets in.
  */
 import type { AddressInfo } from 'node:net'
-import { type WebSocket, WebSocketServer } from 'ws'
+import type { WebSocket } from 'ws'
 import type { ToMain, ToPage } from './page/messages'
+import { beforeReady } from './startEngine'
 
 export interface PageLine {
   /** In the order of the calls; what is posted before the page's socket stands waits for it. */
@@ -40,7 +41,12 @@ export function messageServer(): Promise<MessageServer> {
   return server
 }
 
+// The first page finds it open.
+beforeReady(messageServer)
+
 async function openServer(): Promise<MessageServer> {
+  // Loaded while the browser comes up: it brings half of Node.js's network with it.
+  const { WebSocketServer } = await import('ws')
   const meetings = new Map<string, Meeting>()
 
   /** Whoever comes second ends the meeting, so that a word serves once. */

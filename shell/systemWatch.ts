@@ -4,18 +4,21 @@ import type { ProtocolSession } from './browser/protocolPipe'
 const READ_EVERY_MS = 2000
 
 /**
- * Reads what the system shows to every page, such as its colours and displays. A page that never paints isn't told
- * when they change, so it is asked again while the browser runs.
+ * Reads what the system shows to every page, such as its colours and displays: at once from the page that stands
+ * first, since the application waits for it. A page that never paints isn't told when they change, so it is asked
+ * again while the browser runs.
  */
 export async function watchSystem(
   engine: Engine,
   read: (page: ProtocolSession) => Promise<void>,
 ): Promise<void> {
-  const page = await engine.hiddenPage()
-  await read(page)
+  await read(await engine.firstPage)
   const timer = setInterval(() => {
     // The browser may be going at this very moment.
-    read(page).catch(() => {})
+    engine
+      .hiddenPage()
+      .then(read)
+      .catch(() => {})
   }, READ_EVERY_MS)
   timer.unref()
   void engine.closed.then(() => clearInterval(timer))

@@ -73,12 +73,6 @@ const launch = {
   boot,
 }
 
-const application = trace
-  .tracedImport('application', './application', () => import('./application'))
-  .then(({ startApplication }) => startApplication(launch))
-// The shell waits with its events until everybody who listens to them is there.
-beforeReady(() => application)
-
 for (const [name, value] of browserSwitches({ env, platform, isPackaged, selfTest: selfTest.on }))
   app.commandLine.appendSwitch(name, value)
 // The window that comes first shows the page's own ground until the page is there.
@@ -86,3 +80,9 @@ const firstWindow = { title: 'Nuvro', backgroundColor: 'light-dark(#fffcf7, #0b0
 startEngine(firstWindow).catch(error =>
   tellStartFailure(error, { ...trace, ...telemetry, dialog, exit: app.exit }),
 )
+
+const application = trace
+  .tracedImport('application', './application', () => import('./application'))
+  .then(({ startApplication }) => startApplication(launch))
+// The shell waits with its events until everybody who listens to them is there.
+beforeReady(() => application)

@@ -13,7 +13,7 @@ import {
   type WindowRequest,
 } from './engineWindows'
 import { findBrowser } from './findBrowser'
-import { prepareProfile } from './profile'
+import { earlierBrowserGone, mayBeInUse, prepareProfile } from './profile'
 import { connectProtocolPipe, type ProtocolSession } from './protocolPipe'
 import { browserSwitches } from './switches'
 
@@ -38,6 +38,8 @@ export interface Engine {
   session(id: string): ProtocolSession
   /** A window without tabs or address bar, showing an empty page. */
   openWindow(request?: WindowRequest): Promise<EngineWindow>
+  /** The page of the browser's own first window. It is there before any other, and goes with that window. */
+  readonly firstPage: Promise<ProtocolSession>
   /**
    * An empty page that no window shows and that never paints. It lives as long as the browser, and answers what
    * only a page can: the look of the system, its displays, its clipboard.
@@ -53,11 +55,13 @@ export interface Engine {
 /** How long the browser may take to close its windows and write its profile before it is ended by force. */
 const QUIT_PATIENCE_MS = 3000
 
+/** The browser's process is there when the call returns, unless an earlier one still has to leave the folder. */
 export async function launchEngine(options: EngineOptions): Promise<Engine> {
   const program = findBrowser()
   if (!program) throw new Error('No Chromium, Chrome, Edge or Brave was found on this computer.')
   const { headless, profileFolder } = options
-  const emptyPage = await prepareProfile(profileFolder)
+  const emptyPage = prepareProfile(profileFolder)
+  if (mayBeInUse(profileFolder)) await earlierBrowserGone(profileFolder)
   const switches = [
     `--user-data-dir=${profileFolder}`,
     ...browserSwitches({ platform: process.platform, runsAsRoot: process.getuid?.() === 0 }),
@@ -80,7 +84,7 @@ export async function launchEngine(options: EngineOptions): Promise<Engine> {
   const pipe = connectProtocolPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
 
   const uninvitedListeners: (() => void)[] = []
-  const openWindow = createEngineWindows({
+  const windows = createEngineWindows({
     pipe,
     headless,
     emptyPage,
@@ -104,7 +108,7 @@ export async function launchEngine(options: EngineOptions): Promise<Engine> {
     headless,
     browser: pipe,
     session: pipe.session,
-    openWindow,
+    ...windows,
     hiddenPage() {
       hidden ??= openHiddenPage()
       return hidden

@@ -95,8 +95,12 @@ export function createEngineWindows(needs: EngineWindowsNeeds) {
   /** Waits until somebody takes it over. */
   let first: Promise<EngineWindow> | undefined = arrival(FIRST).then(attach)
   first.catch(gone)
+  const firstPage = Promise.race([first, browserGone]).then(({ page }) => page)
+  firstPage.catch(gone)
 
-  return async function openWindow(request: WindowRequest = {}): Promise<EngineWindow> {
+  return { firstPage, openWindow }
+
+  async function openWindow(request: WindowRequest = {}): Promise<EngineWindow> {
     const ready = first
     first = undefined
     const window = await Promise.race([ready ?? openAnother(request).then(attach), browserGone])

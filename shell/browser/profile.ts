@@ -1,5 +1,5 @@
 /** The browser's profile folder: what has to lie in it, and be gone from it, before a browser starts there. */
-import { access, mkdir, writeFile } from 'node:fs/promises'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { createConnection } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -24,27 +24,27 @@ document.documentElement.style.background = look.get('color') || 'Canvas'
 const PATIENCE_MS = 10_000
 
 /** Answers the address of the empty page. */
-export async function prepareProfile(folder: string): Promise<string> {
-  await mkdir(join(folder, 'Default'), { recursive: true, mode: 0o700 })
+export function prepareProfile(folder: string): string {
+  mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 })
   const preferences = join(folder, 'Default', 'Preferences')
-  const known = await access(preferences).then(
-    () => true,
-    () => false,
-  )
-  if (!known) await writeFile(preferences, JSON.stringify(PREFERENCES))
+  if (!existsSync(preferences)) writeFileSync(preferences, JSON.stringify(PREFERENCES))
   const emptyPage = join(folder, 'empty.html')
-  await writeFile(emptyPage, EMPTY_PAGE)
-  await earlierBrowserGone(folder)
+  writeFileSync(emptyPage, EMPTY_PAGE)
   return pathToFileURL(emptyPage).href
 }
 
+/** A browser listens here for as long as it works on the folder, except on Windows. */
+const lineTo = (folder: string) => join(folder, 'SingletonSocket')
+
+export const mayBeInUse = (folder: string): boolean => existsSync(lineTo(folder))
+
 /**
  * After a crash of the application its browser needs a moment to end. Started meanwhile, the next one would hand over
- * to it and leave. A browser listens here for as long as it works on the folder, except on Windows.
+ * to it and leave.
  */
-async function earlierBrowserGone(folder: string) {
+export async function earlierBrowserGone(folder: string): Promise<void> {
   const deadline = Date.now() + PATIENCE_MS
-  while (Date.now() < deadline && (await listens(join(folder, 'SingletonSocket')))) await sleep(30)
+  while (Date.now() < deadline && (await listens(lineTo(folder)))) await sleep(30)
 }
 
 function listens(path: string): Promise<boolean> {

@@ -1,7 +1,7 @@
 import { ArrowDown } from 'lucide-react'
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, useLayoutEffect, useReducer, useRef, useState } from 'react'
 import { IconButton } from '../../../ui'
-import { createListReader, type ListReaderNeeds, type ListView } from './listReader'
+import { createListReader, type ListReaderNeeds } from './listReader'
 import './longList.css'
 import { sumOf } from './rowWindow'
 
@@ -17,14 +17,14 @@ export interface LongListProps<Item> extends ListReaderNeeds<Item> {
 
 /** A list that is read from its end, of any length and with rows of any height. */
 export function LongList<Item>({ label, items, header, renderRow, ...needs }: LongListProps<Item>) {
-  const [changedView, setView] = useState<ListView>()
-  const [reader] = useState(() => createListReader(items, needs, setView))
+  const [, draw] = useReducer((drawings: number) => drawings + 1, 0)
+  const [reader] = useState(() => createListReader(items, needs, draw))
   const scroller = useRef<HTMLDivElement>(null)
   const spaceAbove = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => reader.begin(scroller.current!, spaceAbove.current!), [reader])
   useLayoutEffect(() => reader.update(items), [reader, items])
 
-  const { rows, isAway } = changedView ?? reader.firstView
+  const { rows, isAway } = reader.viewOf(items)
   const heights = reader.heightsOf(items)
   return (
     <div className="long-list">

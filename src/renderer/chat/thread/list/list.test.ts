@@ -43,11 +43,11 @@ test.each([
 })
 
 test.each([
-  ['abc', 'abcde', false, 'de'],
-  ['abc', 'xyabc', true, ''],
-  ['abc', 'ab', false, ''],
-  ['', 'abc', false, ''],
-])('from %j to %j', (before, now, hasEarlier, later) => {
+  ['abc', 'abcde', 0, 'de'],
+  ['abc', 'xyabc', 2, ''],
+  ['abc', 'ab', 0, ''],
+  ['', 'abc', 0, ''],
+])('from %j to %j', (before, now, earlier, later) => {
   const change = listChange([...before], [...now], letter => letter)
-  expect(change).toEqual({ hasEarlier, later: [...later] })
+  expect(change).toEqual({ earlier, later: [...later] })
 })

@@ -1,6 +1,7 @@
 /** What has come to a list since it was last drawn. */
 export interface ListChange<Item> {
-  hasEarlier: boolean
+  /** How many rows came before the first. */
+  earlier: number
   later: readonly Item[]
 }
 
@@ -11,9 +12,12 @@ export function listChange<Item>(
 ): ListChange<Item> {
   const [first] = before
   const last = before.at(-1)
-  if (first === undefined || last === undefined) return { hasEarlier: false, later: [] }
+  if (first === undefined || last === undefined) return { earlier: 0, later: [] }
   return {
-    hasEarlier: now.findIndex(item => idOf(item) === idOf(first)) > 0,
+    earlier: Math.max(
+      0,
+      now.findIndex(item => idOf(item) === idOf(first)),
+    ),
     later: now.slice(now.findLastIndex(item => idOf(item) === idOf(last)) + 1 || now.length),
   }
 }

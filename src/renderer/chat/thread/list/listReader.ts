@@ -30,11 +30,11 @@ const FAR_FROM_END = 96
 
 export type ListReader<Item> = ReturnType<typeof createListReader<Item>>
 
-/** `show` hears of a new view. The elements come with `begin`. */
+/** `draw` is called when there is another view of the list. The elements come with `begin`. */
 export function createListReader<Item>(
   first: readonly Item[],
   { idOf, guessHeight, leadsToEnd }: ListReaderNeeds<Item>,
-  show: (view: ListView) => void,
+  draw: () => void,
 ) {
   const measured = new Map<string, number>()
   const heightsOf = (items: readonly Item[]) =>
@@ -70,7 +70,7 @@ export function createListReader<Item>(
     const isAway = !follows && fullHeight - height - top > FAR_FROM_END
     if (rows === view.rows && isAway === view.isAway) return
     view = { rows, isAway }
-    show(view)
+    draw()
   }
 
   function goToEnd(): void {
@@ -83,8 +83,16 @@ export function createListReader<Item>(
     if (target instanceof Element && target.closest('[aria-expanded]')) place.follows = false
   }
 
+  /** The same rows as before, also when others have come above them. */
+  function viewOf(now: readonly Item[]): ListView {
+    if (now === items) return view
+    const { earlier } = listChange(items, now, idOf)
+    const { from, to } = view.rows
+    return { ...view, rows: { from: from + earlier, to: to + earlier } }
+  }
+
   return {
-    firstView: view,
+    viewOf,
     heightsOf,
     goToEnd,
 
@@ -111,10 +119,11 @@ export function createListReader<Item>(
     /** The list was drawn with these items. */
     update(now: readonly Item[]): void {
       if (now === items) return
-      const { hasEarlier, later } = listChange(items, now, idOf)
+      const { earlier, later } = listChange(items, now, idOf)
+      view = viewOf(now)
       items = now
       if (later.some(leadsToEnd)) place.follows = true
-      if (hasEarlier && !place.follows)
+      if (earlier > 0 && !place.follows)
         scroller.scrollTop = scroller.scrollHeight - (place.fullHeight - place.top)
       settle()
     },

@@ -1,3 +1,4 @@
+import { VisuallyHidden } from 'radix-ui'
 import { useState } from 'react'
 import type { ServerTurnOption } from '../../../../types'
 import { Button, Dialog } from '../../../ui'
@@ -14,7 +15,13 @@ export function DialogueOptions({ prompt, options, onOption }: DialogueOptionsPr
   const [asked, setAsked] = useState<ServerTurnOption>()
   return (
     <fieldset className="dialogue-options">
-      <legend className={prompt ? undefined : 'visually-hidden'}>{prompt || 'Suggested replies'}</legend>
+      {prompt ? (
+        <legend>{prompt}</legend>
+      ) : (
+        <VisuallyHidden.Root asChild>
+          <legend>Suggested replies</legend>
+        </VisuallyHidden.Root>
+      )}
       {options.map(option => (
         <Button key={option.id} onClick={() => (option.confirm ? setAsked(option) : onOption(option))}>
           {option.label}

@@ -1,4 +1,4 @@
-import { Dialog } from 'radix-ui'
+import { Dialog, VisuallyHidden } from 'radix-ui'
 import { Button } from '../../../ui'
 
 interface ScreenshotLightboxProps {
@@ -20,7 +20,9 @@ export const ScreenshotLightbox = ({ src, label, onClose }: ScreenshotLightboxPr
         onClick={onClose}
         onEscapeKeyDown={event => event.stopImmediatePropagation()}
       >
-        <Dialog.Title className="visually-hidden">Screenshot after: {label}</Dialog.Title>
+        <VisuallyHidden.Root asChild>
+          <Dialog.Title>Screenshot after: {label}</Dialog.Title>
+        </VisuallyHidden.Root>
         <img src={src} alt={`Screen after: ${label}`} />
         <p>{label}</p>
         <Button>Close</Button>

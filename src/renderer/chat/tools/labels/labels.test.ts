@@ -51,11 +51,12 @@ test.each<[tool: string, input: unknown, subject: string | undefined]>([
 
 test('a command made to take long takes no longer than any other', () => {
   const fill = (text: string) => text.repeat(31_000 / text.length)
+  const traps = [' ', '\t', ' \t', '\t<', '\\"', "'a", 'a ', '" ']
   const begun = performance.now()
-  for (const trap of [' ', '\t<', '\\"', "'a", 'a ', '" '])
-    nuvroCliActivity('Bash', { command: `nuvro "${fill(trap)}` })
-  nuvroCliActivity('Bash', { command: `nuvro${fill(' ')}x` })
-  expect(performance.now() - begun).toBeLessThan(300)
+  for (const trap of traps)
+    for (const command of [`nuvro${fill(trap)}x`, `nuvro "${fill(trap)}`])
+      nuvroCliActivity('Bash', { command })
+  expect(performance.now() - begun).toBeLessThan(1000)
 })
 
 const calls = (...labels: string[]): ToolCall[] => labels.map(label => ({ label, done: true }))
