@@ -10,6 +10,8 @@ export default defineConfig({
     emptyOutDir: false,
     target: 'chrome120',
     modulePreload: { polyfill: false },
+    // Its parts come from the disk, not over a network.
+    chunkSizeWarningLimit: 2000,
   },
   server: {
     host: '127.0.0.1',

@@ -45,7 +45,9 @@ let quitting = false
 
 const instance = createSingleInstance({
   userData: () => getPath('userData'),
-  secondInstance(argv, workingDirectory) {
+  async secondInstance(argv, workingDirectory) {
+    // A copy can be refused while this one still starts and nobody listens yet.
+    await app.whenReady()
     app.emit('second-instance', new ShellEvent(), argv, workingDirectory)
     openLinks(argv)
   },

@@ -4,11 +4,15 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { getPath } from './paths'
 
-/** False where the system doesn't let a program register itself, as on macOS. */
+/** False where the system doesn't let a program register itself, as on macOS, and where that fails. */
 export function setAsDefaultProtocolClient(scheme: string): boolean {
   const command = [process.execPath, ...process.execArgv, process.argv[1] ?? '']
-  if (process.platform === 'linux') return registerOnLinux(scheme, command)
-  if (process.platform === 'win32') return registerOnWindows(scheme, command)
+  try {
+    if (process.platform === 'linux') return registerOnLinux(scheme, command)
+    if (process.platform === 'win32') return registerOnWindows(scheme, command)
+  } catch {
+    // The folder for it can't be written. The links stay with whoever opens them now.
+  }
   return false
 }
 

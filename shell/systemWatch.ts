@@ -12,13 +12,12 @@ export async function watchSystem(
   engine: Engine,
   read: (page: ProtocolSession) => Promise<void>,
 ): Promise<void> {
-  await read(await engine.firstPage)
+  const readAgain = () => engine.hiddenPage().then(read)
+  // The first page may still be loading, and its answer is lost then.
+  await engine.firstPage.then(read).catch(readAgain)
   const timer = setInterval(() => {
     // The browser may be going at this very moment.
-    engine
-      .hiddenPage()
-      .then(read)
-      .catch(() => {})
+    readAgain().catch(() => {})
   }, READ_EVERY_MS)
   timer.unref()
   void engine.closed.then(() => clearInterval(timer))

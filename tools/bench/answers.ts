@@ -14,7 +14,7 @@ const engines = {
 const rounds = 5
 const words = 8000
 
-/** What an answer of 2,000 words a second takes on its way from an engine to the page. */
+/** What an answer of 2,000 words a second costs the main process, and how late its end reaches the page. */
 export const answers: Measure = async screen => [
   ...(await streamed('Claude Code', 'startLocalChat', screen)),
   ...(await streamed('Codex', 'startCodexChat', screen)),
@@ -33,8 +33,10 @@ const streamed = (engine: string, start: string, screen: Screen): Promise<Measur
         let delay
         const stop = tarquen.onChatEvent(({ type, data, error }) => {
           if (data?.type === 'text_delta') delay = Date.now() - /\\d*$/.exec(data.content)[0]
-          if (type === 'error') reject(Error(error))
-          if (type === 'end') resolve(delay, stop())
+          if (type !== 'end' && type !== 'error') return
+          stop()
+          if (error) reject(Error(error))
+          else resolve(delay)
         })
         tarquen.${start}({ requestId, threadId: 't1', message: 'streams ${words}' })
       })`)
@@ -43,7 +45,7 @@ const streamed = (engine: string, start: string, screen: Screen): Promise<Measur
     }
     await stop()
     return [
-      { name: `A fast answer of ${engine}`, unit: '%', runs: processor, aim: 25 },
+      { name: `Share of a processor, ${engine}`, unit: '%', runs: processor, aim: 25 },
       { name: 'Its last word on the way to the page', unit: 'ms', runs: delays, aim: 30 },
     ]
   })

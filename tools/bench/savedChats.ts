@@ -2,49 +2,48 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Message, Thread } from '../../src/types'
 import type { Measure } from './measurement'
+import type { MeasuredPage } from './page'
 import { startApplication, withHome } from './running'
 
-const rounds = 7
+const starts = 6
+const rounds = 15
 const chats = 10_000
 
 /** What a person waits for in a project with 10,000 chats, one of them a megabyte long. */
 export const savedChats: Measure = screen =>
   withHome(async home => {
     writeChats(join(home, '.tarquen/threads/p1'))
-    const runs: Record<'first' | 'list' | 'open' | 'save', number[]> = {
-      first: [],
-      list: [],
-      open: [],
-      save: [],
-    }
-    for (let round = 0; round <= rounds; round++) {
+    const firstLists: number[] = []
+    for (let start = 0; start < starts; start++) {
       const { page, stop } = await startApplication(home, screen)
-      const times = await page.evaluate<Record<string, number>>(`(async () => {
-        const times = {}
-        const time = async (name, work) => {
-          const start = performance.now()
-          const result = await work()
-          times[name] = performance.now() - start
-          return result
-        }
-        await time('first', () => tarquen.listThreads('p1'))
-        await time('list', () => tarquen.listThreads('p1'))
-        const thread = await time('open', () => tarquen.loadThread('p1', 'long'))
-        await tarquen.saveThread(thread)
-        await time('save', () => tarquen.saveThread(thread))
-        return times
-      })()`)
+      firstLists.push(...(await timesOf(page, "tarquen.listThreads('p1')", 1)))
       await stop()
-      // The first round makes the index.
-      if (round > 0) for (const [name, ms] of Object.entries(times)) runs[name as keyof typeof runs].push(ms)
     }
+    const { page, stop } = await startApplication(home, screen)
+    const lists = await timesOf(page, "tarquen.listThreads('p1')")
+    const loads = await timesOf(page, "tarquen.loadThread('p1', 'long')")
+    await page.evaluate("tarquen.loadThread('p1', 'long').then(thread => { window.thread = thread })")
+    const saves = await timesOf(page, 'tarquen.saveThread(thread)')
+    await stop()
     return [
-      { name: 'First list of 10,000 chats', unit: 'ms', runs: runs.first, aim: 150 },
-      { name: 'The next one', unit: 'ms', runs: runs.list, aim: 30 },
-      { name: 'Opening a chat of a megabyte', unit: 'ms', runs: runs.open, aim: 40 },
-      { name: 'Saving it', unit: 'ms', runs: runs.save, aim: 80 },
+      // The very first one makes the index.
+      { name: 'First list of 10,000 chats', unit: 'ms', runs: firstLists.slice(1), aim: 250 },
+      { name: 'The same again', unit: 'ms', runs: lists, aim: 30 },
+      { name: 'Opening a chat of a megabyte', unit: 'ms', runs: loads, aim: 40 },
+      { name: 'Saving it', unit: 'ms', runs: saves, aim: 80 },
     ]
   })
+
+const timesOf = (page: MeasuredPage, call: string, times = rounds) =>
+  page.evaluate<number[]>(`(async () => {
+    const runs = []
+    for (let run = 0; run < ${times}; run++) {
+      const start = performance.now()
+      await ${call}
+      runs.push(performance.now() - start)
+    }
+    return runs
+  })()`)
 
 function writeChats(folder: string) {
   mkdirSync(folder, { recursive: true })

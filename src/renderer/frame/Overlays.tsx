@@ -1,23 +1,15 @@
-import { lazy, Suspense } from 'react'
-import { useChatState } from '../chat/model'
+import { CodexApprovals } from '../chat/tools'
 import { UpdatePrompt } from './update/UpdatePrompt'
 import { useWorkbench } from './workbench/useWorkbench'
 
-const CodexApprovals = lazy(() => import('../chat/tools').then(tools => ({ default: tools.CodexApprovals })))
-
-/** What lies over every main view. The code of most of it comes when it is first needed. */
+/** What lies over every main view. */
 export function Overlays() {
   const { updatePrompt } = useWorkbench()
-  const isApprovalAwaited = useChatState(({ codexApprovals }) => codexApprovals.length > 0)
   return (
     <>
       {/* There are no settings yet to open. */}
       <UpdatePrompt prompt={updatePrompt} onOpenSettings={() => {}} />
-      {isApprovalAwaited && (
-        <Suspense>
-          <CodexApprovals />
-        </Suspense>
-      )}
+      <CodexApprovals />
     </>
   )
 }
