@@ -6,6 +6,9 @@ import * as vite from 'vite'
 import { bridgeScript, mainProcess } from './bundles.mjs'
 import { root } from './root.mjs'
 
+// Whoever builds, a test run too, gets the page that people get.
+process.env.NODE_ENV = 'production'
+
 try {
   await Promise.all([
     esbuild.build(mainProcess({ development: false })),

@@ -37,7 +37,6 @@ test('a program that takes too long is stopped, and killed when it ignores that'
   const stubborn = ['-c', 'trap "" TERM; echo $$; while :; do sleep 0.1; done']
   const left = await runProcessCapture('sh', stubborn, { timeoutMs: 500 })
   expect(left).toMatchObject({ ok: false, status: null, timedOut: true, error: 'sh timed out after 500ms' })
-  expect(left.durationMs).toBeLessThan(3000)
   process.kill(Number(left.stdout), 'SIGKILL')
 
   const killed = await runProcessCapture('sh', stubborn, { timeoutMs: 500, forceKillAfterMs: 100 })
@@ -46,7 +45,7 @@ test('a program that takes too long is stopped, and killed when it ignores that'
 })
 
 test('a process left behind with the output open does not hold up the answer', async () => {
-  const run = await runProcessCapture('sh', ['-c', 'sleep 5 & echo done'])
-  expect(run).toMatchObject({ ok: true, status: 0, stdout: 'done\n' })
-  expect(run.durationMs).toBeLessThan(3000)
+  const run = await runProcessCapture('sh', ['-c', 'sleep 600 & echo $!'])
+  expect(run).toMatchObject({ ok: true, status: 0 })
+  process.kill(Number(run.stdout))
 })
