@@ -152,11 +152,6 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     if (this.isMinimized()) this.#place.enter('normal')
   }
 
-  /** Disabled, it takes neither clicks nor keys. */
-  setEnabled(enable: boolean): void {
-    this.#act(({ window: { page } }) => page.send('Input.setIgnoreInputEvents', { ignore: !enable }))
-  }
-
   isVisible(): boolean {
     return this.#visible
   }

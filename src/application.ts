@@ -70,6 +70,7 @@ import { createSenderTest } from './lib/security/senderTest'
 import { createStallAttribution } from './lib/security/stallAttribution'
 import { MOCK_KEYCHAIN } from './lib/startup/browserSwitches'
 import { scheduleCachePurge } from './lib/startup/cachePurge'
+import { isLocalPreview } from './lib/startup/localPreview'
 import { guardReadyStep } from './lib/startup/readyStep'
 import { createImprovementStatus } from './lib/threads/improvementStatus'
 import { noNeighbours as noThreadNeighbours } from './lib/threads/neighbours'
@@ -410,7 +411,7 @@ export function startApplication({
       }),
       ...pageNeighbours,
     })
-    app.setAsDefaultProtocolClient('nuvro')
+    if (!isLocalPreview(appPath)) app.setAsDefaultProtocolClient('nuvro')
     windows.createWindow()
     boot.markSince('createWindowMs')
     account.startNuvroSessionRenewLoop()

@@ -27,11 +27,11 @@ export interface DialogWindowOptions {
   title: string
   /** Without the frame that the system may draw around it. */
   size: Size
-  /** The dialog lies over this window, which waits for it, stays in front of it and goes with it. */
+  /** The dialog lies over this window, stays in front of it and goes with it. */
   parent?: DialogParent
 }
 
-export type DialogParent = Pick<BrowserWindow, 'getBounds' | 'isDestroyed' | 'setEnabled' | 'on' | 'off'>
+export type DialogParent = Pick<BrowserWindow, 'getBounds' | 'isDestroyed' | 'on' | 'off'>
 
 export async function openDialogWindow(engine: Engine, options: DialogWindowOptions): Promise<DialogWindow> {
   const { title, size, parent } = options
@@ -65,17 +65,19 @@ export async function openDialogWindow(engine: Engine, options: DialogWindowOpti
   }
 }
 
+/**
+ * The click that brings the parent forward still reaches its page. One whose input the browser ignores doesn't hear of
+ * the focus either, and the dialog would stay behind it.
+ */
 function keepInFront(window: EngineWindow, parent: DialogParent) {
   const comeForward = () => void window.page.send('Page.bringToFront').catch(gone)
   const leave = () => void window.close().catch(gone)
   parent.on('focus', comeForward)
   parent.on('closed', leave)
-  parent.setEnabled(false)
   if (parent.isDestroyed()) leave()
   void window.closed.then(() => {
     parent.off('focus', comeForward)
     parent.off('closed', leave)
-    parent.setEnabled(true)
   })
 }
 

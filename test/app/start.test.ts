@@ -30,10 +30,13 @@ test('--version tells the version and starts nothing', async () => {
   expect(printed.out).toBe(`${manifest.version}\n`)
 })
 
-test('a second copy leaves, and the first one hears of it', async () => {
-  const first = await startApplication()
-  const second = launchForTest({ home: first.home, args: ['notes.md'] })
+test('a second copy leaves, and the first one hears of it, even while it still starts', async () => {
+  const home = temporaryFolder()
+  const starting = startApplication({ home })
+  await expect.poll(() => existsSync(markerIn(home)), { interval: 5 }).toBe(true)
+  const second = launchForTest({ home, args: ['notes.md'] })
   expect(await second.exited).toBe(0)
+  const first = await starting
   expect(second.printed.err).toMatch(/^Nuvro is already open on this app-data folder\./)
   await expect.poll(() => first.telemetry('second_instance_refused')).toHaveLength(1)
   expect(bootLines(first)).toEqual(['boot_start', 'boot_complete'])
@@ -42,8 +45,7 @@ test('a second copy leaves, and the first one hears of it', async () => {
 test('a start that died before its window is told by the next one', async () => {
   const home = temporaryFolder()
   const dying = launchForTest({ home })
-  const marker = join(home, '.tarquen/boot-in-progress.json')
-  await expect.poll(() => existsSync(marker), { interval: 5 }).toBe(true)
+  await expect.poll(() => existsSync(markerIn(home)), { interval: 5 }).toBe(true)
   dying.process.kill('SIGKILL')
   await dying.exited
 
@@ -51,6 +53,22 @@ test('a start that died before its window is told by the next one', async () => 
   const lines = ['boot_start', 'boot_crash_detected', 'boot_start', 'boot_complete']
   await expect.poll(() => bootLines(app)).toEqual(lines)
 })
+
+test('the self-test of the keychain answers and opens nothing', async () => {
+  const ask = (env: Record<string, string>) =>
+    launchForTest({ env: { TARQUEN_KEYCHAIN_GUARD_SMOKE: '1', ...env } })
+  const guarded = ask({})
+  expect(await guarded.exited).toBe(0)
+  expect(JSON.parse(guarded.printed.out)).toEqual({
+    ok: true,
+    smoke: 'keychain-guard-smoke',
+    hasMockKeychainSwitch: true,
+    allowRealKeychain: false,
+  })
+  expect(await ask({ TARQUEN_ALLOW_MAC_KEYCHAIN: '1' }).exited).toBe(1)
+})
+
+const markerIn = (home: string) => join(home, '.tarquen/boot-in-progress.json')
 
 function bootLines(app: { telemetry(): { kind: string }[] }) {
   return app

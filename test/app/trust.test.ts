@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startApplication } from '../support/application'
 
@@ -14,6 +15,41 @@ test('the page runs no foreign script, and hears but does not locate the person'
   expect(await page.evaluate(states)).toEqual(['granted', 'denied'])
 })
 
+test('a frame in the page gets no answer, and a page that takes its place no bridge', async () => {
+  const { page } = await startApplication()
+  await page.evaluate(`new Promise(onload => {
+    document.body.append(Object.assign(document.createElement('iframe'), { src: 'preload.js', onload }))
+  })`)
+  expect(await answersIn(page)).toEqual({ page: false, frame: 'Untrusted window.' })
+  await page.goto('data:text/html,A foreign page')
+  expect(await page.evaluate('typeof tarquen')).toBe('undefined')
+})
+
+/** What the page and its frame are answered when they get hold of the line of the application's own script. */
+async function answersIn(page: Page): Promise<Record<string, unknown>> {
+  const browser = await page.context().newCDPSession(page)
+  const worlds: number[] = []
+  browser.on('Runtime.executionContextCreated', ({ context }) => {
+    if (context.name === 'application') worlds.push(context.id)
+  })
+  await browser.send('Runtime.enable')
+  const expression = `new Promise((resolve, reject) => {
+    const word = String(Math.random())
+    notifyShell(JSON.stringify(['hello', word, location.origin]))
+    const line = new WebSocket(pageStart.server)
+    line.onopen = () => {
+      line.send(word)
+      line.send(JSON.stringify(['invoke', 'tarquen:copy-text', [{ text: '' }], 1]))
+    }
+    line.onmessage = ({ data }) => resolve([window === top ? 'page' : 'frame', JSON.parse(data)[2]])
+    line.onclose = reject
+  })`
+  const answers = worlds.map(contextId =>
+    browser.send('Runtime.evaluate', { contextId, expression, awaitPromise: true, returnByValue: true }),
+  )
+  return Object.fromEntries((await Promise.all(answers)).map(({ result }) => result.value))
+}
+
 test('what runs code waits for the person, in a window that no page can answer', async () => {
   const app = await startApplication()
   const ask = () => app.inPage(tarquen => tarquen.runMissionBlock({ prompt: 'tidy up' })).catch(String)
@@ -22,6 +58,7 @@ test('what runs code waits for the person, in a window that no page can answer',
   const question = await app.otherWindow('Allow Nuvro action?')
   expect(app.windows()).toContain('Allow Nuvro action?')
   expect(await question.getByRole('button').allInnerTexts()).toEqual(['Allow once', 'Cancel'])
+  expect(await question.locator(':focus').innerText()).toBe('Cancel')
   // The window is gone before the key is up again.
   await question.keyboard.press('Escape').catch(() => {})
   expect(await refused).toMatchObject({ ok: false, code: 'human_intent_required' })

@@ -36,3 +36,11 @@ test.each([
   expect(await talk('Hello again')).toMatchObject({ says: 'Hello there.' })
   expect(latest()?.messages).toEqual(['Hello', 'Correct it', 'Tell me a story', 'Hello?', 'Hello again'])
 })
+
+test('Claude Code that stays warm answers in the same turn what it is told during its last answer', async () => {
+  const { talk, steer } = await openChat(warmClaudeCode, {
+    'Tell me a story': [{ says: 'Once upon a time.' }, { meanwhile: () => steer('In French') }],
+    'In French': [{ says: 'Il était une fois.' }],
+  })
+  expect(await talk('Tell me a story')).toMatchObject({ says: 'Il était une fois.' })
+})

@@ -66,6 +66,14 @@ export async function openChat(engine: RealEngine, turns: Record<string, Move[]>
       return replyOf(requestId, heard)
     },
 
+    /** Adds words to the running turn. */
+    steer: (text: string) =>
+      app.inPage((tarquen, words) => tarquen.steerChat(words), {
+        requestId: `r${turn}`,
+        threadId: 't1',
+        text,
+      }),
+
     /** Stops the running turn, as the person does. */
     stop: () => app.inPage((tarquen, requestId) => tarquen.abortChat(requestId, 'user'), `r${turn}`),
 

@@ -30,6 +30,8 @@ export interface EnginesState {
 
 export interface Engines {
   state: StoreApi<EnginesState>
+  /** The choice as its model can have it: a speed that the model lacks falls back. */
+  fitToModel(choice: EngineDefaults): EngineDefaults
   /** New chats begin with it from now on, in every window. */
   setDefaults(changes: Partial<EngineDefaults>): void
   /** Somebody wants to know which engines can run: those that nobody has asked yet are asked. */
@@ -53,6 +55,12 @@ export function createEngines({ bridge, page = window, now = Date.now }: Engines
     const hidden = normalizeHiddenModels(jsonOf(windowStorage.read(HIDDEN_KEY) ?? ''))
     const seen = normalizeSeenModels(jsonOf(windowStorage.read(SEEN_KEY) ?? ''))
     return offeredModels({ catalog, hidden, seen, defaults, now: now() })
+  }
+
+  function fitToModel(choice: EngineDefaults): EngineDefaults {
+    const { codexModel, codexSpeedMode = 'standard' } = choice
+    const { catalog } = state.getState()
+    return { ...choice, codexSpeedMode: codexSpeedModeForModel(catalog, codexModel, codexSpeedMode) }
   }
 
   async function readCatalog(): Promise<void> {
@@ -84,11 +92,9 @@ export function createEngines({ bridge, page = window, now = Date.now }: Engines
 
   return {
     state,
+    fitToModel,
     setDefaults(changes) {
-      const { catalog, defaults: before } = state.getState()
-      const defaults = { ...before, ...changes }
-      const { codexModel, codexSpeedMode = 'standard' } = defaults
-      defaults.codexSpeedMode = codexSpeedModeForModel(catalog, codexModel, codexSpeedMode)
+      const defaults = fitToModel({ ...state.getState().defaults, ...changes })
       writeEngineDefaults(defaults)
       state.setState({ defaults })
     },

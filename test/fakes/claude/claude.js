@@ -8,6 +8,7 @@
  */
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
+import { once } from 'node:events'
 import { appendFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -18,8 +19,8 @@ const args = process.argv.slice(2)
 const optionOf = option => (args.includes(option) ? args[args.indexOf(option) + 1] : undefined)
 const session_id = optionOf('--resume') ?? randomUUID()
 const model = optionOf('--model') ?? 'claude-opus-5-5'
+const forEver = new Promise(() => {})
 let toolCalls = 0
-let worksForEver = false
 
 const behaviours = {
   /** Works on it for ever. */
@@ -27,7 +28,7 @@ const behaviours = {
   /** The same, and the polite signal doesn't end it. */
   'does not listen'() {
     process.on('SIGTERM', () => {})
-    sleeps()
+    return sleeps()
   },
   /** Works on it with programs of its own: one in its process group, one that leads another. */
   'starts helpers'() {
@@ -39,7 +40,7 @@ const behaviours = {
     spawn(process.execPath, run, { stdio: 'inherit' })
     spawn(process.execPath, run, { stdio: 'ignore', detached: true })
     process.on('SIGTERM', () => {})
-    sleeps()
+    return sleeps()
   },
   /** Answers, and leaves a program behind that holds its output open. */
   'leaves a server running'() {
@@ -62,13 +63,13 @@ const behaviours = {
   },
   /** Looks around, then tells of it word by word, without an end. */
   'works on'() {
-    worksForEver = true
     begin()
     callTool('Read', { file_path: 'notes.md' }, 'Water on Mondays.')
     callTool('Grep', { pattern: 'vines' }, 'notes.md:3')
     piece({ type: 'content_block_start', index: 0, content_block: { type: 'text', text: '' } })
     say('So it went')
     setInterval(say, 50, ' and went')
+    return forEver
   },
   'uses a tool'() {
     begin()
@@ -121,12 +122,7 @@ if (args[0] === '--version') {
   process.exitCode = loggedIn ? 0 : 1
 } else if (optionOf('--input-format') === 'stream-json') {
   note({})
-  for await (const line of createInterface({ input: process.stdin })) {
-    const message = JSON.parse(line).message.content[0].text
-    note({ message })
-    // Words that come while it works wait until it has answered.
-    if (!worksForEver) react(message)
-  }
+  converse()
 } else {
   const isGiven = args[1] !== undefined && !args[1].startsWith('-')
   const message = isGiven ? args[1] : await text(process.stdin)
@@ -134,11 +130,36 @@ if (args[0] === '--version') {
   react(message)
 }
 
-function react(message) {
+/** Words that come while it answers wait until it has done so, and get one answer together. */
+async function converse() {
+  const waiting = []
+  const input = createInterface({ input: process.stdin }).on('line', line => {
+    const { uuid, message } = JSON.parse(line)
+    const [{ text }] = message.content
+    note({ message: text })
+    waiting.push({ uuid, text })
+    tellOf(uuid, 'queued')
+  })
+  for (;;) {
+    if (waiting.length === 0) await once(input, 'line')
+    const messages = waiting.splice(0)
+    for (const { uuid } of messages) tellOf(uuid, 'started')
+    await react(...messages.map(({ text }) => text))
+    for (const { uuid } of messages) tellOf(uuid, 'completed')
+  }
+}
+
+/** Older programs don't. */
+function tellOf(command_uuid, state) {
+  if (!process.env.FAKE_CLAUDE_OLDER) print({ type: 'command_lifecycle', command_uuid, state })
+}
+
+function react(...messages) {
+  const [message] = messages
   const name = Object.keys(behaviours).find(words => message.trimStart().startsWith(words))
   const [, detail] = /^\s*\S+ (\d+)/.exec(message) ?? []
-  if (name) behaviours[name](detail)
-  else answer(`You said: ${message.trim().split('\n')[0]}`)
+  if (name) return behaviours[name](detail)
+  answer(`You said: ${messages.map(words => words.trim().split('\n')[0]).join(', ')}`)
 }
 
 function answer(words) {
@@ -172,9 +193,9 @@ function callTool(name, input, content) {
 }
 
 function sleeps() {
-  worksForEver = true
   begin()
   setInterval(() => {}, 1000)
+  return forEver
 }
 
 function piece(event) {

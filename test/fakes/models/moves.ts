@@ -13,6 +13,8 @@ export type Move =
   | Content
   /** Instead of an answer, however often it is asked. */
   | { refuses: Refusal }
+  /** What the test does before the answer goes on. */
+  | { meanwhile: () => Promise<unknown> }
   /** Says nothing more, and keeps the connection until the engine gives up. */
   | 'goes silent'
   /** The connection breaks. */

@@ -42,7 +42,7 @@ export async function serveModels(turns: Record<string, Move[]>) {
       request.answer = response.writableFinished ? 'complete' : 'given up'
     })
     const answers = answersOf(turnFor(request.messages.at(-1)))
-    perform(answers[request.results.length] ?? answers.at(-1)!, model, service, response)
+    await perform(answers[request.results.length] ?? answers.at(-1)!, model, service, response)
   })
   const turnFor = (message = '') =>
     Object.entries(turns).find(([beginning]) => message.startsWith(beginning))?.[1] ?? [{ says: 'What?' }]
@@ -73,7 +73,12 @@ function whatMatters(history: Told[]): Pick<Asked, 'messages' | 'results'> {
 /** Engines, and the application too, put notes for the model around the person's words. */
 const withoutNotes = (text: string) => text.replace(/<([\w-]+)>[\s\S]*?<\/\1>/g, '').trim()
 
-function perform(moves: readonly Move[], model: string, service: ModelService, response: ServerResponse) {
+async function perform(
+  moves: readonly Move[],
+  model: string,
+  service: ModelService,
+  response: ServerResponse,
+) {
   const contents: Content[] = []
   const tell = (events: StreamEvent[]) => {
     for (const event of events) response.write(`event: ${event.type}\ndata: ${JSON.stringify(event)}\n\n`)
@@ -82,6 +87,10 @@ function perform(moves: readonly Move[], model: string, service: ModelService, r
     if (move === 'goes silent') return
     // What was said before still arrives.
     if (move === 'breaks off') return response.socket?.end()
+    if ('meanwhile' in move) {
+      await move.meanwhile()
+      continue
+    }
     if ('refuses' in move) {
       const { status, body } = service.refuse(move.refuses)
       return response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body))

@@ -1,4 +1,5 @@
 /** What Claude Code is started with. */
+import { randomUUID } from 'node:crypto'
 import { withNuvroBrowserPreference } from '../browserPreference'
 import type { McpServer } from '../neighbours'
 
@@ -49,9 +50,10 @@ export const warmArguments = (session: ClaudeSession): string[] => [
   ...sessionArguments(session),
 ]
 
-/** A message for such a process. */
+/** A message for such a process, which tells by its id what becomes of it. */
 export const userFrame = (text: string) => ({
   type: 'user',
+  uuid: randomUUID(),
   message: { role: 'user', content: [{ type: 'text', text: withNuvroBrowserPreference(text) }] },
 })
 

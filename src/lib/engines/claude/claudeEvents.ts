@@ -15,6 +15,12 @@ export function normalizeClaudeEvent(event: unknown): TarquenEvent | null {
   return translate ? translate(event) : null
 }
 
+/** The id of a message that Claude has taken up. Older programs don't tell. */
+export function takenUpMessage(event: unknown): string | null {
+  if (!isRecord(event) || event.type !== 'command_lifecycle' || event.state === 'queued') return null
+  return event.command_uuid as string
+}
+
 const TRANSLATIONS = new Map<unknown, Translation>([
   // These two come from the cloud engine, which speaks the same language.
   ['text_reset', ({ reason }) => ({ type: 'text_reset', ...(typeof reason === 'string' && { reason }) })],

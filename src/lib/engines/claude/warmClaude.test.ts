@@ -3,7 +3,7 @@ import { brokenClaude, fakeClaude } from '../../../../test/fakes/claude/fakeClau
 import { enginesAtWork } from '../../../../test/support/enginesAtWork'
 import { processesOf } from '../../../../test/support/launch'
 
-function warmEngines() {
+function warmEngines(env: NodeJS.ProcessEnv = {}) {
   const claude = fakeClaude()
   /** Which process got each message: the first, the second and so on. */
   const processOfMessages = () => {
@@ -11,7 +11,7 @@ function warmEngines() {
     const pids = [...new Set(messages.map(({ pid }) => pid))]
     return messages.map(({ pid }) => pids.indexOf(pid) + 1)
   }
-  return { claude, processOfMessages, ...enginesAtWork({ ...claude.env, TARQUEN_WARM_LOCAL: 'on' }) }
+  return { claude, processOfMessages, ...enginesAtWork({ ...claude.env, ...env, TARQUEN_WARM_LOCAL: 'on' }) }
 }
 
 test('a chat keeps its process until something about it changes', async () => {
@@ -57,6 +57,22 @@ test('a running turn takes more words and can be stopped', async () => {
   expect(turn.events().slice(-2)).toEqual([expect.objectContaining({ result: '[stopped by user]' }), 'end'])
   await vi.waitFor(() => expect(processesOf(claude.folder)).toEqual([]))
   expect(turn.events().filter(event => event === 'end')).toHaveLength(1)
+})
+
+test.each([
+  ['the answer to words that came during its last one', {}, /\d\n\nYou said: in French, and in verse$/],
+  ['its first answer where an older Claude does not tell of more', { FAKE_CLAUDE_OLDER: '1' }, /\d$/],
+])('a turn ends with %s', async (_, env, ending) => {
+  const { chat, tarquen } = warmEngines(env)
+  const turn = chat({ message: 'streams 1000' })
+  await turn.heard('text_delta')
+  for (const text of ['in French', 'and in verse'])
+    await tarquen.steerChat({ requestId: turn.requestId, threadId: 't1', text })
+  await turn.over()
+  const pieces = turn
+    .events()
+    .map(event => (typeof event === 'object' && 'content' in event ? event.content : ''))
+  expect(pieces.join('')).toMatch(ending)
 })
 
 test('a turn that is stopped while its process starts leaves the process to the next one', async () => {

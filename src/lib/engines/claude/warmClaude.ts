@@ -3,16 +3,19 @@
  * may go on printing; nobody hears of that.
  */
 import { setTimeout as pause } from 'node:timers/promises'
+import type { TarquenEvent } from '../../../types'
 import type { TurnAddress, TurnReply } from '../../chat/turnReply'
 import type { RequestRegistry } from '../../requests/requestRegistry'
 import type { RunningWork } from '../../requests/runningWork'
 import type { EngineProgram, EnginePrograms } from '../engineProgram'
 import { messageOf } from '../localEngineError'
 import { userFrame } from './claudeArguments'
-import { normalizeClaudeEvent } from './claudeEvents'
+import { normalizeClaudeEvent, takenUpMessage } from './claudeEvents'
 import { exitFailure, isClaudeResultError, resultError, startFailure } from './claudeFailures'
 
 const LAST_WORDS_MS = 1000
+
+const NEW_PARAGRAPH: TarquenEvent = { type: 'text_delta', content: '\n\n', index: 0 }
 
 /** What a process was started for; with any of it changed, the chat needs another one. */
 export interface WarmSettings {
@@ -37,6 +40,10 @@ interface WarmProcess extends Pick<WarmLaunch, 'settings' | 'hasBrowserTools'> {
   sessionId?: unknown
   /** The turn that it is answering. */
   turn: TurnReply | null
+  /** The ids of steered words that it hasn't taken up. They get an answer of their own, after the running one. */
+  waitingWords: Set<string>
+  /** Older programs don't. */
+  tellsWhatItTakesUp?: boolean
 }
 
 export interface WarmClaudeNeeds {
@@ -64,12 +71,21 @@ export function createWarmClaude({ programs, requests, runningWork }: WarmClaude
   }
 
   function hear(threadKey: string, warm: WarmProcess, message: unknown): void {
+    const takenUp = takenUpMessage(message)
+    if (takenUp) {
+      warm.tellsWhatItTakesUp = true
+      warm.waitingWords.delete(takenUp)
+    }
     const event = normalizeClaudeEvent(message)
     if (!event) return
     if (event.type === 'system_init' || event.type === 'result') warm.sessionId = event.session_id
     const { turn } = warm
     turn?.tell(event)
     if (!turn || event.type !== 'result') return
+    if (warm.tellsWhatItTakesUp && warm.waitingWords.size > 0) {
+      turn.tell(NEW_PARAGRAPH)
+      return
+    }
     warm.turn = null
     const failed = isClaudeResultError(event)
     turn.end(failed ? { error: resultError(event) } : { ok: true })
@@ -125,7 +141,7 @@ export function createWarmClaude({ programs, requests, runningWork }: WarmClaude
         input: 'open',
         onMessage: message => hear(threadKey, warm, message),
       })
-      const warm: WarmProcess = { program, settings, hasBrowserTools, turn: null }
+      const warm: WarmProcess = { program, settings, hasBrowserTools, turn: null, waitingWords: new Set() }
       warmProcesses.set(threadKey, warm)
       watchEnd(threadKey, warm)
     },
@@ -161,7 +177,9 @@ export function createWarmClaude({ programs, requests, runningWork }: WarmClaude
       const warm = warmProcesses.get(threadId)
       const isItsTurn = warm?.turn?.requestId === requestId && warm.turn.page === page
       if (!isItsTurn || warm.program.closed) return Promise.resolve(false)
-      return warm.program.write(userFrame(text)).then(
+      const words = userFrame(text)
+      warm.waitingWords.add(words.uuid)
+      return warm.program.write(words).then(
         () => true,
         () => false,
       )

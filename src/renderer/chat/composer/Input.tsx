@@ -24,6 +24,7 @@ import { useDraft } from './drafts/useDraft'
 import { createSendMessage, type Send, type SendError } from './sendMessage'
 import { TextBox } from './TextBox'
 import { useChatSendFeedback } from './useChatSendFeedback'
+import { useTypingAnywhere } from './useTypingAnywhere'
 
 export interface InputProps {
   /** Ends in ":" as long as the chat doesn't exist. */
@@ -89,6 +90,7 @@ export function Input(props: InputProps) {
 
   const root = useRef<HTMLElement>(null)
   const box = useRef<HTMLTextAreaElement>(null)
+  useTypingAnywhere(box)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another chat has come into view
   useEffect(() => {
     const isTypingElsewhere = document.activeElement?.matches('input, textarea, [contenteditable]')
@@ -153,6 +155,7 @@ export function Input(props: InputProps) {
       aria-label="New message"
       data-part="prompt-composer"
       data-dropping={isDropping || undefined}
+      data-closed={(lock && !isWritten) || undefined}
       ref={root}
       onClick={onClick}
       onKeyDown={onKeyDown}

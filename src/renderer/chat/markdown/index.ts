@@ -2,6 +2,7 @@
 export { CopyButton } from './CopyButton'
 export { chatLinkClickHandler } from './links/chatLinkClickHandler'
 export { keepFileUrl, localFilePathFromHref, markdownLinkPath } from './links/linkTargets'
+export { LINK_FAILED, openDocument } from './links/openDocument'
 export { resolveMarkdownLink } from './links/resolveMarkdownLink'
 export { loadMarkdown, MarkdownText, PlainText } from './MarkdownText'
 export { useLocalPicture } from './useLocalPicture'

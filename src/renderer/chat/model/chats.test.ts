@@ -126,6 +126,8 @@ test('a failure is told in the reply, unless nothing reached an engine', async (
   engine().fail('Claude could not finish. Try again, or pick another model.')
   expect(await answer).toBe('Let me\n\nClaude could not finish. Try again, or pick another model.')
   expect(window.messages()[1]).toMatchObject({ turnOutcome: 'failed' })
+  await wait()
+  expect(window.state.getState().threadsByProject.p).toMatchObject([{ id: 't', lastTurn: 'failed' }])
 
   const called = window.ask('Too late', { dispatchSignal: AbortSignal.abort() })
   await expect(called).rejects.toThrow('[stopped] The request was cancelled before dispatch.')
@@ -155,7 +157,11 @@ test('what is written meanwhile waits, and goes out as one message', async () =>
   expect(window.texts().at(-1)).toBe('Look left')
 })
 
-test('a reload in the middle of a reply keeps its text, stops the engine and allows another try', async () => {
+const CUT_OFF =
+  'The first half\n\n[interrupted: app refreshed while this turn was running. Retry to continue.]'
+
+/** A window whose page was loaded again while it streamed "The first half" of an answer. */
+async function reloadedWindow() {
   main.saved.set('t', savedChat({ text: 'Old question' }, { role: 'assistant', text: 'Old answer' }))
   const before = await openWindow()
   void before.ask('Long one')
@@ -164,15 +170,19 @@ test('a reload in the middle of a reply keeps its text, stops the engine and all
   engine().say(text('The first half'))
   before.needs.page.dispatchEvent(new Event('pagehide'))
   before.close()
-
   const window = await openWindow()
   window.showThread('p', 't')
   await wait()
-  expect(window.texts()).toEqual(['Old question', 'Old answer', 'Long one', 'The first half'])
+  return window
+}
+
+test('a reload in the middle of a reply keeps its text and stops the engine', async () => {
+  const window = await reloadedWindow()
+  expect(window.texts()).toEqual(['Old question', 'Old answer', 'Long one', CUT_OFF])
   await wait(1300)
   expect(engine().stoppedBy).toBe('system')
   expect(window.messages()[3]).toMatchObject({
-    text: 'The first half\n\n[interrupted: app refreshed while this turn was running. Retry to continue.]',
+    text: CUT_OFF,
     pending: false,
     receipt: {
       schema: 'tarquen.interrupted_turn_receipt.v1',
@@ -183,10 +193,16 @@ test('a reload in the middle of a reply keeps its text, stops the engine and all
   })
   expect(main.saved.get('t')!.messages).toEqual(window.messages())
   expect(drafts()).toEqual([])
+})
 
+test('a reply that a reload has cut off can be asked for again at once', async () => {
+  const window = await reloadedWindow()
   void window.handleReceiptAction('t', window.messages()[3]!.id, 'retry')
   await wait()
+  expect(engine(0).stoppedBy).toBe('system')
+  expect(window.messages()[3]).toMatchObject({ receipt: { status: 'interrupted' } })
   expect(engine().message).toBe('Long one')
+  expect(window.texts()).toHaveLength(6)
 })
 
 test("an earlier version's draft is taken up once it is old enough", async () => {

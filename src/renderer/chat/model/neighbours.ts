@@ -11,7 +11,7 @@ import type {
   ToolCall,
   ToolUseBlock,
 } from '../../../types'
-import type { SendOptions } from './chatState'
+import type { EngineDefaults, SendOptions } from './chatState'
 
 export interface ChatNeighbours {
   /** How tool calls are told to the person. */
@@ -20,6 +20,10 @@ export interface ChatNeighbours {
     describe(block: ToolUseBlock): Pick<ToolCall, 'label' | 'cliActivity' | 'choices' | 'plan' | 'computer'>
     /** The message with what a step on the person's computer has answered. */
     recordComputerResult(message: Message, toolUseId: string, content: unknown, hasFailed: boolean): Message
+  }
+  engines: {
+    /** The engine's settings as its model can have them: a speed that it lacks falls back. */
+    fitToModel(engine: EngineDefaults): EngineDefaults
   }
   /** What an engine is told around the person's words, which come last. */
   prompts: { surround(text: string, turn: TurnFacts): Promise<string> }
@@ -59,6 +63,7 @@ export const noNeighbours: ChatNeighbours = {
     describe: ({ tool }) => ({ label: tool || 'tool' }),
     recordComputerResult: message => message,
   },
+  engines: { fitToModel: engine => engine },
   prompts: { surround: async text => text },
   members: { showWorkCard: () => {}, finishStream: message => message },
   projects: { showPermissionMoment: () => {} },

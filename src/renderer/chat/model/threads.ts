@@ -2,7 +2,9 @@
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { unionMessages } from '../../../lib/threads/keptChats'
+import { lastTurnOutcome } from '../../../lib/threads/lastTurnOutcome'
 import type { Message, NuvroContext, Thread, ThreadSummary } from '../../../types'
+import { shortHead } from '../tools/labels/cutText'
 import {
   type ChatState,
   type EngineChoice,
@@ -178,7 +180,9 @@ export function createThreads({ state, replies, bridge, engineDefaults, finishLo
     }
     const saved = await saveOverNews(thread)
     noteSaved(thread)
-    if (saved) noteSummary(projectId, { id: threadId, title: saved.title, updatedAt: saved.updatedAt })
+    if (!saved) return
+    const lastTurn = lastTurnOutcome(thread.messages) ?? undefined
+    noteSummary(projectId, { id: threadId, title: saved.title, updatedAt: saved.updatedAt, lastTurn })
   }
 
   /** Saves a question and the place of its reply. A long chat isn't sent whole for that. */
@@ -247,7 +251,7 @@ export interface NewThread {
 /** What a chat is called when nobody has named it. */
 export function titleFromMessages(messages: readonly Message[]): string {
   const first = messages.find(({ role, text }) => role === 'user' && text?.trim())
-  return first?.text?.replace(/\s+/g, ' ').trim().slice(0, LONGEST_TITLE).trim() || NEW_CHAT
+  return shortHead(first?.text ?? '', LONGEST_TITLE) || NEW_CHAT
 }
 
 export const isUnnamed = (title: string | undefined): boolean => !title || title === NEW_CHAT

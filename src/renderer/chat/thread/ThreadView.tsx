@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect } from 'react'
 import type { ReceiptAction } from '../../../types'
 import { useStableCallback } from '../../ui'
-import { chatLinkClickHandler, loadMarkdown } from '../markdown'
+import { chatLinkClickHandler, LINK_FAILED, loadMarkdown } from '../markdown'
 import { useChats, useIsReadOnly, useMessages, useShownThread } from '../model'
 import type { Reply } from '../tools'
 import { MessageList, type RowSettings } from './MessageList'
@@ -19,7 +19,8 @@ export interface ThreadViewProps extends Omit<RowSettings, 'onServerOption' | 'o
   /** The application's own browser and document views; without them, links open outside. */
   links?: {
     onWebPageOpened?: () => void
-    onDocument?: (path: string, link: HTMLAnchorElement) => void
+    /** What it rejects with is told to the person. */
+    onDocument?: (path: string, link: HTMLAnchorElement) => Promise<void>
   }
 }
 
@@ -45,12 +46,13 @@ export function ThreadView({
   const act = useStableCallback((messageId: string, action: ReceiptAction) => {
     chats.handleReceiptAction(threadId, messageId, action).catch((error: Error) => tell(error.message))
   })
+  const { onWebPageOpened, onDocument } = links
   const openLink = chatLinkClickHandler(
     window.tarquen,
-    links.onWebPageOpened !== undefined,
-    () => links.onWebPageOpened?.(),
-    () => tell('This link could not be opened.'),
-    links.onDocument,
+    onWebPageOpened !== undefined,
+    () => onWebPageOpened?.(),
+    () => tell(LINK_FAILED),
+    onDocument && ((path, link) => onDocument(path, link).catch((error: Error) => tell(error.message))),
   )
   const rows: RowSettings = {
     showReceipt: true,

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import type { CodexApprovalPayload } from '../../../types'
 import { Button, Dialog } from '../../ui'
 import { useChatState } from '../model'
@@ -26,10 +26,6 @@ export function CodexApprovalDialog({ approval }: { approval: CodexApprovalPaylo
     setError(await failureOf(approval.id, decision))
     setIsSending(false)
   }
-  // A button that was switched off has lost the focus.
-  useEffect(() => {
-    if (!isSending) decline.current?.focus()
-  }, [isSending])
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape has been answered and means nothing else any more
@@ -50,12 +46,12 @@ export function CodexApprovalDialog({ approval }: { approval: CodexApprovalPaylo
               </span>
             )}
             {!canApprove && <span className="approval-note">Review in the engine terminal.</span>}
-            <Button ref={decline} disabled={isSending} onClick={() => answer('decline')}>
+            <Button ref={decline} busy={isSending} onClick={() => answer('decline')}>
               Decline
             </Button>
             <Button
               look="primary"
-              disabled={!canApprove || isSending}
+              disabled={!canApprove}
               busyLabel="Sending…"
               busy={isSending}
               onClick={() => answer('accept')}

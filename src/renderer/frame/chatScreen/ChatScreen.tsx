@@ -1,10 +1,12 @@
 import { useState } from 'react'
 import { ChatComposer } from '../../chat/composer'
+import { openDocument } from '../../chat/markdown'
 import { useChats, useMessages } from '../../chat/model'
 import { ArtifactBar, ArtifactPane, ThreadView } from '../../chat/thread'
 import { planReply } from '../../chat/tools'
 import './chatScreen.css'
 import { useActiveProject, usePlace } from '../workbench/useWorkbench'
+import { readingKeys } from './readingKeys'
 import { useIsOnline } from './useIsOnline'
 import { useLatestArtifact } from './useLatestArtifact'
 
@@ -23,8 +25,16 @@ export function ChatScreen() {
   const build = () => void chats.send(planReply().message, [], id, threadId).catch(() => {})
   return (
     <>
-      <div className="chat-screen" data-drop-area="" data-new={isNew || undefined}>
-        {isNew ? <h2>What’s next in {name}?</h2> : <ThreadView projectId={id} threadId={threadId} />}
+      <div ref={readingKeys} className="chat-screen" data-drop-area="" data-new={isNew || undefined}>
+        {isNew ? (
+          <h2>What’s next in {name}?</h2>
+        ) : (
+          <ThreadView
+            projectId={id}
+            threadId={threadId}
+            links={{ onDocument: link => openDocument(window.tarquen, path, link) }}
+          />
+        )}
         <div className="chat-foot">
           {!isOnline && <p role="status">You are offline. Engines answer again when you’re connected.</p>}
           {isNews && !isPaneOpen && (

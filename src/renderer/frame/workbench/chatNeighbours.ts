@@ -6,8 +6,10 @@ import { askQuestionChoices } from '../../chat/tools/labels/askQuestion'
 import { humanizeTool } from '../../chat/tools/labels/humanizeTool'
 import { planBrief } from '../../chat/tools/labels/plan'
 import { nuvroCliActivity } from '../../chat/tools/labels/toolActivity'
+import type { Engines } from '../../engines'
 
-export const chatNeighbours = (account: Account): Partial<ChatNeighbours> => ({
+export const chatNeighbours = (account: Account, engines: Engines): Partial<ChatNeighbours> => ({
+  engines,
   tools: { ...noNeighbours.tools, describe },
   receiptActions: { 'sign-in': async () => account.showSignIn(true) },
 })

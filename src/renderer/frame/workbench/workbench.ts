@@ -53,7 +53,7 @@ export function createWorkbench(bridge: Bridge): Workbench {
     },
     findProject: projects.find,
     engineDefaults: () => engines.state.getState().defaults,
-    neighbours: chatNeighbours(account),
+    neighbours: chatNeighbours(account, engines),
   })
   const chats: Chats = {
     ...chatModel,

@@ -10,10 +10,12 @@ export async function resolveMarkdownLink(
   if (!projectRoot.startsWith('/')) throw new Error('Open a local project to read this file.')
   const root = projectRoot.replace(/\/$/, '')
   const path = `${root}/${insideProject(linkPath)}`
-  if (linkPath.includes('/') || !bridge?.listMarkdownFiles) return path
+  if (linkPath.includes('/')) return path
 
-  // A bare name may mean a file anywhere in the project.
-  const { files, truncated } = await bridge.listMarkdownFiles(projectRoot)
+  // A bare name may mean a file anywhere in the project. Where nobody can look, it means the one at the root.
+  const listing = await bridge?.listMarkdownFiles?.(projectRoot).catch(() => undefined)
+  if (!listing) return path
+  const { files, truncated } = listing
   const copies = files.filter(file => file.name === linkPath && file.path.startsWith(`${root}/`))
   if (copies.length === 0 || copies.some(copy => copy.path === path)) return path
   if (copies.length > 1 || truncated)

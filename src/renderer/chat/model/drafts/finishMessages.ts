@@ -44,8 +44,8 @@ export function withDraftMessages(stored: Message[], drafted: readonly Message[]
   return [...merged, ...known.values()]
 }
 
-/** Earlier versions finished a reply before its draft was looked at; it then has no receipt. */
-const isCutOff = ({ pending, text, receipt }: Message) =>
-  pending || (!receipt && text?.includes(INTERRUPTED_TURN_MARKER))
+/** A reply that was cut off may be finished before its draft is taken up; it has no receipt then. */
+export const isCutOff = ({ pending, text, receipt }: Message): boolean =>
+  pending || (!receipt && text?.includes(INTERRUPTED_TURN_MARKER)) || false
 
 const lengthOf = (message: Message) => stripInterruptedMarker(message.text ?? '').length

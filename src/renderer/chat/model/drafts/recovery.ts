@@ -4,13 +4,13 @@
  */
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../../bridge/page'
-import type { Message, NuvroTurnReceipt, Thread } from '../../../../types'
+import type { ChatWindowState, Message, NuvroTurnReceipt, Thread } from '../../../../types'
 import type { ChatState } from '../chatState'
 import type { ChatWindows } from '../chatWindows'
 import type { ChatNeighbours } from '../neighbours'
 import { isUnnamed, type Threads, titleFromMessages } from '../threads'
 import type { ActiveTurnDraft, ActiveTurnDrafts } from './activeTurnDraft'
-import { finishInterruptedPending, withDraftMessages } from './finishMessages'
+import { finishInterruptedPending, isCutOff, withDraftMessages } from './finishMessages'
 import { buildInterruptedTurnReceipt } from './interruptedReceipt'
 
 /** After the window's start, or after a chat with a draft was opened. */
@@ -49,22 +49,25 @@ export function createRecovery({
   async function recoverOrphanTurns(): Promise<void> {
     let isToComeBack = false
     for (const draft of drafts.readAllActiveTurnDrafts()) {
-      const whose = await whoServes(draft)
+      const whose = whoServes(draft.updatedAt, await windows.ask(draft.threadId))
       if (isClosed) return
+      if (state.getState().runningThreads.has(draft.threadId)) continue
       if (whose === 'nobody') await recover(draft).catch(() => {})
       else if (whose === 'perhaps somebody') isToComeBack = true
     }
     if (isToComeBack) lookSoon(YOUNG_MS)
   }
 
-  async function whoServes(draft: ActiveTurnDraft): Promise<'nobody' | 'perhaps somebody' | 'a window'> {
-    if (state.getState().runningThreads.has(draft.threadId)) return 'a window'
-    const held = await windows.ask(draft.threadId)
-    // This page doesn't run it, so it was started by the page that stood here before.
-    if (held?.active && held.owned) return 'nobody'
+  /** Whether a turn that this page doesn't run is run by another window. */
+  function whoServes(
+    updatedAt: number | undefined,
+    held: ChatWindowState | undefined,
+  ): 'nobody' | 'perhaps somebody' | 'a window' {
+    // The chat is this window's: the page that stood here before has begun the turn.
+    if (held?.editable && held.ownerWindowId !== null) return 'nobody'
     if (held?.active) return 'perhaps somebody'
     if (held?.editable === false) return 'a window'
-    return now() - (draft.updatedAt ?? 0) < YOUNG_MS ? 'perhaps somebody' : 'nobody'
+    return now() - (updatedAt ?? 0) < YOUNG_MS ? 'perhaps somebody' : 'nobody'
   }
 
   function recover(draft: ActiveTurnDraft): Promise<void> {
@@ -114,22 +117,21 @@ export function createRecovery({
 
     /** Before a new turn begins: a reply that was cut off doesn't stay open above it. */
     async settle(projectId: string, threadId: string): Promise<void> {
-      const isOpen = state.getState().messagesByThread[threadId]?.some(({ pending }) => pending)
+      const isOpen = state.getState().messagesByThread[threadId]?.some(isCutOff)
       const draft = isOpen && drafts.readActiveTurnDraft(projectId, threadId)
       if (draft) await recover(draft)
     },
 
-    /** The messages of a chat as it is read from the disk. */
+    /** The messages of a chat as it is read from the disk. A reply that nobody serves any more is shown as cut off at once. */
     async finishLoaded({ projectId, id, messages }: Thread): Promise<Message[]> {
       if (!messages.some(({ pending }) => pending) && !drafts.readActiveTurnDraft(projectId, id))
         return messages
       const held = await windows.ask(id)
       const draft = drafts.readActiveTurnDraft(projectId, id)
-      if (draft) {
-        lookSoon()
-        return withDraftMessages(messages, draft.messages)
-      }
-      return held?.active && !held.owned ? messages : finishInterruptedPending(messages, { finishStream })
+      if (draft) lookSoon()
+      const known = draft ? withDraftMessages(messages, draft.messages) : messages
+      const isServed = whoServes(draft?.updatedAt, held) !== 'nobody'
+      return isServed ? known : finishInterruptedPending(known, { finishStream })
     },
 
     close(): void {

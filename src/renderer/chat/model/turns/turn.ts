@@ -29,11 +29,11 @@ export function createTurn(
   { text, attachments, projectId, threadId, options }: TurnStart,
   known: ChatState,
   engineDefaults: EngineDefaults,
-  tools: ChatNeighbours['tools'],
+  { tools, engines }: Pick<ChatNeighbours, 'tools' | 'engines'>,
   now: () => number,
 ): Turn {
   const { commandCard, origin, statusLabel, displayText = text, modelText = text } = options
-  const engine = overlaid(engineDefaults, engineOf(known, threadId), targetOf(options))
+  const engine = engines.fitToModel(overlaid(engineDefaults, engineOf(known, threadId), targetOf(options)))
   const context = known.contextByThread[threadId] ?? options.nuvroContext
   const startedAt = now()
   const awaited: Message = {

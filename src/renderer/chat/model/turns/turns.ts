@@ -4,7 +4,7 @@
  */
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../../bridge/page'
-import type { Message, Project, TarquenEvent } from '../../../../types'
+import type { Attachment, Message, Project, TarquenEvent } from '../../../../types'
 import { type ChatState, type EngineDefaults, type SendOptions, withEngine } from '../chatState'
 import type { ActiveTurnDrafts } from '../drafts/activeTurnDraft'
 import { STOPPED_BY_USER } from '../drafts/interruptedText'
@@ -66,11 +66,11 @@ export function createTurns(needs: TurnsNeeds) {
 
   /** Runs a turn in a chat that is reserved and loaded. Rejects when nothing has reached an engine. */
   async function run(start: TurnStart): Promise<string> {
-    const turn = createTurn(start, state.getState(), needs.engineDefaults(), neighbours.tools, now)
+    const turn = createTurn(start, state.getState(), needs.engineDefaults(), neighbours, now)
     open(turn)
     let failure: string | undefined
     try {
-      await stream(turn, withAttachments(turn.userText, start.attachments))
+      await stream(turn, withAttachments(turn.userText, await prepared(start.attachments)))
     } catch (error) {
       if (!turn.requestId) {
         takeBack(turn)
@@ -103,6 +103,13 @@ export function createTurns(needs: TurnsNeeds) {
     turnDrafts.follow(turn)
     // From now on the question outlives whatever happens to this page.
     threads.saveTurnStart(projectId, threadId, question, reply.message).catch(() => {})
+  }
+
+  /** With the texts of the files, and pictures in a form that every engine can read. */
+  async function prepared(attachments: Attachment[]): Promise<Attachment[]> {
+    if (attachments.length === 0) return attachments
+    // Engines with tools of their own can read the files by their paths.
+    return (await bridge?.prepareAttachments?.(attachments).catch(() => undefined)) ?? attachments
   }
 
   async function stream(turn: Turn, text: string): Promise<void> {
