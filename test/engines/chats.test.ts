@@ -37,10 +37,15 @@ test.each([
   expect(latest()?.messages).toEqual(['Hello', 'Correct it', 'Tell me a story', 'Hello?', 'Hello again'])
 })
 
-test('Claude Code that stays warm answers in the same turn what it is told during its last answer', async () => {
-  const { talk, steer } = await openChat(warmClaudeCode, {
+test.each([
+  ['Claude Code that stays warm', warmClaudeCode],
+  ['Codex', codex],
+])('%s answers in the same turn what it is told during its last answer', async (_, engine) => {
+  const { talk, steer } = await openChat(engine, {
     'Tell me a story': [{ says: 'Once upon a time.' }, { meanwhile: () => steer('In French') }],
     'In French': [{ says: 'Il était une fois.' }],
   })
-  expect(await talk('Tell me a story')).toMatchObject({ says: 'Il était une fois.' })
+  expect(await talk('Tell me a story')).toMatchObject({
+    says: expect.stringMatching(/(^|\n\n)Il était une fois\.$/),
+  })
 })

@@ -32,9 +32,12 @@ async function timeToPaint(
 ): Promise<number> {
   const launched = Date.now()
   const { page, stop } = await start(home, screen)
-  const painted = await page.evaluate<number>(`new Promise(resolve =>
-    new PerformanceObserver(list => resolve(performance.timeOrigin + list.getEntries()[0].startTime))
-      .observe({ type: 'paint', buffered: true }))`)
+  const paint = () =>
+    page.evaluate<number>(`new Promise(resolve =>
+      new PerformanceObserver(list => resolve(performance.timeOrigin + list.getEntries()[0].startTime))
+        .observe({ type: 'paint', buffered: true }))`)
+  // Now and then a browser loads its first page twice.
+  const painted = await paint().catch(paint)
   await stop()
   return painted - launched
 }

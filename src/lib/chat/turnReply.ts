@@ -10,6 +10,9 @@ import type { TurnEnd } from './turnOutcome'
 
 export const STOPPED_BY_USER = '[stopped by user]'
 
+/** Between two messages of an engine in one turn; the window joins their text. */
+export const NEW_PARAGRAPH: TarquenEvent = { type: 'text_delta', content: '\n\n', index: 0 }
+
 /** A turn as its window names it. */
 export interface TurnAddress {
   page: Page

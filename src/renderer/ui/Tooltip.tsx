@@ -1,5 +1,5 @@
 import { Tooltip as Radix } from 'radix-ui'
-import { type ReactElement, useRef, useState } from 'react'
+import { type ReactElement, useEffect, useState } from 'react'
 import { KeyCap } from './KeyCap'
 import './tooltip.css'
 
@@ -8,23 +8,24 @@ export interface TooltipProps {
   shortcut?: string
   side?: 'top' | 'right' | 'bottom' | 'left'
   /** One element that takes a ref and the events of a button. */
-  children: ReactElement
+  children: ReactElement<{ 'aria-expanded'?: unknown }>
 }
 
 /** Says more about a control, never what can't be learnt elsewhere: a finger and a screen reader don't hover. */
 export function Tooltip({ label, shortcut, side = 'top', children }: TooltipProps) {
-  const control = useRef<HTMLButtonElement>(null)
   const [isOpen, setIsOpen] = useState(false)
-  // Beside the menu that the control has opened, its name is in the way.
-  const isUnfolded = () => control.current?.getAttribute('aria-expanded') === 'true'
+  // Beside the menu that the control opens, its name is in the way.
+  const isUnfolded = children.props['aria-expanded'] === true
+  useEffect(() => {
+    if (isUnfolded) setIsOpen(false)
+  }, [isUnfolded])
   return (
-    <Radix.Root open={isOpen} onOpenChange={open => setIsOpen(open && !isUnfolded())}>
+    <Radix.Root open={isOpen} onOpenChange={setIsOpen}>
       <Radix.Trigger
         asChild
-        ref={control}
         onFocus={event => {
-          // A closed menu has given the focus back, and the pointer is elsewhere.
-          if (!event.currentTarget.matches(':focus-visible')) event.preventDefault()
+          // A closed menu or the window has given the focus back: nobody stepped here to read about it.
+          if (!event.relatedTarget) event.preventDefault()
         }}
       >
         {children}

@@ -3,8 +3,7 @@
  * may go on printing; nobody hears of that.
  */
 import { setTimeout as pause } from 'node:timers/promises'
-import type { TarquenEvent } from '../../../types'
-import type { TurnAddress, TurnReply } from '../../chat/turnReply'
+import { NEW_PARAGRAPH, type TurnAddress, type TurnReply } from '../../chat/turnReply'
 import type { RequestRegistry } from '../../requests/requestRegistry'
 import type { RunningWork } from '../../requests/runningWork'
 import type { EngineProgram, EnginePrograms } from '../engineProgram'
@@ -14,8 +13,6 @@ import { normalizeClaudeEvent, takenUpMessage } from './claudeEvents'
 import { exitFailure, isClaudeResultError, resultError, startFailure } from './claudeFailures'
 
 const LAST_WORDS_MS = 1000
-
-const NEW_PARAGRAPH: TarquenEvent = { type: 'text_delta', content: '\n\n', index: 0 }
 
 /** What a process was started for; with any of it changed, the chat needs another one. */
 export interface WarmSettings {

@@ -3,6 +3,7 @@
  * who follow the helpers. Helpers share the process with the turn, and must never end it.
  */
 import type { ChatEventEnvelope, CodexThreadGoal } from '../../../types'
+import { NEW_PARAGRAPH } from '../../chat/turnReply'
 import type { Page } from '../../security/pages'
 import type { CodexProcess } from './codexProcesses'
 import type { CodexTurn, CodexTurns } from './codexTurns'
@@ -46,8 +47,11 @@ export function createCodexHearing({ turns, send, recordChatGoalUpdates }: Heari
       if (isEndOf(turn, notice)) turns.finish(turn, end)
     } else {
       const event = mapCodexNotification(method, notice)
-      if (event) turn.reply.tell(event)
-      if (event?.type !== 'codex_helpers') return
+      if (!event) return
+      if (event.type === 'text_start' && turn.hasSpoken) turn.reply.tell(NEW_PARAGRAPH)
+      if (event.type === 'text_delta') turn.hasSpoken = true
+      turn.reply.tell(event)
+      if (event.type !== 'codex_helpers') return
       turn.helpers ??= watchHelpers(process, turn)
       turn.helpers.observeHelpers(notice.item!, event.updates)
     }

@@ -12,6 +12,8 @@ export interface CodexTurn {
   process?: CodexProcess
   /** Codex has got the message. What it tells before belongs to an earlier turn, or to none of ours. */
   isAsked?: true
+  /** Some of the answer has been told. */
+  hasSpoken?: true
   /** Codex's own name for the turn. */
   id?: string
   /** The person wants it to end, and Codex will be told so or has been. */

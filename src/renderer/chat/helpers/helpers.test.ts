@@ -156,7 +156,13 @@ test('a chat has news until the person has looked', () => {
     ({ id, updatedAt, lastTurn, projectId: 'p', title: '', createdAt: 0 }) as const
   const facts = threadFacts({
     threadsByProject: {
-      p: [row('old', 50), row('new', 200), row('ask', 60, 'needs_you'), row('shown', 200)],
+      p: [
+        row('old', 50),
+        row('new', 200),
+        row('ask', 60, 'needs_you'),
+        row('known', 60, 'failed'),
+        row('shown', 200),
+      ],
     },
   })
   const seen = { [SEEN_FROM_THE_START]: 100 }

@@ -45,8 +45,9 @@ export function threadStatuses(
     threadId === watched ? Number.POSITIVE_INFINITY : (seen[threadId] ?? seen[SEEN_FROM_THE_START] ?? 0)
   const statuses: Record<string, ThreadStatus> = {}
   for (const [threadId, { finishedAt, leaves }] of Object.entries(facts)) {
-    const status = leaves ?? (finishedAt > seenAt(threadId) ? 'finished' : undefined)
-    if (status) statuses[threadId] = status
+    // A question waits until it's answered; everything else is settled by a look.
+    if (leaves === 'needs_you') statuses[threadId] = leaves
+    else if (finishedAt > seenAt(threadId)) statuses[threadId] = leaves ?? 'finished'
   }
   for (const threadId of runningThreads) statuses[threadId] = 'running'
   return statuses
