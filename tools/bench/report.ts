@@ -5,10 +5,11 @@ import { bridge } from './bridge'
 import { firstPaint } from './firstPaint'
 import { mainProcess } from './mainProcess'
 import { type Measurement, median } from './measurement'
+import { reading } from './reading'
 import { savedChats } from './savedChats'
 import { streaming } from './streaming'
 
-const measures = [firstPaint, bridge, mainProcess, streaming, answers, savedChats]
+const measures = [firstPaint, bridge, mainProcess, streaming, reading, answers, savedChats]
 
 const display = await openDisplay()
 console.log('Medians; the aim in brackets.\n')

@@ -1,6 +1,7 @@
 /** The application and, for comparison, the bare browser, each started for one measurement. */
 import { once } from 'node:events'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -24,7 +25,8 @@ export async function withHome<Result>(work: (home: string) => Promise<Result>):
   try {
     return await work(home)
   } finally {
-    rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+    // Processes of the browser may still be writing. Unlike the synchronous one, this looks again for what is there.
+    await rm(home, { recursive: true, force: true, maxRetries: 5 })
   }
 }
 

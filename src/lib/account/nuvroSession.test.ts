@@ -105,9 +105,13 @@ test('what the command-line tool does meanwhile counts', async () => {
   expect(readCredentials()).toEqual(newer)
 
   writeCredentials(lapsing)
-  whileRenewing(() => rest.tarquen.logoutNuvro())
+  let loggedOut: Promise<unknown> | undefined
+  whileRenewing(() => {
+    loggedOut = rest.tarquen.logoutNuvro()
+  })
   await account.nuvroSession.ensureFresh({ token, refreshToken }, force)
   expect(existsSync(rest.credentialsPath)).toBe(false)
+  await loggedOut
   expect(await rest.tarquen.getConfig()).toMatchObject({ signedIn: false })
 })
 

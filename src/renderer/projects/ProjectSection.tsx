@@ -42,7 +42,9 @@ export function ProjectSection({
     if (isOpen && isUnread) onExpand(id)
   }, [isOpen, isUnread, id, onExpand])
 
-  const shown = chats?.filter(chat => showsArchived || !chat.archivedAt || chat.id === activeThreadId)
+  // The open chat is there wherever it would stand.
+  const offered = chats?.filter(chat => showsArchived || !chat.archivedAt || chat.id === activeThreadId)
+  const shown = offered?.filter((chat, place) => place < limit || chat.id === activeThreadId)
   return (
     <section className="project" aria-label={name} data-active={isActive || undefined}>
       <header>
@@ -82,7 +84,7 @@ export function ProjectSection({
       </header>
       {isOpen && (
         <ul>
-          {shown?.slice(0, limit).map(chat => (
+          {shown?.map(chat => (
             <li key={chat.id}>
               <ChatRow
                 {...chatActions}
@@ -93,7 +95,7 @@ export function ProjectSection({
             </li>
           ))}
           {shown?.length === 0 && <li className="project-note">No chats yet</li>}
-          {shown && shown.length > limit && (
+          {offered && offered.length > limit && (
             <li>
               <button type="button" className="project-more" onClick={() => setLimit(limit + MORE_ROWS)}>
                 Show more

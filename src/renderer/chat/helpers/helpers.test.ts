@@ -84,11 +84,10 @@ test.each([
   expect(engineHandoffFromTool(bash(command))).toBeUndefined()
 })
 
-test('the longest command is read in a moment', () => {
-  const begun = performance.now()
-  for (const piece of ['"\\" ', '\' " ', 'a=b ', '\\"', '>;|', '\n'])
-    engineHandoffFromTool(bash(`nuvro ${piece.repeat(32_000)}`.slice(0, 32_000)))
-  expect(performance.now() - begun).toBeLessThan(500)
+test('the longest commands are read like any other', () => {
+  // So many that anything slower than linear would outlast the test run.
+  for (const piece of Array(30).fill(['"\\" ', '\' " ', 'a=b ', '\\"', '>;|', '\n']).flat())
+    expect(engineHandoffFromTool(bash(`nuvro ${piece.repeat(32_000)}`.slice(0, 32_000)))).toBeUndefined()
 })
 
 test('the answer is written into the call that waits for it, once', () => {
@@ -152,7 +151,7 @@ test('the newest plan or change is what the chat has brought forth', () => {
 })
 
 test('a chat has news until the person has looked', () => {
-  const row = (id: string, updatedAt: number, lastTurn?: 'needs_you') =>
+  const row = (id: string, updatedAt: number, lastTurn?: 'needs_you' | 'failed') =>
     ({ id, updatedAt, lastTurn, projectId: 'p', title: '', createdAt: 0 }) as const
   const facts = threadFacts({
     threadsByProject: {

@@ -45,6 +45,8 @@ export interface ChatState {
 
   /** What the person sent while a turn was running, oldest first. */
   queuedByThread: Record<string, QueuedFollowUp[]>
+  /** The last question that went out by itself, when the turn before it had ended: the person may be reading elsewhere. */
+  unattendedQuestionByThread: Record<string, string>
   /** Chats whose follow-ups are on their way into the running turn. */
   steeringThreads: ReadonlySet<string>
 
@@ -105,6 +107,8 @@ export interface SendOptions {
   displayText?: string
   commandCard?: GoalCommandCard
   origin?: Message['origin']
+  /** It goes out by itself, after the turn before it. */
+  isUnattended?: boolean
   /** The task that this turn works on. */
   taskContext?: { projectPath: string; taskId: string }
   /** The project of a follow-up that was sent from somewhere else. */
@@ -143,6 +147,7 @@ export const emptyChatState: ChatState = {
   requestIdByThread: {},
   stoppingThreads: new Set(),
   queuedByThread: {},
+  unattendedQuestionByThread: {},
   steeringThreads: new Set(),
   codexApprovals: [],
   windowStateByThread: {},

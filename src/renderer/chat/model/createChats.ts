@@ -91,7 +91,7 @@ export function createChats({
       }))
     },
     sendNext: (threadId, projectId, { text, attachments, options }) =>
-      send(text, attachments, projectId, threadId, options),
+      send(text, attachments, projectId, threadId, { ...options, isUnattended: true }),
     onResult: turns.onResult,
   })
 

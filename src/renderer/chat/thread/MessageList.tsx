@@ -1,7 +1,7 @@
 import { memo, useMemo } from 'react'
 import type { Message } from '../../../types'
 import { compactionNotice } from '../compactionNotice'
-import { useChatState, useIsRunning, useIsStopping, useLatestMessage } from '../model'
+import { useChatState, useChats, useIsRunning, useIsStopping, useLatestMessage } from '../model'
 import { CompactionBoundary } from './CompactionBoundary'
 import { collapseFailedRunCards } from './collapseFailedRunCards'
 import { guessMessageHeight } from './guessMessageHeight'
@@ -22,6 +22,7 @@ interface MessageListProps {
 }
 
 export function MessageList({ projectId, threadId, messages, rows }: MessageListProps) {
+  const { state } = useChats()
   const context = useChatState(state => state.contextByThread[threadId])
   const notice = useMemo(
     () => compactionNotice(context, { projectId, threadId }),
@@ -38,7 +39,9 @@ export function MessageList({ projectId, threadId, messages, rows }: MessageList
       items={shown}
       idOf={idOf}
       guessHeight={guessMessageHeight}
-      leadsToEnd={isFromPerson}
+      leadsToEnd={({ id, role }) =>
+        role === 'user' && state.getState().unattendedQuestionByThread[threadId] !== id
+      }
       header={notice && <CompactionBoundary notice={notice} earlier={earlier} />}
       renderRow={(message, place) =>
         // What was moved out can be read, and nothing else.
@@ -58,7 +61,6 @@ export function MessageList({ projectId, threadId, messages, rows }: MessageList
 }
 
 const idOf = ({ id }: Message) => id
-const isFromPerson = ({ role }: Message) => role === 'user'
 
 /** The only part of a chat that is drawn anew while a reply streams in. */
 const LatestRow = memo(({ threadId, ...row }: MessageRowProps & { threadId: string }) => {

@@ -87,6 +87,11 @@ export function createTurns(needs: TurnsNeeds) {
     state.setState(known => ({
       messagesByThread: { ...known.messagesByThread, [threadId]: [...history, question, reply.message] },
       contextByThread: withEntry(known.contextByThread, threadId, context),
+      unattendedQuestionByThread: withEntry(
+        known.unattendedQuestionByThread,
+        threadId,
+        options.isUnattended ? question.id : undefined,
+      ),
       // Another engine knows nothing of the session.
       sessionByThread:
         (known.backendByThread[threadId] ?? engine.backend) === engine.backend

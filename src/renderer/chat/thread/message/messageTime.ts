@@ -4,10 +4,18 @@ import type { Message } from '../../../../types'
 export function messageTimeLabel({ createdAt }: Message, now = Date.now()): string {
   const time = new Date(createdAt)
   if (!createdAt || Number.isNaN(time.getTime())) return ''
-  const isToday = time.toDateString() === new Date(now).toDateString()
-  return time.toLocaleString(undefined, {
-    hour: '2-digit',
-    minute: '2-digit',
-    ...(!isToday && { day: 'numeric', month: 'short' }),
-  })
+  return time.toDateString() === new Date(now).toDateString() ? clock().format(time) : dated().format(time)
+}
+
+const CLOCK = { hour: '2-digit', minute: '2-digit' } as const
+const clock = formatOf(CLOCK)
+const dated = formatOf({ ...CLOCK, day: 'numeric', month: 'short' })
+
+/** Made when it is first needed, and only once: the browser takes its time for that. */
+function formatOf(options: Intl.DateTimeFormatOptions): () => Intl.DateTimeFormat {
+  let format: Intl.DateTimeFormat | undefined
+  return () => {
+    format ??= new Intl.DateTimeFormat(undefined, options)
+    return format
+  }
 }

@@ -49,14 +49,13 @@ test.each<[tool: string, input: unknown, subject: string | undefined]>([
   expect(nuvroCliActivity(tool, input)).toEqual(subject && { kind: 'nuvro', subject })
 })
 
-test('a command made to take long takes no longer than any other', () => {
+test('commands made to take long are read like any other', () => {
   const fill = (text: string) => text.repeat(31_000 / text.length)
-  const traps = [' ', '\t', ' \t', '\t<', '\\"', "'a", 'a ', '" ']
-  const begun = performance.now()
-  for (const trap of traps)
-    for (const command of [`nuvro${fill(trap)}x`, `nuvro "${fill(trap)}`])
-      nuvroCliActivity('Bash', { command })
-  expect(performance.now() - begun).toBeLessThan(1000)
+  // So many that anything slower than linear would outlast the test run.
+  for (const trap of Array(30).fill([' ', '\t', ' \t', '\t<', '\\"', "'a", 'a ', '" ']).flat()) {
+    expect(nuvroCliActivity('Bash', { command: `nuvro "${fill(trap)}` })).toBeUndefined()
+    nuvroCliActivity('Bash', { command: `nuvro${fill(trap)}x` })
+  }
 })
 
 const calls = (...labels: string[]): ToolCall[] => labels.map(label => ({ label, done: true }))
