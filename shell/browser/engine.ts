@@ -13,7 +13,7 @@ import {
   type WindowRequest,
 } from './engineWindows'
 import { findBrowser } from './findBrowser'
-import { earlierBrowserGone, lastPlace, mayBeInUse, prepareProfile } from './profile'
+import { earlierBrowserGone, mayBeInUse, prepareProfile } from './profile'
 import { connectProtocolPipe, type ProtocolSession } from './protocolPipe'
 import { browserSwitches } from './switches'
 
@@ -68,19 +68,14 @@ export async function launchEngine(options: EngineOptions): Promise<Engine> {
     ...(options.switches ?? []),
   ]
   /** The second time it hands over to the running browser. Both end when the pipes to this process close. */
-  const start = (page: string, place: string[] = []) =>
+  const start = (page: string) =>
     spawn(
       program,
-      [
-        ...switches,
-        ...place,
-        '--remote-debugging-pipe',
-        ...(headless ? ['--headless=new', page] : [`--app=${page}`]),
-      ],
+      [...switches, '--remote-debugging-pipe', ...(headless ? ['--headless=new', page] : [`--app=${page}`])],
       // A group of its own: Ctrl+C in a terminal reaches the application alone, which then ends the browser.
       { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: true },
     )
-  const child = start(emptyPageAddress(emptyPage, options.firstWindow), lastPlace(profileFolder))
+  const child = start(emptyPageAddress(emptyPage, options.firstWindow))
   const lastWords = listen(child)
   const closed = new Promise<void>(resolve => {
     child.on('exit', () => resolve())

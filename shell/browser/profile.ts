@@ -1,5 +1,5 @@
 /** The browser's profile folder: what has to lie in it, and be gone from it, before a browser starts there. */
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { createConnection } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -23,39 +23,42 @@ document.documentElement.style.background = look.get('color') || 'Canvas'
 /** How long a browser that lost its application may take to leave the folder. */
 const PATIENCE_MS = 10_000
 
-const preferencesIn = (folder: string) => join(folder, 'Default', 'Preferences')
-
 /** Answers the address of the empty page. */
 export function prepareProfile(folder: string): string {
   mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 })
-  const preferences = preferencesIn(folder)
-  if (!existsSync(preferences)) writeFileSync(preferences, JSON.stringify(PREFERENCES))
+  const preferences = join(folder, 'Default', 'Preferences')
+  if (existsSync(preferences)) mendLastPlace(preferences)
+  else writeFileSync(preferences, JSON.stringify(PREFERENCES))
   const emptyPage = join(folder, 'empty.html')
   writeFileSync(emptyPage, EMPTY_PAGE)
   return pathToFileURL(emptyPage).href
 }
 
 /**
- * The switches with which the first window opens where the last one closed. The browser writes that down, but would
- * open every window in its own corner, at its own size, until somebody moves it.
+ * The browser writes down where a window closed, but splits the page's path at its dots and never finds the place again.
+ * Under the whole path it does, and the first window opens there instead of jumping from a corner.
  */
-export function lastPlace(folder: string): string[] {
+function mendLastPlace(file: string): void {
   try {
-    const { browser } = JSON.parse(readFileSync(preferencesIn(folder), 'utf8'))
-    const { left, top, right, bottom } = innermost(browser.app_window_placement)
-    return [`--window-position=${left},${top}`, `--window-size=${right - left},${bottom - top}`]
+    const preferences = JSON.parse(readFileSync(file, 'utf8'))
+    const places: Record<string, Place> = preferences.browser.app_window_placement
+    const split = Object.entries(places).find(([, place]) => !('left' in place))
+    if (!split) return
+    preferences.browser.app_window_placement = Object.fromEntries([whole(split)])
+    writeFileSync(`${file}.new`, JSON.stringify(preferences), { mode: 0o600 })
+    renameSync(`${file}.new`, file)
   } catch {
-    // Nothing was closed yet.
-    return []
+    // No window has closed yet. The first one opens where the browser likes.
   }
 }
 
-type Edges = Record<'left' | 'top' | 'right' | 'bottom', number>
-/** The browser takes the dots in a page's path for levels. */
-type Placement = Edges | { [partOfPath: string]: Placement }
+type Place = { left: number } | { [restOfPath: string]: Place }
 
-const innermost = (placement: Placement): Edges =>
-  'left' in placement ? (placement as Edges) : innermost(Object.values(placement)[0]!)
+function whole([path, place]: [string, Place]): [string, Place] {
+  if ('left' in place) return [path, place]
+  const [rest, inner] = Object.entries(place)[0]!
+  return whole([`${path}.${rest}`, inner])
+}
 
 /** A browser listens here for as long as it works on the folder, except on Windows. */
 const lineTo = (folder: string) => join(folder, 'SingletonSocket')

@@ -39,7 +39,7 @@ test('a second copy leaves, and the first one hears of it, even while it still s
   const first = await starting
   expect(second.printed.err).toMatch(/^Nuvro is already open on this app-data folder\./)
   await expect.poll(() => first.telemetry('second_instance_refused')).toHaveLength(1)
-  expect(bootLines(first)).toEqual(['boot_start', 'boot_complete'])
+  await expect.poll(() => bootLines(first)).toEqual(['boot_start', 'boot_complete'])
 })
 
 test('a start that died before its window is told by the next one', async () => {
