@@ -29,7 +29,7 @@ export interface Native {
   window: EngineWindow
 }
 
-const LOOK_EVERY_MS = 500
+const LOOK_EVERY_MS = 1000
 /** How long the system may take to put a window back to its place. */
 const PUT_BACK_MS = 500
 
