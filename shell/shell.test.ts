@@ -104,9 +104,12 @@ test('a page asks, says and hears in order, and gets failures as they were said'
   await window.loadFile(page)
 
   expect(await run('api.start')).toEqual({ argv: ['--room=3'], env: { SHELL_TEST: 'yes' } })
-  expect(
-    await run('api.ask({ text: "ü".repeat(1000000), list: [null, 1.5] }).then(({ text }) => text.length)'),
-  ).toBe(1000000)
+  // Long ones right behind each other. The last one is too long to go as bytes.
+  const sameAgain = await run(`Promise.all(['ü', 'x', '→'].map(async letter => {
+    const value = { text: letter.repeat(1000000), list: [null, 1.5] }
+    return JSON.stringify(await api.ask(value)) === JSON.stringify(value)
+  }))`)
+  expect(sameAgain).toEqual([true, true, true])
   expect(await run('api.ask().then(String)')).toBe('undefined')
   expect(await run('api.ask("fail").catch(({ message }) => message)')).toBe('No such thing.')
 

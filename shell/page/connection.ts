@@ -23,7 +23,7 @@ let socket: WebSocket | undefined
 export function post(message: ToMain): void {
   const text = JSON.stringify(message)
   socket ??= open()
-  if (socket.readyState === WebSocket.OPEN) socket.send(text)
+  if (socket.readyState === WebSocket.OPEN) socket.send(packed(text))
   else early.push(text)
 }
 
@@ -50,7 +50,7 @@ function open(): WebSocket {
   opening.onopen = () => {
     stood = true
     opening.send(word)
-    for (const text of early) opening.send(text)
+    for (const text of early) opening.send(packed(text))
     early = []
   }
   opening.onmessage = ({ data }) => receive(JSON.parse(data))
@@ -72,4 +72,14 @@ function receive(message: ToPage) {
   asked.delete(id)
   if (outcome === 'done') waiting?.resolve(content)
   else waiting?.reject(new Error(content))
+}
+
+const encoder = new TextEncoder()
+/** Each message is written over the last one: new memory for a long text takes longer than all else in sending it. */
+const room = new Uint8Array(2 * 1024 * 1024)
+
+/** As bytes, which the socket copies. What finds no room goes as text, and the main process takes both. */
+function packed(text: string): Uint8Array<ArrayBuffer> | string {
+  const { read, written } = encoder.encodeInto(text, room)
+  return read === text.length ? room.subarray(0, written) : text
 }
