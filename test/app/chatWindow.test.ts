@@ -88,7 +88,8 @@ test('while a reply runs it can be read, stopped and written after', async () =>
   await reads('You said: Red')
   expect(await shown()).toEqual(['Send'])
 
-  await say('streams 5000')
+  // Ten seconds: a slow machine has to get through all of this while it streams.
+  await say('streams 20000')
   await chat.getByText('word2000').waitFor()
   expect(await shown()).toEqual(['Queue', 'Stop'])
   await chat.hover()

@@ -27,12 +27,13 @@ function timesOf(
     const { page, stop } = await startApplication(home, screen, { script })
     const runs = await page.evaluate<number[]>(`(async () => {
       const runs = []
-      for (let run = 0; run < 15; run++) {
+      // The first one isn't counted: both sides still compile what they run.
+      for (let run = 0; run < 16; run++) {
         const start = performance.now()
         for (let i = 0; i < ${repeat}; i++) await ${call}
         runs.push((performance.now() - start) / ${repeat})
       }
-      return runs
+      return runs.slice(1)
     })()`)
     await stop()
     return runs
