@@ -27,6 +27,8 @@ export interface ListView {
 const FIRST_HEIGHT = 900
 /** Closer to the end than this, nobody needs help to get there. */
 const FAR_FROM_END = 96
+/** The wheel moves the list a little later, and not at all while the list is held at its end. */
+const WHEEL_TAKES_MS = 200
 
 export type ListReader<Item> = ReturnType<typeof createListReader<Item>>
 
@@ -46,6 +48,7 @@ export function createListReader<Item>(
   let scroller: HTMLElement
   /** Stands for the rows above those on the page. */
   let spaceAbove: HTMLElement
+  let leavesEndUntil = 0
 
   // It reports after the layout and before the paint: what is put right then was never seen wrong.
   const sizes = new ResizeObserver(entries => {
@@ -57,13 +60,16 @@ export function createListReader<Item>(
   })
 
   function settle(): void {
-    if (place.follows) scroller.scrollTop = scroller.scrollHeight
+    // The person may have moved on since the last look.
+    look()
+    if (!place.follows) return
+    scroller.scrollTop = scroller.scrollHeight
     look()
   }
 
   function look(): void {
     const { scrollTop: top, clientHeight: height, scrollHeight: fullHeight } = scroller
-    const follows = followsEnd(place, { top, height, fullHeight })
+    const follows = performance.now() > leavesEndUntil && followsEnd(place, { top, height, fullHeight })
     place = { top, height, fullHeight, follows }
     const seen = { top: top - spaceAbove.offsetTop, height }
     const rows = nextRowWindow(heightsOf(items), seen, view.rows)
@@ -73,7 +79,14 @@ export function createListReader<Item>(
     draw()
   }
 
+  function leaveEnd({ deltaY }: WheelEvent): void {
+    if (deltaY >= 0 || scroller.scrollTop === 0) return
+    place.follows = false
+    leavesEndUntil = performance.now() + WHEEL_TAKES_MS
+  }
+
   function goToEnd(): void {
+    leavesEndUntil = 0
     place.follows = true
     settle()
   }
@@ -101,10 +114,12 @@ export function createListReader<Item>(
       spaceAbove = space
       sizes.observe(list)
       list.addEventListener('scroll', look)
+      list.addEventListener('wheel', leaveEnd, { passive: true })
       list.addEventListener('click', stayWhereUnfolded, true)
       return () => {
         sizes.disconnect()
         list.removeEventListener('scroll', look)
+        list.removeEventListener('wheel', leaveEnd)
         list.removeEventListener('click', stayWhereUnfolded, true)
       }
     },
