@@ -62,6 +62,8 @@ test('from the first folder to the chats of the day before', { timeout: 120_000 
   await say('is refused')
   await reads('This reply ended with an error.')
   await takeScreenshots(app.page, 'failed-turn')
+  // Whoever is at the end stays there in a window of any size.
+  expect(await chat.getByRole('button', { name: 'Jump to latest' }).count()).toBe(0)
   await app.inPage(async (tarquen, chat) => {
     const [project] = await tarquen.listProjects()
     await tarquen.saveThread({ ...chat, projectId: project!.id })

@@ -60,11 +60,14 @@ export function createListReader<Item>(
   })
 
   function settle(): void {
-    // The person may have moved on since the last look.
+    if (place.follows && !hasGoneUp()) scroller.scrollTop = scroller.scrollHeight
     look()
-    if (!place.follows) return
-    scroller.scrollTop = scroller.scrollHeight
-    look()
+  }
+
+  /** The person has, since the last look. In a list of another size the same place has another number. */
+  function hasGoneUp(): boolean {
+    const { scrollTop, clientHeight, scrollHeight } = scroller
+    return scrollTop < place.top && clientHeight === place.height && scrollHeight >= place.fullHeight
   }
 
   function look(): void {
