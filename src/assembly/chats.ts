@@ -11,6 +11,7 @@ import { type Chat, createChat } from '../lib/chat/chat'
 import { protectWindowChatHandlers } from '../lib/chatOwnership/chatStartGuard'
 import { createShownChats } from '../lib/chatOwnership/shownChats'
 import { createWindowChatOwnership } from '../lib/chatOwnership/windowChatOwnership'
+import { isSwitchedOn } from '../lib/core/settings'
 import { createEngines, type Engines } from '../lib/engines/engines'
 import { noNeighbours as noEngineNeighbours } from '../lib/engines/neighbours'
 import type { FileAccess } from '../lib/fileAccess/fileAccess'
@@ -71,10 +72,9 @@ export function assembleChats(
   savedChatsFeature(savedChats)
   keptDeskChatsFeature(savedChats)
 
-  const isOn = (setting = '') => /^(1|true|yes|on)$/i.test(setting)
   const receiptSettings = {
     receiptsFolder: join(dataFolder, 'receipts'),
-    showInternalReceipts: isOn(env.TARQUEN_SHOW_INTERNAL_RECEIPTS),
+    showInternalReceipts: isSwitchedOn(env.TARQUEN_SHOW_INTERNAL_RECEIPTS),
   }
   turnReceiptsFeature({
     bridge,
@@ -88,7 +88,7 @@ export function assembleChats(
     buildImprovementStatus: createImprovementStatus({
       ...receiptSettings,
       telemetryFile: join(dataFolder, 'telemetry.jsonl'),
-      allowTrainingReceipts: isOn(env.TARQUEN_ALLOW_TRAINING_RECEIPTS),
+      allowTrainingReceipts: isSwitchedOn(env.TARQUEN_ALLOW_TRAINING_RECEIPTS),
       loadLatestLocalCodexImproveReceipt: async () => null,
     }),
   })

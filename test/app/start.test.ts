@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import manifest from '../../package.json'
@@ -45,7 +45,9 @@ test('a second copy leaves, and the first one hears of it, even while it still s
 test('a start that died before its window is told by the next one', async () => {
   const home = temporaryFolder()
   const dying = launchForTest({ home })
-  await expect.poll(() => existsSync(markerIn(home)), { interval: 5 }).toBe(true)
+  const diary = join(home, '.tarquen/telemetry.jsonl')
+  const written = () => statSync(diary, { throwIfNoEntry: false })?.size ?? 0
+  await expect.poll(written, { interval: 5 }).toBeGreaterThan(0)
   dying.process.kill('SIGKILL')
   await dying.exited
 

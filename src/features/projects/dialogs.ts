@@ -1,4 +1,5 @@
 import type { FolderDialogOptions } from '../../lib/fileAccess/folderDialogs'
+import type { QuestionOptions } from '../../lib/security/executionPolicy'
 import { type PageMessage, type PageWindow, windowOfPage } from '../../lib/security/pages'
 
 /** The native dialogs about projects. Each lies over a window. */
@@ -11,19 +12,7 @@ export interface ProjectDialogs<Window> {
     window: Window,
     options: { title: string; buttonLabel: string; defaultPath: string; message?: string },
   ): Promise<{ canceled: boolean; filePath?: string }>
-  showMessageBox(
-    window: Window,
-    options: {
-      type: 'question'
-      title: string
-      message: string
-      detail: string
-      buttons: string[]
-      defaultId: number
-      cancelId: number
-      noLink: boolean
-    },
-  ): Promise<{ response: number }>
+  showMessageBox(window: Window, options: QuestionOptions): Promise<{ response: number }>
 }
 
 /** Where the person is who asked for the dialog. */

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { CliReadiness, TarquenConfig } from '../../types'
 import type { SignedInAccount } from '../backend/staleReads'
 import { tarquenDir } from '../core/dataFolder'
-import type { Settings } from '../core/settings'
+import { isSwitchedOn, type Settings } from '../core/settings'
 import type { NuvroCredentials } from './credentials'
 
 /** The configuration as the main process uses it: with the token, which no window ever gets. */
@@ -49,7 +49,7 @@ export function createConfiguration(needs: ConfigurationNeeds) {
       internalBuild:
         !isPackaged || env.TARQUEN_INTERNAL === '1' || env.TARQUEN_MODE?.toLowerCase() === 'internal',
       debug: {
-        showInternalReceipts: /^(1|true|yes|on)$/i.test(env.TARQUEN_SHOW_INTERNAL_RECEIPTS ?? ''),
+        showInternalReceipts: isSwitchedOn(env.TARQUEN_SHOW_INTERNAL_RECEIPTS),
         receiptsDir: join(dataFolder, 'receipts'),
         telemetryFile: join(dataFolder, 'telemetry.jsonl'),
         voiceTelemetryFile: join(dataFolder, 'voice-telemetry.jsonl'),

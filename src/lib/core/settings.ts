@@ -28,6 +28,9 @@ export interface Settings {
   launchAgentPrefix: string
 }
 
+/** How a setting says yes. Whatever else it holds is a no. */
+export const isSwitchedOn = (setting = ''): boolean => /^(1|true|yes|on)$/i.test(setting)
+
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
   return {
     backendUrl: env.TARQUEN_BACKEND_URL || DEFAULT_BACKEND_URL,

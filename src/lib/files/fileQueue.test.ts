@@ -8,17 +8,22 @@ test('operations on one path run in order, one at a time, and never inside the q
   const { queueFileOperation } = createFileQueue()
   const file = join(temporaryFolder(), 'new/folder/notes.json')
   const steps: string[] = []
+  let otherFileIsDone = () => {}
+  const otherFile = new Promise<void>(resolve => {
+    otherFileIsDone = resolve
+  })
   const slow = queueFileOperation(file, async () => {
     steps.push('slow begins')
-    await new Promise(resolve => setTimeout(resolve, 20))
+    // Would never end if paths waited for each other.
+    await otherFile
     steps.push('slow ends')
     throw new Error('disk full')
   })
   const next = queueFileOperation(file, async () => steps.push('next'))
-  const other = queueFileOperation(`${file}.other`, async () => steps.push('other file'))
+  const other = queueFileOperation(`${file}.other`, async () => otherFileIsDone())
   expect(steps).toEqual([])
   await Promise.all([slow, next, other])
-  expect(steps).toEqual(['slow begins', 'other file', 'slow ends', 'next'])
+  expect(steps).toEqual(['slow begins', 'slow ends', 'next'])
 })
 
 test('a write replaces the file whole, keeps its mode and leaves nothing beside it', async () => {

@@ -37,7 +37,8 @@ export interface ExecutionPolicyNeeds<Window extends PageWindow> {
   issueActionIntentTicket: ActionTickets['issueActionIntentTicket']
 }
 
-interface QuestionOptions {
+/** A native question, answered by the number of a button. */
+export interface QuestionOptions {
   type: 'question'
   title: string
   message: string

@@ -4,7 +4,7 @@
  */
 import type { ClaudeAccountProfile } from '../../../types'
 import type { NuvroCredentials } from '../../account/credentials'
-import type { Settings } from '../../core/settings'
+import { isSwitchedOn, type Settings } from '../../core/settings'
 import type { EngineAccounts } from '../engineAccounts'
 import { isInternalClaudeMode } from '../findEngine'
 
@@ -21,7 +21,7 @@ export function createClaudeEnvironment({ env, settings, accounts, account }: Cl
   function shouldUseClaudeProxy(): boolean {
     const choice = env.TARQUEN_USE_CLAUDE_PROXY?.toLowerCase() ?? ''
     if (isInternalClaudeMode(env) || ['0', 'false', 'no', 'off'].includes(choice)) return false
-    return ['1', 'true', 'yes', 'on'].includes(choice) || Boolean(env.TARQUEN_CLAUDE_PROXY_URL)
+    return isSwitchedOn(choice) || Boolean(env.TARQUEN_CLAUDE_PROXY_URL)
   }
 
   const proxyToken = async (): Promise<string> =>

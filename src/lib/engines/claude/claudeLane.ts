@@ -6,6 +6,7 @@ import type { ClaudeAccountProfile, LocalChatStartPayload, Result } from '../../
 import type { Chat } from '../../chat/chat'
 import { isReceiptActionSelfTest } from '../../chat/receiptActionSelfTest'
 import type { TurnReply } from '../../chat/turnReply'
+import { isSwitchedOn } from '../../core/settings'
 import { sanitizeJsonText } from '../../process/sanitizeJsonText'
 import type { RequestRegistry } from '../../requests/requestRegistry'
 import type { RunningWork } from '../../requests/runningWork'
@@ -63,7 +64,7 @@ export type ClaudeLane = ReturnType<typeof createClaudeLane>
 export function createClaudeLane(needs: ClaudeLaneNeeds) {
   const { env, logTelemetry, chat, requests, search, accounts, environment, neighbours } = needs
   const { chatFolder, projectPaths } = needs
-  const isWarmOn = /^(?:1|true|yes|on)$/i.test(env.TARQUEN_WARM_LOCAL ?? '')
+  const isWarmOn = isSwitchedOn(env.TARQUEN_WARM_LOCAL)
   const runOnce = createClaudeOneShot(needs)
   const warm = createWarmClaude(needs)
 

@@ -25,6 +25,7 @@ import { createSendMessage, type Send, type SendError } from './sendMessage'
 import { TextBox } from './TextBox'
 import { useChatSendFeedback } from './useChatSendFeedback'
 import { useTypingAnywhere } from './useTypingAnywhere'
+import { writesCharacter } from './writesCharacter'
 
 export interface InputProps {
   /** Ends in ":" as long as the chat doesn't exist. */
@@ -139,9 +140,10 @@ export function Input(props: InputProps) {
   }
 
   /** A menu gives the focus back to its button. */
-  function onKeyDown({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent): void {
-    const isCharacter = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey
-    if (isCharacter && root.current?.contains(target as Node)) box.current?.focus()
+  function onKeyDown(event: KeyboardEvent): void {
+    // The space bar presses the button.
+    const isMeantForText = writesCharacter(event) && event.key !== ' '
+    if (isMeantForText && root.current?.contains(event.target as Node)) box.current?.focus()
   }
 
   const isDropping = useFileDrop(root, takeFiles)

@@ -16,6 +16,7 @@ import type { ComposerAction, ComposerState } from './composerState'
 import { useComposing } from './composing'
 import type { DraftStore } from './drafts/draftStore'
 import { useDraft } from './drafts/useDraft'
+import { writesCharacter } from './writesCharacter'
 
 const SkillMenu = lazy(() => import('./commands/SkillMenu'))
 
@@ -76,11 +77,10 @@ export function TextBox(props: TextBoxProps) {
   }
 
   function onKeyDown(event: KeyboardEvent): void {
-    const { key, shiftKey, ctrlKey, metaKey, altKey, nativeEvent, timeStamp } = event
+    const { key, shiftKey, nativeEvent, timeStamp } = event
     // An input method is putting a word together: the key is for that.
     const isComposing = nativeEvent.isComposing || nativeEvent.keyCode === 229
-    const isCharacter = key.length === 1 && !ctrlKey && !metaKey && !altKey && !isComposing
-    keyTime.current = isCharacter ? timeStamp : undefined
+    keyTime.current = writesCharacter(event) && !isComposing ? timeStamp : undefined
     const action = isComposing || shiftKey ? undefined : (menu.isOpen ? menuKeys : keys)[key]
     if (!action) return
     event.preventDefault()
