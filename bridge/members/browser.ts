@@ -88,7 +88,7 @@ export const browser = {
     .on('tarquen:browser-open-pindrell')
     .from(({ projectId }: { projectId: string }) => ({ projectId })),
 
-  // Errands on the web that the cloud hands to this computer.
+  // Jobs on the web that the cloud hands to this computer.
   macBrowserJobsGet: bareRequest<MacBrowserJobsSnapshot>(),
   macBrowserJobsSet: request<{ enabled: boolean }, MacBrowserJobsSnapshot>().from((enabled: boolean) => ({
     enabled: enabled === true,

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { app, BrowserWindow, nativeTheme } from '../../shell'
 import { lookFeature } from '../features/look/look'
-import { telemetrySinksFeature } from '../features/telemetrySinks/telemetrySinks'
+import { telemetrySinksFeature } from '../features/telemetry/telemetrySinks'
 import { createMainWindows } from '../features/windows/mainWindows'
 import { windowRequestsFeature } from '../features/windows/windowRequests'
 import { interfaceFilePath } from '../lib/look/store/interfaceFiles'

@@ -3,9 +3,9 @@ import { createRoot } from 'react-dom/client'
 import { App } from './frame/App'
 import { BootErrorBoundary } from './frame/failures/BootErrorBoundary'
 import { Unreachable } from './frame/opening/OpeningFailure'
-import './theme/theme.css'
-import { restoreCachedInterface } from './theme/interfacePalette'
-import { applyThemePreference, watchSystemTheme } from './theme/theme'
+import './look/theme.css'
+import { restoreCachedInterface } from './look/interfacePalette'
+import { applyThemePreference, watchSystemTheme } from './look/theme'
 
 applyThemePreference()
 restoreCachedInterface()

@@ -82,7 +82,7 @@ export interface BrowserLoginAsk {
   retry?: boolean
 }
 
-/** Errands on the web that the cloud hands to this computer. */
+/** Jobs on the web that the cloud hands to this computer. */
 export interface MacBrowserJobsState {
   running: boolean
   /** This account isn't admitted yet. */

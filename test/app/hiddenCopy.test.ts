@@ -7,7 +7,7 @@ test.each<[string, (app: Application) => unknown, number | string]>([
   ['quits', app => app.quit(), 0],
   ['is killed', app => app.process.kill('SIGKILL') && app.exited, 'SIGKILL'],
 ])(
-  "an agent's copy shows and asks nothing, marks its diary, and takes its folder along when it %s",
+  "an agent's copy shows and asks nothing, marks its log, and takes its folder along when it %s",
   async (_how, end, code) => {
     const app = await startApplication({ env: { TARQUEN_AGENT_RUN: '1', TARQUEN_TEST_VISIBLE: '' } })
     const ownFolders = () =>

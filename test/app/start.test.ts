@@ -5,7 +5,7 @@ import manifest from '../../package.json'
 import { launchForTest, startApplication } from '../support/application'
 import { temporaryFolder } from '../support/temporaryFolder'
 
-test('the window is named after the folder, and the diary tells of the start', async () => {
+test('the window is named after the folder, and the log tells of the start', async () => {
   const folder = join(temporaryFolder(), 'vineyard')
   mkdirSync(folder)
   const trace = join(temporaryFolder(), 'trace')
@@ -45,8 +45,8 @@ test('a second copy leaves, and the first one hears of it, even while it still s
 test('a start that died before its window is told by the next one', async () => {
   const home = temporaryFolder()
   const dying = launchForTest({ home })
-  const diary = join(home, '.tarquen/telemetry.jsonl')
-  const written = () => statSync(diary, { throwIfNoEntry: false })?.size ?? 0
+  const log = join(home, '.tarquen/telemetry.jsonl')
+  const written = () => statSync(log, { throwIfNoEntry: false })?.size ?? 0
   await expect.poll(written, { interval: 5 }).toBeGreaterThan(0)
   dying.process.kill('SIGKILL')
   await dying.exited

@@ -1,5 +1,5 @@
 /** Saves chats as fast as it can, and prints each save once it has been told that it is done. It ends when it is killed. */
-import { createFileQueue } from '../../src/lib/files/fileQueue'
+import { createFileQueue } from '../../src/lib/base/files/fileQueue'
 import { createThreadStore } from '../../src/lib/threads/threadStore'
 import { savedChat } from './savedChat'
 

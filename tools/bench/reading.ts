@@ -11,7 +11,7 @@ const rounds = 3
 
 /** What a person feels in a chat of 5,000 messages. */
 export const reading: Measure = async screen => {
-  const module = 'src/renderer/chat/thread/reading.bench.tsx'
+  const module = 'test/page/bench/reading.tsx'
   const read: Read[] = []
   for (let round = 0; round < rounds; round++)
     read.push(await callInPage<Read>(module, 'measureReading', screen))

@@ -9,7 +9,7 @@ interface Streamed {
 
 /** What a fast answer costs the rest of the chat: 2,000 words a second, below 500 messages. */
 export const streaming: Measure = async screen => {
-  const module = 'src/renderer/frame/chatScreen/streaming.bench.tsx'
+  const module = 'test/page/bench/streaming.tsx'
   const { otherRows, replyFrames, keys } = await callInPage<Streamed>(module, 'measureStreaming', screen)
   if (replyFrames === 0) throw new Error('The streaming reply was never drawn.')
   return [

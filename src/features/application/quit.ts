@@ -2,7 +2,7 @@
  * How the application ends: what was said reaches the windows, every open turn is closed in the log, the log reaches
  * the disk, and everything that still runs is told to end.
  */
-import type { RunningWork } from '../../lib/requests/runningWork'
+import type { RunningWork } from '../../lib/application/requests/runningWork'
 
 export interface OpenTurns {
   /** Sends the text that still waits to be sent. */

@@ -1,5 +1,5 @@
 import type { MainBridge } from '../../../bridge/main'
-import type { WindowChatOwnership } from '../../lib/chatOwnership/windowChatOwnership'
+import type { WindowChatOwnership } from '../../lib/chat/ownership/windowChatOwnership'
 import type { ClaudeLane } from '../../lib/engines/claude/claudeLane'
 
 export interface ClaudeNeeds {

@@ -1,11 +1,11 @@
 /** Takes the windows' chat turns to the engine lanes: starts, stops, and words that are added on the way. */
 import type { Answer, MainBridge, OneWayName, Payload } from '../../../bridge/main'
+import { sanitizeJsonText } from '../../lib/base/json/sanitizeJsonText'
 import type { AbortChatRequest } from '../../lib/chat/abortChatRequest'
 import type { ChatTransport } from '../../lib/chat/chatTransport'
+import type { EngineLane } from '../../lib/chat/lane'
+import type { WindowChatOwnership } from '../../lib/chat/ownership/windowChatOwnership'
 import { answerSelfTest, isReceiptActionSelfTest } from '../../lib/chat/receiptActionSelfTest'
-import type { WindowChatOwnership } from '../../lib/chatOwnership/windowChatOwnership'
-import type { EngineLane } from '../../lib/engines/lane'
-import { sanitizeJsonText } from '../../lib/process/sanitizeJsonText'
 import type { Page } from '../../lib/security/pages'
 
 type StartTurn<Name extends OneWayName> = (start: Payload<Name>, page: Page) => unknown

@@ -1,8 +1,8 @@
 import { resolve } from 'node:path'
 import type { MainBridge } from '../../../bridge/main'
-import type { createFolderDialogs } from '../../lib/fileAccess/folderDialogs'
 import type { Projects } from '../../lib/projects/projects'
 import type { ApprovedPaths } from '../../lib/security/approvedPaths'
+import type { createFolderDialogs } from '../../lib/security/fileAccess/folderDialogs'
 import type { PageMessage, PageWindow } from '../../lib/security/pages'
 import { type ProjectDialogs, windowAsking } from './dialogs'
 

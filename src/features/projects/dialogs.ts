@@ -1,5 +1,5 @@
-import type { FolderDialogOptions } from '../../lib/fileAccess/folderDialogs'
 import type { QuestionOptions } from '../../lib/security/executionPolicy'
+import type { FolderDialogOptions } from '../../lib/security/fileAccess/folderDialogs'
 import { type PageMessage, type PageWindow, windowOfPage } from '../../lib/security/pages'
 
 /** The native dialogs about projects. Each lies over a window. */

@@ -1,9 +1,9 @@
 import { resolve } from 'node:path'
 import type { MainBridge } from '../../../bridge/main'
-import type { FileAccess } from '../../lib/fileAccess/fileAccess'
-import type { ProjectSetup } from '../../lib/projectSetup/projectSetup'
 import type { ProjectsNeighbours } from '../../lib/projects/neighbours'
 import type { Projects } from '../../lib/projects/projects'
+import type { ProjectSetup } from '../../lib/projects/setup/projectSetup'
+import type { FileAccess } from '../../lib/security/fileAccess/fileAccess'
 
 export interface ProjectSetupFeatureNeeds {
   bridge: MainBridge

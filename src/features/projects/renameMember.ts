@@ -1,5 +1,5 @@
 import type { MainBridge } from '../../../bridge/main'
-import type { createMemberLifecycleRoute } from '../../lib/core/memberLifecycleRoute'
+import type { createMemberLifecycleRoute } from '../../lib/members/memberLifecycleRoute'
 import type { ProjectsNeighbours } from '../../lib/projects/neighbours'
 import type { Result } from '../../types'
 

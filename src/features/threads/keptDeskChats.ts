@@ -1,5 +1,5 @@
 import type { MainBridge } from '../../../bridge/main'
-import type { WindowChatOwnership } from '../../lib/chatOwnership/windowChatOwnership'
+import type { WindowChatOwnership } from '../../lib/chat/ownership/windowChatOwnership'
 import type { PageMessage } from '../../lib/security/pages'
 import {
   type Desk,

@@ -3,8 +3,8 @@
  * adds messages of its own. Whatever a save has to respect is looked up in the very step that writes the file.
  */
 import type { MainBridge } from '../../../bridge/main'
-import type { WindowChatOwnership } from '../../lib/chatOwnership/windowChatOwnership'
-import { endQuietly } from '../../lib/requests/runningWork'
+import { endQuietly } from '../../lib/application/requests/runningWork'
+import type { WindowChatOwnership } from '../../lib/chat/ownership/windowChatOwnership'
 import type { PageMessage } from '../../lib/security/pages'
 import { earlierMessagesPage } from '../../lib/threads/keptChats'
 import {

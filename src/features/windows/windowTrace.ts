@@ -1,5 +1,5 @@
 import type { BrowserWindow } from '../../../shell'
-import type { WriteLaunchTrace } from '../../lib/startup/launchTrace'
+import type { WriteLaunchTrace } from '../../lib/application/startup/launchTrace'
 
 /** Writes what happens to a window and its page to the launch trace. */
 export function traceWindow(window: BrowserWindow, trace: WriteLaunchTrace): void {

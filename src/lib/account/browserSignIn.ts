@@ -1,6 +1,6 @@
+import type { Settings } from '../application/settings'
 import type { ApiJson } from '../backend/apiJson'
-import type { Settings } from '../core/settings'
-import { isHttpUrl } from '../text/webAddress'
+import { isHttpUrl } from '../base/text/webAddress'
 import { authCodeOf, readAuthLink } from './authLink'
 import type { CredentialsStore } from './credentialsStore'
 import { createPendingLogin } from './pendingLogin'

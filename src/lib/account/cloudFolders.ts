@@ -1,6 +1,6 @@
 /** What automatic syncing asks about the cloud computer of a linked project, without waking it. */
 import { accountMarker, type SignedInAccount } from '../backend/staleReads'
-import { isRecord } from '../core/json'
+import { isRecord } from '../base/json/json'
 
 const TARGET_TTL_MS = 10 * 60_000
 

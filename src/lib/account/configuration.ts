@@ -1,9 +1,9 @@
 import { mkdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CliReadiness, TarquenConfig } from '../../types'
+import { tarquenDir } from '../application/dataFolder'
+import { isSwitchedOn, type Settings } from '../application/settings'
 import type { SignedInAccount } from '../backend/staleReads'
-import { tarquenDir } from '../core/dataFolder'
-import { isSwitchedOn, type Settings } from '../core/settings'
 import type { NuvroCredentials } from './credentials'
 
 /** The configuration as the main process uses it: with the token, which no window ever gets. */

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { isRecord } from '../core/json'
+import { isRecord } from '../base/json/json'
 
 /** The folder that the application shares with the product's command-line tool. */
 export const getNuvroDir = (home: string) => join(home, '.nuvro')

@@ -4,8 +4,8 @@
  */
 import { readFile, rm, writeFile } from 'node:fs/promises'
 import writeFileAtomic from 'write-file-atomic'
-import { isRecord, jsonOf } from '../core/json'
-import type { QueueFileOperation } from '../files/fileQueue'
+import type { QueueFileOperation } from '../base/files/fileQueue'
+import { isRecord, jsonOf } from '../base/json/json'
 import { getNuvroCredentialsPath, type NuvroCredentials, normalizeNuvroCredsPayload } from './credentials'
 
 /** What the file holds. It is unreadable while the command-line tool is in the middle of writing it. */

@@ -2,7 +2,7 @@ import type { CareerXpProfile, CurrentOperatorProfile, OperatorMemberScorecard }
 import type { BackendClient } from '../backend/backendClient'
 import { createSharedResultCache } from '../backend/sharedResultCache'
 import { accountMarker } from '../backend/staleReads'
-import { isRecord } from '../core/json'
+import { isRecord } from '../base/json/json'
 import { compactIdentityField, endpointError, failureText } from './answerValues'
 import type { GetConfigPayload, MainConfig } from './configuration'
 import { type OperatorIdentity, operatorFallbackFromConfig, operatorFromBackend } from './operatorProfile'

@@ -1,5 +1,5 @@
 import type { ApiJson } from '../backend/apiJson'
-import { isRecord } from '../core/json'
+import { isRecord } from '../base/json/json'
 
 /** Finds the person's default cloud agent, for whoever hasn't been given one. */
 export function createDefaultAgent(apiJson: ApiJson) {

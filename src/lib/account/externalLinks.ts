@@ -1,5 +1,5 @@
-import type { RunProcessCapture } from '../process/runProcessCapture'
-import { isHttpUrl, validateExternalUrl } from '../text/webAddress'
+import type { RunProcessCapture } from '../base/process/runProcessCapture'
+import { isHttpUrl, validateExternalUrl } from '../base/text/webAddress'
 
 export interface ExternalLinksNeeds {
   /** Opens a link with the person's own program for it. */

@@ -2,7 +2,7 @@
  * What an access token says about itself. Its signature isn't checked: the backend judges tokens, and here the claims
  * only decide when to renew one and whether two belong to the same person.
  */
-import { isRecord, jsonOf } from '../core/json'
+import { isRecord, jsonOf } from '../base/json/json'
 
 export function jwtClaims(token: string): Record<string, unknown> | null {
   const claims = jsonOf(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString())

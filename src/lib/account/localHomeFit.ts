@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { LocalModelFit } from '../../types'
-import { tarquenDir } from '../core/dataFolder'
-import type { AgentPathEnv } from '../process/agentPathEnv'
+import { tarquenDir } from '../application/dataFolder'
+import type { AgentPathEnv } from '../base/process/agentPathEnv'
 
 type Fit = Omit<LocalModelFit, 'models'>
 

@@ -1,6 +1,6 @@
 import type { CliReadiness, NuvroReadiness, ReadyComputer } from '../../types'
 import type { BackendClient } from '../backend/backendClient'
-import { isRecord } from '../core/json'
+import { isRecord } from '../base/json/json'
 import { compactIdentityField, endpointError, failureText, finiteNumber } from './answerValues'
 import { cloudReadiness } from './cloudReadiness'
 import type { GetConfigPayload } from './configuration'

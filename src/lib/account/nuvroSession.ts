@@ -5,7 +5,7 @@
  */
 import { statusOfError } from '../backend/apiCallTelemetry'
 import type { ExpiredTokenCure } from '../backend/apiJson'
-import { isRecord } from '../core/json'
+import { isRecord } from '../base/json/json'
 import { type NuvroCredentials, normalizeNuvroCredsPayload } from './credentials'
 import type { CredentialsFile, SavedSignIn } from './credentialsFile'
 import { expiryOf, isSamePerson } from './jwtClaims'

@@ -1,5 +1,5 @@
 import type { CurrentOperatorProfile } from '../../types'
-import { isRecord } from '../core/json'
+import { isRecord } from '../base/json/json'
 import { finiteNumber, compactIdentityField as text } from './answerValues'
 import type { MainConfig } from './configuration'
 

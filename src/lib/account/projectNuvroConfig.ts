@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { jsonOf } from '../core/json'
+import { jsonOf } from '../base/json/json'
 
 /** What a project's own file says about its agent and business. Empty when there is no such file. */
 export async function projectNuvroConfig(projectFolder: string): Promise<Record<string, unknown>> {

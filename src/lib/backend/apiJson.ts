@@ -1,5 +1,5 @@
 import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http'
-import { jsonOf } from '../core/json'
+import { jsonOf } from '../base/json/json'
 import { type ApiCallTelemetry, statusOfError } from './apiCallTelemetry'
 import { normalizeApiError, retryAfterMs } from './backendError'
 import { backendUrl } from './backendUrl'

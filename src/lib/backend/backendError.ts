@@ -1,4 +1,4 @@
-import { isRecord, jsonOf } from '../core/json'
+import { isRecord, jsonOf } from '../base/json/json'
 
 /** What a refused call fails with: the server's own wording, and the facts behind it. */
 export class BackendError extends Error {

@@ -2,7 +2,7 @@
  * What a person reads when a turn of a cloud engine fails. Turn records tell kinds of failure apart by the words of
  * these lines (credit, sign in, timed out, connection, dropped, service error, gateway): keep them when rewording.
  */
-import { isRecord } from '../core/json'
+import { isRecord } from '../base/json/json'
 import { isRetryableSseTransportError } from './transportError'
 
 interface Failure {

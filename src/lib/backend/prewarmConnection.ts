@@ -1,4 +1,4 @@
-import { isHttpUrl } from '../text/webAddress'
+import { isHttpUrl } from '../base/text/webAddress'
 import { backendUrl, isLocalBackendUrl } from './backendUrl'
 import { type ConnectionPools, openRequest } from './connectionPools'
 

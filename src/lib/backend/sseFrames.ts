@@ -1,4 +1,4 @@
-import { jsonOf } from '../core/json'
+import { jsonOf } from '../base/json/json'
 
 /** One event of a stream. A payload that is no JSON arrives as `{ chunk }`. */
 export type StreamEvent = { type?: unknown; status?: unknown; [field: string]: unknown }

@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http'
-import { isRecord, jsonOf } from '../core/json'
+import { isRecord, jsonOf } from '../base/json/json'
 import { BackendError, normalizeApiError } from './backendError'
 import { backendUrl } from './backendUrl'
 import { type ConnectionPools, openRequest, stopRequest } from './connectionPools'

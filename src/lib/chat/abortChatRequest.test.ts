@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { createRequestRegistry } from '../requests/requestRegistry'
-import { createRunningWork } from '../requests/runningWork'
+import { createRequestRegistry } from '../application/requests/requestRegistry'
+import { createRunningWork } from '../application/requests/runningWork'
 import { createAbortChatRequest } from './abortChatRequest'
 
 test('a stop is on record first, then goes through the lanes in their order, whatever fails there', () => {

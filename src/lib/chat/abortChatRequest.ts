@@ -2,15 +2,16 @@
  * Stops a turn, whoever asks for it and whichever lane serves it. The end is on record, and the chat the window's again,
  * before any engine has noticed.
  */
-import { type EngineLane, STOP_ORDER } from '../engines/lane'
-import type { RequestRegistry } from '../requests/requestRegistry'
-import { endQuietly } from '../requests/runningWork'
+
+import type { RequestRegistry } from '../application/requests/requestRegistry'
+import { endQuietly } from '../application/requests/runningWork'
 import { type AbortSource, normalizeAbortSource } from './abortSources'
-import type { TurnBook } from './turnBook'
+import { type EngineLane, STOP_ORDER } from './lane'
+import type { TurnTracker } from './turnTracker'
 
 export interface AbortNeeds {
   requests: Pick<RequestRegistry, 'abortedRequests' | 'endActiveRequest'>
-  turns: Pick<TurnBook, 'markTurnEnd'>
+  turns: Pick<TurnTracker, 'markTurnEnd'>
   lanes: readonly Pick<EngineLane, 'name' | 'stop'>[]
 }
 

@@ -1,10 +1,10 @@
-import { createSendFailures } from '../requests/sendFailures'
+import { createSendFailures } from '../application/requests/sendFailures'
 import type { ChatTransportNeeds } from './chatTransport'
 import { createChatTransport } from './chatTransport'
-import { createTurnBook, type TurnBookNeeds } from './turnBook'
 import { createTurnReplies } from './turnReply'
+import { createTurnTracker, type TurnTrackerNeeds } from './turnTracker'
 
-export type ChatNeeds = Omit<ChatTransportNeeds, 'sendFailures'> & TurnBookNeeds
+export type ChatNeeds = Omit<ChatTransportNeeds, 'sendFailures'> & TurnTrackerNeeds
 
 export type Chat = ReturnType<typeof createChat>
 
@@ -12,7 +12,7 @@ export type Chat = ReturnType<typeof createChat>
 export function createChat(needs: ChatNeeds) {
   const sendFailures = createSendFailures(needs)
   const transport = createChatTransport({ ...needs, sendFailures })
-  const turns = createTurnBook(needs)
+  const turns = createTurnTracker(needs)
   return {
     ...transport,
     ...turns,

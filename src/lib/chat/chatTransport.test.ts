@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeWindow } from '../../../test/support/fakeWindow'
 import type { ChatEventEnvelope } from '../../types'
-import { createWindowChatOwnership } from '../chatOwnership/windowChatOwnership'
 import { createChat } from './chat'
+import { createWindowChatOwnership } from './ownership/windowChatOwnership'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

@@ -1,11 +1,11 @@
 /** The road of chat events to the windows. */
 import type { ChatEventEnvelope } from '../../types'
-import type { WindowChatOwnership } from '../chatOwnership/windowChatOwnership'
-import type { ChatEventMeta } from '../requests/chatBroadcast'
-import type { createSendFailures } from '../requests/sendFailures'
+import type { ChatEventMeta } from '../application/requests/chatBroadcast'
+import type { createSendFailures } from '../application/requests/sendFailures'
 import type { Page } from '../security/pages'
 import type { LogTelemetry } from '../telemetry/telemetryLog'
 import { createChatTextBatcher } from './chatTextBatcher'
+import type { WindowChatOwnership } from './ownership/windowChatOwnership'
 
 export interface ChatTransportNeeds {
   /** Sends to one page, at once. A page that has gone gets nothing. */

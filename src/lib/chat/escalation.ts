@@ -1,5 +1,5 @@
 import type { Escalation } from '../../types'
-import { isRecord } from '../core/json'
+import { isRecord } from '../base/json/json'
 
 const IDENTIFIER = /^[a-z0-9][\w./:@+-]{0,255}$/i
 

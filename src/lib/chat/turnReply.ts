@@ -5,8 +5,8 @@
 import type { ChatEventEnvelope, TarquenEvent } from '../../types'
 import type { Page } from '../security/pages'
 import type { ChatTransport } from './chatTransport'
-import type { TurnBook } from './turnBook'
 import type { TurnEnd } from './turnOutcome'
+import type { TurnTracker } from './turnTracker'
 
 export const STOPPED_BY_USER = '[stopped by user]'
 
@@ -38,7 +38,7 @@ export type ReplyTo = ReturnType<typeof createTurnReplies>
 export function createTurnReplies({
   markTurnEnd,
   sendChatEvent,
-}: Pick<TurnBook, 'markTurnEnd'> & Pick<ChatTransport, 'sendChatEvent'>) {
+}: Pick<TurnTracker, 'markTurnEnd'> & Pick<ChatTransport, 'sendChatEvent'>) {
   /** `backend` is the lane's name in the log. */
   return function replyTo(address: TurnAddress, backend: string): TurnReply {
     const { page, requestId, threadId } = address

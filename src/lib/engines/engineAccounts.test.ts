@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'n
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
-import { createFileQueue } from '../files/fileQueue'
+import { createFileQueue } from '../base/files/fileQueue'
 import { CLAUDE_ACCOUNTS, CODEX_ACCOUNTS, createEngineAccounts } from './engineAccounts'
 
 function accountsIn(home: string, env: NodeJS.ProcessEnv = {}) {

@@ -4,11 +4,11 @@
  */
 import { isAbsolute, join } from 'node:path'
 import type { ClaudeAccountProfile, CodexAccountProfile } from '../../types'
-import { tarquenDir } from '../core/dataFolder'
-import { isRecord } from '../core/json'
-import type { QueueFileOperation } from '../files/fileQueue'
-import { createJsonFile } from '../files/jsonFile'
-import type { AgentPathEnv } from '../process/agentPathEnv'
+import { tarquenDir } from '../application/dataFolder'
+import type { QueueFileOperation } from '../base/files/fileQueue'
+import { createJsonFile } from '../base/files/jsonFile'
+import { isRecord } from '../base/json/json'
+import type { AgentPathEnv } from '../base/process/agentPathEnv'
 
 export const DEFAULT_ACCOUNT_ID = 'default'
 

@@ -1,7 +1,7 @@
 /** Where the programs of the coding engines lie on this computer. Finding one starts nothing. */
 import { statSync } from 'node:fs'
 import { basename, isAbsolute, join } from 'node:path'
-import { firstExistingFileAsync } from '../process/findExecutable'
+import { firstExistingFileAsync } from '../base/process/findExecutable'
 
 export interface EngineSearchNeeds {
   home: string

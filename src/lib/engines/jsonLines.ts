@@ -1,5 +1,5 @@
 import type { Readable } from 'node:stream'
-import { jsonOf } from '../core/json'
+import { jsonOf } from '../base/json/json'
 
 /** Hands over the value of every line that a program prints; what is no JSON is left out. */
 export function readJsonLines(stream: Readable, take: (value: unknown) => void): void {

@@ -1,4 +1,4 @@
-import { plainEngineTurnError } from '../process/engineTurnError'
+import { plainEngineTurnError } from '../chat/engineTurnError'
 
 export type LocalEngine = 'claude' | 'codex' | 'devin' | 'grok'
 

@@ -1,7 +1,7 @@
 /** Settings from the environment, else from the `.env` files in the application's own folder. */
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { parseDotenv } from '../process/parseDotenv'
+import { parseDotenv } from '../base/process/parseDotenv'
 
 const LOCAL_ENV_CACHE_MS = 5000
 

@@ -1,4 +1,4 @@
-import { isRecord } from '../core/json'
+import { isRecord } from '../base/json/json'
 
 type Fields = Record<string, unknown>
 

@@ -1,5 +1,5 @@
 import type { InterfaceRejection } from '../../types'
-import { isRecord } from '../core/json'
+import { isRecord } from '../base/json/json'
 import { deepMerge, patchAt, valueAt } from './deepMerge'
 import { isEngineFamily } from './engineFamily'
 import { type NormalizedInterface, normalizeInterface } from './normalizeInterface'

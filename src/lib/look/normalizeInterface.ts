@@ -3,7 +3,7 @@
  * from people's editors and from agents, so each refusal names the field and what it could have been.
  */
 import type { InterfaceRejection } from '../../types'
-import { isRecord } from '../core/json'
+import { isRecord } from '../base/json/json'
 import { isEngineFamily } from './engineFamily'
 import { keepReadable } from './keepReadable'
 import { colorNames, type InterfaceSpec, registry, themes } from './registry'

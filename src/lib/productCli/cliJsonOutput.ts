@@ -1,4 +1,4 @@
-import { isRecord, jsonOf } from '../core/json'
+import { isRecord, jsonOf } from '../base/json/json'
 
 /**
  * The JSON object that a command-line tool printed, also when other text comes with it, such as the banner of an older

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { createProcessCapture } from '../process/runProcessCapture'
+import { createProcessCapture } from '../base/process/runProcessCapture'
 import type { NuvroCliLaunch } from './cliLaunch'
 import type { CliPathEnv } from './cliPathEnv'
 

@@ -2,7 +2,7 @@
  * The product's command-line tool as this application sees it: found, started, asked whether it works, and shown as
  * command lines. Whoever talks to the tool does it through here.
  */
-import type { Settings } from '../core/settings'
+import type { Settings } from '../application/settings'
 import { createCliCommandLines } from './cliCommandLines'
 import { type AppRuntime, createCliLaunch } from './cliLaunch'
 import { createCliLocation } from './cliLocation'

@@ -3,11 +3,11 @@
  * makes macOS ask the person again and again; the card offers to settle it once.
  */
 import type { PermissionMomentPayload } from '../../types'
-import type { SendChatEvent } from '../requests/chatBroadcast'
+import type { SendChatEvent } from '../application/requests/chatBroadcast'
+import { permissionMomentSeen } from '../application/startup/resumeGate'
 import type { Page } from '../security/pages'
 import type { PermissionMoment } from '../security/permissionMoment'
 import { FULL_DISK_ACCESS_SETTINGS_URL } from '../security/privacyPanes'
-import { permissionMomentSeen } from '../startup/resumeGate'
 import type { LogTelemetry } from '../telemetry/telemetryLog'
 import { protectedProjectFolderForPath } from './protectedFolders'
 

@@ -1,6 +1,6 @@
 /** Looks at files that may not be there. Neither of these fails. */
 import { access, readFile } from 'node:fs/promises'
-import { jsonOf } from '../core/json'
+import { jsonOf } from '../base/json/json'
 
 /** Whether anything is at the path: a file, a folder or something else. */
 export const pathExistsAsync = (path: string): Promise<boolean> =>

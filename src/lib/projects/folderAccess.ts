@@ -6,9 +6,9 @@ import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import writeFileAtomic from 'write-file-atomic'
 import type { FolderAccessGrant } from '../../types'
-import { pathIsUnder } from '../core/pathIsUnder'
-import type { QueueFileOperation } from '../files/fileQueue'
-import { createJsonFile, inFileQueue } from '../files/jsonFile'
+import type { QueueFileOperation } from '../base/files/fileQueue'
+import { createJsonFile, inFileQueue } from '../base/files/jsonFile'
+import { pathIsUnder } from '../base/files/pathIsUnder'
 import type { ApprovedPaths } from '../security/approvedPaths'
 import {
   addGrant,

@@ -1,6 +1,6 @@
 /** The folders that the person gave the application for good, as they are kept on the disk. */
 import type { FolderAccessGrant } from '../../types'
-import { isRecord } from '../core/json'
+import { isRecord } from '../base/json/json'
 
 export interface FolderAccessStore {
   version: 1

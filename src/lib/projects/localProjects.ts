@@ -1,14 +1,14 @@
 /** Adds folders of this computer to the project list, and takes projects out of it again. */
 import type { Project } from '../../types'
-import type { FileAccess } from '../fileAccess/fileAccess'
-import type { ProjectSetup } from '../projectSetup/projectSetup'
 import type { ApprovedPaths } from '../security/approvedPaths'
+import type { FileAccess } from '../security/fileAccess/fileAccess'
 import type { FolderAccess } from './folderAccess'
 import type { ProjectsNeighbours } from './neighbours'
 import type { ProjectList } from './projectList'
 import { folderOf, resolveProjectDirectoryAsync } from './projectPaths'
 import { createLocalProject } from './projectRows'
 import { bothPathsOf, withdrawReadRoots } from './readApprovals'
+import type { ProjectSetup } from './setup/projectSetup'
 
 export interface LocalProjectsNeeds {
   projectList: Pick<ProjectList, 'hasProject' | 'writeProjects'>

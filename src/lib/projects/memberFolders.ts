@@ -2,13 +2,13 @@
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Project } from '../../types'
-import { isRecord } from '../core/json'
-import type { FileAccess } from '../fileAccess/fileAccess'
-import type { ProjectSetup } from '../projectSetup/projectSetup'
+import { isRecord } from '../base/json/json'
+import type { FileAccess } from '../security/fileAccess/fileAccess'
 import type { ProjectsNeighbours } from './neighbours'
 import type { ProjectList } from './projectList'
 import { type ProjectPaths, resolveProjectDirectoryAsync } from './projectPaths'
 import { isPersonalCloudProject } from './projectRows'
+import type { ProjectSetup } from './setup/projectSetup'
 
 export interface MemberFoldersNeeds {
   projectList: Pick<ProjectList, 'readProjectsAsync' | 'writeProjects'>

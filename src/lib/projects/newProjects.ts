@@ -2,9 +2,9 @@
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CreateLocalProjectWithNuvroResult, DovuvuruStatusResult, Project } from '../../types'
-import type { ProjectFolderResult } from '../projectSetup/projectFolders'
-import type { ProjectSetup } from '../projectSetup/projectSetup'
-import type { WriteLaunchTrace } from '../startup/launchTrace'
+import type { WriteLaunchTrace } from '../application/startup/launchTrace'
+import type { ProjectFolderResult } from './setup/projectFolders'
+import type { ProjectSetup } from './setup/projectSetup'
 
 export interface NewProjectsNeeds {
   home: string

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import type { Project } from '../../types'
-import { createFileQueue } from '../files/fileQueue'
+import { createFileQueue } from '../base/files/fileQueue'
 import { createProjectList } from './projectList'
 import { createPersonalCloudProject } from './projectRows'
 

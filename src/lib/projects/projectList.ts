@@ -4,9 +4,9 @@
  */
 import { join } from 'node:path'
 import type { Project } from '../../types'
-import { isRecord } from '../core/json'
-import type { QueueFileOperation } from '../files/fileQueue'
-import { createJsonFile } from '../files/jsonFile'
+import type { QueueFileOperation } from '../base/files/fileQueue'
+import { createJsonFile } from '../base/files/jsonFile'
+import { isRecord } from '../base/json/json'
 import type { ProjectsNeighbours } from './neighbours'
 import { labelOf } from './projectRows'
 

@@ -4,8 +4,8 @@
  */
 import { isAbsolute, relative, resolve } from 'node:path'
 import type { Project } from '../../types'
-import { isDirectoryAsync } from '../core/isDirectory'
-import { taskProjectionPath } from '../taskProjection/taskProjection'
+import { isDirectoryAsync } from '../base/files/isDirectory'
+import { taskProjectionPath } from '../tasks/projection/taskProjection'
 import { pathExistsAsync } from './fileProbes'
 import type { ProjectsNeighbours } from './neighbours'
 

@@ -12,7 +12,7 @@ import type {
 } from '../../types'
 import type { GetConfigPayload } from '../account/configuration'
 import type { BackendClient } from '../backend/backendClient'
-import { emptyTaskProjection, readTaskProjection } from '../taskProjection/taskProjection'
+import { emptyTaskProjection, readTaskProjection } from '../tasks/projection/taskProjection'
 
 type EventsByMember = Map<string, ProjectMemberTuskelEvent>
 

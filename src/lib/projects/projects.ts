@@ -1,9 +1,9 @@
 /** What can be done with projects, put together. The list itself comes first: the file checks need it before this. */
-import type { FileAccess } from '../fileAccess/fileAccess'
-import type { QueueFileOperation } from '../files/fileQueue'
-import type { ProjectSetup } from '../projectSetup/projectSetup'
+
+import type { WriteLaunchTrace } from '../application/startup/launchTrace'
+import type { QueueFileOperation } from '../base/files/fileQueue'
 import type { ApprovedPaths } from '../security/approvedPaths'
-import type { WriteLaunchTrace } from '../startup/launchTrace'
+import type { FileAccess } from '../security/fileAccess/fileAccess'
 import { createFilePermissionMoment, type FilePermissionMomentNeeds } from './filePermissionMoment'
 import { createFolderAccess } from './folderAccess'
 import { createLocalProjects } from './localProjects'
@@ -12,6 +12,7 @@ import type { ProjectsNeighbours } from './neighbours'
 import { createNewProjects } from './newProjects'
 import type { ProjectList } from './projectList'
 import type { ProjectPaths } from './projectPaths'
+import type { ProjectSetup } from './setup/projectSetup'
 import { createSuggestedFolderCheck } from './suggestedFolder'
 
 export interface ProjectsNeeds extends FilePermissionMomentNeeds {

@@ -1,5 +1,5 @@
 import { lstat, realpath } from 'node:fs/promises'
-import type { IsSensitiveGenericFilePath } from '../fileAccess/sensitivePaths'
+import type { IsSensitiveGenericFilePath } from '../security/fileAccess/sensitivePaths'
 import type { ProjectsNeighbours } from './neighbours'
 
 export interface SuggestedFolderNeeds {

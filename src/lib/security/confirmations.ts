@@ -9,7 +9,7 @@ import type {
   BootstrapInstallerConfirmation,
   VoiceDesktopHumanIntentConfirmation,
 } from '../../types/confirmations'
-import { isRecord } from '../core/json'
+import { isRecord } from '../base/json/json'
 import { type ActionTickets, isFresh } from './actionTickets'
 
 export const AUTONOMY_POLICY_CONFIRMATION_SOURCE: AutonomyPolicyConfirmation['source'] =

@@ -1,4 +1,4 @@
-import { DEFAULT_APP_URL, DEFAULT_BACKEND_URL } from '../core/settings'
+import { DEFAULT_APP_URL, DEFAULT_BACKEND_URL } from '../application/settings'
 import { DEFAULT_DEV_ORIGIN } from './rendererPage'
 
 /** A voice session runs between the page and this service; nearly everything else goes through the main process. */

@@ -3,7 +3,7 @@
  * way, it doesn't come back.
  */
 import { readFile } from 'node:fs/promises'
-import type { QueueFileWrite } from '../files/fileQueue'
+import type { QueueFileWrite } from '../base/files/fileQueue'
 
 export interface PermissionAct {
   source: 'permission_moment' | 'imessage_permissions' | 'dismissed'

@@ -1,6 +1,6 @@
 import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { isHttpUrl } from '../text/webAddress'
+import { isHttpUrl } from '../base/text/webAddress'
 
 export const DEFAULT_DEV_ORIGIN = 'http://localhost:5173'
 

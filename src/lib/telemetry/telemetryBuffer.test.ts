@@ -2,7 +2,7 @@ import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
-import { createFileQueue } from '../files/fileQueue'
+import { createFileQueue } from '../base/files/fileQueue'
 import { createTelemetryBuffer } from './telemetryBuffer'
 
 test('a burst goes to the file together, 25 ms after its first line or at 64 lines', () => {

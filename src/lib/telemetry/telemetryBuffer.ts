@@ -4,7 +4,7 @@
  */
 import fs from 'node:fs'
 import { dirname } from 'node:path'
-import type { QueueFileOperation } from '../files/fileQueue'
+import type { QueueFileOperation } from '../base/files/fileQueue'
 
 export interface TelemetryBufferOptions {
   filePath: string

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
-import { createFileQueue } from '../files/fileQueue'
+import { createFileQueue } from '../base/files/fileQueue'
 import { createTelemetryLog } from './telemetryLog'
 
 const logIn = (agentRun: boolean) => {

@@ -1,8 +1,8 @@
 /**
- * The application's diary, on this computer only: one JSON object per line for what happened and how long it took.
+ * The application's log, on this computer only: one JSON object per line for what happened and how long it took.
  * Callers give counts, durations and short codes, never tokens, prompts or what is in a file.
  */
-import type { QueueFileOperation } from '../files/fileQueue'
+import type { QueueFileOperation } from '../base/files/fileQueue'
 import { createTelemetryBuffer, type TelemetryBuffer } from './telemetryBuffer'
 
 /** An event's own fields. The line's three are taken. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
-import { createFileQueue } from '../files/fileQueue'
+import { createFileQueue } from '../base/files/fileQueue'
 import { createThreadStore } from './threadStore'
 
 test('chats that taps on the orb have left are put away, but for the latest of each name', async () => {

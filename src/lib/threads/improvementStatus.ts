@@ -2,9 +2,9 @@
 import { mkdir, readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { ImprovementStatus, LocalCodexImproveResult, NuvroTurnReceipt } from '../../types'
-import { isRecord, jsonOf } from '../core/json'
-import { isTrainingEligibleReceipt } from '../core/trainingReceipt'
-import { walkJsonFiles } from '../core/walkJsonFiles'
+import { walkJsonFiles } from '../base/files/walkJsonFiles'
+import { isRecord, jsonOf } from '../base/json/json'
+import { isTrainingEligibleReceipt } from './trainingReceipt'
 
 const MOST_RECEIPTS = 1000
 const MOST_RECENT = 12

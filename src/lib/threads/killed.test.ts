@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { savedChat } from '../../../test/support/savedChat'
 import { buildSavingProcess, saveUntilKilled } from '../../../test/support/saveUntilKilled'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
-import { createFileQueue } from '../files/fileQueue'
+import { createFileQueue } from '../base/files/fileQueue'
 import { createThreadStore } from './threadStore'
 
 const rounds = Number(process.env.ROUNDS ?? 5)

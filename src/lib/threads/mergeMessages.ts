@@ -3,7 +3,7 @@
  * keep the work of both. They hold only on the record read in the same step of the file's queue that writes it.
  */
 import type { Message, NativeProblemRun, Thread, ThreadSave } from '../../types'
-import { reconcileCodexGoals } from '../records/codexGoals'
+import { reconcileCodexGoals } from '../chat/codexGoals'
 
 type Candidate = Message | null | undefined
 

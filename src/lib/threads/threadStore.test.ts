@@ -4,7 +4,7 @@ import SQLite from 'better-sqlite3'
 import { expect, test, vi } from 'vitest'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import type { Message, Thread } from '../../types'
-import { createFileQueue } from '../files/fileQueue'
+import { createFileQueue } from '../base/files/fileQueue'
 import { createThreadStore } from './threadStore'
 
 const said = (text: string, more: Partial<Message> = {}): Message => ({

@@ -1,8 +1,8 @@
 /** All saved chats. */
 import { join } from 'node:path'
 import type { CodexThreadGoal, Thread, ThreadSummary } from '../../types'
-import type { QueueFileOperation } from '../files/fileQueue'
-import { reconcileCodexGoals } from '../records/codexGoals'
+import type { QueueFileOperation } from '../base/files/fileQueue'
+import { reconcileCodexGoals } from '../chat/codexGoals'
 import { createBackgroundTapSweep } from './backgroundTaps'
 import { createChatAttention } from './chatAttention'
 import { createThreadFiles } from './threadFiles'

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { fakeWindow } from '../../../test/support/fakeWindow'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import type { NuvroTurnReceipt } from '../../types'
-import { createFileQueue } from '../files/fileQueue'
+import { createFileQueue } from '../base/files/fileQueue'
 import { createImprovementStatus } from './improvementStatus'
 import { createTurnReceipts, noReceiptRules, safeFilePart } from './turnReceipts'
 

@@ -4,10 +4,10 @@
  */
 import { join } from 'node:path'
 import type { NuvroTurnReceipt } from '../../types'
+import type { SendChatEvent } from '../application/requests/chatBroadcast'
+import type { QueueFileWrite } from '../base/files/fileQueue'
+import { isRecord } from '../base/json/json'
 import { normalizeEscalationMetadata } from '../chat/escalation'
-import { isRecord } from '../core/json'
-import type { QueueFileWrite } from '../files/fileQueue'
-import type { SendChatEvent } from '../requests/chatBroadcast'
 import type { Page } from '../security/pages'
 import type { LogTelemetry } from '../telemetry/telemetryLog'
 

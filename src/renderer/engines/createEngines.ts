@@ -1,7 +1,7 @@
 /** The engines as a window knows them: whether they can run, their models, and what new chats begin with. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../bridge/page'
-import { jsonOf } from '../../lib/core/json'
+import { jsonOf } from '../../lib/base/json/json'
 import type { CliReadiness, ModelCatalog } from '../../types'
 import type { EngineDefaults } from '../chat/model'
 import { windowStorage } from '../windowStorage'

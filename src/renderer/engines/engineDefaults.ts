@@ -1,5 +1,5 @@
 /** How new chats begin, and how the person wants each engine to work. Kept in the window's storage for all windows. */
-import { isRecord, jsonOf } from '../../lib/core/json'
+import { isRecord, jsonOf } from '../../lib/base/json/json'
 import { currentClaudeModelId } from '../../lib/engines/claude/claudeModels'
 import type { ModelCatalog } from '../../types'
 import type { EngineDefaults } from '../chat/model'

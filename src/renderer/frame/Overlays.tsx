@@ -1,5 +1,5 @@
 import { CodexApprovals } from '../chat/tools'
-import { UpdatePrompt } from './update/UpdatePrompt'
+import { UpdatePrompt } from '../updates/UpdatePrompt'
 import { useWorkbench } from './workbench/useWorkbench'
 
 /** What lies over every main view. */

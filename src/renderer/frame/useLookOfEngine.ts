@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { useChatState } from '../chat/model'
 import { useEnginesState } from '../engines'
-import { followInterface } from '../theme/interfacePalette'
+import { followInterface } from '../look/interfacePalette'
 import { usePlace } from './workbench/useWorkbench'
 
 /** The window looks as the person has it for the engine that it talks to. */

@@ -5,8 +5,8 @@
  */
 import { type ComponentType, useState } from 'react'
 import { createRoot } from 'react-dom/client'
-import '../theme/theme.css'
-import { applyThemePreference } from '../theme/theme'
+import '../look/theme.css'
+import { applyThemePreference } from '../look/theme'
 import { Button, TooltipProvider } from '../ui'
 import './gallery.css'
 

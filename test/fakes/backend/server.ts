@@ -5,7 +5,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
-import { jsonOf } from '../../../src/lib/core/json'
+import { jsonOf } from '../../../src/lib/base/json/json'
 import { json, refuse } from './answers'
 import { type Answer, type Call, openRoutes, type Routes, routes } from './routes'
 import { readToken } from './tokens'

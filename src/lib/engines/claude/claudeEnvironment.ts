@@ -4,7 +4,7 @@
  */
 import type { ClaudeAccountProfile } from '../../../types'
 import type { NuvroCredentials } from '../../account/credentials'
-import { isSwitchedOn, type Settings } from '../../core/settings'
+import { isSwitchedOn, type Settings } from '../../application/settings'
 import type { EngineAccounts } from '../engineAccounts'
 import { isInternalClaudeMode } from '../findEngine'
 

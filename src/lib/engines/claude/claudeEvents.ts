@@ -1,7 +1,7 @@
 /** What Claude Code prints, in the words that windows know. */
 import type { TarquenEvent, ToolResult, ToolUseBlock } from '../../../types'
+import { isRecord } from '../../base/json/json'
 import { normalizeEscalationMetadata } from '../../chat/escalation'
-import { isRecord } from '../../core/json'
 
 const LONGEST_TOOL_JSON = 2000
 

@@ -1,7 +1,7 @@
 /** One Claude Code process for one turn. */
 import type { ResultEvent } from '../../../types'
+import type { RequestRegistry } from '../../application/requests/requestRegistry'
 import type { TurnReply } from '../../chat/turnReply'
-import type { RequestRegistry } from '../../requests/requestRegistry'
 import type { EngineProgramOptions, EnginePrograms } from '../engineProgram'
 import { normalizeClaudeEvent } from './claudeEvents'
 import {

@@ -4,8 +4,8 @@
  */
 import { isAbsolute } from 'node:path'
 import type { ClaudeAccountProfile, ClaudeAccountsStatus, ClaudeCliReadiness } from '../../../types'
-import { isRecord, jsonOf } from '../../core/json'
-import type { ProcessCapture, RunProcessCapture } from '../../process/runProcessCapture'
+import { isRecord, jsonOf } from '../../base/json/json'
+import type { ProcessCapture, RunProcessCapture } from '../../base/process/runProcessCapture'
 import type { EngineAccounts } from '../engineAccounts'
 import { type EngineSearch, firstExistingFileSync, localEngineSetupMessage } from '../findEngine'
 import { messageOf } from '../localEngineError'

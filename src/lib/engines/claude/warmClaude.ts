@@ -3,9 +3,9 @@
  * may go on printing; nobody hears of that.
  */
 import { setTimeout as pause } from 'node:timers/promises'
+import type { RequestRegistry } from '../../application/requests/requestRegistry'
+import type { RunningWork } from '../../application/requests/runningWork'
 import { NEW_PARAGRAPH, type TurnAddress, type TurnReply } from '../../chat/turnReply'
-import type { RequestRegistry } from '../../requests/requestRegistry'
-import type { RunningWork } from '../../requests/runningWork'
 import type { EngineProgram, EnginePrograms } from '../engineProgram'
 import { messageOf } from '../localEngineError'
 import { userFrame } from './claudeArguments'

@@ -1,19 +1,19 @@
 /** Chats on the Codex that is installed on this computer. */
 import type { CodexAccountProfile, CodexChatStartPayload, Result } from '../../../types'
+import type { RequestRegistry } from '../../application/requests/requestRegistry'
+import type { RunningWork } from '../../application/requests/runningWork'
+import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
 import type { AbortSource } from '../../chat/abortSources'
 import type { Chat } from '../../chat/chat'
+import type { EngineLane } from '../../chat/lane'
 import { createTurnReplies, type TurnAddress } from '../../chat/turnReply'
-import { sanitizeJsonText } from '../../process/sanitizeJsonText'
-import type { RequestRegistry } from '../../requests/requestRegistry'
-import type { RunningWork } from '../../requests/runningWork'
 import type { Page } from '../../security/pages'
 import { withNuvroBrowserPreference } from '../browserPreference'
 import { type ChatFolder, UNAPPROVED_FOLDER } from '../chatFolder'
 import type { EngineAccounts } from '../engineAccounts'
-import type { EngineLane } from '../lane'
 import { localEngineWorkspaceIssueAsync } from '../localWorkspace'
 import { APPROVAL_GONE, type ApprovalDecision } from './approvals'
-import { createCodexHearing, type HearingNeeds } from './codexHearing'
+import { type CodexListenerNeeds, createCodexListener } from './codexListener'
 import { type CodexProcessesNeeds, createCodexProcesses } from './codexProcesses'
 import { type CodexSettings, normalizeCodexReasoningEffort, normalizeCodexSpeedMode } from './codexSettings'
 import { codexSkills, openCodexThread } from './codexThread'
@@ -27,7 +27,7 @@ const STEER_TIMEOUT_MS = 5000
 
 export interface CodexLaneNeeds
   extends Omit<CodexProcessesNeeds, 'turns' | 'publishApproval' | 'hear'>,
-    Pick<HearingNeeds, 'recordChatGoalUpdates'> {
+    Pick<CodexListenerNeeds, 'recordChatGoalUpdates'> {
   chat: Pick<Chat, 'markTurnStart' | 'markTurnEnd' | 'sendChatEventDirect'>
   requests: Pick<RequestRegistry, 'abortedRequests'>
   runningWork: Pick<RunningWork, 'enter'>
@@ -45,7 +45,7 @@ export function createCodexLane(needs: CodexLaneNeeds) {
   const processes = createCodexProcesses({
     ...needs,
     turns,
-    hear: createCodexHearing({ ...needs, turns, send }),
+    hear: createCodexListener({ ...needs, turns, send }),
     publishApproval(page, packet) {
       const { requestId, threadId } = packet
       send(page, { type: 'codex-approval', requestId, threadId, data: packet })

@@ -1,7 +1,7 @@
 /** Which Codex model a turn really uses. A chat may remember one that the signed-in account no longer has. */
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { isRecord, jsonOf } from '../../core/json'
+import { isRecord, jsonOf } from '../../base/json/json'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
 
 export const DEFAULT_CODEX_MODEL = 'gpt-6-astra'

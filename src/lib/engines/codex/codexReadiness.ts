@@ -3,7 +3,7 @@
  * one; each account profile is asked in that order, and only the active one has to start a server for it.
  */
 import type { CodexAccountProfile, CodexAccountsStatus, CodexCliReadiness } from '../../../types'
-import type { ProcessCapture, RunProcessCapture } from '../../process/runProcessCapture'
+import type { ProcessCapture, RunProcessCapture } from '../../base/process/runProcessCapture'
 import type { EngineAccounts } from '../engineAccounts'
 import { type EngineSearch, localEngineSetupMessage } from '../findEngine'
 import { type AppServerCheckNeeds, createAppServerCheck } from './appServerCheck'

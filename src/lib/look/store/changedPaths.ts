@@ -1,6 +1,6 @@
 /** What a change of the look came to, path by path, for who asked for it. */
 import type { InterfaceRejection } from '../../../types'
-import { isRecord } from '../../core/json'
+import { isRecord } from '../../base/json/json'
 import { valueAt } from '../deepMerge'
 import { isEngineFamily } from '../engineFamily'
 import type { InterfaceSpec } from '../registry'

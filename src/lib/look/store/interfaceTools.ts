@@ -1,6 +1,6 @@
 /** The tools with which engines read and change how the application looks. */
 import type { InterfaceRejection } from '../../../types'
-import { isRecord } from '../../core/json'
+import { isRecord } from '../../base/json/json'
 import { engineFamily, isEngineFamily } from '../engineFamily'
 import { engineFamilies, registry, themes } from '../registry'
 import { resolveInterface } from '../resolveInterface'

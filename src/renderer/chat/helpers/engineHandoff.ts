@@ -2,7 +2,7 @@
  * An engine can ask other engines: through the product's command-line tool, or by running their programs. The chat shows
  * who asked whom for what, and what came back. A command that is only quoted or echoed asks nobody.
  */
-import { isRecord, jsonOf } from '../../../lib/core/json'
+import { isRecord, jsonOf } from '../../../lib/base/json/json'
 import { cliActivity } from '../../../lib/productCli/cliActivity'
 import type { EngineHandoff, Message, ToolCall, ToolUseBlock } from '../../../types'
 

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
-import { isRecord, jsonOf } from '../../../lib/core/json'
+import { isRecord, jsonOf } from '../../../lib/base/json/json'
 import { windowStorage } from '../../windowStorage'
 import {
   SEEN_FROM_THE_START,

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Bridge } from '../../../../bridge/page'
+import { createFakeMain, type EngineTurn } from '../../../../test/page/fakeMain'
 import type { Message, Thread } from '../../../types'
 import { createChats } from './createChats'
-import { createFakeMain, type EngineTurn } from './fakeMain'
 
 let main: ReturnType<typeof createFakeMain>
 let opened: ReturnType<typeof createChats>[]

@@ -16,6 +16,8 @@
  *       const isReadOnly = useIsReadOnly(threadId)
  *     }
  */
+
+export * from '../../ui/runElapsed'
 export type {
   ChatState,
   EngineChoice,
@@ -26,7 +28,6 @@ export type {
   StreamingReplies,
 } from './chatState'
 export type { Chats } from './chats'
-export * from './clock/runElapsed'
 export { default as Thinking } from './clock/Thinking'
 export { clearThinkingClock } from './clock/thinkingClock'
 export { useElapsedLabel, useTickingNow } from './clock/useTickingNow'

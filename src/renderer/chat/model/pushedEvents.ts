@@ -1,6 +1,6 @@
 /** What the main process tells a window of its chats by itself, beside the turns that the window runs. */
 import type { StoreApi } from 'zustand/vanilla'
-import { reconcileCodexGoals } from '../../../lib/records/codexGoals'
+import { reconcileCodexGoals } from '../../../lib/chat/codexGoals'
 import type { ChatEventEnvelope, CodexApprovalPayload, Message, ThreadMessageEnvelope } from '../../../types'
 import { type ChatState, withEngine } from './chatState'
 import type { ChatNeighbours } from './neighbours'

@@ -1,5 +1,5 @@
 /** Reads the merged catalog of models: what an engine offers, what the person has hidden, and what is new. */
-import { isRecord } from '../../../lib/core/json'
+import { isRecord } from '../../../lib/base/json/json'
 import type { CatalogEngineId, CatalogModel, CodexSpeedMode, ModelCatalog } from '../../../types'
 
 export const MODEL_CATALOG_ENGINES: readonly CatalogEngineId[] = [

@@ -1,5 +1,5 @@
 /** Keeps a window's place over a reload of its page. The session's storage is each window's own, and ends with it. */
-import { isRecord, jsonOf } from '../../../lib/core/json'
+import { isRecord, jsonOf } from '../../../lib/base/json/json'
 import { normalizeMainView } from '../mainView'
 import type { Place } from './navigation'
 

@@ -7,8 +7,9 @@ import { type Account, createAccount } from '../../account/account'
 import { type Composing, createComposing } from '../../chat/composer'
 import { type Chats, createChats } from '../../chat/model'
 import { createEngines, type Engines } from '../../engines'
+import { readThemePreference } from '../../look/themePreference'
 import { createProjects, type Projects } from '../../projects/projects'
-import { readThemePreference } from '../../theme/themePreference'
+import { createUpdatePrompt, type UpdatePrompt } from '../../updates/updateOffer'
 import { windowStorage } from '../../windowStorage'
 import { builtMainView } from '../mainScreens'
 import { fallbackMainView, normalizeMainView } from '../mainView'
@@ -16,7 +17,6 @@ import { createNavigation, type Navigation, nowhere } from '../navigation/naviga
 import { keepPlace, placeBeforeReload } from '../navigation/placeBeforeReload'
 import { openingPlace } from '../opening/openingPlace'
 import { createListActions, type ListActions } from '../sidebar/listActions'
-import { createUpdatePrompt, type UpdatePrompt } from '../update/updatePrompt'
 import { chatNeighbours } from './chatNeighbours'
 
 /** Other areas read there which project is active. */

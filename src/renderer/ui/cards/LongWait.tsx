@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
-import { formatElapsed } from '../../chat/model/clock/runElapsed'
 import { Button } from '../Button'
+import { formatElapsed } from '../runElapsed'
 import { CardFrame, type FrameProps } from './CardFrame'
 import { clockTime } from './clockTime'
 import { Facts } from './Facts'

@@ -2,7 +2,7 @@
  * What the person has typed and not yet sent. It is kept in the page's storage, so that it outlives a reload; where that
  * fails, in memory.
  */
-import { isRecord, jsonOf } from '../../../../lib/core/json'
+import { isRecord, jsonOf } from '../../../../lib/base/json/json'
 import type { Attachment } from '../../../../types'
 
 export interface Draft {

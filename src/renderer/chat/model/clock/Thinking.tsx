@@ -1,5 +1,5 @@
 import { memo, useState } from 'react'
-import { formatElapsed } from './runElapsed'
+import { formatElapsed } from '../../../ui/runElapsed'
 import './thinking.css'
 import { resolveThinkingStart } from './thinkingClock'
 import { useTickingNow } from './useTickingNow'

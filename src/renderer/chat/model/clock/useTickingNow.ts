@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { formatElapsed, parseRunTimestamp } from './runElapsed'
+import { formatElapsed, parseRunTimestamp } from '../../../ui/runElapsed'
 
 /** Timers may fire a little early; just after the second the label is sure to change. */
 const AFTER_SECOND_MS = 5

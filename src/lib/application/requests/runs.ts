@@ -1,0 +1,106 @@
+/**
+ * The runs that more than one area looks at: members and missions at work, and chats on the Cursor lane. Whoever
+ * starts a run adds it and takes it out when it has ended; that a quit ends it is settled here.
+ */
+import type { Page } from '../../security/pages'
+import { endQuietly, type RunningWork } from './runningWork'
+
+interface Process {
+  kill(signal: 'SIGTERM'): unknown
+}
+
+export interface CursorRun {
+  run: { cancel(): unknown }
+  agent: { close(): unknown }
+  sender: Page
+  threadId?: string
+  startedAt: number
+  toolCount: number
+}
+
+export interface MissionRun {
+  child: Process
+  missionId: string
+  pid?: number
+  projectPath: string
+  startedAt: number
+  options: unknown
+}
+
+export interface MemberLoop {
+  /** Not there yet while an ambient job holds the place before its launch. */
+  child?: Process
+  slug: string
+  pid?: number
+  projectPath: string
+  startedAt: number
+  options: unknown
+}
+
+export interface MemberOperate {
+  child: Process
+  slug: string
+  projectPath: string
+  startedAt: number
+}
+
+export interface AlwaysOnTimer {
+  root: string
+  slug: string
+  /** The page that hears of the ticks. */
+  sender: Page
+  intervalMinutes: number
+  timer: NodeJS.Timeout
+  nextTickAt: number
+}
+
+export type Runs = ReturnType<typeof createRuns>
+
+export function createRuns(runningWork: RunningWork) {
+  /** By the request id of the turn. */
+  const activeCursorRuns = new Map<string, CursorRun>()
+  /** By run id, like the next two. */
+  const activeMissionRuns = new Map<string, MissionRun>()
+  const activeMemberLoops = new Map<string, MemberLoop>()
+  const activeMemberOperates = new Map<string, MemberOperate>()
+  /** By project root and member. */
+  const memberAlwaysOnTimers = new Map<string, AlwaysOnTimer>()
+
+  runningWork.enter('cursorRuns', {
+    serves: requestId => activeCursorRuns.has(requestId),
+    end() {
+      for (const { run, agent } of activeCursorRuns.values()) {
+        endQuietly(() => run.cancel())
+        endQuietly(() => agent.close())
+      }
+      activeCursorRuns.clear()
+    },
+  })
+  runningWork.enter('memberOperates', {
+    end() {
+      terminateAll(activeMemberOperates)
+      activeMemberOperates.clear()
+    },
+  })
+  runningWork.enter('alwaysOnTimers', {
+    end() {
+      for (const { timer } of memberAlwaysOnTimers.values()) clearInterval(timer)
+      memberAlwaysOnTimers.clear()
+    },
+  })
+  // These two stay listed: their own ends still write down how they went.
+  runningWork.enter('missionRuns', { end: () => terminateAll(activeMissionRuns) })
+  runningWork.enter('memberLoops', { end: () => terminateAll(activeMemberLoops) })
+
+  return {
+    activeCursorRuns,
+    activeMissionRuns,
+    activeMemberLoops,
+    activeMemberOperates,
+    memberAlwaysOnTimers,
+  }
+}
+
+function terminateAll(runs: Map<string, { child?: Process }>): void {
+  for (const { child } of runs.values()) endQuietly(() => child?.kill('SIGTERM'))
+}

@@ -1,0 +1,175 @@
+/**
+ * Which window may change which chat. Windows save a chat whole, so two of them at work on one chat would undo each
+ * other's turns: every chat has one editor at a time, and the other windows show it. Windows are known by the id of
+ * their page, which is never given again and outlives a reload.
+ */
+import type { ChatWindowState, Thread } from '../../../types'
+import { chatFingerprint } from './chatFingerprint'
+
+const WINDOW_CLOSED = 'This Nuvro window has closed. The chat was not changed.'
+const OPEN_ELSEWHERE = 'This chat is open in another Nuvro window. Continue there or start a new chat here.'
+const CHANGED_ELSEWHERE =
+  'This chat changed in another window. Reopen it to load the latest messages before editing.'
+const ALREADY_ANSWERING = 'This chat already has an active reply. Wait for it to finish.'
+const INVALID_REQUEST = 'This chat request is already active or invalid.'
+
+interface Editor {
+  windowId: number
+  /** It saved from the latest copy; since then nobody else can have written the chat whole. */
+  validated: boolean
+}
+
+interface Turn {
+  windowId: number
+  threadId: string
+}
+
+/** What the registry remembers of a window as long as it is open. */
+interface WindowView {
+  /** Fingerprints of the copies that it last loaded or saved. */
+  observed: Map<string, string>
+  /** Chats that it has moved on from. A last save of one may still be on its way. */
+  departed: Set<string>
+}
+
+export interface WindowChatOwnershipNeeds {
+  /** Hears of every change of a chat's editor or running turn. */
+  changed?: (threadId: string) => void
+}
+
+export type WindowChatOwnership = ReturnType<typeof createWindowChatOwnership>
+
+export function createWindowChatOwnership({ changed = () => {} }: WindowChatOwnershipNeeds = {}) {
+  const editors = new Map<string, Editor>()
+  /** By request id, in the order in which they began. */
+  const turns = new Map<string, Turn>()
+  const views = new Map<number, WindowView>()
+  const closedWindows = new Set<number>()
+
+  const turnOf = (threadId: string) => [...turns.values()].find(turn => turn.threadId === threadId)
+
+  function viewOf(windowId: number): WindowView {
+    const view = views.get(windowId) ?? { observed: new Map(), departed: new Set() }
+    views.set(windowId, view)
+    return view
+  }
+
+  function free(threadId: string): void {
+    editors.delete(threadId)
+    changed(threadId)
+  }
+
+  /** Throws unless the window may change the chat. */
+  function assertEditor(windowId: number, threadId: string): void {
+    if (closedWindows.has(windowId)) throw new Error(WINDOW_CLOSED)
+    const editor = editors.get(threadId)
+    if (editor && editor.windowId !== windowId) throw new Error(OPEN_ELSEWHERE)
+  }
+
+  /** True when the window would write over something that it has never seen. */
+  function isStale(windowId: number, stored: Thread | null, incoming: Thread): boolean {
+    if (!stored?.messages?.length) return false
+    const latest = chatFingerprint(stored)
+    return viewOf(windowId).observed.get(keyOf(incoming)) !== latest && chatFingerprint(incoming) !== latest
+  }
+
+  /** Notes that the window now holds this copy. */
+  function observe<Seen extends Thread | null>(windowId: number, thread: Seen): Seen {
+    if (thread?.projectId && thread.id && !closedWindows.has(windowId)) {
+      viewOf(windowId).observed.set(keyOf(thread), chatFingerprint(thread))
+    }
+    return thread
+  }
+
+  return {
+    assertEditor,
+    observe,
+
+    /** The window had a part of the chat changed: if it knew the copy before, it knows this one too. */
+    observeChange(windowId: number, before: Thread | null, after: Thread): void {
+      const known = before && views.get(windowId)?.observed.get(keyOf(before))
+      if (!before || known === chatFingerprint(before)) observe(windowId, after)
+    },
+
+    /** The chat, or the turn asked about, as this window may see it. */
+    state(windowId: number, threadId = '', requestId = ''): ChatWindowState {
+      const turn = requestId ? turns.get(requestId) : turnOf(threadId)
+      const chat = turn?.threadId ?? threadId
+      const editor = editors.get(chat)
+      return {
+        threadId: chat,
+        active: turn !== undefined,
+        owned: turn?.windowId === windowId,
+        editable: !editor || editor.windowId === windowId,
+        ownerWindowId: editor?.windowId ?? turn?.windowId ?? null,
+      }
+    },
+
+    isOpen: (threadId: string): boolean => editors.has(threadId),
+    editorOf: (threadId: string): number | undefined => editors.get(threadId)?.windowId,
+
+    /** Comes before the window's copy replaces the stored one; throws when that would lose something. */
+    assertWrite(windowId: number, stored: Thread | null, incoming: Thread): void {
+      const threadId = incoming.id
+      assertEditor(windowId, threadId)
+      const editor = editors.get(threadId)
+      if (!editor?.validated && isStale(windowId, stored, incoming)) throw new Error(CHANGED_ELSEWHERE)
+      // The last save of a page that already shows another chat is written, but doesn't take this one back.
+      if (viewOf(windowId).departed.has(threadId)) return
+      editors.set(threadId, { windowId, validated: true })
+      if (!editor) changed(threadId)
+    },
+
+    /** Lets a turn begin and makes its window the chat's editor, or throws. */
+    claim(windowId: number, requestId: string, threadId: string): void {
+      if (!requestId || !threadId || turns.has(requestId)) throw new Error(INVALID_REQUEST)
+      assertEditor(windowId, threadId)
+      if (turnOf(threadId)) throw new Error(ALREADY_ANSWERING)
+      viewOf(windowId).departed.delete(threadId)
+      if (!editors.has(threadId)) editors.set(threadId, { windowId, validated: false })
+      turns.set(requestId, { windowId, threadId })
+      changed(threadId)
+    },
+
+    /** Only the window that began a turn may stop it. */
+    canAbort: (windowId: number, requestId: string): boolean => turns.get(requestId)?.windowId === windowId,
+
+    /** The window shows the chat again, so its next save may take it. */
+    resume(windowId: number, threadId: string): void {
+      views.get(windowId)?.departed.delete(threadId)
+    },
+
+    /** The window shows the chat no longer. True when that made it free; during a reply it stays until the end. */
+    release(windowId: number, threadId: string): boolean {
+      if (closedWindows.has(windowId) || !threadId) return false
+      viewOf(windowId).departed.add(threadId)
+      if (editors.get(threadId)?.windowId !== windowId || turnOf(threadId)) return false
+      free(threadId)
+      return true
+    },
+
+    /** The turn has ended, however. */
+    finish(requestId: string): void {
+      const turn = turns.get(requestId)
+      if (!turn) return
+      turns.delete(requestId)
+      const { windowId, threadId } = turn
+      const hasLeft = views.get(windowId)?.departed.has(threadId)
+      if (hasLeft && editors.get(threadId)?.windowId === windowId && !turnOf(threadId)) free(threadId)
+      else changed(threadId)
+    },
+
+    requestsFor: (windowId: number): string[] =>
+      [...turns].filter(([, turn]) => turn.windowId === windowId).map(([requestId]) => requestId),
+
+    /** The window has closed; its turns have been stopped before. */
+    close(windowId: number): void {
+      closedWindows.add(windowId)
+      views.delete(windowId)
+      for (const [requestId, turn] of turns) if (turn.windowId === windowId) turns.delete(requestId)
+      for (const [threadId, editor] of editors) if (editor.windowId === windowId) free(threadId)
+    },
+  }
+}
+
+const keyOf = ({ projectId, id }: Thread) => `${projectId}:${id}`

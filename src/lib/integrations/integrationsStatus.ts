@@ -1,0 +1,58 @@
+/**
+ * The last known status of the person's integrations, in memory and on the disk, so that a chat can start without
+ * asking the backend. It belongs to one sign-in, of which only a hash is kept.
+ */
+import { createHash } from 'node:crypto'
+import { join } from 'node:path'
+import { tarquenDir } from '../application/dataFolder'
+import type { QueueFileWrite } from '../base/files/fileQueue'
+
+export type IntegrationsStatus = Record<string, unknown>
+
+export interface IntegrationsStatusCache {
+  /** The hashed sign-in; empty as long as nothing is known. */
+  key: string
+  status: IntegrationsStatus | null
+  fetchedAt: number
+  /** The read under way, for whoever asks with the same key. */
+  pending: { key: string; promise: Promise<IntegrationsStatus> } | null
+  /** Rises with every write. Whoever reads the file compares it before and after: an older status must not win. */
+  revision: number
+}
+
+export interface IntegrationsStatusNeeds {
+  home: string
+  queueFileWrite: QueueFileWrite
+  now?: () => number
+}
+
+export function createIntegrationsStatusCache(needs: IntegrationsStatusNeeds) {
+  const { home, queueFileWrite, now = Date.now } = needs
+  const INTEGRATIONS_STATUS_FILE = join(tarquenDir(home), 'integrations-status.json')
+  const integrationsStatusCache: IntegrationsStatusCache = {
+    key: '',
+    status: null,
+    fetchedAt: 0,
+    pending: null,
+    revision: 0,
+  }
+
+  return {
+    INTEGRATIONS_STATUS_FILE,
+    integrationsStatusCache,
+
+    /** Known to everybody at once; the disk follows. */
+    writeIntegrationsStatusCache(key: string, status: IntegrationsStatus, fetchedAt = now()): void {
+      const entry = { key: integrationsStatusCacheId(key), status, fetchedAt }
+      Object.assign(integrationsStatusCache, entry)
+      integrationsStatusCache.revision++
+      void queueFileWrite(INTEGRATIONS_STATUS_FILE, JSON.stringify(entry, null, 2))
+    },
+  }
+}
+
+/** The raw key is the backend's address, a vertical bar and the access token. A hashed one stays as it is. */
+export function integrationsStatusCacheId(key: string): string {
+  if (!key || key.startsWith('sha256:')) return key
+  return `sha256:${createHash('sha256').update(key).digest('hex')}`
+}

@@ -1,0 +1,51 @@
+/** What a team member's run says on its output and leaves in its project. */
+import { stat } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import { isRecord, jsonOf } from '../base/json/json'
+import { parseTrailingJsonObject } from '../base/json/trailingJson'
+import { readProjectJson } from '../projects/projectJson'
+
+/** Opens each line with which a run tells how far it has come. */
+export const MEMBER_OPERATE_PROGRESS_PREFIX = 'NUVRO_MEMBER_OPERATE_PROGRESS\t'
+
+export function memberOperateProgressFromLine(line: string): object | null {
+  const text = line.trim()
+  if (!text.startsWith(MEMBER_OPERATE_PROGRESS_PREFIX)) return null
+  const progress = jsonOf(text.slice(MEMBER_OPERATE_PROGRESS_PREFIX.length))
+  return typeof progress === 'object' ? progress : null
+}
+
+const latestTick = (slug: string) => join('.nuvro/state/member-loops', `${slug}.latest.json`)
+
+/** When the member's latest file was written; 0 when there is none. */
+export const latestMemberTickMtime = (projectRoot: string, slug: string): Promise<number> =>
+  stat(join(projectRoot, latestTick(slug))).then(
+    found => found.mtimeMs,
+    () => 0,
+  )
+
+/**
+ * The record of the run that just ended: the one it printed, else the member's latest file. That file counts only when
+ * it has changed since `tickBefore`: an older record never speaks for this run.
+ */
+export async function keepWorkingRunReceipt(
+  projectRoot: string,
+  slug: string,
+  output: string,
+  tickBefore: number,
+): Promise<Record<string, unknown> | null> {
+  const printed = parseTrailingJsonObject(output)
+  if (String(printed?.schema).startsWith('nuvro.member_operate.')) return printed
+  if ((await latestMemberTickMtime(projectRoot, slug)) <= tickBefore) return null
+  const latest = await readProjectJson(projectRoot, latestTick(slug))
+  return isRecord(latest) ? latest : null
+}
+
+/** A member's name as it may stand in paths and command lines; empty for anything else. */
+export function memberLoopSlug(value: unknown): string {
+  const slug = String(value ?? '').trim()
+  return /^[a-z\d][\w-]{0,100}$/i.test(slug) ? slug : ''
+}
+
+export const memberTickWatchKey = (projectRoot: string, slug: string): string =>
+  `${resolve(projectRoot)}\0${slug}`

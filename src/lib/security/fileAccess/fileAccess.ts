@@ -1,0 +1,121 @@
+/**
+ * Which paths a page may read, write or let a chat work in. Pages name files by text and may be under somebody else's
+ * control, so a path counts only when it lies where the person has put the application to work: in a project, or in
+ * what they picked themselves. Each path is judged twice, as it is written and as its links lead.
+ */
+import { stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { tarquenDir } from '../../application/dataFolder'
+import { pathIsUnder } from '../../base/files/pathIsUnder'
+import type { ApprovedPaths } from '../approvedPaths'
+import { canonicalWriteTargetPathAsync } from './canonicalPath'
+import type { FileAccessNeighbours } from './neighbours'
+import { createSensitivePathTest, type SensitivePathOptions } from './sensitivePaths'
+
+export interface FileAccessNeeds {
+  home: string
+  env: NodeJS.ProcessEnv
+  approved: ApprovedPaths
+  /** Looked up at every decision: some of them are made after this part. */
+  neighbours: FileAccessNeighbours
+}
+
+export type FileAccess = ReturnType<typeof createFileAccess>
+
+export function createFileAccess({ home, env, approved, neighbours }: FileAccessNeeds) {
+  const isSensitiveGenericFilePath = createSensitivePathTest({ home })
+  const scratch = join(tarquenDir(home), 'workspaces', '_scratch')
+
+  /** The folders in which the person works. */
+  async function allowedFileRootsAsync(): Promise<string[]> {
+    const paths = (await neighbours.projects.readProjectsAsync()).map(({ path }) => path)
+    return [...paths, env.TARQUEN_CWD].filter(path => typeof path === 'string' && path !== '') as string[]
+  }
+
+  async function canonicalPathIsUnderAsync(path: string, folder: string): Promise<boolean> {
+    const [child, parent] = await Promise.all([
+      approved.canonicalExistingPathAsync(path),
+      approved.canonicalRootPathAsync(folder),
+    ])
+    return pathIsUnder(child, parent)
+  }
+
+  async function isUnderAny(path: string, folders: Iterable<string>): Promise<boolean> {
+    for (const folder of folders) if (await canonicalPathIsUnderAsync(path, folder)) return true
+    return false
+  }
+
+  const isInWorkFolder = async (path: string, roots: string[]) =>
+    (await isUnderAny(path, approved.sessionApprovedReadRoots)) || isUnderAny(path, roots)
+
+  const isSensitive = (paths: string[], options?: SensitivePathOptions) =>
+    paths.some(path => isSensitiveGenericFilePath(path, options))
+
+  async function mayRead(path: string): Promise<boolean> {
+    await approved.loadApprovedFilePathsAsync()
+    const target = await canonicalWriteTargetPathAsync(path)
+    if (isSensitive([path, target], { allowReadOnlyAttachments: true })) return false
+    if (approved.sessionApprovedReadPaths.has(target)) return true
+    const roots = await allowedFileRootsAsync()
+    return (
+      (await isInWorkFolder(target, roots)) || neighbours.members.isOwnedMemberWorktreePath(target, roots)
+    )
+  }
+
+  async function mayWrite(path: string): Promise<boolean> {
+    const target = await canonicalWriteTargetPathAsync(path)
+    if (isSensitive([path, target])) return false
+    await approved.loadApprovedFilePathsAsync()
+    // A document that the person opened saves itself, also where its folder isn't theirs to give.
+    if (neighbours.docs.isMarkdownPath(target) && approved.sessionApprovedReadPaths.has(target)) return true
+    return isInWorkFolder(target, await allowedFileRootsAsync())
+  }
+
+  async function mayChatIn(path: string): Promise<boolean> {
+    const folder = path.trim()
+    const target = await canonicalWriteTargetPathAsync(folder)
+    if (isSensitive([folder, target]) || !(await isFolderOrMissing(target))) return false
+    const project = await neighbours.projects.safeProjectPathAsync(folder)
+    if (project) return !isSensitive([project, await canonicalWriteTargetPathAsync(project)])
+    if (pathIsUnder(target, await canonicalWriteTargetPathAsync(scratch))) return true
+    const roots = await allowedFileRootsAsync()
+    return (
+      (await isInWorkFolder(target, roots)) || neighbours.members.isOwnedMemberWorktreePath(target, roots)
+    )
+  }
+
+  return {
+    isPathReadableAsync: decision(mayRead),
+    /** Covers renaming and deleting. */
+    isPathWritableAsync: decision(mayWrite),
+    isAuthorizedChatCwdAsync: decision(mayChatIn),
+    isSensitiveGenericFilePath,
+    allowedFileRootsAsync,
+
+    canonicalPathIsUnderAsync: (path: string, folder: string): Promise<boolean> =>
+      canonicalPathIsUnderAsync(path, folder).catch(() => false),
+
+    /** Opens a folder that the person chose, for as long as the application runs. */
+    async approveReadRoot(path: unknown): Promise<void> {
+      if (typeof path !== 'string' || !path) return
+      approved.sessionApprovedReadRoots.add(await approved.canonicalExistingPathAsync(path))
+    },
+  }
+}
+
+/** Whatever can't be found out counts as no. */
+function decision(decide: (path: string) => Promise<boolean>) {
+  return async (path: unknown): Promise<boolean> => {
+    if (typeof path !== 'string' || !path.trim()) return false
+    return decide(path).catch(() => false)
+  }
+}
+
+async function isFolderOrMissing(path: string): Promise<boolean> {
+  try {
+    return (await stat(path)).isDirectory()
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return true
+    throw error
+  }
+}

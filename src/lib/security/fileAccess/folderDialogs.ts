@@ -1,0 +1,54 @@
+import { resolve } from 'node:path'
+import type { Settings } from '../../application/settings'
+import { isDirectoryAsync } from '../../base/files/isDirectory'
+import type { FileAccessNeighbours } from './neighbours'
+
+export interface FolderDialogOptions {
+  title?: string
+  defaultPath?: string
+  properties?: ('openFile' | 'openDirectory' | 'createDirectory' | 'multiSelections')[]
+  message?: string
+  securityScopedBookmarks?: boolean
+  [option: string]: unknown
+}
+
+export interface FolderDialogsNeeds {
+  home: string
+  settings: Pick<Settings, 'workspaceFolder'>
+  readProjectsAsync: FileAccessNeighbours['projects']['readProjectsAsync']
+  platform?: NodeJS.Platform
+}
+
+/** What the native folder dialogs have in common. */
+export function createFolderDialogs(needs: FolderDialogsNeeds) {
+  const { home, settings, readProjectsAsync, platform = process.platform } = needs
+
+  /** Where a dialog opens: beside the person's work, if there is any yet. */
+  async function preferredDirectoryDialogPathAsync(): Promise<string> {
+    const projects = (await readProjectsAsync()).map(({ path }) => path?.trim())
+    for (const path of [...projects, settings.workspaceFolder]) {
+      if (path && (await isDirectoryAsync(resolve(path)))) return resolve(path)
+    }
+    return home
+  }
+
+  return {
+    preferredDirectoryDialogPathAsync,
+
+    async directoryOpenDialogOptions(
+      title: string,
+      options: FolderDialogOptions = {},
+    ): Promise<FolderDialogOptions> {
+      return {
+        title,
+        properties: ['openDirectory', 'createDirectory'],
+        ...(platform === 'darwin' && {
+          message: 'Nuvro only keeps access to folders you choose here.',
+          securityScopedBookmarks: true,
+        }),
+        defaultPath: await preferredDirectoryDialogPathAsync(),
+        ...options,
+      }
+    },
+  }
+}

@@ -1,0 +1,142 @@
+/**
+ * What no page may reach by naming a file, wherever it lies: credentials, keys, the settings of agents, the product's
+ * own control files and the application's data folder.
+ */
+import { realpathSync } from 'node:fs'
+import { resolve } from 'node:path'
+import { tarquenDir } from '../../application/dataFolder'
+import { pathIsUnder } from '../../base/files/pathIsUnder'
+
+export interface SensitivePathOptions {
+  /** Chat attachments lie in the data folder; they may be read, never written. */
+  allowReadOnlyAttachments?: boolean
+}
+
+export type IsSensitiveGenericFilePath = (path: string, options?: SensitivePathOptions) => boolean
+
+const PRIVATE_FOLDERS = new Set([
+  '.git',
+  '.ssh',
+  '.aws',
+  '.azure',
+  '.gnupg',
+  '.kube',
+  '.docker',
+  '.claude',
+  '.codex',
+  '.cursor',
+  '.agents',
+  '.gemini',
+  '.windsurf',
+  '.opencode',
+  '.continue',
+  '.roo',
+  '.clinerules',
+  '.kilocode',
+  '.nuvro',
+])
+
+const PRIVATE_FILES = new Set([
+  '.claude.json',
+  'auth.json',
+  '.envrc',
+  '.gitconfig',
+  'kubeconfig',
+  'opencode.json',
+  'opencode.jsonc',
+  '.opencode.json',
+  '.aider.conf.yml',
+  '.npmrc',
+  '.pypirc',
+  '.netrc',
+  '_netrc',
+  '.git-credentials',
+  '.mcp.json',
+  'mcp.json',
+  'agents.md',
+  'claude.md',
+  'gemini.md',
+  '.cursorrules',
+  '.windsurfrules',
+  'id_rsa',
+  'id_ed25519',
+  'id_ecdsa',
+  'loop-state.json',
+  'loop-control.json',
+  'team-hub-loop-control.json',
+])
+
+const PRIVATE_NAMES = [
+  /^\.env(?:\.|$)/,
+  /\.(?:pem|key|p12|pfx|keystore)$/,
+  /^agents\.[^.]+\.md$/,
+  /^\.claude\.json\./,
+]
+
+const SECRET = /^\.?(?:credentials?|secrets?|tokens?|client[_-]secret|service[_-]account)(?:[._-]|$)/
+/** Code and documents may be about secrets without holding any. */
+const CODE_OR_DOCUMENT = /\.(?:[cm]?[jt]sx?|s?css|md|markdown)$/
+
+/** In a project's `nuvro` folder. */
+const PRODUCT_FOLDERS = new Set(['skills', 'loops'])
+const PRODUCT_FILES = new Set(['.config', 'nuvro.md', 'persona.md', 'member.md'])
+
+export interface SensitivePathNeeds {
+  home: string
+  platform?: NodeJS.Platform
+}
+
+export function createSensitivePathTest(needs: SensitivePathNeeds): IsSensitiveGenericFilePath {
+  const { home, platform = process.platform } = needs
+  const dataFolder = resolve(tarquenDir(home))
+  const ignoresCase = platform === 'darwin' || platform === 'win32'
+  const spelled = (path: string) => (ignoresCase ? path.toLowerCase() : path)
+
+  /** The path within the data folder; null when it lies elsewhere. */
+  function withinDataFolder(path: string): string | null {
+    const folder = [dataFolder, realFolder(dataFolder)]
+      .map(spelled)
+      .find(candidate => pathIsUnder(spelled(path), candidate))
+    return folder === undefined ? null : spelled(path).slice(folder.length + 1)
+  }
+
+  return (given, { allowReadOnlyAttachments = false } = {}) => {
+    const path = resolve(given)
+    const parts = path.toLowerCase().split(/[\\/]/)
+    if (isPrivate(parts) || isProductControl(parts)) return true
+    const inside = withinDataFolder(path)
+    // A data folder elsewhere, such as one in a backup, is as private as the one in use.
+    if (inside === null) return parts.includes('.tarquen')
+    const isOpen =
+      inside.startsWith('workspaces/') || (allowReadOnlyAttachments && inside.startsWith('attachments/'))
+    return !isOpen
+  }
+}
+
+function isPrivate(parts: string[]): boolean {
+  const name = parts.at(-1)!
+  return (
+    parts.some(part => PRIVATE_FOLDERS.has(part)) ||
+    PRIVATE_FILES.has(name) ||
+    PRIVATE_NAMES.some(pattern => pattern.test(name)) ||
+    (SECRET.test(name) && !CODE_OR_DOCUMENT.test(name))
+  )
+}
+
+function isProductControl(parts: string[]): boolean {
+  const name = parts.at(-1)!
+  return parts
+    .slice(0, -1)
+    .some(
+      (part, index) =>
+        part === 'nuvro' && (PRODUCT_FILES.has(name) || PRODUCT_FOLDERS.has(parts[index + 1]!)),
+    )
+}
+
+function realFolder(folder: string): string {
+  try {
+    return realpathSync(folder)
+  } catch {
+    return folder
+  }
+}

@@ -1,0 +1,59 @@
+/**
+ * Remembers the team hub's loop that was left running, so that it comes back with the application. There is at most
+ * one for the whole user.
+ */
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { tarquenDir } from '../application/dataFolder'
+import type { QueueFileWrite } from '../base/files/fileQueue'
+import { isRecord, jsonOf } from '../base/json/json'
+
+export interface RunningLoop {
+  on: true
+  projectPath: string
+  mode: 'infinity' | 'minutes'
+  /** Null for an endless loop. */
+  minutes: number | null
+  intervalMinutes: number
+  /** Only loops that act are remembered. */
+  execute: true
+  pid: number
+  /** ISO times. */
+  startedAt: string
+  resumedAt?: string
+}
+
+export interface StoppedLoop {
+  on: false
+  updatedAt: string
+  reason?: 'not-execute' | 'stopped-by-user' | 'duration-complete' | (string & {})
+  projectPath?: string
+}
+
+export type TarquenLoopState = RunningLoop | StoppedLoop
+
+export interface LoopStateNeeds {
+  home: string
+  queueFileWrite: QueueFileWrite
+  now?: () => number
+}
+
+export function createLoopState({ home, queueFileWrite, now = Date.now }: LoopStateNeeds) {
+  const file = join(tarquenDir(home), 'loop-state.json')
+  const write = (state: TarquenLoopState) => queueFileWrite(file, JSON.stringify(state, null, 2))
+  return {
+    tarquenLoopStatePath: () => file,
+
+    /** Null when there is none that can be read: then no loop comes back. */
+    async readTarquenLoopState(): Promise<TarquenLoopState | null> {
+      const state = jsonOf(await readFile(file, 'utf8').catch(() => ''))
+      return isRecord(state) ? (state as unknown as TarquenLoopState) : null
+    },
+
+    /** Settles when the disk has it; never fails. */
+    writeTarquenLoopState: write,
+
+    clearTarquenLoopState: (why: Partial<StoppedLoop> = {}): Promise<void> =>
+      write({ on: false, updatedAt: new Date(now()).toISOString(), ...why }),
+  }
+}
