@@ -75,3 +75,19 @@ test('members without a feature say that they are not available, and no caller w
     ],
   ])
 })
+
+test('members of a late area wait for it, in the order in which they were asked', async () => {
+  const { bridge, tarquen } = fakeBridge()
+  const heard: string[] = []
+  const loaded = new Promise(resolve => setImmediate(resolve)).then(() => {
+    bridge.listen('abortChat', () => heard.push('stop'))
+    bridge.handle('copyText', ({ text }) => heard.push(text) > 0)
+  })
+  bridge.answerTheRest({ lateAreas: () => loaded })
+
+  const first = tarquen.copyText('first')
+  tarquen.abortChat('r1')
+  await expect(tarquen.listProjects()).rejects.toThrow("isn't available")
+  expect([await first, await tarquen.copyText('last')]).toEqual([true, true])
+  expect(heard).toEqual(['first', 'stop', 'last'])
+})

@@ -42,28 +42,45 @@ export interface MainBridge {
     ...payload: EventValues<Payload<Name>>
   ): void
   /**
-   * Registers every member that nobody answers, so that a page is told at once instead of waiting. Comes after the
-   * last feature. `tellChat` refuses turns that no engine can take, and gives their chats back.
+   * Registers every member that nobody answers so far, so that all are guarded from the start and no page waits in
+   * vain. Such a message waits for `lateAreas`; if it has no handler then either, the page is told.
    */
-  answerTheRest(tellChat?: (page: Page, event: ChatEventEnvelope) => unknown): void
+  answerTheRest(rest?: Partial<TheRest>): void
 }
 
-export function createMainBridge(ipcMain: Pick<MessageEndpoint, 'handle' | 'on'>): MainBridge {
-  const answeredBy = new Map<string, string>()
+export interface TheRest {
+  /** Loads the features that still register their members. */
+  lateAreas: () => Promise<unknown>
+  /** Refuses turns that no engine can take, and gives their chats back. */
+  tellChat: (page: Page, event: ChatEventEnvelope) => unknown
+}
 
-  function claimChannel(name: MemberName): string {
-    const channel = channelOf(name, members[name])
-    const other = answeredBy.get(channel)
+type Listener = (message: PageMessage, ...values: unknown[]) => unknown
+
+export function createMainBridge(ipcMain: Pick<MessageEndpoint, 'handle' | 'on'>): MainBridge {
+  const answeredBy = new Map<string, { name: MemberName; listener: Listener }>()
+  const registered = new Set<string>()
+
+  function answer(
+    name: RequestName | OneWayName,
+    handler: (payload: never, message: PageMessage) => unknown,
+  ) {
+    const member: RequestMember | OneWayMember = members[name]
+    const channel = channelOf(name, member)
+    const other = answeredBy.get(channel)?.name
     if (other) throw new Error(`"${name}" can't be registered: "${other}" already answers on ${channel}.`)
-    answeredBy.set(channel, name)
-    return channel
+    // The listener's answer goes back to the endpoint: who wraps a listener waits for it.
+    const listener: Listener = (message, ...values) =>
+      handler((member.isPair ? values : values[0]) as never, message)
+    answeredBy.set(channel, { name, listener })
+    register(channel, member, listener)
   }
 
-  /** The listener's answer goes back to the endpoint: who wraps a listener waits for it. */
-  const listener =
-    (member: RequestMember | OneWayMember, handler: (payload: never, message: PageMessage) => unknown) =>
-    (message: PageMessage, ...values: unknown[]) =>
-      handler((member.isPair ? values : values[0]) as never, message)
+  function register(channel: string, { kind }: RequestMember | OneWayMember, listener: Listener) {
+    if (registered.has(channel)) return
+    registered.add(channel)
+    ipcMain[kind === 'request' ? 'handle' : 'on'](channel, listener)
+  }
 
   function push(pages: Page | Iterable<Page>, name: EventName, ...payload: unknown[]) {
     const channel = channelOf(name, members[name])
@@ -72,24 +89,27 @@ export function createMainBridge(ipcMain: Pick<MessageEndpoint, 'handle' | 'on'>
     }
   }
 
-  return {
-    handle: (name, handler) => void ipcMain.handle(claimChannel(name), listener(members[name], handler)),
-    listen: (name, handler) => void ipcMain.on(claimChannel(name), listener(members[name], handler)),
-    push,
-    answerTheRest(tellChat = (page, event) => push(page, 'onChatEvent', event)) {
-      for (const name of Object.keys(members) as MemberName[]) {
-        const member: Member = members[name]
-        if (member.kind === 'event' || answeredBy.has(channelOf(name, member))) continue
-        if (member.kind === 'request') {
-          ipcMain.handle(claimChannel(name), async () => {
-            throw new Error(`"${name}" isn't available in this version of Nuvro.`)
-          })
-        } else if (member.startsChat) {
-          ipcMain.on(claimChannel(name), ({ sender }, start) => tellChat(sender, unavailable(start)))
-        }
+  function answerTheRest({
+    lateAreas,
+    tellChat = (page, event) => push(page, 'onChatEvent', event),
+  }: Partial<TheRest> = {}) {
+    for (const name of Object.keys(members) as MemberName[]) {
+      const member: Member = members[name]
+      if (member.kind === 'event') continue
+      const channel = channelOf(name, member)
+      const refuse: Listener = ({ sender }, start) => {
+        if (member.kind === 'request') throw new Error(`"${name}" isn't available in this version of Nuvro.`)
+        if (member.startsChat) tellChat(sender, unavailable(start))
       }
-    },
+      // All that wait, wait for one promise, so they go on in the order in which they came.
+      register(channel, member, async (message, ...values) => {
+        if (lateAreas && !answeredBy.has(channel)) await lateAreas()
+        return (answeredBy.get(channel)?.listener ?? refuse)(message, ...values)
+      })
+    }
   }
+
+  return { handle: answer, listen: answer, push, answerTheRest }
 }
 
 /** Ends a turn that no engine can take. */

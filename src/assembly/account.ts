@@ -1,37 +1,55 @@
+/** The person's account: who they are, how they sign in, and what every window learns of it. */
 import { shell } from '../../shell'
 import { configurationFeature } from '../features/account/configuration'
 import { externalLinksFeature } from '../features/account/externalLinks'
 import { signInFeature } from '../features/account/signIn'
-import { createAccount } from '../lib/account/account'
+import { type Account, createAccount } from '../lib/account/account'
 import { createBrowserSignIn } from '../lib/account/browserSignIn'
-import type { NuvroCredentials } from '../lib/account/credentials'
-import { createExternalLinks } from '../lib/account/externalLinks'
-import { noNeighbours } from '../lib/account/neighbours'
-import type { Engines } from '../lib/engines/engines'
-import type { Launch } from '../main'
-import type { Services } from './services'
-import type { Trust } from './trust'
+import { createExternalLinks, type ExternalLinks } from '../lib/account/externalLinks'
+import type { EarlyAreas } from '.'
+import { accountSlots } from './slots'
 
-/** The person's account: who they are, how they sign in, and what every window learns of it. */
-export function assembleAccount(launch: Launch, trust: Trust, services: Services, engines: () => Engines) {
-  const { files, platform, telemetry } = launch
-  const { bridge, openWindows } = trust
-  const neighbours = {
-    ...noNeighbours,
-    engines: {
-      checkCliReadiness: () => engines().checkCliReadiness(),
-      checkCliReadinessAsync: (credentials?: NuvroCredentials) =>
-        engines().checkCliReadinessAsync(credentials),
-    },
-    projects: { ...noNeighbours.projects, ...services.projectPaths },
-  }
-  const account = createAccount({ ...launch, ...files, ...telemetry, ...services, neighbours })
+export interface AccountArea extends Account {
+  links: ExternalLinks
+  /** Takes links of the `nuvro` scheme. */
+  handleNuvroAuthUrl(url: string): unknown
+}
+
+export function assembleAccount(areas: EarlyAreas): AccountArea {
+  const { backend } = areas
+  const { env, files, home, isPackaged, platform, telemetry } = areas.launch
+  const { folders, runProcessCapture, settings } = areas.application
+  const { bridge, openWindows } = areas.security
+  const { logTelemetry } = telemetry
+  const neighbours = accountSlots(areas)
+
+  const account = createAccount({
+    home,
+    env,
+    settings,
+    isPackaged,
+    ensureTarquenDirAsync: folders.ensureTarquenDirAsync,
+    queueFileOperation: files.queueFileOperation,
+    logTelemetry,
+    backend,
+    neighbours,
+  })
   // A new home folder gets its first files while the browser comes up. Whoever needs them hears what went wrong.
   account.defaultConfigCwdAsync().catch(() => {})
 
-  const links = createExternalLinks({ openExternal: shell.openExternal, platform, ...services })
-  const signIn = createBrowserSignIn({ ...links, ...account, ...services, ...services.backend })
-  configurationFeature({ bridge, account, neighbours, ...services.backend })
+  const links = createExternalLinks({ openExternal: shell.openExternal, platform, runProcessCapture })
+  const signIn = createBrowserSignIn({
+    settings,
+    apiJson: backend.apiJson,
+    openOrdinaryExternal: links.openOrdinaryExternal,
+    saveNuvroCreds: account.saveNuvroCreds,
+  })
+  configurationFeature({
+    bridge,
+    account,
+    neighbours,
+    prewarmNuvro2CloudConnection: backend.prewarmNuvro2CloudConnection,
+  })
   externalLinksFeature({ bridge, links })
   const { handleNuvroAuthUrl } = signInFeature({
     bridge,
@@ -39,7 +57,7 @@ export function assembleAccount(launch: Launch, trust: Trust, services: Services
     signIn,
     windows: openWindows,
     neighbours,
-    ...telemetry,
+    logTelemetry,
   })
-  return { account, links, handleNuvroAuthUrl }
+  return { ...account, links, handleNuvroAuthUrl }
 }

@@ -1,43 +1,39 @@
+/** The application's windows. */
 import { join } from 'node:path'
-import { app, BrowserWindow, nativeTheme } from '../../shell'
-import { lookFeature } from '../features/look/look'
-import { telemetrySinksFeature } from '../features/telemetry/telemetrySinks'
-import { createMainWindows } from '../features/windows/mainWindows'
+import { app, BrowserWindow, clipboard, nativeTheme, type WebContents } from '../../shell'
+import { clipboardFeature } from '../features/windows/clipboard'
+import { createMainWindows, type MainWindows } from '../features/windows/mainWindows'
 import { windowRequestsFeature } from '../features/windows/windowRequests'
-import { interfaceFilePath } from '../lib/look/store/interfaceFiles'
+import type { PageMessage } from '../lib/security/pages'
 import { createWindowBackgroundForTheme } from '../lib/windows/windowBackground'
-import type { Launch } from '../main'
-import type { Trust } from './trust'
+import type { EarlyAreas } from '.'
 
-/** The application's windows, how they look, and what their pages report. */
-export function assembleWindows(launch: Launch, trust: Trust) {
-  const { appPath, boot, dataFolder, env, explicitUserDataDir, invisible, telemetry, trace } = launch
-  const { bridge, openWindows } = trust
+export interface WindowsArea extends MainWindows {
+  /** The pages of all application windows: `bridge.push(windows.pages(), …)` tells everybody. */
+  pages(): WebContents[]
+  /** The window that a message came from. */
+  windowOf(message: PageMessage): BrowserWindow | null
+}
+
+export function assembleWindows({ launch, security }: EarlyAreas): WindowsArea {
+  const { bridge, isTrustedSender, openWindows } = security
   const windowBackgroundForTheme = createWindowBackgroundForTheme(() => nativeTheme.shouldUseDarkColors)
   const windows = createMainWindows({
     BrowserWindow,
-    preload: join(appPath, 'dist/preload.js'),
-    env,
-    ...trust,
+    page: security.page,
+    preload: join(launch.appPath, 'dist/preload.js'),
+    env: launch.env,
+    isTrustedRendererFrameUrl: security.isTrustedRendererFrameUrl,
     windowBackgroundForTheme,
-    invisibleWindowOptions: invisible.invisibleWindowOptions,
-    boot,
-    ...trace,
+    invisibleWindowOptions: launch.invisible.invisibleWindowOptions,
+    boot: launch.boot,
+    writeLaunchTrace: launch.trace.writeLaunchTrace,
     userDataFolder: () => app.getPath('userData'),
   })
-  windowRequestsFeature({
-    bridge,
-    windows,
-    windowOf: ({ sender }) => openWindows().find(({ webContents }) => webContents.id === sender.id) ?? null,
-    windowBackgroundForTheme,
-  })
-  lookFeature({
-    bridge,
-    app,
-    windows,
-    file: interfaceFilePath({ env, explicitUserDataDir, dataFolder }),
-    ...telemetry,
-  })
-  telemetrySinksFeature({ ...trust, ...telemetry })
-  return windows
+  const windowOf = ({ sender }: PageMessage) =>
+    openWindows().find(({ webContents }) => webContents.id === sender.id) ?? null
+
+  windowRequestsFeature({ bridge, windows, windowOf, windowBackgroundForTheme })
+  clipboardFeature({ bridge, clipboard, isTrustedSender })
+  return { ...windows, windowOf, pages: () => windows.mainAppWindows().map(({ webContents }) => webContents) }
 }

@@ -6,16 +6,19 @@ import { type SignInWindow, signInFeature } from '../../src/features/account/sig
 import { type Account, createAccount } from '../../src/lib/account/account'
 import { createBrowserSignIn } from '../../src/lib/account/browserSignIn'
 import { createExternalLinks } from '../../src/lib/account/externalLinks'
-import { noNeighbours } from '../../src/lib/account/neighbours'
 import { readSettings } from '../../src/lib/application/settings'
 import { createFileQueue } from '../../src/lib/base/files/fileQueue'
 import type { LogTelemetry } from '../../src/lib/telemetry/telemetryLog'
 import { connectedClient } from '../fakes/backend/connectedClient'
 import { fakeBridge } from './fakeIpc'
+import { noAccountNeighbours } from './neighbours'
 import { temporaryFolder } from './temporaryFolder'
 
 /** The account layer as the application puts it together, with a home folder, a backend and one window of its own. */
-export async function accountAtWork({ neighbours = noNeighbours, env = {} as NodeJS.ProcessEnv } = {}) {
+export async function accountAtWork({
+  neighbours = noAccountNeighbours,
+  env = {} as NodeJS.ProcessEnv,
+} = {}) {
   const home = temporaryFolder()
   const clock = { ahead: 0 }
   const now = () => Date.now() + clock.ahead

@@ -9,6 +9,7 @@
 import { join } from 'node:path'
 import { onTestFinished, vi } from 'vitest'
 import type { Payload } from '../../bridge/main'
+import { engineRouterFeature } from '../../src/features/chat/router'
 import { enginesFeature } from '../../src/features/engines/engines'
 import { createRequestRegistry } from '../../src/lib/application/requests/requestRegistry'
 import { createRunningWork } from '../../src/lib/application/requests/runningWork'
@@ -18,17 +19,18 @@ import { createProcessCapture } from '../../src/lib/base/process/runProcessCaptu
 import { type Chat, createChat } from '../../src/lib/chat/chat'
 import { createWindowChatOwnership } from '../../src/lib/chat/ownership/windowChatOwnership'
 import { createEngines } from '../../src/lib/engines/engines'
-import { type EngineNeighbours, noNeighbours } from '../../src/lib/engines/neighbours'
+import type { EngineNeighbours } from '../../src/lib/engines/neighbours'
 import type { LogTelemetry } from '../../src/lib/telemetry/telemetryLog'
 import type { ChatEventEnvelope } from '../../src/types'
 import { fakeBridge } from './fakeIpc'
+import { noEngineNeighbours } from './neighbours'
 import { temporaryFolder } from './temporaryFolder'
 
 type StartName = 'startLocalChat' | 'startCodexChat'
 
 export function enginesAtWork(
   env: NodeJS.ProcessEnv = {},
-  { neighbours = noNeighbours }: { neighbours?: EngineNeighbours } = {},
+  { neighbours = noEngineNeighbours }: { neighbours?: EngineNeighbours } = {},
 ) {
   const home = temporaryFolder()
   const project = temporaryFolder()
@@ -68,7 +70,8 @@ export function enginesAtWork(
     projectPaths: { safeProjectPathAsync: async path => (path === project ? project : null) },
     neighbours,
   })
-  enginesFeature({ bridge, env: fullEnv, chat: chatTurns, engines, ownership, requests })
+  const { addLane } = engineRouterFeature({ bridge, env: fullEnv, chat: chatTurns, ownership, requests })
+  enginesFeature({ bridge, engines, ownership, addLane })
   onTestFinished(() => {
     runningWork.endAll()
     return engines.programs.allEnded().then(() => {})

@@ -4,10 +4,11 @@ import { expect, test } from 'vitest'
 import { json, refuse } from '../../../test/fakes/backend/answers'
 import { personOf, signInOf } from '../../../test/fakes/backend/tokens'
 import { accountAtWork } from '../../../test/support/account'
-import { type AccountNeighbours, noNeighbours } from '../../lib/account/neighbours'
+import { noAccountNeighbours } from '../../../test/support/neighbours'
+import type { AccountNeighbours } from '../../lib/account/neighbours'
 
 const neighboursWith = (changes: Partial<AccountNeighbours>): AccountNeighbours => ({
-  ...noNeighbours,
+  ...noAccountNeighbours,
   ...changes,
 })
 
@@ -15,7 +16,7 @@ test('a window knows the person by a mark that follows them, not their token', a
   const closed: number[] = []
   const { tarquen, account } = await accountAtWork({
     neighbours: neighboursWith({
-      browser: { ...noNeighbours.browser, closeAccountPindrellTabs: () => closed.push(closed.length) },
+      browser: { ...noAccountNeighbours.browser, closeAccountPindrellTabs: () => closed.push(closed.length) },
     }),
   })
   const markOf = async (signIn: object) => {
@@ -139,7 +140,7 @@ test('a profile that cannot be read leaves what is known here, and a broken scor
     env: { NUVRO_USERNAME: 'annie' },
     neighbours: neighboursWith({
       achievements: {
-        ...noNeighbours.achievements,
+        ...noAccountNeighbours.achievements,
         scorecards: {
           buildOperatorScorecard: async () => Promise.reject(new Error('No journal.')),
           nextMoveFor: () => '',
@@ -184,7 +185,7 @@ test('readiness shows the credits, the computers and what failed', async () => {
   }
   const { tarquen, account, backend, clock, home } = await accountAtWork({
     neighbours: neighboursWith({
-      projects: { ...noNeighbours.projects, fetchBusinessComputers: async () => [acme] },
+      projects: { ...noAccountNeighbours.projects, fetchBusinessComputers: async () => [acme] },
     }),
   })
   await account.saveNuvroCreds(signInOf('ann'))

@@ -4,7 +4,7 @@ import { refuse } from '../../../test/fakes/backend/answers'
 import { signInCode } from '../../../test/fakes/backend/routes'
 import { signInOf } from '../../../test/fakes/backend/tokens'
 import { accountAtWork } from '../../../test/support/account'
-import { noNeighbours } from '../../lib/account/neighbours'
+import { noAccountNeighbours } from '../../../test/support/neighbours'
 
 const NOT_PENDING = 'Start sign-in in Nuvro again. This login is missing, expired, or already used.'
 const TEN_MINUTES = 600_000
@@ -107,7 +107,7 @@ test('signing out ends the sign-in on this computer, after everything that still
   const steps: string[] = []
   const work = await accountAtWork({
     neighbours: {
-      ...noNeighbours,
+      ...noAccountNeighbours,
       google: {
         beginChange() {
           steps.push('Google held back')
@@ -115,7 +115,7 @@ test('signing out ends the sign-in on this computer, after everything that still
         },
       },
       browser: {
-        ...noNeighbours.browser,
+        ...noAccountNeighbours.browser,
         async stopMacBrowserJobs() {
           steps.push(`jobs stopped, file ${existsSync(work.credentialsPath)}`)
           throw new Error('offline')

@@ -2,10 +2,10 @@ import { existsSync, mkdirSync, readFileSync, renameSync, symlinkSync, writeFile
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { fakeBridge } from '../../../test/support/fakeIpc'
+import { noFileAccessNeighbours, noProjectsNeighbours } from '../../../test/support/neighbours'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import { createFileQueue } from '../../lib/base/files/fileQueue'
 import { createMemberLifecycleRoute } from '../../lib/members/memberLifecycleRoute'
-import { noNeighbours } from '../../lib/projects/neighbours'
 import { createProjectList } from '../../lib/projects/projectList'
 import { createProjectPaths } from '../../lib/projects/projectPaths'
 import { createPersonalCloudProject } from '../../lib/projects/projectRows'
@@ -14,7 +14,6 @@ import { createProjectSetup } from '../../lib/projects/setup/projectSetup'
 import { createApprovedPaths } from '../../lib/security/approvedPaths'
 import { createFileAccess } from '../../lib/security/fileAccess/fileAccess'
 import { createFolderDialogs } from '../../lib/security/fileAccess/folderDialogs'
-import { noNeighbours as noFileNeighbours } from '../../lib/security/fileAccess/neighbours'
 import type { Project } from '../../types'
 import { projectsFeature } from './projects'
 
@@ -26,7 +25,7 @@ function workbench(home = temporaryFolder()) {
   const dataFolder = join(home, '.tarquen')
   const userDataFolder = join(home, 'app-data')
   const settings = { nuvroCliCheckout: '', workspaceFolder: '' }
-  const neighbours = { ...noNeighbours, feed: { setupNew: vi.fn(async () => {}) } }
+  const neighbours = { ...noProjectsNeighbours, feed: { setupNew: vi.fn(async () => {}) } }
   const files = createFileQueue()
   const approved = createApprovedPaths({ userDataFolder })
   const projectList = createProjectList({ dataFolder, ...files, neighbours })
@@ -35,7 +34,7 @@ function workbench(home = temporaryFolder()) {
     home,
     env,
     approved,
-    neighbours: { ...noFileNeighbours, projects: { ...projectList, ...projectPaths } },
+    neighbours: { ...noFileAccessNeighbours, projects: { ...projectList, ...projectPaths } },
   })
   const setup = createProjectSetup({
     home,

@@ -1,7 +1,4 @@
-/**
- * What the permission rules ask other areas. An area that isn't there has no pages and no say, and each entry
- * of `noNeighbours` answers accordingly; the main entry replaces an entry when its area exists.
- */
+/** What the permission rules ask of other areas. `src/assembly/slots.ts` says who answers. */
 import type { Page } from '../../lib/security/pages'
 import type { ComputerUsePane } from '../../lib/security/privacyPanes'
 import type { ComputerUsePermission } from '../../types/computerUse'
@@ -33,21 +30,4 @@ export interface Neighbours {
   messages: {
     triggerPermission(): Promise<Result<{ status?: unknown }>>
   }
-}
-
-export const noNeighbours: Neighbours = {
-  browser: {
-    isInAppBrowserWebContents: () => false,
-    ownsPrivateSignInContents: () => false,
-    permissionGate: { handle: () => false, isGranted: () => false },
-    openPdfLinkInBrowser: () => false,
-  },
-  orb: { allowsNavigation: () => false, handlesExternal: () => false },
-  computerUse: {
-    permissionStatus: () => ({ screenRecording: 'not-determined' }),
-    askForAccess: () => {},
-  },
-  messages: {
-    triggerPermission: async () => ({ ok: false, error: 'Messages is not available yet.' }),
-  },
 }

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { expect, test, vi } from 'vitest'
 import { fakeWindow } from '../../../test/support/fakeWindow'
-import { noNeighbours } from './neighbours'
+import { noSecurityNeighbours } from '../../../test/support/neighbours'
 import { createPageHardening, type NewPage } from './pageHardening'
 
 const PAGE = 'file:///app/dist/index.html'
@@ -20,7 +20,7 @@ function hardened(kind: 'window' | 'browser' | 'orb' = 'window') {
     isTrustedRendererFrameUrl: address => address === PAGE,
     openOrdinaryExternal: openExternal,
     browser: {
-      ...noNeighbours.browser,
+      ...noSecurityNeighbours.browser,
       isInAppBrowserWebContents: () => kind === 'browser',
       openPdfLinkInBrowser,
     },

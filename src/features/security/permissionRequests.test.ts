@@ -2,10 +2,10 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { fakeBridge } from '../../../test/support/fakeIpc'
+import { noSecurityNeighbours } from '../../../test/support/neighbours'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import { createFileQueue } from '../../lib/base/files/fileQueue'
 import { createPermissionMoment } from '../../lib/security/permissionMoment'
-import { noNeighbours } from './neighbours'
 import { permissionsFeature } from './permissionRequests'
 
 function permissions(platform: NodeJS.Platform) {
@@ -19,8 +19,8 @@ function permissions(platform: NodeJS.Platform) {
     platform,
     openExternal,
     permissionMoment: createPermissionMoment({ file, now: () => time, ...createFileQueue() }),
-    computerUse: { ...noNeighbours.computerUse, askForAccess },
-    messages: noNeighbours.messages,
+    computerUse: { ...noSecurityNeighbours.computerUse, askForAccess },
+    messages: noSecurityNeighbours.messages,
   })
   const tomorrow = () => {
     time += 24 * 60 * 60_000

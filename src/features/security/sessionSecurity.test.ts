@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { fakeWindow } from '../../../test/support/fakeWindow'
-import { noNeighbours } from './neighbours'
+import { noSecurityNeighbours } from '../../../test/support/neighbours'
 import { type BrowsingStorage, configureSessionSecurity } from './sessionSecurity'
 
 const PAGE = 'file:///app/dist/index.html'
@@ -34,7 +34,7 @@ function secured() {
     isTrustedRendererFrameUrl: address => address === PAGE,
     buildCspHeader: () => "default-src 'self'",
     browser: {
-      ...noNeighbours.browser,
+      ...noSecurityNeighbours.browser,
       permissionGate: {
         handle: (page, permission) => page === tab && permission === 'media' && !takenByBrowser(),
         isGranted: page => page === tab,

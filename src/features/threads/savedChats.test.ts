@@ -3,10 +3,11 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { createMainBridge } from '../../../bridge/main'
 import { fakeIpc } from '../../../test/support/fakeIpc'
+import { noThreadNeighbours } from '../../../test/support/neighbours'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import { createFileQueue } from '../../lib/base/files/fileQueue'
 import { createWindowChatOwnership } from '../../lib/chat/ownership/windowChatOwnership'
-import { noNeighbours, type ThreadNeighbours } from '../../lib/threads/neighbours'
+import type { ThreadNeighbours } from '../../lib/threads/neighbours'
 import { createThreadStore } from '../../lib/threads/threadStore'
 import type { Message, Thread } from '../../types'
 import { keptDeskChatsFeature } from './keptDeskChats'
@@ -41,7 +42,7 @@ function setUp(neighbours: Partial<ThreadNeighbours> = {}) {
     isTrustedSender: () => true,
     threads,
     ownership,
-    neighbours: { ...noNeighbours, ...neighbours },
+    neighbours: { ...noThreadNeighbours, ...neighbours },
   }
   savedChatsFeature(needs)
   keptDeskChatsFeature(needs)
@@ -114,7 +115,7 @@ test("a greeting never empties a member's room, but an empty list does", async (
 
 test('a member hears of a new engine and of finished replies, and an idea that was never sent makes no chat', async () => {
   const members = {
-    ...noNeighbours.members,
+    ...noThreadNeighbours.members,
     refreshSavedMemberChoice: vi.fn(),
     scheduleMemberThreadCompaction: vi.fn(),
   }
@@ -140,7 +141,7 @@ test('an opened chat holds what happened while nobody looked, and can be saved a
   const { openPage, threads, textsIn } = setUp({
     projects: { projectFolder: async () => '/shop' },
     members: {
-      ...noNeighbours.members,
+      ...noThreadNeighbours.members,
       backfillMemberDeskThread: async (_folder, projectId, threadId) =>
         !!(await threads.updateThreadFile(
           projectId,

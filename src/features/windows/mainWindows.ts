@@ -59,6 +59,7 @@ export function createMainWindows({
   userDataFolder,
 }: MainWindowsNeeds) {
   const companions: WindowCompanion[] = []
+  const opened = new Map<BrowserWindow, { options: WindowOptions; hasLoaded: boolean }>()
   const address = 'url' in page ? page.url : pathToFileURL(page.file).href
   const inBackground = env.TARQUEN_BACKGROUND_WINDOW === '1'
 
@@ -101,13 +102,17 @@ export function createMainWindows({
       }),
     )
     const pageId = window.webContents.id
+    const history = { options, hasLoaded: false }
+    opened.set(window, history)
     traceWindow(window, writeLaunchTrace)
     for (const companion of companions) companion.opened?.(window, options)
     window.webContents.once('did-finish-load', () => {
+      history.hasLoaded = true
       boot.pageLoaded()
       for (const companion of companions) companion.firstLoaded?.(window)
     })
     window.once('closed', () => {
+      opened.delete(window)
       for (const companion of companions) companion.closed?.(pageId)
     })
     void window.loadURL(address)
@@ -124,9 +129,13 @@ export function createMainWindows({
         window => !window.isDestroyed() && isTrustedRendererFrameUrl(window.webContents.getURL()),
       ),
 
-    /** From the next window on. Companions are called in the order in which they were entered. */
+    /** Companions are called in the order of their entry. One that comes late is told of the open windows at once. */
     accompany(companion: WindowCompanion): void {
       companions.push(companion)
+      for (const [window, { options, hasLoaded }] of [...opened]) {
+        companion.opened?.(window, options)
+        if (hasLoaded) companion.firstLoaded?.(window)
+      }
     },
   }
 }

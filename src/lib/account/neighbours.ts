@@ -1,8 +1,5 @@
-/**
- * What the account layer asks of other areas. As long as an area isn't there, its entry of `noNeighbours` answers that
- * nothing is known or nothing is to be done; the main entry replaces the entry when the area exists.
- */
-import type { CliReadiness, EngineReadiness, ReadyComputer } from '../../types'
+/** What the account asks of other areas. `src/assembly/slots.ts` says who answers. */
+import type { CliReadiness, ReadyComputer } from '../../types'
 import type { MainConfig } from './configuration'
 import type { NuvroCredentials } from './credentials'
 import type { Achievements } from './currentOperator'
@@ -32,44 +29,4 @@ export interface AccountNeighbours {
     canUseLegacyChats(config: MainConfig): Promise<boolean>
   }
   achievements: Achievements
-}
-
-const notLookedAt: EngineReadiness = {
-  ok: false,
-  status: 'unknown',
-  command: '',
-  detail: '',
-  auth: null,
-  authDetail: '',
-}
-
-/** The engines that nobody has looked for. */
-export const noEngines: CliReadiness = {
-  claude: notLookedAt,
-  codex: notLookedAt,
-  cursor: {
-    ok: false,
-    sdkRuntime: 'signed_out',
-    command: '',
-    detail: '',
-    operatorDetail: '',
-    usesBackendKey: false,
-  },
-  devin: notLookedAt,
-  grok: notLookedAt,
-  antigravity: notLookedAt,
-  muse: notLookedAt,
-}
-
-export const noNeighbours: AccountNeighbours = {
-  engines: { checkCliReadiness: () => noEngines, checkCliReadinessAsync: async () => noEngines },
-  google: { beginChange: () => () => {} },
-  browser: {
-    closeAccountPindrellTabs: () => {},
-    stopMacBrowserJobs: async () => {},
-    syncMacBrowserJobs: async () => {},
-  },
-  projects: { safeProjectPathAsync: async () => null, fetchBusinessComputers: async () => [] },
-  threads: { canUseLegacyChats: async () => false },
-  achievements: { buildCareerXpProfile: async () => null, scorecards: null },
 }

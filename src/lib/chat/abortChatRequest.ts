@@ -12,6 +12,7 @@ import type { TurnTracker } from './turnTracker'
 export interface AbortNeeds {
   requests: Pick<RequestRegistry, 'abortedRequests' | 'endActiveRequest'>
   turns: Pick<TurnTracker, 'markTurnEnd'>
+  /** The list itself: lanes of late areas join it. */
   lanes: readonly Pick<EngineLane, 'name' | 'stop'>[]
 }
 
@@ -21,8 +22,7 @@ export type AbortChatRequest = (requestId: string, source?: unknown) => void
 export function createAbortChatRequest({ requests, turns, lanes }: AbortNeeds): AbortChatRequest {
   const steps = STOP_ORDER.map((name): ((requestId: string, source: AbortSource) => unknown) => {
     if (name === 'handle') return requests.endActiveRequest
-    const lane = lanes.find(lane => lane.name === name)
-    return (requestId, source) => lane?.stop?.(requestId, source)
+    return (requestId, source) => lanes.find(lane => lane.name === name)?.stop?.(requestId, source)
   })
 
   return (requestId, source) => {

@@ -1,5 +1,5 @@
 /**
- * An engine lane: how one engine answers chats. A lane is one entry in the list of lanes (`engines.ts`); the windows'
+ * An engine lane: how one engine answers chats. A lane joins with `chat.addLane` in its area's assembly; the windows'
  * start messages, stops and additions to running turns all reach it from there.
  *
  * What a lane keeps running outside the tracked handles it also enters in the running work

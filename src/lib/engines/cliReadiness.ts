@@ -6,12 +6,12 @@ import { isAbsolute } from 'node:path'
 import type { CliReadiness, CodexCliReadiness } from '../../types'
 import type { Account } from '../account/account'
 import type { NuvroCredentials } from '../account/credentials'
-import { noEngines } from '../account/neighbours'
 import { buildCursorEngineReadiness } from '../productCli/cursorReadiness'
 import type { createClaudeReadiness } from './claude/claudeReadiness'
 import type { CodexReadiness, ReadinessOptions } from './codex/codexReadiness'
 import { type EngineSearch, firstExistingFileSync } from './findEngine'
 import { createLocalEnv } from './localEnv'
+import { noEngines } from './noEngines'
 
 const DEFAULT_CACHE_MS = 15_000
 

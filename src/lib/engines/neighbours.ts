@@ -1,7 +1,4 @@
-/**
- * What the engines ask of other areas. As long as an area isn't there, its entry of `noNeighbours` answers that nothing
- * is known or nothing is to be done; the main entry replaces the entry when the area exists.
- */
+/** What the engines ask of other areas. `src/assembly/slots.ts` says who answers. */
 import type { CatalogEngineId, CodexThreadGoal } from '../../types'
 
 export interface EngineNeighbours {
@@ -32,11 +29,4 @@ export interface McpServer {
   command: string
   args: string[]
   env: { name: string; value: string }[]
-}
-
-export const noNeighbours: EngineNeighbours = {
-  browser: { agentBrowserMcpServers: async () => [] },
-  apps: { activeAppProfileClaudeArgs: async () => [] },
-  threads: { recordChatGoalUpdates: async () => {} },
-  models: { lastCatalogEngineIds: () => [] },
 }

@@ -1,7 +1,4 @@
-/**
- * What projects ask of other areas. As long as an area isn't there, its entry of `noNeighbours` answers that nothing is
- * known or nothing is to be done; the main entry replaces the entry when the area exists.
- */
+/** What projects ask of other areas. `src/assembly/slots.ts` says who answers. */
 import type { HomePlayerStatus, LocalModelFit, Result } from '../../types'
 
 export interface ProjectsNeighbours {
@@ -47,28 +44,3 @@ export interface ProjectsNeighbours {
 
 /** `session` is the sign-in that was verified. */
 export type GoogleBinding = Result<{ projectId?: string; businessId?: string; session?: unknown }>
-
-export const noNeighbours: ProjectsNeighbours = {
-  cloudFolders: { refresh: async () => {} },
-  feed: { setupNew: async () => {} },
-  tasks: { taskDiscoveryRoots: () => [] },
-  folderSearch: { suggested: () => null, shouldSkipPath: () => true },
-  members: {
-    ensureMemberTickWatchesForProject: async () => {},
-    activeMemberLoopFor: () => null,
-    activeMemberOperateFor: () => null,
-    rename: async () => {
-      throw new Error('Teammates are not available yet.')
-    },
-  },
-  google: { bind: async () => ({ ok: false, error: 'Google accounts are not available yet.' }) },
-  homePlayer: {
-    localHomeFit: async () => ({
-      compatible: false,
-      reasons: [{ code: 'unavailable', message: 'The on-device teammate is not available yet.' }],
-    }),
-    status: async () => ({ state: 'unsupported' }),
-    sign: async () => ({ state: 'unsupported' }),
-    homeStatusWithJobs: async status => status,
-  },
-}

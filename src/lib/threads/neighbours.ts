@@ -1,7 +1,4 @@
-/**
- * What the saved chats ask of other areas. As long as an area isn't there, its entry of `noNeighbours` leaves every
- * chat as it is; the main entry replaces the entry when the area exists.
- */
+/** What the saved chats ask of other areas. `src/assembly/slots.ts` says who answers. */
 import type { Thread, ThreadSave } from '../../types'
 
 export interface ThreadNeighbours {
@@ -28,17 +25,4 @@ export interface ThreadNeighbours {
     refreshSavedChatGoals(thread: Thread): Promise<Thread>
     refreshSavedFleet(thread: Thread): Promise<Thread>
   }
-}
-
-export const noNeighbours: ThreadNeighbours = {
-  projects: { projectFolder: async () => null },
-  members: {
-    ensureMemberTickWatchesForProject: async () => {},
-    backfillMemberDeskThread: async () => false,
-    mergeStoredMemberCompaction: (_stored, incoming) => incoming,
-    mirrorMemberThreadBestEffort: async () => {},
-    refreshSavedMemberChoice: async () => {},
-    scheduleMemberThreadCompaction: () => {},
-  },
-  codex: { refreshSavedChatGoals: async thread => thread, refreshSavedFleet: async thread => thread },
 }

@@ -2,11 +2,12 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { fakeWindow } from '../../../test/support/fakeWindow'
+import { noReceiptRules } from '../../../test/support/neighbours'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import type { NuvroTurnReceipt } from '../../types'
 import { createFileQueue } from '../base/files/fileQueue'
 import { createImprovementStatus } from './improvementStatus'
-import { createTurnReceipts, noReceiptRules, safeFilePart } from './turnReceipts'
+import { createTurnReceipts, safeFilePart } from './turnReceipts'
 
 function setUp(showInternalReceipts = true) {
   const receiptsFolder = join(temporaryFolder(), 'receipts')

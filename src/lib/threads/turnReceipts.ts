@@ -35,18 +35,13 @@ export type ReceiptMeta = Pick<
   | 'stream_timing'
 > & { escalation?: unknown }
 
-/** The cloud engine's rules for receipts. Without them a receipt keeps the status and the badge that it came with. */
+/** The cloud engine's rules for receipts. */
 export interface ReceiptRules {
   classifyReceiptFailure(
     receipt: Partial<NuvroTurnReceipt>,
     meta: ReceiptMeta,
   ): { status: string; success: false; error: string } | null
   receiptExpectation(receipt: NuvroTurnReceipt): NuvroTurnReceipt['expectation']
-}
-
-export const noReceiptRules: ReceiptRules = {
-  classifyReceiptFailure: () => null,
-  receiptExpectation: ({ expectation }) => expectation,
 }
 
 export interface TurnReceiptsNeeds {

@@ -2,8 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { fakeCodex } from '../../../../test/fakes/codex/fakeCodex'
 import { enginesAtWork } from '../../../../test/support/enginesAtWork'
 import { processesOf } from '../../../../test/support/launch'
+import { noEngineNeighbours } from '../../../../test/support/neighbours'
 import type { ChatEventEnvelope, CodexChatStartPayload, CodexThreadGoal, TarquenEvent } from '../../../types'
-import { noNeighbours } from '../neighbours'
 
 // Programs take their time to start on a busy machine.
 vi.setConfig({ testTimeout: 20_000 })
@@ -227,7 +227,7 @@ test('a goal that is reached after the reply is told to the window and written i
   const recorded = vi.fn(
     async (_projectId: string, _threadId: string, _goals: readonly CodexThreadGoal[]) => {},
   )
-  const neighbours = { ...noNeighbours, threads: { recordChatGoalUpdates: recorded } }
+  const neighbours = { ...noEngineNeighbours, threads: { recordChatGoalUpdates: recorded } }
   const { chat, heard } = codexAtWork({ neighbours })
   const turn = chat({ message: 'has a goal', projectId: 'p1' })
   await turn.heard('codex_goal')

@@ -1,11 +1,11 @@
 import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
+import { noFileAccessNeighbours } from '../../../../test/support/neighbours'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import { createApprovedPaths } from '../approvedPaths'
 import { createFileAccess } from './fileAccess'
 import { createFolderDialogs } from './folderDialogs'
-import { noNeighbours } from './neighbours'
 
 /** A person with one project, a picked document outside of it, and a member who works in a worktree. */
 function personAtWork() {
@@ -101,7 +101,7 @@ test.each([
 test('without projects nothing is open, and whatever a page sends is answered', async () => {
   const home = temporaryFolder()
   const approved = createApprovedPaths({ userDataFolder: home })
-  const access = createFileAccess({ home, env: {}, approved, neighbours: noNeighbours })
+  const access = createFileAccess({ home, env: {}, approved, neighbours: noFileAccessNeighbours })
   for (const path of [home, '', 'a\0b', undefined, { path: home }]) {
     expect(await access.isPathReadableAsync(path)).toBe(false)
     expect(await access.isAuthorizedChatCwdAsync(path)).toBe(false)

@@ -1,7 +1,4 @@
-/**
- * What the file checks ask other areas. An area that isn't there knows no projects, worktrees or documents, and nothing
- * is allowed on its account; the main entry replaces an entry of `noNeighbours` when its area exists.
- */
+/** What the file checks ask of other areas. `src/assembly/slots.ts` says who answers. */
 export interface FileAccessNeighbours {
   projects: {
     /** The project list, in its order. */
@@ -16,10 +13,4 @@ export interface FileAccessNeighbours {
   docs: {
     isMarkdownPath(path: string): boolean
   }
-}
-
-export const noNeighbours: FileAccessNeighbours = {
-  projects: { readProjectsAsync: async () => [], safeProjectPathAsync: async () => null },
-  members: { isOwnedMemberWorktreePath: async () => false },
-  docs: { isMarkdownPath: () => false },
 }

@@ -1,8 +1,9 @@
 /** Takes the windows' chat turns to the engine lanes: starts, stops, and words that are added on the way. */
 import type { Answer, MainBridge, OneWayName, Payload } from '../../../bridge/main'
+import type { RequestRegistry } from '../../lib/application/requests/requestRegistry'
 import { sanitizeJsonText } from '../../lib/base/json/sanitizeJsonText'
-import type { AbortChatRequest } from '../../lib/chat/abortChatRequest'
-import type { ChatTransport } from '../../lib/chat/chatTransport'
+import { type AbortChatRequest, createAbortChatRequest } from '../../lib/chat/abortChatRequest'
+import type { Chat } from '../../lib/chat/chat'
 import type { EngineLane } from '../../lib/chat/lane'
 import type { WindowChatOwnership } from '../../lib/chat/ownership/windowChatOwnership'
 import { answerSelfTest, isReceiptActionSelfTest } from '../../lib/chat/receiptActionSelfTest'
@@ -18,10 +19,17 @@ export interface RoutedLane extends EngineLane {
 export interface EngineRouterNeeds {
   bridge: MainBridge
   env: NodeJS.ProcessEnv
-  lanes: readonly RoutedLane[]
-  ownership: Pick<WindowChatOwnership, 'canAbort'>
+  chat: Pick<Chat, 'sendChatEvent' | 'markTurnEnd' | 'dropText'>
+  ownership: Pick<WindowChatOwnership, 'canAbort' | 'requestsFor'>
+  requests: Pick<RequestRegistry, 'abortedRequests' | 'endActiveRequest'>
+}
+
+export interface EngineRouter {
+  /** How an engine joins. */
+  addLane(lane: RoutedLane): void
   abortChatRequest: AbortChatRequest
-  sendChatEvent: ChatTransport['sendChatEvent']
+  /** A window has closed; comes before its chats are given away. */
+  endTurnsOf(pageId: number): void
 }
 
 /** Lanes that the self-test of replies answers for, with the names that it calls them by. */
@@ -38,22 +46,19 @@ const SELF_TEST_NAMES: { [Name in OneWayName]?: string } = {
 export function engineRouterFeature({
   bridge,
   env,
-  lanes,
+  chat,
   ownership,
-  abortChatRequest,
-  sendChatEvent,
-}: EngineRouterNeeds): void {
+  requests,
+}: EngineRouterNeeds): EngineRouter {
   const selfTestNames = isReceiptActionSelfTest(env) ? SELF_TEST_NAMES : {}
-
-  for (const { starts } of lanes) {
-    for (const name of Object.keys(starts) as OneWayName[]) listenFor(name, starts)
-  }
+  const lanes: RoutedLane[] = []
+  const abortChatRequest = createAbortChatRequest({ requests, turns: chat, lanes })
 
   function listenFor<Name extends OneWayName>(name: Name, starts: RoutedLane['starts']): void {
     const selfTestName = selfTestNames[name]
     bridge.listen(name, (start, { sender: page }) =>
       selfTestName
-        ? answerSelfTest({ page, ...addressOf(start) }, selfTestName, sendChatEvent)
+        ? answerSelfTest({ page, ...addressOf(start) }, selfTestName, chat.sendChatEvent)
         : starts[name]?.(start, page),
     )
   }
@@ -72,6 +77,18 @@ export function engineRouterFeature({
     }
     return { ok: false, fallback: 'queue' }
   })
+
+  return {
+    abortChatRequest,
+    addLane(lane) {
+      lanes.push(lane)
+      for (const name of Object.keys(lane.starts) as OneWayName[]) listenFor(name, lane.starts)
+    },
+    endTurnsOf(pageId) {
+      chat.dropText(pageId)
+      for (const requestId of ownership.requestsFor(pageId)) abortChatRequest(requestId, 'window_closed')
+    },
+  }
 }
 
 function addressOf(start: object) {

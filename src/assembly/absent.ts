@@ -1,0 +1,106 @@
+/**
+ * The honest answers of areas that don't exist yet: nothing is known, nothing is done. An area that lands deletes its
+ * entry, and the compiler shows every slot that it has to fill. Tests that do without the area keep what they need of
+ * the entry in `test/support/neighbours.ts`.
+ */
+import type { Neighbours as Security } from '../features/security/neighbours'
+import type { AccountNeighbours as Account } from '../lib/account/neighbours'
+import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
+import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
+import type { FileAccessNeighbours as FileAccess } from '../lib/security/fileAccess/neighbours'
+import type { ThreadNeighbours as Threads } from '../lib/threads/neighbours'
+import type { ReceiptRules } from '../lib/threads/turnReceipts'
+
+export const folderSearch: Projects['folderSearch'] = { suggested: () => null, shouldSkipPath: () => true }
+
+export const legacyChats: Account['threads'] = { canUseLegacyChats: async () => false }
+
+export const savedCodexNews: Threads['codex'] = {
+  refreshSavedChatGoals: async thread => thread,
+  refreshSavedFleet: async thread => thread,
+}
+
+export const modelCatalog: Engines['models'] = { lastCatalogEngineIds: () => [] }
+
+export const improvementRuns = { loadLatestLocalCodexImproveReceipt: async () => null }
+
+export const receiptRules: ReceiptRules = {
+  classifyReceiptFailure: () => null,
+  receiptExpectation: ({ expectation }) => expectation,
+}
+
+export const computerUse: Security['computerUse'] & { endComputerUseTurn(requestId: string): void } = {
+  permissionStatus: () => ({ screenRecording: 'not-determined' }),
+  askForAccess: () => {},
+  endComputerUseTurn: () => {},
+}
+
+export const businesses: Pick<Account['projects'], 'fetchBusinessComputers'> = {
+  fetchBusinessComputers: async () => [],
+}
+
+export const cloudFolders: Projects['cloudFolders'] = { refresh: async () => {} }
+
+export const docs: FileAccess['docs'] & { openMarkdownPath(path: string): void } = {
+  isMarkdownPath: () => false,
+  openMarkdownPath: () => {},
+}
+
+export const members: FileAccess['members'] & Projects['members'] & Threads['members'] = {
+  isOwnedMemberWorktreePath: async () => false,
+  ensureMemberTickWatchesForProject: async () => {},
+  activeMemberLoopFor: () => null,
+  activeMemberOperateFor: () => null,
+  rename: async () => {
+    throw new Error('Teammates are not available yet.')
+  },
+  backfillMemberDeskThread: async () => false,
+  mergeStoredMemberCompaction: (_stored, incoming) => incoming,
+  mirrorMemberThreadBestEffort: async () => {},
+  refreshSavedMemberChoice: async () => {},
+  scheduleMemberThreadCompaction: () => {},
+}
+
+export const tasks: Projects['tasks'] = { taskDiscoveryRoots: () => [] }
+
+export const feed: Projects['feed'] = { setupNew: async () => {} }
+
+export const browser: Security['browser'] & Account['browser'] & Engines['browser'] = {
+  isInAppBrowserWebContents: () => false,
+  ownsPrivateSignInContents: () => false,
+  permissionGate: { handle: () => false, isGranted: () => false },
+  openPdfLinkInBrowser: () => false,
+  closeAccountPindrellTabs: () => {},
+  stopMacBrowserJobs: async () => {},
+  syncMacBrowserJobs: async () => {},
+  agentBrowserMcpServers: async () => [],
+}
+
+export const google: Account['google'] & Projects['google'] & { googleSessionGuard(): undefined } = {
+  beginChange: () => () => {},
+  bind: async () => ({ ok: false, error: 'Google accounts are not available yet.' }),
+  googleSessionGuard: () => undefined,
+}
+
+export const messages: Security['messages'] = {
+  triggerPermission: async () => ({ ok: false, error: 'Messages is not available yet.' }),
+}
+
+export const achievements: Account['achievements'] = {
+  buildCareerXpProfile: async () => null,
+  scorecards: null,
+}
+
+export const apps: Engines['apps'] = { activeAppProfileClaudeArgs: async () => [] }
+
+export const orb: Security['orb'] = { allowsNavigation: () => false, handlesExternal: () => false }
+
+export const homePlayer: Projects['homePlayer'] = {
+  localHomeFit: async () => ({
+    compatible: false,
+    reasons: [{ code: 'unavailable', message: 'The on-device teammate is not available yet.' }],
+  }),
+  status: async () => ({ state: 'unsupported' }),
+  sign: async () => ({ state: 'unsupported' }),
+  homeStatusWithJobs: async status => status,
+}

@@ -1,0 +1,53 @@
+/** What most areas work with: settings, the data folder, child processes, and the registry of running work. */
+import { createDataFolder, type DataFolder } from '../lib/application/dataFolder'
+import { createRequestRegistry, type RequestRegistry } from '../lib/application/requests/requestRegistry'
+import { createRunningWork, type RunningWork } from '../lib/application/requests/runningWork'
+import { createRuns, type Runs } from '../lib/application/requests/runs'
+import { readSettings, type Settings } from '../lib/application/settings'
+import { type AgentPathEnv, createAgentPathEnv } from '../lib/base/process/agentPathEnv'
+import { createProcessCapture, type RunProcessCapture } from '../lib/base/process/runProcessCapture'
+import type { EarlyAreas } from '.'
+import { applicationSlots } from './slots'
+
+export interface ApplicationArea {
+  settings: Settings
+  folders: DataFolder
+  agentPathEnv: AgentPathEnv
+  runProcessCapture: RunProcessCapture
+  runningWork: RunningWork
+  requests: RequestRegistry
+  runs: Runs
+  /** What a quit waits for. An area adds its own, with a time limit. */
+  closeBeforeQuit: (() => Promise<unknown>)[]
+}
+
+export function assembleApplication(areas: EarlyAreas): ApplicationArea {
+  const { env, home } = areas.launch
+  const folders = createDataFolder({
+    home,
+    env,
+    layProjectSkeleton: folder => areas.productCli.projectSetup.ensureBundledNuvroProjectSetup(folder),
+  })
+  const agentPathEnv = createAgentPathEnv({ home, env })
+  const runningWork = createRunningWork()
+  const requests = createRequestRegistry({
+    runningWork,
+    startedTurns: () => areas.chat.turns,
+    endComputerUseTurn: applicationSlots(areas).endComputerUseTurn,
+  })
+  requests.startPruning()
+
+  return {
+    settings: readSettings(env),
+    folders,
+    agentPathEnv,
+    runProcessCapture: createProcessCapture({
+      agentPathEnv,
+      defaultSpawnCwdAsync: folders.defaultSpawnCwdAsync,
+    }),
+    runningWork,
+    requests,
+    runs: createRuns(runningWork),
+    closeBeforeQuit: [],
+  }
+}

@@ -1,0 +1,36 @@
+/**
+ * Every area of the main process, in the order in which they are made. An area reads those above it while it is made,
+ * and those below it only inside a function.
+ */
+import { assembleAccount } from './account'
+import { assembleApplication } from './application'
+import { assembleBackend } from './backend'
+import { assembleChat } from './chat'
+import { assembleEngines } from './engines'
+import { assembleLook } from './look'
+import { assembleProductCli } from './productCli'
+import { assembleProjects } from './projects'
+import { assembleSecurity } from './security'
+import { assembleThreads } from './threads'
+import { assembleWindows } from './windows'
+
+/** What the first window can't do without. Every start pays for these. */
+export const earlyAreas = {
+  application: assembleApplication,
+  security: assembleSecurity,
+  windows: assembleWindows,
+  look: assembleLook,
+  backend: assembleBackend,
+  productCli: assembleProductCli,
+  account: assembleAccount,
+  chat: assembleChat,
+  projects: assembleProjects,
+  threads: assembleThreads,
+  engines: assembleEngines,
+}
+
+/** All the rest: loaded after the first paint, or as soon as a page asks for something that no early area answers. */
+export const lateAreas = {
+  telemetry: async () => (await import('./telemetry')).assembleTelemetry,
+  installers: async () => (await import('./installers')).assembleInstallers,
+}

@@ -1,0 +1,115 @@
+/**
+ * Which pages are trusted, the gate that every message of theirs passes, and which files they may reach. Nothing
+ * registers a handler before this stands.
+ */
+import { join } from 'node:path'
+import { createMainBridge, type MainBridge } from '../../bridge/main'
+import { app, BrowserWindow, dialog, ipcMain, session, shell } from '../../shell'
+import { createPageHardening } from '../features/security/pageHardening'
+import { permissionsFeature } from '../features/security/permissionRequests'
+import { configureSessionSecurity } from '../features/security/sessionSecurity'
+import { type ActionTickets, createActionTickets } from '../lib/security/actionTickets'
+import { type ApprovedPaths, createApprovedPaths } from '../lib/security/approvedPaths'
+import { createConfirmations } from '../lib/security/confirmations'
+import { createCspHeaderBuilder } from '../lib/security/contentPolicy'
+import { createRendererExecutionPolicy } from '../lib/security/executionPolicy'
+import { createFileAccess, type FileAccess } from '../lib/security/fileAccess/fileAccess'
+import { instrumentIpcMain } from '../lib/security/ipcGuard'
+import type { PageMessage } from '../lib/security/pages'
+import { createPermissionMoment, type PermissionMoment } from '../lib/security/permissionMoment'
+import { createRendererPageTest, devServerOrigin } from '../lib/security/rendererPage'
+import { createSenderTest } from '../lib/security/senderTest'
+import { createStallAttribution, type StallAttribution } from '../lib/security/stallAttribution'
+import type { EarlyAreas } from '.'
+import { fileAccessSlots, securitySlots } from './slots'
+
+export interface SecurityArea {
+  bridge: MainBridge
+  /** What every window loads. */
+  page: { url: string } | { file: string }
+  /** Windows of every kind, questions too. */
+  openWindows(): BrowserWindow[]
+  isTrustedRendererFrameUrl(address: unknown): boolean
+  isTrustedSender(message: PageMessage): boolean
+  stalls: StallAttribution
+  tickets: ActionTickets
+  confirmations: ReturnType<typeof createConfirmations>
+  approved: ApprovedPaths
+  fileAccess: FileAccess
+  permissionMoment: PermissionMoment
+  /** Belongs to the ready step: the browsing storage exists only then. */
+  secureSession(): void
+}
+
+export function assembleSecurity(areas: EarlyAreas): SecurityArea {
+  const { appPath, dataFolder, env, files, home, isPackaged, platform } = areas.launch
+  const { browser, computerUse, messages, orb } = securitySlots(areas)
+
+  const openWindows = () => BrowserWindow.getAllWindows()
+  const pageFile = join(appPath, 'dist/index.html')
+  const devOrigin = isPackaged ? undefined : devServerOrigin(env.TARQUEN_DEV_SERVER_URL)
+  const isTrustedRendererFrameUrl = createRendererPageTest({ pageFile, devOrigin })
+  const isTrustedSender = createSenderTest({
+    windows: openWindows,
+    isTrustedRendererFrameUrl,
+    isInAppBrowserWebContents: browser.isInAppBrowserWebContents,
+  })
+  const tickets = createActionTickets()
+  const stalls = createStallAttribution()
+  const { authorize } = createRendererExecutionPolicy<BrowserWindow>({
+    dialog,
+    windows: openWindows,
+    isTrustedSender,
+    issueActionIntentTicket: tickets.issueActionIntentTicket,
+  })
+  instrumentIpcMain(ipcMain, { stalls, isTrustedSender, authorize })
+  const bridge = createMainBridge(ipcMain)
+
+  const hardenWebContents = createPageHardening({
+    isTrustedRendererFrameUrl,
+    openOrdinaryExternal: address => areas.account.links.openOrdinaryExternal(address),
+    browser,
+    orb,
+    print: isPackaged ? undefined : console.log,
+  })
+  app.on('web-contents-created', (_event, page) => hardenWebContents(page))
+
+  const approved = createApprovedPaths({ userDataFolder: app.getPath('userData') })
+  const permissionMoment = createPermissionMoment({
+    file: join(dataFolder, 'permission-moment.json'),
+    queueFileWrite: files.queueFileWrite,
+  })
+  permissionsFeature({
+    bridge,
+    platform,
+    openExternal: shell.openExternal,
+    permissionMoment,
+    computerUse,
+    messages,
+  })
+
+  return {
+    bridge,
+    page: devOrigin ? { url: env.TARQUEN_DEV_SERVER_URL || devOrigin } : { file: pageFile },
+    openWindows,
+    isTrustedRendererFrameUrl,
+    isTrustedSender,
+    stalls,
+    tickets,
+    confirmations: createConfirmations({ consumeActionIntentTicket: tickets.consumeActionIntentTicket }),
+    approved,
+    fileAccess: createFileAccess({ home, env, approved, neighbours: fileAccessSlots(areas) }),
+    permissionMoment,
+    secureSession: () =>
+      configureSessionSecurity({
+        session: session.defaultSession,
+        windows: openWindows,
+        isTrustedRendererFrameUrl,
+        buildCspHeader: createCspHeaderBuilder({
+          devOrigin,
+          devConnectSources: () => env.TARQUEN_DEV_CONNECT_SRC,
+        }),
+        browser,
+      }),
+  }
+}

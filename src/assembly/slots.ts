@@ -1,0 +1,94 @@
+/**
+ * Where each area's questions to other areas (its `neighbours.ts`) are answered. An answer comes from an area that is
+ * made later, so it is always a function that looks the area up when it is called:
+ *
+ *     early:         path => areas.projects.safeProjectPathAsync(path)
+ *     late:          async path => (await areas.all()).feed.setupNew(path)
+ *     late, at once: page => areas.ifLoaded()?.browser.owns(page) ?? false
+ */
+import type { Neighbours as SecurityNeighbours } from '../features/security/neighbours'
+import type { AccountNeighbours } from '../lib/account/neighbours'
+import type { EngineNeighbours } from '../lib/engines/neighbours'
+import type { ProjectsNeighbours } from '../lib/projects/neighbours'
+import { resolveProjectDirectoryAsync } from '../lib/projects/projectPaths'
+import type { FileAccessNeighbours } from '../lib/security/fileAccess/neighbours'
+import type { ThreadNeighbours } from '../lib/threads/neighbours'
+import type { EarlyAreas } from '.'
+import * as absent from './absent'
+
+export const applicationSlots = (_areas: EarlyAreas) => ({
+  endComputerUseTurn: absent.computerUse.endComputerUseTurn,
+
+  openMarkdownPath: absent.docs.openMarkdownPath,
+})
+
+export const backendSlots = (_areas: EarlyAreas) => ({
+  googleSessionGuard: absent.google.googleSessionGuard,
+})
+
+export const securitySlots = (_areas: EarlyAreas): SecurityNeighbours => ({
+  browser: absent.browser,
+  orb: absent.orb,
+  computerUse: absent.computerUse,
+  messages: absent.messages,
+})
+
+export const fileAccessSlots = (areas: EarlyAreas): FileAccessNeighbours => ({
+  projects: {
+    readProjectsAsync: () => areas.projects.readProjectsAsync(),
+    safeProjectPathAsync: path => areas.projects.safeProjectPathAsync(path),
+  },
+  members: absent.members,
+  docs: absent.docs,
+})
+
+export const accountSlots = (areas: EarlyAreas): AccountNeighbours => ({
+  engines: {
+    checkCliReadiness: () => areas.engines.checkCliReadiness(),
+    checkCliReadinessAsync: credentials => areas.engines.checkCliReadinessAsync(credentials),
+  },
+  google: absent.google,
+  browser: absent.browser,
+  projects: {
+    safeProjectPathAsync: path => areas.projects.safeProjectPathAsync(path),
+    fetchBusinessComputers: absent.businesses.fetchBusinessComputers,
+  },
+
+  threads: absent.legacyChats,
+
+  achievements: absent.achievements,
+})
+
+export const projectsSlots = (_areas: EarlyAreas): ProjectsNeighbours => ({
+  cloudFolders: absent.cloudFolders,
+  feed: absent.feed,
+  tasks: absent.tasks,
+  folderSearch: absent.folderSearch,
+  members: absent.members,
+  google: absent.google,
+  homePlayer: absent.homePlayer,
+})
+
+export const threadsSlots = (areas: EarlyAreas): ThreadNeighbours => ({
+  projects: {
+    async projectFolder(projectId) {
+      const project = (await areas.projects.readProjectsAsync()).find(({ id }) => id === projectId)
+      return resolveProjectDirectoryAsync(project?.path)
+    },
+  },
+  members: absent.members,
+  codex: absent.savedCodexNews,
+})
+
+export const receiptSlots = (_areas: EarlyAreas) => ({
+  rules: absent.receiptRules,
+
+  loadLatestLocalCodexImproveReceipt: absent.improvementRuns.loadLatestLocalCodexImproveReceipt,
+})
+
+export const enginesSlots = (areas: EarlyAreas): EngineNeighbours => ({
+  browser: absent.browser,
+  apps: absent.apps,
+  threads: { recordChatGoalUpdates: (...news) => areas.threads.recordChatGoalUpdates(...news) },
+  models: absent.modelCatalog,
+})

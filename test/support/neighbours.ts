@@ -1,0 +1,57 @@
+/** Neighbours that know nothing and do nothing, for tests of one area. */
+import * as absent from '../../src/assembly/absent'
+import type { Neighbours as SecurityNeighbours } from '../../src/features/security/neighbours'
+import type { AccountNeighbours } from '../../src/lib/account/neighbours'
+import type { EngineNeighbours } from '../../src/lib/engines/neighbours'
+import { noEngines } from '../../src/lib/engines/noEngines'
+import type { ProjectsNeighbours } from '../../src/lib/projects/neighbours'
+import type { FileAccessNeighbours } from '../../src/lib/security/fileAccess/neighbours'
+import type { ThreadNeighbours } from '../../src/lib/threads/neighbours'
+import type { ReceiptRules } from '../../src/lib/threads/turnReceipts'
+
+export const noSecurityNeighbours: SecurityNeighbours = {
+  browser: absent.browser,
+  orb: absent.orb,
+  computerUse: absent.computerUse,
+  messages: absent.messages,
+}
+
+export const noFileAccessNeighbours: FileAccessNeighbours = {
+  projects: { readProjectsAsync: async () => [], safeProjectPathAsync: async () => null },
+  members: absent.members,
+  docs: absent.docs,
+}
+
+export const noAccountNeighbours: AccountNeighbours = {
+  engines: { checkCliReadiness: () => noEngines, checkCliReadinessAsync: async () => noEngines },
+  google: absent.google,
+  browser: absent.browser,
+  projects: { safeProjectPathAsync: async () => null, fetchBusinessComputers: async () => [] },
+  threads: { canUseLegacyChats: async () => false },
+  achievements: absent.achievements,
+}
+
+export const noProjectsNeighbours: ProjectsNeighbours = {
+  cloudFolders: { refresh: async () => {} },
+  feed: absent.feed,
+  tasks: absent.tasks,
+  folderSearch: { suggested: () => null, shouldSkipPath: () => true },
+  members: absent.members,
+  google: absent.google,
+  homePlayer: absent.homePlayer,
+}
+
+export const noThreadNeighbours: ThreadNeighbours = {
+  projects: { projectFolder: async () => null },
+  members: absent.members,
+  codex: { refreshSavedChatGoals: async thread => thread, refreshSavedFleet: async thread => thread },
+}
+
+export const noReceiptRules: ReceiptRules = absent.receiptRules
+
+export const noEngineNeighbours: EngineNeighbours = {
+  browser: absent.browser,
+  apps: absent.apps,
+  threads: { recordChatGoalUpdates: async () => {} },
+  models: { lastCatalogEngineIds: () => [] },
+}
