@@ -5,6 +5,7 @@ import { defineConfig } from 'vite'
 export default defineConfig({
   plugins: [react()],
   base: './',
+  define: process.env.TARQUEN_ALL_SURFACES === '1' ? { 'globalThis.__ALL_SURFACES__': 'true' } : {},
   build: {
     outDir: 'dist',
     emptyOutDir: false,

@@ -2,5 +2,6 @@
 export const checks = {
   'types of the main process': 'tsc -p tsconfig.json',
   'types of the pages': 'tsc -p tsconfig.page.json',
+  'class names': 'node tools/checkClassNames.mjs',
   'lint and format': 'biome check --error-on-warnings',
 }

@@ -33,7 +33,7 @@ const buildReads = [
 
 function ensureBuild() {
   const note = join(root, 'dist/.built')
-  const wanted = fingerprint(buildReads)
+  const wanted = `${fingerprint(buildReads)} ${process.env.TARQUEN_ALL_SURFACES ?? ''}`
   if (existsSync(note) && readFileSync(note, 'utf8') === wanted) return
   // In a process of its own: this one may become the application, and keeps what it loads.
   const { status } = spawnSync(process.execPath, [join(root, 'tools/build.mjs')], { stdio: ['ignore', 2, 2] })

@@ -135,6 +135,8 @@ export function createFakeMain() {
       showChat: () => {},
       findProject: () => undefined,
       engineDefaults: () => ({ backend: 'claude' }),
+      fitToModel: engine => engine,
+      hooks: () => [],
     } satisfies ChatsNeeds
   }
 

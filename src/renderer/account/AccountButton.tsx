@@ -1,12 +1,14 @@
 import { CircleUser, LogIn, LogOut } from 'lucide-react'
 import { useStore } from 'zustand'
+import { useWorkbench } from '../frame'
 import { Button, Menu, MenuItem } from '../ui'
-import type { Account } from './account'
+import { accountOf } from './accountOf'
 import { SignIn } from './SignIn'
 import './account.css'
 
 /** Who is signed in, or the way to do it. */
-export function AccountButton({ account }: { account: Account }) {
+export function AccountButton() {
+  const account = accountOf(useWorkbench())
   const { config, isSigningIn, isBusy, error } = useStore(account.state)
   if (!config) return null
   const { signedIn, signInExpired, userEmail } = config

@@ -24,7 +24,7 @@ export function SignIn({ open, isBusy, error, onOpenChange, onOpenPage, onEnterC
       title="Sign in to Nuvro"
       description="Your browser opens for it, and brings you back here."
     >
-      <form className="sign-in" onSubmit={enter}>
+      <form className="account-sign-in" onSubmit={enter}>
         <Button look="primary" size="large" onClick={onOpenPage}>
           Open the sign-in page
         </Button>

@@ -1,6 +1,6 @@
 /**
- * The engines that chats can be sent to. The page's start makes them once with `createEngines`. The engines view and the
- * toggle of the life apps are loaded with the screens that show them: `view/EnginesView`, `lifeApps/EngineToggle`.
+ * The engines that chats can be sent to. The page's start makes them once with `createEngines`. The toggle of the life
+ * apps is loaded with the screens that show it: `lifeApps/EngineToggle`.
  */
 export { codexSpeedModeForModel, codexSpeedModesFor } from './catalog/modelCatalog'
 export { createEngines, type Engines, type EnginesState } from './createEngines'

@@ -3,8 +3,10 @@ import { useStore } from 'zustand'
 import type { Bridge } from '../../../bridge/page'
 import { ComposingProvider } from '../chat/composer'
 import { ChatsProvider } from '../chat/model'
+import { MessageCardsProvider } from '../chat/thread'
 import { EnginesProvider } from '../engines'
 import { TooltipProvider } from '../ui'
+import { contributions } from './contributions'
 import { Frame } from './Frame'
 import { UnreadableProjects } from './opening/OpeningFailure'
 import './opening/opening.css'
@@ -15,15 +17,17 @@ import { createWorkbench } from './workbench/workbench'
 
 /** A window from its first moment on. */
 export function App({ bridge }: { bridge: Bridge }) {
-  const [workbench] = useState(() => createWorkbench(bridge))
+  const [workbench] = useState(() => createWorkbench(bridge, contributions))
   return (
     <WorkbenchProvider value={workbench}>
       <ChatsProvider value={workbench.chats}>
         <EnginesProvider value={workbench.engines}>
           <ComposingProvider value={workbench.composing}>
-            <TooltipProvider>
-              <Opening />
-            </TooltipProvider>
+            <MessageCardsProvider value={workbench.slots.messageCards}>
+              <TooltipProvider>
+                <Opening />
+              </TooltipProvider>
+            </MessageCardsProvider>
           </ComposingProvider>
         </EnginesProvider>
       </ChatsProvider>
@@ -32,14 +36,14 @@ export function App({ bridge }: { bridge: Bridge }) {
 }
 
 function Opening() {
-  const { account, open, projects } = useWorkbench()
-  const { list, failure } = useStore(projects.state)
+  const workbench = useWorkbench()
+  const { list, failure } = useStore(workbench.projects.state)
   useLookOfEngine()
   useEffect(() => {
-    void open()
-    // Chats with the engines on this computer need no account.
-    account.load().catch(() => {})
-  }, [open, account])
+    void workbench.open()
+    // Each by itself: an area that throws keeps neither the window nor the others from starting.
+    for (const start of workbench.slots.start) queueMicrotask(() => start(workbench))
+  }, [workbench])
 
   if (list) return list.length > 0 ? <Frame /> : <Welcome />
   return failure ? <UnreadableProjects reason={failure} /> : <Starting />
@@ -47,7 +51,7 @@ function Opening() {
 
 /** Seen only when the start takes longer than it should. */
 const Starting = () => (
-  <p className="starting" role="status">
+  <p className="frame-starting" role="status">
     Starting…
   </p>
 )

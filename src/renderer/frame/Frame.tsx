@@ -1,26 +1,26 @@
-import { Suspense } from 'react'
-import { useStableCallback } from '../ui'
+import { Slot, useStableCallback } from '../ui'
 import { ViewErrorBoundary } from './failures/ViewErrorBoundary'
 import './frame.css'
-import { mainScreens } from './mainScreens'
 import { useChromeShortcuts } from './navigation/useChromeShortcuts'
-import { Overlays } from './Overlays'
 import { Sidebar } from './sidebar/Sidebar'
 import { SidebarDrawer } from './sidebar/SidebarDrawer'
 import { useSidebar } from './sidebar/useSidebar'
+import { useViewsAhead } from './slots/useViewsAhead'
 import { TopBar } from './TopBar'
 import { useFreshLists } from './useFreshLists'
 import { useWindowContext } from './useWindowContext'
-import { usePlace } from './workbench/useWorkbench'
+import { usePlace, useWorkbench } from './workbench/useWorkbench'
 
 /** What every window draws around its screens. */
 export function Frame() {
+  const { slots } = useWorkbench()
   const view = usePlace(place => place.mainView)
-  const View = mainScreens[view]
+  const View = slots.views.get(view)
   const { isNarrow, isOpen, setOpen } = useSidebar()
   const toggleSidebar = useStableCallback(() => setOpen(!isOpen))
   useFreshLists()
   useWindowContext()
+  useViewsAhead()
   useChromeShortcuts(toggleSidebar)
   return (
     <div className="frame">
@@ -30,16 +30,14 @@ export function Frame() {
           <Sidebar onArrive={() => setOpen(false)} />
         </SidebarDrawer>
       ) : (
-        <aside className="sidebar" data-part="workspace-nav" hidden={!isOpen}>
+        <aside className="frame-sidebar" data-part="workspace-nav" hidden={!isOpen}>
           <Sidebar onArrive={() => {}} />
         </aside>
       )}
       <main>
-        <ViewErrorBoundary view={view}>
-          <Suspense>{View && <View />}</Suspense>
-        </ViewErrorBoundary>
+        <ViewErrorBoundary view={view}>{View && <View />}</ViewErrorBoundary>
       </main>
-      <Overlays />
+      <Slot items={slots.overlays} />
     </div>
   )
 }

@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight, PanelLeft, SquarePen } from 'lucide-react'
 import { useStore } from 'zustand'
-import { IconButton } from '../ui'
+import { IconButton, Slot } from '../ui'
 import { shortcut } from './navigation/shortcutNames'
 import { useChatTitle } from './useWindowContext'
 import { useActiveProject, useWorkbench } from './workbench/useWorkbench'
@@ -11,13 +11,13 @@ interface TopBarProps {
 }
 
 export function TopBar({ isSidebarOpen, onToggleSidebar }: TopBarProps) {
-  const { chats, navigation } = useWorkbench()
+  const { chats, navigation, slots } = useWorkbench()
   const canGoBack = useStore(navigation.state, ({ back }) => back.length > 0)
   const canGoForward = useStore(navigation.state, ({ forward }) => forward.length > 0)
   const project = useActiveProject()
   const title = useChatTitle()
   return (
-    <header className="top-bar">
+    <header className="frame-top-bar">
       <IconButton
         label="Toggle sidebar"
         shortcut={shortcut('B')}
@@ -46,6 +46,7 @@ export function TopBar({ isSidebarOpen, onToggleSidebar }: TopBarProps) {
         <span>{title || project?.name}</span>
         {title && <small>{project?.name}</small>}
       </h1>
+      <Slot items={slots.topBarItems} />
       <IconButton
         label="New chat"
         shortcut={shortcut('T')}

@@ -6,20 +6,27 @@ export type MainView =
 type Surface = Exclude<MainView, 'chat' | 'dovuvuru'> | OtherSurface
 type OtherSurface = 'dovuvuruPreview' | 'commandCenter' | 'newSession' | 'gmMode'
 
+declare global {
+  /** Set by a build with `TARQUEN_ALL_SURFACES=1`. */
+  var __ALL_SURFACES__: boolean | undefined
+}
+
+const showsAll = globalThis.__ALL_SURFACES__ === true
+
 /** Compiled in. Several areas read it. */
 export const desktopSurfaceVisibility: Readonly<Record<Surface, boolean>> = {
-  teamHub: false,
+  teamHub: showsAll,
   teamChat: true,
-  commandCenter: false,
-  tasks: false,
-  engines: false,
-  newSession: false,
-  orb: false,
+  commandCenter: showsAll,
+  tasks: showsAll,
+  engines: showsAll,
+  newSession: showsAll,
+  orb: showsAll,
   gmOrb: true,
   browser: true,
   feed: true,
   dovuvuruPreview: true,
-  gmMode: false,
+  gmMode: showsAll,
 }
 
 export const fallbackMainView = (visible = desktopSurfaceVisibility): MainView =>

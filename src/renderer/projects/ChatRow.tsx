@@ -31,7 +31,7 @@ export const ChatRow = memo(function ChatRow({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the same menu has a button of its own
     <div
-      className="chat-row"
+      className="projects-chat-row"
       data-thread-id={chat.id}
       data-archived={chat.archivedAt ? '' : undefined}
       onContextMenu={event => {
@@ -43,7 +43,7 @@ export const ChatRow = memo(function ChatRow({
         <span>{chat.title}</span>
         {status && (
           <span
-            className="chat-status"
+            className="projects-chat-status"
             data-status={status}
             role="img"
             aria-label={STATUS_WORDS[status]}

@@ -39,8 +39,8 @@ export const ProjectList = ({
   onAdd,
   ...section
 }: ProjectListProps) => (
-  <nav className="project-list" aria-label="Projects and chats">
-    <ScrollArea className="project-list-rows">
+  <nav className="projects-list" aria-label="Projects and chats">
+    <ScrollArea className="projects-list-rows">
       {projects.map(project => (
         <ProjectSection
           key={project.id}

@@ -46,11 +46,11 @@ export function ProjectSection({
   const offered = chats?.filter(chat => showsArchived || !chat.archivedAt || chat.id === activeThreadId)
   const shown = offered?.filter((chat, place) => place < limit || chat.id === activeThreadId)
   return (
-    <section className="project" aria-label={name} data-active={isActive || undefined}>
+    <section className="projects-project" aria-label={name} data-active={isActive || undefined}>
       <header>
         <button
           type="button"
-          className="project-name"
+          className="projects-name"
           aria-expanded={isOpen}
           title={path}
           onClick={() => setIsOpen(!isOpen)}
@@ -94,10 +94,10 @@ export function ProjectSection({
               />
             </li>
           ))}
-          {shown?.length === 0 && <li className="project-note">No chats yet</li>}
+          {shown?.length === 0 && <li className="projects-note">No chats yet</li>}
           {offered && offered.length > limit && (
             <li>
-              <button type="button" className="project-more" onClick={() => setLimit(limit + MORE_ROWS)}>
+              <button type="button" className="projects-more" onClick={() => setLimit(limit + MORE_ROWS)}>
                 Show more
               </button>
             </li>

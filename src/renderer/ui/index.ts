@@ -7,6 +7,8 @@ export { EmptyState, type EmptyStateProps } from './EmptyState'
 export { IconButton, type IconButtonProps } from './IconButton'
 export { KeyCap } from './KeyCap'
 export { LoadingScene, type LoadingSceneProps } from './LoadingScene'
+export { fetchViewsAhead, lazyView, ViewLoadError } from './lazyView'
+export { WindowedList, type WindowedListProps } from './list/WindowedList'
 export {
   Menu,
   MenuChoice,
@@ -21,6 +23,7 @@ export {
 export { Popover, PopoverClose, type PopoverProps } from './Popover'
 export { ScrollArea, type ScrollAreaProps } from './ScrollArea'
 export { SectionLoading } from './SectionLoading'
+export { Slot } from './Slot'
 export { Spinner } from './Spinner'
 export { TextField, type TextFieldProps } from './TextField'
 export { Tooltip, TooltipProvider } from './Tooltip'

@@ -1,10 +1,14 @@
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
+import { perWindow, useWorkbench } from '../frame'
 import { UpdateReadyPrompt } from './UpdateReadyPrompt'
-import { isBusy, isOffered, type UpdatePrompt as Prompt, readyVersion } from './updateOffer'
+import { createUpdatePrompt, isBusy, isOffered, readyVersion } from './updateOffer'
+
+const promptOf = perWindow(({ bridge }) => createUpdatePrompt({ tarquen: bridge }))
 
 /** The offer of a new version, when there is one. Lies over the views. */
-export function UpdatePrompt({ prompt, onOpenSettings }: { prompt: Prompt; onOpenSettings: () => void }) {
+export function UpdatePrompt() {
+  const prompt = promptOf(useWorkbench())
   const state = useStore(prompt.store)
   useEffect(() => prompt.follow(), [prompt])
   if (!isOffered(state)) return null
@@ -15,7 +19,8 @@ export function UpdatePrompt({ prompt, onOpenSettings }: { prompt: Prompt; onOpe
       error={state.error}
       onInstall={prompt.install}
       onDismiss={prompt.dismiss}
-      onOpenSettings={onOpenSettings}
+      // There are no settings yet to open.
+      onOpenSettings={() => {}}
     />
   )
 }

@@ -18,15 +18,15 @@ export const UpdateReadyPrompt = ({
   onDismiss,
   onOpenSettings,
 }: UpdateReadyPromptProps) => (
-  <div className="update-ready-prompt ui-float" role="status" data-update-ready-prompt="">
-    <button type="button" className="update-ready-words" onClick={onOpenSettings}>
+  <div className="updates-ready-prompt ui-float" role="status" data-update-ready-prompt="">
+    <button type="button" className="updates-ready-words" onClick={onOpenSettings}>
       <strong>{busy ? 'Updating Nuvro' : 'Update ready'}</strong>
       <span>
         {busy
           ? 'It reopens by itself in about a minute.'
           : `Nuvro ${version} is downloaded. Restart to install.`}
       </span>
-      {error && <span className="update-ready-error">{error}</span>}
+      {error && <span className="updates-ready-error">{error}</span>}
     </button>
     <Button look="quiet" onClick={onDismiss}>
       Later

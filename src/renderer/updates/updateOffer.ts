@@ -20,8 +20,6 @@ export interface UpdatePromptNeeds {
   storage?: Pick<typeof windowStorage, 'read' | 'write'>
 }
 
-export type UpdatePrompt = ReturnType<typeof createUpdatePrompt>
-
 export function createUpdatePrompt({ tarquen, storage = windowStorage }: UpdatePromptNeeds) {
   const store = createStore<UpdateState>(() => ({
     isInstalling: false,

@@ -28,6 +28,8 @@ async function measureReading() {
     showChat: () => {},
     findProject: () => undefined,
     engineDefaults: () => ({ backend: 'claude' }),
+    fitToModel: engine => engine,
+    hooks: () => [],
   })
   const page = document.body.appendChild(document.createElement('main'))
   page.style.cssText = 'display: flex; height: 100vh'
@@ -39,7 +41,7 @@ async function measureReading() {
       </ChatsProvider>
     </TooltipProvider>,
   )
-  while (!document.querySelector('.markdown')) await nextFrame()
+  while (!document.querySelector('.chat-markdown')) await nextFrame()
   // Drawn, and painted.
   await nextFrame()
   await nextFrame()

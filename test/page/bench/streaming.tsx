@@ -12,7 +12,7 @@ import { MessageRow, type MessageRowProps } from '../../../src/renderer/chat/thr
 import type { ChatEventEnvelope, Message, Thread } from '../../../src/types'
 import '../../../src/renderer/look/theme.css'
 import { TooltipProvider } from '../../../src/renderer/ui'
-import '../../../src/renderer/frame/chatScreen/chatScreen.css'
+import '../../../src/renderer/chat/screen/chatScreen.css'
 
 const MESSAGES = 500
 const WORDS_A_SECOND = 2000
@@ -50,6 +50,8 @@ async function measureStreaming() {
     showChat: () => {},
     findProject: () => undefined,
     engineDefaults: () => ({ backend: 'claude' }),
+    fitToModel: engine => engine,
+    hooks: () => [],
   })
   const page = document.body.appendChild(document.createElement('main'))
   page.style.cssText = 'display: flex; height: 100vh'

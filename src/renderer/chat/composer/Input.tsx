@@ -153,7 +153,7 @@ export function Input(props: InputProps) {
   const canSend = isWritten && state.send.kind === 'idle'
   return (
     <section
-      className="composer"
+      className="chat-composer"
       aria-label="New message"
       data-part="prompt-composer"
       data-dropping={isDropping || undefined}
@@ -182,12 +182,12 @@ export function Input(props: InputProps) {
       />
       {error && <p role="alert">{error}</p>}
       {lock ? (
-        <footer className="composer-lock">{lock}</footer>
+        <footer className="chat-composer-lock">{lock}</footer>
       ) : (
         <footer>
           <AttachMenu onAttach={pickFiles} onTask={props.onSendAsTask} />
           {props.picker}
-          <span className="composer-gap" />
+          <span className="chat-composer-gap" />
           {props.voice}
           {run ? (
             <RunControls {...run} canQueue={canSend} onQueue={send} />
@@ -218,7 +218,7 @@ function RunControls({ startedAt, isStopping, onStop, canQueue, onQueue }: RunCo
   const elapsed = useElapsedLabel(startedAt)
   return (
     <>
-      <span className="composer-elapsed">{isStopping ? 'Stopping…' : elapsed}</span>
+      <span className="chat-composer-elapsed">{isStopping ? 'Stopping…' : elapsed}</span>
       <Button look="quiet" icon={<ListPlus />} disabled={!canQueue} onClick={onQueue}>
         Queue
       </Button>

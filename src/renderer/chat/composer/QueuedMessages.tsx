@@ -18,7 +18,7 @@ export function QueuedMessages({ queued, onSendNow, isSendingNow, onCancel }: Qu
   const [refused, setRefused] = useState<readonly QueuedFollowUp[]>()
   const canSendNow = refused !== queued && queued.every(({ attachments }) => attachments.length === 0)
   return (
-    <section className="queued-messages" aria-label="Queued messages">
+    <section className="chat-queued-messages" aria-label="Queued messages">
       <ol>
         {queued.map(({ text, attachments, options }, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a queue has no other names for its places

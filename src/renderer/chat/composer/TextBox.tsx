@@ -3,13 +3,12 @@ import {
   type ClipboardEvent,
   type Dispatch,
   type KeyboardEvent,
-  lazy,
   type RefObject,
-  Suspense,
   useId,
   useLayoutEffect,
   useRef,
 } from 'react'
+import { lazyView } from '../../ui'
 import type { SlashCommand } from './commands/slashCommands'
 import { skillRowId, useSkillMenu } from './commands/useSkillMenu'
 import type { ComposerAction, ComposerState } from './composerState'
@@ -18,7 +17,7 @@ import type { DraftStore } from './drafts/draftStore'
 import { useDraft } from './drafts/useDraft'
 import { writesCharacter } from './writesCharacter'
 
-const SkillMenu = lazy(() => import('./commands/SkillMenu'))
+const SkillMenu = lazyView(async () => (await import('./commands/SkillMenu')).default)
 
 export interface TextBoxProps {
   ref: RefObject<HTMLTextAreaElement | null>
@@ -100,18 +99,16 @@ export function TextBox(props: TextBoxProps) {
   return (
     <>
       {menu.isOpen && (
-        <Suspense>
-          <SkillMenu
-            id={menuId}
-            commands={menu.commands}
-            isLoading={list.kind === 'loading' && list.commands.length === 0}
-            error={list.message}
-            onRetry={menu.retry}
-            activeIndex={menu.activeIndex}
-            onActiveIndexChange={menu.highlight}
-            onSelect={choose}
-          />
-        </Suspense>
+        <SkillMenu
+          id={menuId}
+          commands={menu.commands}
+          isLoading={list.kind === 'loading' && list.commands.length === 0}
+          error={list.message}
+          onRetry={menu.retry}
+          activeIndex={menu.activeIndex}
+          onActiveIndexChange={menu.highlight}
+          onSelect={choose}
+        />
       )}
       <textarea
         ref={ref}

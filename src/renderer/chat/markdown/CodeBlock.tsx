@@ -27,7 +27,7 @@ export function CodeBlock({ code, language }: CodeBlockProps) {
   )
   const colouredLength = useMemo(() => tokens.reduce((length, { text }) => length + text.length, 0), [tokens])
   return (
-    <figure className="code-block">
+    <figure className="chat-code-block">
       <figcaption>
         <span>{language}</span>
         <CopyButton label="Copy code" text={code} />

@@ -13,7 +13,7 @@ import { remarkLineBreaks } from './remarkLineBreaks'
 export default function Markdown({ text }: { text: string }) {
   const blocks = useMemo(() => markdownBlocks(text), [text])
   return (
-    <div className="markdown">
+    <div className="chat-markdown">
       {blocks.map((block, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: text only grows at its end
         <Block key={at} text={block} />
@@ -60,7 +60,7 @@ const components: Components = {
     )
   },
   table: ({ node: _, ...table }) => (
-    <div className="table-scroller">
+    <div className="chat-table-scroller">
       <table {...table} />
     </div>
   ),

@@ -26,7 +26,9 @@ export function MarkdownText({ text }: { text: string }) {
 }
 
 /** Text with its line breaks. */
-export const PlainText = ({ children }: { children: string }) => <div className="plain-text">{children}</div>
+export const PlainText = ({ children }: { children: string }) => (
+  <div className="chat-plain-text">{children}</div>
+)
 
 function onLoaded(tell: () => void) {
   waiting.add(tell)

@@ -7,7 +7,7 @@ import type { Chats } from './chats'
 import { createChatWindows } from './chatWindows'
 import { createActiveTurnDrafts } from './drafts/activeTurnDraft'
 import { createRecovery } from './drafts/recovery'
-import { type ChatNeighbours, noNeighbours } from './neighbours'
+import { type ChatHooks, joinHooks } from './neighbours'
 import { createPushedEvents } from './pushedEvents'
 import { createReceiptActions } from './receiptActions'
 import { createSending } from './sending'
@@ -26,7 +26,10 @@ export interface ChatsNeeds {
   showChat: (projectId: string, threadId: string) => void
   findProject: (projectId: string) => Project | undefined
   engineDefaults: () => EngineDefaults
-  neighbours?: Partial<ChatNeighbours>
+  /** The engine's settings as its model can have them: a speed that it lacks falls back. */
+  fitToModel: (engine: EngineDefaults) => EngineDefaults
+  /** Those of the other areas. Not called before the chats are made. */
+  hooks: () => readonly ChatHooks[]
   page?: Window
   now?: () => number
 }
@@ -36,12 +39,13 @@ export function createChats({
   showChat,
   findProject,
   engineDefaults,
-  neighbours: built,
+  fitToModel,
+  hooks,
   page = window,
   now = Date.now,
 }: ChatsNeeds): Chats {
-  const neighbours: ChatNeighbours = { ...noNeighbours, ...built }
-  const { finishStream } = neighbours.members
+  const neighbours = joinHooks(hooks)
+  const { finishStream } = neighbours
   const state = createStore<ChatState>(() => emptyChatState)
   const replies = createStore<StreamingReplies>(() => ({}))
 
@@ -72,6 +76,7 @@ export function createChats({
     drafts,
     turnDrafts,
     neighbours,
+    fitToModel,
     engineDefaults,
     findProject,
     onEnd: threadId => followUps.flush(threadId),
@@ -138,7 +143,7 @@ export function createChats({
     cancelQueued,
     steerQueuedFollowUps,
     runGoalCommand,
-    ...createReceiptActions({ threads, send, others: neighbours.receiptActions }),
+    ...createReceiptActions({ threads, send, ofOthers: neighbours.receiptAction }),
     close() {
       unsubscribe?.()
       page.removeEventListener('pagehide', turnDrafts.writeAll)

@@ -39,4 +39,4 @@ export {
   stripStoppedAndMarker,
 } from './drafts/interruptedText'
 export * from './hooks'
-export { type ChatNeighbours, noNeighbours } from './neighbours'
+export type { ChatHooks } from './neighbours'

@@ -1,7 +1,4 @@
-/**
- * What the chats ask of other areas. As long as an area isn't there, its entry of `noNeighbours` shows nothing and leaves
- * every message as it is; the page's start replaces the entry when the area exists.
- */
+/** What the chats ask of other areas. An area answers with the `chatHooks` of its contribution. */
 import type {
   MemberWorkCard,
   Message,
@@ -11,42 +8,42 @@ import type {
   ToolCall,
   ToolUseBlock,
 } from '../../../types'
-import type { EngineDefaults, SendOptions } from './chatState'
+import { describeTool } from '../tools/labels/describeTool'
+import type { SendOptions } from './chatState'
+
+/** Every area that has a hook is asked, in the order of the contributions. Each gets what the one before has answered. */
+export type ChatHooks = Partial<Omit<ChatNeighbours, 'describeTool' | 'receiptAction'>> & {
+  /** What the card of a call shows beside or instead of what the chat knows of it. */
+  describeTool?(block: ToolUseBlock): Partial<ToolDescription> | undefined
+  /** What the card of a turn offers beside asking again. An action that no area has gets no button. */
+  receiptActions?: { [Action in ReceiptAction]?: RunReceiptAction }
+}
 
 export interface ChatNeighbours {
-  /** How tool calls are told to the person. */
-  tools: {
-    /** What the card of a call shows. */
-    describe(block: ToolUseBlock): Pick<ToolCall, 'label' | 'cliActivity' | 'choices' | 'plan' | 'computer'>
-    /** The message with what a step on the person's computer has answered. */
-    recordComputerResult(message: Message, toolUseId: string, content: unknown, hasFailed: boolean): Message
-  }
-  engines: {
-    /** The engine's settings as its model can have them: a speed that it lacks falls back. */
-    fitToModel(engine: EngineDefaults): EngineDefaults
-  }
+  describeTool(block: ToolUseBlock): ToolDescription
+  /** The message with what a step on the person's computer has answered. */
+  recordComputerResult(message: Message, toolUseId: string, content: unknown, hasFailed: boolean): Message
   /** What an engine is told around the person's words, which come last. */
-  prompts: { surround(text: string, turn: TurnFacts): Promise<string> }
-  members: {
-    /** The latest card of a member's work, seen in a chat. */
-    showWorkCard(projectId: string, card: MemberWorkCard): void
-    /** A member's message that was still pending when its chat was loaded. */
-    finishStream(message: Message): Message
-  }
-  projects: { showPermissionMoment(moment: PermissionMomentPayload): void }
-  /** What the card of a turn offers beside asking again. An action without an entry has no button. */
-  receiptActions: {
-    [Action in ReceiptAction]?: (about: {
-      projectId: string
-      threadId: string
-      message: Message
-      /** What stands before that message. */
-      history: readonly Message[]
-    }) => Promise<void>
-  }
+  surroundPrompt(text: string, turn: TurnFacts): Promise<string>
+  /** The latest card of a member's work, seen in a chat. */
+  showWorkCard(projectId: string, card: MemberWorkCard): void
+  /** A member's message that was still pending when its chat was loaded. */
+  finishStream(message: Message): Message
+  showPermissionMoment(moment: PermissionMomentPayload): void
+  receiptAction(action: ReceiptAction): RunReceiptAction | undefined
   /** A turn has ended and its chat is saved: tasks, members and features take note of it. */
   turnSaved(turn: TurnFacts & { text: string }): Promise<void>
 }
+
+export type ToolDescription = Pick<ToolCall, 'label' | 'cliActivity' | 'choices' | 'plan' | 'computer'>
+
+export type RunReceiptAction = (about: {
+  projectId: string
+  threadId: string
+  message: Message
+  /** What stands before that message. */
+  history: readonly Message[]
+}) => Promise<void>
 
 export interface TurnFacts {
   projectId: string
@@ -58,15 +55,26 @@ export interface TurnFacts {
   history: readonly Message[]
 }
 
-export const noNeighbours: ChatNeighbours = {
-  tools: {
-    describe: ({ tool }) => ({ label: tool || 'tool' }),
-    recordComputerResult: message => message,
+/** All areas as one. They are looked up at each call, because their hooks may need the chats that are made with this. */
+export const joinHooks = (areas: () => readonly ChatHooks[]): ChatNeighbours => ({
+  describeTool: block =>
+    Object.assign(describeTool(block), ...areas().map(area => area.describeTool?.(block))),
+  recordComputerResult: (message, ...result) =>
+    areas().reduce((known, area) => area.recordComputerResult?.(known, ...result) ?? known, message),
+  async surroundPrompt(text, turn) {
+    let prompt = text
+    for (const area of areas()) prompt = (await area.surroundPrompt?.(prompt, turn)) ?? prompt
+    return prompt
   },
-  engines: { fitToModel: engine => engine },
-  prompts: { surround: async text => text },
-  members: { showWorkCard: () => {}, finishStream: message => message },
-  projects: { showPermissionMoment: () => {} },
-  receiptActions: {},
-  turnSaved: async () => {},
-}
+  showWorkCard(projectId, card) {
+    for (const area of areas()) area.showWorkCard?.(projectId, card)
+  },
+  finishStream: message => areas().reduce((known, area) => area.finishStream?.(known) ?? known, message),
+  showPermissionMoment(moment) {
+    for (const area of areas()) area.showPermissionMoment?.(moment)
+  },
+  receiptAction: action => areas().find(area => area.receiptActions?.[action])?.receiptActions?.[action],
+  async turnSaved(turn) {
+    await Promise.all(areas().map(async area => area.turnSaved?.(turn)))
+  },
+})

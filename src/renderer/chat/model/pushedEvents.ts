@@ -10,7 +10,7 @@ import type { Threads } from './threads'
 export interface PushedEventsNeeds {
   state: StoreApi<ChatState>
   threads: Pick<Threads, 'loadThreadIntoWindow' | 'noteSummary'>
-  neighbours: Pick<ChatNeighbours, 'members' | 'projects'>
+  neighbours: Pick<ChatNeighbours, 'showWorkCard' | 'showPermissionMoment'>
 }
 
 export function createPushedEvents({ state, threads, neighbours }: PushedEventsNeeds) {
@@ -26,8 +26,7 @@ export function createPushedEvents({ state, threads, neighbours }: PushedEventsN
   async function addThreadMessage(event: ThreadMessageEnvelope): Promise<void> {
     const { threadId, projectId, message, thread } = event
     if (!threadId || !projectId || !message) return
-    if (message.meta?.memberWorkCard?.slug)
-      neighbours.members.showWorkCard(projectId, message.meta.memberWorkCard)
+    if (message.meta?.memberWorkCard?.slug) neighbours.showWorkCard(projectId, message.meta.memberWorkCard)
     if (thread) {
       threads.noteSummary(projectId, { ...thread, id: threadId })
       state.setState(known => ({
@@ -49,7 +48,7 @@ export function createPushedEvents({ state, threads, neighbours }: PushedEventsN
     'codex-approval': ({ data }) => changeApprovals(approvals => withApproval(approvals, data)),
     end: endRequest,
     error: endRequest,
-    'permission-moment': ({ data }) => neighbours.projects.showPermissionMoment(data),
+    'permission-moment': ({ data }) => neighbours.showPermissionMoment(data),
     'thread-message': addThreadMessage,
   }
 

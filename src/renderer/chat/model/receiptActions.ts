@@ -1,18 +1,17 @@
 /** What the card of a turn offers. Asking again is the chat's own; the other actions come with the areas they lead to. */
 import type { Message, ReceiptAction } from '../../../types'
 import type { Chats } from './chats'
-import type { ChatNeighbours } from './neighbours'
+import type { ChatHooks, ChatNeighbours } from './neighbours'
 import type { Threads } from './threads'
 
 export interface ReceiptActionsNeeds {
   threads: Pick<Threads, 'currentMessages' | 'projectOf'>
   send: Chats['send']
-  others: ChatNeighbours['receiptActions']
+  ofOthers: ChatNeighbours['receiptAction']
 }
 
-export function createReceiptActions({ threads, send, others }: ReceiptActionsNeeds) {
-  const actions: ChatNeighbours['receiptActions'] = {
-    ...others,
+export function createReceiptActions({ threads, send, ofOthers }: ReceiptActionsNeeds) {
+  const own: ChatHooks['receiptActions'] = {
     async retry({ projectId, threadId, message, history }) {
       const source = history.findLast(({ role, text, commandCard }) =>
         role === 'user' ? text?.trim() || commandCard?.hiddenPrompt : false,
@@ -29,9 +28,10 @@ export function createReceiptActions({ threads, send, others }: ReceiptActionsNe
       })
     },
   }
+  const find = (action: ReceiptAction) => own[action] ?? ofOthers(action)
 
   return {
-    canDo: (action: ReceiptAction): boolean => actions[action] !== undefined,
+    canDo: (action: ReceiptAction): boolean => find(action) !== undefined,
 
     async handleReceiptAction(threadId: string, messageId: string, action: ReceiptAction): Promise<void> {
       const messages = threads.currentMessages(threadId)
@@ -39,7 +39,7 @@ export function createReceiptActions({ threads, send, others }: ReceiptActionsNe
       const projectId = threads.projectOf(threadId)
       if (place < 0 || !projectId) return
       const history: Message[] = messages.slice(0, place)
-      await actions[action]?.({ projectId, threadId, message: messages[place]!, history })
+      await find(action)?.({ projectId, threadId, message: messages[place]!, history })
     },
   }
 }

@@ -14,7 +14,7 @@ export function CompactionBoundary({ notice, earlier }: CompactionBoundaryProps)
   const turns = `${droppedTurns} earlier ${droppedTurns === 1 ? 'turn' : 'turns'}`
   const when = compactedAtLabel && ` on ${compactedAtLabel}`
   return (
-    <div className="compaction-boundary" data-compaction-boundary="true">
+    <div className="chat-compaction-boundary" data-compaction-boundary="true">
       {earlier.hasMore && (
         <Button
           size="small"

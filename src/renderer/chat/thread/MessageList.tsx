@@ -1,11 +1,11 @@
 import { memo, useMemo } from 'react'
 import type { Message } from '../../../types'
+import { WindowedList } from '../../ui'
 import { compactionNotice } from '../compactionNotice'
 import { useChatState, useChats, useIsRunning, useIsStopping, useLatestMessage } from '../model'
 import { CompactionBoundary } from './CompactionBoundary'
 import { collapseFailedRunCards } from './collapseFailedRunCards'
 import { guessMessageHeight } from './guessMessageHeight'
-import { LongList } from './list/LongList'
 import { MessageRow, type MessageRowProps } from './message/MessageRow'
 import { replyTo } from './replyTo'
 import { useEarlierMessages } from './useEarlierMessages'
@@ -34,7 +34,8 @@ export function MessageList({ projectId, threadId, messages, rows }: MessageList
     [earlier.messages, messages],
   )
   return (
-    <LongList
+    <WindowedList
+      part="agent-chat"
       label="Messages"
       items={shown}
       idOf={idOf}

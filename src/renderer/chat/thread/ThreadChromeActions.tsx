@@ -30,7 +30,7 @@ export default ThreadChromeActions
 
 const ChatToggle = ({ open, title, onToggle }: LifeAppChat) => (
   <IconButton
-    className="chrome-action"
+    className="chat-chrome-action"
     data-chrome-chat-toggle="true"
     label={`${open ? 'Hide' : 'Show'} ${title} chat (Cmd+I)`}
     icon={<MessageSquare />}
@@ -52,7 +52,7 @@ function FilesButton({
   const isFree = Boolean(activeProjectId) && !sending
   return (
     <Button
-      className="chrome-action"
+      className="chat-chrome-action"
       look="quiet"
       data-files-launcher="true"
       aria-label={action}

@@ -62,7 +62,7 @@ export function ThreadView({
 
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: the links in it are what is pressed
-    <div className="thread-view" onClick={openLink}>
+    <div className="chat-thread-view" onClick={openLink}>
       {isReadOnly && <HeldElsewhere onNewChat={() => chats.newChat(projectId)} />}
       {messages === undefined && <NotLoaded projectId={projectId} threadId={threadId} />}
       {messages?.length === 0 && (greeting ?? <NoMessages />)}
@@ -75,7 +75,7 @@ export function ThreadView({
           rows={rows}
         />
       )}
-      <div className="thread-notice" role="alert">
+      <div className="chat-thread-notice" role="alert">
         {notice}
       </div>
     </div>

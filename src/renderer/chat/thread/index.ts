@@ -2,5 +2,6 @@
 export { ArtifactBar } from './artifact/ArtifactBar'
 export { ArtifactPane } from './artifact/ArtifactPane'
 export { type ChipTone, goalChipTone } from './goalChipTone'
+export { chatCards, type MessageCard, MessageCardsProvider } from './message/messageCards'
 export { default as ThreadChromeActions } from './ThreadChromeActions'
 export { ThreadView, type ThreadViewProps } from './ThreadView'

@@ -53,6 +53,8 @@ function openStory(
     showChat: () => {},
     findProject: () => undefined,
     engineDefaults: () => ({ backend: 'claude' }),
+    fitToModel: engine => engine,
+    hooks: () => [],
   })
   if (running)
     void chats

@@ -4,7 +4,7 @@ import { Button, EmptyState, SectionLoading } from '../../ui'
 import { useChatState, useChats } from '../model'
 
 export const NoMessages = () => (
-  <div className="thread-greeting">
+  <div className="chat-thread-greeting">
     <h1>What are we working on?</h1>
     <p>Ask a question, or say what you want done. Nuvro works in your project’s folder.</p>
   </div>
@@ -13,7 +13,7 @@ export const NoMessages = () => (
 export function NotLoaded({ projectId, threadId }: { projectId: string; threadId: string }) {
   const chats = useChats()
   const failure = useChatState(state => state.loadFailures[threadId])
-  if (!failure) return <SectionLoading className="thread-loading" />
+  if (!failure) return <SectionLoading className="chat-thread-loading" />
   if (failure === 'missing')
     return (
       <EmptyState
@@ -37,7 +37,7 @@ export function NotLoaded({ projectId, threadId }: { projectId: string; threadId
 }
 
 export const HeldElsewhere = ({ onNewChat }: { onNewChat: () => void }) => (
-  <div className="thread-held" role="status">
+  <div className="chat-thread-held" role="status">
     <Lock />
     <span>This chat is open in another Nuvro window. You can read along here.</span>
     <Button size="small" onClick={onNewChat}>

@@ -47,9 +47,9 @@ export function AskQuestionCard({
   }
 
   return (
-    <Card className="tool-card" aria-label={label}>
+    <Card className="chat-tool-card" aria-label={label}>
       <form
-        className="ask"
+        className="chat-ask"
         onSubmit={event => {
           event.preventDefault()
           if (!reply) return
@@ -101,7 +101,7 @@ function Question({ choice, isOpen, picked, typed, onPick, onType }: QuestionPro
         {question}
       </legend>
       {options.map(({ label, description }) => (
-        <label key={label} className="ask-option">
+        <label key={label} className="chat-ask-option">
           <input
             type={multiSelect ? 'checkbox' : 'radio'}
             name={name}

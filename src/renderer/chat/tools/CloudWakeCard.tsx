@@ -17,7 +17,7 @@ export function CloudWakeCard({ wake: { startedAt, expectedMs, name } }: { wake:
   const percent = Math.round(wakeProgress(now - startedAt, expectedMs) * 100)
   const title = name ? `Waking ${name}` : 'Waking the cloud computer'
   return (
-    <div className="cloud-wake" data-cloud-wake="true">
+    <div className="chat-cloud-wake" data-cloud-wake="true">
       <LoadingScene
         compact
         title={title}
@@ -25,7 +25,7 @@ export function CloudWakeCard({ wake: { startedAt, expectedMs, name } }: { wake:
         startedAt={startedAt}
       />
       <div
-        className="cloud-wake-bar"
+        className="chat-cloud-wake-bar"
         role="progressbar"
         aria-label={title}
         aria-valuemin={0}

@@ -41,11 +41,11 @@ export function CodexApprovalDialog({ approval }: { approval: CodexApprovalPaylo
         actions={
           <>
             {error && (
-              <span className="approval-note" role="alert">
+              <span className="chat-approval-note" role="alert">
                 {error}
               </span>
             )}
-            {!canApprove && <span className="approval-note">Review in the engine terminal.</span>}
+            {!canApprove && <span className="chat-approval-note">Review in the engine terminal.</span>}
             <Button ref={decline} busy={isSending} onClick={() => answer('decline')}>
               Decline
             </Button>
@@ -61,7 +61,7 @@ export function CodexApprovalDialog({ approval }: { approval: CodexApprovalPaylo
           </>
         }
       >
-        <pre className="approval-detail">{detail}</pre>
+        <pre className="chat-approval-detail">{detail}</pre>
       </Dialog>
     </div>
   )

@@ -18,7 +18,7 @@ export function EngineHandoffCard({ call, live }: EngineHandoffCardProps) {
   const isTimed = startedAt !== undefined && endedAt !== undefined
   const elapsed = running || (isTimed ? formatElapsed(Math.max(0, endedAt - startedAt)) : '')
   return (
-    <Card className="tool-card" data-engine-handoff="true" data-handoff-status={status}>
+    <Card className="chat-tool-card" data-engine-handoff="true" data-handoff-status={status}>
       <header>
         <strong>{handoff.caller}</strong>
         <ArrowRight role="img" aria-label="asked" />
@@ -32,7 +32,7 @@ export function EngineHandoffCard({ call, live }: EngineHandoffCardProps) {
       </footer>
       {handoff.response && (
         <Disclosure heading="View response">
-          <pre className="tool-answer">{handoff.response}</pre>
+          <pre className="chat-tool-answer">{handoff.response}</pre>
         </Disclosure>
       )}
     </Card>

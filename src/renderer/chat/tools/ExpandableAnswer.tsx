@@ -13,7 +13,7 @@ export function ExpandableAnswer({ line, response }: ExpandableAnswerProps) {
   const [wasOpened, setWasOpened] = useState(false)
   return (
     <Disclosure heading={line} onOpenChange={() => setWasOpened(true)}>
-      <div className="tool-answer">
+      <div className="chat-tool-answer">
         {wasOpened ? <MarkdownText text={response} /> : <PlainText>{response}</PlainText>}
       </div>
     </Disclosure>

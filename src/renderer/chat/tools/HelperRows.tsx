@@ -24,7 +24,7 @@ const MARKS: Partial<Record<ChatHelper['status'], string>> = {
 
 /** The agents that an engine started while it answered. */
 export const HelperRows = ({ helpers }: { helpers: readonly ChatHelper[] }) => (
-  <ul className="helper-rows" aria-label="Helper agents">
+  <ul className="chat-helper-rows" aria-label="Helper agents">
     {helpers.map(helper => (
       <HelperRow key={helper.id} helper={helper} />
     ))}

@@ -28,16 +28,16 @@ export function PlanBriefCard({ label, plan, onAnswer, repliedWith = '' }: PlanB
   }
 
   return (
-    <Card className="tool-card" data-plan-brief="true" aria-label={label}>
+    <Card className="chat-tool-card" data-plan-brief="true" aria-label={label}>
       <strong>Proposed plan</strong>
-      <div className="tool-answer">
+      <div className="chat-tool-answer">
         <PlainText>{plan}</PlainText>
       </div>
       {sent && <footer data-plan-sent="true">Sent: {sent}</footer>}
       {!sent && repliedWith && <footer data-plan-replied="true">You replied: {repliedWith}</footer>}
       {!sent && !repliedWith && onAnswer && (
         <form
-          className="tool-answering"
+          className="chat-tool-answering"
           onSubmit={event => {
             event.preventDefault()
             if (change.trim()) answer(change)

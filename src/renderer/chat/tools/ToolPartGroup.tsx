@@ -24,7 +24,7 @@ export interface ToolPartGroupProps {
 /** One run of tool calls. A long turn has many; while its text grows, only a run whose calls have changed is drawn anew. */
 export const ToolPartGroup = memo(
   ({ entries, ...group }: ToolPartGroupProps) => (
-    <div className="tool-groups" data-message-part="tool">
+    <div className="chat-tool-groups" data-message-part="tool">
       {toolGroups(entries).map(calls => (
         <ToolGroup key={calls[0]!.toolCall.id ?? calls[0]!.index} {...group} entries={calls} />
       ))}

@@ -1,5 +1,6 @@
 /** What agents do besides writing: their tool calls, questions, plans and receipts, as lines and as cards. */
 export { AmbientCardView } from './ambient/AmbientCardView'
+export { CardFallbackBoundary } from './CardFallbackBoundary'
 export { CloudWakeCard } from './CloudWakeCard'
 export { CodexApprovalDialog, CodexApprovals } from './CodexApprovalDialog'
 export { HelperRows } from './HelperRows'

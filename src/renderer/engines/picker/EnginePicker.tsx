@@ -67,7 +67,7 @@ export function EnginePicker({ onChange, onOpen, disabled, ...offer }: EnginePic
   const engineName = engineDisplayLabel(choice.backend)
   const modelName = provider && modelId && modelLabelOf(models[provider], modelId)
   return (
-    <div className="engine-picker">
+    <div className="engines-picker">
       <Menu
         side="top"
         onOpenChange={open => open && onOpen?.()}
@@ -164,7 +164,7 @@ function Models({ provider, models, selected = '', onChange }: ModelsProps) {
       {shown.map(({ id, label, isNew }) => (
         <MenuChoice key={id} value={id}>
           {label}
-          {isNew && <span className="engine-picker-new">New</span>}
+          {isNew && <span className="engines-picker-new">New</span>}
         </MenuChoice>
       ))}
     </MenuChoices>

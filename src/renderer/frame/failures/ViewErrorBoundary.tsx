@@ -1,8 +1,7 @@
 import { CircleAlert } from 'lucide-react'
-import { Component, Fragment, type ReactNode } from 'react'
+import { Component, type ReactNode } from 'react'
 import type { ViewName } from '../../../lib/windows/viewNames'
-import { Button, EmptyState } from '../../ui'
-import { forgetFailedLoads, ViewLoadError } from './lazyView'
+import { Button, EmptyState, ViewLoadError } from '../../ui'
 import { reportViewError } from './reportViewError'
 
 interface ViewErrorBoundaryProps {
@@ -13,26 +12,18 @@ interface ViewErrorBoundaryProps {
 /** Keeps the failure of one view to that view. Another view, or the same one later, begins afresh. */
 export const ViewErrorBoundary = (props: ViewErrorBoundaryProps) => <Boundary key={props.view} {...props} />
 
-class Boundary extends Component<ViewErrorBoundaryProps, { hasFailed: boolean; attempt: number }> {
-  constructor(props: ViewErrorBoundaryProps) {
-    super(props)
-    forgetFailedLoads()
-    this.state = { hasFailed: false, attempt: 0 }
-  }
-
+class Boundary extends Component<ViewErrorBoundaryProps, { hasFailed: boolean }> {
+  override state = { hasFailed: false }
   static getDerivedStateFromError = () => ({ hasFailed: true })
 
   override componentDidCatch(error: unknown) {
     reportViewError(this.props.view, error instanceof ViewLoadError ? 'load' : 'render')
   }
 
-  tryAgain = () => {
-    forgetFailedLoads()
-    this.setState(({ attempt }) => ({ hasFailed: false, attempt: attempt + 1 }))
-  }
+  tryAgain = () => this.setState({ hasFailed: false })
 
   override render() {
-    if (!this.state.hasFailed) return <Fragment key={this.state.attempt}>{this.props.children}</Fragment>
+    if (!this.state.hasFailed) return this.props.children
     return (
       <EmptyState
         isFailure

@@ -1,11 +1,13 @@
 import { useEffect } from 'react'
 import { useStableCallback } from '../../ui'
+import { findShortcut } from '../slots/shortcuts'
 import { useWorkbench } from '../workbench/useWorkbench'
 import { chromeShortcut } from './chromeShortcuts'
 
-/** Once for the window: leads through it by keys. */
+/** Once for the window: its own keys, and those of the areas. */
 export function useChromeShortcuts(toggleSidebar: () => void): void {
-  const { navigation, chats } = useWorkbench()
+  const workbench = useWorkbench()
+  const { navigation, chats, slots } = workbench
 
   const onKeyDown = useStableCallback((event: KeyboardEvent) => {
     if (event.defaultPrevented || event.isComposing || selectsText(event) || belongsToBrowserView()) return
@@ -16,7 +18,7 @@ export function useChromeShortcuts(toggleSidebar: () => void): void {
       .filter(({ archivedAt }) => !archivedAt)
       .map(({ id }) => id)
 
-    const act = chromeShortcut(event, {
+    const own = chromeShortcut(event, {
       newChat,
       // Until there are tabs, what can be closed is the chat in view.
       closeActiveTab: newChat,
@@ -27,9 +29,12 @@ export function useChromeShortcuts(toggleSidebar: () => void): void {
       activeTab: threadId,
       activateTab: id => navigation.go({ mainView: 'chat', threadId: id }, { leavesTrace: false }),
     })
-    if (!act) return
+    const ofArea = findShortcut(event, slots.shortcuts)
+    if (!own && !ofArea) return
     event.preventDefault()
-    if (!isAnswerAwaited()) act()
+    if (isAnswerAwaited()) return
+    if (own) own()
+    else if (!event.repeat) ofArea?.run(workbench)
   })
 
   useEffect(() => {

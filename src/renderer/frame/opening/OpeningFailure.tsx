@@ -29,7 +29,7 @@ export const Unreachable = () => (
 )
 
 const OpeningFailure = (about: { title: string; action?: ReactNode; children: ReactNode }) => (
-  <main className="opening-failure">
+  <main className="frame-opening-failure">
     <EmptyState isFailure icon={<CircleAlert />} {...about} />
   </main>
 )

@@ -7,11 +7,11 @@ import { useWorkbench } from '../workbench/useWorkbench'
 
 /** Everything begins with a folder. */
 export function Welcome() {
-  const { account, projects, listActions } = useWorkbench()
+  const { projects, listActions } = useWorkbench()
   const isAdding = useStore(projects.state, state => state.isAdding)
   const [failure, setFailure] = useState('')
   return (
-    <main className="welcome">
+    <main className="frame-welcome">
       <h1>Begin with a folder</h1>
       <p>Pick one that you’re working in, and talk about it with the coding engines on this computer.</p>
       <Button
@@ -27,7 +27,7 @@ export function Welcome() {
         Add a folder
       </Button>
       {failure && <p role="alert">{failure}</p>}
-      <AccountButton account={account} />
+      <AccountButton />
     </main>
   )
 }

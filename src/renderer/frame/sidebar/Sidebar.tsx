@@ -1,18 +1,17 @@
 import { useState } from 'react'
 import { useStore } from 'zustand'
 import type { Project, ThreadSummary } from '../../../types'
-import { AccountButton } from '../../account/AccountButton'
 import { useChatThreadStatus } from '../../chat/helpers'
 import { useChatState } from '../../chat/model'
 import { ProjectList } from '../../projects/ProjectList'
-import { useStableCallback } from '../../ui'
+import { Slot, useStableCallback } from '../../ui'
 import { usePlace, useWorkbench } from '../workbench/useWorkbench'
 import { Removal } from './Removal'
 import './sidebar.css'
 
 /** The way to everything that isn't on the screen. `onArrive` hears that it has led somewhere. */
 export function Sidebar({ onArrive }: { onArrive: () => void }) {
-  const { account, projects, chats, navigation, listActions } = useWorkbench()
+  const { projects, chats, navigation, listActions, slots } = useWorkbench()
   const { list = [], isAdding } = useStore(projects.state)
   const threadsByProject = useChatState(state => state.threadsByProject)
   const runningThreads = useChatState(state => state.runningThreads)
@@ -54,11 +53,11 @@ export function Sidebar({ onArrive }: { onArrive: () => void }) {
         onRemoveChat={setRemoving}
       />
       {trouble && (
-        <p className="sidebar-trouble" role="alert">
+        <p className="frame-sidebar-trouble" role="alert">
           {trouble}
         </p>
       )}
-      <AccountButton account={account} />
+      <Slot items={slots.sidebarItems} />
       <Removal
         of={removing}
         onCancel={() => setRemoving(undefined)}

@@ -13,9 +13,9 @@ export function SidebarDrawer({ open, onOpenChange, children }: SidebarDrawerPro
   return (
     <Dialog.Root open={open} onOpenChange={onOpenChange}>
       <Dialog.Portal>
-        <Dialog.Overlay className="sidebar-scrim" />
+        <Dialog.Overlay className="frame-sidebar-scrim" />
         <Dialog.Content
-          className="sidebar sidebar-drawer"
+          className="frame-sidebar frame-sidebar-drawer"
           aria-describedby={undefined}
           data-native-page-overlay=""
           data-part="workspace-nav"

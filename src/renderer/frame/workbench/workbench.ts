@@ -1,48 +1,47 @@
 /**
- * What the screens of a window work with, made once when its page starts. An area that comes later adds its store here,
- * and its entry to the neighbours of the others.
+ * What all screens of a window work with, made once when its page starts. The store of an area doesn't belong here: it is
+ * made on first use, with `perWindow`.
  */
 import type { Bridge } from '../../../../bridge/page'
-import { type Account, createAccount } from '../../account/account'
 import { type Composing, createComposing } from '../../chat/composer'
 import { type Chats, createChats } from '../../chat/model'
 import { createEngines, type Engines } from '../../engines'
 import { readThemePreference } from '../../look/themePreference'
 import { createProjects, type Projects } from '../../projects/projects'
-import { createUpdatePrompt, type UpdatePrompt } from '../../updates/updateOffer'
 import { windowStorage } from '../../windowStorage'
-import { builtMainView } from '../mainScreens'
 import { fallbackMainView, normalizeMainView } from '../mainView'
 import { createNavigation, type Navigation, nowhere } from '../navigation/navigation'
 import { keepPlace, placeBeforeReload } from '../navigation/placeBeforeReload'
 import { openingPlace } from '../opening/openingPlace'
 import { createListActions, type ListActions } from '../sidebar/listActions'
-import { chatNeighbours } from './chatNeighbours'
+import type { Contribution } from '../slots/contribution'
+import { gatherSlots, type Slots } from '../slots/slots'
+import { perWindow } from './perWindow'
 
 /** Other areas read there which project is active. */
 const ACTIVE_PROJECT_KEY = 'tarquen:active-project-id:v1'
 const START_VIEW_KEY = 'tarquen:default-main-view:v1'
 
 export interface Workbench {
+  bridge: Bridge
+  slots: Slots
   navigation: Navigation
   projects: Projects
   chats: Chats
   composing: Composing
   engines: Engines
-  account: Account
   listActions: ListActions
-  updatePrompt: UpdatePrompt
   /** Reads the projects and goes to where the window begins. Can be tried again when they can't be read. */
   open(): Promise<void>
   /** What the window shows. The main process wants it for the next start and for its log. */
   tellContext(context: Parameters<Bridge['setWindowContext']>[0]): void
 }
 
-export function createWorkbench(bridge: Bridge): Workbench {
+export function createWorkbench(bridge: Bridge, contributions: readonly Contribution[]): Workbench {
+  const slots = gatherSlots(contributions)
   const navigation = createNavigation(nowhere)
   const projects = createProjects(bridge)
   const engines = createEngines({ bridge })
-  const account = createAccount(bridge)
   const chatModel = createChats({
     bridge,
     showChat(projectId, threadId) {
@@ -53,7 +52,8 @@ export function createWorkbench(bridge: Bridge): Workbench {
     },
     findProject: projects.find,
     engineDefaults: () => engines.state.getState().defaults,
-    neighbours: chatNeighbours(account, engines),
+    fitToModel: engines.fitToModel,
+    hooks: () => chatHooksOf(workbench),
   })
   const chats: Chats = {
     ...chatModel,
@@ -69,15 +69,15 @@ export function createWorkbench(bridge: Bridge): Workbench {
   })
   bridge.onOpenThread(({ projectId, threadId }) => void chats.selectThread(projectId, threadId))
 
-  return {
+  const workbench: Workbench = {
+    bridge,
+    slots,
     navigation,
     projects,
     chats,
     composing: createComposing({ bridge }),
     engines,
-    account,
     listActions: createListActions({ bridge, projects, chats, navigation }),
-    updatePrompt: createUpdatePrompt({ tarquen: bridge }),
 
     async open() {
       // The window's own ground is seen while it is resized.
@@ -91,7 +91,7 @@ export function createWorkbench(bridge: Bridge): Workbench {
         before: placeBeforeReload(),
         target: bridge.windowTarget,
         lastProjectId: windowStorage.read(ACTIVE_PROJECT_KEY),
-        startView: builtMainView(startView),
+        startView: slots.views.has(startView) ? startView : 'chat',
       })
       navigation.go(place, { leavesTrace: false })
     },
@@ -101,4 +101,7 @@ export function createWorkbench(bridge: Bridge): Workbench {
       bridge.setWindowContext(context).catch(() => {})
     },
   }
+  return workbench
 }
+
+const chatHooksOf = perWindow(workbench => workbench.slots.chatHooks.map(hooksFor => hooksFor(workbench)))

@@ -21,7 +21,7 @@ export function AgentChat({
   const trimmed = text.trim()
   return (
     <CardFrame {...frame}>
-      <div className="kit-transcript" role="log" aria-live="polite">
+      <div className="ui-kit-transcript" role="log" aria-live="polite">
         {messages.map(({ id, role, label, text }) => (
           <div key={id} data-role={role}>
             <small>{label ?? role}</small>
@@ -30,7 +30,7 @@ export function AgentChat({
         ))}
       </div>
       <form
-        className="kit-message"
+        className="ui-kit-message"
         onSubmit={event => {
           event.preventDefault()
           if (!trimmed) return

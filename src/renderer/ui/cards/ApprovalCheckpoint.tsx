@@ -32,14 +32,14 @@ export function ApprovalCheckpoint({
   return (
     <CardFrame {...frame}>
       <form
-        className="kit-choices"
+        className="ui-kit-choices"
         onSubmit={event => {
           event.preventDefault()
           if (chosen) onConfirm?.({ id: chosen, value: chosen === FREEFORM ? text : chosen })
         }}
       >
         <fieldset>
-          <legend className="kit-title">{question}</legend>
+          <legend className="ui-kit-title">{question}</legend>
           {choices.map(({ id, title, detail }) => (
             <label key={id}>
               <input {...radio(id)} />
@@ -49,7 +49,7 @@ export function ApprovalCheckpoint({
               </span>
             </label>
           ))}
-          <div className="kit-freeform">
+          <div className="ui-kit-freeform">
             <input {...radio(FREEFORM)} aria-label="Use my own words" disabled={!text.trim()} />
             <input
               type="text"
@@ -63,7 +63,7 @@ export function ApprovalCheckpoint({
             />
           </div>
         </fieldset>
-        <footer className="kit-footer">
+        <footer className="ui-kit-footer">
           <Button type="submit" look="primary" disabled={!chosen}>
             {confirmLabel}
           </Button>

@@ -17,5 +17,5 @@ export const CardFrame = ({
   className = '',
   ...rest
 }: FrameProps & Omit<ComponentProps<'section'>, keyof FrameProps>) => (
-  <Card {...rest} className={`kit-card ${className}`} data-width={width} data-density={density} />
+  <Card {...rest} className={`ui-kit-card ${className}`} data-width={width} data-density={density} />
 )

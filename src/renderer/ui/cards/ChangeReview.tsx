@@ -9,9 +9,9 @@ export interface ChangeReviewProps extends FrameProps {
 
 export const ChangeReview = ({ columns, rows, ...frame }: ChangeReviewProps) => (
   <CardFrame {...frame}>
-    <table className="kit-table" style={{ '--columns': columns.length || 3 } as CSSProperties}>
+    <table className="ui-kit-table" style={{ '--columns': columns.length || 3 } as CSSProperties}>
       <thead>
-        <tr className="kit-table-row">
+        <tr className="ui-kit-table-row">
           {columns.map(column => (
             <th key={column}>{column}</th>
           ))}
@@ -19,7 +19,7 @@ export const ChangeReview = ({ columns, rows, ...frame }: ChangeReviewProps) => 
       </thead>
       <tbody>
         {rows.map(({ id, cells, state }) => (
-          <tr key={id} className="kit-table-row" data-state={state}>
+          <tr key={id} className="ui-kit-table-row" data-state={state}>
             {cells.map((cell, at) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a cell is its column
               <td key={at}>{cell}</td>

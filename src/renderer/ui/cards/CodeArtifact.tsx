@@ -32,14 +32,14 @@ export function CodeArtifact({ filename, language, code, onCopy, ...frame }: Cod
 
   return (
     <CardFrame {...frame}>
-      <header className="kit-row">
+      <header className="ui-kit-row">
         <strong>{filename}</strong>
-        <span className="kit-grow kit-quiet">{language}</span>
+        <span className="ui-kit-grow ui-kit-quiet">{language}</span>
         <Button size="small" look="quiet" onClick={copy}>
           {isCopied ? 'Copied' : 'Copy'}
         </Button>
       </header>
-      <pre className="kit-code">
+      <pre className="ui-kit-code">
         {code.split('\n').map((line, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a line is its number
           <code key={at}>{line}</code>

@@ -32,12 +32,12 @@ export function CommandSearch<Command extends Labelled>({
         onChange={({ target }) => setText(target.value)}
       />
       {matching.length === 0 && <p role="status">{emptyState}</p>}
-      <div className="kit-list">
+      <div className="ui-kit-list">
         {matching.map(command => (
           <button
             key={textOf(command)}
             type="button"
-            className="kit-item"
+            className="ui-kit-item"
             onClick={() => onCommand?.(command)}
           >
             {textOf(command)}

@@ -40,16 +40,16 @@ export function ConnectionRow({ connection, labels, ...reports }: ConnectionRowP
   const { text, dot, button } = connectionStates[isConfirming ? 'confirming' : status]
   const line = status === 'attention' ? message : detail
   return (
-    <div className="kit-connection">
+    <div className="ui-kit-connection">
       {mark}
-      <span className="kit-grow">
+      <span className="ui-kit-grow">
         {name}
         {line && <small>{line}</small>}
       </span>
-      <span className="kit-row kit-quiet" aria-live="polite">
+      <span className="ui-kit-row ui-kit-quiet" aria-live="polite">
         {dot && <StateDot state={dot} />}
         {text && labels[text]}
-        {isConfirming && <span className="kit-hidden">{labels.confirming}</span>}
+        {isConfirming && <span className="ui-kit-hidden">{labels.confirming}</span>}
       </span>
       {button && (
         <Button

@@ -7,11 +7,11 @@ export interface ContextCardsProps extends FrameProps {
 
 export const ContextCards = ({ items, ...frame }: ContextCardsProps) => (
   <CardFrame {...frame} density="quiet">
-    <ul className="kit-context">
+    <ul className="ui-kit-context">
       {items.map(({ id, title, size, excerpt, kind = 'Md', source }) => (
         <li key={id} className="ui-card">
-          <header className="kit-row">
-            <strong className="kit-grow">{title}</strong>
+          <header className="ui-kit-row">
+            <strong className="ui-kit-grow">{title}</strong>
             <small>{size}</small>
           </header>
           <p>{excerpt}</p>

@@ -41,7 +41,7 @@ export function EmptyStart({
   if (state.step === 'started') {
     return (
       <CardFrame {...frame}>
-        <h3 className="kit-title">
+        <h3 className="ui-kit-title">
           <StateDot state="working" />
           {state.request}
         </h3>
@@ -52,7 +52,7 @@ export function EmptyStart({
             { label: state.count === 1 ? 'Task on the board' : 'Tasks on the board', value: state.count },
           ]}
         />
-        <footer className="kit-footer">
+        <footer className="ui-kit-footer">
           <Button onClick={() => act('again')}>{againLabel}</Button>
         </footer>
       </CardFrame>
@@ -68,22 +68,22 @@ export function EmptyStart({
   }
   return (
     <CardFrame {...frame}>
-      <h3 className="kit-title">{headline}</h3>
+      <h3 className="ui-kit-title">{headline}</h3>
       <p>{body}</p>
       {state.hasFailed && (
-        <p className="kit-start-failed" role="status">
+        <p className="ui-kit-start-failed" role="status">
           {startFailedBody}
         </p>
       )}
       <form
-        className="kit-start"
+        className="ui-kit-start"
         onSubmit={event => {
           event.preventDefault()
           void start()
         }}
       >
         <TextField
-          className="kit-grow"
+          className="ui-kit-grow"
           label="What you want done"
           hidesLabel
           placeholder={placeholder}
@@ -95,8 +95,8 @@ export function EmptyStart({
           {startLabel}
         </Button>
       </form>
-      <div className="kit-examples">
-        {hint && <span className="kit-quiet">{hint}</span>}
+      <div className="ui-kit-examples">
+        {hint && <span className="ui-kit-quiet">{hint}</span>}
         {examples.map(example => (
           <Button key={example} size="small" disabled={isStarting} onClick={() => act({ edit: example })}>
             {example}

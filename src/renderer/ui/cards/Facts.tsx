@@ -11,7 +11,7 @@ export const Facts = ({ facts }: { facts: (Fact | false | undefined | '')[] }) =
   const shown = facts.filter(fact => fact !== undefined && fact !== false && fact !== '')
   if (shown.length === 0) return null
   return (
-    <dl className="kit-facts">
+    <dl className="ui-kit-facts">
       {shown.map(({ label, value }) => (
         <div key={label}>
           <dt>{label}</dt>

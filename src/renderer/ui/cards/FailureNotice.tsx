@@ -68,7 +68,7 @@ export function FailureNotice({
   const stoppedBody = retryHasFailed && phase === 'stopped' ? (retryFailedBody ?? body) : body
   return (
     <CardFrame {...frame} aria-live="polite">
-      <h3 className="kit-title">
+      <h3 className="ui-kit-title">
         <StateDot state={isDone ? 'done' : 'stopped'} />
         {isDone ? doneHeadline : headline}
       </h3>
@@ -80,8 +80,8 @@ export function FailureNotice({
             : [stoppedAt && { label: 'Stopped', value: stoppedAt }, ...facts]
         }
       />
-      <footer className="kit-footer">
-        <span className="kit-quiet">{!isDone && nextStep}</span>
+      <footer className="ui-kit-footer">
+        <span className="ui-kit-quiet">{!isDone && nextStep}</span>
         {actions ? (
           <Actions actions={actions} onAction={onAction} />
         ) : (

@@ -11,8 +11,8 @@ export interface InsightCardProps extends FrameProps {
 
 export const InsightCard = ({ insight, metrics, action, onAction, ...frame }: InsightCardProps) => (
   <CardFrame {...frame}>
-    <h3 className="kit-title">{insight}</h3>
-    <dl className="kit-metrics">
+    <h3 className="ui-kit-title">{insight}</h3>
+    <dl className="ui-kit-metrics">
       {metrics.map(({ label, value }) => (
         <div key={label}>
           <dt>{label}</dt>
@@ -21,7 +21,7 @@ export const InsightCard = ({ insight, metrics, action, onAction, ...frame }: In
       ))}
     </dl>
     {action && (
-      <footer className="kit-footer">
+      <footer className="ui-kit-footer">
         <Button onClick={onAction}>{action}</Button>
       </footer>
     )}

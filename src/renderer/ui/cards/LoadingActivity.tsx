@@ -22,8 +22,8 @@ export function LoadingActivity({
   }, [])
   return (
     <CardFrame {...frame}>
-      <div className="kit-row">
-        <span className="kit-pixels" data-variant={activityVariant} aria-hidden="true">
+      <div className="ui-kit-row">
+        <span className="ui-kit-pixels" data-variant={activityVariant} aria-hidden="true">
           {pixels.map(pixel => (
             <i
               key={pixel}
@@ -31,10 +31,10 @@ export function LoadingActivity({
             />
           ))}
         </span>
-        <span className="kit-grow" role="status">
+        <span className="ui-kit-grow" role="status">
           {label}
         </span>
-        <span className="kit-quiet kit-clock" aria-hidden="true">
+        <span className="ui-kit-quiet ui-kit-clock" aria-hidden="true">
           {((now - startedAt) / 1000).toFixed(1)}s
         </span>
       </div>

@@ -66,7 +66,7 @@ export function LongWait({
   const time = formatElapsed(seconds * 1000)
   return (
     <CardFrame {...frame}>
-      <h3 className="kit-title">
+      <h3 className="ui-kit-title">
         <StateDot state={isRunning ? 'working' : 'stopped'} />
         <span role="status">{isRunning ? verbs[step] : `Stopped after ${time}.`}</span>
       </h3>
@@ -78,7 +78,7 @@ export function LongWait({
           start && { label: 'Started', value: start },
         ]}
       />
-      <footer className="kit-footer">
+      <footer className="ui-kit-footer">
         <Button onClick={isRunning ? stop : resume}>{isRunning ? stopLabel : resumeLabel}</Button>
       </footer>
     </CardFrame>

@@ -36,8 +36,8 @@ export function OptionCompare({
   const differing = differingLabels(options)
   return (
     <CardFrame {...frame}>
-      <h3 className="kit-title">{title}</h3>
-      <div className="kit-options">
+      <h3 className="ui-kit-title">{title}</h3>
+      <div className="ui-kit-options">
         {options.map(option => {
           const isChosen = option.id === chosen
           return (

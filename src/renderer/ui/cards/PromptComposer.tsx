@@ -29,7 +29,7 @@ export function PromptComposer({
   return (
     <CardFrame {...frame} density="quiet">
       <form
-        className="kit-composer"
+        className="ui-kit-composer"
         onSubmit={event => {
           event.preventDefault()
           if (!prompt) return

@@ -20,11 +20,11 @@ export function PropertyInspector({ title, layouts, fields, onChange, ...frame }
   }
   return (
     <CardFrame {...frame}>
-      <header className="kit-row">
-        <h3 className="kit-title kit-grow">{title}</h3>
-        <span className="kit-quiet">{isEdited ? 'Edited' : 'Adjust'}</span>
+      <header className="ui-kit-row">
+        <h3 className="ui-kit-title ui-kit-grow">{title}</h3>
+        <span className="ui-kit-quiet">{isEdited ? 'Edited' : 'Adjust'}</span>
       </header>
-      <div className="kit-layouts">
+      <div className="ui-kit-layouts">
         {layouts.map(name => (
           <Button
             key={name}
@@ -40,7 +40,7 @@ export function PropertyInspector({ title, layouts, fields, onChange, ...frame }
           </Button>
         ))}
       </div>
-      <div className="kit-properties">
+      <div className="ui-kit-properties">
         {fields.map(({ id, label, value }) => (
           <TextField
             key={id}

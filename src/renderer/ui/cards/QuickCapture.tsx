@@ -48,16 +48,16 @@ export function QuickCapture({
 
   return (
     <CardFrame {...frame}>
-      <h3 className="kit-title">{title}</h3>
+      <h3 className="ui-kit-title">{title}</h3>
       <form
-        className="kit-start"
+        className="ui-kit-start"
         onSubmit={event => {
           event.preventDefault()
           keep()
         }}
       >
         <TextField
-          className="kit-grow"
+          className="ui-kit-grow"
           label={title}
           hidesLabel
           placeholder={placeholder}
@@ -72,11 +72,11 @@ export function QuickCapture({
         {thoughts.map(({ id, text, keptAt }) => (
           <li
             key={id}
-            className="kit-item"
+            className="ui-kit-item"
             data-settle={initialThoughts.some(old => old.id === id) ? undefined : 'odd'}
           >
-            <span className="kit-grow">{text}</span>
-            <span className="kit-quiet">{keptAt}</span>
+            <span className="ui-kit-grow">{text}</span>
+            <span className="ui-kit-quiet">{keptAt}</span>
           </li>
         ))}
       </ul>

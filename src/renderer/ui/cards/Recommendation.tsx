@@ -23,10 +23,10 @@ export const Recommendation = ({
   ...frame
 }: RecommendationProps) => (
   <CardFrame {...frame}>
-    <h3 className="kit-title">{title}</h3>
+    <h3 className="ui-kit-title">{title}</h3>
     <p>{detail}</p>
-    <footer className="kit-footer">
-      <span className="kit-quiet">{confidence}</span>
+    <footer className="ui-kit-footer">
+      <span className="ui-kit-quiet">{confidence}</span>
       <Actions actions={actions} onAction={onAction} />
     </footer>
   </CardFrame>

@@ -22,8 +22,8 @@ export function RecordsTable({
   const [selected, setSelected] = useOwnOr(selectedIDs, [], onSelectionChange)
   return (
     <CardFrame {...frame}>
-      <div className="kit-table" style={{ '--columns': columns.length || 3 } as CSSProperties}>
-        <div className="kit-table-row kit-table-head" aria-hidden="true">
+      <div className="ui-kit-table" style={{ '--columns': columns.length || 3 } as CSSProperties}>
+        <div className="ui-kit-table-row ui-kit-table-head" aria-hidden="true">
           {columns.map(column => (
             <span key={column}>{column}</span>
           ))}
@@ -35,7 +35,7 @@ export function RecordsTable({
               <li key={id}>
                 <button
                   type="button"
-                  className="kit-table-row"
+                  className="ui-kit-table-row"
                   aria-label={`${isSelected ? 'Deselect' : 'Select'} ${cells.join(', ')}`}
                   aria-pressed={isSelected}
                   onClick={() =>

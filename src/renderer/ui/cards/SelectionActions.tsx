@@ -19,7 +19,7 @@ export function SelectionActions({ text, selection, actions, onAction, ...frame 
   const start = text.indexOf(marked)
   return (
     <CardFrame {...frame}>
-      <div className="kit-selection">
+      <div className="ui-kit-selection">
         {text.slice(0, start)}
         <mark>{marked}</mark>
         {text.slice(start + marked.length)}
@@ -31,7 +31,7 @@ export function SelectionActions({ text, selection, actions, onAction, ...frame 
         value={instruction}
         onChange={({ target }) => setInstruction(target.value)}
       />
-      <footer className="kit-footer">
+      <footer className="ui-kit-footer">
         {actions.map(action => {
           const id = typeof action === 'string' ? action : (action.id ?? textOf(action))
           return (

@@ -13,11 +13,11 @@ export const statusLabel = (status: string): string =>
 
 /** How a task or a call is doing, as a colour. The words beside it say it, too. */
 export const StatusMark = ({ status }: { status: string }) => (
-  <span className="kit-mark" data-status={status} aria-hidden="true" />
+  <span className="ui-kit-mark" data-status={status} aria-hidden="true" />
 )
 
 export type WorkState = 'working' | 'stopped' | 'done'
 
 export const StateDot = ({ state }: { state: WorkState }) => (
-  <span className="kit-mark" data-state={state} aria-hidden="true" />
+  <span className="ui-kit-mark" data-state={state} aria-hidden="true" />
 )

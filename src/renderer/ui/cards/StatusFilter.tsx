@@ -20,7 +20,7 @@ export function StatusFilter({ items, status, onStatusChange, ...frame }: Status
   return (
     <CardFrame {...frame}>
       <Tabs.Root value={chosen} onValueChange={choose}>
-        <Tabs.List className="kit-tabs" aria-label="Status">
+        <Tabs.List className="ui-kit-tabs" aria-label="Status">
           {[...counts].map(([name, count]) => (
             <Tabs.Trigger key={name} value={name}>
               {name === ALL ? 'All' : statusLabel(name)} <span>{count}</span>
@@ -28,14 +28,14 @@ export function StatusFilter({ items, status, onStatusChange, ...frame }: Status
           ))}
         </Tabs.List>
         <Tabs.Content value={chosen} tabIndex={-1}>
-          <ul className="kit-list">
+          <ul className="ui-kit-list">
             {items
               .filter(item => chosen === ALL || item.status === chosen)
               .map(item => (
-                <li key={item.id} className="kit-item">
+                <li key={item.id} className="ui-kit-item">
                   <StatusMark status={item.status} />
-                  <span className="kit-grow">{item.title}</span>
-                  <span className="kit-quiet">{statusLabel(item.status)}</span>
+                  <span className="ui-kit-grow">{item.title}</span>
+                  <span className="ui-kit-quiet">{statusLabel(item.status)}</span>
                 </li>
               ))}
           </ul>

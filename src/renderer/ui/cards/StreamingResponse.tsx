@@ -25,7 +25,7 @@ export function StreamingResponse({
   const words = text.split(/\s+/).filter(Boolean)
   return (
     <CardFrame {...frame}>
-      <div className="kit-stream">
+      <div className="ui-kit-stream">
         {words.map((word, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a word is its place in the text
           <span key={at} style={{ animationDelay: `${at * cadence}ms` }}>
@@ -34,7 +34,7 @@ export function StreamingResponse({
         ))}
       </div>
       {sources.length > 0 && (
-        <div className="kit-sources" style={{ animationDelay: `${words.length * cadence}ms` }}>
+        <div className="ui-kit-sources" style={{ animationDelay: `${words.length * cadence}ms` }}>
           {sources.map(source => (
             <a
               key={source.id}

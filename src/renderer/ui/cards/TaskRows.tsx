@@ -19,22 +19,22 @@ export interface TaskRowsProps extends FrameProps {
 
 export const TaskRows = ({ tasks, onSelect, ...frame }: TaskRowsProps) => (
   <CardFrame {...frame}>
-    <div className="kit-list">
+    <div className="ui-kit-list">
       {tasks.map(task => (
         <button
           key={task.id}
           type="button"
-          className="kit-item"
+          className="ui-kit-item"
           aria-pressed={Boolean(task.selected)}
           onClick={() => onSelect?.(task)}
         >
           <StatusMark status={task.status} />
-          <span className="kit-grow">
+          <span className="ui-kit-grow">
             {task.title}
-            {task.detail && <small className="kit-detail">{task.detail}</small>}
+            {task.detail && <small className="ui-kit-detail">{task.detail}</small>}
           </span>
           {task.status === 'running' && task.progress !== undefined && <Progress share={task.progress} />}
-          <span className="kit-quiet">{statusLabel(task.status)}</span>
+          <span className="ui-kit-quiet">{statusLabel(task.status)}</span>
         </button>
       ))}
     </div>
@@ -44,7 +44,7 @@ export const TaskRows = ({ tasks, onSelect, ...frame }: TaskRowsProps) => (
 function Progress({ share }: { share: number }) {
   const percent = Math.round(Math.min(1, Math.max(0, share)) * 100)
   return (
-    <span className="kit-progress">
+    <span className="ui-kit-progress">
       <i style={{ width: `${percent}%` }} />
       <small>{percent}%</small>
     </span>

@@ -27,9 +27,9 @@ export function ThinkingTrace({
       <Disclosure
         open={isOpen}
         onOpenChange={setIsOpen}
-        heading={<span className={running ? 'kit-shimmer' : ''}>{summary}</span>}
+        heading={<span className={running ? 'ui-kit-shimmer' : ''}>{summary}</span>}
       >
-        <ol className="kit-steps">
+        <ol className="ui-kit-steps">
           {steps.map((step, at) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: steps are only ever added at the end
             <li key={at}>{step}</li>

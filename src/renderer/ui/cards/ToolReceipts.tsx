@@ -19,20 +19,20 @@ export function ToolReceipts({ calls, summary, ...frame }: ToolReceiptsProps) {
       {hasFinished ? (
         <button
           type="button"
-          className="kit-receipts-heading"
+          className="ui-kit-receipts-heading"
           aria-expanded={isOpen}
           onClick={() => setIsOpen(!isOpen)}
         >
-          <span className="kit-grow">
+          <span className="ui-kit-grow">
             {summary || `Did ${calls.length} ${calls.length === 1 ? 'thing' : 'things'}`}
           </span>
-          <span className="kit-quiet">{isOpen ? 'Hide detail' : 'Show detail'}</span>
+          <span className="ui-kit-quiet">{isOpen ? 'Hide detail' : 'Show detail'}</span>
         </button>
       ) : (
         <div>Working{summary && ` ${summary}`}</div>
       )}
       {listed.length > 0 && (
-        <ul className="kit-receipts">
+        <ul className="ui-kit-receipts">
           {listed.map(call => (
             <li key={call.id} data-tool-receipt-row="true">
               <StatusMark status={call.status} />

@@ -69,11 +69,11 @@ export function UndoBar({
 
   return (
     <CardFrame {...frame}>
-      <h3 className="kit-title">{title}</h3>
-      <ul className="kit-list">
+      <h3 className="ui-kit-title">{title}</h3>
+      <ul className="ui-kit-list">
         {items.map(item => (
-          <li key={item.id} className="kit-item" data-settle={settled(item.id)}>
-            <span className="kit-grow">{item.title}</span>
+          <li key={item.id} className="ui-kit-item" data-settle={settled(item.id)}>
+            <span className="ui-kit-grow">{item.title}</span>
             <Button size="small" look="quiet" onClick={() => archive(item)}>
               {archiveLabel}
             </Button>
@@ -82,12 +82,12 @@ export function UndoBar({
       </ul>
       <Facts facts={[{ label: countLabel, value: items.length }]} />
       {archived && (
-        <div className="kit-undo" role="status">
-          <span className="kit-grow">
+        <div className="ui-kit-undo" role="status">
+          <span className="ui-kit-grow">
             <strong>{undoTitle}</strong>
             <small>{archived.item.title}</small>
           </span>
-          <span className="kit-undo-seconds" aria-hidden="true">
+          <span className="ui-kit-undo-seconds" aria-hidden="true">
             {Math.ceil(remaining / 1000)}
             <small>{secondsLabel}</small>
           </span>

@@ -37,12 +37,12 @@ export function WorkspaceNav({
   const [active, setActive] = useOwnOr(activeID, items[0]?.id)
   return (
     <CardFrame {...frame}>
-      <nav className="kit-nav" aria-label="Workspace">
-        <header className="kit-row">
-          <span className="kit-badge" aria-hidden="true">
+      <nav className="ui-kit-nav" aria-label="Workspace">
+        <header className="ui-kit-row">
+          <span className="ui-kit-badge" aria-hidden="true">
             {workspace.trim()[0]?.toUpperCase() ?? 'N'}
           </span>
-          <span className="kit-grow">
+          <span className="ui-kit-grow">
             <strong>{workspace}</strong>
             {subtitle && <small>{subtitle}</small>}
           </span>
@@ -58,7 +58,7 @@ export function WorkspaceNav({
           />
           <KeyCap>/</KeyCap>
         </label>
-        <button type="button" className="kit-item" onClick={onCreate}>
+        <button type="button" className="ui-kit-item" onClick={onCreate}>
           <Plus />
           New task
         </button>
@@ -67,15 +67,15 @@ export function WorkspaceNav({
             {item.section && item.section !== items[at - 1]?.section && <h4>{item.section}</h4>}
             <button
               type="button"
-              className="kit-item"
+              className="ui-kit-item"
               aria-current={item.id === active ? 'page' : undefined}
               onClick={() => {
                 setActive(item.id)
                 onSelect?.(item)
               }}
             >
-              <span className="kit-grow">{item.label}</span>
-              {item.count !== undefined && <span className="kit-quiet">{item.count}</span>}
+              <span className="ui-kit-grow">{item.label}</span>
+              {item.count !== undefined && <span className="ui-kit-quiet">{item.count}</span>}
             </button>
           </Fragment>
         ))}

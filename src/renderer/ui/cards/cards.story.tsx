@@ -13,7 +13,7 @@ const rows = [
 const columns = ['Bed', 'Place', 'Water']
 
 export const Waiting = () => (
-  <div className="kit-gallery">
+  <div className="gallery-kit">
     <nuvro.loadingActivity />
     <nuvro.loadingActivity label="Reading the plan" activityVariant="dots" density="quiet" />
     <nuvro.longWait
@@ -36,7 +36,7 @@ export const Waiting = () => (
 )
 
 export const Deciding = () => (
-  <div className="kit-gallery">
+  <div className="gallery-kit">
     <nuvro.approvalCheckpoint
       question="When shall I water?"
       choices={[
@@ -85,7 +85,7 @@ export const Deciding = () => (
 )
 
 export const Work = () => (
-  <div className="kit-gallery">
+  <div className="gallery-kit">
     <nuvro.toolReceipts calls={calls} />
     <nuvro.toolReceipts calls={[{ id: '4', status: 'running', object: 'the watering plan' }]} />
     <nuvro.taskRows
@@ -113,7 +113,7 @@ export const Work = () => (
 )
 
 export const Talking = () => (
-  <div className="kit-gallery">
+  <div className="gallery-kit">
     <nuvro.agentChat
       messages={[
         { id: '1', role: 'user', label: 'You', text: 'Is the tank full?' },
@@ -141,7 +141,7 @@ export const Talking = () => (
 )
 
 export const Starting = () => (
-  <div className="kit-gallery">
+  <div className="gallery-kit">
     <nuvro.emptyStart
       headline="Nothing on the board"
       body="Say what you want done, and a teammate starts."
@@ -173,7 +173,7 @@ export const Starting = () => (
 )
 
 export const Around = () => (
-  <div className="kit-gallery">
+  <div className="gallery-kit">
     <nuvro.workspaceNav
       workspace="Garden"
       subtitle="3 teammates"

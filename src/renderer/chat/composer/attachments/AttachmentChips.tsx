@@ -13,7 +13,7 @@ export interface AttachmentChipsProps {
 
 /** The files that go with the next message. */
 export const AttachmentChips = ({ attachments, previewOf, onRemove }: AttachmentChipsProps) => (
-  <ul className="attachment-chips" aria-label="Attached files">
+  <ul className="chat-attachment-chips" aria-label="Attached files">
     {attachments.map(attachment => (
       <li key={attachment.path} title={attachment.path}>
         <Picture attachment={attachment} address={previewOf(attachment.path)} />

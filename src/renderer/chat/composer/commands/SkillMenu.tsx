@@ -27,7 +27,7 @@ export default function SkillMenu(props: SkillMenuProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: whatever is pressed here, the text box keeps the focus
     <div
-      className="ui-float skill-menu"
+      className="ui-float chat-skill-menu"
       data-native-page-overlay=""
       onMouseDown={event => event.preventDefault()}
     >

@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest'
 import type { TarquenEvent } from '../../../../types'
-import { noNeighbours } from '../neighbours'
 import { createStreamingReply } from './streamingReply'
 
 function replyTo(...events: TarquenEvent[]) {
   const reply = createStreamingReply({
     message: { id: 'r', role: 'assistant', createdAt: 0, pending: true, statusLabel: 'Thinking' },
-    tools: noNeighbours.tools,
+    tools: { describeTool: ({ tool }) => ({ label: tool }), recordComputerResult: message => message },
     caller: 'claude',
     now: () => 1000,
   })

@@ -14,7 +14,7 @@ import { addToolCall, finishToolCalls } from './toolParts'
 
 export interface StreamingReplyNeeds {
   message: Message
-  tools: ChatNeighbours['tools']
+  tools: Pick<ChatNeighbours, 'describeTool' | 'recordComputerResult'>
   /** The engine or member that answers, as hand-offs name it. */
   caller: string
   now: () => number
@@ -109,7 +109,7 @@ export function createStreamingReply({
   function startTool(reply: Message, block: ToolUseBlock): Message {
     const handoff = engineHandoffFromTool(block, caller)
     const call: ToolCall = {
-      ...tools.describe(block),
+      ...tools.describeTool(block),
       id: block.id,
       done: false,
       ...(handoff && { handoff }),

@@ -23,18 +23,18 @@ function Indicator({ label = 'Thinking', className = '', startKey, startedAt }: 
   const [start] = useState(() => resolveThinkingStart(startKey, startedAt))
   const elapsed = useTickingNow(true, start) - start
   return (
-    <div className={`thinking ${className}`}>
-      <div className="thinking-line">
-        <span className="thinking-cells" aria-hidden="true">
+    <div className={`chat-thinking ${className}`}>
+      <div className="chat-thinking-line">
+        <span className="chat-thinking-cells" aria-hidden="true">
           {CELLS.map(cell => (
             <span key={cell} />
           ))}
         </span>
         <span>{label}</span>
-        <span className="thinking-time">{formatElapsed(elapsed)}</span>
+        <span className="chat-thinking-time">{formatElapsed(elapsed)}</span>
       </div>
       {elapsed >= STILL_WORKING_MS && (
-        <p className="thinking-note">Still working. You can use Stop to end this response.</p>
+        <p className="chat-thinking-note">Still working. You can use Stop to end this response.</p>
       )}
     </div>
   )

@@ -24,7 +24,7 @@ export interface RecoveryNeeds {
   drafts: ActiveTurnDrafts
   threads: Pick<Threads, 'loadThreadIntoWindow' | 'newThread' | 'findSummary' | 'persistThread'>
   windows: Pick<ChatWindows, 'ask' | 'leaveUnlessShown'>
-  finishStream: ChatNeighbours['members']['finishStream']
+  finishStream: ChatNeighbours['finishStream']
   now: () => number
 }
 

@@ -29,11 +29,14 @@ export function createTurn(
   { text, attachments, projectId, threadId, options }: TurnStart,
   known: ChatState,
   engineDefaults: EngineDefaults,
-  { tools, engines }: Pick<ChatNeighbours, 'tools' | 'engines'>,
+  {
+    neighbours,
+    fitToModel,
+  }: { neighbours: ChatNeighbours; fitToModel: (engine: EngineDefaults) => EngineDefaults },
   now: () => number,
 ): Turn {
   const { commandCard, origin, statusLabel, displayText = text, modelText = text } = options
-  const engine = engines.fitToModel(overlaid(engineDefaults, engineOf(known, threadId), targetOf(options)))
+  const engine = fitToModel(overlaid(engineDefaults, engineOf(known, threadId), targetOf(options)))
   const context = known.contextByThread[threadId] ?? options.nuvroContext
   const startedAt = now()
   const awaited: Message = {
@@ -65,7 +68,7 @@ export function createTurn(
     },
     reply: createStreamingReply({
       message: awaited,
-      tools,
+      tools: neighbours,
       caller: context?.teamMember ?? engine.backend,
       now,
     }),

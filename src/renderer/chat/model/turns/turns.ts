@@ -34,6 +34,7 @@ export interface TurnsNeeds {
   drafts: Pick<ActiveTurnDrafts, 'clearActiveTurnDraft'>
   turnDrafts: TurnDrafts
   neighbours: ChatNeighbours
+  fitToModel: (engine: EngineDefaults) => EngineDefaults
   engineDefaults: () => EngineDefaults
   findProject: (projectId: string) => Project | undefined
   /** The chat is free for its next turn. */
@@ -66,7 +67,7 @@ export function createTurns(needs: TurnsNeeds) {
 
   /** Runs a turn in a chat that is reserved and loaded. Rejects when nothing has reached an engine. */
   async function run(start: TurnStart): Promise<string> {
-    const turn = createTurn(start, state.getState(), needs.engineDefaults(), neighbours, now)
+    const turn = createTurn(start, state.getState(), needs.engineDefaults(), needs, now)
     open(turn)
     let failure: string | undefined
     try {
@@ -119,7 +120,7 @@ export function createTurns(needs: TurnsNeeds) {
 
   async function stream(turn: Turn, text: string): Promise<void> {
     const { projectId, threadId, options, engine, userText, context } = turn
-    const message = await neighbours.prompts.surround(text, turn)
+    const message = await neighbours.surroundPrompt(text, turn)
     const giveUpAt = now() + BUSY_PATIENCE_MS
     for (;;) {
       let hasBegun = false

@@ -22,7 +22,7 @@ export function ArtifactBar({
   if (!artifact) return null
   const isPlan = artifact.kind === 'plan'
   return (
-    <section className="artifact-bar" aria-label={isPlan ? 'Plan ready' : 'Changes ready'}>
+    <section className="chat-artifact-bar" aria-label={isPlan ? 'Plan ready' : 'Changes ready'}>
       <strong>{isPlan ? 'Plan ready' : 'Changes ready'}</strong>
       <span title={artifact.title}>{artifact.title}</span>
       <small>

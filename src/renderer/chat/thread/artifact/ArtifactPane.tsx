@@ -23,7 +23,7 @@ export function ArtifactPane({
 }: ArtifactPaneProps) {
   if (collapsed || !artifact) return null
   return (
-    <aside className="artifact-pane" aria-label={artifact.kind === 'plan' ? 'Plan' : 'Changes'}>
+    <aside className="chat-artifact-pane" aria-label={artifact.kind === 'plan' ? 'Plan' : 'Changes'}>
       <header>
         <IconButton label="Hide artifact" icon={<PanelRightClose />} onClick={onToggle} />
         {artifact.kind === 'plan' ? 'Plan' : 'Changes'}
@@ -54,7 +54,7 @@ function ArtifactBody({ artifact }: { artifact: ThreadArtifact }) {
 }
 
 const FilesChangedList = ({ files }: { files: readonly string[] }) => (
-  <div className="artifact-body">
+  <div className="chat-artifact-body">
     <h3>Files changed</h3>
     <ul>
       {files.map(file => (

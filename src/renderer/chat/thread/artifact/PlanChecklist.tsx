@@ -17,13 +17,13 @@ export function PlanChecklist({ plan, checked, onToggleStep }: Steps & { plan: C
     steps.filter((step, place) => checked.get(`${phase}.${place}`) ?? step.done),
   )
   return (
-    <div className="artifact-body">
+    <div className="chat-artifact-body">
       <h3>{title}</h3>
       <p>
         {done.length}/{stepsOf(plan).length} done · {countOf(phases, 'phase')}
       </p>
       {summary.length > 0 && (
-        <section className="plan-summary">
+        <section className="chat-plan-summary">
           <h4>Summary</h4>
           <ul>
             {summary.map(line => (
@@ -61,7 +61,7 @@ const PlanPhaseSteps = ({
         <button
           key={key}
           type="button"
-          className="plan-step"
+          className="chat-plan-step"
           aria-pressed={isDone}
           onClick={() => onToggleStep(key, isDone)}
         >

@@ -4,34 +4,32 @@ import type { Message, MessagePart } from '../../../../types'
 import { Disclosure, IconButton } from '../../../ui'
 import { CopyButton, MarkdownText } from '../../markdown'
 import { clearThinkingClock, stripStoppedAndMarker, Thinking } from '../../model'
-import { AmbientCardView, CloudWakeCard, HelperRows } from '../../tools'
 import { DialogueOptions } from './DialogueOptions'
 import { isInterrupted } from './isInterrupted'
 import { MessageParts } from './MessageParts'
 import type { MessageRowProps } from './MessageRow'
+import { MessageCards } from './messageCards'
 import { messageTimeLabel } from './messageTime'
 import { Outcome } from './Outcome'
-import { VisualSummaryPanel } from './VisualSummaryPanel'
 
 export function AssistantMessage(props: MessageRowProps) {
   const { message, assistantLabel = 'Nuvro', showSpeaker, repliedWith, onServerOption } = props
-  const { id, pending = false, statusLabel, thinking, helpers = [], cloudWake, serverOptions = [] } = message
-  const { visualSummary } = message
+  const { id, pending = false, statusLabel, thinking, serverOptions = [] } = message
   useEffect(() => {
     if (!pending) clearThinkingClock(id)
   }, [pending, id])
   return (
     <article
-      className="message"
+      className="chat-message"
       data-role="assistant"
       data-outcome={message.turnOutcome}
       aria-label={assistantLabel}
       aria-busy={pending}
     >
-      {showSpeaker && <div className="message-speaker">{assistantLabel}</div>}
-      {statusLabel && !pending && <div className="message-status">{statusLabel}</div>}
+      {showSpeaker && <div className="chat-message-speaker">{assistantLabel}</div>}
+      {statusLabel && !pending && <div className="chat-message-status">{statusLabel}</div>}
       {thinking && (
-        <Disclosure className="message-thoughts" heading="Thoughts">
+        <Disclosure className="chat-message-thoughts" heading="Thoughts">
           <MarkdownText text={thinking} />
         </Disclosure>
       )}
@@ -43,21 +41,7 @@ export function AssistantMessage(props: MessageRowProps) {
         onAnswer={onServerOption}
         repliedWith={repliedWith}
       />
-      {helpers.length > 0 && <HelperRows helpers={helpers} />}
-      {message.ambientCard && (
-        <AmbientCardView
-          card={message.ambientCard}
-          onOpenTranscript={props.onAmbientOpenTranscript}
-          onOpenTask={props.onAmbientOpenTask}
-        />
-      )}
-      {cloudWake && <CloudWakeCard wake={cloudWake} />}
-      {visualSummary && (
-        <VisualSummaryPanel
-          visualSummary={visualSummary}
-          onClear={props.onClearVisualSummary && (() => props.onClearVisualSummary?.(id))}
-        />
-      )}
+      <MessageCards {...props} />
       {pending ? <Progress {...props} /> : <Outcome {...props} />}
       {!pending && serverOptions.length > 0 && onServerOption && !repliedWith && (
         <DialogueOptions
@@ -88,7 +72,7 @@ function Footer({ message, onVisualSummary, onApplyToDoc }: MessageRowProps) {
   const text = isCutShort ? stripStoppedAndMarker(message.text ?? '') : message.text
   if (!text) return null
   return (
-    <footer className="message-footer">
+    <footer className="chat-message-footer">
       <CopyButton label="Copy reply" text={text} />
       {onApplyToDoc && (
         <IconButton

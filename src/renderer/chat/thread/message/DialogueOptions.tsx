@@ -14,7 +14,7 @@ interface DialogueOptionsProps {
 export function DialogueOptions({ prompt, options, onOption }: DialogueOptionsProps) {
   const [asked, setAsked] = useState<ServerTurnOption>()
   return (
-    <fieldset className="dialogue-options">
+    <fieldset className="chat-dialogue-options">
       {prompt ? (
         <legend>{prompt}</legend>
       ) : (

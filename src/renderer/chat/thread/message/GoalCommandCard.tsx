@@ -13,7 +13,7 @@ const HEADINGS: Record<GoalCommand['action'], string> = {
 export function GoalCommandCard({ card: { action, objective, hiddenPrompt } }: { card: GoalCommand }) {
   const [showsPrompt, setShowsPrompt] = useState(false)
   return (
-    <div className="goal-command" data-goal-command-card="true">
+    <div className="chat-goal-command" data-goal-command-card="true">
       <header>
         <Target />
         {HEADINGS[action]}

@@ -15,7 +15,7 @@ export function InterruptedTurnActions({ messageId, receipt, onAction }: Interru
   const [showsReceipt, setShowsReceipt] = useState(false)
   return (
     <Card
-      className="interrupted"
+      className="chat-interrupted"
       data-interrupted-actions="true"
       {...(receipt && {
         'data-interrupted-receipt': 'true',

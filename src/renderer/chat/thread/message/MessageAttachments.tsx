@@ -5,7 +5,7 @@ import './attachments.css'
 
 export const MessageAttachments = ({ attachments = [] }: { attachments?: readonly Attachment[] }) =>
   attachments.length > 0 && (
-    <ul className="attachments" data-message-attachments="true" aria-label="Attachments">
+    <ul className="chat-attachments" data-message-attachments="true" aria-label="Attachments">
       {attachments.map(attachment => {
         const chip = <AttachmentChip attachment={attachment} />
         return (
@@ -24,7 +24,7 @@ export const MessageAttachments = ({ attachments = [] }: { attachments?: readonl
 function AttachmentChip({ attachment }: { attachment: Attachment }) {
   const { path, name, sizeBytes } = attachment
   return (
-    <span className="attachment-chip" title={path}>
+    <span className="chat-attachment-chip" title={path}>
       <span>{kindLabel(attachment)}</span> {name}
       {sizeBytes > 0 && <span> {Math.max(1, Math.round(sizeBytes / 1024))} KB</span>}
     </span>

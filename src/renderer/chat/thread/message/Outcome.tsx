@@ -17,7 +17,7 @@ export function Outcome({ message, showReceipt, repliedWith, onReceiptAction }: 
   if (turnOutcome === 'stopped') return retry
   if (turnOutcome === 'failed')
     return (
-      <div className="message-failure">
+      <div className="chat-message-failure">
         <CircleAlert />
         <span>This reply ended with an error.</span>
         {retry}

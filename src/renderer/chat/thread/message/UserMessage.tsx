@@ -7,15 +7,15 @@ import { messageTimeLabel } from './messageTime'
 export function UserMessage({ message, userLabel = 'You', showSpeaker }: MessageRowProps) {
   const { text = '', attachments, commandCard } = message
   return (
-    <article className="message" data-role="user" aria-label={userLabel}>
-      {showSpeaker && <div className="message-speaker">{userLabel}</div>}
+    <article className="chat-message" data-role="user" aria-label={userLabel}>
+      {showSpeaker && <div className="chat-message-speaker">{userLabel}</div>}
       <MessageAttachments attachments={attachments} />
       {(commandCard || text) && (
-        <div className="message-bubble">
+        <div className="chat-message-bubble">
           {commandCard ? <GoalCommandCard card={commandCard} /> : <PlainText>{text}</PlainText>}
         </div>
       )}
-      <footer className="message-footer">
+      <footer className="chat-message-footer">
         <time>{messageTimeLabel(message)}</time>
         {text && <CopyButton label="Copy message" text={text} />}
       </footer>

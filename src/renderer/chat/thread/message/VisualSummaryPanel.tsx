@@ -17,7 +17,7 @@ export function VisualSummaryPanel({ visualSummary, onClear }: VisualSummaryPane
   const [isRevealed, setIsRevealed] = useState(false)
   const isShown = isRevealed || (dataUrl?.length ?? 0) <= LARGE_PICTURE
   return (
-    <Card className="visual-summary">
+    <Card className="chat-visual-summary">
       <header>
         <strong>Visual summary</strong>
         <span>{STATUS_WORDS[status]}</span>

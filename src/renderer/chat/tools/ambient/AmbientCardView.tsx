@@ -29,7 +29,7 @@ export function AmbientCardView({ card, onOpenTranscript, onOpenTask }: AmbientC
   const judged = (id: string | undefined, known?: AmbientTap | null) =>
     id ? <Taps chosen={actions.taps[id] ?? known} onTap={tap => actions.tapAmbientOutcome(id, tap)} /> : null
   return (
-    <Card className="tool-card ambient-card">
+    <Card className="chat-tool-card chat-ambient-card">
       <header>
         <strong>{reviewOnly ? 'How did it go?' : STATUS_WORDS[status]}</strong>
         <span>{micMessage || progressLine}</span>
@@ -94,7 +94,7 @@ const Line = ({ text, detail, children }: { text: string; detail: string; childr
 )
 
 const Taps = ({ chosen, onTap }: { chosen?: AmbientTap | null; onTap: (tap: AmbientTap) => void }) => (
-  <span className="ambient-taps">
+  <span className="chat-ambient-taps">
     {TAPS.map(tap => (
       <Button key={tap} size="small" look="quiet" aria-pressed={tap === chosen} onClick={() => onTap(tap)}>
         {tap}
@@ -117,7 +117,7 @@ function MissedRequest({ onSave }: { onSave: (text: string) => Promise<boolean> 
     )
   return (
     <form
-      className="tool-answering"
+      className="chat-tool-answering"
       onSubmit={async event => {
         event.preventDefault()
         if (!(await onSave(text))) return

@@ -21,7 +21,7 @@ export function ComputerStepsCard({ calls, live = false }: ComputerStepsCardProp
   const isRunning = live && steps.some(({ step }) => !step.finished)
   const shown = showsAll ? steps : steps.slice(-MOST_STEPS)
   return (
-    <Card className="tool-card" data-computer-steps="true">
+    <Card className="chat-tool-card" data-computer-steps="true">
       <header>
         <strong>{isRunning ? 'Using your computer' : 'Used your computer'}</strong>
         <span>
@@ -34,7 +34,7 @@ export function ComputerStepsCard({ calls, live = false }: ComputerStepsCardProp
           </Button>
         )}
       </header>
-      <ol className="computer-steps">
+      <ol className="chat-computer-steps">
         {shown.map(({ id, label, step }, at) => (
           <Step key={id ?? steps.length - shown.length + at} label={label} step={step} live={live} />
         ))}

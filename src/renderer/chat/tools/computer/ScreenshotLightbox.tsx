@@ -12,7 +12,7 @@ export const ScreenshotLightbox = ({ src, label, onClose }: ScreenshotLightboxPr
   <Dialog.Root open onOpenChange={onClose}>
     <Dialog.Portal>
       <Dialog.Content
-        className="screenshot-lightbox"
+        className="chat-screenshot-lightbox"
         aria-modal="true"
         aria-label={`Screenshot after: ${label}`}
         aria-describedby={undefined}

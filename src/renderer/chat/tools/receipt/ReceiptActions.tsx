@@ -26,7 +26,7 @@ export function ReceiptActions({ actions, onAction }: ReceiptActionsProps) {
   )
   if (offered.length === 0) return null
   return (
-    <div className="receipt-actions">
+    <div className="chat-receipt-actions">
       {offered.map(action => (
         <Button key={action} size="small" data-receipt-action={action} onClick={() => onAction(action)}>
           {LABELS[action]}

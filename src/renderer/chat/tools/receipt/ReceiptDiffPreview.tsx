@@ -26,7 +26,7 @@ export function ReceiptDiffPreview({ previews, checkpointId, sessionId }: Receip
   }
 
   return (
-    <section className="receipt-diff" data-receipt-diff-preview="true">
+    <section className="chat-receipt-diff" data-receipt-diff-preview="true">
       <header>
         <strong>Diff</strong>
         <span>
@@ -44,7 +44,7 @@ export function ReceiptDiffPreview({ previews, checkpointId, sessionId }: Receip
           </Button>
         )}
       </header>
-      <div className="receipt-diff-body">
+      <div className="chat-receipt-diff-body">
         {previews.map(({ file, lines }, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the previews of a receipt never change
           <figure key={at}>

@@ -23,7 +23,7 @@ export function TurnReceiptCard({ receipt, onAction }: TurnReceiptCardProps) {
   const actions = onAction && <ReceiptActions actions={GOING_ON} onAction={onAction} />
   const reason = expectation?.detail ?? error
   return (
-    <section className="receipt" aria-label="Turn receipt">
+    <section className="chat-receipt" aria-label="Turn receipt">
       <Disclosure heading={[expectation?.label ?? 'Receipt', ...factsOf(receipt)].join(' · ')}>
         {reason && <p>{reason}</p>}
         {rows.length > 0 && (

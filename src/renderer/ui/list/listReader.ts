@@ -1,5 +1,5 @@
 /**
- * Keeps the place of a person who reads a long list from its end. Only the rows near the seen part are on the page; plain
+ * Keeps the place of a person who reads a long list. Only the rows near the seen part are on the page; plain
  * space stands for the others. Where the guess of their height was wrong, or a row changes later, the browser holds the
  * text that is being read in its place (scroll anchoring). So nothing here corrects the position, but for the two places
  * where the browser doesn't: the end, which the view follows, and the very top.
@@ -12,8 +12,11 @@ export interface ListReaderNeeds<Item> {
   idOf: (item: Item) => string
   /** In pixels, for rows that haven't been on the page yet. */
   guessHeight: (item: Item) => number
-  /** New rows of this kind take the view to the end, wherever the person was reading. */
-  leadsToEnd: (item: Item) => boolean
+  /**
+   * With it the list is a log: it opens at its end and follows what comes there. New rows for which it holds take the view
+   * to the end, wherever the person was reading. Without it the list opens at its top.
+   */
+  leadsToEnd?: (item: Item) => boolean
 }
 
 /** What has to be drawn. */
@@ -42,9 +45,10 @@ export function createListReader<Item>(
   const heightsOf = (items: readonly Item[]) =>
     items.map(item => measured.get(idOf(item)) ?? guessHeight(item))
 
+  const isLog = leadsToEnd !== undefined
   let items = first
-  let place = { top: 0, height: FIRST_HEIGHT, fullHeight: 0, follows: true }
-  let view: ListView = { rows: lastRows(heightsOf(first)), isAway: false }
+  let place = { top: 0, height: FIRST_HEIGHT, fullHeight: 0, follows: isLog }
+  let view: ListView = { rows: firstDrawn(heightsOf(first), isLog), isAway: false }
   let scroller: HTMLElement
   /** Stands for the rows above those on the page. */
   let spaceAbove: HTMLElement
@@ -72,11 +76,12 @@ export function createListReader<Item>(
 
   function look(): void {
     const { scrollTop: top, clientHeight: height, scrollHeight: fullHeight } = scroller
-    const follows = performance.now() > leavesEndUntil && followsEnd(place, { top, height, fullHeight })
+    const follows =
+      isLog && performance.now() > leavesEndUntil && followsEnd(place, { top, height, fullHeight })
     place = { top, height, fullHeight, follows }
     const seen = { top: top - spaceAbove.offsetTop, height }
     const rows = nextRowWindow(heightsOf(items), seen, view.rows)
-    const isAway = !follows && fullHeight - height - top > FAR_FROM_END
+    const isAway = isLog && !follows && fullHeight - height - top > FAR_FROM_END
     if (rows === view.rows && isAway === view.isAway) return
     view = { rows, isAway }
     draw()
@@ -101,7 +106,8 @@ export function createListReader<Item>(
 
   /** The same rows as before, also when others have come above them. */
   function viewOf(now: readonly Item[]): ListView {
-    if (now === items) return view
+    // Other lists are sorted and filtered too, so their first row says nothing of what came above it.
+    if (now === items || !isLog) return view
     const { earlier } = listChange(items, now, idOf)
     const { from, to } = view.rows
     return { ...view, rows: { from: from + earlier, to: to + earlier } }
@@ -140,15 +146,16 @@ export function createListReader<Item>(
       const { earlier, later } = listChange(items, now, idOf)
       view = viewOf(now)
       items = now
-      if (later.some(leadsToEnd)) place.follows = true
-      if (earlier > 0 && !place.follows)
+      if (isLog && later.some(leadsToEnd)) place.follows = true
+      if (isLog && earlier > 0 && !place.follows)
         scroller.scrollTop = scroller.scrollHeight - (place.fullHeight - place.top)
       settle()
     },
   }
 }
 
-function lastRows(heights: readonly number[]): RowWindow {
+function firstDrawn(heights: readonly number[], atEnd: boolean): RowWindow {
+  if (!atEnd) return nextRowWindow(heights, { top: 0, height: FIRST_HEIGHT }, { from: 0, to: 0 })
   const { length } = heights
   const fullHeight = heights.reduce((sum, height) => sum + height, 0)
   const end = { top: fullHeight - FIRST_HEIGHT, height: FIRST_HEIGHT }

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
-import { latestThreadArtifact, type ThreadArtifact } from '../../chat/helpers'
-import { useMessages } from '../../chat/model'
+import { latestThreadArtifact, type ThreadArtifact } from '../helpers'
+import { useMessages } from '../model'
 
 /** What the chat has brought forth last. It is news until the person writes again. */
 export function useLatestArtifact(threadId: string): { artifact?: ThreadArtifact; isNews: boolean } {

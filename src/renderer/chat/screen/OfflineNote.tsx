@@ -1,6 +1,9 @@
 import { useSyncExternalStore } from 'react'
 
-export const useIsOnline = (): boolean => useSyncExternalStore(watchConnection, () => navigator.onLine)
+export function OfflineNote() {
+  const isOnline = useSyncExternalStore(watchConnection, () => navigator.onLine)
+  return isOnline ? null : <p role="status">You are offline. Engines answer again when you’re connected.</p>
+}
 
 function watchConnection(changed: () => void): () => void {
   window.addEventListener('online', changed)

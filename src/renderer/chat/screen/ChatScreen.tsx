@@ -1,22 +1,21 @@
 import { useState } from 'react'
-import { ChatComposer } from '../../chat/composer'
-import { openDocument } from '../../chat/markdown'
-import { useChats, useMessages } from '../../chat/model'
-import { ArtifactBar, ArtifactPane, ThreadView } from '../../chat/thread'
-import { planReply } from '../../chat/tools'
+import { useActiveProject, usePlace, useWorkbench } from '../../frame'
+import { Slot } from '../../ui'
+import { ChatComposer } from '../composer'
+import { openDocument } from '../markdown'
+import { useMessages } from '../model'
+import { ArtifactBar, ArtifactPane, ThreadView } from '../thread'
+import { planReply } from '../tools'
 import './chatScreen.css'
-import { useActiveProject, usePlace } from '../workbench/useWorkbench'
 import { readingKeys } from './readingKeys'
-import { useIsOnline } from './useIsOnline'
 import { useLatestArtifact } from './useLatestArtifact'
 
 /** A chat from top to foot: what was said, and the place to say more. */
 export function ChatScreen() {
-  const chats = useChats()
+  const { bridge, chats, slots } = useWorkbench()
   const threadId = usePlace(place => place.threadId)
   const isNew = useMessages(threadId)?.length === 0 || !threadId
   const project = useActiveProject()
-  const isOnline = useIsOnline()
   const { artifact, isNews } = useLatestArtifact(threadId)
   const [isPaneOpen, setPaneOpen] = useState(false)
   if (!project) return null
@@ -32,11 +31,11 @@ export function ChatScreen() {
           <ThreadView
             projectId={id}
             threadId={threadId}
-            links={{ onDocument: link => openDocument(window.tarquen, path, link) }}
+            links={{ onDocument: link => openDocument(bridge, path, link) }}
           />
         )}
         <div className="chat-foot">
-          {!isOnline && <p role="status">You are offline. Engines answer again when you’re connected.</p>}
+          <Slot items={slots.aboveComposer} projectId={id} threadId={threadId} />
           {isNews && !isPaneOpen && (
             <ArtifactBar artifact={artifact} paneCollapsed onView={() => setPaneOpen(true)} onBuild={build} />
           )}

@@ -1,22 +1,31 @@
 import { ArrowDown } from 'lucide-react'
 import { type ReactNode, useLayoutEffect, useReducer, useRef, useState } from 'react'
-import { IconButton } from '../../../ui'
+import { IconButton } from '../IconButton'
 import { createListReader, type ListReaderNeeds } from './listReader'
-import './longList.css'
+import './windowedList.css'
 import { sumOf } from './rowWindow'
 
-export interface LongListProps<Item> extends ListReaderNeeds<Item> {
+export interface WindowedListProps<Item> extends ListReaderNeeds<Item> {
   /** What it lists, for a screen reader. */
   label: string
   items: readonly Item[]
+  /** The name by which the look knows the rows' column. */
+  part?: string
   /** Above the first row. */
   header?: ReactNode
   /** A row is drawn anew only when what this answers has changed. */
   renderRow: (item: Item, place: number) => ReactNode
 }
 
-/** A list that is read from its end, of any length and with rows of any height. */
-export function LongList<Item>({ label, items, header, renderRow, ...needs }: LongListProps<Item>) {
+/** A list of any length, with rows of any height. It fills the rest of a flex column, and scrolls in there. */
+export function WindowedList<Item>({
+  label,
+  items,
+  part,
+  header,
+  renderRow,
+  ...needs
+}: WindowedListProps<Item>) {
   const [, draw] = useReducer((drawings: number) => drawings + 1, 0)
   const [reader] = useState(() => createListReader(items, needs, draw))
   const scroller = useRef<HTMLDivElement>(null)
@@ -27,22 +36,28 @@ export function LongList<Item>({ label, items, header, renderRow, ...needs }: Lo
   const { rows, isAway } = reader.viewOf(items)
   const heights = reader.heightsOf(items)
   return (
-    <div className="long-list">
-      <div ref={scroller} className="long-list-scroller" role="log" aria-label={label}>
+    <div className="ui-list">
+      {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles take a label */}
+      <div
+        ref={scroller}
+        className="ui-list-scroller"
+        role={needs.leadsToEnd ? 'log' : 'group'}
+        aria-label={label}
+      >
         {header}
-        <div ref={spaceAbove} className="long-list-space" style={{ height: sumOf(heights, 0, rows.from) }} />
-        <div data-part="agent-chat">
+        <div ref={spaceAbove} className="ui-list-space" style={{ height: sumOf(heights, 0, rows.from) }} />
+        <div data-part={part}>
           {items.slice(rows.from, rows.to).map((item, at) => (
             <div key={needs.idOf(item)} ref={reader.watchRow} data-row={needs.idOf(item)}>
               {renderRow(item, rows.from + at)}
             </div>
           ))}
         </div>
-        <div className="long-list-space" style={{ height: sumOf(heights, rows.to, items.length) }} />
+        <div className="ui-list-space" style={{ height: sumOf(heights, rows.to, items.length) }} />
       </div>
       {isAway && (
         <IconButton
-          className="long-list-end"
+          className="ui-list-end"
           label="Jump to latest"
           icon={<ArrowDown />}
           tooltipSide="left"

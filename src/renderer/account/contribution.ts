@@ -1,0 +1,22 @@
+import type { Contribution } from '../frame'
+import { AccountButton } from './AccountButton'
+import { accountOf } from './accountOf'
+
+export const contribution: Contribution = {
+  sidebarItems: [AccountButton],
+
+  chatHooks: workbench => ({
+    receiptActions: { 'sign-in': async () => accountOf(workbench).showSignIn(true) },
+  }),
+
+  start(workbench) {
+    // Chats with the engines on this computer need no account.
+    const load = () =>
+      void accountOf(workbench)
+        .load()
+        .catch(() => {})
+    load()
+    // People sign in in other windows too.
+    window.addEventListener('focus', load)
+  },
+}
