@@ -2,6 +2,7 @@ import type { MainBridge } from '../../../bridge/main'
 import type { Account } from '../../lib/account/account'
 import type { BrowserSignIn } from '../../lib/account/browserSignIn'
 import type { AccountNeighbours } from '../../lib/account/neighbours'
+import { answerOrRefuse } from '../../lib/base/answers'
 import type { PageWindow } from '../../lib/security/pages'
 import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
 import type { TarquenConfig } from '../../types'
@@ -33,15 +34,13 @@ export function signInFeature(needs: SignInNeeds): { handleNuvroAuthUrl: (link: 
   bridge.handle('openNuvroLogin', signIn.openNuvroLogin)
   bridge.handle('consumeNuvroAuthCode', signIn.takeWaitingCode)
 
-  bridge.handle('exchangeNuvroCode', async ({ code, state }: { code: string; state?: string }) => {
-    try {
+  bridge.handle('exchangeNuvroCode', ({ code, state }: { code: string; state?: string }) =>
+    answerOrRefuse(async () => {
       await signIn.exchange(code, state)
       browser.syncMacBrowserJobs({ recheck: true }).catch(ignored)
       return { ok: true, config: await freshConfig() }
-    } catch (error) {
-      return { ok: false, error: (error instanceof Error && error.message) || 'Sign-in failed.' }
-    }
-  })
+    }, 'Sign-in failed.'),
+  )
 
   bridge.handle('logoutNuvro', async () => {
     const finishChange = google.beginChange()

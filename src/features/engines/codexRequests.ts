@@ -1,7 +1,8 @@
+import * as z from 'zod/mini'
 import type { MainBridge } from '../../../bridge/main'
+import { answerOrRefuse, checkPayload } from '../../lib/base/answers'
 import type { CodexLane } from '../../lib/engines/codex/codexLane'
 import type { CodexReadiness } from '../../lib/engines/codex/codexReadiness'
-import { messageOf } from '../../lib/engines/localEngineError'
 
 export interface CodexRequestsNeeds {
   bridge: MainBridge
@@ -10,20 +11,21 @@ export interface CodexRequestsNeeds {
   }
 }
 
+const ApprovalResponse = z.object({ approvalId: z.string(), decision: z.enum(['accept', 'decline']) })
+
 /** What windows ask of Codex beside their turns. */
 export function codexRequestsFeature({ bridge, codex }: CodexRequestsNeeds): void {
-  bridge.handle('respondCodexApproval', ({ approvalId, decision }, { sender }) =>
-    typeof approvalId === 'string' && (decision === 'accept' || decision === 'decline')
-      ? codex.answerApproval(approvalId, decision, sender)
-      : { ok: false, error: 'Invalid approval response.' },
+  bridge.handle('respondCodexApproval', (payload, { sender }) =>
+    answerOrRefuse(() => {
+      const { approvalId, decision } = checkPayload(ApprovalResponse, payload, 'Invalid approval response.')
+      return codex.answerApproval(approvalId, decision, sender)
+    }),
   )
 
-  bridge.handle('listCodexAccounts', async ({ quick }) => {
-    try {
-      const options = { quick: quick === true }
-      return { ok: true, codex: await codex.readiness.checkCodexStartupReadinessAsync(null, options) }
-    } catch (error) {
-      return { ok: false, error: messageOf(error) }
-    }
-  })
+  bridge.handle('listCodexAccounts', ({ quick }) =>
+    answerOrRefuse(async () => ({
+      ok: true,
+      codex: await codex.readiness.checkCodexStartupReadinessAsync(null, { quick: quick === true }),
+    })),
+  )
 }

@@ -1,6 +1,6 @@
 import type { MainBridge } from '../../../bridge/main'
+import { answerOrRefuse } from '../../lib/base/answers'
 import type { Engines } from '../../lib/engines/engines'
-import { messageOf } from '../../lib/engines/localEngineError'
 
 export interface EngineReadinessNeeds {
   bridge: MainBridge
@@ -9,15 +9,13 @@ export interface EngineReadinessNeeds {
 
 /** Has every engine's program run, for a person who wants to know which ones they can use. */
 export function engineReadinessFeature({ bridge, engines }: EngineReadinessNeeds): void {
-  bridge.handle('refreshLocalCli', async ({ quick }) => {
+  bridge.handle('refreshLocalCli', ({ quick }) => {
     engines.clearCliReadinessCache()
-    try {
+    return answerOrRefuse(async () => {
       return {
         ok: true,
         cli: await engines.checkCliReadinessAsync(undefined, { quick: quick !== false }),
       }
-    } catch (error) {
-      return { ok: false, error: messageOf(error) }
-    }
+    })
   })
 }

@@ -1,4 +1,5 @@
 import type { MainBridge } from '../../../bridge/main'
+import { messageOf } from '../../lib/base/errors'
 import type { InstallBootstrapTool } from '../../lib/productCli/installers/installBootstrapTool'
 import type { PageMessage } from '../../lib/security/pages'
 
@@ -28,8 +29,7 @@ export function installersFeature(needs: InstallersNeeds): void {
       if (result.ok) needs.forgetReadiness()
       return result
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error)
-      return { ok: false, tool, error: reason || 'Installer failed.' }
+      return { ok: false, tool, error: messageOf(error, 'Installer failed.') }
     }
   })
 }

@@ -1,4 +1,5 @@
 import type { MainBridge } from '../../../bridge/main'
+import { refuse } from '../../lib/base/answers'
 import type { ProjectsNeighbours } from '../../lib/projects/neighbours'
 import type { Projects } from '../../lib/projects/projects'
 import type { PageMessage, PageWindow } from '../../lib/security/pages'
@@ -34,22 +35,20 @@ export function addSuggestedFolderFeature<Window extends PageWindow>(
   }
 
   bridge.handle('addSuggestedFolder', async ({ projectPath }, message) => {
-    if (!isTrustedSender(message)) return refused('Untrusted window.')
+    if (!isTrustedSender(message)) return refuse('Untrusted window.')
     const suggested = neighbours.folderSearch.suggested(projectPath)
     const folder = suggested && (await projects.verifySuggestedFolder(suggested))
-    if (!folder) return refused('That folder was not suggested. Search for it again.')
+    if (!folder) return refuse('That folder was not suggested. Search for it again.')
     if (!(await isAllowed(folder, message))) {
-      return { ...refused('Folder access was not approved.'), canceled: true }
+      return { ...refuse('Folder access was not approved.'), canceled: true }
     }
     // The question may have been open for long, and the folder may have become a link to another one.
     if ((await projects.verifySuggestedFolder(suggested)) !== folder) {
-      return refused('That folder changed before approval. Search for it again.')
+      return refuse('That folder changed before approval. Search for it again.')
     }
     const project = await projects.upsertLocalProjectPathAsync(folder)
-    if (!project) return refused('Could not add that folder.')
+    if (!project) return refuse('Could not add that folder.')
     await projects.maybeEmitFilePermissionMoment(message.sender, folder, 'add_project')
     return { ok: true, project }
   })
 }
-
-const refused = (error: string) => ({ ok: false, error })

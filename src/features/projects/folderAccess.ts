@@ -1,4 +1,5 @@
 import type { MainBridge } from '../../../bridge/main'
+import { answerOrRefuse, refuse } from '../../lib/base/answers'
 import type { FolderAccess } from '../../lib/projects/folderAccess'
 import { probeFullDiskAccess } from '../../lib/projects/fullDiskAccess'
 import type { PageMessage } from '../../lib/security/pages'
@@ -19,19 +20,17 @@ export function folderAccessFeature(needs: FolderAccessFeatureNeeds): void {
 
   /** Answers with the grants as they are after the work, or with the reason why it wasn't done. */
   async function answer(message: PageMessage, work: () => Promise<FolderAccessGrant[]>) {
-    if (!isTrustedSender(message)) return { ok: false, error: 'untrusted sender' }
-    try {
+    if (!isTrustedSender(message)) return refuse('untrusted sender')
+    return answerOrRefuse(async () => {
       const grants = await work()
       return { ok: true, grants, fullDiskAccess: await probeFullDiskAccess(home) }
-    } catch (error) {
-      return { ok: false, error: (error as Error).message }
-    }
+    })
   }
 
   bridge.handle('folderAccessList', async (_, message) => {
     const result = await answer(message, async () => (await folderAccess.readFolderAccessStore()).grants)
-    const { ok, grants, fullDiskAccess } = result
-    logTelemetry('folder_access_open', { ok, grantCount: grants?.length, fullDiskAccess })
+    const { grants, fullDiskAccess } = result.ok ? result : {}
+    logTelemetry('folder_access_open', { ok: result.ok, grantCount: grants?.length, fullDiskAccess })
     return result
   })
 

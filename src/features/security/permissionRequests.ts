@@ -1,4 +1,5 @@
 import type { MainBridge } from '../../../bridge/main'
+import { answerOrRefuse, refuse } from '../../lib/base/answers'
 import type { PermissionMoment } from '../../lib/security/permissionMoment'
 import {
   COMPUTER_USE_PANES,
@@ -29,13 +30,11 @@ export function permissionsFeature({
 }: PermissionsNeeds): void {
   const isMac = platform === 'darwin'
 
-  async function open(pane: string, failure: string): Promise<Result> {
-    try {
+  function open(pane: string, failure: string): Promise<Result> {
+    return answerOrRefuse(async () => {
       await openExternal(pane)
       return { ok: true }
-    } catch (error) {
-      return { ok: false, error: (error instanceof Error && error.message) || failure }
-    }
+    }, failure)
   }
 
   async function openFullDiskAccess(source: 'permission_moment' | 'imessage_permissions'): Promise<Result> {
@@ -50,21 +49,21 @@ export function permissionsFeature({
   }
 
   bridge.handle('openFullDiskAccess', () =>
-    isMac ? openFullDiskAccess('permission_moment') : refused('Full Disk Access is a macOS setting.'),
+    isMac ? openFullDiskAccess('permission_moment') : refuse('Full Disk Access is a macOS setting.'),
   )
 
   bridge.handle('openIMessagePermissions', () =>
-    isMac ? openFullDiskAccess('imessage_permissions') : refused('iMessage local setup requires macOS.'),
+    isMac ? openFullDiskAccess('imessage_permissions') : refuse('iMessage local setup requires macOS.'),
   )
 
   bridge.handle('triggerIMessagePermission', () =>
-    isMac ? messages.triggerPermission() : refused('iMessage local setup requires macOS.'),
+    isMac ? messages.triggerPermission() : refuse('iMessage local setup requires macOS.'),
   )
 
   bridge.handle('openMicrophonePermissions', () =>
     isMac
       ? open(MICROPHONE_SETTINGS_URL, 'Could not open Microphone settings.')
-      : refused('Microphone permissions are managed in macOS System Settings.'),
+      : refuse('Microphone permissions are managed in macOS System Settings.'),
   )
 
   bridge.handle('dismissPermissionMoment', async () => {
@@ -73,12 +72,10 @@ export function permissionsFeature({
   })
 
   bridge.handle('computerUse.openPermissionPane', async ({ pane }) => {
-    if (!Object.hasOwn(COMPUTER_USE_PANES, pane)) return refused('pane must be "screen" or "accessibility".')
-    if (!isMac) return refused('Computer use permissions are macOS settings.')
+    if (!Object.hasOwn(COMPUTER_USE_PANES, pane)) return refuse('pane must be "screen" or "accessibility".')
+    if (!isMac) return refuse('Computer use permissions are macOS settings.')
     // The pane opens beside macOS's own question, whatever becomes of that.
     askForAccess(pane).catch(() => {})
     return open(COMPUTER_USE_PANES[pane], 'Could not open System Settings.')
   })
 }
-
-const refused = (error: string): Result => ({ ok: false, error })

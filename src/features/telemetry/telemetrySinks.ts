@@ -1,5 +1,6 @@
 /** Takes down what only a page can measure. Each line is made here, field by field, from numbers and fixed words. */
 import type { MainBridge } from '../../../bridge/main'
+import { refuse } from '../../lib/base/answers'
 import { isRecord } from '../../lib/base/json/json'
 import type { PageMessage } from '../../lib/security/pages'
 import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
@@ -47,8 +48,6 @@ export function telemetrySinksFeature({ bridge, isTrustedSender, logTelemetry }:
     return { ok: true }
   })
 }
-
-const refuse = (error: string) => ({ ok: false, error })
 
 const isFrameTime = (value: unknown): value is number =>
   typeof value === 'number' && value >= 0 && value <= LONGEST_FRAME_MS

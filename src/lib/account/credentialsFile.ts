@@ -3,8 +3,9 @@
  * moment and without asking.
  */
 import { readFile, rm, writeFile } from 'node:fs/promises'
-import writeFileAtomic from 'write-file-atomic'
 import type { QueueFileOperation } from '../base/files/fileQueue'
+import { inFileQueue } from '../base/files/fileQueue'
+import { writeFileAtomic } from '../base/files/writeFileAtomic'
 import { isRecord, jsonOf } from '../base/json/json'
 import { getNuvroCredentialsPath, type NuvroCredentials, normalizeNuvroCredsPayload } from './credentials'
 
@@ -49,15 +50,6 @@ export function createCredentialsFile({ home, queueFileOperation }: CredentialsF
       }
     },
 
-    async change(work) {
-      // The queue itself doesn't tell how an operation went, and leaves it out when the folder can't be made.
-      let working = undefined as ReturnType<typeof work> | undefined
-      await queueFileOperation(path, () => {
-        working = work(writer)
-        return working
-      })
-      if (!working) throw new Error('credentials file busy')
-      return working
-    },
+    change: work => inFileQueue(queueFileOperation, path, () => work(writer), 'credentials file busy'),
   }
 }

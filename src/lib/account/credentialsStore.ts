@@ -1,3 +1,4 @@
+import { singleFlight } from '../base/async/singleFlight'
 import { type NuvroCredentials, normalizeNuvroCredsPayload } from './credentials'
 import type { CredentialsFile } from './credentialsFile'
 
@@ -18,7 +19,7 @@ export type CredentialsStore = ReturnType<typeof createCredentialsStore>
  */
 export function createCredentialsStore({ file, beginAccountChange, now = Date.now }: CredentialsStoreNeeds) {
   let known: { credentials: NuvroCredentials; at: number; outlivedFile: boolean } | undefined
-  let reading: Promise<NuvroCredentials> | undefined
+  const readOnce = singleFlight(readAgain)
 
   function rememberNuvroCreds(credentials: NuvroCredentials, outlivedFile = false): NuvroCredentials {
     known = { credentials: { ...credentials }, at: now(), outlivedFile }
@@ -27,10 +28,7 @@ export function createCredentialsStore({ file, beginAccountChange, now = Date.no
 
   async function loadNuvroCredsAsync(): Promise<NuvroCredentials> {
     if (known && now() - known.at < NUVRO_CREDS_CACHE_MS) return { ...known.credentials }
-    reading ??= readAgain().finally(() => {
-      reading = undefined
-    })
-    return { ...(await reading) }
+    return { ...(await readOnce()) }
   }
 
   async function readAgain(): Promise<NuvroCredentials> {

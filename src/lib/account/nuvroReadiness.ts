@@ -1,7 +1,8 @@
 import type { CliReadiness, NuvroReadiness, ReadyComputer } from '../../types'
 import type { BackendClient } from '../backend/backendClient'
+import { finiteNumber } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
-import { compactIdentityField, endpointError, failureText, finiteNumber } from './answerValues'
+import { compactIdentityField, endpointError, failureText } from './answerValues'
 import { cloudReadiness } from './cloudReadiness'
 import type { GetConfigPayload } from './configuration'
 import { projectNuvroConfig } from './projectNuvroConfig'
@@ -52,12 +53,12 @@ export function createNuvroReadiness(needs: NuvroReadinessNeeds) {
     const errors = [credits, status, businesses].map(endpointError).filter(Boolean)
     return {
       ok: credits.status === 'fulfilled' || status.status === 'fulfilled',
-      credits: creditsIn(recordOf(credits)),
+      credits: creditsIn(answerIn(credits)),
       ...cloudReadiness({
-        personal: recordOf(status),
+        personal: answerIn(status),
         businessComputers: businesses.status === 'fulfilled' ? businesses.value : [],
         configuredAgentId: config.agentId,
-        projectAgentId: compactIdentityField(recordOf(project).agent_id),
+        projectAgentId: compactIdentityField(answerIn(project).agent_id),
       }),
       local: engines.value,
       error: errors.join(' | ') || null,
@@ -83,5 +84,5 @@ function creditsIn({ balance, lifetime_spent, balance_usd }: Record<string, unkn
   }
 }
 
-const recordOf = (outcome: PromiseSettledResult<unknown>): Record<string, unknown> =>
+const answerIn = (outcome: PromiseSettledResult<unknown>): Record<string, unknown> =>
   outcome.status === 'fulfilled' && isRecord(outcome.value) ? outcome.value : {}

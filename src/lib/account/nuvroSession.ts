@@ -5,6 +5,7 @@
  */
 import { statusOfError } from '../backend/apiCallTelemetry'
 import type { ExpiredTokenCure } from '../backend/apiJson'
+import { singleFlight } from '../base/async/singleFlight'
 import { isRecord } from '../base/json/json'
 import { type NuvroCredentials, normalizeNuvroCredsPayload } from './credentials'
 import type { CredentialsFile, SavedSignIn } from './credentialsFile'
@@ -67,7 +68,7 @@ export function createNuvroSession({
   const refusedRefreshTokens = new Set<string>()
   const retryAt = new Map<string, number>()
   let renewedAt = Number.NEGATIVE_INFINITY
-  let renewing: Promise<NuvroCredentials> | undefined
+  const renewOnce = singleFlight(renew)
 
   const dueForRenewal = (token: string, marginMs = DUE_WITHIN_MS) => expiryOf(token) - now() <= marginMs
   const hasExpired = (token: string) => dueForRenewal(token, 0)
@@ -82,10 +83,7 @@ export function createNuvroSession({
     const { token, refreshToken } = credentials
     if (!token || !canRenewWith(refreshToken)) return credentials
     if (!force && (!dueForRenewal(token) || now() - renewedAt < MIN_RENEW_INTERVAL_MS)) return credentials
-    renewing ??= renew(credentials, trigger).finally(() => {
-      renewing = undefined
-    })
-    return renewing.catch(() => credentials)
+    return renewOnce(credentials, trigger).catch(() => credentials)
   }
 
   async function renew(callers: NuvroCredentials, trigger: RenewalTrigger): Promise<NuvroCredentials> {

@@ -1,6 +1,7 @@
 import type { CurrentOperatorProfile } from '../../types'
+import { finiteNumber } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
-import { finiteNumber, compactIdentityField as text } from './answerValues'
+import { compactIdentityField as text } from './answerValues'
 import type { MainConfig } from './configuration'
 
 /** Who somebody is, without what they have achieved. */

@@ -1,5 +1,6 @@
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { singleFlight } from '../base/async/singleFlight'
 
 /** The folder in which the application keeps its own data. No setting moves it: every module finds it from the home folder. */
 export const tarquenDir = (home: string) => join(home, '.tarquen')
@@ -21,7 +22,6 @@ export interface DataFolder {
 
 export function createDataFolder({ home, env, layProjectSkeleton }: DataFolderNeeds): DataFolder {
   const TARQUEN_DIR = tarquenDir(home)
-  let laying: Promise<string> | undefined
 
   async function lay() {
     await mkdir(TARQUEN_DIR, { recursive: true })
@@ -30,12 +30,7 @@ export function createDataFolder({ home, env, layProjectSkeleton }: DataFolderNe
   }
 
   /** At the first start many ask at once. */
-  function ensureTarquenDirAsync(): Promise<string> {
-    laying ??= lay().finally(() => {
-      laying = undefined
-    })
-    return laying
-  }
+  const ensureTarquenDirAsync = singleFlight(lay)
 
   return {
     TARQUEN_DIR,

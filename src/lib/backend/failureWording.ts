@@ -2,6 +2,7 @@
  * What a person reads when a turn of a cloud engine fails. Turn records tell kinds of failure apart by the words of
  * these lines (credit, sign in, timed out, connection, dropped, service error, gateway): keep them when rewording.
  */
+import { finiteNumber, firstText } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
 import { isRetryableSseTransportError } from './transportError'
 
@@ -79,7 +80,7 @@ export function friendlyCreditError(error: unknown, product?: string): string {
   const line = isRecord(detail)
     ? dailyLimitLine(detail) ||
       teamLine(detail) ||
-      textOf(detail, 'user_message', 'message') ||
+      firstText(detail, ['user_message', 'message']) ||
       figures(detail, name)
     : typeof detail === 'string' && /\S\s+\S/.test(detail) && isReadable(detail.trim()) && detail.trim()
   return line || `Your credits for ${name} are used up.`
@@ -110,36 +111,25 @@ const isDailyLimit = (detail: unknown) =>
   isRecord(detail) && detail.error === 'nuvro2_daily_credit_limit_exceeded'
 
 function dailyLimitLine(detail: Record<string, unknown>) {
-  const line = textOf(detail, 'user_message', 'message') || 'Nuvro 2 daily credit limit reached.'
+  const line = firstText(detail, ['user_message', 'message']) || 'Nuvro 2 daily credit limit reached.'
   return isDailyLimit(detail) && `${line} It resets tomorrow.`
 }
 
 /** The team's shared credits are used up. A member can't buy more and is told whom to ask. */
 function teamLine(detail: Record<string, unknown>) {
   const forMember = detail.channel === 'team_owner'
-  if (!forMember && detail.reason !== 'company_credits' && !textOf(detail, 'business_id')) return ''
-  const line = forMember ? textOf(detail, 'message') : textOf(detail, 'message', 'user_message')
+  if (!forMember && detail.reason !== 'company_credits' && !firstText(detail, ['business_id'])) return ''
+  const line = forMember ? firstText(detail, ['message']) : firstText(detail, ['message', 'user_message'])
   if (!isReadable(line)) return 'The team is out of credits.'
   if (!forMember || /ask the team owner|company account/i.test(line)) return line.trim()
   return `${line.replace(/[.\s]+$/, '').trim()}. Ask the team owner.`
 }
 
 function figures({ credits_needed, credits_available }: Record<string, unknown>, product: string) {
-  const [needed, available] = [credits_needed, credits_available].map(numberOf)
-  if (needed === undefined || available === undefined) return ''
+  const [needed, available] = [credits_needed, credits_available].map(finiteNumber)
+  if (needed === null || available === null) return ''
   return `You need ${needed} credits to use ${product}. You have ${available}.`
 }
-
-function numberOf(value: unknown): number | undefined {
-  const reads = typeof value === 'number' || (typeof value === 'string' && value.trim() !== '')
-  return reads && Number.isFinite(Number(value)) ? Number(value) : undefined
-}
-
-/** The first of these fields that holds text. */
-const textOf = (detail: Record<string, unknown>, ...fields: string[]): string =>
-  fields
-    .map(field => detail[field])
-    .find((value): value is string => typeof value === 'string' && value !== '') ?? ''
 
 /** A sentence, as opposed to an error page or a dumped record. */
 const isReadable = (text: string) => text.trim() !== '' && !/[<{]/.test(text) && text.length <= 300

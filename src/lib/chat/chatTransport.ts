@@ -2,6 +2,7 @@
 import type { ChatEventEnvelope } from '../../types'
 import type { ChatEventMeta } from '../application/requests/chatBroadcast'
 import type { createSendFailures } from '../application/requests/sendFailures'
+import { messageOf } from '../base/errors'
 import type { Page } from '../security/pages'
 import type { LogTelemetry } from '../telemetry/telemetryLog'
 import { createChatTextBatcher } from './chatTextBatcher'
@@ -63,5 +64,3 @@ export function createChatTransport({
     dropText: batcher.drop,
   }
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))

@@ -1,4 +1,5 @@
 import type { NuvroTurnReceipt, TarquenEvent, ToolCallEvent, ToolResult, ToolResultEvent } from '../../types'
+import { hasText, listOf } from '../base/json/fields'
 
 export const EMPTY_REPLY_MESSAGE =
   'Nuvro did not send an answer this time. Send it again, or switch to Nuvro 2.5.'
@@ -24,7 +25,7 @@ export function createReplyCompletion() {
 
   function noteToolResult(result: ToolResult | ToolResultEvent) {
     const known = namesOf(result).some(name => toolCalls.has(name))
-    if (known && hasWords(result.content)) toolOutputShown = true
+    if (known && hasText(result.content)) toolOutputShown = true
   }
 
   function observe(event: TarquenEvent): void {
@@ -40,7 +41,7 @@ export function createReplyCompletion() {
         text = ''
         break
       case 'result':
-        if (hasWords(event.result)) text = event.result
+        if (hasText(event.result)) text = event.result
         break
       case 'receipt':
         lastReceipt = event.receipt
@@ -61,9 +62,9 @@ export function createReplyCompletion() {
   }
 
   function finish(receipt = lastReceipt): CompletedReply {
-    const final = hasWords(receipt?.final) ? receipt.final : ''
+    const final = hasText(receipt?.final) ? receipt.final : ''
     const answer = final || text
-    if (!hasWords(answer) && !toolOutputShown)
+    if (!hasText(answer) && !toolOutputShown)
       return { text: EMPTY_REPLY_MESSAGE, replacement: true, ok: false, error: 'empty_reply' }
     return { text: answer, replacement: final !== '', ok: true }
   }
@@ -78,6 +79,4 @@ function namesOf(event: ToolCallEvent | ToolResult | ToolResultEvent): unknown[]
   return ids.length > 0 ? ids : [tool || name || 'tool']
 }
 
-const hasWords = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
 const isObject = (value: unknown) => typeof value === 'object' && value !== null
-const listOf = <Item>(value: Item[]): Item[] => (Array.isArray(value) ? value : [])

@@ -2,6 +2,7 @@
  * Why a started program didn't do its work: the one line of its output that says so, what the owner of the work
  * reads, and what can be done about it.
  */
+import { textOf } from '../base/json/fields'
 
 export interface StartFailureReason {
   line: string
@@ -174,4 +175,3 @@ const shortenPaths = (text: string) => text.replace(/(?<![\w.~/-])\/(?!\/)[^\s'"
 
 const withoutColours = (text: string) => text.replace(/\x1b\[[\d;]*m/g, '')
 const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')

@@ -3,8 +3,9 @@
  * doesn't help.
  */
 import { spawn } from 'node:child_process'
-import { endFamily } from './endFamily'
-import { readJsonLines } from './jsonLines'
+import { endProcessTree } from '../base/process/endProcessTree'
+import { writeJsonLine } from '../base/process/jsonRpc'
+import { readJsonLines } from '../base/process/readLines'
 
 /** A window waits 4 seconds for the answer to its stop. */
 const GRACE_MS = 3000
@@ -83,13 +84,10 @@ export function createEnginePrograms({ graceMs = GRACE_MS } = {}) {
           return closed
         },
         complaint: () => complaint.trim(),
-        write: message =>
-          new Promise((resolve, reject) =>
-            stdin!.write(`${JSON.stringify(message)}\n`, error => (error ? reject(error) : resolve())),
-          ),
+        write: message => writeJsonLine(stdin!, message),
         destroy() {
           if (end || !pid) return
-          end = endFamily(pid, graceMs).finally(() => ending.delete(end!))
+          end = endProcessTree(pid, graceMs).finally(() => ending.delete(end!))
           ending.add(end)
         },
       }

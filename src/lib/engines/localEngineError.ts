@@ -1,3 +1,4 @@
+import { codeOf, messageOf } from '../base/errors'
 import { plainEngineTurnError } from '../chat/engineTurnError'
 
 export type LocalEngine = 'claude' | 'codex' | 'devin' | 'grok'
@@ -22,7 +23,3 @@ const DETAIL_LENGTH = 500
 
 /** An engine's own words, cut to what the log keeps of them. */
 export const errorDetailOf = (error: unknown): string => messageOf(error).slice(0, DETAIL_LENGTH)
-
-export const messageOf = (error: unknown): string =>
-  error instanceof Error ? error.message : String(error ?? '')
-const codeOf = (error: unknown) => (error as NodeJS.ErrnoException | undefined)?.code

@@ -1,6 +1,7 @@
 /** Settings from the environment, else from the `.env` files in the application's own folder. */
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { singleFlight } from '../base/async/singleFlight'
 import { parseDotenv } from '../base/process/parseDotenv'
 
 const LOCAL_ENV_CACHE_MS = 5000
@@ -15,7 +16,7 @@ export interface LocalEnvNeeds {
 
 export function createLocalEnv({ appFolder, env, now = Date.now }: LocalEnvNeeds) {
   let known: { values: Values; loadedAt: number } | undefined
-  let reading: Promise<Values> | undefined
+  const readOnce = singleFlight(readAgain)
 
   const isFresh = () => known !== undefined && now() - known.loadedAt < LOCAL_ENV_CACHE_MS
 
@@ -29,10 +30,7 @@ export function createLocalEnv({ appFolder, env, now = Date.now }: LocalEnvNeeds
 
   async function loadLocalEnvFiles(): Promise<Values> {
     if (known && isFresh()) return { ...known.values }
-    reading ??= readAgain().finally(() => {
-      reading = undefined
-    })
-    return { ...(await reading) }
+    return { ...(await readOnce()) }
   }
 
   return {

@@ -4,11 +4,12 @@
  */
 import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import writeFileAtomic from 'write-file-atomic'
 import type { FolderAccessGrant } from '../../types'
 import type { QueueFileOperation } from '../base/files/fileQueue'
-import { createJsonFile, inFileQueue } from '../base/files/jsonFile'
+import { inFileQueue } from '../base/files/fileQueue'
+import { createJsonFile } from '../base/files/jsonFile'
 import { pathIsUnder } from '../base/files/pathIsUnder'
+import { writeFileAtomic } from '../base/files/writeFileAtomic'
 import type { ApprovedPaths } from '../security/approvedPaths'
 import {
   addGrant,

@@ -9,7 +9,7 @@ import type {
   BootstrapInstallerConfirmation,
   VoiceDesktopHumanIntentConfirmation,
 } from '../../types/confirmations'
-import { isRecord } from '../base/json/json'
+import { recordOf } from '../base/json/fields'
 import { type ActionTickets, isFresh } from './actionTickets'
 
 export const AUTONOMY_POLICY_CONFIRMATION_SOURCE: AutonomyPolicyConfirmation['source'] =
@@ -37,8 +37,8 @@ export function createConfirmations({ consumeActionIntentTicket, now = Date.now 
 
   return {
     hasAutonomyPolicyConfirmation(payload: unknown, scope: AutonomyPolicyScope): boolean {
-      const request = fieldsOf(payload)
-      const record = fieldsOf(request.confirmAutonomyPolicy ?? fieldsOf(request.opts).confirmAutonomyPolicy)
+      const request = recordOf(payload)
+      const record = recordOf(request.confirmAutonomyPolicy ?? recordOf(request.opts).confirmAutonomyPolicy)
       const expected = { confirmed: true, source: AUTONOMY_POLICY_CONFIRMATION_SOURCE, scope }
       return (
         confirms(record, expected, 'ticket') &&
@@ -47,17 +47,17 @@ export function createConfirmations({ consumeActionIntentTicket, now = Date.now 
     },
 
     hasVoiceDesktopHumanIntent(payload: unknown): boolean {
-      const { kind, confirmHumanIntent } = fieldsOf(payload)
-      const record = fieldsOf(confirmHumanIntent)
+      const { kind, confirmHumanIntent } = recordOf(payload)
+      const record = recordOf(confirmHumanIntent)
       const expected = { confirmed: true, source: VOICE_DESKTOP_HUMAN_INTENT_SOURCE, actionKind: kind }
       return confirms(record, expected, 'ticket') && consumeActionIntentTicket(record.ticket, kind)
     },
 
     /** Carries no ticket: the question before the installer's request names the tool itself. */
     hasBootstrapInstallerConfirmation(payload: unknown): boolean {
-      const { tool, confirmInstaller } = fieldsOf(payload)
+      const { tool, confirmInstaller } = recordOf(payload)
       const expected = { confirmed: true, source: BOOTSTRAP_INSTALLER_CONFIRMATION_SOURCE, tool }
-      return confirms(fieldsOf(confirmInstaller), expected)
+      return confirms(recordOf(confirmInstaller), expected)
     },
   }
 }
@@ -71,5 +71,3 @@ export const autonomyPolicyRequiredResult = <Extra extends object>(extra?: Extra
 })
 
 type Fields = Record<string, unknown>
-
-const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})

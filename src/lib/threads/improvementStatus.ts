@@ -3,6 +3,7 @@ import { mkdir, readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { ImprovementStatus, LocalCodexImproveResult, NuvroTurnReceipt } from '../../types'
 import { walkJsonFiles } from '../base/files/walkJsonFiles'
+import { numberOf } from '../base/json/fields'
 import { isRecord, jsonOf } from '../base/json/json'
 import { isTrainingEligibleReceipt } from './trainingReceipt'
 
@@ -136,5 +137,4 @@ function recentOf({ receipt, file, eligible, toolCount }: Row): ImprovementStatu
 }
 
 const modelOf = ({ model, model_spec }: Partial<NuvroTurnReceipt>) => String(model || model_spec || 'unknown')
-const numberOf = (value: unknown): number | null => (typeof value === 'number' ? value : null)
 const mean = (values: number[]) => values.reduce((sum, value) => sum + value, 0) / values.length

@@ -6,11 +6,11 @@ import { copyFile, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Thread } from '../../types'
 import type { QueueFileOperation } from '../base/files/fileQueue'
-import { inFileQueue } from '../base/files/jsonFile'
+import { inFileQueue } from '../base/files/fileQueue'
+import { writeFileAtomic } from '../base/files/writeFileAtomic'
 import { isRecord, jsonOf } from '../base/json/json'
 import { safeIdentifier } from '../base/text/identifiers'
 import { normalizeThreadForWrite } from './threadTitles'
-import { writeFileAtomic } from './writeFileAtomic'
 
 export interface ThreadFilesNeeds {
   threadsFolder: string
@@ -62,7 +62,7 @@ export function createThreadFiles({
       if (!next) return null
       if (stored instanceof UnreadableThread) await keepAside(file)
       const written = normalizeThreadForWrite(next)
-      await writeFileAtomic(file, JSON.stringify(written, null, 2))
+      await writeFileAtomic(file, JSON.stringify(written, null, 2), { replaceLink: true })
       noteWritten(written, file)
       await afterWrite?.(written)
       return written

@@ -6,6 +6,7 @@ import { statSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { Thread, ThreadSummary } from '../../types'
+import { sweepStaleTempFiles } from '../base/files/writeFileAtomic'
 import { jsonOf } from '../base/json/json'
 import { createFolderWatch, type FolderWatch } from './folderWatch'
 import { forEachInSteps } from './inSteps'
@@ -13,7 +14,6 @@ import { lastTurnOutcome } from './lastTurnOutcome'
 import { hasThreadSummaryIndex, openThreadSummaryIndex } from './summaryIndex'
 import { readThreadFile } from './threadFiles'
 import { threadTitleForSummary } from './threadTitles'
-import { sweepStaleTempFiles } from './writeFileAtomic'
 
 const THREAD_SCAN_CONCURRENCY = 16
 

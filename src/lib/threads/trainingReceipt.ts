@@ -1,3 +1,4 @@
+import { hasText } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
 
 /** Whether a turn went so well that its receipt can serve as an example. */
@@ -13,5 +14,3 @@ export function isTrainingEligibleReceipt(receipt: Record<string, unknown>): boo
     !/\b(?:tool budget|max turns) reached\b/i.test(final)
   )
 }
-
-const hasText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''

@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import type { NuvroTurnReceipt } from '../../types'
 import type { SendChatEvent } from '../application/requests/chatBroadcast'
 import type { QueueFileWrite } from '../base/files/fileQueue'
+import { textOf } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
 import { normalizeEscalationMetadata } from '../chat/escalation'
 import type { Page } from '../security/pages'
@@ -182,5 +183,3 @@ function loggedFacts(receipt: NuvroTurnReceipt) {
 function compactPrompt(prompt = ''): string {
   return prompt.length > LONGEST_PROMPT ? `${prompt.slice(0, LONGEST_PROMPT)}\n[truncated]` : prompt
 }
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')

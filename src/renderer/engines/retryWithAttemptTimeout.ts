@@ -1,3 +1,5 @@
+import { messageOf } from '../../lib/base/errors'
+
 /**
  * Tries again when a job takes too long or fails. An attempt that ran out of time goes on beside its successor, and may
  * still win.
@@ -70,7 +72,7 @@ export function retryWithAttemptTimeout<Value>(
       if (isSettled) return
       if (attempt === attempts && attempts < allowed) start()
       else if (running === 0 && attempts === allowed) {
-        const message = error instanceof Error ? error.message : String(error)
+        const message = messageOf(error)
         settle(() => reject(new RetryError(message, attempts, 'failed', { cause: error })))
       }
     }

@@ -1,6 +1,7 @@
 /** The window's list of projects. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../bridge/page'
+import { messageOf } from '../../lib/base/errors'
 import type { Project } from '../../types'
 
 export interface ProjectsState {
@@ -33,7 +34,7 @@ export function createProjects(bridge: Pick<Bridge, Needed>): Projects {
     try {
       state.setState({ list: await bridge.listProjects(), failure: undefined })
     } catch (error) {
-      state.setState({ failure: error instanceof Error ? error.message : String(error) })
+      state.setState({ failure: messageOf(error) })
     }
   }
 

@@ -1,6 +1,7 @@
 /** Follows one launch from its first lines to its first page. */
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { isPidAlive } from '../../base/process/processIdentity'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
 import { MARKER_FILENAME, runBootComplete, runBootStart } from './bootMarker'
 import { type BootTiming, createBootTiming } from './bootTiming'
@@ -55,16 +56,6 @@ export function beginBoot({ dataFolder, version, dev, rawEmitBootTelemetry, logT
       })
       timing.markFirstPaint()
     },
-  }
-}
-
-function isPidAlive(pid: number): boolean {
-  // 0 and below would ask about whole process groups.
-  if (!(pid > 0)) return false
-  try {
-    return process.kill(pid, 0)
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'EPERM'
   }
 }
 

@@ -5,7 +5,8 @@
  */
 import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import writeFileAtomic from 'write-file-atomic'
+import { createKeyedQueue } from '../async/keyedQueue'
+import { writeFileAtomic } from './writeFileAtomic'
 
 export type QueueFileOperation = (filePath: string, operation: () => Promise<unknown>) => Promise<void>
 export type QueueFileWrite = (
@@ -17,35 +18,47 @@ export type QueueFileWrite = (
 export interface FileQueue {
   /**
    * Runs `operation` after everything queued earlier for the same path text, with the parent folder in place.
-   * The promise settles when it has ended and never rejects: who must know how it went records it inside.
+   * The promise settles when it has ended and never rejects: who must know how it went uses `inFileQueue`.
    */
   queueFileOperation: QueueFileOperation
-  /** Replaces the whole file in one step, keeping its mode. Readers never see half of it. */
+  /**
+   * Replaces the whole file in one step, keeping its mode. It NEVER REJECTS, not even on a full disk, so it is only for
+   * what may be lost. Whatever a person is told is saved goes through `createJsonFile` or `inFileQueue`.
+   */
   queueFileWrite: QueueFileWrite
 }
 
 export function createFileQueue(): FileQueue {
-  const fileOperationQueues = new Map<string, Promise<void>>()
+  const inTurn = createKeyedQueue()
 
-  function queueFileOperation(filePath: string, operation: () => Promise<unknown>): Promise<void> {
-    const before = fileOperationQueues.get(filePath) ?? Promise.resolve()
-    const step = before
-      .then(() => mkdir(dirname(filePath), { recursive: true }))
-      .then(operation)
-      // One failed write must not stop the next one.
-      .then(noop, noop)
-      .then(() => {
-        if (fileOperationQueues.get(filePath) === step) fileOperationQueues.delete(filePath)
-      })
-    fileOperationQueues.set(filePath, step)
-    return step
-  }
+  const queueFileOperation: QueueFileOperation = (filePath, operation) =>
+    inTurn(filePath, async () => {
+      await mkdir(dirname(filePath), { recursive: true })
+      await operation()
+    }).catch(noop)
 
   return {
     queueFileOperation,
     queueFileWrite: (filePath, data, encoding = 'utf8') =>
-      queueFileOperation(filePath, () => writeFileAtomic(filePath, data as string | Buffer, { encoding })),
+      queueFileOperation(filePath, () => writeFileAtomic(filePath, data, { encoding })),
   }
+}
+
+/** Runs an operation in its turn for this file, and answers or fails as it does. */
+export async function inFileQueue<Result>(
+  queueFileOperation: QueueFileOperation,
+  file: string,
+  operation: () => Promise<Result>,
+  withoutFolder = `${file} can't be written.`,
+): Promise<Result> {
+  let running = undefined as Promise<Result> | undefined
+  await queueFileOperation(file, () => {
+    running = operation()
+    return running
+  })
+  // The queue leaves an operation out when it can't make the folder.
+  if (!running) throw new Error(withoutFolder)
+  return running
 }
 
 const noop = () => {}

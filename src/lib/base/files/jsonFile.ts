@@ -3,9 +3,10 @@
  * before it left, and replace the file in one step. Unlike the queue they run in, they tell when they fail.
  */
 import { copyFile, readFile } from 'node:fs/promises'
-import writeFileAtomic from 'write-file-atomic'
 import { jsonOf } from '../json/json'
 import type { QueueFileOperation } from './fileQueue'
+import { inFileQueue } from './fileQueue'
+import { writeFileAtomic } from './writeFileAtomic'
 
 export interface JsonFileNeeds<Value> {
   file: string
@@ -58,20 +59,4 @@ export function createJsonFile<Value>(needs: JsonFileNeeds<Value>) {
       })
     },
   }
-}
-
-/** Runs an operation in its turn for this file, and answers or fails as it does. */
-export async function inFileQueue<Result>(
-  queueFileOperation: QueueFileOperation,
-  file: string,
-  operation: () => Promise<Result>,
-): Promise<Result> {
-  let running = undefined as Promise<Result> | undefined
-  await queueFileOperation(file, () => {
-    running = operation()
-    return running
-  })
-  // The queue leaves an operation out when it can't make the folder.
-  if (!running) throw new Error(`${file} can't be written.`)
-  return running
 }

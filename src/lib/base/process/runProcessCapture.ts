@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable } from 'node:stream'
+import { messageOf } from '../errors'
 import type { AgentPathEnv } from './agentPathEnv'
 
 export interface ProcessCaptureOptions {
@@ -132,5 +133,3 @@ function keepNewest(stream: Readable | null, maxLength: number): () => string {
   })
   return newest
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))

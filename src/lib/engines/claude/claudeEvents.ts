@@ -1,5 +1,6 @@
 /** What Claude Code prints, in the words that windows know. */
 import type { TarquenEvent, ToolResult, ToolUseBlock } from '../../../types'
+import { listOf, recordOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { normalizeEscalationMetadata } from '../../chat/escalation'
 
@@ -86,7 +87,7 @@ function toolResults(content: Fields[]): TarquenEvent | null {
       (block): ToolResult => ({
         type: 'tool_result',
         tool_use_id: block.tool_use_id as string,
-        content: textOf(block.content),
+        content: toolTextOf(block.content),
         ...(block.is_error ? { is_error: true } : {}),
       }),
     )
@@ -96,8 +97,8 @@ function toolResults(content: Fields[]): TarquenEvent | null {
 /** A piece of a message that is still being written. */
 function streamPiece(event: Fields): TarquenEvent | null {
   const index = event.index as number
-  const block = fieldsOf(event.content_block)
-  const delta = fieldsOf(event.delta)
+  const block = recordOf(event.content_block)
+  const delta = recordOf(event.delta)
   switch (event.type) {
     case 'content_block_start':
       if (block.type === 'thinking') return { type: 'thinking_start', index }
@@ -117,7 +118,7 @@ function streamPiece(event: Fields): TarquenEvent | null {
 
 /** The line for a person whose subscription is used up; empty in every other case. */
 export function claudeLimitStatus(info: unknown): string {
-  const { status, resetsAt } = fieldsOf(info)
+  const { status, resetsAt } = recordOf(info)
   if (status !== 'rejected') return ''
   const seconds = Number(resetsAt)
   const resets =
@@ -125,11 +126,9 @@ export function claudeLimitStatus(info: unknown): string {
   return `Claude reports that this subscription has reached its usage limit.${resets} Stop and switch models, or retry after it resets.`
 }
 
-const contentOf = ({ message }: Fields) => listOf(fieldsOf(message).content).filter(isRecord)
-const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
-const listOf = <Item>(value: unknown): Item[] => (Array.isArray(value) ? value : [])
+const contentOf = ({ message }: Fields) => listOf(recordOf(message).content).filter(isRecord)
 
-function textOf(content: unknown): string {
+function toolTextOf(content: unknown): string {
   if (typeof content === 'string') return content
   return content === undefined ? '' : JSON.stringify(content).slice(0, LONGEST_TOOL_JSON)
 }

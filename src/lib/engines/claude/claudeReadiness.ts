@@ -4,11 +4,11 @@
  */
 import { isAbsolute } from 'node:path'
 import type { ClaudeAccountProfile, ClaudeAccountsStatus, ClaudeCliReadiness } from '../../../types'
+import { messageOf } from '../../base/errors'
 import { isRecord, jsonOf } from '../../base/json/json'
 import type { ProcessCapture, RunProcessCapture } from '../../base/process/runProcessCapture'
 import type { EngineAccounts } from '../engineAccounts'
 import { type EngineSearch, firstExistingFileSync, localEngineSetupMessage } from '../findEngine'
-import { messageOf } from '../localEngineError'
 import type { ClaudeEnvironment } from './claudeEnvironment'
 
 const CHECK = { timeoutMs: 5000, forceKillAfterMs: 1000 }

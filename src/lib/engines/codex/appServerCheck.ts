@@ -2,10 +2,10 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import type { CodexAccountProfile } from '../../../types'
-import { readJsonLines } from '../jsonLines'
+import { createJsonRpc } from '../../base/process/jsonRpc'
+import { readJsonLines } from '../../base/process/readLines'
 import { errorDetailOf } from '../localEngineError'
 import { threadIdOf } from './codexThread'
-import { createJsonRpc, type RpcMessage } from './jsonRpc'
 import { initializeParams, NEW_THREAD } from './protocol'
 
 const TIMEOUT_MS = 12_000
@@ -51,8 +51,8 @@ export function createAppServerCheck({ accountEnv, defaultConfigCwdAsync }: AppS
 async function openThread({ stdin, stdout }: ChildProcess): Promise<AppServerHealth> {
   // A server that takes no message tells more by its end.
   stdin!.on('error', () => {})
-  const rpc = createJsonRpc(async message => stdin!.write(`${JSON.stringify(message)}\n`))
-  readJsonLines(stdout!, message => void rpc.take(message as RpcMessage))
+  const rpc = createJsonRpc(async message => stdin!.write(`${JSON.stringify(message)}\n`), { label: 'codex' })
+  readJsonLines(stdout!, rpc.take)
   const { userAgent = 'initialized' } = await rpc.request<{ userAgent?: string }>(
     'initialize',
     initializeParams('nuvro-desktop-readiness'),

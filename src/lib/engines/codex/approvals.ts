@@ -5,9 +5,10 @@
 import { randomUUID } from 'node:crypto'
 import { isAbsolute, relative, resolve, sep } from 'node:path'
 import type { CodexApprovalPayload, Result } from '../../../types'
+import { textOf } from '../../base/json/fields'
+import type { RpcMessage } from '../../base/process/jsonRpc'
 import type { TurnAddress } from '../../chat/turnReply'
 import type { Page } from '../../security/pages'
-import type { RpcMessage } from './jsonRpc'
 import type { CodexFileChange, CodexItem, CodexNotice } from './protocol'
 
 const MOST_PENDING = 8
@@ -190,5 +191,3 @@ function isInside(path: string, folder: string): boolean {
   const way = relative(folder, resolve(folder, path))
   return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way)
 }
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')

@@ -4,6 +4,8 @@
  */
 import { isDeepStrictEqual } from 'node:util'
 import type { CodexAccountProfile } from '../../../types'
+import type { JsonRpc, RpcMessage } from '../../base/process/jsonRpc'
+import { createJsonRpc } from '../../base/process/jsonRpc'
 import type { EngineAccounts } from '../engineAccounts'
 import type { EngineProgram, EnginePrograms } from '../engineProgram'
 import type { EngineSearch } from '../findEngine'
@@ -11,7 +13,6 @@ import type { EngineNeighbours, McpServer } from '../neighbours'
 import { type ApprovalsNeeds, type CodexApprovals, createCodexApprovals } from './approvals'
 import { appServerArguments, type CodexSettings } from './codexSettings'
 import type { CodexTurn, CodexTurns } from './codexTurns'
-import { createJsonRpc, type JsonRpc, type RpcMessage } from './jsonRpc'
 import { type CodexNotice, type CodexThread, initializeParams } from './protocol'
 
 const IDLE_TTL_MS = 120_000
@@ -89,7 +90,7 @@ export function createCodexProcesses(needs: CodexProcessesNeeds) {
       key,
       settings,
       program,
-      rpc: createJsonRpc(program.write),
+      rpc: createJsonRpc(program.write, { label: 'codex' }),
       approvals: createCodexApprovals({
         cwd: settings.cwd,
         turnOf: threadId =>

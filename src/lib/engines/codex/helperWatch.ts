@@ -1,8 +1,8 @@
 /** Follows the helpers of one turn beyond what its own thread tells: their last word, and whom they write to. */
 import type { ChatHelperUpdate } from '../../../types'
+import type { JsonRpc } from '../../base/process/jsonRpc'
 import { createFleetObserver } from './fleetObserver'
 import { helperResult } from './helpers'
-import type { JsonRpc } from './jsonRpc'
 import type { CodexItem, CodexThread } from './protocol'
 
 const READ_TIMEOUT_MS = 2500

@@ -5,8 +5,9 @@
 import type { Result } from '../../../types'
 import type { GetConfigPayload } from '../../account/configuration'
 import type { GoogleApiJson } from '../../backend/apiJson'
+import { messageOf } from '../../base/errors'
+import { textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
-import { messageOf } from '../localEngineError'
 
 /** For whom the engine works with Google, as verified before its turn. */
 export type GoogleContext = Result<{ businessId?: string; session?: unknown }>
@@ -97,5 +98,3 @@ function check(isValid: unknown, error: string): void {
 
 const isLine = (text: string, longest: number) =>
   text.trim() !== '' && text.length <= longest && !/[\r\n]/.test(text)
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')

@@ -4,6 +4,7 @@
  */
 import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable } from 'node:stream'
+import { sendSignal } from '../../base/process/endProcessTree'
 import { isEntryScript } from '../../productCli/cliLocation'
 
 /** How much of each output the engine gets. */
@@ -90,12 +91,8 @@ function capture(stream: Readable, output: CappedText): void {
 }
 
 function killAll(scout: ChildProcess, leadsGroup: boolean): void {
-  try {
-    if (leadsGroup && scout.pid) process.kill(-scout.pid, 'SIGKILL')
-    else scout.kill('SIGKILL')
-  } catch {
-    scout.kill('SIGKILL')
-  }
+  const isGroupKilled = leadsGroup && scout.pid && sendSignal(-scout.pid, 'SIGKILL')
+  if (!isGroupKilled) scout.kill('SIGKILL')
 }
 
 /** As much of the piece as there is room for. */

@@ -5,6 +5,7 @@
 import { dirname, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import type { InterfacePayload, InterfaceRejection, InterfaceSetAnswer, Outcome } from '../../../types'
+import { createKeyedQueue } from '../../base/async/keyedQueue'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
 import { isEngineFamily } from '../engineFamily'
 import { interfacePayload } from '../interfacePayload'
@@ -53,12 +54,8 @@ export function createInterfaceStore({ file, broadcast, telemetry }: InterfaceSt
   let endWatch = () => {}
   let isStopped = false
 
-  let queue: Promise<unknown> = Promise.resolve()
-  function inTurn<Value>(operation: () => Promise<Value>): Promise<Value> {
-    const turn = queue.then(load).then(operation)
-    queue = turn.catch(() => {})
-    return turn
-  }
+  const queue = createKeyedQueue()
+  const inTurn = <Value>(operation: () => Promise<Value>) => queue(file, () => load().then(operation))
 
   /** An edit that the watch hasn't told of yet comes first, so that no change overwrites it unseen. */
   const change = <Value>(operation: () => Promise<Value>): Promise<Value> =>

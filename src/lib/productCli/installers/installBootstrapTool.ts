@@ -4,6 +4,7 @@ import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { BootstrapInstallResult, BootstrapTool } from '../../../types'
 import type { Settings } from '../../application/settings'
+import { createSingleFlights } from '../../base/async/singleFlight'
 import type { AgentPathEnv } from '../../base/process/agentPathEnv'
 import type { RunProcessCapture } from '../../base/process/runProcessCapture'
 import { isoFileStamp } from '../../base/text/timeTexts'
@@ -30,7 +31,7 @@ export type InstallBootstrapTool = (tool: BootstrapTool) => Promise<BootstrapIns
 export function createBootstrapInstall(needs: InstallNeeds): InstallBootstrapTool {
   const { settings, logFolder, agentPathEnv, defaultSpawnCwdAsync, runProcessCapture } = needs
   const installers: Record<string, Installer> = needs.installers ?? bootstrapInstallers(settings)
-  const underWay = new Map<string, Promise<BootstrapInstallResult>>()
+  const shareInstall = createSingleFlights<BootstrapInstallResult>()
 
   async function commandAvailableForBootstrap(name: string): Promise<boolean> {
     const search = `command -v ${name} >/dev/null 2>&1`
@@ -85,9 +86,7 @@ export function createBootstrapInstall(needs: InstallNeeds): InstallBootstrapToo
   return async tool => {
     const installer = Object.hasOwn(installers, tool) ? installers[tool] : undefined
     if (!installer) return { ok: false, error: 'Unknown setup tool.' }
-    const run = underWay.get(tool) ?? install(tool, installer).finally(() => underWay.delete(tool))
-    underWay.set(tool, run)
-    return run
+    return shareInstall(tool, () => install(tool, installer))
   }
 }
 

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { constants } from 'node:os'
+import { sendSignal } from '../../base/process/endProcessTree'
 
 export interface InstallerStep {
   ok: boolean
@@ -78,9 +79,5 @@ export function runShellForBootstrap(command: string, options: InstallerStepOpti
 }
 
 function signalGroup(leader: number | undefined, signal: NodeJS.Signals) {
-  try {
-    if (leader) process.kill(-leader, signal)
-  } catch {
-    // Everything in it has ended by itself.
-  }
+  if (leader) sendSignal(-leader, signal)
 }

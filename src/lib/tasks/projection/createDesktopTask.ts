@@ -1,7 +1,8 @@
 import { randomInt } from 'node:crypto'
-import { appendFileSync } from 'node:fs'
 import { basename, resolve } from 'node:path'
 import type { TaskProjection, TaskProjectionEvent, TaskProjectionTask } from '../../../types'
+import { appendJsonLinesSync } from '../../base/files/jsonLinesFile'
+import { trimmedTextOf } from '../../base/json/fields'
 import {
   ensureTaskProjection,
   surfaceOf,
@@ -33,7 +34,7 @@ export type CreatedTask =
 /** Adds a task where the command-line tool could not, so that nothing a person typed is lost. */
 export function createDesktopTask(projectPath: string, wanted: NewTask, now = Date.now()): CreatedTask {
   const root = resolve(projectPath)
-  const title = textOf(wanted.title)
+  const title = trimmedTextOf(wanted.title)
   if (!title) return { ok: false, error: 'title required' }
 
   const current = ensureTaskProjection(root, now)
@@ -50,7 +51,7 @@ export function createDesktopTask(projectPath: string, wanted: NewTask, now = Da
   const projection: TaskProjection = { ...renewed, ...current, ...renewed }
   writeTaskProjection(root, projection)
   for (const event of task.events) {
-    appendFileSync(taskEpisodesPath(root), `${JSON.stringify({ ...event, workspace_root: root })}\n`)
+    appendJsonLinesSync(taskEpisodesPath(root), [{ ...event, workspace_root: root }])
   }
   return {
     ok: true,
@@ -70,9 +71,9 @@ interface Place {
 }
 
 function taskOf({ title, ...wanted }: NewTask, { root, now, others }: Place): TaskProjectionTask {
-  const actor = textOf(wanted.actor) || 'human'
-  const tag = textOf(wanted.tag) || null
-  const note = textOf(wanted.note)
+  const actor = trimmedTextOf(wanted.actor) || 'human'
+  const tag = trimmedTextOf(wanted.tag) || null
+  const note = trimmedTextOf(wanted.note)
   const id = idAt(now)
   const event = (version: number, event_type: string, payload: object): TaskProjectionEvent => {
     const created_at = now + version - 1
@@ -119,5 +120,3 @@ function nextDisplayId(root: string, others: TaskProjectionTask[]): string {
 }
 
 const idAt = (time: number) => `DTK${time.toString(36)}${randomInt(36 ** 8).toString(36)}`.toUpperCase()
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')

@@ -4,8 +4,9 @@
  */
 import { appendFileSync, mkdirSync, readFileSync, renameSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
-import writeFileAtomic from 'write-file-atomic'
 import type { TaskProjection, TaskProjectionTask, TaskSurface } from '../../../types'
+import { ifMissing } from '../../base/errors'
+import { writeFileAtomicSync } from '../../base/files/writeFileAtomic'
 import { isRecord, jsonOf } from '../../base/json/json'
 
 export const TASK_PROJECTION_SCHEMA = 'nuvro.task_projection.v1'
@@ -52,7 +53,7 @@ export const emptyTaskProjection = (projectPath: string, now: number): TaskProje
 export function writeTaskProjection(projectPath: string, projection: TaskProjection): void {
   const file = taskProjectionPath(projectPath)
   mkdirSync(dirname(file), { recursive: true })
-  writeFileAtomic.sync(file, `${JSON.stringify(projection, null, 2)}\n`)
+  writeFileAtomicSync(file, `${JSON.stringify(projection, null, 2)}\n`)
 }
 
 /** Everything is shown; the limits are those of the tool's own short form. */
@@ -76,6 +77,6 @@ function setAside(file: string, now: number) {
   try {
     renameSync(file, `${file}.unreadable-${now}`)
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
+    ifMissing(error)
   }
 }

@@ -2,6 +2,7 @@
  * The way of a message out of the composer. While its skill loads and while it is sent, the person goes on typing, opens
  * another chat, or changes the project: what is on the screen then is never taken for what was there before.
  */
+import { messageOf } from '../../../lib/base/errors'
 import type { Attachment, Backend } from '../../../types'
 import type { EngineChoice, SendOptions } from '../model'
 import type { Skills } from './commands/skills'
@@ -157,6 +158,3 @@ function targetOptions({ backend, ...models }: EngineChoice): SendOptions {
   }
   return { targetBackend: backend, ...option[backend] }
 }
-
-const messageOf = (error: unknown, otherwise: string): string =>
-  (error instanceof Error ? error.message : typeof error === 'string' ? error : '') || otherwise

@@ -2,6 +2,7 @@
  * An engine can ask other engines: through the product's command-line tool, or by running their programs. The chat shows
  * who asked whom for what, and what came back. A command that is only quoted or echoed asks nobody.
  */
+import { textOf } from '../../../lib/base/json/fields'
 import { isRecord, jsonOf } from '../../../lib/base/json/json'
 import { cliActivity } from '../../../lib/productCli/cliActivity'
 import type { EngineHandoff, Message, ToolCall, ToolUseBlock } from '../../../types'
@@ -221,6 +222,5 @@ const shortened = (response: string) =>
     ? `${response.slice(0, LONGEST_RESPONSE)}\n[Response shortened]`
     : response
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 const callerName = (caller: string) => compact(caller, LONGEST_NAME) || 'Nuvro'
 const compact = (text: string, longest: number) => text.replace(/\s+/g, ' ').trim().slice(0, longest)

@@ -1,6 +1,7 @@
 /** The chats that the window has read: their lists, their messages, and how they are saved. */
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
+import { createSingleFlights } from '../../../lib/base/async/singleFlight'
 import { unionMessages } from '../../../lib/threads/keptChats'
 import { lastTurnOutcome } from '../../../lib/threads/lastTurnOutcome'
 import type { Message, NuvroContext, Thread, ThreadSummary } from '../../../types'
@@ -31,7 +32,7 @@ export interface ThreadsNeeds {
 export type Threads = ReturnType<typeof createThreads>
 
 export function createThreads({ state, replies, bridge, engineDefaults, finishLoaded, now }: ThreadsNeeds) {
-  const loading = new Map<string, Promise<boolean>>()
+  const shareLoad = createSingleFlights<boolean>()
   /** What a saved chat holds beyond what the window knows of. It has to come back with the next save. */
   const savedRecords = new Map<string, Omit<Thread, 'messages'>>()
   const projectIds = new Map<string, string>()
@@ -103,28 +104,25 @@ export function createThreads({ state, replies, bridge, engineDefaults, finishLo
 
   function loadThreadIntoWindow(projectId: string, threadId: string): Promise<boolean> {
     if (state.getState().messagesByThread[threadId]) return Promise.resolve(true)
-    const key = `${projectId}:${threadId}`
-    const before = loading.get(key)
-    if (before) return before
+    return shareLoad(`${projectId}:${threadId}`, () => loadThread(projectId, threadId))
+  }
+
+  function loadThread(projectId: string, threadId: string): Promise<boolean> {
     const noteFailure = (failure?: 'missing' | 'failed') =>
       state.setState(({ loadFailures }) => ({
         loadFailures: withEntry(without(loadFailures, threadId), threadId, failure),
       }))
     noteFailure()
-    const load = readThread(projectId, threadId)
-      .then(
-        isThere => {
-          if (!isThere) noteFailure('missing')
-          return isThere
-        },
-        () => {
-          noteFailure('failed')
-          return false
-        },
-      )
-      .finally(() => loading.delete(key))
-    loading.set(key, load)
-    return load
+    return readThread(projectId, threadId).then(
+      isThere => {
+        if (!isThere) noteFailure('missing')
+        return isThere
+      },
+      () => {
+        noteFailure('failed')
+        return false
+      },
+    )
   }
 
   function newThread(

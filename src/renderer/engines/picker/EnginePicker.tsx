@@ -1,4 +1,5 @@
 import { useReducer, useRef } from 'react'
+import { messageOf } from '../../../lib/base/errors'
 import type { Backend, CodexSpeedMode } from '../../../types'
 import type { EngineDefaults } from '../../chat/model'
 import { Menu, MenuChoice, MenuChoices, MenuHeading, MenuLine, SubMenu } from '../../ui'
@@ -57,7 +58,7 @@ export function EnginePicker({ onChange, onOpen, disabled, ...offer }: EnginePic
     try {
       await onChange(settings)
     } catch (error) {
-      tell({ type: 'fail', id, message: error instanceof Error ? error.message : String(error) })
+      tell({ type: 'fail', id, message: messageOf(error) })
     }
     tell({ type: 'finish', id })
   }

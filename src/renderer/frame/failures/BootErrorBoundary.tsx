@@ -1,4 +1,5 @@
 import { Component, type CSSProperties, type ErrorInfo, type ReactNode } from 'react'
+import { messageOf } from '../../../lib/base/errors'
 
 interface BootErrorBoundaryProps {
   children: ReactNode
@@ -30,7 +31,7 @@ const StartupError = ({ error }: { error: unknown }) => (
         The app caught the crash instead of showing a blank window. Quit and reopen Nuvro; if it repeats,
         update to the latest build.
       </p>
-      <pre style={styles.message}>{error instanceof Error ? error.message : String(error)}</pre>
+      <pre style={styles.message}>{messageOf(error)}</pre>
     </div>
   </main>
 )

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useStore } from 'zustand'
+import { messageOf } from '../../../lib/base/errors'
 import type { Project, ThreadSummary } from '../../../types'
 import { useChatThreadStatus } from '../../chat/helpers'
 import { useChatState } from '../../chat/model'
@@ -23,7 +24,7 @@ export function Sidebar({ onArrive }: { onArrive: () => void }) {
 
   const attempt = useStableCallback((work: Promise<unknown>) => {
     setTrouble('')
-    work.catch(error => setTrouble(error instanceof Error ? error.message : String(error)))
+    work.catch(error => setTrouble(messageOf(error)))
   })
 
   return (

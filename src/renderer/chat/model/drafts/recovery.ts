@@ -4,6 +4,7 @@
  */
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../../bridge/page'
+import { createSingleFlights } from '../../../../lib/base/async/singleFlight'
 import type { ChatWindowState, Message, NuvroTurnReceipt, Thread } from '../../../../types'
 import type { ChatState } from '../chatState'
 import type { ChatWindows } from '../chatWindows'
@@ -39,7 +40,7 @@ export function createRecovery({
 }: RecoveryNeeds) {
   let nextLook: ReturnType<typeof setTimeout> | undefined
   let isClosed = false
-  const underWay = new Map<string, Promise<void>>()
+  const shareRecovery = createSingleFlights<void>()
 
   function lookSoon(delayMs = LOOK_AFTER_MS): void {
     clearTimeout(nextLook)
@@ -71,12 +72,7 @@ export function createRecovery({
   }
 
   function recover(draft: ActiveTurnDraft): Promise<void> {
-    const { threadId } = draft
-    const before = underWay.get(threadId)
-    if (before) return before
-    const recovery = takeUp(draft).finally(() => underWay.delete(threadId))
-    underWay.set(threadId, recovery)
-    return recovery
+    return shareRecovery(draft.threadId, () => takeUp(draft))
   }
 
   async function takeUp(draft: ActiveTurnDraft): Promise<void> {

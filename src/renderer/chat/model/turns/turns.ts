@@ -4,6 +4,7 @@
  */
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../../bridge/page'
+import { messageOf } from '../../../../lib/base/errors'
 import type { Attachment, Message, Project, TarquenEvent } from '../../../../types'
 import { type ChatState, type EngineDefaults, type SendOptions, withEngine } from '../chatState'
 import type { ActiveTurnDrafts } from '../drafts/activeTurnDraft'
@@ -275,7 +276,7 @@ export function ensureKeepPostedAssistant(
 const NOTICES = { done: 'done', needs_you: 'needs', stopped: 'stopped', failed: 'unknown' } as const
 
 function sentenceOf(error: unknown): string {
-  const told = error instanceof Error ? error.message : String(error)
+  const told = messageOf(error)
   return BUSY_ENGINE.test(told)
     ? 'The engine is still ending the last reply. Wait a moment, then try again.'
     : told.replace(/^\[stopped\]\s*/i, '')

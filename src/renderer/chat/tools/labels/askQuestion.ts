@@ -1,4 +1,5 @@
 /** Questions that an agent asks the person, and the message that answers them. */
+import { listOf, recordOf } from '../../../../lib/base/json/fields'
 import type { AskQuestionChoice } from '../../../../types'
 import { oneLine, shortHead } from './cutText'
 
@@ -56,6 +57,3 @@ export const answersIn = (message: string): string =>
   Array.from(message.matchAll(/^My answer: (.+)$/gm), ([, answer]) => answer).join(' · ') || message
 
 const cut = (value: unknown, longest: number) => (typeof value === 'string' ? shortHead(value, longest) : '')
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-const recordOf = (value: unknown) =>
-  (typeof value === 'object' && value ? value : {}) as Record<string, unknown>

@@ -1,7 +1,7 @@
 /** The first lines of what a turn has changed in a file. */
+import { firstText, recordOf } from '../../../../lib/base/json/fields'
 import type { NuvroTurnReceipt } from '../../../../types'
 import { short } from '../labels/cutText'
-import { firstText, recordOf } from './fields'
 
 export interface DiffPreview {
   file?: string

@@ -1,5 +1,5 @@
 /** The tool calls that a receipt lists. Every engine names their parts in its own way. */
-import { firstText, recordOf } from './fields'
+import { firstText, recordOf } from '../../../../lib/base/json/fields'
 
 export interface ReceiptToolRow {
   id: string

@@ -9,30 +9,30 @@ import { promisify } from 'node:util'
 const LOOK_AGAIN_MS = 50
 
 /** Settles when all of them have ended or been killed. `leader` leads a process group. */
-export async function endFamily(leader: number, graceMs: number): Promise<void> {
+export async function endProcessTree(leader: number, graceMs: number): Promise<void> {
   // Before anything ends: once a program has gone, nobody can say any more what it started.
-  let family = await familyOf([leader])
-  signal(-leader, 'SIGTERM')
-  for (const pid of family) signal(pid, 'SIGTERM')
+  let tree = await treeOf([leader])
+  sendSignal(-leader, 'SIGTERM')
+  for (const pid of tree) sendSignal(pid, 'SIGTERM')
 
   const forceAt = Date.now() + graceMs
-  while (family.length > 0 && Date.now() < forceAt) {
+  while (tree.length > 0 && Date.now() < forceAt) {
     await pause(LOOK_AGAIN_MS)
-    family = await familyOf(family)
+    tree = await treeOf(tree)
   }
-  for (const pid of family) signal(pid, 'SIGKILL')
+  for (const pid of tree) sendSignal(pid, 'SIGKILL')
 }
 
 /** Those of the known processes that still run, with their groups and all that they have started. */
-async function familyOf(known: readonly number[]): Promise<number[]> {
+async function treeOf(known: readonly number[]): Promise<number[]> {
   const all = await runningProcesses()
-  if (!all) return known.filter(pid => signal(pid, 0))
-  const family = all.filter(({ pid, group }) => known.includes(pid) || known.includes(group))
+  if (!all) return known.filter(pid => sendSignal(pid, 0))
+  const tree = all.filter(({ pid, group }) => known.includes(pid) || known.includes(group))
   // Grows while it is walked.
-  for (const { pid } of family) {
-    family.push(...all.filter(child => child.parent === pid && !family.includes(child)))
+  for (const { pid } of tree) {
+    tree.push(...all.filter(child => child.parent === pid && !tree.includes(child)))
   }
-  return family.map(({ pid }) => pid)
+  return tree.map(({ pid }) => pid)
 }
 
 /** Undefined where the system won't tell. */
@@ -47,7 +47,7 @@ async function runningProcesses() {
 }
 
 /** Whether there was anybody to receive it. A negative id names a group. */
-function signal(pid: number, name: NodeJS.Signals | 0): boolean {
+export function sendSignal(pid: number, name: NodeJS.Signals | 0): boolean {
   try {
     return process.kill(pid, name)
   } catch {

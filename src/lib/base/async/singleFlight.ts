@@ -1,0 +1,18 @@
+/** Callers that ask while the work is under way share its outcome. Nothing is kept once it has ended. */
+
+/** A caller that joins has its arguments ignored. */
+export function singleFlight<Args extends unknown[], Value>(work: (...args: Args) => Promise<Value>) {
+  const share = createSingleFlights<Value>()
+  return (...args: Args): Promise<Value> => share('', () => work(...args))
+}
+
+/** One flight for each key. */
+export function createSingleFlights<Value, Key = string>() {
+  const underWay = new Map<Key, Promise<Value>>()
+
+  return (key: Key, work: () => Promise<Value>): Promise<Value> => {
+    const flight = underWay.get(key) ?? work().finally(() => underWay.delete(key))
+    underWay.set(key, flight)
+    return flight
+  }
+}

@@ -1,0 +1,13 @@
+import { recordOf, textOf } from './json/fields'
+
+/** The words of whatever was thrown; `otherwise` when it has none. */
+export const messageOf = (error: unknown, otherwise = ''): string =>
+  (typeof error === 'object' ? textOf(recordOf(error).message) : String(error ?? '')) || otherwise
+
+/** The system's name for a failure, such as `ENOENT`; empty text when it has none. */
+export const codeOf = (error: unknown): string => textOf(recordOf(error).code)
+
+/** For `.catch`: a missing file gives undefined, and every other failure stays one. */
+export function ifMissing(error: unknown): undefined {
+  if (codeOf(error) !== 'ENOENT') throw error
+}

@@ -1,0 +1,145 @@
+/**
+ * Files that hold one JSON record a line and only grow. Several processes append to them and any of them may die in the
+ * middle of a line, so readers skip what is no record and writers begin on a fresh line. Only a missing file is empty.
+ */
+import { appendFileSync, closeSync, fstatSync, mkdirSync, openSync, readSync } from 'node:fs'
+import { type FileHandle, mkdir, open } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { ifMissing } from '../errors'
+import type { Fields } from '../json/fields'
+import { isRecord, jsonOf } from '../json/json'
+
+const LINE_FEED = 0x0a
+
+export interface AppendOptions {
+  /** The permissions of a file that is new. */
+  mode?: number
+}
+
+/** How far a file has been read. It can be saved, to go on after a restart. */
+export interface ReadPosition {
+  offset: number
+  /** Tells the file from one that has taken its name since. */
+  inode: number
+}
+
+export async function appendJsonLines(file: string, rows: readonly object[], { mode }: AppendOptions = {}) {
+  await mkdir(dirname(file), { recursive: true })
+  const handle = await open(file, 'a+', mode)
+  try {
+    const { size } = await handle.stat()
+    const [lastByte] = await readBytes(handle, Math.max(0, size - 1), size)
+    const bytes = Buffer.from(linesAfter(lastByte, rows))
+    // One call of the system, so that no other writer's line lands inside. The rest of a short write fails or completes it.
+    const { bytesWritten } = await handle.write(bytes)
+    if (bytesWritten < bytes.length) await handle.appendFile(bytes.subarray(bytesWritten))
+  } finally {
+    await handle.close()
+  }
+}
+
+/** Blocks the thread: for a script, an exit handler, or a change in which nothing else may come between. */
+export function appendJsonLinesSync(file: string, rows: readonly object[], { mode }: AppendOptions = {}) {
+  mkdirSync(dirname(file), { recursive: true })
+  const descriptor = openSync(file, 'a+', mode)
+  try {
+    const { size } = fstatSync(descriptor)
+    const last = Buffer.of(LINE_FEED)
+    if (size > 0) readSync(descriptor, last, 0, 1, size - 1)
+    appendFileSync(descriptor, linesAfter(last[0], rows))
+  } finally {
+    closeSync(descriptor)
+  }
+}
+
+/** The records, oldest first; with `tailBytes`, those that lie wholly within the file's last bytes. */
+export async function readJsonLinesFile(file: string, { tailBytes = Infinity } = {}): Promise<Fields[]> {
+  const rows = await withFile(file, 'r', async handle => {
+    const { size } = await handle.stat()
+    if (size <= tailBytes) return parseJsonLines(String(await readBytes(handle, 0, size)))
+    // One byte more tells whether the tail begins with a whole line.
+    const bytes = await readBytes(handle, size - tailBytes - 1, size)
+    const firstBreak = bytes.indexOf(LINE_FEED)
+    return firstBreak < 0 ? [] : parseJsonLines(bytes.toString('utf8', firstBreak))
+  })
+  return rows ?? []
+}
+
+export const parseJsonLines = (text: string): Fields[] => text.split('\n').map(jsonOf).filter(isRecord)
+
+/**
+ * Cuts off a last line that a crash tore, or closes one that lacks only its line feed. Only for a file's one writer:
+ * another's unfinished line looks the same.
+ */
+export async function repairTornTail(file: string): Promise<void> {
+  await withFile(file, 'r+', async handle => {
+    const bytes = await handle.readFile()
+    const end = bytes.lastIndexOf(LINE_FEED) + 1
+    if (end === bytes.length) return
+    if (jsonOf(bytes.toString('utf8', end)) === undefined) await handle.truncate(end)
+    else await handle.write('\n', bytes.length)
+  })
+}
+
+/**
+ * The whole lines of any text file that came after a position; an unfinished one waits for the next call. A file that was
+ * replaced or has shrunk is read from its start.
+ */
+export async function readNewLines(file: string, after?: ReadPosition) {
+  const read = await withFile(file, 'r', async handle => {
+    const { size, ino } = await handle.stat()
+    const start = after?.inode === ino && after.offset <= size ? after.offset : 0
+    const bytes = await readBytes(handle, start, size)
+    const length = bytes.lastIndexOf(LINE_FEED) + 1
+    const position: ReadPosition = { offset: start + length, inode: ino }
+    return { text: bytes.toString('utf8', 0, length), position }
+  })
+  return read ?? { text: '', position: undefined }
+}
+
+export interface FollowOptions {
+  onRows: (rows: Fields[], position: ReadPosition) => unknown
+  /** Hears what a read or `onRows` throws. The same rows are offered again at the next look. */
+  onError: (error: unknown) => void
+  /** Without it, the file is read from its start. */
+  after?: ReadPosition
+  everyMs?: number
+}
+
+/** Hands over records as they are appended, also to a file that isn't there yet. Answers the function that ends it. */
+export function followJsonLines(file: string, { onRows, onError, after, everyMs = 1000 }: FollowOptions) {
+  let timer: NodeJS.Timeout | undefined
+  let isStopped = false
+
+  // Looks instead of watching: the system's notices get lost on shared and synced volumes.
+  async function look() {
+    try {
+      const { text, position } = await readNewLines(file, after)
+      const rows = parseJsonLines(text)
+      if (position && rows.length > 0 && !isStopped) await onRows(rows, position)
+      after = position
+    } catch (error) {
+      onError(error)
+    }
+    if (!isStopped) timer = setTimeout(look, everyMs).unref()
+  }
+
+  void look()
+  return () => {
+    isStopped = true
+    clearTimeout(timer)
+  }
+}
+
+const linesAfter = (lastByte: number | undefined, rows: readonly object[]): string =>
+  ((lastByte ?? LINE_FEED) === LINE_FEED ? '' : '\n') + rows.map(row => `${JSON.stringify(row)}\n`).join('')
+
+async function withFile<Value>(file: string, flags: string, work: (handle: FileHandle) => Promise<Value>) {
+  const handle = await open(file, flags).catch(ifMissing)
+  return handle && work(handle).finally(() => handle.close())
+}
+
+async function readBytes(handle: FileHandle, start: number, end: number): Promise<Buffer> {
+  const { buffer, bytesRead } = await handle.read(Buffer.alloc(end - start), 0, end - start, start)
+  return buffer.subarray(0, bytesRead)
+}

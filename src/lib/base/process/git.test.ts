@@ -1,0 +1,47 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { temporaryFolder } from '../../../../test/support/temporaryFolder'
+import { createGit } from './git'
+
+async function repository() {
+  const root = temporaryFolder()
+  const git = createGit(() => ({ PATH: process.env.PATH, HOME: root, GIT_DIR: '/another/repository' }))
+  await git.gitOutput(root, ['init'])
+  writeFileSync(join(root, 'a.txt'), 'one')
+  await git.gitOutput(root, ['add', 'a.txt'])
+  return { root, ...git }
+}
+
+test('works in the folder it is given, and keeps the output as its readers need it', async () => {
+  const { root, gitOutput } = await repository()
+  writeFileSync(join(root, '.git/hooks/pre-commit'), '#!/bin/sh\nexit 1\n', { mode: 0o755 })
+  const commit = ['-c', 'user.name=A', '-c', 'user.email=a@example.com', 'commit', '-F', '-']
+  await gitOutput(root, commit, { input: 'First', sealed: true })
+  writeFileSync(join(root, 'a.txt'), 'changed')
+  expect(await gitOutput(root, ['log', '--format=%s'])).toBe('First')
+  expect(await gitOutput(root, ['status', '--porcelain'])).toBe(' M a.txt')
+  expect(await gitOutput(root, ['ls-files', '-z'])).toBe('a.txt\0')
+})
+
+test('tells a refusal of git from a run that gave no whole answer', async () => {
+  const { root, runGit, gitOutput } = await repository()
+  expect(await runGit(root, ['diff', '--cached', '--quiet'])).toMatchObject({
+    ok: false,
+    status: 1,
+    error: null,
+  })
+  await expect(gitOutput(root, ['show', 'nothing'])).rejects.toThrow('nothing')
+  const failures = await Promise.all([
+    runGit(root, ['ls-files'], { maxBytes: 2 }),
+    runGit(join(root, 'a.txt'), ['status']),
+    runGit(root, ['-c', 'alias.wait=!sleep 2', 'wait'], { timeoutMs: 20 }),
+  ])
+  expect(failures).toMatchObject(
+    [/maxBuffer/, /ENOTDIR/, /timed out/].map(why => ({
+      ok: false,
+      status: null,
+      error: expect.stringMatching(why),
+    })),
+  )
+})

@@ -1,0 +1,15 @@
+import { spawnSync } from 'node:child_process'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { isPidAlive, processIdentity } from './processIdentity'
+
+test('a process has one identity in every time zone; an ended one and a group have none', async () => {
+  onTestFinished(() => void vi.unstubAllEnvs())
+  vi.stubEnv('TZ', 'AAA-9')
+  const identity = await processIdentity(process.pid)
+  vi.stubEnv('TZ', 'BBB+5')
+  expect(identity).toMatch(/\d\d:\d\d:\d\d/)
+  expect(await processIdentity(process.pid)).toBe(identity)
+  for (const pid of [spawnSync('true').pid, 0, -1]) {
+    expect([isPidAlive(pid), await processIdentity(pid)]).toEqual([false, null])
+  }
+})
