@@ -147,6 +147,8 @@ export interface ToolResult {
   tool_use_id: string
   content: string
   is_error?: boolean
+  /** With `is_error`: the person said no, and nothing ran. */
+  declined?: boolean
 }
 
 /** One tool call as remote engines send it: its id under any of the three id fields, its name under `tool` or `name`. */

@@ -31,6 +31,8 @@ export interface Message {
   escalation?: Escalation
   /** How the turn ended; a code only, never read from the text. */
   turnOutcome?: TurnOutcome
+  /** Why a failed turn failed. `text` ends with the same words. */
+  failure?: string
   receipt?: NuvroTurnReceipt
   /** US dollars. */
   cost?: number
@@ -69,6 +71,8 @@ export interface ToolCall {
   /** The result has arrived. */
   done: boolean
   failed?: boolean
+  /** It failed because the person said no: nothing ran. */
+  declined?: boolean
   startedAt?: number
   endedAt?: number
   /** Another engine was asked. */

@@ -36,6 +36,8 @@ export interface Engines {
   setDefaults(changes: Partial<EngineDefaults>): void
   /** Somebody wants to know which engines can run: those that nobody has asked yet are asked. */
   checkReadiness(): Promise<void>
+  /** Asks them all anew: something may have been installed. */
+  refreshReadiness(): Promise<void>
   close(): void
 }
 
@@ -79,6 +81,13 @@ export function createEngines({ bridge, page = window, now = Date.now }: Engines
     if (cli) state.setState(known => ({ readiness: known.readiness ?? cli }))
   }
 
+  async function refreshReadiness(): Promise<void> {
+    if (state.getState().isChecking) return
+    state.setState({ isChecking: true })
+    const answer = await bridge?.refreshLocalCli?.({ quick: true }).catch(() => undefined)
+    state.setState({ isChecking: false, ...(answer?.cli && { readiness: answer.cli }) })
+  }
+
   function followOtherWindows({ key }: StorageEvent): void {
     if (key === ENGINE_DEFAULTS_KEY) state.setState({ defaults: readEngineDefaults() })
   }
@@ -99,12 +108,9 @@ export function createEngines({ bridge, page = window, now = Date.now }: Engines
       state.setState({ defaults })
     },
     async checkReadiness() {
-      const { readiness, isChecking } = state.getState()
-      if (isChecking || !isUnchecked(engineOptions(readiness))) return
-      state.setState({ isChecking: true })
-      const answer = await bridge?.refreshLocalCli?.({ quick: true }).catch(() => undefined)
-      state.setState({ isChecking: false, ...(answer?.cli && { readiness: answer.cli }) })
+      if (isUnchecked(engineOptions(state.getState().readiness))) await refreshReadiness()
     },
+    refreshReadiness,
     close() {
       unsubscribe?.()
       page.removeEventListener('storage', followOtherWindows)

@@ -4,6 +4,7 @@ import { type ReactElement, type ReactNode, type RefObject, useRef } from 'react
 import './dialog.css'
 import './float.css'
 import { IconButton } from './IconButton'
+import { yieldToTyping } from './yieldToTyping'
 
 export interface DialogProps {
   open: boolean
@@ -17,6 +18,8 @@ export interface DialogProps {
   firstFocus?: RefObject<HTMLElement | null>
   /** It waits for an answer: a press beside it doesn't close it, and it has no close button. Escape still works. */
   isQuestion?: boolean
+  /** Not the person has opened it, and they may be typing: it takes no key until they pause, and never a letter. */
+  isUnasked?: boolean
   size?: 'small' | 'medium' | 'large'
   children?: ReactNode
 }
@@ -29,11 +32,40 @@ export function Dialog({
   actions,
   firstFocus,
   isQuestion = false,
+  isUnasked = false,
   size = 'medium',
   children,
 }: DialogProps) {
   // Dialogs open from menus, keys and messages, so Radix doesn't know what had the focus before.
   const opener = useRef<HTMLElement | null>(null)
+  const stopYielding = useRef<() => void>(undefined)
+
+  function onOpen(event: Event): void {
+    const dialog = event.target as HTMLElement
+    opener.current = focusToReturnTo()
+    if (isUnasked) {
+      event.preventDefault()
+      stopYielding.current = yieldToTyping({
+        dialog,
+        opener: () => opener.current,
+        takeFocus() {
+          if (!dialog.contains(document.activeElement)) opener.current = focusToReturnTo()
+          const first = firstFocus?.current ?? dialog
+          first.focus()
+        },
+      })
+    } else if (firstFocus?.current) {
+      event.preventDefault()
+      firstFocus.current.focus()
+    }
+  }
+
+  function onClose(event: Event): void {
+    event.preventDefault()
+    stopYielding.current?.()
+    opener.current?.focus()
+  }
+
   return (
     <Radix.Root open={open} onOpenChange={onOpenChange}>
       <Radix.Portal>
@@ -44,16 +76,8 @@ export function Dialog({
             role={isQuestion ? 'alertdialog' : 'dialog'}
             aria-modal="true"
             {...(!description && { 'aria-describedby': undefined })}
-            onOpenAutoFocus={event => {
-              opener.current = focusToReturnTo()
-              if (!firstFocus?.current) return
-              event.preventDefault()
-              firstFocus.current.focus()
-            }}
-            onCloseAutoFocus={event => {
-              event.preventDefault()
-              opener.current?.focus()
-            }}
+            onOpenAutoFocus={onOpen}
+            onCloseAutoFocus={onClose}
             onPointerDownOutside={event => isQuestion && event.preventDefault()}
           >
             <Radix.Title>{title}</Radix.Title>

@@ -22,7 +22,7 @@ test.each<[string, CodexItem, object | null]>([
   ['started', { type: 'reasoning' }, null],
   ['completed', { type: 'commandExecution', aggregatedOutput: 'a\n', exitCode: 0 }, result('a\n')],
   ['completed', { item_type: 'shell', output: 'no', exit_code: 2 }, result('no', { is_error: true })],
-  ['completed', { type: 'fileChange', status: 'declined' }, result('', { is_error: true })],
+  ['completed', { type: 'fileChange', status: 'declined' }, result('', { is_error: true, declined: true })],
   ['completed', { type: 'webSearch', result: { hits: 2 } }, result('{"hits":2}')],
   ['completed', { type: 'agentMessage', text: 'told before' }, null],
 ])('a step that has %s: %j', (event, item, told) => {

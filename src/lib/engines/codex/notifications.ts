@@ -127,9 +127,18 @@ function itemCompleted(item: CodexItem): TarquenEvent | null {
   const told = aggregatedOutput ?? aggregated_output ?? output ?? result ?? error?.message ?? ''
   const content = (typeof told === 'string' ? told : JSON.stringify(told)).slice(0, LONGEST_OUTPUT)
   // What the person declined didn't happen either.
-  const failed = status === 'failed' || status === 'declined' || Boolean(item.exitCode ?? item.exit_code ?? 0)
+  const declined = status === 'declined'
+  const failed = declined || status === 'failed' || Boolean(item.exitCode ?? item.exit_code ?? 0)
   return {
     type: 'tool_results',
-    results: [{ type: 'tool_result', tool_use_id: id, content, ...(failed && { is_error: true }) }],
+    results: [
+      {
+        type: 'tool_result',
+        tool_use_id: id,
+        content,
+        ...(failed && { is_error: true }),
+        ...(declined && { declined }),
+      },
+    ],
   }
 }

@@ -1,5 +1,6 @@
 import { useStore } from 'zustand'
 import { codexSpeedModesFor, EnginePicker, engineOptions, useEngines, useEnginesState } from '../../engines'
+import { Button } from '../../ui'
 import {
   type EngineDefaults,
   useChatState,
@@ -11,12 +12,13 @@ import {
   useQueued,
   useRunStart,
 } from '../model'
+import { ComposerNotices } from './ComposerNotices'
 import { useComposing } from './composing'
-import { Input } from './Input'
+import { Input, type InputProps } from './Input'
 import { QueuedMessages } from './QueuedMessages'
 import { lastUserMessageId } from './useChatSendFeedback'
 
-export interface ChatComposerProps {
+export interface ChatComposerProps extends Pick<InputProps, 'ref'> {
   projectId: string
   /** Empty for a chat that begins with the first message. */
   threadId: string
@@ -24,7 +26,7 @@ export interface ChatComposerProps {
 }
 
 /** The composer at the foot of a chat. */
-export function ChatComposer({ projectId, threadId, projectPath }: ChatComposerProps) {
+export function ChatComposer({ ref, projectId, threadId, projectPath }: ChatComposerProps) {
   const chats = useChats()
   const isRunning = useIsRunning(threadId)
   const isReadOnly = useIsReadOnly(threadId)
@@ -33,19 +35,32 @@ export function ChatComposer({ projectId, threadId, projectPath }: ChatComposerP
   const newestId = useChatState(state => lastUserMessageId(state.messagesByThread[threadId]))
   const engine = useNextEngine(threadId)
   return (
-    <Input
-      conversationKey={`${projectId}:${threadId}`}
-      projectPath={projectPath}
-      engine={engine}
-      lastUserMessageId={newestId}
-      onSend={(text, attachments, options) => chats.send(text, attachments, projectId, threadId, options)}
-      run={isRunning ? { startedAt, isStopping, onStop: () => chats.stopThread(threadId) } : undefined}
-      lock={isReadOnly && 'Another window is working in this chat. You can write here once it leaves.'}
-      queue={<Queue threadId={threadId} />}
-      picker={<Picker threadId={threadId} />}
-    />
+    <>
+      {!isReadOnly && <ComposerNotices threadId={threadId} engineId={engine.backend} />}
+      <Input
+        ref={ref}
+        conversationKey={`${projectId}:${threadId}`}
+        projectPath={projectPath}
+        engine={engine}
+        lastUserMessageId={newestId}
+        onSend={(text, attachments, options) => chats.send(text, attachments, projectId, threadId, options)}
+        run={isRunning ? { startedAt, isStopping, onStop: () => chats.stopThread(threadId) } : undefined}
+        lock={isReadOnly && <HeldElsewhere onNewChat={() => chats.newChat(projectId)} />}
+        queue={<Queue threadId={threadId} />}
+        picker={<Picker threadId={threadId} />}
+      />
+    </>
   )
 }
+
+const HeldElsewhere = ({ onNewChat }: { onNewChat: () => void }) => (
+  <>
+    <span role="status">Another window is working in this chat. You can write here once it leaves.</span>
+    <Button size="small" onClick={onNewChat}>
+      New chat
+    </Button>
+  </>
+)
 
 function Queue({ threadId }: { threadId: string }) {
   const chats = useChats()

@@ -3,7 +3,9 @@ import {
   type KeyboardEvent,
   type MouseEvent,
   type ReactNode,
+  type Ref,
   useEffect,
+  useImperativeHandle,
   useReducer,
   useRef,
   useState,
@@ -28,6 +30,8 @@ import { useTypingAnywhere } from './useTypingAnywhere'
 import { writesCharacter } from './writesCharacter'
 
 export interface InputProps {
+  /** The text box. */
+  ref?: Ref<HTMLTextAreaElement>
   /** Ends in ":" as long as the chat doesn't exist. */
   conversationKey: string
   /** Empty when the chat has no project. */
@@ -91,6 +95,7 @@ export function Input(props: InputProps) {
 
   const root = useRef<HTMLElement>(null)
   const box = useRef<HTMLTextAreaElement>(null)
+  useImperativeHandle(props.ref, () => box.current!, [])
   useTypingAnywhere(box)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another chat has come into view
   useEffect(() => {
@@ -218,7 +223,9 @@ function RunControls({ startedAt, isStopping, onStop, canQueue, onQueue }: RunCo
   const elapsed = useElapsedLabel(startedAt)
   return (
     <>
-      <span className="chat-composer-elapsed">{isStopping ? 'Stopping…' : elapsed}</span>
+      <span className="chat-composer-elapsed" data-run-elapsed="">
+        {isStopping ? 'Stopping…' : elapsed}
+      </span>
       <Button look="quiet" icon={<ListPlus />} disabled={!canQueue} onClick={onQueue}>
         Queue
       </Button>

@@ -3,6 +3,7 @@ import ReactMarkdown, { type Components, defaultUrlTransform, type Options } fro
 import rehypeSanitize, { defaultSchema } from 'rehype-sanitize'
 import remarkGfm from 'remark-gfm'
 import { CodeBlock } from './CodeBlock'
+import { Link } from './Link'
 import { keepFileUrl } from './links/linkTargets'
 import './markdown.css'
 import { markdownBlocks } from './markdownBlocks'
@@ -50,6 +51,7 @@ const rehypePlugins: Options['rehypePlugins'] = [
 ]
 
 const components: Components = {
+  a: Link,
   pre({ node }) {
     const code = node?.children[0]
     if (code?.type !== 'element') return null

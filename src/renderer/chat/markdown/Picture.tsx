@@ -1,3 +1,4 @@
+import { Link } from './Link'
 import { localFilePathFromHref } from './links/linkTargets'
 import { useLocalPicture } from './useLocalPicture'
 
@@ -10,5 +11,5 @@ interface PictureProps {
 export function Picture({ source, label }: PictureProps) {
   const address = useLocalPicture(localFilePathFromHref(source))
   if (address) return <img src={address} alt={label} title={label || undefined} />
-  return <a href={source}>{label || source}</a>
+  return <Link href={source}>{label || source}</Link>
 }

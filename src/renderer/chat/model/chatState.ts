@@ -25,6 +25,8 @@ export interface ChatState {
   messagesByThread: Record<string, Message[]>
   /** Why a chat that was asked for can't be shown. */
   loadFailures: Record<string, 'missing' | 'failed'>
+  /** Chats of which this window has more than the disk, with what the person is told of it. */
+  saveFailures: Record<string, string>
 
   sessionByThread: Record<string, string | null>
   backendByThread: Record<string, Backend>
@@ -134,6 +136,7 @@ export const emptyChatState: ChatState = {
   threadsByProject: {},
   messagesByThread: {},
   loadFailures: {},
+  saveFailures: {},
   sessionByThread: {},
   backendByThread: {},
   codexModelByThread: {},

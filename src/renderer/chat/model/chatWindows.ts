@@ -1,12 +1,13 @@
 /**
- * Which window may change a chat. The main process decides; this side says which chats the window shows, and reads a
- * chat anew once another window has left it or saved it.
+ * Which window may change a chat. The main process decides; this side says which chats the window shows, follows the
+ * reply that another window receives, and reads a chat anew once another window has left it or saved it.
  */
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import type { ChatWindowState } from '../../../types'
 import type { ChatState } from './chatState'
 import type { ActiveTurnDrafts } from './drafts/activeTurnDraft'
+import { withDraftMessages } from './drafts/finishMessages'
 import type { Threads } from './threads'
 
 export const HELD_ELSEWHERE =
@@ -16,7 +17,7 @@ export interface ChatWindowsNeeds {
   state: StoreApi<ChatState>
   bridge: Partial<Bridge> | undefined
   threads: Pick<Threads, 'readThread' | 'loadThreadIntoWindow' | 'projectOf'>
-  drafts: Pick<ActiveTurnDrafts, 'clearedElsewhere'>
+  drafts: Pick<ActiveTurnDrafts, 'changedElsewhere' | 'readActiveTurnDraft'>
   /** Storage events, which only other windows cause. */
   page: Pick<Window, 'addEventListener' | 'removeEventListener'> | undefined
 }
@@ -41,9 +42,20 @@ export function createChatWindows({ state, bridge, threads, drafts, page }: Chat
     threads.readThread(projectId, threadId).catch(() => {})
   }
 
+  function readAlong(projectId: string, threadId: string): void {
+    const { messagesByThread, windowStateByThread } = state.getState()
+    const known = messagesByThread[threadId]
+    if (!known || windowStateByThread[threadId]?.editable !== false) return
+    const messages = withDraftMessages(known, drafts.readActiveTurnDraft(projectId, threadId)?.messages ?? [])
+    // A new turn: its question may have left the draft for the disk already.
+    if (messages.length > known.length) readAgain(projectId, threadId)
+    else state.setState({ messagesByThread: { ...messagesByThread, [threadId]: messages } })
+  }
+
   function onStorage(event: StorageEvent): void {
-    const saved = drafts.clearedElsewhere(event)
-    if (saved) readAgain(saved.projectId, saved.threadId)
+    const changed = drafts.changedElsewhere(event)
+    if (changed?.isSaved) readAgain(changed.projectId, changed.threadId)
+    else if (changed) readAlong(changed.projectId, changed.threadId)
   }
 
   const unsubscribe = bridge?.onChatWindowState?.(note)

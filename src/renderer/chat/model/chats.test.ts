@@ -205,6 +205,24 @@ test('a reply that a reload has cut off can be asked for again at once', async (
   expect(window.texts()).toHaveLength(6)
 })
 
+test.each([
+  ['its draft is lost', () => main.storage.clear()],
+  ['only its draft has it', () => main.saved.clear()],
+])('the session of a first turn that was cut off goes on when %s', async (_, lose) => {
+  const before = await openWindow()
+  void before.ask('Remember 7')
+  await wait()
+  engine().say({ type: 'system_init', session_id: 's1' })
+  await wait()
+  before.close()
+  lose()
+  const window = await openWindow()
+  await wait(1300)
+  void window.ask('Which number?')
+  await wait()
+  expect(engine()).toMatchObject({ message: 'Which number?', resume: 's1' })
+})
+
 test("an earlier version's draft is taken up once it is old enough", async () => {
   main.storage.set(
     'tarquen:active-turn-draft:v1',
@@ -249,6 +267,21 @@ test('a chat is read-only beside the window that works in it, and fresh once tha
   await wait()
   expect(second.state.getState().windowStateByThread.t!.editable).toBe(true)
   expect(second.texts()).toEqual(['Go', 'Done.'])
+})
+
+test('a second window reads along while the reply grows', async () => {
+  main.saved.set('t', savedChat({ text: 'Old question' }))
+  const [first, second] = [await openWindow(1), await openWindow(2)]
+  second.showThread('p', 't')
+  await wait()
+  void first.ask('Go')
+  await wait()
+  engine().say(text('One, '))
+  await wait(300)
+  expect(second.texts()).toEqual(['Old question', 'Go', 'One, '])
+  engine().say(text('two'))
+  await wait(300)
+  expect(second.texts()).toEqual(['Old question', 'Go', 'One, two'])
 })
 
 test('messages that the main process writes find their place', async () => {
@@ -303,6 +336,48 @@ test('a full storage stops no turn', async () => {
   engine().say({ type: 'result', result: 'Done.' })
   engine().end()
   expect(await answer).toBe('Done.')
+})
+
+/** A window in which one question was answered while nothing could be saved. */
+async function windowOnFullDisk() {
+  const disk = { isFull: true }
+  const { saveThread } = main.openWindow(1).bridge
+  const window = await openWindow(1, {
+    async saveThread(thread) {
+      if (disk.isFull) throw new Error('ENOSPC: no space left on device, write')
+      return saveThread!(thread)
+    },
+  })
+  const told = () => window.state.getState().saveFailures.t
+  void window.ask('Go')
+  await wait()
+  expect(told()).toContain('the disk is full')
+  engine().say({ type: 'result', result: 'Done.' })
+  engine().end()
+  await wait(60_000)
+  return { window, disk, told }
+}
+
+test('a full disk is told, and the chat is kept until it can be saved', async () => {
+  const { window, disk, told } = await windowOnFullDisk()
+  await window.loadThreads('p')
+  expect(window.state.getState().threadsByProject.p).toMatchObject([{ title: 'Go' }])
+  expect(told()).toContain('the disk is full')
+
+  disk.isFull = false
+  await wait(5000)
+  expect(saved()).toEqual(['Go', 'Done.'])
+  expect(told()).toBeUndefined()
+  expect(drafts()).toEqual([])
+})
+
+test('a chat that was deleted before it could be saved stays away', async () => {
+  const { window, disk } = await windowOnFullDisk()
+  window.forgetUnsaved('p', 't')
+  disk.isFull = false
+  await wait(60_000)
+  await window.loadThreads('p')
+  expect([saved(), drafts(), window.state.getState().threadsByProject.p]).toEqual([undefined, [], []])
 })
 
 test('a chat that cannot be read is not written over', async () => {

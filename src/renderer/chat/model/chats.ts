@@ -24,6 +24,8 @@ export interface Chats {
   loadThreadIntoWindow(projectId: string, threadId: string): Promise<boolean>
   /** Saves the chat as the window has it. */
   persistThread(projectId: string, threadId: string, changes?: Partial<ThreadSummary>): Promise<void>
+  /** The chat was deleted: what couldn't be saved of it must not bring it back. */
+  forgetUnsaved(projectId: string, threadId: string): void
   /** This window shows the chat from now on; the returned function says that it no longer does. */
   showThread(projectId: string, threadId: string, pane?: 'split'): () => void
 

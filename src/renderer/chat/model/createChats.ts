@@ -56,6 +56,11 @@ export function createChats({
     bridge,
     engineDefaults,
     finishLoaded: thread => recovery.finishLoaded(thread),
+    onSaveSettled(projectId, threadId) {
+      if (state.getState().runningThreads.has(threadId)) return
+      drafts.clearActiveTurnDraft(projectId, threadId)
+      windows.leaveUnlessShown(threadId)
+    },
     now,
   })
   const windows = createChatWindows({ state, bridge, threads, drafts, page })
@@ -136,6 +141,7 @@ export function createChats({
     newThread,
     loadThreadIntoWindow: threads.loadThreadIntoWindow,
     persistThread: threads.persistThread,
+    forgetUnsaved: threads.forgetUnsaved,
     showThread: windows.showThread,
     send,
     stopThread: turns.stopThread,
@@ -148,6 +154,7 @@ export function createChats({
       unsubscribe?.()
       page.removeEventListener('pagehide', turnDrafts.writeAll)
       turnDrafts.close()
+      threads.close()
       windows.close()
       recovery.close()
     },

@@ -15,6 +15,7 @@ import {
   withEngine,
 } from './chatState'
 import { withEntry, without } from './records'
+import { createSaveRetries } from './saveRetries'
 
 const NEW_CHAT = 'New chat'
 const LONGEST_TITLE = 60
@@ -26,12 +27,23 @@ export interface ThreadsNeeds {
   engineDefaults: () => EngineDefaults
   /** The messages of a saved chat as they are shown: replies that nobody serves any more are finished. */
   finishLoaded: (thread: Thread) => Promise<Message[]>
+  /** A chat whose save had failed no longer waits for one. */
+  onSaveSettled: (projectId: string, threadId: string) => void
   now: () => number
 }
 
 export type Threads = ReturnType<typeof createThreads>
 
-export function createThreads({ state, replies, bridge, engineDefaults, finishLoaded, now }: ThreadsNeeds) {
+export function createThreads({
+  state,
+  replies,
+  bridge,
+  engineDefaults,
+  finishLoaded,
+  onSaveSettled,
+  now,
+}: ThreadsNeeds) {
+  const retries = createSaveRetries(state)
   const shareLoad = createSingleFlights<boolean>()
   /** What a saved chat holds beyond what the window knows of. It has to come back with the next save. */
   const savedRecords = new Map<string, Omit<Thread, 'messages'>>()
@@ -73,18 +85,19 @@ export function createThreads({ state, replies, bridge, engineDefaults, finishLo
 
   async function loadThreads(projectId: string): Promise<void> {
     const listed = (await bridge?.listThreads?.(projectId)) ?? []
-    state.setState(({ threadsByProject, messagesByThread }) => {
+    state.setState(({ threadsByProject, messagesByThread, saveFailures }) => {
       const ids = new Set(listed.map(({ id }) => id))
-      // A chat is saved with its first message.
+      // A chat is saved with its first message, if it can be.
       const unsaved = (threadsByProject[projectId] ?? []).filter(
-        ({ id }) => !ids.has(id) && messagesByThread[id]?.length === 0,
+        ({ id }) => !ids.has(id) && (messagesByThread[id]?.length === 0 || id in saveFailures),
       )
       return { threadsByProject: { ...threadsByProject, [projectId]: [...unsaved, ...listed] } }
     })
   }
 
-  /** Reads a chat from the disk, also when the window has it already. A running chat keeps its messages. */
+  /** Reads a chat from the disk, also when the window has it already. A running or unsaved chat keeps its messages. */
   async function readThread(projectId: string, threadId: string): Promise<boolean> {
+    if (threadId in state.getState().saveFailures) return true
     const thread = await bridge?.loadThread?.(projectId, threadId)
     if (!thread) return false
     projectIds.set(threadId, projectId)
@@ -153,7 +166,7 @@ export function createThreads({ state, replies, bridge, engineDefaults, finishLo
     return threadId
   }
 
-  /** Saves the chat as the window has it. Rejects with what the person can be told. */
+  /** Saves the chat as the window has it. When that fails it rejects, the chat says so, and it is tried again. */
   async function persistThread(
     projectId: string,
     threadId: string,
@@ -176,8 +189,9 @@ export function createThreads({ state, replies, bridge, engineDefaults, finishLo
       messages: currentMessages(threadId),
       ...changes,
     }
-    const saved = await saveOverNews(thread)
+    const saved = await saveOverNews(thread).catch(retryLater(projectId, threadId, changes))
     noteSaved(thread)
+    stopRetrying(projectId, threadId)
     if (!saved) return
     const lastTurn = lastTurnOutcome(thread.messages) ?? undefined
     noteSummary(projectId, { id: threadId, title: saved.title, updatedAt: saved.updatedAt, lastTurn })
@@ -194,8 +208,19 @@ export function createThreads({ state, replies, bridge, engineDefaults, finishLo
     if (!isRestSaved || !bridge?.upsertThreadMessage) return persistThread(projectId, threadId)
     // Both leave at once: the save at the end of a quick turn must not come between them.
     const sent = [question, awaited].map(message => bridge.upsertThreadMessage!(projectId, threadId, message))
-    await Promise.all(sent)
+    await Promise.all(sent).catch(retryLater(projectId, threadId))
     savedUpTo.set(threadId, question.id)
+  }
+
+  function retryLater(projectId: string, threadId: string, changes?: Partial<Thread>) {
+    return (error: unknown): never => {
+      retries.schedule(threadId, error, () => persistThread(projectId, threadId, changes))
+      throw error
+    }
+  }
+
+  function stopRetrying(projectId: string, threadId: string): void {
+    if (retries.end(threadId)) onSaveSettled(projectId, threadId)
   }
 
   function noteSaved({ messages, ...record }: Thread): void {
@@ -236,6 +261,8 @@ export function createThreads({ state, replies, bridge, engineDefaults, finishLo
     newThread,
     persistThread,
     saveTurnStart,
+    forgetUnsaved: stopRetrying,
+    close: retries.close,
   }
 }
 

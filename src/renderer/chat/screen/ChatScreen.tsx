@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useActiveProject, usePlace, useWorkbench } from '../../frame'
 import { Slot } from '../../ui'
 import { ChatComposer } from '../composer'
@@ -18,6 +18,7 @@ export function ChatScreen() {
   const project = useActiveProject()
   const { artifact, isNews } = useLatestArtifact(threadId)
   const [isPaneOpen, setPaneOpen] = useState(false)
+  const composer = useRef<HTMLTextAreaElement>(null)
   if (!project) return null
   const { id, name, path = '' } = project
   // It is refused only where the composer is locked, and that says why.
@@ -31,6 +32,7 @@ export function ChatScreen() {
           <ThreadView
             projectId={id}
             threadId={threadId}
+            onAnswered={() => composer.current?.focus()}
             links={{ onDocument: link => openDocument(bridge, path, link) }}
           />
         )}
@@ -39,7 +41,7 @@ export function ChatScreen() {
           {isNews && !isPaneOpen && (
             <ArtifactBar artifact={artifact} paneCollapsed onView={() => setPaneOpen(true)} onBuild={build} />
           )}
-          <ChatComposer projectId={id} threadId={threadId} projectPath={path} />
+          <ChatComposer ref={composer} projectId={id} threadId={threadId} projectPath={path} />
         </div>
       </div>
       <ArtifactPane

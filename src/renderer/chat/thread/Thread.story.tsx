@@ -249,14 +249,6 @@ export const Asking = () => (
   </Screen>
 )
 
-export const HeldElsewhere = () => (
-  <Screen>
-    <StoryChat isHeldElsewhere messages={[asked('Which beds are dry?'), answered('Tomatoes and beans.')]}>
-      {chat => <ThreadView {...chat} />}
-    </StoryChat>
-  </Screen>
-)
-
 export const Unreadable = () => (
   <Screen>
     <StoryChat>{chat => <ThreadView {...chat} />}</StoryChat>

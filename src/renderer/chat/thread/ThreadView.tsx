@@ -5,7 +5,7 @@ import { chatLinkClickHandler, LINK_FAILED, loadMarkdown } from '../markdown'
 import { useChats, useIsReadOnly, useMessages, useShownThread } from '../model'
 import type { Reply } from '../tools'
 import { MessageList, type RowSettings } from './MessageList'
-import { HeldElsewhere, NoMessages, NotLoaded } from './threadStates'
+import { NoMessages, NotLoaded } from './threadStates'
 import './threadView.css'
 import { useNotice } from './useNotice'
 
@@ -16,6 +16,8 @@ export interface ThreadViewProps extends Omit<RowSettings, 'onServerOption' | 'o
   pane?: 'split'
   /** In place of the greeting of a chat without messages. */
   greeting?: ReactNode
+  /** The person has answered with a button. Most of those go away then, and the focus needs another place. */
+  onAnswered?: () => void
   /** The application's own browser and document views; without them, links open outside. */
   links?: {
     onWebPageOpened?: () => void
@@ -30,6 +32,7 @@ export function ThreadView({
   threadId,
   pane,
   greeting,
+  onAnswered,
   links = {},
   ...settings
 }: ThreadViewProps) {
@@ -41,9 +44,11 @@ export function ThreadView({
   const [notice, tell] = useNotice()
 
   const answer = useStableCallback(({ message }: Reply) => {
+    onAnswered?.()
     chats.send(message, [], projectId, threadId).catch((error: Error) => tell(error.message))
   })
   const act = useStableCallback((messageId: string, action: ReceiptAction) => {
+    onAnswered?.()
     chats.handleReceiptAction(threadId, messageId, action).catch((error: Error) => tell(error.message))
   })
   const { onWebPageOpened, onDocument } = links
@@ -63,7 +68,6 @@ export function ThreadView({
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: the links in it are what is pressed
     <div className="chat-thread-view" onClick={openLink}>
-      {isReadOnly && <HeldElsewhere onNewChat={() => chats.newChat(projectId)} />}
       {messages === undefined && <NotLoaded projectId={projectId} threadId={threadId} />}
       {messages?.length === 0 && (greeting ?? <NoMessages />)}
       {messages !== undefined && messages.length > 0 && (

@@ -11,7 +11,6 @@ interface StoryChatProps {
   messages?: Message[]
   /** What an engine has said so far to the question that is asked when the story opens. */
   running?: { question: string; events: TarquenEvent[] }
-  isHeldElsewhere?: boolean
   children: (chat: { projectId: string; threadId: string }) => ReactNode
 }
 
@@ -22,10 +21,7 @@ export function StoryChat({ children, ...story }: StoryChatProps) {
   return <ChatsProvider value={chats}>{children({ projectId: PROJECT, threadId })}</ChatsProvider>
 }
 
-function openStory(
-  threadId: string,
-  { messages, running, isHeldElsewhere = false }: Omit<StoryChatProps, 'children'>,
-) {
+function openStory(threadId: string, { messages, running }: Omit<StoryChatProps, 'children'>) {
   let tell: (event: ChatEventEnvelope) => void = () => {}
   const bridge: Partial<Bridge> = {
     onChatEvent(listen) {
@@ -35,13 +31,6 @@ function openStory(
     startLocalChat({ requestId }) {
       for (const data of running?.events ?? []) tell({ type: 'data', requestId, data })
     },
-    getChatWindowState: async () => ({
-      threadId,
-      active: false,
-      owned: !isHeldElsewhere,
-      editable: !isHeldElsewhere,
-      ownerWindowId: isHeldElsewhere ? 1 : null,
-    }),
     async loadThread(projectId, id) {
       if (!messages) throw new Error('unreadable')
       return { id, projectId, title: 'Raised beds', createdAt: 1, updatedAt: 1, messages }

@@ -1,5 +1,5 @@
-/** What stands in place of a chat that has nothing to read, or can't be changed. */
-import { CircleAlert, Lock, MessageCircleOff } from 'lucide-react'
+/** What stands in place of a chat that has nothing to read. */
+import { CircleAlert, MessageCircleOff } from 'lucide-react'
 import { Button, EmptyState, SectionLoading } from '../../ui'
 import { useChatState, useChats } from '../model'
 
@@ -35,13 +35,3 @@ export function NotLoaded({ projectId, threadId }: { projectId: string; threadId
     </EmptyState>
   )
 }
-
-export const HeldElsewhere = ({ onNewChat }: { onNewChat: () => void }) => (
-  <div className="chat-thread-held" role="status">
-    <Lock />
-    <span>This chat is open in another Nuvro window. You can read along here.</span>
-    <Button size="small" onClick={onNewChat}>
-      New chat
-    </Button>
-  </div>
-)

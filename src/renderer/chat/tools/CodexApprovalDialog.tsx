@@ -12,7 +12,7 @@ export function CodexApprovals() {
   return approval && <CodexApprovalDialog key={approval.id} approval={approval} />
 }
 
-/** Codex may take this step only when the person agrees. Whoever presses a key without reading has declined. */
+/** Codex may take this step only when the person agrees. Enter and Escape both decline. */
 export function CodexApprovalDialog({ approval }: { approval: CodexApprovalPayload }) {
   const { title, reason, detail, canApprove } = approval
   const decline = useRef<HTMLButtonElement>(null)
@@ -33,6 +33,7 @@ export function CodexApprovalDialog({ approval }: { approval: CodexApprovalPaylo
       <Dialog
         open
         isQuestion
+        isUnasked
         size="large"
         title={title}
         description={reason}

@@ -5,10 +5,10 @@ import { CardFallbackBoundary } from './CardFallbackBoundary'
 import { ComputerStepsCard } from './computer/ComputerStepsCard'
 import { EngineHandoffCard } from './EngineHandoffCard'
 import type { Reply } from './labels/askQuestion'
-import { toolActivitySummary } from './labels/toolActivitySummary'
 import { PlanBriefCard } from './PlanBriefCard'
 import './toolGroups.css'
 import { toolActivityRow } from './toolActivityRow'
+import { toolGroupHeading } from './toolGroupHeading'
 import { type ToolEntry, toolGroups } from './toolGroups'
 
 export interface ToolPartGroupProps {
@@ -62,11 +62,10 @@ function ToolGroup({ messageId, entries, live = false, ...answering }: ToolPartG
       </CardFallbackBoundary>
     )
   }
-  const isUnconfirmed = !live && calls.some(({ done }) => !done)
   return (
     <ToolReceipts
       calls={entries.map(entry => toolActivityRow(entry.toolCall, entry.index, live))}
-      summary={isUnconfirmed ? 'Stopped · result unconfirmed' : toolActivitySummary(calls)}
+      summary={toolGroupHeading(calls, live)}
       width="wide"
       density="quiet"
     />

@@ -14,15 +14,22 @@ export interface ToolActivityRow {
 /** `live`: the message is still streaming. What isn't done then will never be heard of again. */
 export function toolActivityRow(call: ToolCall, index: number, live = false): ToolActivityRow {
   const activity = activityOf(call)
-  const isUnconfirmed = !call.done && !live
-  const [verb, object] = isUnconfirmed ? ['confirmation', call.label] : wordsOf(call, activity)
+  const command = call.label.replace(/^(?:running|ran) /i, '')
+  const mishap = mishapOf(call, live)
+  const [verb, object] = mishap ? [mishap, command] : wordsOf(call, activity)
   return {
     id: call.id ?? `tool-${index}`,
     verb,
     object,
-    ...(activity && { detail: call.label.replace(/^(?:running|ran) /i, '') }),
-    status: call.failed || isUnconfirmed ? 'failed' : call.done ? 'completed' : 'running',
+    ...(activity && { detail: command }),
+    status: mishap ? 'failed' : call.done ? 'completed' : 'running',
   }
+}
+
+function mishapOf({ declined, failed, done }: ToolCall, live: boolean): string | undefined {
+  if (declined) return 'Declined:'
+  if (failed) return 'Failed:'
+  return done || live ? undefined : 'No confirmation:'
 }
 
 function wordsOf(

@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
 import type { ToolCall } from '../../../types'
 import { toolActivityRow } from './toolActivityRow'
+import { toolGroupHeading } from './toolGroupHeading'
 import { toolGroups } from './toolGroups'
 
 const call = (label: string, more: Partial<ToolCall> = {}): ToolCall => ({ label, done: true, ...more })
+const declined = call('Running git push', { failed: true, declined: true })
+const failed = call('Running rm -rf build', { failed: true })
 
 test('calls of one kind share a card; a plan stands alone', () => {
   const computer = { action: 'click' }
@@ -36,8 +39,10 @@ test.each<[string, ToolCall, boolean, object]>([
     'never heard of again',
     call('Reading a.ts', { done: false }),
     false,
-    { verb: 'confirmation', object: 'Reading a.ts', status: 'failed' },
+    { verb: 'No confirmation:', object: 'Reading a.ts', status: 'failed' },
   ],
+  ['failed', call('Reading a.ts', { failed: true }), true, { verb: 'Failed:', object: 'Reading a.ts' }],
+  ['declined', declined, true, { verb: 'Declined:', object: 'git push', status: 'failed' }],
   [
     'a search of the memory',
     call('Ran nuvro memory search tomatoes'),
@@ -52,4 +57,16 @@ test.each<[string, ToolCall, boolean, object]>([
   ],
 ])('the row of a call that is %s', (_, toolCall, live, row) => {
   expect(toolActivityRow(toolCall, 4, live)).toMatchObject(row)
+})
+
+test.each<[ToolCall[], string]>([
+  [[call('Running make')], 'Did 1 thing'],
+  [[failed], '1 thing failed'],
+  [[failed, call('Running make')], '1 of 2 things failed'],
+  [[declined], 'Declined 1 thing'],
+  [[call('Reading a.ts'), declined], 'Read 1 file · Declined 1 thing'],
+  [[declined, failed], '1 thing failed · Declined 1 thing'],
+  [[call('Reading a.ts', { done: false })], 'Stopped · result unconfirmed'],
+])('the heading of %j is "%s"', (calls, heading) => {
+  expect(toolGroupHeading(calls, false)).toBe(heading)
 })

@@ -28,7 +28,7 @@ async function windowOn(threadId: string) {
     bridge,
     projects,
     navigation,
-    chats: { loadThreads: async () => {} },
+    chats: { loadThreads: async () => {}, forgetUnsaved() {} },
   })
   const places = () => {
     const { back, place } = navigation.state.getState()

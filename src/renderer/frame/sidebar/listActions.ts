@@ -8,7 +8,7 @@ import type { Navigation } from '../navigation/navigation'
 export interface ListActionsNeeds {
   bridge: Pick<Bridge, 'archiveThread' | 'deleteThread'>
   projects: Projects
-  chats: Pick<Chats, 'loadThreads'>
+  chats: Pick<Chats, 'loadThreads' | 'forgetUnsaved'>
   navigation: Navigation
 }
 
@@ -43,6 +43,7 @@ export function createListActions({ bridge, projects, chats, navigation }: ListA
 
     async deleteChat({ projectId, id }: ThreadSummary): Promise<void> {
       await bridge.deleteThread(projectId, id)
+      chats.forgetUnsaved(projectId, id)
       await chats.loadThreads(projectId)
       if (placeNow().threadId === id) navigation.go({ threadId: '' }, { leavesTrace: false })
       navigation.forget(({ threadId }) => threadId === id)

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { Disclosure } from '../Disclosure'
 import { CardFrame, type FrameProps } from './CardFrame'
 import { StatusMark } from './Status'
-import { listedCalls, type ReceiptCall, shortObject, verbOf } from './toolReceiptCalls'
+import { countedSummary, listedCalls, type ReceiptCall, shortObject, verbOf } from './toolReceiptCalls'
 import './toolReceipts.css'
 
 export interface ToolReceiptsProps extends FrameProps {
@@ -24,7 +24,8 @@ export function ToolReceipts({ calls, summary, ...frame }: ToolReceiptsProps) {
           onClick={() => setIsOpen(!isOpen)}
         >
           <span className="ui-kit-grow">
-            {summary || `Did ${calls.length} ${calls.length === 1 ? 'thing' : 'things'}`}
+            {summary ||
+              countedSummary(calls.length, calls.filter(({ status }) => status === 'failed').length)}
           </span>
           <span className="ui-kit-quiet">{isOpen ? 'Hide detail' : 'Show detail'}</span>
         </button>

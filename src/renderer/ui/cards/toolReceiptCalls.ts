@@ -22,6 +22,14 @@ export function listedCalls(
   return { hasFinished, listed: calls.filter(({ status }) => status !== 'completed') }
 }
 
+/** The heading of finished calls of which nothing better can be said. */
+export function countedSummary(all: number, failed: number): string {
+  if (failed === 0) return `Did ${things(all)}`
+  return `${failed < all ? `${failed} of ` : ''}${things(all)} failed`
+}
+
+export const things = (count: number): string => `${count} ${count === 1 ? 'thing' : 'things'}`
+
 const verbs: Record<string, string> = {
   running: 'Working on',
   completed: 'Finished',

@@ -36,7 +36,7 @@ export function WindowedList<Item>({
   const { rows, isAway } = reader.viewOf(items)
   const heights = reader.heightsOf(items)
   return (
-    <div className="ui-list">
+    <div className="ui-list" data-at-end={!isAway || undefined}>
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles take a label */}
       <div
         ref={scroller}

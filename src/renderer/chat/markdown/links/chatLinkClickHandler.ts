@@ -1,7 +1,7 @@
-/** What a press on a link in a chat does. Links elsewhere, and those of a kind not named here, are left to the page. */
+/** What a press on a link in a chat does. None of them takes the page away. Links elsewhere are left to the page. */
 import type { MouseEvent } from 'react'
 import type { Bridge } from '../../../../../bridge/page'
-import { isWebAddress, localFilePathFromHref, markdownLinkPath } from './linkTargets'
+import { isMailAddress, isWebAddress, localFilePathFromHref, markdownLinkPath } from './linkTargets'
 
 type LinkBridge = Partial<Pick<Bridge, 'openLocalFile' | 'browserOpenTab' | 'openExternal'>>
 
@@ -20,22 +20,18 @@ export function chatLinkClickHandler(
     const link = event.target.closest<HTMLAnchorElement>('a[href]')
     if (!link?.closest('[data-part="agent-chat"], [data-desk-chat]')) return
     const href = link.getAttribute('href') ?? ''
+    if (isMailAddress(href)) return
+    event.preventDefault()
 
     const document = markdownLinkPath(href)
-    if (document) {
-      if (!onDocument) return
-      event.preventDefault()
-      return onDocument(document, link)
-    }
+    if (document && onDocument) return onDocument(document, link)
     const file = localFilePathFromHref(href)
-    if (file && bridge?.openLocalFile) {
-      event.preventDefault()
-      if (!(await succeeds(bridge.openLocalFile(file)))) onFailure()
+    if (file) {
+      if (!(await succeeds(bridge?.openLocalFile?.(file)))) onFailure()
     } else if (isWebAddress(href)) {
-      event.preventDefault()
       if (inApp && (await succeeds(bridge?.browserOpenTab?.(href)))) onOpenedInApp()
       else if (!(await succeeds(bridge?.openExternal?.(href, 'chrome')))) onFailure()
-    }
+    } else onFailure()
   }
 }
 

@@ -28,6 +28,13 @@ export function isWebAddress(href: string): boolean {
   return /^https?:\/\//i.test(href) && URL.canParse(href)
 }
 
+/** The main process hands these to the person's mail program. */
+export const isMailAddress = (href: string): boolean => /^mailto:/i.test(href)
+
+/** Any other address would be taken as relative to the page, and could load it anew. */
+export const leadsSomewhere = (href: string): boolean =>
+  isWebAddress(href) || isMailAddress(href) || Boolean(localFilePathFromHref(href) ?? markdownLinkPath(href))
+
 function pathOfAddress(href: string): string | null {
   if (!URL.canParse(href)) return null
   const { host, pathname } = new URL(href)

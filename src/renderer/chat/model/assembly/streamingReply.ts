@@ -9,8 +9,9 @@ import {
 import { endsWithStoppedLine } from '../drafts/interruptedText'
 import type { ChatNeighbours } from '../neighbours'
 import { applyFinalResult, liftClosingOptions } from './finalResult'
+import { formatReplyText } from './reconcile'
 import { appendStreamText, newStreamMemory } from './streamText'
-import { addToolCall, finishToolCalls } from './toolParts'
+import { addToolCall, finishToolCalls, markDeclined } from './toolParts'
 
 export interface StreamingReplyNeeds {
   message: Message
@@ -117,10 +118,11 @@ export function createStreamingReply({
     return addToolCall(reply, call, block.tool, now())
   }
 
-  function endTool(reply: Message, id: string, { content, is_error = false }: ToolEnd): Message {
+  function endTool(reply: Message, id: string, { content, is_error = false, declined }: ToolEnd): Message {
     const answered = recordEngineHandoffResult(reply, id, content, is_error)
     const seen = tools.recordComputerResult(answered, id, content, is_error)
-    return finishToolCalls(seen, [id], is_error ? [id] : [], now())
+    const finished = finishToolCalls(seen, [id], is_error ? [id] : [], now())
+    return declined ? markDeclined(finished, id) : finished
   }
 
   return {
@@ -140,11 +142,13 @@ export function createStreamingReply({
     finish(failure = engineFailure) {
       const told = failure ? applyFinalResult(message, failure) : message
       const { cloudWake: _, ...reply } = liftClosingOptions(told)
+      const turnOutcome = outcomeOf(reply, failure !== undefined)
       message = {
         ...reply,
         pending: false,
         statusLabel: lastingLabel,
-        turnOutcome: outcomeOf(reply, failure !== undefined),
+        turnOutcome,
+        ...(failure && turnOutcome === 'failed' && { failure: formatReplyText(failure) }),
         ...(reply.helpers && { helpers: endHelperObservation(reply.helpers) }),
       }
       return message
@@ -155,6 +159,7 @@ export function createStreamingReply({
 interface ToolEnd {
   content?: unknown
   is_error?: boolean
+  declined?: boolean
 }
 
 /** Remote engines name a call by any of three ids, or only by its tool. */

@@ -48,6 +48,12 @@ function finishToolCall(message: Message, id: string, hasFailed: boolean, nowMs:
   return named.length > 0 ? message : withCall(message, { id, label: id, done: true, streamResultOnly: true })
 }
 
+/** The call that has just failed under this id never ran. */
+export function markDeclined(message: Message, id: string): Message {
+  const call = message.toolCalls?.findLast(known => known.failed && isMadeFrom(known.id, id))
+  return call ? replaceCall(message, call, { ...call, declined: true }) : message
+}
+
 /** A message of any age with unique ids and a part for each call. The very same message when it has them. */
 export function normalizeToolParts(message: Message): Message {
   const { toolCalls = [], parts = [], text } = message

@@ -83,11 +83,11 @@ export function createActiveTurnDrafts(storage: Storage | undefined, now: () => 
       })
     },
 
-    /** The chat whose draft this storage event has removed: some other window has saved it. */
-    clearedElsewhere({ key, newValue }: Pick<StorageEvent, 'key' | 'newValue'>) {
-      if (!key?.startsWith(KEY) || newValue !== null) return undefined
+    /** The chat whose draft another window has written or, having saved the chat, removed. */
+    changedElsewhere({ key, newValue }: Pick<StorageEvent, 'key' | 'newValue'>) {
+      if (!key?.startsWith(KEY)) return undefined
       const [projectId, threadId] = splitAtFirst(key.slice(KEY.length), ':')
-      return { projectId, threadId }
+      return { projectId, threadId, isSaved: newValue === null }
     },
   }
   return drafts

@@ -6,9 +6,10 @@ import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../../bridge/page'
 import { createSingleFlights } from '../../../../lib/base/async/singleFlight'
 import type { ChatWindowState, Message, NuvroTurnReceipt, Thread } from '../../../../types'
-import type { ChatState } from '../chatState'
+import { type ChatState, withEngine } from '../chatState'
 import type { ChatWindows } from '../chatWindows'
 import type { ChatNeighbours } from '../neighbours'
+import { withEntry } from '../records'
 import { isUnnamed, type Threads, titleFromMessages } from '../threads'
 import type { ActiveTurnDraft, ActiveTurnDrafts } from './activeTurnDraft'
 import { finishInterruptedPending, isCutOff, withDraftMessages } from './finishMessages'
@@ -87,10 +88,14 @@ export function createRecovery({
 
     const receipt = draft.messages.some(({ pending }) => pending) ? await persistReceipt(draft) : undefined
     let messages: Message[] = []
-    state.setState(({ messagesByThread }) => {
-      const all = withDraftMessages(messagesByThread[threadId] ?? [], draft.messages)
+    state.setState(known => {
+      const all = withDraftMessages(known.messagesByThread[threadId] ?? [], draft.messages)
       messages = finishInterruptedPending(all, { finishStream, receipt })
-      return { messagesByThread: { ...messagesByThread, [threadId]: messages } }
+      return {
+        messagesByThread: { ...known.messagesByThread, [threadId]: messages },
+        sessionByThread: withEntry(known.sessionByThread, threadId, draft.sessionId),
+        ...withEngine(known, threadId, engineOf(draft) ?? {}),
+      }
     })
     const { title } = threads.findSummary(projectId, threadId) ?? {}
     const named = titleFromMessages(messages)

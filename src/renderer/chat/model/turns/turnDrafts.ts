@@ -1,11 +1,11 @@
-/** Keeps the draft of every running turn: a page can go away at any moment. */
+/** Keeps the draft of every running turn: a page can go away at any moment, and other windows read along in it. */
 import type { Project } from '../../../../types'
 import type { ActiveTurnDrafts } from '../drafts/activeTurnDraft'
 import { receiptToolEventsFromMessage } from '../drafts/interruptedReceipt'
 import type { Threads } from '../threads'
 import type { Turn } from './turn'
 
-const EVERY_MS = 1000
+const EVERY_MS = 250
 /** A very long reply takes its time to write, so it is written less often. */
 const SHARE_OF_TIME = 0.01
 

@@ -108,7 +108,7 @@ export function createTurns(needs: TurnsNeeds) {
       updatedAt: startedAt,
     })
     turnDrafts.follow(turn)
-    // From now on the question outlives whatever happens to this page.
+    // From now on the question outlives whatever happens to this page. A save that fails tells of it itself.
     threads.saveTurnStart(projectId, threadId, question, reply.message).catch(() => {})
   }
 
@@ -142,6 +142,7 @@ export function createTurns(needs: TurnsNeeds) {
         onEvent(event) {
           hasBegun = true
           turn.reply.apply(event)
+          if (event.type === 'system_init') keepSession(turn)
           frames.showSoon(turn)
           tellCaller(options, event)
         },
@@ -166,6 +167,16 @@ export function createTurns(needs: TurnsNeeds) {
     }))
     turnDrafts.follow(turn)
     quietly(() => options.onBackgroundStart?.({ requestId, threadId, backend: engine.backend, taskContext }))
+  }
+
+  /** A new session is saved at once: a turn that is cut off never reaches the save at its end. */
+  function keepSession(turn: Turn): void {
+    const { projectId, threadId, reply } = turn
+    const { sessionByThread } = state.getState()
+    if (!reply.sessionId || reply.sessionId === sessionByThread[threadId]) return
+    state.setState({ sessionByThread: { ...sessionByThread, [threadId]: reply.sessionId } })
+    turnDrafts.follow(turn)
+    threads.persistThread(projectId, threadId).catch(() => {})
   }
 
   const isStopping = (threadId: string) => state.getState().stoppingThreads.has(threadId)

@@ -5,6 +5,7 @@ import { Disclosure, IconButton } from '../../../ui'
 import { CopyButton, MarkdownText } from '../../markdown'
 import { clearThinkingClock, stripStoppedAndMarker, Thinking } from '../../model'
 import { DialogueOptions } from './DialogueOptions'
+import { withoutFailure } from './Failure'
 import { isInterrupted } from './isInterrupted'
 import { MessageParts } from './MessageParts'
 import type { MessageRowProps } from './MessageRow'
@@ -35,7 +36,7 @@ export function AssistantMessage(props: MessageRowProps) {
       )}
       <MessageParts
         messageId={id}
-        parts={partsOf(message)}
+        parts={withoutFailure(partsOf(message), message)}
         live={pending}
         stripInterruptedNote={isInterrupted(message)}
         onAnswer={onServerOption}

@@ -1,0 +1,61 @@
+/** What the person should know before they write the next message. */
+import { CircleAlert } from 'lucide-react'
+import { type ReactNode, useEffect } from 'react'
+import type { Backend } from '../../../types'
+import { engineOptions, useEngines, useEnginesState } from '../../engines'
+import { Button } from '../../ui'
+import { useChatState } from '../model'
+import './composerNotices.css'
+
+export function ComposerNotices({ threadId, engineId }: { threadId: string; engineId: Backend }) {
+  const saveFailure = useChatState(state => state.saveFailures[threadId])
+  return (
+    <>
+      {saveFailure && <Notice role="alert">{saveFailure}</Notice>}
+      <EngineNotice engineId={engineId} />
+    </>
+  )
+}
+
+function EngineNotice({ engineId }: { engineId: Backend }) {
+  const engines = useEngines()
+  const readiness = useEnginesState(state => state.readiness)
+  const isChecking = useEnginesState(state => state.isChecking)
+  const options = engineOptions(readiness)
+  const chosen = options.find(({ id }) => id === engineId)
+
+  // A program that doesn't lie in a usual place may still be there: only running it tells.
+  const isInDoubt = readiness !== undefined && chosen !== undefined && chosen.ready === undefined
+  useEffect(() => {
+    if (isInDoubt) void engines.checkReadiness()
+  }, [engines, isInDoubt])
+
+  if (chosen?.ready !== false) return null
+  const other = options.find(({ ready }) => ready)
+  const checkAgain = (
+    <Button size="small" busy={isChecking} busyLabel="Checking…" onClick={engines.refreshReadiness}>
+      Check again
+    </Button>
+  )
+  return (
+    <Notice role="status" action={checkAgain}>
+      {other
+        ? `${chosen.label} isn’t ready on this computer. Install it and sign in, or pick ${other.label} below.`
+        : 'No engine is ready on this computer. Install Claude Code or Codex, and sign in to it.'}
+    </Notice>
+  )
+}
+
+interface NoticeProps {
+  role: 'alert' | 'status'
+  action?: ReactNode
+  children: string
+}
+
+const Notice = ({ role, action, children }: NoticeProps) => (
+  <div className="chat-composer-notice">
+    <CircleAlert />
+    <p role={role}>{children}</p>
+    {action}
+  </div>
+)

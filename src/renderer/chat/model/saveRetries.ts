@@ -1,0 +1,38 @@
+/** A save that fails is told in its chat, and tried again until it works. */
+import type { StoreApi } from 'zustand/vanilla'
+import type { ChatState } from './chatState'
+import { withEntry, without } from './records'
+
+const RETRY_MS = 5000
+const DISK_FULL = /\b(?:ENOSPC|EDQUOT)\b/
+
+export function createSaveRetries(state: StoreApi<ChatState>) {
+  const timers = new Map<string, ReturnType<typeof setTimeout>>()
+
+  return {
+    schedule(threadId: string, error: unknown, saveAgain: () => Promise<void>): void {
+      state.setState(({ saveFailures }) => ({
+        saveFailures: withEntry(saveFailures, threadId, sentenceOf(error)),
+      }))
+      clearTimeout(timers.get(threadId))
+      // A try that fails schedules the next.
+      const retry = () => saveAgain().catch(() => {})
+      timers.set(threadId, setTimeout(retry, RETRY_MS))
+    },
+
+    /** Answers whether the chat was waiting to be saved. */
+    end(threadId: string): boolean {
+      clearTimeout(timers.get(threadId))
+      if (!timers.delete(threadId)) return false
+      state.setState(({ saveFailures }) => ({ saveFailures: without(saveFailures, threadId) }))
+      return true
+    },
+
+    close: () => timers.forEach(clearTimeout),
+  }
+}
+
+const sentenceOf = (error: unknown): string =>
+  DISK_FULL.test(String(error))
+    ? 'This chat isn’t saved: the disk is full. Free some space and keep this window open; Nuvro saves it as soon as it can.'
+    : 'This chat isn’t saved: its file could not be written. Keep this window open; Nuvro saves it as soon as it can.'
