@@ -1,4 +1,5 @@
 import { defineConfig } from 'vitest/config'
+import { windowWorkers } from './tools/windowWorkers.mjs'
 
 // Unit tests lie beside their code. Those of test/app/ drive the running application; they come after the others,
 // because they measure time and wait for windows.
@@ -22,7 +23,7 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           testTimeout: 60_000,
           hookTimeout: 60_000,
-          maxWorkers: 4,
+          maxWorkers: windowWorkers,
           expect: { poll: { timeout: 10_000 } },
         },
       },

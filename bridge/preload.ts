@@ -1,7 +1,7 @@
 /** Runs in every page of a window before the page's own scripts, in a context of its own. */
 import { contextBridge, ipcRenderer, process, webUtils } from '../shell/page'
 import { createBridge } from './page'
-import { isBridgePage, readWindowTarget } from './windowArguments'
+import { isBridgePage, readMachine, readWindowTarget } from './windowArguments'
 
 const { argv: args, env } = process
 const isMainFrame = window === window.top
@@ -12,6 +12,8 @@ if (isBridgePage({ isMainFrame, address: location.href, args })) {
     'tarquen',
     createBridge({ ipcRenderer, getPathForFile: webUtils.getPathForFile, windowTarget }),
   )
+  const machine = readMachine(args)
+  if (machine) contextBridge.exposeInMainWorld('__NUVRO_MACHINE__', machine)
   // Pages record their own timing marks only for a benchmark.
   if (env.TARQUEN_BENCH === '1') contextBridge.exposeInMainWorld('__NUVRO_BENCH__', true)
 }

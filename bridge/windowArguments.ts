@@ -38,5 +38,10 @@ export function readWindowTarget(args: string[]): WindowTarget | null {
   }
 }
 
+export function readMachine(args: string[]) {
+  const [platform, arch] = textAfter('--nuvro-machine=', args)?.split(',') ?? []
+  return platform && arch ? { platform, arch } : undefined
+}
+
 const textAfter = (prefix: string, args: string[]): string | undefined =>
   args.find(arg => arg.startsWith(prefix))?.slice(prefix.length)

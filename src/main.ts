@@ -19,6 +19,7 @@ import { detectSelfTest } from './lib/application/startup/selfTest'
 import { claimAppInstance } from './lib/application/startup/singleInstance'
 import { exitTestRunBeforeWindow } from './lib/application/startup/testRun'
 import { createFileQueue } from './lib/base/files/fileQueue'
+import { detectMachine } from './lib/base/machine'
 import { detectAgentRun } from './lib/telemetry/agentRun'
 import { createTelemetryLog } from './lib/telemetry/telemetryLog'
 
@@ -56,13 +57,16 @@ installProcessGuards({ ...trace, ...telemetry })
 trace.writeLaunchTrace('core-loaded')
 const boot = beginBoot({ dataFolder, version: app.getVersion(), dev: !isPackaged, ...telemetry })
 
+const machine = detectMachine(env)
+
 export type Launch = typeof launch
 const launch = {
   home,
   dataFolder,
   appPath,
   env,
-  platform,
+  machine,
+  platform: machine.platform,
   isPackaged,
   agentRun,
   explicitUserDataDir,

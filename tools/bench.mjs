@@ -1,15 +1,16 @@
-/** `npm run bench`: what the application costs, beside the bare browser. */
+/** `npm run bench [-- <area>…]`: what the application costs, beside the bare browser. */
 import { root } from './root.mjs'
 import { setUp } from './setUp.mjs'
 
 await setUp()
 const esbuild = await import('esbuild')
+const { importSource } = await import('./importSource.mjs')
 /** @type {import('esbuild').BuildOptions} */
 const common = { absWorkingDir: root, bundle: true }
 await Promise.all([
   esbuild.build({
     ...common,
-    entryPoints: ['tools/bench/report.ts', 'tools/bench/echo.ts'],
+    entryPoints: ['tools/bench/echo.ts'],
     outdir: 'dist/bench',
     packages: 'external',
     platform: 'node',
@@ -17,4 +18,4 @@ await Promise.all([
   }),
   esbuild.build({ ...common, entryPoints: ['test/page/echo.ts'], outfile: 'dist/bench/echoPreload.js' }),
 ])
-await import(new URL('../dist/bench/report.js', import.meta.url).href)
+await importSource('tools/bench/report.ts')

@@ -1,19 +1,22 @@
-/** Builds the copy that `npm start` runs. */
-import { readdirSync, rmSync, statSync } from 'node:fs'
+/** Builds what `npm start` runs: into dist/ of the application folder, or of the folder that is named. */
+import { mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import * as esbuild from 'esbuild'
 import * as vite from 'vite'
-import { bridgeScript, mainProcess } from './bundles.mjs'
+import { bridgeScript, mainProcess, scripts } from './bundles.mjs'
 import { root } from './root.mjs'
+
+const dist = join(process.argv[2] ?? root, 'dist')
 
 // Whoever builds, a test run too, gets the page that people get.
 process.env.NODE_ENV = 'production'
 
 try {
   await Promise.all([
-    esbuild.build(mainProcess({ development: false })),
-    esbuild.build(bridgeScript),
-    vite.build({ root, logLevel: 'warn' }),
+    esbuild.build({ ...mainProcess({ development: false }), outdir: dist }),
+    esbuild.build({ ...bridgeScript, outfile: join(dist, 'preload.js') }),
+    buildScripts(),
+    vite.build({ root, logLevel: 'warn', build: { outDir: dist } }),
   ])
   removeOldParts()
 } catch (error) {
@@ -21,10 +24,19 @@ try {
   process.exitCode = 1
 }
 
+/** Also notes what they are made of, so that a start from a shell sees quickly whether they are still fresh. */
+async function buildScripts() {
+  const outdir = join(dist, 'scripts')
+  const { metafile } = await esbuild.build({ ...scripts(), outdir, metafile: true })
+  const sources = Object.keys(metafile.inputs).filter(file => !file.includes('node_modules/'))
+  mkdirSync(outdir, { recursive: true })
+  writeFileSync(join(outdir, '.sources'), ['package-lock.json', ...sources].join('\n'))
+}
+
 /** Parts of earlier builds stay for a week, because a copy that still runs loads what it needs later from there. */
 function removeOldParts() {
   const weekAgo = Date.now() - 7 * 24 * 60 * 60 * 1000
-  for (const folder of [join(root, 'dist'), join(root, 'dist/assets')])
+  for (const folder of [dist, join(dist, 'assets'), join(dist, 'scripts')])
     for (const entry of readdirSync(folder, { withFileTypes: true })) {
       const file = join(folder, entry.name)
       if (entry.isFile() && statSync(file).mtimeMs < weekAgo) rmSync(file)

@@ -1,5 +1,6 @@
-/** What becomes what in dist/: the main process, and the bridge script of every window. The page is Vite's. */
+/** What becomes what in dist/: the main process, the bridge script of every window, and the scripts. The page is Vite's. */
 import { root } from './root.mjs'
+import { scriptNames } from './scriptLinks.mjs'
 
 /** Packages with a compiled part, which can't be bundled. */
 const external = ['better-sqlite3']
@@ -12,6 +13,23 @@ const common = {
   logLevel: 'warning',
 }
 
+/** @type {import('esbuild').BuildOptions} */
+const forNode = {
+  ...common,
+  platform: 'node',
+  target: 'node20',
+  format: 'esm',
+  external,
+  // Bundled packages of the older kind ask for their file and call require() for Node.js's own modules.
+  banner: {
+    js: [
+      "import { createRequire as requireFor } from 'node:module'",
+      "import { fileURLToPath as pathOfUrl } from 'node:url'",
+      'const require = requireFor(import.meta.url), __filename = pathOfUrl(import.meta.url)',
+    ].join('; '),
+  },
+}
+
 /**
  * The main process. One file for what every start needs, further ones for what is imported on first use.
  * @param {{ development: boolean }} kind
@@ -19,25 +37,13 @@ const common = {
  */
 export function mainProcess({ development }) {
   return {
-    ...common,
+    ...forNode,
     entryPoints: development
       ? { 'main.development': 'src/main.ts' }
       : { main: 'src/main.ts', findBrowser: 'shell/browser/findBrowser.ts' },
     outdir: 'dist',
-    platform: 'node',
-    target: 'node20',
-    format: 'esm',
     splitting: true,
-    external,
-    // Bundled packages of the older kind ask for their file and call require() for Node.js's own modules.
     define: { __DEVELOPMENT__: String(development) },
-    banner: {
-      js: [
-        "import { createRequire as requireFor } from 'node:module'",
-        "import { fileURLToPath as pathOfUrl } from 'node:url'",
-        'const require = requireFor(import.meta.url), __filename = pathOfUrl(import.meta.url)',
-      ].join('; '),
-    },
   }
 }
 
@@ -48,4 +54,12 @@ export const bridgeScript = {
   entryPoints: ['bridge/preload.ts'],
   platform: 'browser',
   format: 'iife',
+}
+
+/**
+ * Each script is one file, which starts fastest and stays whole when a later build replaces it.
+ * @returns {import('esbuild').BuildOptions}
+ */
+export function scripts(entryPoints = scriptNames().map(name => `scripts/${name}.ts`)) {
+  return { ...forNode, entryPoints, outdir: 'dist/scripts' }
 }

@@ -4,4 +4,5 @@ export const checks = {
   'types of the pages': 'tsc -p tsconfig.page.json',
   'class names': 'node tools/checkClassNames.mjs',
   'lint and format': 'biome check --error-on-warnings',
+  'names and imports': 'node tools/checkFiles.mjs',
 }

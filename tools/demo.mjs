@@ -5,24 +5,13 @@
  */
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
-import { buildSync } from 'esbuild'
+import { importSource } from './importSource.mjs'
 import { root } from './root.mjs'
 
-const folder = join(root, 'dist/demo')
-const outfile = join(folder, 'start.mjs')
-
 export async function playDemo() {
-  buildSync({
-    entryPoints: [join(root, 'test/fakes/demo/start.ts')],
-    outfile,
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-  })
-  const { startDemo } = await import(pathToFileURL(outfile).href)
+  const { startDemo } = await importSource('test/fakes/demo/start.ts')
   // The screen lets in whoever can show this file, and looks for it in the home folder.
   process.env.XAUTHORITY ??= join(homedir(), '.Xauthority')
   for (const place of ['CONFIG', 'DATA', 'CACHE', 'STATE']) delete process.env[`XDG_${place}_HOME`]
-  Object.assign(process.env, await startDemo(join(root, 'test/fakes'), join(folder, 'home')))
+  Object.assign(process.env, await startDemo(join(root, 'dist/demo/home')))
 }

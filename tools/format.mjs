@@ -1,6 +1,8 @@
-/** `npm run format`: formats everything and mends what lint can mend by itself. */
+/** `npm run format`: formats everything and mends what can be mended without a person. */
 import { ensurePackages } from './packages.mjs'
+import { linkScripts } from './scriptLinks.mjs'
 import { finish, runSteps } from './steps.mjs'
 
 ensurePackages()
+linkScripts()
 finish(await runSteps({ format: 'biome check --write --error-on-warnings' }))

@@ -3,10 +3,9 @@
  * stands, that costs a few milliseconds, so every command begins with it. Until the packages are there, only Node.js
  * itself can be used; whatever is heavier is loaded when there is work for it.
  */
-import { spawnSync } from 'node:child_process'
-import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { ensureBuild, ensureTestCopy } from './builds.mjs'
 import { ensurePackages } from './packages.mjs'
 import { root } from './root.mjs'
 import { installSystemPackages } from './systemPackages.mjs'
@@ -14,52 +13,21 @@ import { installSystemPackages } from './systemPackages.mjs'
 export async function setUp() {
   ensurePackages()
   ensureBuild()
-  await ensureBrowser()
+  await ensureBrowser(root)
 }
 
-const buildReads = [
-  'bridge',
-  'public',
-  'scripts',
-  'shell',
-  'src',
-  'tools/bundles.mjs',
-  'index.html',
-  'package-lock.json',
-  'package.json',
-  'tsconfig.base.json',
-  'vite.config.ts',
-]
-
-function ensureBuild() {
-  const note = join(root, 'dist/.built')
-  const wanted = `${fingerprint(buildReads)} ${process.env.TARQUEN_ALL_SURFACES ?? ''}`
-  if (existsSync(note) && readFileSync(note, 'utf8') === wanted) return
-  // In a process of its own: this one may become the application, and keeps what it loads.
-  const { status } = spawnSync(process.execPath, [join(root, 'tools/build.mjs')], { stdio: ['ignore', 2, 2] })
-  if (status !== 0) process.exit(1)
-  writeFileSync(note, wanted)
+/** The same for tests. Answers the application folder that they run. */
+export async function setUpForTests() {
+  ensurePackages()
+  const copy = ensureTestCopy()
+  await ensureBrowser(copy)
+  return copy
 }
 
-/**
- * Names, sizes and times of what lies at these paths.
- * @param {string[]} paths
- */
-function fingerprint(paths) {
-  const hash = createHash('sha256')
-  /** @param {string} path */
-  const add = path => {
-    const entry = statSync(join(root, path), { throwIfNoEntry: false })
-    if (entry?.isDirectory()) for (const name of readdirSync(join(root, path))) add(`${path}/${name}`)
-    else hash.update(`${path} ${entry?.size} ${entry?.mtimeMs}\n`)
-  }
-  paths.forEach(add)
-  return hash.digest('hex')
-}
-
-async function ensureBrowser() {
+/** @param {string} appPath */
+async function ensureBrowser(appPath) {
   // The application's own search. The main process uses the same part of the build a moment later.
-  const { findBrowser } = await import(new URL('../dist/findBrowser.js', import.meta.url).href)
+  const { findBrowser } = await import(pathToFileURL(join(appPath, 'dist/findBrowser.js')).href)
   if (findBrowser()) return
   // Debian's name for it, then Ubuntu's.
   const installed = installSystemPackages(['chromium']) || installSystemPackages(['chromium-browser'])

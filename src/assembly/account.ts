@@ -17,7 +17,7 @@ export interface AccountArea extends Account {
 
 export function assembleAccount(areas: EarlyAreas): AccountArea {
   const { backend } = areas
-  const { env, files, home, isPackaged, platform, telemetry } = areas.launch
+  const { env, files, home, isPackaged, machine, telemetry } = areas.launch
   const { folders, runProcessCapture, settings } = areas.application
   const { bridge, openWindows } = areas.security
   const { logTelemetry } = telemetry
@@ -37,7 +37,7 @@ export function assembleAccount(areas: EarlyAreas): AccountArea {
   // A new home folder gets its first files while the browser comes up. Whoever needs them hears what went wrong.
   account.defaultConfigCwdAsync().catch(() => {})
 
-  const links = createExternalLinks({ openExternal: shell.openExternal, platform, runProcessCapture })
+  const links = createExternalLinks({ openExternal: shell.openExternal, machine, runProcessCapture })
   const signIn = createBrowserSignIn({
     settings,
     apiJson: backend.apiJson,

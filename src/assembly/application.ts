@@ -6,6 +6,7 @@ import { createRuns, type Runs } from '../lib/application/requests/runs'
 import { readSettings, type Settings } from '../lib/application/settings'
 import { type AgentPathEnv, createAgentPathEnv } from '../lib/base/process/agentPathEnv'
 import { createProcessCapture, type RunProcessCapture } from '../lib/base/process/runProcessCapture'
+import { createScriptLauncher, type ScriptLauncher } from '../lib/base/process/scriptLauncher'
 import type { EarlyAreas } from '.'
 import { applicationSlots } from './slots'
 
@@ -14,6 +15,7 @@ export interface ApplicationArea {
   folders: DataFolder
   agentPathEnv: AgentPathEnv
   runProcessCapture: RunProcessCapture
+  scripts: ScriptLauncher
   runningWork: RunningWork
   requests: RequestRegistry
   runs: Runs
@@ -22,13 +24,17 @@ export interface ApplicationArea {
 }
 
 export function assembleApplication(areas: EarlyAreas): ApplicationArea {
-  const { env, home } = areas.launch
+  const { appPath, env, home } = areas.launch
   const folders = createDataFolder({
     home,
     env,
     layProjectSkeleton: folder => areas.productCli.projectSetup.ensureBundledNuvroProjectSetup(folder),
   })
   const agentPathEnv = createAgentPathEnv({ home, env })
+  const runProcessCapture = createProcessCapture({
+    agentPathEnv,
+    defaultSpawnCwdAsync: folders.defaultSpawnCwdAsync,
+  })
   const runningWork = createRunningWork()
   const requests = createRequestRegistry({
     runningWork,
@@ -41,10 +47,8 @@ export function assembleApplication(areas: EarlyAreas): ApplicationArea {
     settings: readSettings(env),
     folders,
     agentPathEnv,
-    runProcessCapture: createProcessCapture({
-      agentPathEnv,
-      defaultSpawnCwdAsync: folders.defaultSpawnCwdAsync,
-    }),
+    runProcessCapture,
+    scripts: createScriptLauncher({ appPath, agentPathEnv, runProcessCapture }),
     runningWork,
     requests,
     runs: createRuns(runningWork),

@@ -98,7 +98,7 @@ export function assembleSecurity(areas: EarlyAreas): SecurityArea {
     tickets,
     confirmations: createConfirmations({ consumeActionIntentTicket: tickets.consumeActionIntentTicket }),
     approved,
-    fileAccess: createFileAccess({ home, env, approved, neighbours: fileAccessSlots(areas) }),
+    fileAccess: createFileAccess({ home, platform, env, approved, neighbours: fileAccessSlots(areas) }),
     permissionMoment,
     secureSession: () =>
       configureSessionSecurity({

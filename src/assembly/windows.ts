@@ -23,6 +23,7 @@ export function assembleWindows({ launch, security }: EarlyAreas): WindowsArea {
     page: security.page,
     preload: join(launch.appPath, 'dist/preload.js'),
     env: launch.env,
+    machine: launch.machine,
     isTrustedRendererFrameUrl: security.isTrustedRendererFrameUrl,
     windowBackgroundForTheme,
     invisibleWindowOptions: launch.invisible.invisibleWindowOptions,

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'no
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { failures } from '../fakes/backend/answers'
-import { signInCode } from '../fakes/backend/routes'
+import { signInCode } from '../fakes/backend/routes/account'
 import { startFakeBackend } from '../fakes/backend/server'
 import { signInOf } from '../fakes/backend/tokens'
 import { fakeClaude } from '../fakes/claude/fakeClaude'

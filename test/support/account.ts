@@ -8,6 +8,7 @@ import { createBrowserSignIn } from '../../src/lib/account/browserSignIn'
 import { createExternalLinks } from '../../src/lib/account/externalLinks'
 import { readSettings } from '../../src/lib/application/settings'
 import { createFileQueue } from '../../src/lib/base/files/fileQueue'
+import { detectMachine } from '../../src/lib/base/machine'
 import type { LogTelemetry } from '../../src/lib/telemetry/telemetryLog'
 import { connectedClient } from '../fakes/backend/connectedClient'
 import { fakeBridge } from './fakeIpc'
@@ -48,7 +49,7 @@ export async function accountAtWork({
     runProcessCapture: async () => {
       throw new Error('There is no Chrome here.')
     },
-    platform: 'linux',
+    machine: { ...detectMachine({}), platform: 'linux' },
   })
   const signIn = createBrowserSignIn({ ...links, ...account, settings, apiJson: client.apiJson, now })
   const windows: SignInWindow[] = []

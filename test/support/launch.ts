@@ -15,7 +15,7 @@ export interface LaunchOptions {
   env?: Record<string, string>
   /** The folder that it is started in. */
   cwd?: string
-  /** Another main script than the application's, as a path below dist/. */
+  /** Another main script than the application's, as a path below dist/: `scripts/<name>.js`. */
   script?: string
 }
 
@@ -35,7 +35,9 @@ const NO_OUTSIDE = {
   no_proxy: 'localhost,127.0.0.1,::1',
 }
 
-const dist = fileURLToPath(new URL('../../dist/', import.meta.url))
+/** Tests run a copy that nobody builds anew under them. */
+const appPath = process.env.TARQUEN_TESTED_APP ?? fileURLToPath(new URL('../..', import.meta.url))
+const dist = join(appPath, 'dist')
 
 export function launch({ home, args = [], env = {}, cwd = home, script = 'main.js' }: LaunchOptions): Launch {
   const temporary = join(home, 'tmp')

@@ -3,9 +3,9 @@ export interface Measurement {
   name: string
   unit: 'ms' | 'MB' | '%'
   runs: number[]
-  /** The same of the bare browser with an empty page, measured in turns with the application. */
-  bareBrowser?: number[]
-  /** The most that it should be; with a bare browser beside it, a multiple of that. */
+  /** The same without any of our code, such as the browser with an empty page, measured in turns with ours. */
+  bare?: { name: string; runs: number[] }
+  /** The most that it should be; with a bare figure beside it, a multiple of that. */
   aim: number
 }
 

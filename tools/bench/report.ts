@@ -1,27 +1,36 @@
-/** Takes every measurement and prints the medians. A new one is a file of its own and a name in the list. */
+/**
+ * Takes the measurements of the areas named on the command line, or of all, and prints the medians. A new one is a
+ * file in its area's folder here that exports `measure`.
+ */
 import { openDisplay } from '../../test/support/display'
-import { answers } from './answers'
-import { bridge } from './bridge'
-import { firstPaint } from './firstPaint'
-import { mainProcess } from './mainProcess'
-import { type Measurement, median } from './measurement'
-import { reading } from './reading'
-import { savedChats } from './savedChats'
-import { streaming } from './streaming'
+import { type Measure, type Measurement, median } from './measurement'
 
-const measures = [firstPaint, bridge, mainProcess, streaming, reading, answers, savedChats]
+const files = Object.entries(import.meta.glob<{ measure: Measure }>('./*/*.ts'))
+const areaOf = (file: string) => file.split('/')[1]!
+const known = [...new Set(files.map(([file]) => areaOf(file)))]
+const wanted = process.argv.slice(2)
+
+const unknown = wanted.find(area => !known.includes(area))
+if (unknown) {
+  console.error(`Nothing is measured of "${unknown}". There are: ${known.join(', ')}.`)
+  process.exit(1)
+}
 
 const display = await openDisplay()
 console.log('Medians; the aim in brackets.\n')
-for (const measure of measures) for (const line of await measure(display.env)) print(line)
+for (const [file, load] of files) {
+  if (wanted.length > 0 && !wanted.includes(areaOf(file))) continue
+  const { measure } = await load()
+  for (const line of await measure(display.env)) print(line)
+}
 display.close()
 
-function print({ name, unit, runs, bareBrowser, aim }: Measurement) {
+function print({ name, unit, runs, bare, aim }: Measurement) {
   const value = median(runs)
-  const beside = bareBrowser && median(bareBrowser)
+  const beside = bare && median(bare.runs)
   const met = value <= aim * (beside ?? 1)
   const comparison = beside
-    ? `${(value / beside).toFixed(2)} times the bare browser's ${format(beside)} ${unit} (${aim})`
+    ? `${(value / beside).toFixed(2)} times ${bare.name}'s ${format(beside)} ${unit} (${aim})`
     : `(${aim} ${unit})`
   console.log(
     `${met ? '✓' : '✗'} ${name.padEnd(38)} ${format(value).padStart(7)} ${unit.padEnd(3)} ${comparison}`,

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { refuse } from '../../../test/fakes/backend/answers'
-import { signInCode } from '../../../test/fakes/backend/routes'
+import { signInCode } from '../../../test/fakes/backend/routes/account'
 import { signInOf } from '../../../test/fakes/backend/tokens'
 import { accountAtWork } from '../../../test/support/account'
 import { noAccountNeighbours } from '../../../test/support/neighbours'

@@ -31,6 +31,7 @@ function workbench(home = temporaryFolder()) {
   const projectList = createProjectList({ dataFolder, ...files, neighbours })
   const projectPaths = createProjectPaths({ ...projectList, neighbours })
   const fileAccess = createFileAccess({
+    platform: 'linux',
     home,
     env,
     approved,
@@ -81,7 +82,7 @@ function workbench(home = temporaryFolder()) {
     setup,
     approved,
     fileAccess,
-    folderDialogs: createFolderDialogs({ home, settings, ...projectList }),
+    folderDialogs: createFolderDialogs({ home, platform: 'linux', settings, ...projectList }),
     dialog,
     windows: () => [{ webContents: page, isDestroyed: () => false }],
     openPath,

@@ -2,11 +2,13 @@
  * The application's windows. Each shows the application's own page; nothing else opens one. What other areas do for
  * a window (its layout, its browser, the chats it edits) they enter once, as its companions.
  */
+
 import { basename } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { BrowserWindow, BrowserWindowOptions, Rectangle } from '../../../shell'
 import type { Boot } from '../../lib/application/startup/boot'
 import type { WriteLaunchTrace } from '../../lib/application/startup/launchTrace'
+import type { Machine } from '../../lib/base/machine'
 import { windowTargetArgs } from '../../lib/windows/windowTarget'
 import type { WindowChatTabs } from '../../types'
 import { traceWindow } from './windowTrace'
@@ -36,6 +38,7 @@ export interface MainWindowsNeeds {
   page: { file: string } | { url: string }
   preload: string
   env: NodeJS.ProcessEnv
+  machine: Machine
   isTrustedRendererFrameUrl: (address: unknown) => boolean
   windowBackgroundForTheme: (preference?: unknown) => string
   invisibleWindowOptions: (options: BrowserWindowOptions) => BrowserWindowOptions
@@ -51,6 +54,7 @@ export function createMainWindows({
   page,
   preload,
   env,
+  machine,
   isTrustedRendererFrameUrl,
   windowBackgroundForTheme,
   invisibleWindowOptions,
@@ -84,7 +88,11 @@ export function createMainWindows({
         backgroundColor: windowBackgroundForTheme('system'),
         webPreferences: {
           preload,
-          additionalArguments: [`--nuvro-renderer-url=${address}`, ...windowTargetArgs(options)],
+          additionalArguments: [
+            `--nuvro-renderer-url=${address}`,
+            `--nuvro-machine=${machine.platform},${machine.arch}`,
+            ...windowTargetArgs(options),
+          ],
           environment: ['TARQUEN_BENCH', 'TARQUEN_VOICE_LAYOUT_SMOKE'],
           contextIsolation: true,
           nodeIntegration: false,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { fakeMac } from '../../../test/fakes/mac/fakeMac'
 import { createExternalLinks } from './externalLinks'
 
 test.each([
@@ -18,7 +19,7 @@ test.each([
 ])('on a Mac, %s', async (_, link, status, expected) => {
   const opened: string[] = []
   const { openLink } = createExternalLinks({
-    platform: 'darwin',
+    machine: fakeMac().machine,
     openExternal: async url => void opened.push(url),
     async runProcessCapture(_program, args) {
       opened.push(args.join(' '))

@@ -1,3 +1,4 @@
+import type { Machine } from '../base/machine'
 import type { RunProcessCapture } from '../base/process/runProcessCapture'
 import { isHttpUrl, validateExternalUrl } from '../base/text/webAddress'
 
@@ -5,13 +6,13 @@ export interface ExternalLinksNeeds {
   /** Opens a link with the person's own program for it. */
   openExternal: (url: string) => Promise<void>
   runProcessCapture: RunProcessCapture
-  platform: NodeJS.Platform
+  machine: Machine
 }
 
 export type ExternalLinks = ReturnType<typeof createExternalLinks>
 
 /** The one gate through which links leave the application for the person's browser or mail program. */
-export function createExternalLinks({ openExternal, runProcessCapture, platform }: ExternalLinksNeeds) {
+export function createExternalLinks({ openExternal, runProcessCapture, machine }: ExternalLinksNeeds) {
   async function openOrdinaryExternal(value: unknown): Promise<void> {
     const link = validateExternalUrl(value)
     if (!link) throw new Error('Unsupported external URL.')
@@ -19,8 +20,8 @@ export function createExternalLinks({ openExternal, runProcessCapture, platform 
   }
 
   async function openInChrome(link: string): Promise<boolean> {
-    if (platform !== 'darwin' || !isHttpUrl(link)) return false
-    return (await runProcessCapture('/usr/bin/open', ['-b', 'com.google.Chrome', link])).ok
+    if (machine.platform !== 'darwin' || !isHttpUrl(link)) return false
+    return (await runProcessCapture(machine.program('/usr/bin/open'), ['-b', 'com.google.Chrome', link])).ok
   }
 
   return {

@@ -1,4 +1,5 @@
 import { delimiter, join } from 'node:path'
+import { runsOnWindows } from '../base/machine'
 
 export type CliPathEnv = (base?: NodeJS.ProcessEnv) => NodeJS.ProcessEnv
 
@@ -7,7 +8,7 @@ export type CliPathEnv = (base?: NodeJS.ProcessEnv) => NodeJS.ProcessEnv
  * inherited PATH comes first; here the person's own folders do.
  */
 export function createCliPathEnv({ home, env }: { home: string; env: NodeJS.ProcessEnv }): CliPathEnv {
-  const variable = process.platform === 'win32' ? 'Path' : 'PATH'
+  const variable = runsOnWindows ? 'Path' : 'PATH'
   const first = [join(home, '.local/bin'), join(home, 'bin'), '/opt/homebrew/bin', '/usr/local/bin']
   return (base = env) => {
     const inherited = (base[variable] ?? '').split(delimiter).filter(Boolean)

@@ -19,7 +19,7 @@ export const PROTECTED_PROJECT_FOLDER_NAMES: readonly [label: ProtectedFolder, f
 export function protectedProjectFolderForPath(
   path: string,
   home: string,
-  platform = process.platform,
+  platform: NodeJS.Platform,
 ): ProtectedFolder | null {
   const row = PROTECTED_PROJECT_FOLDER_NAMES.find(([, folder]) =>
     pathIsInsideOrSame(path, join(home, folder), platform),
@@ -27,7 +27,7 @@ export function protectedProjectFolderForPath(
   return row?.[0] ?? null
 }
 
-export function pathIsInsideOrSame(path: string, folder: string, platform = process.platform): boolean {
+export function pathIsInsideOrSame(path: string, folder: string, platform: NodeJS.Platform): boolean {
   const ignoresCase = platform === 'darwin' || platform === 'win32'
   const spelled = (given: string) => (ignoresCase ? resolve(given).toLowerCase() : resolve(given))
   return pathInsideRoot(spelled(path), spelled(folder))

@@ -7,7 +7,7 @@ import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { jsonOf } from '../../../src/lib/base/json/json'
 import { json, refuse } from './answers'
-import { type Answer, type Call, openRoutes, type Routes, routes } from './routes'
+import { type Answer, type Call, openRoutes, type Routes, routes } from './routing'
 import { readToken } from './tokens'
 
 export interface FakeBackend {
@@ -58,7 +58,9 @@ function usualAnswer(call: Call): Answer {
   return known ? known.handler({ ...call, params: known.params, person }) : refuse(404, 'Not found')
 }
 
+/** A route that is written out wins over one with `:name`, whichever area's file comes first. */
 function find(table: Routes, route: string) {
+  if (table[route]) return { handler: table[route], params: {} }
   for (const [pattern, handler] of Object.entries(table)) {
     const match = new RegExp(`^${pattern.replace(/:(\w+)/g, '(?<$1>[^/]+)')}$`).exec(route)
     if (match) return { handler, params: { ...match.groups } }

@@ -1,19 +1,12 @@
-import { join } from 'node:path'
-import { startFakeBackend } from '../backend/server'
+import { fileURLToPath } from 'node:url'
+import { demoAreas, type Settings } from './area'
 import { layDemoHome } from './home'
 
-/** Starts the backend in this process and answers the settings under which the application finds all stand-ins. */
-export async function startDemo(fakes: string, home: string): Promise<Record<string, string>> {
+const fakes = fileURLToPath(new URL('..', import.meta.url))
+
+/** Starts the stand-ins in this process and answers the settings under which the application finds them all. */
+export async function startDemo(home: string): Promise<Settings> {
   layDemoHome(home)
-  const { url } = await startFakeBackend()
-  return {
-    HOME: home,
-    USERPROFILE: home,
-    TARQUEN_BACKEND_URL: url,
-    TARQUEN_APP_URL: url,
-    NUVRO_CLI_BIN: join(fakes, 'nuvro/nuvro.js'),
-    TARQUEN_CLAUDE_BIN: join(fakes, 'claude/claude.js'),
-    TARQUEN_CODEX_BIN: join(fakes, 'codex/codex.js'),
-    FAKE_CODEX: home,
-  }
+  const settings = await Promise.all(demoAreas.map(({ start }) => start?.({ home, fakes })))
+  return Object.assign({ HOME: home, USERPROFILE: home }, ...settings)
 }

@@ -2,8 +2,10 @@
  * Scouts: the product's command-line tool looks around in a project and answers questions of the cloud engine. Every end
  * of one is an answer, and nothing that it started outlives its time.
  */
+
 import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable } from 'node:stream'
+import { runsOnWindows } from '../../base/machine'
 import { sendSignal } from '../../base/process/endProcessTree'
 import { isEntryScript } from '../../productCli/cliLocation'
 
@@ -43,7 +45,7 @@ export async function runDispatchScoutCapture(
   let timer: NodeJS.Timeout | undefined
   const end = await new Promise<Partial<ScoutCapture>>(resolve => {
     try {
-      const leadsGroup = process.platform !== 'win32'
+      const leadsGroup = !runsOnWindows
       const scout = spawn(command, args, {
         cwd,
         env,

@@ -32,6 +32,7 @@ function personAtWork() {
   const readProjectsAsync = async () => [{ path: '' }, { path: at('project') }]
   const approved = createApprovedPaths({ userDataFolder: at('userData') })
   const access = createFileAccess({
+    platform: 'linux',
     home,
     env: {},
     approved,
@@ -101,7 +102,13 @@ test.each([
 test('without projects nothing is open, and whatever a page sends is answered', async () => {
   const home = temporaryFolder()
   const approved = createApprovedPaths({ userDataFolder: home })
-  const access = createFileAccess({ home, env: {}, approved, neighbours: noFileAccessNeighbours })
+  const access = createFileAccess({
+    home,
+    platform: 'linux',
+    env: {},
+    approved,
+    neighbours: noFileAccessNeighbours,
+  })
   for (const path of [home, '', 'a\0b', undefined, { path: home }]) {
     expect(await access.isPathReadableAsync(path)).toBe(false)
     expect(await access.isAuthorizedChatCwdAsync(path)).toBe(false)

@@ -14,6 +14,7 @@ import { createSensitivePathTest, type SensitivePathOptions } from './sensitiveP
 
 export interface FileAccessNeeds {
   home: string
+  platform: NodeJS.Platform
   env: NodeJS.ProcessEnv
   approved: ApprovedPaths
   /** Looked up at every decision: some of them are made after this part. */
@@ -22,8 +23,8 @@ export interface FileAccessNeeds {
 
 export type FileAccess = ReturnType<typeof createFileAccess>
 
-export function createFileAccess({ home, env, approved, neighbours }: FileAccessNeeds) {
-  const isSensitiveGenericFilePath = createSensitivePathTest({ home })
+export function createFileAccess({ home, platform, env, approved, neighbours }: FileAccessNeeds) {
+  const isSensitiveGenericFilePath = createSensitivePathTest({ home, platform })
   const scratch = join(tarquenDir(home), 'workspaces', '_scratch')
 
   /** The folders in which the person works. */

@@ -16,12 +16,12 @@ export interface FolderDialogsNeeds {
   home: string
   settings: Pick<Settings, 'workspaceFolder'>
   readProjectsAsync: FileAccessNeighbours['projects']['readProjectsAsync']
-  platform?: NodeJS.Platform
+  platform: NodeJS.Platform
 }
 
 /** What the native folder dialogs have in common. */
 export function createFolderDialogs(needs: FolderDialogsNeeds) {
-  const { home, settings, readProjectsAsync, platform = process.platform } = needs
+  const { home, settings, readProjectsAsync, platform } = needs
 
   /** Where a dialog opens: beside the person's work, if there is any yet. */
   async function preferredDirectoryDialogPathAsync(): Promise<string> {

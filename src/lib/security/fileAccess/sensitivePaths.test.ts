@@ -52,5 +52,7 @@ test('attachments may be read; the data folder is known by its letters and by wh
   const home = temporaryFolder()
   mkdirSync(join(home, 'elsewhere'))
   symlinkSync(join(home, 'elsewhere'), join(home, '.tarquen'))
-  expect(createSensitivePathTest({ home })(join(home, 'elsewhere/projects.json'))).toBe(true)
+  expect(createSensitivePathTest({ home, platform: 'linux' })(join(home, 'elsewhere/projects.json'))).toBe(
+    true,
+  )
 })

@@ -83,11 +83,11 @@ const PRODUCT_FILES = new Set(['.config', 'nuvro.md', 'persona.md', 'member.md']
 
 export interface SensitivePathNeeds {
   home: string
-  platform?: NodeJS.Platform
+  platform: NodeJS.Platform
 }
 
 export function createSensitivePathTest(needs: SensitivePathNeeds): IsSensitiveGenericFilePath {
-  const { home, platform = process.platform } = needs
+  const { home, platform } = needs
   const dataFolder = resolve(tarquenDir(home))
   const ignoresCase = platform === 'darwin' || platform === 'win32'
   const spelled = (path: string) => (ignoresCase ? path.toLowerCase() : path)

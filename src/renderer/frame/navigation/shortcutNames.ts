@@ -1,4 +1,6 @@
-const isMac = /Mac/.test(navigator.platform)
+import { machine } from '../../ui/machine'
+
+const isMac = machine.platform === 'darwin'
 
 /** As it is printed on the person's keyboard. */
 export const shortcut = (key: string): string => (isMac ? `⌘${key}` : `Ctrl+${key}`)

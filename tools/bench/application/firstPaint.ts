@@ -1,10 +1,10 @@
-import type { Measure, Screen } from './measurement'
-import { type Running, startApplication, startBareBrowser, withHome } from './running'
+import type { Measure, Screen } from '../measurement'
+import { type Running, startApplication, startBareBrowser, withHome } from '../running'
 
 const rounds = 7
 
 /** From the launch to the moment when the window first shows its page. Nobody's first start: caches are there. */
-export const firstPaint: Measure = screen =>
+export const measure: Measure = screen =>
   withHome(ownHome =>
     withHome(async bareHome => {
       const runs: number[] = []
@@ -18,7 +18,7 @@ export const firstPaint: Measure = screen =>
           name: 'Launch to first paint',
           unit: 'ms',
           runs: runs.slice(1),
-          bareBrowser: bareBrowser.slice(1),
+          bare: { name: 'the bare browser', runs: bareBrowser.slice(1) },
           aim: 1.25,
         },
       ]

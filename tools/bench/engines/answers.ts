@@ -1,10 +1,9 @@
 import { fileURLToPath } from 'node:url'
-import { processorMs } from './mainProcess'
-import type { Measure, Measurement, Screen } from './measurement'
-import { startApplication, withHome } from './running'
+import type { Measure, Measurement, Screen } from '../measurement'
+import { processorMs } from '../processor'
+import { startApplication, withHome } from '../running'
 
-/** Also where this file lies once it is built. */
-const standIn = (path: string) => fileURLToPath(new URL(`../../test/fakes/${path}`, import.meta.url))
+const standIn = (path: string) => fileURLToPath(new URL(`../../../test/fakes/${path}`, import.meta.url))
 
 const engines = {
   TARQUEN_CLAUDE_BIN: standIn('claude/claude.js'),
@@ -15,7 +14,7 @@ const rounds = 5
 const words = 8000
 
 /** What an answer of 2,000 words a second costs the main process, and how late its end reaches the page. */
-export const answers: Measure = async screen => [
+export const measure: Measure = async screen => [
   ...(await streamed('Claude Code', 'startLocalChat', screen)),
   ...(await streamed('Codex', 'startCodexChat', screen)),
 ]

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import type { ChatEventEnvelope } from '../../src/types'
-import { fakeClaude } from '../fakes/claude/fakeClaude'
-import { fakeCodex } from '../fakes/codex/fakeCodex'
-import { type Application, startApplication } from '../support/application'
-import { processesOf } from '../support/launch'
+import type { ChatEventEnvelope } from '../../../src/types'
+import { fakeClaude } from '../../fakes/claude/fakeClaude'
+import { fakeCodex } from '../../fakes/codex/fakeCodex'
+import { type Application, startApplication } from '../../support/application'
+import { processesOf } from '../../support/launch'
 
 interface Start {
   requestId: string

@@ -1,5 +1,5 @@
-import type { Measure } from './measurement'
-import { callInPage } from './pageModule'
+import type { Measure } from '../measurement'
+import { callInPage } from '../pageModule'
 
 interface Read {
   opened: number
@@ -10,7 +10,7 @@ interface Read {
 const rounds = 3
 
 /** What a person feels in a chat of 5,000 messages. */
-export const reading: Measure = async screen => {
+export const measure: Measure = async screen => {
   const module = 'test/page/bench/reading.tsx'
   const read: Read[] = []
   for (let round = 0; round < rounds; round++)

@@ -1,9 +1,9 @@
 import { existsSync, mkdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import manifest from '../../package.json'
-import { launchForTest, startApplication } from '../support/application'
-import { temporaryFolder } from '../support/temporaryFolder'
+import manifest from '../../../package.json'
+import { launchForTest, startApplication } from '../../support/application'
+import { temporaryFolder } from '../../support/temporaryFolder'
 
 test('the window is named after the folder, and the log tells of the start', async () => {
   const folder = join(temporaryFolder(), 'vineyard')

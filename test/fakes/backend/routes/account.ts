@@ -1,35 +1,11 @@
-/**
- * What the stand-in answers, one route per line. A handler gives the JSON of its answer, or one of the replies of
- * answers.ts. `:name` stands for one segment of the path and arrives in `params`.
- */
-import { events, page, type Reply, refuse } from './answers'
-import { type Person, readToken, signInOf } from './tokens'
-
-export interface Call {
-  /** Method and path, without the query. */
-  route: string
-  query: URLSearchParams
-  headers: Record<string, unknown>
-  token?: string
-  body: Record<string, unknown>
-}
-
-export interface RoutedCall extends Call {
-  params: Record<string, string>
-  /** Who is signed in. Only open routes are reached without anybody. */
-  person: Person
-}
-
-export type Answer = Reply | object | null
-export type Routes = Record<string, (call: RoutedCall) => Answer>
+import { page, refuse } from '../answers'
+import type { Routes } from '../routing'
+import { type Person, readToken, signInOf } from '../tokens'
 
 export const openRoutes: Routes = {
-  'GET /api/health': () => ({ ok: true }),
   'GET /auth/cli': ({ query }) => signInPage(query.get('state') ?? ''),
   'POST /api/auth/cli/exchange': ({ body }) => exchange(body),
   'POST /api/auth/refresh': ({ body }) => renew(body),
-  // Heard by the program that runs by hand.
-  'GET /fake/next': () => ({ ok: true }),
 }
 
 export const routes: Routes = {
@@ -37,13 +13,7 @@ export const routes: Routes = {
   'GET /api/identity/me': ({ person }) => identity(person),
   'GET /api/credits/balance': () => ({ balance: 120, lifetime_spent: 30, balance_usd: 1.2 }),
   'GET /api/agent/my-agents': () => ({ my_agents: [{ id: 'agent-1', status: 'active' }] }),
-  'GET /api/business/workspace-picker': () => ({ businesses: [acme] }),
-  'GET /api/business/:id/ai-computer/status': () => ({ status: 'running' }),
-  'GET /api/ai-computer/user/status': () => ({ enabled: true, status: 'running', agent_id: 'agent-1' }),
-  'POST /api/nuvro2/turn': ({ body }) => turn(String(body.message ?? '')),
 }
-
-const acme = { id: 'acme', workspace_id: 'acme-main', name: 'Acme', role: 'owner', auth_mode: 'nuvro' }
 
 const profile = (person: Person) => ({
   ...person,
@@ -60,15 +30,6 @@ const identity = ({ id, name }: Person) => ({
   is_public: false,
   created_at: '2025-01-01T09:00:00Z',
 })
-
-const turn = (message: string) =>
-  events(
-    { type: 'text_start', index: 0 },
-    { type: 'text_delta', index: 0, content: 'You said: ' },
-    { type: 'text_delta', index: 0, content: message },
-    { type: 'receipt', receipt: { success: true, final: `You said: ${message}` } },
-    { status: 'complete' },
-  )
 
 /** The code that the sign-in page shows for a sign-in with this state. */
 export const signInCode = (state: string) => `code-${state}`

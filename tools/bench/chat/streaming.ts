@@ -1,5 +1,5 @@
-import type { Measure } from './measurement'
-import { callInPage } from './pageModule'
+import type { Measure } from '../measurement'
+import { callInPage } from '../pageModule'
 
 interface Streamed {
   otherRows: number
@@ -8,7 +8,7 @@ interface Streamed {
 }
 
 /** What a fast answer costs the rest of the chat: 2,000 words a second, below 500 messages. */
-export const streaming: Measure = async screen => {
+export const measure: Measure = async screen => {
   const module = 'test/page/bench/streaming.tsx'
   const { otherRows, replyFrames, keys } = await callInPage<Streamed>(module, 'measureStreaming', screen)
   if (replyFrames === 0) throw new Error('The streaming reply was never drawn.')

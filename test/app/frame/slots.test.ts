@@ -1,8 +1,8 @@
 import { build } from 'esbuild'
 import { expect, test } from 'vitest'
-import { startApplication } from '../support/application'
-import { showAllSurfaces } from '../support/surfaces'
-import { temporaryFolder } from '../support/temporaryFolder'
+import { startApplication } from '../../support/application'
+import { showAllSurfaces } from '../../support/surfaces'
+import { temporaryFolder } from '../../support/temporaryFolder'
 
 test('a hidden view is neither shown nor fetched; switched on, it is fetched before it is opened', async () => {
   const { page } = await startApplication({ env: { TARQUEN_FAKE_PICK_DIRECTORY: temporaryFolder() } })

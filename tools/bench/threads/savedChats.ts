@@ -1,16 +1,16 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Message, Thread } from '../../src/types'
-import type { Measure } from './measurement'
-import type { MeasuredPage } from './page'
-import { startApplication, withHome } from './running'
+import type { Message, Thread } from '../../../src/types'
+import type { Measure } from '../measurement'
+import type { MeasuredPage } from '../page'
+import { startApplication, withHome } from '../running'
 
 const starts = 6
 const rounds = 15
 const chats = 10_000
 
 /** What a person waits for in a project with 10,000 chats, one of them a megabyte long. */
-export const savedChats: Measure = screen =>
+export const measure: Measure = screen =>
   withHome(async home => {
     writeChats(join(home, '.tarquen/threads/p1'))
     const firstLists: number[] = []

@@ -1,8 +1,8 @@
-import type { Measure, Screen } from './measurement'
-import { startApplication, withHome } from './running'
+import type { Measure, Screen } from '../measurement'
+import { startApplication, withHome } from '../running'
 
 /** What a page waits for an answer of the main process. */
-export const bridge: Measure = async screen => [
+export const measure: Measure = async screen => [
   {
     name: 'One request and its answer',
     unit: 'ms',

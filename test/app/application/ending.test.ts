@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { type Application, startApplication } from '../support/application'
-import { processesOf } from '../support/launch'
+import { type Application, startApplication } from '../../support/application'
+import { processesOf } from '../../support/launch'
 
 test.each<[string, (app: Application) => unknown]>([
   ['the system asks it to end', app => app.quit()],

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { type Application, startApplication } from '../support/application'
+import { type Application, startApplication } from '../../support/application'
 
 test.each<[string, (app: Application) => unknown, number | string]>([
   ['quits', app => app.quit(), 0],

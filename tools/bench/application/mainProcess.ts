@@ -1,7 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
-import type { Measure } from './measurement'
-import { startApplication, withHome } from './running'
+import type { Measure } from '../measurement'
+import { processorMs } from '../processor'
+import { startApplication, withHome } from '../running'
 
 const rounds = 5
 /** By then the work that waits for the first paint is over. */
@@ -9,7 +10,7 @@ const settleMs = 15_000
 const idleMs = 6_000
 
 /** What the main process takes while nobody does anything. Linux tells it. */
-export const mainProcess: Measure = screen =>
+export const measure: Measure = screen =>
   withHome(async home => {
     if (process.platform !== 'linux') return []
     const { pid, stop } = await startApplication(home, screen)
@@ -28,12 +29,6 @@ export const mainProcess: Measure = screen =>
       { name: 'Its share of a processor when idle', unit: '%', runs: processor, aim: 0.5 },
     ]
   })
-
-/** What a process has taken of the processors since its start, in steps of 10 ms. */
-export function processorMs(pid: number): number {
-  const [user, system] = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]!.split(' ').slice(11, 13)
-  return (Number(user) + Number(system)) * 10
-}
 
 function residentMegabytes(pid: number): number {
   const [, kilobytes] = /VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))!

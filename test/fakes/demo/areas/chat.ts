@@ -1,10 +1,18 @@
 /** The chats that somebody who tries the application out finds there. */
-import type { Message, Thread, ToolCall } from '../../../src/types'
+import type { Message, Thread, ToolCall } from '../../../../src/types'
+import type { DemoArea } from '../area'
+
+export const demo: DemoArea = {
+  lay({ project, now, write }) {
+    for (const chat of demoChats(project.id, now))
+      write(`.tarquen/threads/${project.id}/${chat.id}.json`, chat)
+  },
+}
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 
-export const demoChats = (projectId: string, now: number): Thread[] =>
+const demoChats = (projectId: string, now: number): Thread[] =>
   [
     chat(
       'watering',

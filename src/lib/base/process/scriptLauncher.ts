@@ -1,0 +1,32 @@
+import { join } from 'node:path'
+import type { AgentPathEnv } from './agentPathEnv'
+import { nodeScriptLaunch } from './nodeScriptLaunch'
+import type { ProcessCaptureOptions, RunProcessCapture } from './runProcessCapture'
+
+export interface ScriptLauncherNeeds {
+  appPath: string
+  agentPathEnv: AgentPathEnv
+  runProcessCapture: RunProcessCapture
+}
+
+export type ScriptLauncher = ReturnType<typeof createScriptLauncher>
+
+/** Starts the application's own scripts by their name: `prune-receipts` for `scripts/prune-receipts.ts`. */
+export function createScriptLauncher({ appPath, agentPathEnv, runProcessCapture }: ScriptLauncherNeeds) {
+  const scriptPath = (name: string) => join(appPath, 'dist/scripts', `${name}.js`)
+
+  /** For whoever starts it another way: to follow its output, or from a launch agent. */
+  function scriptCommand(name: string, args: string[], env = agentPathEnv()) {
+    const path = scriptPath(name)
+    // Compiled packages fit the runtime that the application itself runs on.
+    const launch = nodeScriptLaunch(path, { nodeBin: process.execPath })
+    return { command: launch.command, args: [path, ...args], env: { ...env, ...launch.env } }
+  }
+
+  function captureScript(name: string, args: string[], options: ProcessCaptureOptions = {}) {
+    const launch = scriptCommand(name, args, options.env)
+    return runProcessCapture(launch.command, launch.args, { ...options, env: launch.env })
+  }
+
+  return { scriptPath, scriptCommand, captureScript }
+}

@@ -1,0 +1,4 @@
+import type { PageMachine } from '../../types/window'
+
+/** The computer as the main process knows it. A page outside the application, such as the gallery, is on no Mac. */
+export const machine: PageMachine = globalThis.window?.__NUVRO_MACHINE__ ?? { platform: 'linux', arch: 'x64' }

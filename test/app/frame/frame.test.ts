@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { fakeClaude } from '../../fakes/claude/fakeClaude'
+import { openVineyard, person } from '../../support/person'
+
+test('a view that fails leaves the others alone, and is there again at the second try', async () => {
+  const app = await openVineyard(fakeClaude())
+  const { list, reads, press, say } = person(app.page)
+  await say('hello')
+  await reads('You said: hello')
+  await press('New chat')
+  await app.page.evaluate(`
+    window.format = Date.prototype.toDateString
+    Date.prototype.toDateString = () => { throw new Error('broken') }`)
+  await list.getByText('hello').click()
+  await reads('This view stopped. Try again.')
+  await expect.poll(() => app.telemetry('view_error')).toHaveLength(1)
+  await app.page.evaluate('Date.prototype.toDateString = window.format')
+  await press('Try again')
+  await reads('You said: hello')
+})
+
+test('keys that lead through a browser lead through the chats', async () => {
+  const app = await openVineyard(fakeClaude())
+  const { reads, say } = person(app.page)
+  await say('one')
+  await reads('You said: one')
+  for (const [key, title] of [
+    ['ctrl+t', 'vineyard - Nuvro'],
+    ['ctrl+bracketleft', 'one - vineyard - Nuvro'],
+    ['ctrl+w', 'vineyard - Nuvro'],
+    ['ctrl+1', 'one - vineyard - Nuvro'],
+  ] as const) {
+    app.pressKey(key)
+    await expect.poll(app.windows).toEqual([title])
+  }
+})
+
+test('the list of chats can stand at the right', async () => {
+  const { inPage, page } = await openVineyard(fakeClaude())
+  const { chat, list } = person(page)
+  const [before, listWidth] = [await chat.boundingBox(), (await list.boundingBox())!.width]
+  await inPage(tarquen => tarquen.interfaceSet({ parts: { 'workspace-nav': { side: 'right' } } }))
+  await expect.poll(() => chat.boundingBox()).toEqual({ ...before, x: 0 })
+  expect(await list.boundingBox()).toMatchObject({ x: before!.width, width: listWidth })
+})

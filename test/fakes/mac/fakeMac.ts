@@ -1,0 +1,69 @@
+/** A Mac with Apple silicon for the running test. Its system programs do nothing and remember their calls. */
+import { existsSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { detectMachine, type MachineDescription } from '../../../src/lib/base/machine'
+import { temporaryFolder } from '../../support/temporaryFolder'
+
+const programs = [
+  'afplay',
+  'defaults',
+  'launchctl',
+  'mdfind',
+  'mdls',
+  'open',
+  'osascript',
+  'pbcopy',
+  'pmset',
+  'sandbox-exec',
+  'say',
+  'screencapture',
+  'security',
+  'sips',
+  'sysctl',
+  'xcrun',
+] as const
+
+export type MacProgram = (typeof programs)[number]
+
+export interface MacCall {
+  program: MacProgram
+  args: string[]
+  /** What it read from its standard input, where the real one does. */
+  input?: string
+}
+
+export interface MacAnswer {
+  /** Only for calls whose arguments or input hold this text. */
+  when?: string
+  stdout?: string
+  stderr?: string
+  status?: number
+  hangs?: true
+}
+
+export function fakeMac({ arch = 'arm64' as NodeJS.Architecture } = {}) {
+  const folder = temporaryFolder()
+  const description: MachineDescription = { platform: 'darwin', arch, programs: [...programs] }
+  writeFileSync(join(folder, 'machine.json'), JSON.stringify(description))
+  for (const name of programs)
+    symlinkSync(fileURLToPath(new URL('program.js', import.meta.url)), join(folder, name))
+  const env = { TARQUEN_FAKE_MACHINE: folder }
+  const record = join(folder, 'calls.jsonl')
+  return {
+    /** For the application or the script that runs for the test. */
+    env,
+    /** For a part that is tried alone. */
+    machine: detectMachine(env),
+    /** The calls so far, of one program or of all, the oldest first. */
+    calls: (program?: MacProgram): MacCall[] =>
+      (existsSync(record) ? readFileSync(record, 'utf8') : '')
+        .split('\n')
+        .filter(Boolean)
+        .map(line => JSON.parse(line))
+        .filter(call => !program || call.program === program),
+    /** From now on the program gives the first of these answers that fits its call. */
+    answer: (program: MacProgram, ...answers: MacAnswer[]) =>
+      writeFileSync(join(folder, `${program}.answers.json`), JSON.stringify(answers)),
+  }
+}

@@ -1,0 +1,47 @@
+#!/usr/bin/env node
+// Every system program of the stand-in Mac is a link to this file. It notes its call in the link's folder, and answers
+// what the test has laid there (fakeMac.ts), else as the program does when all is well.
+import { spawn } from 'node:child_process'
+import { appendFileSync, existsSync, readFileSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { text } from 'node:stream/consumers'
+
+const [, link, ...args] = process.argv
+const [folder, program] = [dirname(link), basename(link)]
+
+const usual = {
+  pmset: [{ when: 'batt', stdout: "Now drawing from 'AC Power'\n" }],
+  sysctl: [{ when: 'machdep.cpu.brand_string', stdout: 'Apple M2 Pro\n' }],
+}
+
+const readsInput =
+  program === 'pbcopy' ||
+  (['osascript', 'say'].includes(program) && (args.length === 0 || args.includes('-')))
+const input = readsInput ? await text(process.stdin) : undefined
+appendFileSync(join(folder, 'calls.jsonl'), `${JSON.stringify({ program, args, input })}\n`)
+
+const file = join(folder, `${program}.answers.json`)
+const answers = [
+  ...(existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : []),
+  ...(usual[program] ?? []),
+]
+const asked = [...args, input ?? ''].join(' ')
+const answer = answers.find(({ when = '' }) => asked.includes(when))
+
+if (answer) {
+  process.stdout.write(answer.stdout ?? '')
+  process.stderr.write(answer.stderr ?? '')
+  process.exitCode = answer.status ?? 0
+  if (answer.hangs) setTimeout(() => {}, 120_000)
+} else if (program === 'sandbox-exec') runWithoutSandbox(args.slice(2))
+
+/** The real one becomes the command: signals reach that, and its end is this program's. */
+function runWithoutSandbox([command, ...rest]) {
+  const child = spawn(command, rest, { stdio: 'inherit' })
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal))
+  child.on('exit', (status, signal) => {
+    if (!signal) process.exit(status)
+    process.removeAllListeners(signal)
+    process.kill(process.pid, signal)
+  })
+}

@@ -1,0 +1,33 @@
+/** What neither the compiler nor lint sees, and what would fail only later or on somebody else's machine. */
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { importCircles } from './importCircles.mjs'
+import { root } from './root.mjs'
+import { unlinkedScripts } from './scriptLinks.mjs'
+import { caseClashes, sourceFiles } from './sourceFiles.mjs'
+
+const files = sourceFiles()
+const mayAskThePlatform = /^src\/(main\.ts|lib\/base\/machine\.ts|lib\/application\/startup\/)|\.test\.tsx?$/
+
+const asksThePlatform = files.filter(
+  file =>
+    /^(src|scripts)\/.*\.tsx?$/.test(file) &&
+    !mayAskThePlatform.test(file) &&
+    /\b(process\.(platform|arch)|navigator\.platform)\b/.test(readFileSync(join(root, file), 'utf8')),
+)
+
+const modules = files.filter(file => /^(bridge|scripts|shell|src)\/.*(?<!\.test|\.d)\.tsx?$/.test(file))
+const circles = await importCircles(root, modules)
+
+const faults = [
+  ...circles.map(circle => `These import each other in a circle: ${circle.join(' → ')}`),
+  ...caseClashes(files).map(([one, other]) => `${one} and ${other} differ only in case: rename one.`),
+  ...asksThePlatform.map(
+    file => `${file} asks for the platform itself: hand it the Machine (src/lib/base/machine.ts).`,
+  ),
+  ...unlinkedScripts().map(
+    name => `scripts/${name} can't be started from a shell: npm run format makes its link.`,
+  ),
+]
+for (const fault of faults) console.error(fault)
+if (faults.length > 0) process.exitCode = 1

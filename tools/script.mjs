@@ -1,0 +1,29 @@
+#!/usr/bin/env node
+/**
+ * What every link `scripts/<name>` leads to: it becomes the built script of that name. Only when that is missing or
+ * older than its sources is anything else loaded, to build it first.
+ */
+import { createRequire } from 'node:module'
+
+// Imported, Node.js's own modules load all that they might ever need, which takes several milliseconds.
+const { existsSync, readFileSync, statSync } = createRequire(import.meta.url)('node:fs')
+
+const root = new URL('..', import.meta.url)
+const built = new URL(`dist/scripts/${process.argv[1]?.split('/').at(-1)}.js`, root)
+
+if (!isFresh()) {
+  const { ensurePackages } = await import('./packages.mjs')
+  const { ensureBuild } = await import('./builds.mjs')
+  ensurePackages()
+  ensureBuild()
+}
+await import(built.href)
+
+function isFresh() {
+  const list = new URL('.sources', built)
+  if (!existsSync(built) || !existsSync(list)) return false
+  const builtAt = statSync(list).mtimeMs
+  /** @type {string[]} */
+  const sources = readFileSync(list, 'utf8').split('\n')
+  return sources.every(file => statSync(new URL(file, root), { throwIfNoEntry: false })?.mtimeMs <= builtAt)
+}
