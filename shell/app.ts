@@ -5,7 +5,9 @@ import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { commandLine } from './commandLine'
+import { dock, keepBadge } from './dock'
 import { ShellEvent } from './events'
+import { isPackaged } from './isPackaged'
 import { openWindows } from './openWindows'
 import { getPath, setPath } from './paths'
 import { setAsDefaultProtocolClient } from './protocolClient'
@@ -13,9 +15,6 @@ import { createSingleInstance } from './singleInstance'
 import { beforeReady, engineInUse, engineStarted } from './startEngine'
 import type { WebContents } from './webContents'
 import type { BrowserWindow } from './window'
-
-/** Set by the development build. A build that doesn't know it is the one that people run. */
-declare const __DEVELOPMENT__: boolean | undefined
 
 interface AppEvents {
   'will-finish-launching': []
@@ -61,10 +60,8 @@ class App extends EventEmitter<AppEvents> {
   readonly requestSingleInstanceLock = instance.requestSingleInstanceLock
   readonly hasSingleInstanceLock = instance.hasSingleInstanceLock
   readonly releaseSingleInstanceLock = instance.releaseSingleInstanceLock
-
-  get isPackaged(): boolean {
-    return typeof __DEVELOPMENT__ === 'undefined' || !__DEVELOPMENT__
-  }
+  readonly isPackaged = isPackaged
+  readonly dock = dock
 
   /** The folder of the application's manifest. */
   getAppPath = () => appPath
@@ -97,6 +94,8 @@ class App extends EventEmitter<AppEvents> {
 }
 
 export const app = new App()
+
+app.on('browser-window-created', (_event, window) => keepBadge(window))
 
 // On macOS the browser stays without windows, and opens a page of its own when its icon is clicked.
 if (process.platform === 'darwin') beforeReady(async engine => engine.onUninvited(() => app.emit('activate')))

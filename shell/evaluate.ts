@@ -1,9 +1,14 @@
 import type { ProtocolSession } from './browser/protocolPipe'
 
 /** Runs our own code in a page, as if the person had just acted there. The answer is what it leaves or promises. */
-export async function evaluate(page: ProtocolSession, expression: string): Promise<unknown> {
+export async function evaluate(
+  page: ProtocolSession,
+  expression: string,
+  contextId?: number,
+): Promise<unknown> {
   const { result, exceptionDetails } = await page.send('Runtime.evaluate', {
     expression,
+    contextId,
     awaitPromise: true,
     returnByValue: true,
     userGesture: true,

@@ -5,13 +5,14 @@
 import { spawn } from 'node:child_process'
 import { dirname, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { type Command, powerShell } from './command'
+import { type Command, macScript, outputOf, powerShell } from './command'
 
 interface Desktop {
   openLink(url: string): Command
   openPath(path: string): Command
   /** The second way is tried when the first one fails. */
   reveal(path: string): Command[]
+  trash(path: string): Command
   beep: Command
 }
 
@@ -19,6 +20,16 @@ const mac: Desktop = {
   openLink: url => ({ program: 'open', args: [url] }),
   openPath: path => ({ program: 'open', args: [path] }),
   reveal: path => [{ program: 'open', args: ['-R', path] }],
+  trash: path =>
+    macScript(
+      `function run([path]) {
+        const error = $()
+        const url = $.NSURL.fileURLWithPath(path)
+        if (!$.NSFileManager.defaultManager.trashItemAtURLResultingItemURLError(url, null, error))
+          throw new Error(error.localizedDescription.js)
+      }`,
+      path,
+    ),
   beep: { program: 'osascript', args: ['-e', 'beep'] },
 }
 
@@ -41,6 +52,7 @@ const linux: Desktop = {
     },
     { program: 'xdg-open', args: [dirname(path)] },
   ],
+  trash: path => ({ program: 'gio', args: ['trash', path] }),
   beep: { program: 'canberra-gtk-play', args: ['--id', 'bell'] },
 }
 
@@ -50,6 +62,13 @@ const windows: Desktop = {
   reveal: path => [
     powerShell(`Start-Process explorer.exe -ArgumentList ('/select,"' + $env:INPUT + '"')`, path),
   ],
+  trash: path =>
+    powerShell(
+      `Add-Type -AssemblyName Microsoft.VisualBasic
+      $delete = if (Test-Path -LiteralPath $env:INPUT -PathType Container) { 'DeleteDirectory' } else { 'DeleteFile' }
+      [Microsoft.VisualBasic.FileIO.FileSystem]::$delete($env:INPUT, 'OnlyErrorDialogs', 'SendToRecycleBin')`,
+      path,
+    ),
   beep: powerShell('[System.Media.SystemSounds]::Beep.Play(); Start-Sleep 1'),
 }
 
@@ -76,6 +95,13 @@ export const shell = {
     run(first!)
       .catch(() => second && run(second))
       .catch(unanswered)
+  },
+
+  /** Moves a file or folder to the system's trash. Where that can't be done it fails, and nothing is deleted. */
+  async trashItem(path: string): Promise<void> {
+    // The empty path would mean the working folder.
+    if (!path) throw new TypeError('No file was named.')
+    await outputOf(desktop.trash(resolve(path)))
   },
 
   beep(): void {

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { on } from 'node:events'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { buildSync } from 'esbuild'
@@ -56,6 +57,27 @@ test('of copies started in the same moment one runs, and it hears what the other
   const heard = [await running.hears(), await running.hears(), await running.hears()]
   const others = copies.filter(copy => copy !== running)
   expect(heard.toSorted()).toEqual(others.map(({ name, folder }) => [name, 'notes of today.md', folder]))
+})
+
+test.each<[string, (instance: string) => unknown]>([
+  ['its folder is deleted', instance => rmSync(instance, { recursive: true })],
+  ['its lock is garbled', instance => writeFileSync(join(instance, 'lock'), 'garbled '.repeat(100))],
+  [
+    'it finds what no copy left',
+    instance => {
+      writeFileSync(join(instance, '1.json'), 'null')
+      writeFileSync(join(instance, '2.json'), JSON.stringify({ argv: 5, at: Date.now() }))
+      mkdirSync(join(instance, '3.json'))
+    },
+  ],
+])('a copy stays the running one when %s', async (_, damage) => {
+  const start = application()
+  const { hears, folder } = start()
+  expect(await hears()).toBe('runs')
+  damage(join(folder, 'data/instance'))
+  await expect.poll(() => existsSync(join(folder, 'data/instance/lock')), { timeout: 10_000 }).toBe(true)
+  expect(await start('later').hears()).toBe('refused')
+  expect(await hears()).toEqual(['later', folder])
 })
 
 test('a killed copy is no longer in the way', async () => {

@@ -4,18 +4,20 @@
  * before it goes, and the running copy picks them up.
  */
 import {
+  existsSync,
   mkdirSync,
   readdirSync,
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   unwatchFile,
   watch,
   watchFile,
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
-import Database from 'better-sqlite3'
+import { lockFile } from './fileLock'
 
 export interface SingleInstance {
   /** True when this copy is the one that runs. Fails when the folder allows no locks. */
@@ -31,10 +33,10 @@ export interface SingleInstanceNeeds {
   secondInstance: (argv: string[], workingDirectory: string) => void
 }
 
-/** How long a copy that is just ending may keep the next one waiting. */
-const PATIENCE_MS = 100
 /** What nobody picked up by then was meant for a copy that has ended. */
 const FORGOTTEN_AFTER_MS = 10_000
+/** Whoever deletes the folder is given the time to finish. */
+const DELETING_MS = 200
 
 export function createSingleInstance({ userData, secondInstance }: SingleInstanceNeeds): SingleInstance {
   let release: (() => void) | null = null
@@ -44,36 +46,58 @@ export function createSingleInstance({ userData, secondInstance }: SingleInstanc
       if (release) return true
       const folder = join(userData(), 'instance')
       mkdirSync(folder, { recursive: true, mode: 0o700 })
-      const unlock = lockFile(join(folder, 'lock'))
-      if (!unlock) {
-        leaveArguments(folder)
-        return false
-      }
-      const stopListening = pickUpArguments(folder, secondInstance)
-      release = () => {
-        stopListening()
-        unlock()
-      }
-      return true
+      if (hold(folder)) return true
+      leaveArguments(folder)
+      return false
     },
     hasSingleInstanceLock: () => release !== null,
-    releaseSingleInstanceLock() {
-      release?.()
-      release = null
-    },
+    releaseSingleInstanceLock: letGo,
+  }
+
+  function hold(folder: string): boolean {
+    const lock = join(folder, 'lock')
+    const unlock = lockFile(lock)
+    if (!unlock) return false
+    const locked = identityOf(lock)
+    let again: NodeJS.Timeout | undefined
+    function look() {
+      if (identityOf(lock) === locked) pickUpArguments(folder, secondInstance)
+      else again ??= setTimeout(holdAgain, DELETING_MS, folder).unref()
+    }
+    // A copy may have been refused before the watching began.
+    const first = setImmediate(look)
+    const stopWatching = watchFolder(folder, look)
+    release = () => {
+      clearImmediate(first)
+      clearTimeout(again)
+      stopWatching()
+      unlock()
+    }
+    return true
+  }
+
+  /** A lock on a file that somebody deleted keeps nobody out. */
+  function holdAgain(folder: string) {
+    letGo()
+    try {
+      if (!existsSync(folder)) mkdirSync(folder, { mode: 0o700 })
+      hold(folder)
+    } catch {
+      // The whole app-data folder has gone. This copy runs on without a lock.
+    }
+  }
+
+  function letGo() {
+    release?.()
+    release = null
   }
 }
 
-/** Node.js offers no file locks, SQLite does, on every system. Its file stays empty. */
-function lockFile(path: string): (() => void) | null {
-  const database = new Database(path, { timeout: PATIENCE_MS })
+function identityOf(file: string): number | undefined {
   try {
-    database.exec('BEGIN IMMEDIATE')
-    return () => database.close()
-  } catch (error) {
-    database.close()
-    if (error instanceof Database.SqliteError && error.code === 'SQLITE_BUSY') return null
-    throw error
+    return statSync(file).ino
+  } catch {
+    return undefined
   }
 }
 
@@ -90,30 +114,32 @@ interface Message {
   at: number
 }
 
-function pickUpArguments(folder: string, secondInstance: SingleInstanceNeeds['secondInstance']): () => void {
-  function pickUp() {
-    for (const name of readdirSync(folder).filter(name => name.endsWith('.json'))) {
-      const { argv, workingDirectory, at } = take(join(folder, name))
-      if (Date.now() - at < FORGOTTEN_AFTER_MS) secondInstance(argv, workingDirectory)
-    }
-  }
-  // A copy may have been refused before the watching began.
-  const first = setImmediate(pickUp)
-  const stopWatching = watchFolder(folder, pickUp)
-  return () => {
-    clearImmediate(first)
-    stopWatching()
+function pickUpArguments(folder: string, secondInstance: SingleInstanceNeeds['secondInstance']) {
+  for (const name of namesIn(folder).filter(name => name.endsWith('.json'))) {
+    const message = take(join(folder, name))
+    if (message && Date.now() - message.at < FORGOTTEN_AFTER_MS)
+      secondInstance(message.argv, message.workingDirectory)
   }
 }
 
-function take(file: string): Message {
+function namesIn(folder: string): string[] {
   try {
-    return JSON.parse(readFileSync(file, 'utf8'))
+    return readdirSync(folder)
   } catch {
-    // Cut short by a crash of the machine.
-    return { argv: [], workingDirectory: '', at: 0 }
-  } finally {
-    rmSync(file, { force: true })
+    // It is being deleted at this moment.
+    return []
+  }
+}
+
+function take(file: string): Message | undefined {
+  try {
+    const text = readFileSync(file, 'utf8')
+    rmSync(file)
+    const { argv, workingDirectory, at } = JSON.parse(text)
+    if ([...argv, workingDirectory].every(part => typeof part === 'string'))
+      return { argv: [...argv], workingDirectory, at: Number(at) }
+  } catch {
+    // Cut short by a crash of the machine, or not left by a copy at all.
   }
 }
 

@@ -2,10 +2,13 @@
  * The one browser of this process. The main entry starts it early, so that it comes up while the application's
  * modules still load; switches and folders set by then apply.
  */
-import { join } from 'node:path'
+import { accessSync, constants } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { type Engine, launchEngine, type WindowLook } from './browser/engine'
 import { appendedSwitches } from './commandLine'
+import { isHiddenCopy } from './hiddenCopy'
 import { getPath } from './paths'
+import { profileFolder } from './profileFolder'
 
 type Preparation = (engine: Engine) => Promise<unknown>
 
@@ -32,9 +35,10 @@ export function beforeReady(prepare: Preparation): void {
  * or it doesn't start: the application never becomes ready then, and the main entry has to say so.
  */
 export async function startEngine(firstWindow?: WindowLook): Promise<void> {
+  avoidUnusableTemp()
   const starting = launchEngine({
-    profileFolder: join(getPath('userData'), 'Browser'),
-    headless: process.env.TARQUEN_BACKGROUND_WINDOW === '1',
+    profileFolder: profileFolder(getPath('userData')),
+    headless: isHiddenCopy(),
     switches: appendedSwitches(),
     firstWindow,
   })
@@ -56,3 +60,12 @@ export function runningEngine(): Promise<Engine> {
 
 /** The browser when one is running, for what is no reason to start it. */
 export const engineInUse = (): Promise<Engine> | undefined => engine
+
+/** The browser doesn't start without a temporary folder. Where the named one is of no use, the system's serves. */
+function avoidUnusableTemp() {
+  try {
+    accessSync(tmpdir(), constants.W_OK)
+  } catch {
+    delete process.env.TMPDIR
+  }
+}

@@ -8,14 +8,17 @@ import type { ProtocolSession } from './browser/protocolPipe'
 import { type ConsoleMessage, followConsole } from './consoleMessages'
 import { allowLine } from './contentPolicy'
 import { goneDetails, type RenderProcessGoneDetails } from './crash'
+import { noteTyping } from './dialog/typing'
 import { ShellEvent } from './events'
 import { Frames, type WebFrameMain } from './frames'
 import { deliver } from './ipc'
 import { type MessageServer, messageServer, type PageLine } from './messageServer'
 import { followNavigation, type Navigation, type NavigationObserver } from './navigation'
+import type { KeyStroke } from './page/keyStroke'
 import { withoutAbsent } from './page/messages'
 import type { Notice } from './page/notices'
 import { APPLICATION_WORLD, applicationScript, NOTIFY, pageScript, type WebPreferences } from './pageScripts'
+import type { PrintToPDFOptions } from './printToPdf'
 import { watchResponsiveness } from './responsiveness'
 import { decidePermissions, receivedHeaders } from './session'
 import { runningEngine } from './startEngine'
@@ -50,6 +53,8 @@ interface WebContentsEvents {
 export interface PageObserver {
   painted(): void
   focused(focused: boolean): void
+  /** A key that the page has left alone. */
+  key(stroke: KeyStroke): void
   /** The page is about to be destroyed. */
   closing(): void
 }
@@ -138,6 +143,11 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     })
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     return result.value
+  }
+
+  async printToPDF(options: PrintToPDFOptions): Promise<Buffer> {
+    const [{ page }, { printToPdf }] = await Promise.all([this.#opened, import('./printToPdf')])
+    return printToPdf(page, options)
   }
 
   setWindowOpenHandler(handler: WindowOpenHandler): void {
@@ -255,6 +265,10 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
         return this.#connect(notice[1], notice[2], frame, document)
       case 'focus':
         return this.#observer.focused(notice[1])
+      case 'key':
+        return this.#observer.key(notice[1])
+      case 'typing':
+        return noteTyping()
       case 'title':
         return void (frame === this.mainFrame && this.emit('page-title-updated', new ShellEvent(), notice[1]))
       case 'open':

@@ -3,12 +3,14 @@ import { EventEmitter } from 'node:events'
 import { app, lastWindowClosed } from './app'
 import { ShellEvent } from './events'
 import type { Rectangle, Size } from './geometry'
+import { pressInApplicationMenu } from './menu'
 import { openWindows } from './openWindows'
 import type { WebPreferences } from './pageScripts'
 import { screen } from './screen'
 import { runningEngine } from './startEngine'
 import { WebContents } from './webContents'
 import { type Native, type PlaceEvent, WindowPlace } from './windowPlace'
+import { provideSurface } from './windowSurface'
 
 export interface BrowserWindowOptions {
   /** Without a place the window is centred. */
@@ -82,9 +84,11 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
       {
         painted: () => this.#firstPainted(),
         focused: focused => this.#focusChanged(focused),
+        key: stroke => pressInApplicationMenu(stroke, this),
         closing: () => this.#close(),
       },
     )
+    provideSurface(this, () => this.#native.then(({ window }) => window.page))
     this.webContents.on('destroyed', () => this.#over())
     this.webContents.on('did-navigate', () => this.#nameUntitled())
     this.webContents.on('page-title-updated', (event, title) => this.#follow(event, title))

@@ -4,7 +4,7 @@
  */
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { app, BrowserWindow, dialog, shell } from '../shell'
+import { app, BrowserWindow, dialog, globalShortcut, Notification, shell } from '../shell'
 import { beforeReady, startEngine } from '../shell/startEngine'
 import { tarquenDir } from './lib/application/dataFolder'
 import { beginBoot } from './lib/application/startup/boot'
@@ -36,7 +36,7 @@ const invisible = installInvisibleRun({
   env,
   argv,
   platform,
-  shell: { app, BrowserWindow, dialog, shell },
+  shell: { app, BrowserWindow, dialog, globalShortcut, Notification, shell },
 })
 claimAppInstance({ app })
 const explicitUserDataDir = ownUserDataDir({ smokeDir: selfTest.userDataDir, argv, env })

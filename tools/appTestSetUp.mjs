@@ -3,11 +3,22 @@ import { existsSync } from 'node:fs'
 import { setUpForTests } from './setUp.mjs'
 import { installSystemPackages } from './systemPackages.mjs'
 
-const programs = ['Xvfb', 'openbox', 'xdotool']
+/** Each with the package that brings it. The later ones are a desktop's services, for the tests of the shell. */
+const packages = {
+  Xvfb: 'xvfb',
+  openbox: 'openbox',
+  xdotool: 'xdotool',
+  'dbus-daemon': 'dbus-daemon',
+  dunst: 'dunst',
+  gio: 'libglib2.0-bin',
+  'gnome-keyring-daemon': 'gnome-keyring',
+  'secret-tool': 'libsecret-tools',
+}
+const programs = Object.keys(packages)
 
 export async function setup() {
   process.env.TARQUEN_TESTED_APP = await setUpForTests()
   if (process.platform !== 'linux' || programs.every(name => existsSync(`/usr/bin/${name}`))) return
-  if (installSystemPackages(programs.map(name => name.toLowerCase()))) return
+  if (installSystemPackages(Object.values(packages))) return
   throw new Error(`The tests show their windows on a screen of their own: install ${programs.join(', ')}.`)
 }

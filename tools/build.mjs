@@ -14,7 +14,7 @@ process.env.NODE_ENV = 'production'
 try {
   await Promise.all([
     esbuild.build({ ...mainProcess({ development: false }), outdir: dist }),
-    esbuild.build({ ...bridgeScript, outfile: join(dist, 'preload.js') }),
+    esbuild.build({ ...bridgeScript, outdir: dist }),
     buildScripts(),
     vite.build({ root, logLevel: 'warn', build: { outDir: dist } }),
   ])

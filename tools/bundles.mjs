@@ -1,9 +1,9 @@
-/** What becomes what in dist/: the main process, the bridge script of every window, and the scripts. The page is Vite's. */
+/** What becomes what in dist/: the main process, what the shell runs in windows, and the scripts. The page is Vite's. */
 import { root } from './root.mjs'
 import { scriptNames } from './scriptLinks.mjs'
 
-/** Packages with a compiled part, which can't be bundled. */
-const external = ['better-sqlite3']
+/** Packages that have a compiled part or look for one, which can't be bundled. */
+const external = ['better-sqlite3', '@homebridge/dbus-native', 'x11']
 
 /** @type {import('esbuild').BuildOptions} */
 const common = {
@@ -50,8 +50,8 @@ export function mainProcess({ development }) {
 /** @type {import('esbuild').BuildOptions} */
 export const bridgeScript = {
   ...common,
-  outfile: 'dist/preload.js',
-  entryPoints: ['bridge/preload.ts'],
+  outdir: 'dist',
+  entryPoints: { preload: 'bridge/preload.ts', menu: 'shell/page/menu/index.ts' },
   platform: 'browser',
   format: 'iife',
 }

@@ -14,6 +14,8 @@ import { bareRequest, event, request } from '../kinds'
 /** Windows, the look of the application, its updates, system permissions and what pages report about themselves. */
 export const windows = {
   newWindow: request<{ projectId?: string; threadId?: string } | undefined, Result<{ windowId?: number }>>(),
+  /** At a place in the page. The answer comes when the menu has closed. */
+  showApplicationMenu: request<{ x: number; y: number; fromKeyboard: boolean }, void>(),
   setWindowContext: request<
     {
       projectId: string

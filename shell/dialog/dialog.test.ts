@@ -5,9 +5,11 @@ import type { BrowserContext, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { connectToBrowser } from '../../test/support/connect'
 import { temporaryFolder } from '../../test/support/temporaryFolder'
+import { app } from '../app'
 import { commandLine } from '../commandLine'
 import { setPath } from '../paths'
 import { runningEngine, startEngine } from '../startEngine'
+import { BrowserWindow } from '../window'
 import { dialog } from '.'
 
 const userData = mkdtempSync(join(tmpdir(), 'nuvro-unit-'))
@@ -19,6 +21,7 @@ beforeAll(async () => {
   vi.stubEnv('TARQUEN_BACKGROUND_WINDOW', '1')
   setPath('userData', userData)
   commandLine.appendSwitch('remote-debugging-port', '0')
+  app.on('window-all-closed', () => {})
   await startEngine()
   browser = await connectToBrowser({ home: userData, exited: new Promise(() => {}) })
   // A desktop without a file chooser of its own.
@@ -32,11 +35,11 @@ afterAll(async () => {
 })
 
 /** The dialog's page, once the person can answer. */
-const shown = (title: string): Promise<Page> =>
+const shown = (title: string, part = 'form :focus'): Promise<Page> =>
   vi.waitFor(
     async () => {
       for (const page of browser.pages())
-        if ((await page.title()) === title && (await page.$('form'))) return page
+        if ((await page.title()) === title && (await page.$(part))) return page
       throw new Error(`There is no dialog "${title}".`)
     },
     { timeout: 20_000 },
@@ -59,6 +62,29 @@ test.each([
   const answer = dialog.showMessageBox(question)
   lastDeed(act(await shown(question.title)))
   expect(await answer).toEqual({ response, checkboxChecked: false })
+})
+
+test('keys that were meant for the window below answer nothing, and their letters arrive there', async () => {
+  const folder = temporaryFolder()
+  const [preload, file] = [join(folder, 'empty.js'), join(folder, 'below.html')]
+  writeFileSync(preload, '')
+  writeFileSync(file, '<textarea></textarea><script>document.querySelector("textarea").focus()</script>')
+  const below = new BrowserWindow({ show: false, webPreferences: { preload } })
+  await below.loadFile(file)
+  const written = () => below.webContents.executeJavaScript('document.querySelector("textarea").value')
+  // The dialog's clock stands still, so that however slow the machine is, the typing doesn't pause.
+  await browser.addInitScript(`if (location.hash.includes('Typing')) {
+    setTimeout = act => { globalThis.pause = act }
+  }`)
+  const answer = dialog.showMessageBox(below, { ...question, title: 'Typing' })
+  const page = await shown('Typing', 'form')
+  await page.keyboard.type('a bx')
+  for (const key of ['Backspace', 'Tab', 'Enter', 'Escape']) await page.keyboard.press(key)
+  await expect.poll(written, { timeout: 10_000 }).toBe('a b')
+  await page.evaluate('pause()')
+  await page.keyboard.press('Shift+Tab')
+  lastDeed(page.keyboard.press('Enter'))
+  expect((await answer).response).toBe(0)
 })
 
 test('what a caller passes is only ever text, and never pushes the buttons away', async () => {

@@ -10,6 +10,7 @@ import { screen } from '../screen'
 import type { BrowserWindow } from '../window'
 import { type Html, html } from './html'
 import { style } from './style'
+import { holdKeys, retype, typingPaused } from './typing'
 
 export interface DialogWindow {
   /** Shows a form and waits for the person; nothing when they pressed Escape or closed the window. */
@@ -29,25 +30,33 @@ export interface DialogWindowOptions {
   size: Size
   /** The dialog lies over this window, stays in front of it and goes with it. */
   parent?: DialogParent
+  /** It may come while the person is typing something else. */
+  unasked?: boolean
 }
 
-export type DialogParent = Pick<BrowserWindow, 'getBounds' | 'isDestroyed' | 'on' | 'off'>
+export type DialogParent = Pick<BrowserWindow, 'getBounds' | 'isDestroyed' | 'on' | 'off' | 'webContents'>
+
+/** The name under which a dialog's page hands back a key. */
+const HAND_BACK = 'handBack'
 
 export async function openDialogWindow(engine: Engine, options: DialogWindowOptions): Promise<DialogWindow> {
-  const { title, size, parent } = options
+  const { title, size, parent, unasked = false } = options
+  if (unasked) await typingPaused()
   const window = await engine.openWindow({
     title,
     bounds: centred(size, parent?.getBounds() ?? screen.getPrimaryDisplay().workArea),
     backgroundColor: 'light-dark(#fffcf7, #0b0b0d)',
   })
   if (parent) keepInFront(window, parent)
+  if (unasked) handKeysBack(window, parent)
   let isOpen = true
   void window.closed.then(() => {
     isOpen = false
   })
   return {
     async ask(form) {
-      const expression = `(${showForm})(${JSON.stringify(page(title, form))}, ${size.height})`
+      const hold = unasked ? `() => (${holdKeys})(key => ${HAND_BACK}(key))` : 'undefined'
+      const expression = `(${showForm})(${JSON.stringify(page(title, form))}, ${size.height}, ${hold})`
       while (isOpen) {
         try {
           const answer = await evaluate(window.page, expression)
@@ -81,6 +90,14 @@ function keepInFront(window: EngineWindow, parent: DialogParent) {
   })
 }
 
+function handKeysBack({ page }: EngineWindow, parent: DialogParent | undefined) {
+  page.on('Runtime.bindingCalled', ({ payload: key }) => {
+    parent?.webContents.executeJavaScript(retype(key)).catch(gone)
+  })
+  page.send('Runtime.enable').catch(gone)
+  page.send('Runtime.addBinding', { name: HAND_BACK }).catch(gone)
+}
+
 /** The window has closed at that very moment. */
 const gone = () => {}
 
@@ -110,14 +127,18 @@ const measureForm = `(markup, width) => {
   return document.forms[0].offsetHeight
 }`
 
-const showForm = `(markup, height) => {
+const showForm = `(markup, height, hold) => {
   document.documentElement.innerHTML = markup
   // Some systems count their title bar as part of the window.
   if (innerHeight < height) resizeBy(0, height - innerHeight)
   const form = document.forms[0]
-  const first = form.querySelector('[autofocus]')
-  first.focus()
-  first.select?.()
+  const first = form.querySelector('[data-first]')
+  const focus = () => {
+    first.focus()
+    first.select?.()
+  }
+  if (hold) hold().then(focus)
+  else focus()
   // Nothing here is for the browser's own menu.
   oncontextmenu = event => event.preventDefault()
   return new Promise(resolve => {

@@ -17,11 +17,11 @@ export function folderForm(question: FileQuestion, place: Place, entries: Entry[
       <input name="path" value="${place.folder}" aria-label="Folder">
     </nav>
     ${place.problem && html`<p role="alert">${place.problem}</p>`}
-    <select name="entry" size="2" aria-label="Files and folders"${several && html` multiple`}${!named && html` autofocus`}>
+    <select name="entry" size="2" aria-label="Files and folders"${several && html` multiple`}${!named && html` data-first`}>
       ${entries.map(({ name, isFolder }) => html`<option${isFolder && html` class="folder"`} value="${name}">${name}</option>`)}
       ${entries.length === 0 && html`<option disabled>${choose === 'folder' ? 'No folders here' : 'No files here'}</option>`}
     </select>
-    ${named && html`<label>Name <input name="name" value="${place.name}" autofocus></label>`}
+    ${named && html`<label>Name <input name="name" value="${place.name}" data-first></label>`}
     <footer>
       ${mayCreateFolder && html`<button value="new folder">New folder</button>`}
       ${filters.length > 1 && filterChoice(question, place)}
@@ -42,7 +42,7 @@ const filterChoice = ({ filters }: FileQuestion, { filter }: Place): Html =>
 export const newFolderForm = (): Html =>
   html`<form>
     <h1>New folder</h1>
-    <label>Name <input name="name" autofocus></label>
+    <label>Name <input name="name" data-first></label>
     <footer>
       <button value="cancel">Cancel</button>
       <button value="create" class="default">Create</button>

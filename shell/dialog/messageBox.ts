@@ -36,7 +36,12 @@ export async function askMessage(
   const cancelId = options.cancelId ?? cancelButton(buttons)
   const form = messageForm({ message, detail, buttons, defaultId })
   const height = Math.min(await heightOf(engine, form, WIDTH), HIGHEST)
-  const window = await openDialogWindow(engine, { title, size: { width: WIDTH, height }, parent })
+  const window = await openDialogWindow(engine, {
+    title,
+    size: { width: WIDTH, height },
+    parent,
+    unasked: true,
+  })
   const answer = await window.ask(form)
   await window.close()
   return { response: answer ? Number(answer.pressed || defaultId) : cancelId, checkboxChecked: false }

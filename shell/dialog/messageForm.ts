@@ -14,6 +14,6 @@ export const messageForm = ({ message, detail, buttons, defaultId }: MessageForm
     <div class="text"><h1>${message}</h1>${detail !== undefined && html`<p>${detail}</p>`}</div>
     <footer>${buttons.map(
       (label, index) =>
-        html`<button value="${index}"${index === defaultId && html` class="default" autofocus`}>${label}</button>`,
+        html`<button value="${index}"${index === defaultId && html` class="default" data-first`}>${label}</button>`,
     )}</footer>
   </form>`

@@ -3,11 +3,20 @@
  * shortcuts with pages of its own, offers a menu about the page. Here they stop, or become the application's to decide.
  */
 import { contextBridge } from './contextBridge'
+import { offerToMenu, watchKeys } from './keys'
 import { notify } from './notices'
 
 /** With Command on macOS and Control elsewhere. Each would open a window, a page or a dialog of the browser's own. */
 const SHORTCUTS = new Set(
-  [...'ntoshjdup'].concat(['shift+n', 'shift+t', 'shift+o', 'shift+m', 'shift+delete']),
+  [...'ntoshjduprwm'].concat([
+    'shift+r',
+    'shift+i',
+    'shift+n',
+    'shift+t',
+    'shift+o',
+    'shift+m',
+    'shift+delete',
+  ]),
 )
 
 export function stopBrowserHabits(): void {
@@ -18,6 +27,7 @@ export function stopBrowserHabits(): void {
   afterPage('click', keepLinkInWindow)
   afterPage('auxclick', keepLinkInWindow)
   afterPage('keydown', stopShortcut)
+  watchKeys()
   afterPage('contextmenu', stopMenu)
   if (window === window.top) window.navigation.addEventListener('navigate', keepPage)
   window.addEventListener('focus', () => notify('focus', true))
@@ -52,10 +62,12 @@ function keepLinkInWindow(event: MouseEvent) {
 }
 
 function stopShortcut(event: KeyboardEvent) {
+  offerToMenu(event)
   const key = event.key.toLowerCase()
   const held = pageStart.platform === 'darwin' ? event.metaKey : event.ctrlKey
   const shortcut = event.shiftKey ? `shift+${key}` : key
-  if (key === 'f1' || (held && !event.altKey && SHORTCUTS.has(shortcut))) event.preventDefault()
+  if (['f1', 'f10', 'f11'].includes(key) || (held && !event.altKey && SHORTCUTS.has(shortcut)))
+    event.preventDefault()
 }
 
 /** Text keeps its menu: cut, copy and paste are the person's, not the page's. */

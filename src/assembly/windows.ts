@@ -1,6 +1,7 @@
 /** The application's windows. */
 import { join } from 'node:path'
-import { app, BrowserWindow, clipboard, nativeTheme, type WebContents } from '../../shell'
+import { app, BrowserWindow, clipboard, Menu, nativeTheme, type WebContents } from '../../shell'
+import { applicationMenuFeature } from '../features/windows/applicationMenu'
 import { clipboardFeature } from '../features/windows/clipboard'
 import { createMainWindows, type MainWindows } from '../features/windows/mainWindows'
 import { windowRequestsFeature } from '../features/windows/windowRequests'
@@ -35,6 +36,7 @@ export function assembleWindows({ launch, security }: EarlyAreas): WindowsArea {
     openWindows().find(({ webContents }) => webContents.id === sender.id) ?? null
 
   windowRequestsFeature({ bridge, windows, windowOf, windowBackgroundForTheme })
+  applicationMenuFeature({ bridge, Menu, platform: launch.platform, windows, windowOf })
   clipboardFeature({ bridge, clipboard, isTrustedSender })
   return { ...windows, windowOf, pages: () => windows.mainAppWindows().map(({ webContents }) => webContents) }
 }

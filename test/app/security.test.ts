@@ -56,7 +56,7 @@ test('what runs code waits for the person, in a window that no page can answer',
 
   const refused = ask()
   const question = await app.otherWindow('Allow Nuvro action?')
-  expect(app.windows()).toContain('Allow Nuvro action?')
+  await expect.poll(app.windows).toContain('Allow Nuvro action?')
   expect(await question.getByRole('button').allInnerTexts()).toEqual(['Allow once', 'Cancel'])
   expect(await question.locator(':focus').innerText()).toBe('Cancel')
   // The window is gone before the key is up again.

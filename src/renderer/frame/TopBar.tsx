@@ -1,6 +1,7 @@
 import { ChevronLeft, ChevronRight, PanelLeft, SquarePen } from 'lucide-react'
 import { useStore } from 'zustand'
 import { IconButton, Slot } from '../ui'
+import { ApplicationMenuButton } from './ApplicationMenuButton'
 import { shortcut } from './navigation/shortcutNames'
 import { useChatTitle } from './useWindowContext'
 import { useActiveProject, useWorkbench } from './workbench/useWorkbench'
@@ -55,6 +56,7 @@ export function TopBar({ isSidebarOpen, onToggleSidebar }: TopBarProps) {
         tooltipSide="bottom"
         onClick={() => project && chats.newChat(project.id)}
       />
+      <ApplicationMenuButton />
     </header>
   )
 }

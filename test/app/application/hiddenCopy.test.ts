@@ -24,3 +24,10 @@ test.each<[string, (app: Application) => unknown, number | string]>([
     await expect.poll(ownFolders).toEqual([])
   },
 )
+
+test('a copy that can make no temporary folder runs hidden all the same', async () => {
+  const env = { TARQUEN_AGENT_RUN: '1', TARQUEN_TEST_VISIBLE: '', TMPDIR: '/no/such/folder' }
+  const app = await startApplication({ env })
+  await expect.poll(() => app.telemetry('boot_complete')).toHaveLength(1)
+  expect(app.windows()).toEqual([])
+})

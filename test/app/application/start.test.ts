@@ -78,3 +78,9 @@ function bootLines(app: { telemetry(): { kind: string }[] }) {
     .map(({ kind }) => kind)
     .filter(kind => kind.startsWith('boot_'))
 }
+
+test('one app-data folder that is named twice serves both copies', async () => {
+  const first = await startApplication({ args: ['--user-data-dir=shared'] })
+  launchForTest({ home: first.home, args: ['--user-data-dir=shared'] })
+  await expect.poll(first.windows, { timeout: 30_000 }).toHaveLength(2)
+})

@@ -29,7 +29,7 @@ const QUIET_ANSWERS = {
     setMenu: nothing,
   },
   Notification: { show: nothing },
-  globalShortcut: { register: () => false, registerAll: nothing },
+  globalShortcut: { register: async () => false, registerAll: nothing },
   shell: {
     openExternal: async () => {},
     openPath: async () => '',

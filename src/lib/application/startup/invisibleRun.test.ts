@@ -80,7 +80,7 @@ test('a hidden copy shows nothing, asks nothing, sounds nothing and keeps its da
   const run = installInvisibleRun({ ...copy, shell: objects, makeFolder: () => '/scratch/own' })
 
   new objects.BrowserWindow().show()
-  expect(objects.globalShortcut.register()).toBe(false)
+  expect(await objects.globalShortcut.register()).toBe(false)
   const question = { buttons: ['Once', 'Always', 'No'] }
   expect(await objects.dialog.showMessageBox({}, question)).toMatchObject({ response: 2 })
   expect(await objects.dialog.showMessageBox({ ...question, cancelId: 1 })).toMatchObject({ response: 1 })
@@ -96,6 +96,19 @@ test('a hidden copy shows nothing, asks nothing, sounds nothing and keeps its da
   const silenced = ['BrowserWindow.show', 'globalShortcut.register', 'dialog.showMessageBox']
   expect(run.patched).toEqual(['own-user-data', ...silenced, 'muted'])
   expect(HIDDEN_CALLS).toEqual(expect.arrayContaining(silenced))
+})
+
+test('a copy whose own folder cannot be made is hidden all the same', () => {
+  const { seen, objects } = shell()
+  const copy = launch({ TARQUEN_AGENT_RUN: '1' })
+  const makeFolder = () => {
+    throw new Error('ENOSPC')
+  }
+  const run = installInvisibleRun({ ...copy, shell: objects, makeFolder })
+  new objects.BrowserWindow().show()
+  expect(seen).toEqual(['mute-audio'])
+  expect(run.patched).not.toContain('own-user-data')
+  expect(copy.env).not.toHaveProperty('TARQUEN_USER_DATA_DIR')
 })
 
 test("a person's launch is left as it is", () => {

@@ -12,7 +12,7 @@ export interface HidableApp {
   whenReady(): Promise<unknown>
   /** The next two are macOS's. */
   setActivationPolicy?(policy: 'accessory'): void
-  readonly dock?: { hide(): void }
+  readonly dock?: { hide?(): void; setBadge?(text: string): void }
 }
 
 export interface InvisibleRunNeeds extends Launch {
@@ -59,10 +59,13 @@ function hide(
   const { app } = shell
   const patched: string[] = []
   env.TARQUEN_BACKGROUND_WINDOW = '1'
-  if (!asksForOwnUserData(argv, env)) {
-    env.TARQUEN_USER_DATA_DIR = makeFolder()
-    patched.push('own-user-data')
-  }
+  if (!asksForOwnUserData(argv, env))
+    try {
+      env.TARQUEN_USER_DATA_DIR = makeFolder()
+      patched.push('own-user-data')
+    } catch {
+      // It stays hidden all the same, on the folder that the later steps choose.
+    }
   if (platform === 'darwin') {
     leaveDock(app)
     app.whenReady().then(() => leaveDock(app))
@@ -75,7 +78,7 @@ function hide(
 
 function leaveDock(app: HidableApp) {
   app.setActivationPolicy?.('accessory')
-  app.dock?.hide()
+  app.dock?.hide?.()
 }
 
 const hiddenWindow = <Options extends WindowOptions>(options: Options): Options => ({

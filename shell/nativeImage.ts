@@ -1,0 +1,80 @@
+/** Pictures, measured, scaled and encoded by the browser. That happens off this thread, so the answers are promises. */
+import { evaluate } from './evaluate'
+import type { Size } from './geometry'
+import { runningEngine } from './startEngine'
+
+/** With one side given, the other keeps the proportion. */
+export interface ResizeOptions extends Partial<Size> {
+  quality?: 'good' | 'better' | 'best'
+}
+
+export class NativeImage {
+  readonly #bytes: Buffer
+  readonly #resizes: ResizeOptions[]
+
+  constructor(bytes: Buffer, resizes: ResizeOptions[] = []) {
+    this.#bytes = bytes
+    this.#resizes = resizes
+  }
+
+  resize(options: ResizeOptions): NativeImage {
+    return new NativeImage(this.#bytes, [...this.#resizes, options])
+  }
+
+  /** 0 by 0 for bytes that are no picture. */
+  async getSize(): Promise<Size> {
+    return (await this.#use(
+      'picture => ({ width: picture?.width ?? 0, height: picture?.height ?? 0 })',
+    )) as Size
+  }
+
+  /** These two fail for bytes that are no picture. */
+  toPNG(): Promise<Buffer> {
+    return this.#encode({ type: 'image/png' })
+  }
+  /** The quality runs from 0 to 100. */
+  toJPEG(quality: number): Promise<Buffer> {
+    return this.#encode({ type: 'image/jpeg', quality: quality / 100 })
+  }
+
+  async #encode(format: object): Promise<Buffer> {
+    const encoded = await this.#use(`picture => (${encode})(picture, ${JSON.stringify(format)})`)
+    return Buffer.from(encoded as string, 'base64')
+  }
+
+  async #use(work: string): Promise<unknown> {
+    const engine = await runningEngine()
+    const picture = `(${decode})('${this.#bytes.toString('base64')}', ${JSON.stringify(this.#resizes)})`
+    return evaluate(await engine.hiddenPage(), `${picture}.then(${work})`)
+  }
+}
+
+export const nativeImage = {
+  /** Any format that the browser shows, but for vector graphics. */
+  createFromBuffer: (bytes: Buffer): NativeImage => new NativeImage(bytes),
+}
+
+// These run in a page.
+
+const decode = `async (base64, resizes) => {
+  const text = atob(base64)
+  const bytes = new Uint8Array(text.length)
+  for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at)
+  let picture = await createImageBitmap(new Blob([bytes])).catch(() => undefined)
+  for (const { width, height, quality } of resizes)
+    picture &&= await createImageBitmap(picture, {
+      resizeWidth: width,
+      resizeHeight: height,
+      resizeQuality: quality === 'good' ? 'medium' : 'high',
+    })
+  return picture
+}`
+
+const encode = `async (picture, format) => {
+  if (!picture) throw new Error('These bytes are no picture.')
+  const canvas = document.createElement('canvas')
+  Object.assign(canvas, { width: picture.width, height: picture.height })
+  canvas.getContext('2d').drawImage(picture, 0, 0)
+  // The other ways wait for an idle moment between frames, and this page paints none.
+  return canvas.toDataURL(format.type, format.quality).split(',')[1]
+}`

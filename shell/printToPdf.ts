@@ -1,0 +1,89 @@
+/**
+ * A page as PDF. The browser prints only some kinds of page, so a snapshot of it is printed instead: by a browser
+ * without windows that lives for this one job. A snapshot runs no scripts and loads nothing.
+ */
+import { spawn } from 'node:child_process'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { pathToFileURL } from 'node:url'
+import { findBrowser } from './browser/findBrowser'
+import { connectProtocolPipe, type ProtocolPipe, type ProtocolSession } from './browser/protocolPipe'
+import { browserSwitches } from './browser/switches'
+
+export interface PrintToPDFOptions {
+  pageSize?: keyof typeof INCHES
+  printBackground?: boolean
+  /** A size that the page's own style names comes before `pageSize`. */
+  preferCSSPageSize?: boolean
+}
+
+const INCHES = { A4: [8.27, 11.7], Letter: [8.5, 11] } as const
+const PATIENCE_MS = 120_000
+
+export async function printToPdf(page: ProtocolSession, options: PrintToPDFOptions): Promise<Buffer> {
+  const { data: snapshot } = await page.send('Page.captureSnapshot', { format: 'mhtml' })
+  const folder = await mkdtemp(join(tmpdir(), 'nuvro-print-'))
+  try {
+    const file = join(folder, 'page.mhtml')
+    await writeFile(file, snapshot)
+    return await withBrowser(join(folder, 'profile'), browser => print(browser, file, options))
+  } finally {
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 })
+  }
+}
+
+async function print(browser: ProtocolPipe, file: string, options: PrintToPDFOptions): Promise<Buffer> {
+  const { pageSize = 'Letter', printBackground, preferCSSPageSize } = options
+  const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank' })
+  const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
+  const page = browser.session(sessionId)
+  await page.send('Page.enable')
+  await page.send('Page.setLifecycleEventsEnabled', { enabled: true })
+  const loaded = new Set<string | undefined>()
+  let check = () => {}
+  page.on('Page.lifecycleEvent', ({ name, loaderId }) => {
+    if (name === 'load') loaded.add(loaderId)
+    check()
+  })
+  const { loaderId, errorText } = await page.send('Page.navigate', { url: pathToFileURL(file).href })
+  if (errorText) throw new Error(`The page could not be prepared for printing (${errorText}).`)
+  await new Promise<void>(resolve => {
+    check = () => loaded.has(loaderId) && resolve()
+    check()
+    // Printing says so when the browser has gone.
+    void browser.closed.then(resolve)
+  })
+  const [paperWidth, paperHeight] = INCHES[pageSize]
+  const settings = { paperWidth, paperHeight, printBackground, preferCSSPageSize }
+  return Buffer.from((await page.send('Page.printToPDF', settings)).data, 'base64')
+}
+
+async function withBrowser<Result>(profile: string, work: (browser: ProtocolPipe) => Promise<Result>) {
+  const program = findBrowser()
+  if (!program) throw new Error('No browser was found to print with.')
+  const switches = [
+    ...browserSwitches({ platform: process.platform, runsAsRoot: process.getuid?.() === 0 }),
+    `--user-data-dir=${profile}`,
+    '--headless=new',
+    '--remote-debugging-pipe',
+    // It has no secrets to keep, and must not ask the person for the keychain.
+    '--use-mock-keychain',
+    '--password-store=basic',
+  ]
+  const child = spawn(program, switches, {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    timeout: PATIENCE_MS,
+    killSignal: 'SIGKILL',
+  })
+  const ended = new Promise(resolve => child.on('exit', resolve).on('error', resolve))
+  const browser = connectProtocolPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
+  try {
+    return await work(browser)
+  } finally {
+    // It may leave before it answers.
+    browser.send('Browser.close').catch(() => {})
+    await ended
+  }
+}
