@@ -6,7 +6,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { app, BrowserWindow, dialog, globalShortcut, Notification, shell } from '../shell'
 import { beforeReady, startEngine } from '../shell/startEngine'
-import { tarquenDir } from './lib/application/dataFolder'
+import { makeDataFolder, tarquenDir } from './lib/application/dataFolder'
 import { beginBoot } from './lib/application/startup/boot'
 import { browserSwitches } from './lib/application/startup/browserSwitches'
 import { enableCompileCache } from './lib/application/startup/compileCache'
@@ -44,6 +44,11 @@ if (explicitUserDataDir) app.setPath('userData', explicitUserDataDir)
 
 // From here on a launch that dies is noticed.
 const dataFolder = tarquenDir(home)
+try {
+  makeDataFolder(dataFolder)
+} catch {
+  // Whoever needs the folder hears what is wrong with it, and has a window to say so.
+}
 enableCompileCache({ isPackaged, folder: join(dataFolder, 'compile-cache') })
 const trace = createLaunchTrace({ path: env.TARQUEN_LAUNCH_TRACE_PATH, isPackaged })
 const files = createFileQueue()

@@ -5,6 +5,9 @@ import { scriptNames } from './scriptLinks.mjs'
 /** Packages that have a compiled part or look for one, which can't be bundled. */
 const external = ['better-sqlite3', '@homebridge/dbus-native', 'x11']
 
+/** Whoever starts a tied child looks for it beside its own file. */
+const keeper = 'src/lib/base/process/keeper.js'
+
 /** @type {import('esbuild').BuildOptions} */
 const common = {
   absWorkingDir: root,
@@ -39,8 +42,8 @@ export function mainProcess({ development }) {
   return {
     ...forNode,
     entryPoints: development
-      ? { 'main.development': 'src/main.ts' }
-      : { main: 'src/main.ts', findBrowser: 'shell/browser/findBrowser.ts' },
+      ? { 'main.development': 'src/main.ts', keeper }
+      : { main: 'src/main.ts', findBrowser: 'shell/browser/findBrowser.ts', keeper },
     outdir: 'dist',
     splitting: true,
     define: { __DEVELOPMENT__: String(development) },
@@ -61,5 +64,5 @@ export const bridgeScript = {
  * @returns {import('esbuild').BuildOptions}
  */
 export function scripts(entryPoints = scriptNames().map(name => `scripts/${name}.ts`)) {
-  return { ...forNode, entryPoints, outdir: 'dist/scripts' }
+  return { ...forNode, entryPoints: [...entryPoints, { in: keeper, out: 'keeper' }], outdir: 'dist/scripts' }
 }

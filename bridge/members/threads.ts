@@ -18,7 +18,8 @@ interface ThreadAddress {
 
 /** Saved chats, the search through them, and the notices that lead back to them. */
 export const threads = {
-  listThreads: request<{ projectId: string }, ThreadSummary[]>().args('projectId'),
+  /** `latest`: a first screenful at once, to show while a long list is on its way. It may lack some, or be empty. */
+  listThreads: request<{ projectId: string; only?: 'latest' }, ThreadSummary[]>().args('projectId', 'only'),
   loadThread: request<ThreadAddress, Thread | null>().args('projectId', 'threadId'),
   saveThread: request<{ thread: ThreadSave }, Thread>().args('thread'),
   upsertThreadMessage: request<ThreadAddress & { message: Message }, Thread | null>().args(

@@ -7,6 +7,7 @@ import { readSettings, type Settings } from '../lib/application/settings'
 import { type AgentPathEnv, createAgentPathEnv } from '../lib/base/process/agentPathEnv'
 import { createProcessCapture, type RunProcessCapture } from '../lib/base/process/runProcessCapture'
 import { createScriptLauncher, type ScriptLauncher } from '../lib/base/process/scriptLauncher'
+import { tiedChildrenEnded } from '../lib/base/process/tiedChild'
 import type { EarlyAreas } from '.'
 import { applicationSlots } from './slots'
 
@@ -52,6 +53,6 @@ export function assembleApplication(areas: EarlyAreas): ApplicationArea {
     runningWork,
     requests,
     runs: createRuns(runningWork),
-    closeBeforeQuit: [],
+    closeBeforeQuit: [tiedChildrenEnded],
   }
 }

@@ -24,6 +24,5 @@ export function assembleEngines(areas: EarlyAreas): Engines {
     neighbours: enginesSlots(areas),
   })
   enginesFeature({ bridge: security.bridge, engines, ownership: chat.ownership, addLane: chat.addLane })
-  application.closeBeforeQuit.push(engines.programs.allEnded)
   return engines
 }

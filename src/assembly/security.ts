@@ -5,6 +5,7 @@
 import { join } from 'node:path'
 import { createMainBridge, type MainBridge } from '../../bridge/main'
 import { app, BrowserWindow, dialog, ipcMain, session, shell } from '../../shell'
+import { actionTicketsFeature } from '../features/security/actionTickets'
 import { createPageHardening } from '../features/security/pageHardening'
 import { permissionsFeature } from '../features/security/permissionRequests'
 import { configureSessionSecurity } from '../features/security/sessionSecurity'
@@ -56,7 +57,7 @@ export function assembleSecurity(areas: EarlyAreas): SecurityArea {
   })
   const tickets = createActionTickets()
   const stalls = createStallAttribution()
-  const { authorize } = createRendererExecutionPolicy<BrowserWindow>({
+  const { authorize, requestTicket } = createRendererExecutionPolicy<BrowserWindow>({
     dialog,
     windows: openWindows,
     isTrustedSender,
@@ -64,6 +65,7 @@ export function assembleSecurity(areas: EarlyAreas): SecurityArea {
   })
   instrumentIpcMain(ipcMain, { stalls, isTrustedSender, authorize })
   const bridge = createMainBridge(ipcMain)
+  actionTicketsFeature({ bridge, isTrustedSender, requestTicket })
 
   const hardenWebContents = createPageHardening({
     isTrustedRendererFrameUrl,

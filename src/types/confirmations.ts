@@ -47,7 +47,7 @@ export type ActionIntentTicket = Result<{
   source?: 'main-process-action-ticket'
   ticket?: string
   kind?: string
-  scope?: AutonomyPolicyScope
+  scope?: AutonomyPolicyScope | null
   issuedAt?: number
   expiresAt?: number
 }>

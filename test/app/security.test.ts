@@ -68,3 +68,13 @@ test('what runs code waits for the person, in a window that no page can answer',
   await again.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
   expect(await allowed).not.toMatchObject({ code: 'human_intent_required' })
 })
+
+test('a page gets a ticket for what the person has allowed', async () => {
+  const app = await startApplication()
+  const wanted = { kind: 'autonomy-policy', scope: 'mission-run' } as const
+  const answer = app.inPage((tarquen, wanted) => tarquen.createActionIntentTicket(wanted), wanted)
+  const question = await app.otherWindow('Allow Nuvro action?')
+  await question.getByText('Scope: mission-run').waitFor()
+  await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+  expect(await answer).toMatchObject({ ok: true, ticket: expect.any(String), ...wanted })
+})

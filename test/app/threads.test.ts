@@ -47,10 +47,8 @@ test('a second window can not answer in a chat that the first one edits, also ov
   const second = app.pages()[1]!
   await second.waitForFunction('window.tarquen')
   const events = await second.evaluate(`new Promise(resolve => {
-    const events = []
-    tarquen.onChatEvent(event => events.push(event))
+    tarquen.onChatEvent(event => resolve([event]))
     tarquen.startCodexChat({ requestId: 'r1', threadId: 't1', message: 'x' })
-    setTimeout(() => resolve(events), 500)
   })`)
   expect(events).toEqual([
     {

@@ -42,6 +42,9 @@ export async function openChat(engine: RealEngine, turns: Record<string, Move[]>
   return {
     models,
     project,
+    home,
+    /** The application as it runs now. */
+    app: () => app,
 
     /** Settles when the turn has ended. */
     async talk(message: string, { decision = 'accept', readOnly }: TurnOptions = {}): Promise<Reply> {

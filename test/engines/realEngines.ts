@@ -5,6 +5,7 @@ import type { Move } from '../fakes/models/moves'
 import { programPath } from './installedEngines'
 
 export interface RealEngine {
+  backend: 'claude' | 'codex'
   start: 'startLocalChat' | 'startCodexChat'
   /** Its chats show words and thoughts as they come, not only the whole answer. */
   streams: boolean
@@ -12,9 +13,12 @@ export interface RealEngine {
   connect(modelsUrl: string, home: string): Record<string, string>
   /** How its models replace a line of a file. */
   replaceLine(file: string, old: string, line: string): Move[]
+  /** How its models run a shell command. */
+  run(command: string): Move
 }
 
 export const claudeCode: RealEngine = {
+  backend: 'claude',
   start: 'startLocalChat',
   streams: false,
   connect: modelsUrl => ({
@@ -30,6 +34,7 @@ export const claudeCode: RealEngine = {
     { calls: 'Read', with: { file_path } },
     { calls: 'Edit', with: { file_path, old_string, new_string } },
   ],
+  run: command => ({ calls: 'Bash', with: { command } }),
 }
 
 /** One process for the whole chat. */
@@ -40,6 +45,7 @@ export const warmClaudeCode: RealEngine = {
 }
 
 export const codex: RealEngine = {
+  backend: 'codex',
   start: 'startCodexChat',
   streams: true,
   connect(modelsUrl, home) {
@@ -65,6 +71,8 @@ export const codex: RealEngine = {
       `*** Begin Patch\n*** Update File: ${file}\n@@\n-${old}\n+${line}\n*** End Patch`,
     ),
   ],
+  run: cmd =>
+    codexTool('exec_command', { cmd, sandbox_permissions: 'require_escalated', justification: 'May I?' }),
 }
 
 /** Its models use their tools by writing scripts. */

@@ -16,6 +16,7 @@ import { createRunningWork } from '../../src/lib/application/requests/runningWor
 import { createFileQueue } from '../../src/lib/base/files/fileQueue'
 import { createAgentPathEnv } from '../../src/lib/base/process/agentPathEnv'
 import { createProcessCapture } from '../../src/lib/base/process/runProcessCapture'
+import { tiedChildrenEnded } from '../../src/lib/base/process/tiedChild'
 import { type Chat, createChat } from '../../src/lib/chat/chat'
 import { createWindowChatOwnership } from '../../src/lib/chat/ownership/windowChatOwnership'
 import { createEngines } from '../../src/lib/engines/engines'
@@ -74,7 +75,7 @@ export function enginesAtWork(
   enginesFeature({ bridge, engines, ownership, addLane })
   onTestFinished(() => {
     runningWork.endAll()
-    return engines.programs.allEnded().then(() => {})
+    return tiedChildrenEnded()
   })
 
   const heard: ChatEventEnvelope[] = []

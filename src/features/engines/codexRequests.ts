@@ -2,13 +2,10 @@ import * as z from 'zod/mini'
 import type { MainBridge } from '../../../bridge/main'
 import { answerOrRefuse, checkPayload } from '../../lib/base/answers'
 import type { CodexLane } from '../../lib/engines/codex/codexLane'
-import type { CodexReadiness } from '../../lib/engines/codex/codexReadiness'
 
 export interface CodexRequestsNeeds {
   bridge: MainBridge
-  codex: Pick<CodexLane, 'answerApproval'> & {
-    readiness: Pick<CodexReadiness, 'checkCodexStartupReadinessAsync'>
-  }
+  codex: Pick<CodexLane, 'answerApproval'>
 }
 
 const ApprovalResponse = z.object({ approvalId: z.string(), decision: z.enum(['accept', 'decline']) })
@@ -20,12 +17,5 @@ export function codexRequestsFeature({ bridge, codex }: CodexRequestsNeeds): voi
       const { approvalId, decision } = checkPayload(ApprovalResponse, payload, 'Invalid approval response.')
       return codex.answerApproval(approvalId, decision, sender)
     }),
-  )
-
-  bridge.handle('listCodexAccounts', ({ quick }) =>
-    answerOrRefuse(async () => ({
-      ok: true,
-      codex: await codex.readiness.checkCodexStartupReadinessAsync(null, { quick: quick === true }),
-    })),
   )
 }

@@ -4,7 +4,10 @@ import type { Engines } from '../../lib/engines/engines'
 
 export interface EngineReadinessNeeds {
   bridge: MainBridge
-  engines: Pick<Engines, 'checkCliReadinessAsync' | 'clearCliReadinessCache'>
+  engines: Pick<
+    Engines,
+    'checkCliReadinessAsync' | 'clearCliReadinessCache' | 'updateCliReadinessCache' | 'claude' | 'codex'
+  >
 }
 
 /** Has every engine's program run, for a person who wants to know which ones they can use. */
@@ -18,4 +21,22 @@ export function engineReadinessFeature({ bridge, engines }: EngineReadinessNeeds
       }
     })
   })
+
+  bridge.handle('listClaudeAccounts', () =>
+    answerOrRefuse(async () => {
+      const claude = await engines.claude.readiness.checkClaudeStartupReadinessAsync()
+      engines.updateCliReadinessCache({ claude })
+      return { ok: true, claude }
+    }),
+  )
+
+  bridge.handle('listCodexAccounts', ({ quick }) =>
+    answerOrRefuse(async () => {
+      const codex = await engines.codex.readiness.checkCodexStartupReadinessAsync(null, {
+        quick: quick === true,
+      })
+      engines.updateCliReadinessCache({ codex })
+      return { ok: true, codex }
+    }),
+  )
 }

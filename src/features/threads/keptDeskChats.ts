@@ -53,11 +53,9 @@ export function keptDeskChatsFeature({
     const restored = await threads.updateThreadFile(
       projectId,
       deskKey,
-      stored => {
-        ownership.assertEditor(windowId, deskKey)
-        return restoreKeptDeskChat(stored ?? { id: deskKey, projectId }, kept, now())
-      },
+      stored => restoreKeptDeskChat(stored ?? { id: deskKey, projectId }, kept, now()),
       neighbours.members.mirrorMemberThreadBestEffort,
+      () => ownership.assertEditor(windowId, deskKey),
     )
     if (!restored) throw new Error('Could not bring the chat back.')
     // Its messages are in the room now; a copy that stays does no harm.

@@ -216,3 +216,27 @@ test("a long room's earlier messages are read in pages, and stay together when i
   expect((await textsIn('archive'))?.slice(-3)).toEqual(['e99', 'a', 'b'])
   expect(await page(0)).toEqual([undefined, 0, 0, 0])
 })
+
+test('wrong fields of a chat cost only themselves, in a file as in a save', async () => {
+  const { openPage, dir } = setUp()
+  const { tarquen } = openPage()
+  const wrong = {
+    title: { a: 1 },
+    backend: 5,
+    nuvroContext: { teamMember: {} },
+    messages: [null, said('a'), { ...answered('b'), text: {}, parts: [null], toolCalls: 'many' }],
+    later: 'kept',
+  }
+  mkdirSync(dir, { recursive: true })
+  writeFileSync(join(dir, 't1.json'), JSON.stringify({ ...wrong, id: 7, updatedAt: 'now' }))
+  await tarquen.saveThread(chat('t2', [], wrong as never))
+
+  expect(await tarquen.listThreads('p1')).toMatchObject(
+    ['t2', 't1'].map(id => ({ id, projectId: 'p1', title: 'Untitled', messageCount: 2 })),
+  )
+  for (const id of ['t1', 't2']) {
+    const { createdAt: _, updatedAt: __, ...thread } = (await tarquen.loadThread('p1', id))!
+    const messages = [said('a'), { id: 'b', role: 'assistant', createdAt: 1, parts: [] }]
+    expect(thread).toEqual({ id, projectId: 'p1', title: '', nuvroContext: {}, messages, later: 'kept' })
+  }
+})

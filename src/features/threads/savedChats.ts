@@ -19,9 +19,13 @@ import {
 } from '../../lib/threads/mergeMessages'
 import type { ThreadNeighbours } from '../../lib/threads/neighbours'
 import type { ThreadUpdate } from '../../lib/threads/threadFiles'
+import { threadOf } from '../../lib/threads/threadRecord'
 import type { ThreadStore } from '../../lib/threads/threadStore'
 import type { Thread, ThreadSave } from '../../types'
 import { createWindowIdOf } from './windowIdOf'
+
+/** As many chats as a tall window lists. */
+const SCREENFUL = 40
 
 export interface SavedChatsNeeds {
   bridge: MainBridge
@@ -42,7 +46,8 @@ export function savedChatsFeature({
 }: SavedChatsNeeds): void {
   const windowIdOf = createWindowIdOf(isTrustedSender)
 
-  bridge.handle('listThreads', ({ projectId }) => {
+  bridge.handle('listThreads', ({ projectId, only }) => {
+    if (only === 'latest') return threads.listLatestThreads(projectId, SCREENFUL)
     void endQuietly(() => watchMembers(projectId))
     return threads.listThreadsAsync(projectId)
   })
@@ -71,7 +76,7 @@ export function savedChatsFeature({
   bridge.handle('saveThread', async ({ thread }, message) => {
     const windowId = windowIdOf(message)
     ownership.assertEditor(windowId, thread.id)
-    const sent: ThreadSave = { ...thread, updatedAt: now() }
+    const sent: ThreadSave = { ...threadOf(thread), updatedAt: now() }
     const isMembers = Boolean(sent.nuvroContext?.teamMember)
     let before = null as Thread | null
 

@@ -149,3 +149,26 @@ test('a token from the environment is used as it is', async () => {
   await expect(client.apiJson(backend.url, '/api/profile/me', { token })).rejects.toThrow('Token expired')
   expect(requestsTo(renewal)).toHaveLength(0)
 })
+
+test.each([
+  ['succeeds', json({ access_token: 'late' })],
+  ['fails', cut()],
+])('who signs in during a renewal that %s does not get the request of the one before', async (_, answer) => {
+  const { client, backend, requestsTo, writeCredentials } = await accountAtWork()
+  const { token } = signInOf('ann')
+  writeCredentials({ ...signInOf('ann'), token })
+  backend.next('GET /api/profile/me', refuse(401, 'Token expired'))
+  backend.next(renewal, response => {
+    writeCredentials(signInOf('ben'))
+    answer(response)
+  })
+  await expect(client.apiJson(backend.url, '/api/profile/me', { token })).rejects.toThrow('Token expired')
+  expect(requestsTo('/api/profile/me').map(request => request.token)).toEqual([token])
+})
+
+test('who signs out during a renewal that fails is signed out', async () => {
+  const { tarquen, backend, writeCredentials } = await accountAtWork()
+  writeCredentials(signInOf('ann', { expiresInS: 30 }))
+  backend.next(renewal, response => void tarquen.logoutNuvro().then(() => cut()(response)))
+  expect(await tarquen.getConfig()).toMatchObject({ signedIn: false })
+})

@@ -93,7 +93,7 @@ export function createNuvroSession({
     if (base.token !== callers.token && !dueForRenewal(base.token!)) return adopt(base)
     if (!canRenewWith(base.refreshToken)) return base
     const tokens = await askForTokens(base.refreshToken, trigger)
-    return tokens ? save(base, tokens) : base
+    return settle(base, tokens)
   }
 
   async function askForTokens(refreshToken: string, trigger: RenewalTrigger): Promise<Tokens | undefined> {
@@ -117,14 +117,16 @@ export function createNuvroSession({
     else retryAt.set(refreshToken, now() + TRANSIENT_RETRY_MS)
   }
 
-  const save = (base: NuvroCredentials, tokens: Tokens) =>
+  /** What counts after the backend was asked; new tokens are saved. */
+  const settle = (base: NuvroCredentials, tokens: Tokens | undefined) =>
     file.change(async ({ write }) => {
       // Seconds have passed: somebody may have signed out, or signed in again.
       const saved = await file.read()
       if (isSignedOut(saved)) return {}
+      if (saved.state === 'read' && saved.credentials.token !== base.token) return adopt(saved.credentials)
+      if (!tokens) return base
       // Without the file's other keys it can't be written; the new tokens then live in memory.
       if (saved.state !== 'read') return adopt({ ...base, ...tokens })
-      if (saved.credentials.token !== base.token) return adopt(saved.credentials)
       const { token, refreshToken: refresh_token } = tokens
       const record = { ...saved.record, token, refresh_token, saved_at: new Date(now()).toISOString() }
       await write(record).catch(() => {})
@@ -147,6 +149,8 @@ export function createNuvroSession({
     if (!stored.token || !isSamePerson(stored.token, token)) throw error
     const newToken = await workingTokenBeside(token, stored)
     if (!newToken) throw markExpired(error)
+    // Somebody else may have signed in during the renewal.
+    if (!isSamePerson(newToken, token)) throw error
     try {
       return await resend(newToken)
     } catch (refusal) {

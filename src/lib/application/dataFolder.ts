@@ -1,9 +1,14 @@
-import { mkdir } from 'node:fs/promises'
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { singleFlight } from '../base/async/singleFlight'
 
 /** The folder in which the application keeps its own data. No setting moves it: every module finds it from the home folder. */
 export const tarquenDir = (home: string) => join(home, '.tarquen')
+
+/** Chats, receipts and the log are nobody else's to read. A folder that is there keeps the rights that it was given. */
+export function makeDataFolder(folder: string): void {
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+}
 
 export interface DataFolderNeeds {
   home: string
@@ -24,7 +29,7 @@ export function createDataFolder({ home, env, layProjectSkeleton }: DataFolderNe
   const TARQUEN_DIR = tarquenDir(home)
 
   async function lay() {
-    await mkdir(TARQUEN_DIR, { recursive: true })
+    makeDataFolder(TARQUEN_DIR)
     await layProjectSkeleton(TARQUEN_DIR)
     return TARQUEN_DIR
   }

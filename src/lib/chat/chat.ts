@@ -11,8 +11,16 @@ export type Chat = ReturnType<typeof createChat>
 /** The road of chat turns between the engine lanes and the windows. There is one of it. */
 export function createChat(needs: ChatNeeds) {
   const sendFailures = createSendFailures(needs)
-  const transport = createChatTransport({ ...needs, sendFailures })
   const turns = createTurnTracker(needs)
+  const transport = createChatTransport({
+    ...needs,
+    sendFailures,
+    // After a quit a lane can only tell of the process that we have ended. The window keeps the reply as far as it
+    // came, and shows it as cut off at its next start.
+    push(page, event) {
+      if (!turns.wasCutOff(event.requestId)) needs.push(page, event)
+    },
+  })
   return {
     ...transport,
     ...turns,

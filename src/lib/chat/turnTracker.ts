@@ -35,6 +35,7 @@ export function createTurnTracker({
   now = Date.now,
 }: TurnTrackerNeeds) {
   const turnStartByRequest = new Map<string, TurnFacts & { startedAt: number }>()
+  const cutOff = new Set<string>()
 
   /** Gives the chat back, always. Only the first end of a started turn is logged. */
   function markTurnEnd(requestId: string, end: TurnEnd = {}): void {
@@ -65,8 +66,14 @@ export function createTurnTracker({
 
     markTurnEnd,
 
+    /** The application quits. */
     endAll(end: TurnEnd): void {
-      for (const requestId of [...turnStartByRequest.keys()]) markTurnEnd(requestId, end)
+      for (const requestId of [...turnStartByRequest.keys()]) {
+        cutOff.add(requestId)
+        markTurnEnd(requestId, end)
+      }
     },
+
+    wasCutOff: (requestId = ''): boolean => cutOff.has(requestId),
   }
 }

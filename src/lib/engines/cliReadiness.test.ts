@@ -22,3 +22,17 @@ test('a window that opens starts no engine; who asks for certainty has them run'
   expect(cli).toMatchObject({ claude: { ok: false, auth: false }, codex: { ok: true, auth: true } })
   expect(engines.checkCliReadiness()).toEqual(cli)
 })
+
+test('what a list of accounts finds out holds for the windows that open next', async () => {
+  const { tarquen, engines } = enginesAtWork({
+    ...fakeClaude().env,
+    ...fakeCodex().env,
+    FAKE_CLAUDE_SIGNED_OUT: '1',
+  })
+  const glance = engines.checkCliReadiness()
+  const { claude } = await tarquen.listClaudeAccounts()
+  const { codex } = await tarquen.listCodexAccounts({ quick: true })
+  expect([claude?.auth, codex?.auth]).toEqual([false, true])
+  expect(engines.checkCliReadiness()).toEqual({ ...glance, claude, codex })
+  expect(engines.updateCliReadinessCache(glance).claude, 'a mere glance does not undo it').toEqual(claude)
+})

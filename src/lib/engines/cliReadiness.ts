@@ -67,11 +67,21 @@ export function createCliReadiness(needs: CliReadinessNeeds) {
     return { ...engines, cursor: buildCursorEngineReadiness({ env, cursorApiKey, nuvroSignedIn }) }
   }
 
+  const withKnownCursor = (engines: FoundEngines) =>
+    withCursor(engines, account.loadNuvroCreds(), localEnvValue('CURSOR_API_KEY'))
+
   return {
     /** Starts nothing and waits for nothing. */
-    checkCliReadiness(): CliReadiness {
-      const engines = remembered() ?? remember(lookForPrograms())
-      return withCursor(engines, account.loadNuvroCreds(), localEnvValue('CURSOR_API_KEY'))
+    checkCliReadiness: (): CliReadiness => withKnownCursor(remembered() ?? remember(lookForPrograms())),
+
+    /** Somebody has found out more about some engines. What is known of the others stays, however old it is. */
+    updateCliReadinessCache(fresher: Partial<FoundEngines>): CliReadiness {
+      const base = known?.engines ?? lookForPrograms()
+      const picked = (Object.keys(fresher) as (keyof FoundEngines)[]).map(name => [
+        name,
+        pickFreshCliEntry<EngineEntry>(fresher[name], base[name]),
+      ])
+      return withKnownCursor(remember({ ...base, ...Object.fromEntries(picked) }))
     },
 
     async checkCliReadinessAsync(
@@ -88,6 +98,22 @@ export function createCliReadiness(needs: CliReadinessNeeds) {
       known = undefined
     },
   }
+}
+
+interface EngineEntry {
+  ok: boolean
+  /** True or false only where the sign-in was really checked. */
+  auth?: boolean | null
+}
+
+/** A check of the sign-in counts for more than a glance, and a glance that finds the engine for more than one that doesn't. */
+export function pickFreshCliEntry<Entry extends EngineEntry>(
+  newer?: Entry,
+  older?: Entry,
+): Entry | undefined {
+  if (!newer || !older) return newer ?? older
+  const both = [newer, older]
+  return both.find(({ auth }) => typeof auth === 'boolean') ?? both.find(({ ok }) => ok) ?? newer
 }
 
 /** A path tells that Codex is there. That it is missing only a check may say that starts it. */

@@ -1,11 +1,7 @@
-/**
- * A coding engine's program, which speaks in lines of JSON. To end it ends whatever it has started, by force when asking
- * doesn't help.
- */
-import { spawn } from 'node:child_process'
-import { endProcessTree } from '../base/process/endProcessTree'
+/** A coding engine's program, which speaks in lines of JSON. However it ends, whatever it has started ends with it. */
 import { writeJsonLine } from '../base/process/jsonRpc'
 import { readJsonLines } from '../base/process/readLines'
+import { spawnTied } from '../base/process/tiedChild'
 
 /** A window waits 4 seconds for the answer to its stop. */
 const GRACE_MS = 3000
@@ -41,21 +37,18 @@ export interface EngineProgram {
 export type EnginePrograms = ReturnType<typeof createEnginePrograms>
 
 export function createEnginePrograms({ graceMs = GRACE_MS } = {}) {
-  const ending = new Set<Promise<unknown>>()
-
   return {
     /** Throws what the system refuses at once, such as arguments that are too long. */
     start(command: string, args: string[], options: EngineProgramOptions): EngineProgram {
       const { cwd, env, input, onMessage } = options
-      const child = spawn(command, args, {
+      const { child, end } = spawnTied(command, args, {
         cwd,
         env,
-        detached: true,
+        graceMs,
         stdio: [input === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
       })
       const { pid, stdin, stdout, stderr } = child
       let closed = false
-      let end: Promise<unknown> | undefined
       let complaint = ''
 
       readJsonLines(stdout!, onMessage)
@@ -85,15 +78,8 @@ export function createEnginePrograms({ graceMs = GRACE_MS } = {}) {
         },
         complaint: () => complaint.trim(),
         write: message => writeJsonLine(stdin!, message),
-        destroy() {
-          if (end || !pid) return
-          end = endProcessTree(pid, graceMs).finally(() => ending.delete(end!))
-          ending.add(end)
-        },
+        destroy: () => void end(),
       }
     },
-
-    /** Before a quit: settles when every program that was told to end has ended. */
-    allEnded: (): Promise<unknown> => Promise.all(ending),
   }
 }

@@ -115,3 +115,17 @@ test.each([
   expect(project).toMatchObject({ kind: 'cloud', name })
   expect(project.id).toMatch(/^personal_loyw3v28_[a-z\d]{5}$/)
 })
+
+test('a row with wrong fields costs only those', async () => {
+  const { listProjects, file } = projectsIn()
+  const wrong = { id: 5, name: { a: 1 }, path: 7, later: 'kept' }
+  writeFileSync(
+    file,
+    JSON.stringify([wrong, { id: 'b', path: '/home/jo/book' }, { name: 'No id' }, row('c')]),
+  )
+  expect(await listProjects()).toEqual([
+    { id: '5', kind: 'local', name: '5', later: 'kept' },
+    { id: 'b', kind: 'local', name: 'book', path: '/home/jo/book' },
+    row('c'),
+  ])
+})

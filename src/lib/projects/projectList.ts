@@ -6,9 +6,10 @@ import { join } from 'node:path'
 import type { Project } from '../../types'
 import type { QueueFileOperation } from '../base/files/fileQueue'
 import { createJsonFile } from '../base/files/jsonFile'
+import { listOf } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
 import type { ProjectsNeighbours } from './neighbours'
-import { labelOf } from './projectRows'
+import { labelOf, projectOf } from './projectRows'
 
 const FRESH_MS = 1000
 const LONGEST_NAME = 200
@@ -95,11 +96,12 @@ export function createProjectList(needs: ProjectListNeeds) {
   }
 }
 
-/** What a row holds besides the fields of this release is kept. */
+/** What a row holds besides the fields of this release is kept. One without an id is no project. */
 export const normalizeProjectsList = (value: unknown): Project[] =>
-  Array.isArray(value)
-    ? value.filter(isRecord).map(row => ({ ...row, kind: row.kind || 'local' }) as Project)
-    : []
+  listOf(value)
+    .filter(isRecord)
+    .map(projectOf)
+    .filter(({ id }) => id)
 
 /** Records inside a row stay shared: they are replaced, never changed. */
 const cloneProjectList = (projects: Project[]): Project[] => projects.map(project => ({ ...project }))

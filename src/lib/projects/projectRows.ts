@@ -1,9 +1,34 @@
-/** New rows of the project list. */
+/** The rows of the project list: new ones, and those of the file. */
 import { randomInt } from 'node:crypto'
 import { basename } from 'node:path'
 import type { CloudWorkspace, Project } from '../../types'
+import { type Fields, numberOf, textOf } from '../base/json/fields'
+import { type FieldTypes, soundFields } from '../base/json/soundFields'
 
 const LONGEST_LABEL = 80
+
+const PROJECT: FieldTypes = {
+  path: 'string',
+  addedAt: 'number',
+  detail: 'string',
+  computerId: 'string',
+  computerStatus: 'string',
+  agentId: 'string',
+  businessId: 'string',
+  workspaceId: 'string',
+  endpoint: 'string',
+}
+
+/** A row of the file, made into one that screens can rely on. */
+export function projectOf(row: Fields): Project {
+  const id = textOf(row.id) || String(numberOf(row.id) ?? '')
+  return {
+    ...soundFields(row, PROJECT),
+    id,
+    kind: textOf(row.kind) || 'local',
+    name: textOf(row.name) || basename(textOf(row.path)) || id,
+  } as Project
+}
 
 export const createLocalProject = (path: string, now: number): Project => ({
   id: newId('p', now),

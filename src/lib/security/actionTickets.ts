@@ -28,7 +28,7 @@ export const isAutonomyPolicyScope = (value: unknown): value is AutonomyPolicySc
 
 /** The name of an action, such as "open_app" or "autonomy-policy"; empty for what can't be one. */
 export function cleanActionIntentKind(value: unknown): string {
-  const kind = String(value ?? '').trim()
+  const kind = typeof value === 'object' ? '' : String(value ?? '').trim()
   return /^[\w:-]{1,120}$/.test(kind) ? kind : ''
 }
 

@@ -38,6 +38,7 @@ test.each<[string, object, number]>([
   ['another action', { actionKind: 'open_url' }, 0],
   ['from the future', { issuedAt: 1_000_001 }, 0],
   ['no time at all', { issuedAt: undefined }, 0],
+  ['a time without a number form', { issuedAt: { valueOf: 0, toString: 0 } }, 0],
   ['too old', { issuedAt: 999_999 }, 15_000],
 ])('a confirmation refused for its form leaves the ticket usable: %s', (_, change, later) => {
   const { hasVoiceDesktopHumanIntent, ticket, issuedAt, pass } = personAllowed({ kind: 'open_app' })

@@ -9,7 +9,7 @@ import type {
   BootstrapInstallerConfirmation,
   VoiceDesktopHumanIntentConfirmation,
 } from '../../types/confirmations'
-import { recordOf } from '../base/json/fields'
+import { finiteNumber, recordOf } from '../base/json/fields'
 import { type ActionTickets, isFresh } from './actionTickets'
 
 export const AUTONOMY_POLICY_CONFIRMATION_SOURCE: AutonomyPolicyConfirmation['source'] =
@@ -31,7 +31,7 @@ export function createConfirmations({ consumeActionIntentTicket, now = Date.now 
     return (
       Object.keys(record).every(key => fields.includes(key)) &&
       Object.entries(expected).every(([key, value]) => value !== undefined && record[key] === value) &&
-      isFresh(Number(record.issuedAt ?? Number.NaN), now())
+      isFresh(finiteNumber(record.issuedAt) ?? Number.NaN, now())
     )
   }
 

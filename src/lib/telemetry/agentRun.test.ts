@@ -26,7 +26,7 @@ test.each([
 
 test("readers get the person's own events unless they ask for all", () => {
   const own = { kind: 'turn_end' }
-  const events = [own, { kind: 'turn_end', agentRun: true }]
-  expect(filterRealRunEvents(events)).toEqual([own])
+  const events = [own, null, { kind: 'turn_end', agentRun: true }]
+  expect(filterRealRunEvents(events)).toEqual([own, null])
   expect(filterRealRunEvents(events, { includeAgentRuns: true })).toEqual(events)
 })

@@ -5,7 +5,7 @@
 import { closeSync, existsSync, openSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Database } from 'better-sqlite3'
-import type { NuvroContext, ThreadSummary } from '../../types'
+import type { NuvroContext, Thread, ThreadSummary } from '../../types'
 
 const INDEX_FILE = '.chat-summaries-v1.sqlite'
 
@@ -25,6 +25,11 @@ const INDEXED_CONTEXT: readonly string[] = [
   'separateMemberChat',
 ] satisfies (keyof NuvroContext)[]
 
+/** What the latest chats are found by, without reading the other rows. Null for an archived chat or a broken row. */
+const LISTED_AT = `CASE WHEN json_valid(CAST(data AS TEXT)) THEN
+  CASE WHEN CAST(data AS TEXT) ->> 'archivedAt' IS NULL THEN CAST(data AS TEXT) ->> 'updatedAt' END
+END`
+
 export interface IndexRow {
   /** The name of the chat's file. */
   file: string
@@ -36,6 +41,10 @@ export interface IndexRow {
 
 export interface ThreadSummaryIndex {
   rows(): Iterable<IndexRow>
+  /** Of the chats that aren't archived. */
+  latestRows(count: number): IndexRow[]
+  /** Keeps a chat that was just written in its place among the latest. Its summary is made by whoever lists it next. */
+  touch(file: string, thread: Thread): void
   remember(file: string, version: string, summary: ThreadSummary): void
   /** The row is of no use any more. */
   forget(file: string): void
@@ -58,6 +67,7 @@ export async function openThreadSummaryIndex(dir: string): Promise<ThreadSummary
     db.exec(
       'CREATE TABLE IF NOT EXISTS summaries (file TEXT PRIMARY KEY, version TEXT NOT NULL, data BLOB NOT NULL) WITHOUT ROWID',
     )
+    db.exec(`CREATE INDEX IF NOT EXISTS latest ON summaries (${LISTED_AT})`)
     return indexOf(db, path)
   } catch (error) {
     db?.close()
@@ -67,7 +77,11 @@ export async function openThreadSummaryIndex(dir: string): Promise<ThreadSummary
 }
 
 function indexOf(db: Database, path: string): ThreadSummaryIndex {
-  const read = db.prepare<[], IndexRow>('SELECT file, version, CAST(data AS TEXT) AS data FROM summaries')
+  const allRows = 'SELECT file, version, CAST(data AS TEXT) AS data FROM summaries'
+  const read = db.prepare<[], IndexRow>(allRows)
+  const readLatest = db.prepare<[number], IndexRow>(
+    `${allRows} WHERE ${LISTED_AT} >= 0 ORDER BY ${LISTED_AT} DESC LIMIT ?`,
+  )
   const write = db.prepare('INSERT OR REPLACE INTO summaries VALUES (?, ?, ?)')
   const remove = db.prepare('DELETE FROM summaries WHERE file = ?')
   /** By file; null takes its row out. */
@@ -98,6 +112,17 @@ function indexOf(db: Database, path: string): ThreadSummaryIndex {
         // The rest is read from the chats.
         broken = isBroken(error)
       }
+    },
+    latestRows(count) {
+      try {
+        return readLatest.all(count)
+      } catch {
+        // The whole list follows, and finds out what is wrong.
+        return []
+      }
+    },
+    touch(file, { updatedAt, archivedAt }) {
+      changes.set(file, { version: 'unread', data: Buffer.from(JSON.stringify({ updatedAt, archivedAt })) })
     },
     remember(file, version, summary) {
       const data = Buffer.from(JSON.stringify(summary))

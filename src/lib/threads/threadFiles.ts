@@ -3,13 +3,14 @@
  * wait for each other, each begins with what the one before left, and each replaces the file whole.
  */
 import { copyFile, readFile, rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import type { Thread } from '../../types'
 import type { QueueFileOperation } from '../base/files/fileQueue'
 import { inFileQueue } from '../base/files/fileQueue'
 import { writeFileAtomic } from '../base/files/writeFileAtomic'
 import { isRecord, jsonOf } from '../base/json/json'
 import { safeIdentifier } from '../base/text/identifiers'
+import { threadOf } from './threadRecord'
 import { normalizeThreadForWrite } from './threadTitles'
 
 export interface ThreadFilesNeeds {
@@ -53,15 +54,19 @@ export function createThreadFiles({
     threadId: string,
     update: ThreadUpdate,
     afterWrite?: (written: Thread) => unknown,
+    /** Throws to refuse the change. */
+    beforeUpdate?: (stored: Thread | null) => unknown,
   ): Promise<Thread | null> {
     const file = fileOf(projectId, threadId)
     if (!file) return null
     return inFileQueue(queueFileOperation, file, async () => {
-      const stored = await readThreadFile(file).catch(unreadable)
-      const next = await update(stored instanceof UnreadableThread ? null : stored)
+      const found = await readThreadFile(file).catch(unreadable)
+      const stored = found instanceof UnreadableThread ? null : found
+      await beforeUpdate?.(stored)
+      const next = await update(stored)
       if (!next) return null
-      if (stored instanceof UnreadableThread) await keepAside(file)
-      const written = normalizeThreadForWrite(next)
+      if (found instanceof UnreadableThread) await keepAside(file)
+      const written = normalizeThreadForWrite(threadOf(next, { id: threadId, projectId }))
       await writeFileAtomic(file, JSON.stringify(written, null, 2), { replaceLink: true })
       noteWritten(written, file)
       await afterWrite?.(written)
@@ -121,7 +126,7 @@ export async function readThreadFile(file: string): Promise<Thread | null> {
   }
   const thread = jsonOf(text)
   if (!isRecord(thread)) throw new UnreadableThread()
-  return { ...thread, messages: Array.isArray(thread.messages) ? thread.messages : [] } as unknown as Thread
+  return threadOf(thread, { id: basename(file, '.json'), projectId: basename(dirname(file)) })
 }
 
 /** Another failure, such as too many open files, says nothing about the chat: it must not be replaced then. */

@@ -49,6 +49,15 @@ test('changes of a chat build on each other, and one that fails leaves it as it 
   expect(await updateThreadFile('p1', 't1', () => null)).toBeNull()
 })
 
+test('a change can be refused by what is stored, before it is made', async () => {
+  const { updateThreadFile, save } = open()
+  await save(chat('t1'))
+  const update = vi.fn()
+  const refuse = (stored: Thread | null) => Promise.reject(new Error(`Not ${stored?.title}.`))
+  await expect(updateThreadFile('p1', 't1', update, undefined, refuse)).rejects.toThrow('Not t1.')
+  expect(update).not.toHaveBeenCalled()
+})
+
 test.each(['../x', 'a/b', '.hidden', '..', ''])('no file is touched for the id "%s"', async id => {
   const { updateThreadFile, readThreadAsync, deleteThreadFile, dataFolder } = open()
   expect(await updateThreadFile('p1', id, () => chat('t1'))).toBeNull()
@@ -170,6 +179,22 @@ test('the index saves a start the reading, holds no memory of a room and changes
   }
   await nextStart()
   expect(indexed(), 'a broken index is made anew').toEqual(['plain.json'])
+})
+
+test('the latest chats come without a look at the others, also those written since the last list', async () => {
+  const { dataFolder, dir, save, listThreadsAsync, listLatestThreads } = open()
+  await save(...[1, 2, 3, 4, 5].map(updatedAt => chat(`t${updatedAt}`, { updatedAt })))
+  expect(await listLatestThreads('p1', 4), 'nothing is known yet').toEqual([])
+  await listThreadsAsync('p1')
+  await save(chat('t1', { title: 'Taken up', updatedAt: 7 }), chat('t2', { updatedAt: 9, archivedAt: 9 }))
+  await save(chat('new', { updatedAt: 8 }))
+  writeFileSync(join(dir, 't5.json'), JSON.stringify(chat('t5', { title: 'Edited', updatedAt: 5 })))
+  rmSync(join(dir, 't4.json'))
+
+  const nextStart = open(dataFolder)
+  const latest = await nextStart.listLatestThreads('p1', 4)
+  expect(latest.map(({ title }) => title)).toEqual(['new', 'Taken up', 'Edited'])
+  expect(await nextStart.titles()).toEqual(['t2', 'new', 'Taken up', 'Edited', 't3'])
 })
 
 test('what a crash left beside the chats is cleared once nobody can be writing it', async () => {

@@ -16,13 +16,14 @@ export interface ThreadStoreNeeds {
 export type ThreadStore = ReturnType<typeof createThreadStore>
 
 export function createThreadStore({ dataFolder, queueFileOperation }: ThreadStoreNeeds) {
-  const { readThreadSummaries, noteWritten } = createThreadSummaries()
+  const { readThreadSummaries, readLatestSummaries, noteWritten } = createThreadSummaries()
   const attention = createChatAttention()
   const files = createThreadFiles({
     threadsFolder: join(dataFolder, 'threads'),
     queueFileOperation,
     written(thread, file) {
-      noteWritten(file)
+      // Without the index a list only takes longer.
+      noteWritten(file, thread).catch(() => {})
       attention.noteThread(thread)
     },
   })
@@ -39,6 +40,12 @@ export function createThreadStore({ dataFolder, queueFileOperation }: ThreadStor
       const summaries = await readThreadSummaries(dir)
       attention.noteSummaries(projectId, summaries)
       return summaries
+    },
+
+    /** The beginning of that list, without the archived ones, as far as it can be had at once. */
+    async listLatestThreads(projectId: string, count: number): Promise<ThreadSummary[]> {
+      const dir = files.projectThreadsDir(projectId)
+      return dir ? readLatestSummaries(dir, count) : []
     },
 
     /** Goals that went on after their reply had ended. Null when that is no news to the chat. */

@@ -7,11 +7,12 @@ import { readdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { Thread, ThreadSummary } from '../../types'
 import { sweepStaleTempFiles } from '../base/files/writeFileAtomic'
-import { jsonOf } from '../base/json/json'
+import { hasText } from '../base/json/fields'
+import { isRecord, jsonOf } from '../base/json/json'
 import { createFolderWatch, type FolderWatch } from './folderWatch'
 import { forEachInSteps } from './inSteps'
 import { lastTurnOutcome } from './lastTurnOutcome'
-import { hasThreadSummaryIndex, openThreadSummaryIndex } from './summaryIndex'
+import { hasThreadSummaryIndex, type IndexRow, openThreadSummaryIndex } from './summaryIndex'
 import { readThreadFile } from './threadFiles'
 import { threadTitleForSummary } from './threadTitles'
 
@@ -68,16 +69,44 @@ export function createThreadSummaries() {
       // What has changed was told once; after a failure the next list looks at every file.
       folder.idle = refreshed.catch(folder.watch.close)
       await refreshed
-      return Array.from(folder.rows.values(), ({ summary }) => summary).sort(
-        (one, other) => (other.updatedAt ?? 0) - (one.updatedAt ?? 0),
-      )
+      return Array.from(folder.rows.values(), ({ summary }) => summary).sort(latestFirst)
     },
 
-    /** Our own writes: some systems are late to tell of them. */
-    noteWritten(file: string): void {
-      folders.get(dirname(file))?.watch.note(basename(file))
+    /** The latest chats that the index knows of, each as its file is now. It takes no longer with many chats. */
+    async readLatestSummaries(dir: string, count: number): Promise<ThreadSummary[]> {
+      const index = hasThreadSummaryIndex(dir) ? await openThreadSummaryIndex(dir) : null
+      const rows = index?.latestRows(count) ?? []
+      index?.close()
+      const found: ThreadSummary[] = []
+      const changed = new Map<string, string>()
+      for (const row of rows) {
+        const version = versionOf(join(dir, row.file))
+        const summary = version === row.version && indexedSummary(row)
+        if (summary) found.push(summary)
+        else changed.set(row.file, version)
+      }
+      await readChats(dir, changed, (_file, _version, summary) => summary && found.push(summary))
+      return found.sort(latestFirst)
+    },
+
+    /** Our own writes: some systems are late to tell of them, and the next start wants them among the latest. */
+    async noteWritten(file: string, thread: Thread): Promise<void> {
+      const [dir, name] = [dirname(file), basename(file)]
+      folders.get(dir)?.watch.note(name)
+      const index = hasThreadSummaryIndex(dir) ? await openThreadSummaryIndex(dir) : null
+      index?.touch(name, thread)
+      index?.close()
     },
   }
+}
+
+const latestFirst = (one: ThreadSummary, other: ThreadSummary) => other.updatedAt - one.updatedAt
+
+/** An earlier release has indexed chats with their wrong fields; such a chat is read again. */
+function indexedSummary({ data }: IndexRow): ThreadSummary | null {
+  const summary = jsonOf(data)
+  const isSound = isRecord(summary) && hasText(summary.id) && hasText(summary.title)
+  return isSound ? (summary as unknown as ThreadSummary) : null
 }
 
 async function refresh(folder: Folder): Promise<void> {
@@ -115,10 +144,11 @@ async function readRows({ dir, rows }: Folder, files: readonly string[]): Promis
     await forEachInSteps(rows, ([file, { version, summary }]) => index.remember(file, version, summary))
   }
   if (index && rows.size === 0) {
-    await forEachInSteps(index.rows(), ({ file, version, data }) => {
-      const summary = unknown.get(file) === version && jsonOf(data)
+    await forEachInSteps(index.rows(), row => {
+      const { file, version } = row
+      const summary = unknown.get(file) === version && indexedSummary(row)
       if (!summary) return index.forget(file)
-      found.set(file, { version, summary: summary as ThreadSummary })
+      found.set(file, { version, summary })
       unknown.delete(file)
     })
   }

@@ -126,3 +126,9 @@ test('a turn that was cut off leaves a receipt, and all receipts add up', async 
   expect(status.recent.map(({ requestId }) => requestId).sort()).toEqual(['projects', 'r2'])
   expect(await setUp(false).buildImprovementStatus()).toMatchObject({ enabled: false, dataMode: 'hidden' })
 })
+
+test('a turn that was cut off gets its receipt, whatever stands for its prompt', async () => {
+  const { persistInterruptedTurnReceipt, saved } = setUp()
+  const receipt = persistInterruptedTurnReceipt({ requestId: 'r1', threadId: 't1', prompt: null })
+  expect(await saved(receipt)).toMatchObject({ status: 'interrupted', prompt: '' })
+})

@@ -78,7 +78,7 @@ export function createTurnReceipts({
       threadId: meta.threadId || raw.threadId,
       model: meta.model || textOf(raw.model_spec) || raw.model,
       workspace: meta.workspace || raw.workspace,
-      prompt: compactPrompt(meta.prompt || raw.prompt),
+      prompt: compactPrompt(textOf(meta.prompt) || textOf(raw.prompt)),
       status: failure?.status ?? (meta.status || (hasFailed ? 'error' : 'ok')),
       success: failure?.success ?? meta.success ?? raw.success,
       final: meta.final || raw.final || '',

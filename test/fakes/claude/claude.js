@@ -120,6 +120,14 @@ if (args[0] === '--version') {
   const loggedIn = !process.env.FAKE_CLAUDE_SIGNED_OUT
   console.log(JSON.stringify({ loggedIn, authMethod: loggedIn ? 'claude.ai' : 'none' }, null, 2))
   process.exitCode = loggedIn ? 0 : 1
+} else if (session_id === process.env.FAKE_CLAUDE_LOST_SESSION) {
+  note({})
+  const complaint = `No conversation found with session ID: ${session_id}`
+  // Older programs only complain.
+  if (!process.env.FAKE_CLAUDE_OLDER)
+    result({ subtype: 'error_during_execution', is_error: true, errors: [complaint] })
+  console.error(complaint)
+  process.exitCode = 1
 } else if (optionOf('--input-format') === 'stream-json') {
   note({})
   converse()

@@ -13,9 +13,11 @@ const chats = 10_000
 export const measure: Measure = screen =>
   withHome(async home => {
     writeChats(join(home, '.tarquen/threads/p1'))
+    const screenfuls: number[] = []
     const firstLists: number[] = []
     for (let start = 0; start < starts; start++) {
       const { page, stop } = await startApplication(home, screen)
+      screenfuls.push(...(await timesOf(page, "tarquen.listThreads('p1', 'latest')", 1)))
       firstLists.push(...(await timesOf(page, "tarquen.listThreads('p1')", 1)))
       await stop()
     }
@@ -27,7 +29,8 @@ export const measure: Measure = screen =>
     await stop()
     return [
       // The very first one makes the index.
-      { name: 'First list of 10,000 chats', unit: 'ms', runs: firstLists.slice(1), aim: 250 },
+      { name: 'First screenful of 10,000 chats', unit: 'ms', runs: screenfuls.slice(1), aim: 50 },
+      { name: 'All of them, meanwhile', unit: 'ms', runs: firstLists.slice(1), aim: 250 },
       { name: 'The same again', unit: 'ms', runs: lists, aim: 30 },
       { name: 'Opening a chat of a megabyte', unit: 'ms', runs: loads, aim: 40 },
       { name: 'Saving it', unit: 'ms', runs: saves, aim: 80 },

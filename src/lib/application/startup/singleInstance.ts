@@ -5,7 +5,7 @@
 import { asksForOwnUserData } from './explicitUserData'
 
 export const REFUSED_MESSAGE =
-  'Nuvro is already open on this app-data folder. This copy did not start. For a separate test copy pass --user-data-dir=<tmp dir>; to run a script on the app binary set ELECTRON_RUN_AS_NODE=1.'
+  'Nuvro is already open on this app-data folder. This copy did not start. For a separate test copy pass --user-data-dir=<tmp dir>.'
 
 export interface AppInstanceClaim {
   /** `isolated`: a development build, or a copy with a folder of its own. Neither takes part in the lock. */

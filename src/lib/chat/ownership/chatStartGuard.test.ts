@@ -40,6 +40,7 @@ test('a turn begins only in a chat that its window may change', () => {
   start(two, { requestId: 'r3' })
   start(openPage('https://elsewhere.example'), { requestId: 'r4' })
   start(one)
+  start(one, { requestId: { toString: 0 } })
   expect(lane.mock.calls.map(([, { requestId }]) => requestId)).toEqual(['r1', 'r3'])
   expect(told).toEqual([
     {
@@ -49,6 +50,7 @@ test('a turn begins only in a chat that its window may change', () => {
       error: 'This chat is open in another Nuvro window. Continue there or start a new chat here.',
     },
     expect.objectContaining({ type: 'error', error: 'This chat request is already active or invalid.' }),
+    expect.objectContaining({ type: 'error', requestId: '' }),
   ])
 })
 

@@ -4,6 +4,7 @@
  */
 import type { ChatEventEnvelope } from '../../../types'
 import { endQuietly } from '../../application/requests/runningWork'
+import { firstText, recordOf, textOf } from '../../base/json/fields'
 import type { Page, PageMessage } from '../../security/pages'
 import type { WindowChatOwnership } from './windowChatOwnership'
 
@@ -95,8 +96,9 @@ export function registerWindowChatStart(
 
 /** A turn without a chat has one of its own. */
 function addressOf(payload: unknown): { requestId: string; threadId: string } {
-  const { requestId, threadId, conversationId } = (payload ?? {}) as Record<string, string | undefined>
-  return { requestId: requestId ?? '', threadId: threadId || conversationId || `request:${requestId}` }
+  const start = recordOf(payload)
+  const requestId = textOf(start.requestId)
+  return { requestId, threadId: firstText(start, ['threadId', 'conversationId']) || `request:${requestId}` }
 }
 
 /**

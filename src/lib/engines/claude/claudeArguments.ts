@@ -66,9 +66,10 @@ export function browserToolArguments(servers: McpServer[]): string[] {
   return ['--mcp-config', JSON.stringify({ mcpServers: Object.fromEntries(entries) })]
 }
 
-/** A message that is too long for an argument goes through the standard input. */
+/** A message that no argument can hold goes through the standard input. */
 function withMessage(message: string, options: string[]): { args: string[]; input?: string } {
-  if (Buffer.byteLength(message) > LONGEST_ARGUMENT) return { args: ['-p', ...options], input: message }
+  const fits = Buffer.byteLength(message) <= LONGEST_ARGUMENT && !message.includes('\0')
+  if (!fits) return { args: ['-p', ...options], input: message }
   // Claude would take words that begin with a dash for an option.
   return { args: ['-p', message.startsWith('-') ? `\n${message}` : message, ...options] }
 }

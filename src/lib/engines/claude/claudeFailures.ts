@@ -1,5 +1,6 @@
 /** How a turn on Claude Code failed, told from what the program said. */
 import type { ResultEvent, TarquenEvent } from '../../../types'
+import { isRecord } from '../../base/json/json'
 import type { TurnEnd } from '../../chat/turnOutcome'
 import { errorDetailOf, formatLocalEngineError } from '../localEngineError'
 
@@ -33,6 +34,12 @@ export function isClaudeResultError(event: TarquenEvent): event is ResultEvent {
   if (event.type !== 'result') return false
   return Boolean(event.is_error || event.api_error_status || BEGINS_AS_ERROR.test(event.result ?? ''))
 }
+
+/** Whether a message or a complaint of Claude's says that it hasn't got the session that it was to go on with. */
+export const tellsOfLostSession = (said: unknown): boolean =>
+  [isRecord(said) ? said.errors : said]
+    .flat()
+    .some(text => typeof text === 'string' && /^No conversation found with session ID/m.test(text))
 
 /** What the log keeps of an errored answer. The window has got the answer itself. */
 export const resultError = ({ result }: ResultEvent): string =>

@@ -117,9 +117,10 @@ test('messages reach Claude whatever they look like', async () => {
   const claude = fakeClaude()
   const { chat } = enginesAtWork(claude.env)
   const long = `Read this: ${'ä'.repeat(200_000)}`
-  for (const message of ['--help me with this', long]) await chat({ message }).over()
+  for (const message of ['--help me with this', 'a\0b', long]) await chat({ message }).over()
   expect(claude.calls().map(({ message }) => message?.split('\n\n<system-reminder>')[0])).toEqual([
     '\n--help me with this',
+    'a\0b',
     long,
   ])
 })
@@ -137,4 +138,19 @@ test('a turn that only reads gets no tools, no session and no reminder', async (
   const elsewhere = chat({ message: 'look around', readOnly: true, cwd: '' })
   await elsewhere.over()
   expect(elsewhere.events()).toEqual([{ error: 'Choose an available project on this Mac.' }])
+})
+
+test.each([
+  ['for one turn', {}],
+  ['for one turn, and older', { FAKE_CLAUDE_OLDER: '1' }],
+  ['warm', { TARQUEN_WARM_LOCAL: '1' }],
+  ['warm, and older', { TARQUEN_WARM_LOCAL: '1', FAKE_CLAUDE_OLDER: '1' }],
+])('a chat whose session Claude has lost goes on in a new one: %s', async (_, env) => {
+  const lost = '0f8fad5b-d9cb-469f-a165-70867728950e'
+  const { chat } = enginesAtWork({ ...fakeClaude().env, ...env, FAKE_CLAUDE_LOST_SESSION: lost })
+  const turn = chat({ message: 'hello', resume: lost })
+  await turn.over()
+  expect(turn.events().slice(-2)).toMatchObject([{ result: 'You said: hello' }, 'end'])
+  expect(JSON.stringify(turn.events())).not.toContain(lost)
+  expect(turn.ends()).toEqual([expect.objectContaining({ ok: true })])
 })

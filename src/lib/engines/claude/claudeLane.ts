@@ -111,11 +111,23 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
     if (issue) return reply.fail(issue, { workspace: cwd })
 
     const turn = { reply, message, profile, settings: { cwd, resume, profileId: profile.id, model } }
-    const begin = start.readOnly === true ? startReadOnly : isWarmOn ? startWarm : startOneShot
-    await begin(turn).catch(error => {
+    await begin(turn, start.readOnly === true ? startReadOnly : undefined)
+  }
+
+  async function begin(turn: ClaudeTurn, start = isWarmOn ? startWarm : startOneShot): Promise<void> {
+    await start(turn).catch(error => {
       const { error: line, facts } = startFailure(error)
-      reply.fail(line, facts)
+      turn.reply.fail(line, facts)
     })
+  }
+
+  /** Claude's own files may have been cleared. The window learns the new session as it learns every other. */
+  async function beginInNewSession(turn: ClaudeTurn): Promise<void> {
+    const { resume } = turn.settings
+    // Only once.
+    if (!resume) return turn.reply.fail(formatLocalEngineError('claude', 'no session'))
+    logTelemetry('local_claude_resume_ignored', { reason: 'session_not_found', resumePreview: resume })
+    await begin({ ...turn, settings: { ...turn.settings, resume: null } })
   }
 
   async function startReadOnly({ reply, message, profile, settings }: ClaudeTurn): Promise<void> {
@@ -126,13 +138,16 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
     runOnce(reply, { command, ...args, cwd: project, env: processEnv })
   }
 
-  async function startOneShot({ reply, message, profile, settings }: ClaudeTurn): Promise<void> {
+  async function startOneShot(turn: ClaudeTurn): Promise<void> {
+    const { reply, message, profile, settings } = turn
     const browserTools = await browserToolsFor(reply.threadId)
     const { session, ...launch } = await launchFor(profile, settings, browserTools)
-    runOnce(reply, { ...launch, ...oneShotArguments(message, session), cwd: settings.cwd })
+    const onLostSession = () => beginInNewSession(turn)
+    runOnce(reply, { ...launch, ...oneShotArguments(message, session), cwd: settings.cwd, onLostSession })
   }
 
-  async function startWarm({ reply, message, profile, settings }: ClaudeTurn): Promise<void> {
+  async function startWarm(turn: ClaudeTurn): Promise<void> {
+    const { reply, message, profile, settings } = turn
     const { requestId, threadId } = reply
     if (warm.isAnswering(threadId)) return reply.fail(ALREADY_ANSWERING, { busy: true })
     if (!warm.canServe(threadId, settings)) {
@@ -144,7 +159,7 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
     }
     // The process stays for the next message.
     if (requests.abortedRequests.delete(requestId)) return reply.stopped()
-    warm.answer(threadId, reply, message)
+    warm.answer(threadId, reply, message, () => beginInNewSession(turn))
   }
 
   /** A Claude session id, or null. */

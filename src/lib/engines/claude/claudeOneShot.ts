@@ -10,6 +10,7 @@ import {
   isClaudeResultError,
   resultError,
   startFailure,
+  tellsOfLostSession,
 } from './claudeFailures'
 
 export interface ClaudeOneShotNeeds {
@@ -20,11 +21,16 @@ export interface ClaudeOneShotNeeds {
 export interface ClaudeLaunch extends Omit<EngineProgramOptions, 'onMessage'> {
   command: string
   args: string[]
+  /** Takes the turn over when Claude hasn't got its session. */
+  onLostSession?: () => void
 }
 
-/** Settles when the turn has ended; the window has heard everything then. Never fails. */
+/** Settles when the turn has ended, and the window has heard everything, or when it was handed over. Never fails. */
 export function createClaudeOneShot({ programs, requests }: ClaudeOneShotNeeds) {
-  return async (reply: TurnReply, { command, args, ...options }: ClaudeLaunch): Promise<void> => {
+  return async (
+    reply: TurnReply,
+    { command, args, onLostSession, ...options }: ClaudeLaunch,
+  ): Promise<void> => {
     const { requestId } = reply
     const { abortedRequests, trackActiveRequest, clearActiveRequest } = requests
     if (abortedRequests.delete(requestId)) return reply.stopped()
@@ -32,10 +38,12 @@ export function createClaudeOneShot({ programs, requests }: ClaudeOneShotNeeds) 
     let exitCode: number | null = null
     let errored: ResultEvent | undefined
     let failure: ClaudeFailure | undefined
+    let hasLostSession = false
 
     function onMessage(message: unknown) {
       const event = normalizeClaudeEvent(message)
-      if (!event) return
+      hasLostSession ||= tellsOfLostSession(message)
+      if (!event || hasLostSession) return
       if (event.type === 'result') errored = isClaudeResultError(event) ? event : undefined
       reply.tell(event)
     }
@@ -46,12 +54,14 @@ export function createClaudeOneShot({ programs, requests }: ClaudeOneShotNeeds) 
       exitCode = await program.exit
       // What its model service refused, Claude tells as its answer and not as an error of its own.
       if (exitCode !== 0) failure = exitFailure(exitCode, errored?.result || program.complaint())
+      hasLostSession ||= exitCode !== 0 && tellsOfLostSession(program.complaint())
     } catch (error) {
       failure = startFailure(error)
     }
     clearActiveRequest(requestId)
 
     if (abortedRequests.delete(requestId)) reply.stopped({ exitCode })
+    else if (hasLostSession && onLostSession) onLostSession()
     else if (failure) reply.fail(failure.error, failure.facts)
     else if (errored) reply.end({ error: resultError(errored), exitCode })
     else reply.end({ ok: true, exitCode })

@@ -10,7 +10,13 @@ import { NEW_PARAGRAPH, type TurnAddress, type TurnReply } from '../../chat/turn
 import type { EngineProgram, EnginePrograms } from '../engineProgram'
 import { userFrame } from './claudeArguments'
 import { normalizeClaudeEvent, takenUpMessage } from './claudeEvents'
-import { exitFailure, isClaudeResultError, resultError, startFailure } from './claudeFailures'
+import {
+  exitFailure,
+  isClaudeResultError,
+  resultError,
+  startFailure,
+  tellsOfLostSession,
+} from './claudeFailures'
 
 const LAST_WORDS_MS = 1000
 
@@ -37,6 +43,8 @@ interface WarmProcess extends Pick<WarmLaunch, 'settings' | 'hasBrowserTools'> {
   sessionId?: unknown
   /** The turn that it is answering. */
   turn: TurnReply | null
+  /** Takes that turn over when Claude hasn't got its session. */
+  onLostSession?: () => void
   /** The ids of steered words that it hasn't taken up. They get an answer of their own, after the running one. */
   waitingWords: Set<string>
   /** Older programs don't. */
@@ -68,6 +76,7 @@ export function createWarmClaude({ programs, requests, runningWork }: WarmClaude
   }
 
   function hear(threadKey: string, warm: WarmProcess, message: unknown): void {
+    if (tellsOfLostSession(message)) giveUpSession(threadKey, warm)
     const takenUp = takenUpMessage(message)
     if (takenUp) {
       warm.tellsWhatItTakesUp = true
@@ -89,12 +98,20 @@ export function createWarmClaude({ programs, requests, runningWork }: WarmClaude
     if (failed && warmProcesses.get(threadKey) === warm) stopWarm(threadKey)
   }
 
+  function giveUpSession(threadKey: string, warm: WarmProcess): void {
+    if (warmProcesses.get(threadKey) === warm) stopWarm(threadKey)
+    const { turn } = warm
+    warm.turn = null
+    if (turn) warm.onLostSession?.()
+  }
+
   /** The process has gone, or never came. */
   async function watchEnd(threadKey: string, warm: WarmProcess): Promise<void> {
     const failure = await warm.program.exit.then(
       exitCode => (exitCode === 0 ? null : exitFailure(exitCode, warm.program.complaint())),
       startFailure,
     )
+    if (failure && tellsOfLostSession(warm.program.complaint())) return giveUpSession(threadKey, warm)
     if (warmProcesses.get(threadKey) === warm) warmProcesses.delete(threadKey)
     const { turn } = warm
     warm.turn = null
@@ -144,9 +161,15 @@ export function createWarmClaude({ programs, requests, runningWork }: WarmClaude
     },
 
     /** Hands the chat's process the message of a turn, and the turn with it. */
-    async answer(threadKey: string, turn: TurnReply, message: string): Promise<void> {
+    async answer(
+      threadKey: string,
+      turn: TurnReply,
+      message: string,
+      onLostSession: () => void,
+    ): Promise<void> {
       const warm = warmProcesses.get(threadKey)!
       warm.turn = turn
+      warm.onLostSession = onLostSession
       try {
         await warm.program.write(userFrame(message))
       } catch (error) {

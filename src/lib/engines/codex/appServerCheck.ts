@@ -1,9 +1,10 @@
 /** Proves that a Codex app server starts and opens a thread. No turn is asked for, so no model is either. */
-import { type ChildProcess, spawn } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import type { CodexAccountProfile } from '../../../types'
 import { createJsonRpc } from '../../base/process/jsonRpc'
 import { readJsonLines } from '../../base/process/readLines'
+import { spawnTied, type Tied } from '../../base/process/tiedChild'
 import { errorDetailOf } from '../localEngineError'
 import { threadIdOf } from './codexThread'
 import { initializeParams, NEW_THREAD } from './protocol'
@@ -29,7 +30,7 @@ export function createAppServerCheck({ accountEnv, defaultConfigCwdAsync }: AppS
     codexBin: string,
     profile: CodexAccountProfile,
   ): Promise<AppServerHealth> {
-    let server: ChildProcess | undefined
+    let server: Tied<ChildProcess> | undefined
     let timer: NodeJS.Timeout | undefined
     const late = new Promise<never>((_, reject) => {
       const giveUp = () => reject(new Error('codex app-server readiness timed out'))
@@ -37,13 +38,13 @@ export function createAppServerCheck({ accountEnv, defaultConfigCwdAsync }: AppS
     })
     try {
       const options = { cwd: await defaultConfigCwdAsync(), env: accountEnv(profile) }
-      server = spawn(codexBin, ['app-server', '--listen', 'stdio://'], options)
-      return await Promise.race([openThread(server), failureOf(server), late])
+      server = spawnTied(codexBin, ['app-server', '--listen', 'stdio://'], options)
+      return await Promise.race([openThread(server.child), failureOf(server.child), late])
     } catch (error) {
       return { ok: false, detail: errorDetailOf(error) || 'codex app-server failed' }
     } finally {
       clearTimeout(timer)
-      server?.kill('SIGTERM')
+      void server?.end()
     }
   }
 }

@@ -6,7 +6,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable } from 'node:stream'
 import { runsOnWindows } from '../../base/machine'
-import { sendSignal } from '../../base/process/endProcessTree'
+import { sendSignal } from '../../base/process/sendSignal'
 import { isEntryScript } from '../../productCli/cliLocation'
 
 /** How much of each output the engine gets. */

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { constants } from 'node:os'
-import { sendSignal } from '../../base/process/endProcessTree'
+import { sendSignal } from '../../base/process/sendSignal'
 
 export interface InstallerStep {
   ok: boolean

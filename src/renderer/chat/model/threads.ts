@@ -83,7 +83,17 @@ export function createThreads({
     })
   }
 
+  /** Something to see while the whole list is read. */
+  async function showLatest(projectId: string): Promise<void> {
+    const latest = await bridge?.listThreads?.(projectId, 'latest').catch(() => [])
+    if (!latest?.length) return
+    state.setState(({ threadsByProject }) => ({
+      threadsByProject: { [projectId]: latest, ...threadsByProject },
+    }))
+  }
+
   async function loadThreads(projectId: string): Promise<void> {
+    if (!state.getState().threadsByProject[projectId]) await showLatest(projectId)
     const listed = (await bridge?.listThreads?.(projectId)) ?? []
     state.setState(({ threadsByProject, messagesByThread, saveFailures }) => {
       const ids = new Set(listed.map(({ id }) => id))

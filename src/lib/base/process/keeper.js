@@ -1,0 +1,153 @@
+/**
+ * A small program beside the main process that ends its children with all that they have started: when it is told to,
+ * and when its input closes, as it does however the main process ends. `tiedChild.ts` starts it and speaks to it, in
+ * one line of JSON for each order. It is plain JavaScript and imports nothing of ours, so that it runs unbuilt too.
+ *
+ * Tools start their own groups and sessions, and once their parent has gone nothing says whose they were. So the keeper
+ * knows a family in two ways: it looks at it every two seconds, and it searches for the mark that a family inherits in
+ * its environment. macOS hides the environment of its own programs: one of those escapes if it loses its parent before
+ * it was ever seen.
+ */
+import { execFile } from 'node:child_process'
+import { createInterface } from 'node:readline'
+import { setTimeout as pause } from 'node:timers/promises'
+
+/**
+ * @typedef {{ order: 'keep' | 'end', leader: number, mark: string, graceMs: number }} KeeperOrder
+ * @typedef {{ mark: string, known: Set<number>, ending?: Promise<void> }} Family `known` holds processes and groups.
+ * @typedef {{ pid: number, parent: number, group: number, command: string }} Running
+ */
+
+const LOOK_EVERY_MS = 2000
+const LOOK_AGAIN_MS = 50
+/** Nobody watches any more what they do in this time. */
+const GRACE_WITHOUT_US_MS = 500
+/** What was started just before its parent was killed needs another round. */
+const KILL_ROUNDS = 5
+/** On macOS `open` hands its environment to the application that it opens for the person. */
+const DESKTOP_APPLICATION = /^\S*\/Applications\/[^=]*\.app\/Contents\/MacOS\//
+
+/** @type {Map<string, Family>} */
+const families = new Map()
+let giveUpAt = Number.POSITIVE_INFINITY
+
+// A signal for everybody must leave it the time for its work. Its input tells it when to go.
+for (const name of ['SIGTERM', 'SIGINT', 'SIGHUP']) process.on(name, () => {})
+process.stdout.on('error', () => {})
+void keepLooking()
+
+for await (const line of createInterface({ input: process.stdin })) {
+  const { order, leader, mark, graceMs } = /** @type {KeeperOrder} */ (JSON.parse(line))
+  const family = families.get(mark) ?? { mark, known: new Set([leader]) }
+  families.set(mark, family)
+  if (order === 'end') family.ending ??= end(family, graceMs)
+}
+giveUpAt = Date.now() + GRACE_WITHOUT_US_MS
+for (const family of families.values()) family.ending ??= end(family, GRACE_WITHOUT_US_MS)
+
+async function keepLooking() {
+  for (;;) {
+    await pause(LOOK_EVERY_MS, undefined, { ref: false })
+    const living = [...families.values()].filter(({ ending }) => !ending)
+    const all = living.length > 0 && (await runningProcesses({ withEnvironment: false }))
+    if (all) for (const family of living) if (!family.ending) membersOf(family, all)
+  }
+}
+
+/**
+ * Asks first, then kills, and tells the mark when it is done.
+ * @param {Family} family
+ * @param {number} graceMs
+ */
+async function end(family, graceMs) {
+  async function look() {
+    const all = await runningProcesses({ withEnvironment: true })
+    // Where the system won't tell, there are still the groups.
+    return all ? membersOf(family, all) : [...family.known].map(id => -id).filter(group => signal(group, 0))
+  }
+
+  let members = await look()
+  for (const pid of members) signal(pid, 'SIGTERM')
+  const forceAt = Date.now() + graceMs
+  while (members.length > 0 && Date.now() < Math.min(forceAt, giveUpAt)) {
+    await pause(LOOK_AGAIN_MS)
+    members = await look()
+  }
+  for (let round = 0; members.length > 0 && round < KILL_ROUNDS; round++) {
+    for (const pid of members) signal(pid, 'SIGKILL')
+    members = await look()
+  }
+  families.delete(family.mark)
+  process.stdout.write(`${family.mark}\n`)
+}
+
+/**
+ * Who of the family runs now. It remembers just these: the number of a process that has gone is given to another.
+ * @param {Family} family
+ * @param {Running[]} all
+ */
+function membersOf(family, all) {
+  const { known, mark } = family
+  const opened = withOffspring(all, ({ command }) => DESKTOP_APPLICATION.test(command))
+  const members = withOffspring(
+    all,
+    one =>
+      known.has(one.pid) || known.has(one.group) || (one.command.includes(`${mark}=`) && !opened.has(one)),
+  )
+  family.known = new Set()
+  for (const { pid, group } of members) {
+    family.known.add(pid)
+    if (known.has(group)) family.known.add(group)
+  }
+  return [...members].map(({ pid }) => pid)
+}
+
+/**
+ * The chosen ones with the groups that they lead and all that they have started.
+ * @param {Running[]} all
+ * @param {(one: Running) => boolean} isChosen
+ */
+function withOffspring(all, isChosen) {
+  const found = new Set(all.filter(isChosen))
+  // Grows while it is walked.
+  for (const { pid } of found)
+    for (const one of all) if (one.parent === pid || one.group === pid) found.add(one)
+  return found
+}
+
+/**
+ * Undefined where the system won't tell. The environment stands behind the command.
+ * @param {{ withEnvironment: boolean }} options
+ * @returns {Promise<Running[] | undefined>}
+ */
+function runningProcesses({ withEnvironment }) {
+  const columns = 'pid=,ppid=,pgid=,stat='
+  const args = withEnvironment ? ['axeww', '-o', `${columns},command=`] : ['ax', '-o', columns]
+  return new Promise(resolve =>
+    execFile('ps', args, { maxBuffer: Number.POSITIVE_INFINITY }, (error, list) => {
+      if (error) return resolve(undefined)
+      const rows = [...list.matchAll(/^ *(\d+) +(\d+) +(\d+) +[^Z\s]\S* *(.*)$/gm)]
+      resolve(
+        rows.map(([, pid, parent, group, command = '']) => ({
+          pid: Number(pid),
+          parent: Number(parent),
+          group: Number(group),
+          command,
+        })),
+      )
+    }),
+  )
+}
+
+/**
+ * Whether there was anybody to receive it. A negative id names a group.
+ * @param {number} pid
+ * @param {NodeJS.Signals | 0} name
+ */
+function signal(pid, name) {
+  try {
+    return process.kill(pid, name)
+  } catch {
+    return false
+  }
+}

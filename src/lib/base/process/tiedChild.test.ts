@@ -1,0 +1,94 @@
+import { execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { copyFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import type { Readable } from 'node:stream'
+import { fileURLToPath } from 'node:url'
+import { build } from 'esbuild'
+import { expect, onTestFinished, test } from 'vitest'
+import { temporaryFolder } from '../../../../test/support/temporaryFolder'
+import { spawnTied } from './tiedChild'
+
+const PATIENCE = { timeout: 15_000 }
+const STUBBORN = "process.on('SIGTERM', () => {}); console.log('there'); setInterval(() => {}, 1000)"
+
+/** A program that starts one with these options, prints both ids and listens as little as that one. */
+const parentOf = (options: object) => `
+  process.on('SIGTERM', () => {})
+  const child = require('child_process').spawn(process.execPath, ['-e', ${JSON.stringify(STUBBORN)}], ${JSON.stringify(options)})
+  child.stdout.once('data', () => console.log(process.pid, child.pid))`
+
+async function idsFrom(output: Readable | null): Promise<number[]> {
+  const [line] = await once(createInterface({ input: output! }), 'line')
+  const ids: number[] = line.split(' ').map(Number)
+  onTestFinished(() => {
+    for (const pid of running(ids)) process.kill(pid, 'SIGKILL')
+  })
+  return ids
+}
+
+const processes = () =>
+  execFileSync('ps', ['axww', '-o', 'pid=,stat=,command='], { encoding: 'utf8' })
+    .split('\n')
+    .map(line => line.trim().split(/\s+/))
+    .filter(([, state]) => state && !state.startsWith('Z'))
+    .map(([pid, , ...command]) => ({ pid: Number(pid), command }))
+
+const running = (ids: number[]) => processes().flatMap(({ pid }) => (ids.includes(pid) ? [pid] : []))
+
+const start = (options: object) => spawnTied(process.execPath, ['-e', parentOf(options)], { graceMs: 100 })
+
+test('an end takes all that a child has started, and nothing of another child', async () => {
+  const [one, other] = [start({ detached: true, env: {} }), start({ detached: true })]
+  const [ids, otherIds] = await Promise.all([idsFrom(one.child.stdout), idsFrom(other.child.stdout)])
+  await one.end()
+  expect(running(ids)).toEqual([])
+  expect(running(otherIds)).toHaveLength(2)
+})
+
+test.each([
+  ['in its group, without its environment', { env: {} }],
+  ['in a session of its own', { detached: true }],
+])('a child that is killed takes along what it started %s', async (_, options) => {
+  const { child } = start(options)
+  const ids = await idsFrom(child.stdout)
+  child.kill('SIGKILL')
+  await expect.poll(() => running(ids), PATIENCE).toEqual([])
+})
+
+test('a desktop application that a child has opened stays for the person', async () => {
+  const { child, end } = start({ detached: true, argv0: '/Applications/Notes.app/Contents/MacOS/Notes' })
+  const [, opened] = await idsFrom(child.stdout)
+  child.kill('SIGKILL')
+  await once(child, 'exit')
+  await end()
+  expect(running([opened!])).toEqual([opened])
+})
+
+test.each([
+  ['is killed', false],
+  ['is killed after its first keeper was', true],
+])('nothing outlives a process that %s', async (_, killsKeeper) => {
+  const folder = temporaryFolder()
+  const contents = `
+    import { spawnTied } from './tiedChild'
+    spawnTied(process.execPath, ['-e', ${JSON.stringify(parentOf({ detached: true }))}], { stdio: 'inherit' })`
+  const resolveDir = fileURLToPath(new URL('.', import.meta.url))
+  const outfile = join(folder, 'main.mjs')
+  await build({ stdin: { contents, resolveDir }, outfile, bundle: true, format: 'esm', platform: 'node' })
+  copyFileSync(join(resolveDir, 'keeper.js'), join(folder, 'keeper.js'))
+  writeFileSync(join(folder, 'package.json'), '{ "type": "module" }')
+
+  const main = spawn(process.execPath, [outfile])
+  const ids = await idsFrom(main.stdout)
+  const keepers = () =>
+    processes().flatMap(({ pid, command }) => (command.includes(join(folder, 'keeper.js')) ? [pid] : []))
+  if (killsKeeper) {
+    const [first] = keepers()
+    process.kill(first!, 'SIGKILL')
+    await expect.poll(() => keepers().filter(pid => pid !== first), PATIENCE).toHaveLength(1)
+  }
+  main.kill('SIGKILL')
+  await expect.poll(() => [...running(ids), ...keepers()], PATIENCE).toEqual([])
+})

@@ -1,0 +1,136 @@
+/**
+ * The way to start a program that works for us: it can't outlive this process, not even when this one is killed, and
+ * nothing that it starts outlives it. A second process sees to that (`keeper.js`). There is one of it for all children,
+ * started with the first.
+ */
+import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
+import type { Socket } from 'node:net'
+import { fileURLToPath } from 'node:url'
+import type { KeeperOrder } from './keeper.js'
+import { readLines } from './readLines'
+import { sendSignal } from './sendSignal'
+
+export interface TieOptions {
+  /** How long it and its programs get between being asked to end and being killed. */
+  graceMs?: number
+}
+
+export interface Tied<Child> {
+  child: Child
+  /** Ends it with all that it has started, and settles when they have gone. Never fails; may be called again. */
+  end(): Promise<void>
+}
+
+/** As `spawn`, and throws what that throws. */
+export function spawnTied(
+  command: string,
+  args: readonly string[],
+  { graceMs, env = process.env, ...options }: Omit<SpawnOptions, 'detached'> & TieOptions = {},
+): Tied<ChildProcess> {
+  const tied = tie(mark => spawn(command, args, { ...options, env: { ...env, ...mark }, detached: true }), {
+    graceMs,
+  })
+  tied.child.once('exit', tied.end)
+  return tied
+}
+
+/**
+ * For a child that a library starts, such as a terminal's shell. `start` adds the mark to its environment and gives it
+ * a session of its own; when the child has exited, call `end`.
+ */
+export function tie<Child extends { readonly pid?: number }>(
+  start: (mark: Record<string, string>) => Child,
+  { graceMs = 3000 }: TieOptions = {},
+): Tied<Child> {
+  // A name of its own, so that a family within a family carries both marks.
+  const mark = `NUVRO_FAMILY_${randomBytes(8).toString('hex').toUpperCase()}`
+  // Before the child, which must not be there for a moment without it.
+  keeper ??= startKeeper()
+  waitOnlyForEnds()
+  const child = start({ [mark]: '1' })
+  if (!child.pid) return { child, end: async () => {} }
+
+  const family: Family = { leader: child.pid, mark, graceMs }
+  families.set(mark, family)
+  tellKeeper(family)
+  return {
+    child,
+    end() {
+      if (!family.ended) {
+        family.ended = new Promise(resolve => {
+          family.settle = resolve
+        })
+        tellKeeper(family)
+      }
+      return family.ended
+    },
+  }
+}
+
+/** Before a quit: settles when every child that was told to end has gone. */
+export async function tiedChildrenEnded(): Promise<void> {
+  await Promise.all([...families.values()].map(({ ended }) => ended))
+}
+
+interface Family extends Omit<KeeperOrder, 'order'> {
+  /** Both are there once it is to end. */
+  ended?: Promise<void>
+  settle?: () => void
+}
+
+/** By their marks. */
+const families = new Map<string, Family>()
+let keeper: ChildProcess | undefined
+
+function startKeeper(): ChildProcess {
+  const started = spawn(process.execPath, [fileURLToPath(new URL('keeper.js', import.meta.url))], {
+    cwd: '/',
+    env: { PATH: `${process.env.PATH}:/bin:/usr/bin` },
+    detached: true,
+    stdio: ['pipe', 'pipe', 'ignore'],
+  })
+  started.unref()
+  // Its end tells of it.
+  started.stdin?.on('error', () => {})
+  if (started.stdout) readLines(started.stdout, forget)
+  started.on('error', () => loseKeeper({ wasKilled: false }))
+  started.on('exit', (_code, signal) => loseKeeper({ wasKilled: signal !== null }))
+  return started
+}
+
+function tellKeeper({ leader, mark, graceMs, ended }: Family): void {
+  if (!keeper) {
+    keeper = startKeeper()
+    for (const family of families.values()) tellKeeper(family)
+    return
+  }
+  const order: KeeperOrder = { order: ended ? 'end' : 'keep', leader, mark, graceMs }
+  keeper.stdin?.write(`${JSON.stringify(order)}\n`)
+  waitOnlyForEnds()
+}
+
+/** One that was killed is replaced at once. One that can't run is tried again with the next order. */
+function loseKeeper({ wasKilled }: { wasKilled: boolean }): void {
+  keeper = undefined
+  for (const family of families.values()) {
+    if (wasKilled) tellKeeper(family)
+    else if (family.ended) {
+      sendSignal(-family.leader, 'SIGKILL')
+      forget(family.mark)
+    }
+  }
+}
+
+function forget(mark: string): void {
+  families.get(mark)?.settle?.()
+  families.delete(mark)
+  waitOnlyForEnds()
+}
+
+/** The keeper keeps this process alive only while somebody waits for its answer. */
+function waitOnlyForEnds(): void {
+  const answers = keeper?.stdout as Socket | undefined
+  if ([...families.values()].some(({ ended }) => ended)) answers?.ref()
+  else answers?.unref()
+}

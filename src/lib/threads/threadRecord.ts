@@ -1,0 +1,52 @@
+/** A chat as a file or a window hands it over, made into one that lists and screens can rely on. */
+import type { Thread } from '../../types'
+import { type Fields, numberOf, textOf } from '../base/json/fields'
+import { type FieldTypes, soundFields } from '../base/json/soundFields'
+
+const TOOL_CALL: FieldTypes = { id: 'string', label: 'string', plan: 'string', choices: [{ options: [{}] }] }
+
+const MESSAGE: FieldTypes = {
+  id: 'string',
+  role: 'string',
+  text: 'string',
+  thinking: 'string',
+  statusLabel: 'string',
+  parts: [{ text: 'string', tool: TOOL_CALL }],
+  toolCalls: [TOOL_CALL],
+  attachments: [{ name: 'string', path: 'string' }],
+  helpers: [{}],
+  serverOptions: [{}],
+}
+
+const THREAD: FieldTypes = {
+  sessionId: 'string',
+  backend: 'string',
+  codexModel: 'string',
+  claudeModel: 'string',
+  cursorModel: 'string',
+  devinModel: 'string',
+  antigravityModel: 'string',
+  nuvroContext: {
+    teamMember: 'string',
+    feature: 'string',
+    deskKey: 'string',
+    compressedBrief: 'string',
+    compactedArchiveId: 'string',
+    linkedTasks: [{}],
+  },
+  messages: [MESSAGE],
+}
+
+/** `place` is where it lies, for a chat that doesn't name itself. */
+export function threadOf(record: object, place = { id: '', projectId: '' }): Thread {
+  const sound = soundFields(record as Fields, THREAD)
+  return {
+    ...sound,
+    id: textOf(sound.id) || place.id,
+    projectId: textOf(sound.projectId) || place.projectId,
+    title: textOf(sound.title),
+    createdAt: numberOf(sound.createdAt) ?? 0,
+    updatedAt: numberOf(sound.updatedAt) ?? 0,
+    messages: (sound.messages ?? []) as Thread['messages'],
+  }
+}
