@@ -1,6 +1,6 @@
-import { build } from 'esbuild'
 import { expect, test } from 'vitest'
 import { startApplication } from '../../support/application'
+import { loadPageModule } from '../../support/pageModule'
 import { showAllSurfaces } from '../../support/surfaces'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
@@ -52,14 +52,6 @@ test('a failure stays with the item or view that has it, and code that did not l
 
 async function pageWithSharedPieces() {
   const { page } = await startApplication()
-  const { outputFiles } = await build({
-    entryPoints: ['test/page/sharedPieces.tsx'],
-    bundle: true,
-    write: false,
-    jsx: 'automatic',
-    // The window has the styles already.
-    loader: { '.css': 'empty' },
-  })
-  await page.evaluate(outputFiles[0]!.text)
+  await loadPageModule(page, 'test/page/sharedPieces.tsx')
   return page
 }

@@ -1,0 +1,23 @@
+import Papa from 'papaparse'
+import { escapeHtml, tag } from './markup'
+import { tableHtml, writeTable } from './tables'
+
+export const parseCsvRows = (text: string): string[][] =>
+  Papa.parse<string[]>(text, { skipEmptyLines: 'greedy', delimitersToGuess: [',', ';', '\t'] }).data
+
+/** Null when there are no rows. */
+export function csvToMarkdownTable(text: string): string | null {
+  const rows = parseCsvRows(text)
+  if (rows.length === 0) return null
+  const cells = rows.map(row =>
+    row.map(cell => cell.replaceAll('\\', '\\\\').replace(/\r?\n/g, '<br>').trim()),
+  )
+  const columns = rows.reduce((most, row) => Math.max(most, row.length), 1)
+  return writeTable(cells, columns)
+}
+
+/** Empty when there is nothing to show. */
+export function renderCsvBlockHtml(body: string): string {
+  const [header, ...rows] = parseCsvRows(body)
+  return header ? tableHtml(header, rows, (name, cell) => tag(name, {}, escapeHtml(cell))) : ''
+}

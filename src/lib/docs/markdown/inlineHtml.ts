@@ -1,0 +1,81 @@
+/** Inline markdown, for display. It can't be reversed in general: untouched prose is saved from its carried source. */
+import { escapeHtml } from './markup'
+
+const CODE = /`([^`]+)`/g
+const BOLD_ITALIC = /(?<!\*)\*\*\*(?![*\s])([^*\n]+)(?<!\s)\*\*\*(?!\*)/g
+/** Inside it an asterisk stands alone, or last, where it closes an italic. */
+const BOLD = /\*\*(?!\s|\*\*)([^*]*(?:\*(?!\*)[^*]*)*(?:\*(?=\*\*(?!\*)))?)(?<!\s)\*\*/g
+const STRUCK = /~~([^~]+)~~/g
+const ITALIC = /\*(?!\s)([^*\n]+)(?<!\s)\*/g
+
+export function inlineMdToHtml(text: string): string {
+  // What is finished is set aside as <0>, <1> and so on. Escaped text holds no "<", so nothing else looks like that.
+  const aside: { html: string; source: string }[] = []
+  const putBack = (marked: string, form: 'html' | 'source') =>
+    marked.replace(/<(\d+)>/g, (_, index) => aside[index]![form])
+  const setAside = (html: string, source: string) =>
+    `<${aside.push({ html: putBack(html, 'html'), source: putBack(source, 'source') }) - 1}>`
+  const value = (marked: string) => putBack(marked, 'source')
+  const italic = (marked: string) => marked.replace(ITALIC, '<em>$1</em>')
+
+  let html = escapeHtml(text).replace(CODE, (source, code) =>
+    setAside(`<code data-md-inline="">${code}</code>`, source),
+  )
+  html = replaceLinks(html, '![', (source, alt, target) =>
+    setAside(
+      `<img src="${value(target)}" alt="${value(alt)}" data-md-image="" contenteditable="false">`,
+      source,
+    ),
+  )
+  html = replaceLinks(html, '[', (source, label, target) =>
+    label ? setAside(`<a href="${value(target)}">${label}</a>`, source) : source,
+  )
+  html = html
+    .replace(BOLD_ITALIC, (source, words) => setAside(`<strong><em>${words}</em></strong>`, source))
+    .replace(BOLD, (source, words) => setAside(`<strong>${italic(words)}</strong>`, source))
+    .replace(STRUCK, '<del>$1</del>')
+  return putBack(italic(html), 'html')
+}
+
+/** Lines that were only wrapped flow together; two spaces or a backslash at the end of one make a break. */
+export function renderProseLines(lines: string[]): string {
+  const segments: string[][] = [[]]
+  lines.forEach((source, index) => {
+    const line = index === 0 ? source : source.replace(/^[ \t]+/, '')
+    const breaks = line.endsWith('  ') || line.endsWith('\\')
+    segments.at(-1)!.push(!breaks ? line : line.endsWith('\\') ? line.slice(0, -1) : line.trimEnd())
+    if (breaks) segments.push([])
+  })
+  return segments.map(segment => inlineMdToHtml(segment.join(' '))).join('<br>')
+}
+
+/** Finds `[label](target)` by hand: a pattern would read a long run of open brackets again from each of them. */
+function replaceLinks(
+  text: string,
+  opening: string,
+  replace: (source: string, label: string, target: string) => string,
+): string {
+  const targetStop = /[)\s]|$/g
+  let result = ''
+  let copied = 0
+  let end = 0
+  for (let start = text.indexOf(opening); start >= 0; ) {
+    const close = text.indexOf(']', start)
+    if (close < 0) break
+    const target = close + 2
+    if (text[close + 1] === '(') {
+      if (end < target) {
+        targetStop.lastIndex = target
+        end = targetStop.exec(text)!.index
+      }
+      if (end > target && text[end] === ')') {
+        const label = text.slice(start + opening.length, close)
+        result +=
+          text.slice(copied, start) + replace(text.slice(start, end + 1), label, text.slice(target, end))
+        copied = end + 1
+      }
+    }
+    start = text.indexOf(opening, Math.max(close, copied))
+  }
+  return result + text.slice(copied)
+}

@@ -1,0 +1,58 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useStableCallback } from '../../ui'
+import { BlockGrip } from './controls/BlockGrip'
+import { useLinkPrompt } from './controls/LinkPrompt'
+import { SelectionBar } from './controls/SelectionBar'
+import { SlashMenu } from './controls/SlashMenu'
+import type { DraftHistory } from './draftHistory'
+import { caretToStart } from './editing/caret'
+import { openSurface, type Surface, type SurfaceHost } from './surface'
+import './prose.css'
+import './blocks/blocks.css'
+
+interface Props extends Omit<SurfaceHost, 'askForLink'> {
+  history: DraftHistory
+  autoFocus: boolean
+}
+
+/** React draws the empty root and what floats around it. The blocks inside are the surface's own. */
+export function MarkdownEditSurface({ history, autoFocus, ...host }: Props) {
+  const root = useRef<HTMLDivElement>(null)
+  const [surface, setSurface] = useState<Surface>()
+  const { askForLink, linkPrompt } = useLinkPrompt()
+  const currentHost = useStableCallback(() => ({ ...host, askForLink }))
+
+  useLayoutEffect(() => {
+    const opened = openSurface(root.current!, history, currentHost)
+    setSurface(opened)
+    return opened.close
+  }, [history, currentHost])
+
+  useEffect(() => {
+    const first = autoFocus && surface?.root.querySelector(':scope > :not([contenteditable="false"])')
+    if (first) caretToStart(first)
+  }, [autoFocus, surface])
+
+  return (
+    <div className="docs-editor-page">
+      {/* biome-ignore lint/a11y/useSemanticElements: a text area holds no formatted text */}
+      <div
+        ref={root}
+        className="docs-prose docs-editor-surface"
+        role="textbox"
+        aria-multiline
+        aria-label="Document"
+        tabIndex={0}
+        contentEditable
+      />
+      {surface && (
+        <>
+          <BlockGrip surface={surface} />
+          <SlashMenu surface={surface} />
+          <SelectionBar surface={surface} />
+        </>
+      )}
+      {linkPrompt}
+    </div>
+  )
+}

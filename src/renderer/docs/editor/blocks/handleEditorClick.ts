@@ -1,0 +1,46 @@
+import { validateExternalUrl } from '../../../../lib/base/text/webAddress'
+import { caretToLineAtEnd } from '../editing/blockKinds'
+import { duplicateBlock } from '../editing/moveBlocks'
+import type { Surface } from '../surface'
+import { blockKind, isGenuine, SPECIAL_BLOCK } from './blockConfig'
+import { BLOCK_ACTIONS, type SpecialBlock, specialBlocks } from './specialBlocks'
+
+const commonActions: SpecialBlock['actions'] = {
+  duplicate: (block, surface) => surface.edit(() => duplicateBlock(block)),
+  remove(block, surface) {
+    surface.edit(() => block.remove())
+    // The button had the focus, and undo should be one key away.
+    surface.root.focus({ preventScroll: true })
+  },
+}
+
+export function handleEditorClick(event: MouseEvent, surface: Surface): void {
+  const { target } = event
+  if (!(target instanceof Element)) return
+  const action = BLOCK_ACTIONS.find(name => target.closest(`[data-md-block-${name}]`))
+  const block = target.closest<HTMLElement>(SPECIAL_BLOCK)
+  const link = target.closest('a, area')
+  if (target.matches('input[data-md-task]')) reportCheckBox(surface)
+  else if (action && block && isGenuine(block)) {
+    const act = specialBlocks[blockKind(block)]?.actions?.[action] ?? commonActions?.[action]
+    act?.(block, surface)
+  } else if (link) followLink(event, link, surface)
+  else if (target === surface.root && isBelowText(event, surface.root)) caretToLineAtEnd(surface.root)
+}
+
+/** A check box changes no element, and has its final state only once the click is over. */
+function reportCheckBox(surface: Surface): void {
+  surface.gather()
+  requestAnimationFrame(surface.flush)
+}
+
+/** In text that can be edited a plain click places the caret. The page itself never goes anywhere. */
+function followLink(event: MouseEvent, link: Element, { host }: Surface): void {
+  event.preventDefault()
+  const address = validateExternalUrl(link.getAttribute('href'))
+  const isEditable = link instanceof HTMLElement && link.isContentEditable
+  if (address && (event.metaKey || event.ctrlKey || !isEditable)) void host.bridge?.openExternal?.(address)
+}
+
+const isBelowText = ({ clientY }: MouseEvent, root: HTMLElement) =>
+  getSelection()?.isCollapsed && clientY > (root.lastElementChild?.getBoundingClientRect().bottom ?? 0)

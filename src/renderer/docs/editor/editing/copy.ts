@@ -1,0 +1,31 @@
+import { dropSource } from '../roundTrip/editWatch'
+import { elementToMarkdown } from '../roundTrip/elementToMarkdown'
+import type { Surface } from '../surface'
+import { element, lineAt, rangeIn } from './caret'
+
+/** On the clipboard beside the plain text, when that came from an editor like this one. */
+export const MARKDOWN_TYPE = 'text/markdown'
+
+/** Several blocks travel as markdown: as HTML, tables and cards among them would not survive the way back. */
+export function handleEditorCopy(event: ClipboardEvent, surface: Surface): void {
+  const { root } = surface
+  const range = rangeIn(root)
+  if (!range || range.collapsed || !event.clipboardData) return
+  const line = lineAt(root, range.startContainer)
+  if (line && line === lineAt(root, range.endContainer)) return
+  const holder = range.commonAncestorContainer
+  if (!(holder instanceof HTMLElement && holder.isContentEditable)) return
+
+  let copy: Node = range.cloneContents()
+  if (holder.matches('ul, ol')) copy = element(holder.matches('ol') ? 'ol' : 'ul', copy)
+  const scratch = element('div', copy)
+  // The first and the last may be cut, and their source is that of the whole.
+  for (const edge of ['firstElementChild', 'lastElementChild'] as const)
+    for (let cut = scratch[edge]; cut; cut = cut[edge])
+      if (!cut.hasAttribute('data-md-rendered')) dropSource(cut)
+
+  const markdown = elementToMarkdown(scratch).replace(/^\n+|\n+#+ $/g, '')
+  event.preventDefault()
+  for (const type of ['text/plain', MARKDOWN_TYPE]) event.clipboardData.setData(type, markdown)
+  if (event.type === 'cut') surface.edit(() => document.execCommand('delete'))
+}

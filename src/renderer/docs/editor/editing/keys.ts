@@ -1,0 +1,121 @@
+import { machine } from '../../../ui/machine'
+import type { Surface } from '../surface'
+import {
+  blockAtCaret,
+  caretAfter,
+  elementAt,
+  isAtEnd,
+  keepingCaret,
+  lineAt,
+  rangeIn,
+  revealCaret,
+} from './caret'
+import { indentListItem, outdentListItem } from './lists'
+import { promptForLink } from './marks'
+import { duplicateBlock, moveBlock } from './moveBlocks'
+import { moveSlideAtNode } from './slides'
+import { moveTableCell, moveTableRow } from './tables'
+
+/** False leaves the key to the browser and the window. */
+type Command = (surface: Surface, range: Range) => unknown
+
+/** "Mod" is Command on a Mac and Control elsewhere. */
+const COMMANDS: Record<string, Command> = {
+  'Mod+z': surface => surface.undo(),
+  'Mod+Shift+z': surface => surface.redo(),
+  'Mod+y': surface => surface.redo(),
+  'Mod+a': selectAllInSource,
+  'Mod+b': surface => toggleMark(surface, 'bold'),
+  'Mod+i': surface => toggleMark(surface, 'italic'),
+  'Mod+Shift+x': surface => toggleMark(surface, 'strikeThrough'),
+  'Mod+k': (surface, range) => !range.collapsed && promptForLink(surface),
+  'Mod+d': surface => changeBlock(surface, duplicateBlock),
+  'Alt+ArrowUp': surface => changeBlock(surface, block => moveBlock(block, -1)),
+  'Alt+ArrowDown': surface => changeBlock(surface, block => moveBlock(block, 1)),
+  'Alt+Shift+ArrowUp': surface => moveSlide(surface, -1),
+  'Alt+Shift+ArrowDown': surface => moveSlide(surface, 1),
+  Tab: (surface, range) => tab(surface, range, false),
+  'Shift+Tab': (surface, range) => tab(surface, range, true),
+  ArrowUp: (surface, range) => leaveCell(surface, range, -1),
+  ArrowDown: (surface, range) => leaveCell(surface, range, 1),
+  ArrowRight: leaveMark,
+}
+
+export function handleEditorKey(event: KeyboardEvent, surface: Surface): void {
+  const command = COMMANDS[chordOf(event)]
+  const range = command && rangeIn(surface.root)
+  if (!command || !range || event.defaultPrevented || event.isComposing) return
+  if (command(surface, range) === false) return
+  event.preventDefault()
+  event.stopPropagation()
+}
+
+export function toggleMark(surface: Surface, mark: 'bold' | 'italic' | 'strikeThrough'): void {
+  const range = rangeIn(surface.root)
+  if (range && !elementAt(range.startContainer).closest('pre')) surface.edit(() => document.execCommand(mark))
+}
+
+function chordOf({ key, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent): string {
+  // On a Mac, Control with a letter moves the caret or deletes.
+  const [mod, other] = machine.platform === 'darwin' ? [metaKey, ctrlKey] : [ctrlKey, metaKey]
+  const name = key.length === 1 ? key.toLowerCase() : key
+  return [other && 'Other', mod && 'Mod', altKey && 'Alt', shiftKey && 'Shift', name]
+    .filter(Boolean)
+    .join('+')
+}
+
+function changeBlock(surface: Surface, change: (block: HTMLElement) => void): void {
+  const block = blockAtCaret(surface.root)
+  if (block) surface.edit(() => keepingCaret(() => change(block)))
+  revealCaret(surface.root)
+}
+
+const moveSlide = (surface: Surface, step: -1 | 1) =>
+  changeBlock(surface, block => moveSlideAtNode(surface.root, block, step))
+
+function tab(surface: Surface, range: Range, backwards: boolean): boolean {
+  const line = lineAt(surface.root, range.startContainer)
+  if (line instanceof HTMLTableCellElement) return surface.edit(() => moveTableCell(line, backwards))
+  if (line?.matches('li')) surface.edit(() => (backwards ? outdentListItem(line) : indentListItem(line)))
+  else if (line?.matches('pre') && !backwards)
+    surface.edit(() => document.execCommand('insertText', false, '  '))
+  else return false
+  return true
+}
+
+/** Each cell is editable by itself, and the browser keeps the caret inside. */
+function leaveCell({ root }: Surface, range: Range, step: -1 | 1): boolean {
+  const cell = lineAt(root, range.startContainer)
+  if (!(cell instanceof HTMLTableCellElement) || !range.collapsed) return false
+  const lineTop = () => rangeIn(root)?.getClientRects()[0]?.top
+  const before = lineTop()
+  getSelection()?.modify('move', step < 0 ? 'backward' : 'forward', 'line')
+  if (before === undefined || lineTop() === before) moveTableRow(cell, step)
+  revealCaret(root)
+  return true
+}
+
+/** At the end of a line there is no letter behind the mark to step to. */
+function leaveMark({ root }: Surface, range: Range): boolean {
+  const mark = elementAt(range.startContainer).closest('code[data-md-inline], del')
+  const line = mark && lineAt(root, mark)
+  if (!mark || !line || !range.collapsed || !isAtEnd(range, line)) return false
+  caretAfter(mark)
+  return true
+}
+
+/** The second press, with everything selected, is the host's. */
+function selectAllInSource({ root, host }: Surface, range: Range): boolean {
+  if (!host.onSelectAllInSource || range.collapsed || document.activeElement !== root) return false
+  const blocks = Array.from(root.children).filter(block => block.textContent.trim())
+  if (
+    range.toString().trim() !==
+    blocks
+      .map(block => block.textContent)
+      .join('')
+      .trim()
+  )
+    return false
+  host.onSelectAllInSource()
+  return true
+}

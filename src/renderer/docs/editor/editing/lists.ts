@@ -1,0 +1,146 @@
+import { dropSource } from '../roundTrip/editWatch'
+import { getText } from '../roundTrip/inlineMarkdown'
+import { checkBoxOf, isList } from '../roundTrip/listMarkdown'
+import {
+  caretToStart,
+  element,
+  emptyParagraph,
+  isAtEnd,
+  isAtStart,
+  keepingCaret,
+  placeCaret,
+  rangeAfter,
+  settleLine,
+} from './caret'
+
+/** `line` is where its words go. */
+export function newListItem(isTask: boolean): { item: HTMLElement; line: HTMLElement } {
+  const line = element(isTask ? 'span' : 'li', element('br'))
+  if (!isTask) return { item: line, line }
+  line.prepend(' ')
+  const box = Object.assign(element('input'), { type: 'checkbox', contentEditable: 'false' })
+  box.dataset.mdTask = ''
+  const item = element('li', box, line)
+  item.dataset.mdTaskItem = ''
+  return { item, line }
+}
+
+const isEmptyItem = (item: Element): boolean => !getText(item)
+
+export const caretAtItemStart = (item: Element, caret: Range): boolean => isAtStart(caret, item)
+
+/** Enter. An empty item moves out by a level, and at the top out of the list. */
+export function breakListItem(item: HTMLElement, caret: Range): void {
+  if (!isEmptyItem(item)) splitListItem(item, caret)
+  else if (outdentListItem(item)) return
+  else if (nestedLists(item).length) liftListItem(item)
+  else exitListItem(item)
+}
+
+function splitListItem(item: HTMLElement, caret: Range): void {
+  const next = newListItem(Boolean(checkBoxOf(item)))
+  copyLead(item, next.item)
+  if (caretAtItemStart(item, caret)) {
+    item.before(next.item)
+    return
+  }
+  next.item.append(...nestedLists(item))
+  if (!isAtEnd(caret, item)) {
+    next.line.querySelector('br')!.replaceWith(rangeAfter(caret, item).extractContents())
+    settleLine(item)
+    settleLine(next.line)
+  }
+  item.after(next.item)
+  caretToStart(next.item)
+}
+
+export function makeItemTask(item: HTMLElement): void {
+  const task = newListItem(true).item
+  copyLead(item, task)
+  task.append(...nestedLists(item))
+  item.replaceWith(task)
+  caretToStart(task)
+}
+
+export function exitListItem(item: Element): void {
+  const paragraph = emptyParagraph()
+  item.parentElement!.after(paragraph)
+  removeItem(item)
+  placeCaret(paragraph, 0)
+}
+
+/** An item of a top-level list becomes a paragraph where it stands, with the rest of the list below it. */
+export function liftListItem(item: HTMLElement): void {
+  const list = item.parentElement!
+  const below = [...nestedLists(item), ...listOfFollowers(item)]
+  checkBoxOf(item)?.remove()
+  const paragraph = element('p', ...Array.from(item.childNodes).filter(node => !isList(node)))
+  settleLine(paragraph)
+  list.after(paragraph, ...below)
+  below.forEach(forgetPlace)
+  removeItem(item)
+  placeCaret(paragraph, 0)
+}
+
+export function indentListItem(item: HTMLElement): boolean {
+  const above = item.previousElementSibling
+  if (!above?.matches('li')) return false
+  const list = nestedLists(above).at(-1) ?? above.appendChild(listLike(item.parentElement!))
+  forgetPlace(item)
+  if (list.lastElementChild) copyLead(list.lastElementChild, item)
+  keepingCaret(() => list.append(item))
+  return true
+}
+
+/** The items below it stay at their depth, and so become its own. */
+export function outdentListItem(item: HTMLElement): boolean {
+  const list = item.parentElement!
+  const parent = list.parentElement
+  if (!parent?.matches('li')) return false
+  keepingCaret(() => {
+    item.append(...listOfFollowers(item))
+    parent.after(item)
+    if (!list.querySelector('li')) list.remove()
+  })
+  forgetPlace(item)
+  copyLead(parent, item)
+  return true
+}
+
+const nestedLists = (item: Element) => Array.from(item.children).filter(isList)
+
+function listLike(list: Element): HTMLElement {
+  const like = document.createElement(list.localName)
+  like.toggleAttribute('data-md-tasks', list.hasAttribute('data-md-tasks'))
+  return like
+}
+
+/** Takes the items below one out of its list, into a list of their own. None when it is the last. */
+function listOfFollowers(item: Element): HTMLElement[] {
+  const list = listLike(item.parentElement!)
+  while (item.nextSibling) list.append(item.nextSibling)
+  return list.firstChild ? [list] : []
+}
+
+function removeItem(item: Element): void {
+  const list = item.parentElement!
+  item.remove()
+  if (!list.querySelector('li')) list.remove()
+}
+
+/** The source of an item holds its indent, which is wrong at another depth. */
+function forgetPlace(moved: Element): void {
+  for (const each of [moved, ...moved.querySelectorAll('li')]) {
+    dropSource(each)
+    each.removeAttribute('data-md-lead')
+    each.removeAttribute('data-md-depth')
+  }
+}
+
+/** Items of one list are indented alike, or they would be read as nested. */
+function copyLead(from: Element, to: Element): void {
+  for (const name of ['data-md-lead', 'data-md-depth']) {
+    const value = from.getAttribute(name)
+    if (value !== null) to.setAttribute(name, value)
+  }
+}

@@ -1,0 +1,192 @@
+import { isLinkAddress, postLinkToQuote, readsAsMarkdown } from '../../../../lib/docs/markdown/typedText'
+import { drawMarkdown } from '../roundTrip/drawMarkdown'
+import { elementToMarkdown } from '../roundTrip/elementToMarkdown'
+import { sanitizeRenderedHtml } from '../roundTrip/sanitize'
+import type { Surface } from '../surface'
+import { emptyBlockAt, replaceBlockWithMarkdown } from './blockKinds'
+import {
+  blockAt,
+  element,
+  FIELD,
+  HEADING,
+  isAtEnd,
+  isAtStart,
+  isEmptyParagraph,
+  lineAt,
+  rangeAfter,
+  rangeIn,
+  revealCaret,
+  showsNothing,
+} from './caret'
+import { MARKDOWN_TYPE } from './copy'
+import { insertInline, makeLink } from './marks'
+import { insertPictureFile } from './pictures'
+import { breakLine } from './typing'
+
+const INLINE = 'span, a, strong, b, em, i, s, del, code'
+const STRUCTURE = `${HEADING}, ul, ol, a`
+
+interface Paste {
+  root: HTMLElement
+  range: Range
+  text: string
+  /** The clipboard's HTML, sanitised. */
+  html: HTMLElement
+  isOwnMarkdown: boolean
+  /** Where the selection starts. */
+  line: HTMLElement | undefined
+  block: HTMLElement | undefined
+  /** The same block, when the caret stands in it and it is empty. */
+  emptyBlock: HTMLElement | undefined
+}
+
+/** Gives the change to make, when the paste is its case. */
+type Rule = (paste: Paste) => (() => unknown) | undefined
+
+export function handleEditorPaste(event: ClipboardEvent, surface: Surface): void {
+  const { root } = surface
+  const clipboard = event.clipboardData
+  if (!clipboard) return
+  const range = rangeIn(root)
+  const picture = Array.from(clipboard.files).find(file => file.type.startsWith('image/'))
+  if (picture) {
+    event.preventDefault()
+    if (range) insertPictureFile(surface, range.cloneRange(), picture)
+    return
+  }
+  if (!range) return
+
+  const block = blockAt(root, range.startContainer)
+  const paste: Paste = {
+    root,
+    range,
+    block,
+    line: lineAt(root, range.startContainer),
+    emptyBlock: range.collapsed && block?.isContentEditable && showsNothing(block) ? block : undefined,
+    text: clipboard.getData('text/plain').replace(/\r\n?/g, '\n'),
+    html: element('div', sanitizeRenderedHtml(clipboard.getData('text/html'))),
+    isOwnMarkdown: clipboard.types.includes(MARKDOWN_TYPE),
+  }
+  for (const rule of [
+    intoCode,
+    postLink,
+    linkAddress,
+    ownMarkdown,
+    structuralHtml,
+    markdownText,
+    plainText,
+  ]) {
+    const change = rule(paste)
+    if (!change) continue
+    event.preventDefault()
+    surface.edit(change)
+    revealCaret(root)
+    return
+  }
+}
+
+/** Code and prompts take the characters as they are. */
+const intoCode: Rule = ({ root, line, text }) => {
+  if (line?.matches('[data-md-block-prompt]'))
+    return () => document.execCommand('insertText', false, onOneLine(text))
+  if (line?.matches('pre')) return () => insertInline(emptiedSelection(root), new Text(text))
+}
+
+const postLink: Rule = ({ emptyBlock, text }) => {
+  const quote = emptyBlock && isEmptyParagraph(emptyBlock) && postLinkToQuote(text)
+  if (quote) return () => replaceBlockWithMarkdown(emptyBlock, quote)
+}
+
+const linkAddress: Rule = ({ root, range, line, text }) => {
+  if (isLinkAddress(text.trim()) && line === lineAt(root, range.endContainer) && (line || range.collapsed))
+    return () => makeLink(range, text.trim())
+}
+
+const ownMarkdown: Rule = ({ root, line, text, isOwnMarkdown }) => {
+  if (!isOwnMarkdown || line?.matches(FIELD)) return
+  return () => {
+    const caret = emptiedSelection(root)
+    const { childElementCount, firstElementChild: first } = drawMarkdown(text)
+    const block = blockAt(root, caret.startContainer) ?? root.lastElementChild!
+    if (childElementCount === 1 && first?.matches('p') && !showsNothing(block)) {
+      const words = new DocumentFragment()
+      words.append(...first.childNodes)
+      insertInline(caret, words)
+    } else if (block.matches('p')) replaceInParagraphs([block], caret, text)
+    else replaceBlockWithMarkdown(emptyBlockAt(block), text)
+  }
+}
+
+const structuralHtml: Rule = ({ root, range, html, block, emptyBlock }) => {
+  if (!html.querySelector(STRUCTURE) || html.querySelector(`:not(${STRUCTURE}, ${INLINE}, div, p, br, li)`))
+    return
+  const paragraphs = emptyBlock ? [] : paragraphsBetween(block, blockAt(root, range.endContainer))
+  if (!paragraphs) return
+  const markdown = elementToMarkdown(element('div', withoutAttributes(html)))
+  if (!markdown) return
+  return () =>
+    emptyBlock
+      ? replaceBlockWithMarkdown(emptyBlock, markdown)
+      : replaceInParagraphs(paragraphs, range, markdown)
+}
+
+const markdownText: Rule = ({ emptyBlock, text }) => {
+  if (emptyBlock && readsAsMarkdown(text)) return () => replaceBlockWithMarkdown(emptyBlock, text.trim())
+}
+
+/** A few words are the browser's to paste, marks and all. Of more it would bring along elements that can't be saved. */
+const plainText: Rule = ({ root, line, text, html }) => {
+  if (!text.includes('\n') && !html.querySelector(`:not(${INLINE})`)) return
+  const paragraphs = line?.matches(`${FIELD}, ${HEADING}`) ? [onOneLine(text)] : text.trim().split(/\n\s*\n/)
+  return () =>
+    paragraphs.forEach((paragraph, index) => {
+      if (index > 0) breakLine(root)
+      const lines = new DocumentFragment()
+      for (const each of paragraph.split('\n'))
+        lines.append(...(lines.firstChild ? [element('br'), each] : [each]))
+      insertInline(emptiedSelection(root), lines)
+    })
+}
+
+function emptiedSelection(root: HTMLElement): Range {
+  if (!rangeIn(root)!.collapsed) document.execCommand('delete')
+  return rangeIn(root)!
+}
+
+/** Nothing when another kind of block is among them. */
+function paragraphsBetween(first: Element | undefined, last: Element | undefined): Element[] | undefined {
+  const paragraphs: Element[] = []
+  for (let block: Element | null | undefined = first; block?.matches('p'); block = block.nextElementSibling) {
+    paragraphs.push(block)
+    if (block === last) return paragraphs
+  }
+}
+
+/** What stands before the selection and behind it stays, as paragraphs of their own. */
+function replaceInParagraphs(paragraphs: Element[], selected: Range, markdown: string): void {
+  const [first, last] = [paragraphs[0]!, paragraphs.at(-1)!]
+  const range = selected.cloneRange()
+  const keepsHead = !isAtStart(range, first)
+  const tail = isAtEnd(range, last) ? [] : [element('p', rangeAfter(range, last).extractContents())]
+  if (tail.length || !range.collapsed) {
+    range.collapse(true)
+    rangeAfter(range, first).deleteContents()
+  }
+  const place = element('p')
+  first.after(place, ...tail)
+  for (const paragraph of paragraphs.slice(keepsHead ? 1 : 0)) paragraph.remove()
+  replaceBlockWithMarkdown(place, markdown)
+}
+
+/** The line breaks of HTML source are mere spaces; in markdown they would part blocks. */
+function withoutAttributes(html: HTMLElement): HTMLElement {
+  for (const each of [html, ...html.querySelectorAll('*')]) {
+    const kept = each.matches('a') ? 'href' : each.matches('ol') && 'start'
+    for (const name of each.getAttributeNames()) if (name !== kept) each.removeAttribute(name)
+    for (const child of each.childNodes)
+      if (child instanceof Text) child.data = child.data.replaceAll('\n', ' ')
+  }
+  return html
+}
+
+const onOneLine = (text: string) => text.trim().replace(/\n+/g, ' ')

@@ -1,0 +1,76 @@
+/**
+ * Tells touched blocks from untouched ones. A block whose content changes loses its carried source and is saved from
+ * what the page shows; one that is only moved keeps it.
+ */
+
+export interface ConvertedBlock {
+  text: string
+  blanks: number | undefined
+  /** The block that it was last found able to follow without a blank line. */
+  standsUnder?: ConvertedBlock
+}
+
+export type BlockCache = WeakMap<Node, ConvertedBlock>
+
+interface LiveEditor {
+  cache: BlockCache
+  /** Takes the changes that the observer hasn't delivered yet. */
+  flush(areEdits?: boolean): void
+}
+
+const liveEditors = new WeakMap<Node, LiveEditor>()
+
+export function observeRawBlockEdits(root: Element): () => void {
+  const cache: BlockCache = new WeakMap()
+  const take = (records: MutationRecord[], areEdits = true) => {
+    for (const { target, type, addedNodes } of records) {
+      if (target === root) {
+        for (const node of addedNodes) cache.delete(node)
+        continue
+      }
+      if (areEdits && type !== 'attributes') markEdited(target)
+      let block = target
+      while (block.parentNode && block.parentNode !== root) block = block.parentNode
+      cache.delete(block)
+    }
+  }
+  const observer = new MutationObserver(records => take(records))
+  const flush = (areEdits?: boolean) => take(observer.takeRecords(), areEdits)
+  observer.observe(root, { subtree: true, attributes: true, characterData: true, childList: true })
+  liveEditors.set(root, { cache, flush })
+  return () => {
+    flush()
+    observer.disconnect()
+    liveEditors.delete(root)
+  }
+}
+
+/** What is known of the blocks of a watched root, as of this moment. */
+export function currentCache(root: Node): BlockCache | undefined {
+  const editor = liveEditors.get(root)
+  editor?.flush()
+  return editor?.cache
+}
+
+/** For changes that only show something, such as a chart being drawn: no block counts as edited by them. */
+export function withoutEdits(root: Node, show: () => void): void {
+  const editor = liveEditors.get(root)
+  editor?.flush()
+  try {
+    show()
+  } finally {
+    editor?.flush(false)
+  }
+}
+
+export function dropSource(element: Element): void {
+  for (const name of ['data-md-raw', 'data-md-blanks', 'data-md-rendered']) element.removeAttribute(name)
+}
+
+function markEdited(target: Node): void {
+  const element = target instanceof Element ? target : target.parentElement
+  element?.closest('[data-md-table]')?.setAttribute('data-md-table-edited', '1')
+  // Items and lists end the search, so that typing in a nested item leaves the item above it alone.
+  const carrier = element?.closest('[data-md-raw], [data-md-blanks], li, ul, ol')
+  if (carrier) dropSource(carrier)
+}

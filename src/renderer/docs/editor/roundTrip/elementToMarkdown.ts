@@ -1,0 +1,157 @@
+/** The way back from the page. An untouched block gives the source that it carries, an edited one what it shows. */
+import { DEFAULT_FENCE, headingMarker } from '../../../../lib/docs/markdown/blocks'
+import { closesFence, isBlank } from '../../../../lib/docs/markdown/lineRules'
+import { parseMarkdownBlocks } from '../../../../lib/docs/markdown/parseMarkdownBlocks'
+import { writeCols } from '../../../../lib/docs/markdown/rawHtml'
+import { fenced, quoteLines } from '../../../../lib/docs/markdown/serializeMarkdownBlocks'
+import { splitTableRow, writeTable } from '../../../../lib/docs/markdown/tables'
+import { type BlockCache, type ConvertedBlock, currentCache } from './editWatch'
+import { getText, imageMarkdown, inlineLinesByBr, withPlainSpaces } from './inlineMarkdown'
+import { blanksOf, convertList, HARD_BREAK } from './listMarkdown'
+
+const BLOCK_TAG = /^(p|div|h[1-6]|ul|ol|pre|blockquote|hr)$/
+
+export function elementToMarkdown(root: HTMLElement): string {
+  const blocks = convertChildren(root)
+  let text = ''
+  blocks.forEach((block, index) => {
+    const above = blocks[index - 1]
+    const blanks = block.blanks ?? (above ? 1 : 0)
+    const breaks = !above ? blanks : blanks === 0 && !standsUnder(above, block) ? 2 : blanks + 1
+    text += '\n'.repeat(breaks) + block.text
+  })
+  // A rule on the first line and another further down would be read as front matter.
+  if (blocks[0]?.text === '---' && text.startsWith('---') && /\n[^\S\n]*---[^\S\n]*(\n|$)/.test(text))
+    text = `\n${text}`
+  if (text && root.dataset.mdTrailingNewline === '1') text += '\n'
+  return root.dataset.mdEol === 'crlf' ? text.replaceAll('\n', '\r\n') : text
+}
+
+export function serializeBlock(node: Node, cache?: BlockCache): ConvertedBlock {
+  const known = cache?.get(node)
+  if (known) return known
+  const block = { text: withoutFinalBreaks(convertNode(node)), blanks: blanksOf(node) }
+  // A check box changes without a mutation record.
+  if (!(node instanceof Element && node.querySelector('input'))) cache?.set(node, block)
+  return block
+}
+
+export function tableToMarkdown(wrapper: HTMLElement): string {
+  const table = wrapper.querySelector('table')
+  if (!table) return wrapper.dataset.mdTable ?? ''
+  const rows = Array.from(table.rows, row => Array.from(row.cells, getText))
+  return writeTable(rows, rows[0]?.length || 1, splitTableRow(wrapper.dataset.mdAlign ?? ''))
+}
+
+/** A blank line would end the grid. Blocks that would run together without one are parted by a line break. */
+export function colsToMarkdown(wrapper: Element): string {
+  const columns = Array.from(wrapper.querySelectorAll(':scope > [data-md-col]'), column =>
+    convertChildren(column)
+      .map((block, index, blocks) => {
+        const above = blocks[index - 1]
+        return (!above ? '' : standsUnder(above, block) ? '\n' : HARD_BREAK) + block.text
+      })
+      .join('')
+      .split('\n')
+      .filter(line => !isBlank(line))
+      .join('\n')
+      .trim(),
+  )
+  return writeCols(columns)
+}
+
+/** With the line breaks that the browser puts in as elements. */
+export function listingText(node: Node): string {
+  if (node instanceof Text) return node.data
+  return node.nodeName === 'BR' ? '\n' : Array.from(node.childNodes, listingText).join('')
+}
+
+function convertChildren(parent: Element): ConvertedBlock[] {
+  const cache = currentCache(parent)
+  return Array.from(parent.childNodes, node => serializeBlock(node, cache)).filter(block => block.text)
+}
+
+/** A block that stood right under a heading may have a paragraph above it by now, and would become part of that. */
+function standsUnder(above: ConvertedBlock, block: ConvertedBlock): boolean {
+  if (block.standsUnder === above) return true
+  const count = (text: string) => parseMarkdownBlocks(text).length
+  const stands =
+    above.text === '---' || count(`${above.text}\n${block.text}`) === count(above.text) + count(block.text)
+  if (stands) block.standsUnder = above
+  return stands
+}
+
+function convertNode(node: Node): string {
+  if (node instanceof Text) return withPlainSpaces(node.data).trim()
+  if (!(node instanceof HTMLElement)) return ''
+  const carried = (name: string) => node.getAttribute(`data-md-${name}`)
+  if (carried('table') !== null)
+    return carried('table-edited') === null ? carried('table')! : tableToMarkdown(node)
+  if (carried('cols-raw') !== null) return colsToMarkdown(node)
+  if (carried('block-raw') !== null) return carried('block-source-raw') || carried('block-raw')!
+
+  const name = node.localName
+  if (name === 'ul' || name === 'ol') return convertList(node, convertNode).join('\n')
+  if (name !== 'pre' && holdsBlocks(node)) return convertContainer(node)
+  const source = carried('raw')
+  const rendered = carried('rendered')
+  if (source !== null && (rendered === null || rendered === node.textContent)) return source
+
+  if (/^h[1-6]$/.test(name)) return `${headingMarker(name)} ${getText(node)}`
+  switch (name) {
+    case 'blockquote':
+      return quoteLines(inlineLinesByBr(node))
+    case 'hr':
+      return '---'
+    case 'pre':
+      return node.matches('[data-md-frontmatter], [data-md-comment]')
+        ? node.textContent
+        : convertListing(node)
+    case 'img':
+      return imageMarkdown(node)
+    default:
+      return inlineLinesByBr(node).join(HARD_BREAK).trim()
+  }
+}
+
+function holdsBlocks(element: Element): boolean {
+  for (let child = element.firstElementChild; child; child = child.nextElementSibling)
+    if (BLOCK_TAG.test(child.localName)) return true
+  return false
+}
+
+/** Editing and pasting can leave blocks inside a text block. Each is written, and so is the text between them. */
+function convertContainer(element: HTMLElement): string {
+  const parts: Node[] = []
+  let run: Element | undefined
+  for (const child of element.childNodes) {
+    if (child instanceof Element && BLOCK_TAG.test(child.localName)) {
+      parts.push(child)
+      run = undefined
+      continue
+    }
+    if (!run) {
+      run = document.createElement(
+        parts.length === 0 && /^h\d$/.test(element.localName) ? element.localName : 'p',
+      )
+      parts.push(run)
+    }
+    run.append(child.cloneNode(true))
+  }
+  const text = parts.map(convertNode).filter(Boolean).join('\n\n')
+  return element.localName === 'blockquote' ? quoteLines(text.split('\n')) : text
+}
+
+function convertListing(listing: HTMLElement): string {
+  const text = withoutFinalBreaks(listingText(listing))
+  const lines = text.split('\n')
+  let fence = listing.dataset.mdFence ?? DEFAULT_FENCE
+  while (lines.some(line => closesFence(line, fence))) fence += fence[0]
+  return fenced({ text, fence, lang: listing.dataset.mdLang, fenceIndent: listing.dataset.mdFenceIndent })
+}
+
+function withoutFinalBreaks(text: string): string {
+  let end = text.length
+  while (text[end - 1] === '\n') end--
+  return text.slice(0, end)
+}

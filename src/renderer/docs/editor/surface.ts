@@ -1,0 +1,169 @@
+/** The editable element of an open document: it shows the draft, and turns what happens in it into the next draft. */
+import type { Bridge } from '../../../../bridge/page'
+import { handleEditorClick } from './blocks/handleEditorClick'
+import { hydrateBlocks } from './blocks/hydrateBlocks'
+import type { DraftHistory } from './draftHistory'
+import { keepLineAtEnd } from './editing/blockKinds'
+import { type Caret, captureCaret, restoreCaret } from './editing/caretPath'
+import { handleEditorCopy } from './editing/copy'
+import { handleEditorKey } from './editing/keys'
+import { handleEditorPaste } from './editing/paste'
+import { handleBeforeInput, handleInput } from './editing/typing'
+import { layOutWithinReach } from './longDocument'
+import { observeRawBlockEdits } from './roundTrip/editWatch'
+import { elementToMarkdown } from './roundTrip/elementToMarkdown'
+import { hydrateDocImages } from './roundTrip/hydrateDocImages'
+import { showMarkdown } from './roundTrip/showMarkdown'
+
+/** Typing is gathered into one step until it pauses, but not for ever. */
+const PAUSE_MS = 400
+const LONGEST_STEP_MS = 3000
+
+/** What the surface and its blocks know of the world around them. */
+export interface SurfaceHost {
+  documentPath?: string
+  projectPath?: string
+  bridge?: Partial<Bridge>
+  /** Select all was pressed with everything selected already. */
+  onSelectAllInSource?: () => void
+  askForLink: () => Promise<string | undefined>
+}
+
+export interface Surface {
+  readonly root: HTMLElement
+  readonly host: SurfaceHost
+  /** Makes a change of the elements one step of the history, hydrates what it added and reports the new text. */
+  edit<Result>(change: () => Result): Result
+  /** The browser is about to make a change, which joins those typed just before. */
+  gather(): void
+  /** Records what has been gathered. */
+  flush(): void
+  undo(): void
+  redo(): void
+  close(): void
+}
+
+export function openSurface(
+  root: HTMLElement,
+  history: DraftHistory,
+  currentHost: () => SurfaceHost,
+): Surface {
+  const { revision } = history
+  let shownText = history.draft
+  /** Reading back tidies some lists, so it is this that tells whether anything was edited, and not the draft. */
+  let lastRead: string | undefined
+  let pending: { before?: Caret; since: number; timer?: number } | undefined
+
+  function hydrate() {
+    keepLineAtEnd(root)
+    layOutWithinReach(root)
+    hydrateBlocks(surface)
+    void hydrateDocImages(root, surface.host.documentPath, surface.host.bridge?.readDocImage)
+  }
+
+  function noteLastRead() {
+    lastRead ??= elementToMarkdown(root)
+  }
+
+  function takePending() {
+    const taken = pending
+    clearTimeout(taken?.timer)
+    pending = undefined
+    return taken
+  }
+
+  function record(before: Caret | undefined) {
+    const text = elementToMarkdown(root)
+    // With a new revision the draft is another document's, and this surface is about to go.
+    if (text === lastRead || history.revision !== revision) return
+    lastRead = text
+    shownText = text
+    history.recordDraft(shownText, { before, after: captureCaret(root) })
+  }
+
+  function flush() {
+    const typed = takePending()
+    if (typed) record(typed.before)
+  }
+
+  const surface: Surface = {
+    root,
+    get host() {
+      return currentHost()
+    },
+    edit(change) {
+      flush()
+      const before = captureCaret(root)
+      noteLastRead()
+      const result = change()
+      hydrate()
+      record(before)
+      return result
+    },
+    gather() {
+      if (pending && performance.now() - pending.since > LONGEST_STEP_MS) flush()
+      noteLastRead()
+      pending ??= { before: captureCaret(root), since: performance.now() }
+      clearTimeout(pending.timer)
+      pending.timer = window.setTimeout(flush, PAUSE_MS)
+    },
+    flush,
+    undo() {
+      flush()
+      history.undo()
+    },
+    redo() {
+      flush()
+      history.redo()
+    },
+    close() {
+      takePending()
+      history.flushPendingRef.current = null
+      cancelIdleCallback(warmUp)
+      listening.abort()
+      unsubscribe()
+      stopWatching()
+    },
+  }
+
+  showMarkdown(root, shownText)
+  const stopWatching = observeRawBlockEdits(root)
+  hydrate()
+  // The first reading converts every block, which the first key shouldn't have to wait for.
+  const warmUp = requestIdleCallback(noteLastRead)
+  history.flushPendingRef.current = flush
+  const unsubscribe = history.subscribe(caret => {
+    if (history.draft === shownText) return
+    takePending()
+    const wanted = root.contains(document.activeElement) ? (caret ?? captureCaret(root)) : undefined
+    shownText = history.draft
+    lastRead = undefined
+    showMarkdown(root, shownText)
+    hydrate()
+    if (wanted) restoreCaret(root, wanted, { reveal: wanted === caret })
+  })
+
+  const listening = new AbortController()
+  const on = <Name extends keyof HTMLElementEventMap>(
+    name: Name,
+    handle: (event: HTMLElementEventMap[Name], surface: Surface) => void,
+  ) => root.addEventListener(name, event => handle(event, surface), listening)
+  // Before anything changes: by the time of its click, a check box has done so already.
+  for (const name of ['pointerdown', 'keydown'] as const)
+    on(name, () => {
+      noteLastRead()
+      layOutWithinReach(root)
+    })
+  on('keydown', handleEditorKey)
+  on('beforeinput', handleBeforeInput)
+  on('input', handleInput)
+  on('paste', handleEditorPaste)
+  on('copy', handleEditorCopy)
+  on('cut', handleEditorCopy)
+  on('click', handleEditorClick)
+  // Text that the browser drags would take the source of its whole block along. Blocks move by their grip.
+  on('dragstart', event => event.preventDefault())
+  on('focusout', flush)
+  document.execCommand('defaultParagraphSeparator', false, 'p')
+  return surface
+}
