@@ -5,6 +5,7 @@
  */
 import type { Neighbours as Security } from '../features/security/neighbours'
 import type { AccountNeighbours as Account } from '../lib/account/neighbours'
+import type { AcpNeighbours as Acp } from '../lib/engines/acp/neighbours'
 import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
 import type { FileAccessNeighbours as FileAccess } from '../lib/security/fileAccess/neighbours'
@@ -21,6 +22,21 @@ export const savedCodexNews: Threads['codex'] = {
 }
 
 export const modelCatalog: Engines['models'] = { lastCatalogEngineIds: () => [] }
+
+export const liveModels: Acp['models'] = {
+  recordClaudeLiveModels: async () => {},
+  recordAntigravityLiveModels: async () => {},
+}
+
+export const cloudComputer: Acp['cloudComputer'] = {
+  wakeComputer: async () => ({ ok: false, error: 'Cloud computers are not available yet.' }),
+  cloudSession: () => Promise.reject(new Error('Cloud computers are not available yet.')),
+  withCloudNote: message => message,
+}
+
+export const memberBriefing: Acp['members'] = {
+  withMemberBriefing: async message => ({ outboundMessage: message, memberSlug: null }),
+}
 
 export const improvementRuns = { loadLatestLocalCodexImproveReceipt: async () => null }
 

@@ -33,4 +33,5 @@ export const earlyAreas = {
 export const lateAreas = {
   telemetry: async () => (await import('./telemetry')).assembleTelemetry,
   installers: async () => (await import('./installers')).assembleInstallers,
+  acp: async () => (await import('./acp')).assembleAcp,
 }

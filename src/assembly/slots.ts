@@ -8,6 +8,7 @@
  */
 import type { Neighbours as SecurityNeighbours } from '../features/security/neighbours'
 import type { AccountNeighbours } from '../lib/account/neighbours'
+import type { AcpNeighbours } from '../lib/engines/acp/neighbours'
 import type { EngineNeighbours } from '../lib/engines/neighbours'
 import type { ProjectsNeighbours } from '../lib/projects/neighbours'
 import { resolveProjectDirectoryAsync } from '../lib/projects/projectPaths'
@@ -91,4 +92,11 @@ export const enginesSlots = (areas: EarlyAreas): EngineNeighbours => ({
   apps: absent.apps,
   threads: { recordChatGoalUpdates: (...news) => areas.threads.recordChatGoalUpdates(...news) },
   models: absent.modelCatalog,
+})
+
+export const acpSlots = (_areas: EarlyAreas): AcpNeighbours => ({
+  browser: absent.browser,
+  models: absent.liveModels,
+  cloudComputer: absent.cloudComputer,
+  members: absent.memberBriefing,
 })

@@ -42,6 +42,14 @@ export interface AcpChatStartPayload extends ChatStart {
   resume?: string | null
   model?: string
   effort?: 'low' | 'medium' | 'high' | 'xhigh' | 'max'
+  /** Claude alone works on a cloud computer. */
+  cloud?: CloudBinding
+}
+
+/** The cloud computer of a project. */
+export interface CloudBinding {
+  businessId: string
+  workspaceId: string
 }
 
 export interface DevinChatStartPayload extends ChatStart {

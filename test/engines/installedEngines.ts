@@ -1,5 +1,5 @@
 /**
- * The engines as people install them, in the versions that `programs/` pins. They take 700 MB, so one copy below the
+ * The engines as people install them, in the versions that `programs/` pins. They take 1.9 GB, so one copy below the
  * person's cache folder serves every checkout and every run until the versions change.
  */
 import { spawnSync } from 'node:child_process'
@@ -12,7 +12,9 @@ const pinned = fileURLToPath(new URL('programs/', import.meta.url))
 const caches = process.env.XDG_CACHE_HOME || join(homedir(), '.cache')
 const folder = join(caches, 'nuvro-desktop/engines')
 
-export const programPath = (name: 'claude' | 'codex') => join(folder, 'node_modules/.bin', name)
+export const programPath = (
+  name: 'claude' | 'codex' | 'claude-agent-acp' | 'codex-acp' | 'opencode' | 'node',
+) => join(folder, 'node_modules/.bin', name)
 
 /** Runs once, before the first test. */
 export function setup() {
@@ -20,7 +22,7 @@ export function setup() {
   const note = join(folder, 'installed.json')
   if (existsSync(note) && readFileSync(note, 'utf8') === readFileSync(wanted, 'utf8')) return
   console.error(
-    'Installing Claude Code and Codex. This takes a minute or two, and only happens when they change.',
+    'Installing the coding engines. This takes a minute or two, and only happens when they change.',
   )
   rmSync(folder, { recursive: true, force: true })
   mkdirSync(folder, { recursive: true })

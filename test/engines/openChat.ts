@@ -7,7 +7,7 @@ import type { Move } from '../fakes/models/moves'
 import { serveModels } from '../fakes/models/server'
 import { startApplication } from '../support/application'
 import { temporaryFolder } from '../support/temporaryFolder'
-import type { RealEngine } from './realEngines'
+import type { ChatEngine } from './realEngines'
 
 /** A turn as its window has it in the end. */
 export interface Reply {
@@ -28,7 +28,7 @@ interface TurnOptions {
 }
 
 /** `turns` tells what the models do, by the beginning of the person's message. */
-export async function openChat(engine: RealEngine, turns: Record<string, Move[]>) {
+export async function openChat(engine: ChatEngine, turns: Record<string, Move[]>) {
   const models = await serveModels(turns)
   const home = temporaryFolder()
   const project = join(home, 'vineyard')
@@ -49,7 +49,15 @@ export async function openChat(engine: RealEngine, turns: Record<string, Move[]>
     /** Settles when the turn has ended. */
     async talk(message: string, { decision = 'accept', readOnly }: TurnOptions = {}): Promise<Reply> {
       const requestId = `r${++turn}`
-      const start = { requestId, threadId: 't1', cwd: project, message, resume: session, readOnly }
+      const start = {
+        engineId: engine.backend,
+        requestId,
+        threadId: 't1',
+        cwd: project,
+        message,
+        resume: session,
+        readOnly,
+      }
       const heard = await app.inPage(
         (tarquen, { name, start, decision }) =>
           new Promise<ChatEventEnvelope[]>(resolve => {

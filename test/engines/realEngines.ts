@@ -4,13 +4,18 @@ import { join } from 'node:path'
 import type { Move } from '../fakes/models/moves'
 import { programPath } from './installedEngines'
 
-export interface RealEngine {
-  backend: 'claude' | 'codex'
-  start: 'startLocalChat' | 'startCodexChat'
-  /** Its chats show words and thoughts as they come, not only the whole answer. */
-  streams: boolean
+/** What it takes to lead a chat with an engine. */
+export interface ChatEngine {
+  backend: string
+  start: 'startLocalChat' | 'startCodexChat' | 'startAcpChat'
   /** Sends it to these models. Answers what the application needs in its environment. */
   connect(modelsUrl: string, home: string): Record<string, string>
+}
+
+export interface RealEngine extends ChatEngine {
+  backend: 'claude' | 'codex'
+  /** Its chats show words and thoughts as they come, not only the whole answer. */
+  streams: boolean
   /** How its models replace a line of a file. */
   replaceLine(file: string, old: string, line: string): Move[]
   /** How its models run a shell command. */

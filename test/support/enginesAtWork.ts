@@ -19,19 +19,24 @@ import { createProcessCapture } from '../../src/lib/base/process/runProcessCaptu
 import { tiedChildrenEnded } from '../../src/lib/base/process/tiedChild'
 import { type Chat, createChat } from '../../src/lib/chat/chat'
 import { createWindowChatOwnership } from '../../src/lib/chat/ownership/windowChatOwnership'
-import { createEngines } from '../../src/lib/engines/engines'
+import { createAcpEngines } from '../../src/lib/engines/acp/acp'
+import type { AcpNeighbours } from '../../src/lib/engines/acp/neighbours'
+import { createEngines, type EnginesNeeds } from '../../src/lib/engines/engines'
 import type { EngineNeighbours } from '../../src/lib/engines/neighbours'
 import type { LogTelemetry } from '../../src/lib/telemetry/telemetryLog'
 import type { ChatEventEnvelope } from '../../src/types'
 import { fakeBridge } from './fakeIpc'
-import { noEngineNeighbours } from './neighbours'
+import { noAcpNeighbours, noEngineNeighbours } from './neighbours'
 import { temporaryFolder } from './temporaryFolder'
 
-type StartName = 'startLocalChat' | 'startCodexChat'
+type StartName = 'startLocalChat' | 'startCodexChat' | 'startAcpChat' | 'startDevinChat' | 'startGrokChat'
 
 export function enginesAtWork(
   env: NodeJS.ProcessEnv = {},
-  { neighbours = noEngineNeighbours }: { neighbours?: EngineNeighbours } = {},
+  {
+    neighbours = noEngineNeighbours,
+    acpNeighbours,
+  }: { neighbours?: EngineNeighbours; acpNeighbours?: Partial<AcpNeighbours> } = {},
 ) {
   const home = temporaryFolder()
   const project = temporaryFolder()
@@ -50,7 +55,7 @@ export function enginesAtWork(
     ...requests,
   })
   const agentPathEnv = createAgentPathEnv({ home, env: fullEnv })
-  const engines = createEngines({
+  const needs: EnginesNeeds = {
     home,
     env: fullEnv,
     appFolder: join(home, 'app'),
@@ -70,9 +75,20 @@ export function enginesAtWork(
     fileAccess: { isAuthorizedChatCwdAsync: async path => path === project },
     projectPaths: { safeProjectPathAsync: async path => (path === project ? project : null) },
     neighbours,
+  }
+  const engines = createEngines(needs)
+  const acp = createAcpEngines({
+    ...needs,
+    ...engines,
+    appVersion: '1.2.3',
+    userDataFolder: home,
+    isChatOpen: () => false,
+    claudeAccounts: engines.claude.accounts,
+    neighbours: { ...noAcpNeighbours, ...acpNeighbours },
   })
   const { addLane } = engineRouterFeature({ bridge, env: fullEnv, chat: chatTurns, ownership, requests })
   enginesFeature({ bridge, engines, ownership, addLane })
+  for (const lane of acp.lanes) addLane(lane)
   onTestFinished(() => {
     runningWork.endAll()
     return tiedChildrenEnded()

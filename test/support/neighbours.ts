@@ -2,6 +2,7 @@
 import * as absent from '../../src/assembly/absent'
 import type { Neighbours as SecurityNeighbours } from '../../src/features/security/neighbours'
 import type { AccountNeighbours } from '../../src/lib/account/neighbours'
+import type { AcpNeighbours } from '../../src/lib/engines/acp/neighbours'
 import type { EngineNeighbours } from '../../src/lib/engines/neighbours'
 import { noEngines } from '../../src/lib/engines/noEngines'
 import type { ProjectsNeighbours } from '../../src/lib/projects/neighbours'
@@ -54,4 +55,11 @@ export const noEngineNeighbours: EngineNeighbours = {
   apps: absent.apps,
   threads: { recordChatGoalUpdates: async () => {} },
   models: { lastCatalogEngineIds: () => [] },
+}
+
+export const noAcpNeighbours: AcpNeighbours = {
+  browser: absent.browser,
+  models: absent.liveModels,
+  cloudComputer: absent.cloudComputer,
+  members: absent.memberBriefing,
 }

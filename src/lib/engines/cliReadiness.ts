@@ -7,18 +7,24 @@ import type { CliReadiness, CodexCliReadiness } from '../../types'
 import type { Account } from '../account/account'
 import type { NuvroCredentials } from '../account/credentials'
 import { buildCursorEngineReadiness } from '../productCli/cursorReadiness'
+import { antigravityStartupReadinessFromPathScan } from './acp/antigravity/antigravityProgram'
 import type { createClaudeReadiness } from './claude/claudeReadiness'
 import type { CodexReadiness, ReadinessOptions } from './codex/codexReadiness'
 import { type EngineSearch, firstExistingFileSync } from './findEngine'
+import { grokStartupReadinessFromPathScan } from './grok/grokProgram'
 import { createLocalEnv } from './localEnv'
 import { noEngines } from './noEngines'
+import { readinessByPath } from './readinessByPath'
 
 const DEFAULT_CACHE_MS = 15_000
 
 export interface CliReadinessNeeds {
   env: NodeJS.ProcessEnv
   appFolder: string
-  search: Pick<EngineSearch, 'codexBinaryCandidates'>
+  search: Pick<
+    EngineSearch,
+    'codexBinaryCandidates' | 'devinCandidates' | 'grokCandidates' | 'antigravityCandidates'
+  >
   claude: { readiness: ReturnType<typeof createClaudeReadiness> }
   codex: { readiness: CodexReadiness }
   account: Pick<Account, 'loadNuvroCreds' | 'loadNuvroCredsAsync'>
@@ -41,10 +47,24 @@ export function createCliReadiness(needs: CliReadinessNeeds) {
     return engines
   }
 
+  /** Whether these are signed in shows only when they are used. */
+  const knownByPath = () => ({
+    devin: readinessByPath(firstExistingFileSync(search.devinCandidates()), {
+      name: 'Devin',
+      program: 'devin',
+      advice: 'Install Devin to use this engine.',
+    }),
+    grok: grokStartupReadinessFromPathScan(firstExistingFileSync(search.grokCandidates())),
+    antigravity: antigravityStartupReadinessFromPathScan(
+      firstExistingFileSync(search.antigravityCandidates()),
+    ),
+  })
+
   function lookForPrograms(): FoundEngines {
     const codexBin = env.TARQUEN_CODEX_BIN || firstExistingFileSync(search.codexBinaryCandidates()) || 'codex'
     return {
       ...noEngines,
+      ...knownByPath(),
       claude: claude.readiness.checkClaudeStartupReadiness(),
       codex: codexByItsPath(codexBin),
     }
@@ -55,7 +75,7 @@ export function createCliReadiness(needs: CliReadinessNeeds) {
       claude.readiness.checkClaudeStartupReadinessAsync(),
       codex.readiness.checkCodexStartupReadinessAsync(null, options),
     ])
-    return { ...noEngines, claude: claudeReadiness, codex: codexReadiness }
+    return { ...noEngines, ...knownByPath(), claude: claudeReadiness, codex: codexReadiness }
   }
 
   function withCursor(

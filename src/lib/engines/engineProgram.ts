@@ -18,7 +18,13 @@ export interface EngineProgramOptions {
   /** Its whole standard input, or `open` for what is written later; without it there is none. */
   input?: string | 'open'
   /** Gets the value of each JSON line that it prints; lines that are none are left out. */
-  onMessage: (message: unknown) => void
+  onMessage?: (message: unknown) => void
+  /** Gets all that it prints, piece by piece. */
+  onOutput?: (text: string) => void
+  /** What it prints as errors and matches this is no complaint. */
+  ignoreStderrPattern?: RegExp
+  /** Its own time between being asked to end and being killed. */
+  graceMs?: number
 }
 
 export interface EngineProgram {
@@ -40,20 +46,21 @@ export function createEnginePrograms({ graceMs = GRACE_MS } = {}) {
   return {
     /** Throws what the system refuses at once, such as arguments that are too long. */
     start(command: string, args: string[], options: EngineProgramOptions): EngineProgram {
-      const { cwd, env, input, onMessage } = options
+      const { cwd, env, input, onMessage, onOutput, ignoreStderrPattern } = options
       const { child, end } = spawnTied(command, args, {
         cwd,
         env,
-        graceMs,
+        graceMs: options.graceMs ?? graceMs,
         stdio: [input === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
       })
       const { pid, stdin, stdout, stderr } = child
       let closed = false
       let complaint = ''
 
-      readJsonLines(stdout!, onMessage)
+      if (onMessage) readJsonLines(stdout!, onMessage)
+      if (onOutput) stdout!.setEncoding('utf8').on('data', onOutput)
       stderr!.setEncoding('utf8').on('data', (text: string) => {
-        if (complaint.length < LONGEST_COMPLAINT) complaint += text
+        if (complaint.length < LONGEST_COMPLAINT && !ignoreStderrPattern?.test(text)) complaint += text
       })
       // Whoever writes hears of the failure itself.
       stdin?.on('error', () => {})

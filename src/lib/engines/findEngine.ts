@@ -2,6 +2,8 @@
 import { statSync } from 'node:fs'
 import { basename, isAbsolute, join } from 'node:path'
 import { firstExistingFileAsync } from '../base/process/findExecutable'
+import { ANTIGRAVITY_BIN_NAME, antigravityBinaryCandidates } from './acp/antigravity/antigravityProgram'
+import { GROK_BIN_NAME, grokBinaryCandidates } from './grok/grokProgram'
 
 export interface EngineSearchNeeds {
   home: string
@@ -50,7 +52,17 @@ export function createEngineSearch({
     return [...own, local!, join(home, '.bun/bin/codex'), ...system]
   }
 
+  const findAmong = async (candidates: string[], name: string): Promise<string> =>
+    (await firstExistingFileAsync(candidates)) || (await findExecutableOnPathAsync(name)) || name
+
+  const devinCandidates = () => [...given(env.TARQUEN_DEVIN_BIN), ...installed('devin')]
+  const grokCandidates = () => grokBinaryCandidates(env, home)
+  const antigravityCandidates = () => antigravityBinaryCandidates(env, home)
+
   return {
+    devinCandidates,
+    grokCandidates,
+    antigravityCandidates,
     claudeCandidates,
     codexBinaryCandidates,
 
@@ -64,7 +76,11 @@ export function createEngineSearch({
       'codex',
 
     findDevinBinaryAsync: async (): Promise<string> =>
-      (await firstExistingFileAsync([...given(env.TARQUEN_DEVIN_BIN), ...installed('devin')])) || 'devin',
+      (await firstExistingFileAsync(devinCandidates())) || 'devin',
+
+    findGrokBinaryAsync: () => findAmong(grokCandidates(), GROK_BIN_NAME),
+
+    findAntigravityBinaryAsync: () => findAmong(antigravityCandidates(), ANTIGRAVITY_BIN_NAME),
 
     /** The script runtime. */
     async findNodeBinaryAsync(): Promise<string> {

@@ -4,7 +4,7 @@ import type { CatalogEngineId, CodexThreadGoal } from '../../types'
 export interface EngineNeighbours {
   browser: {
     /** The tools with which an engine works in the browser beside the chat. Fails when they can't be had. */
-    agentBrowserMcpServers(threadKey: string, engine: 'claude' | 'codex'): Promise<McpServer[]>
+    agentBrowserMcpServers(threadKey: string, engine: BrowserToolsFamily): Promise<McpServer[]>
   }
   apps: {
     /** What the app that the person has chosen tells Claude about its role, as arguments of Claude's program. */
@@ -23,6 +23,8 @@ export interface EngineNeighbours {
     lastCatalogEngineIds(engine: CatalogEngineId): readonly string[]
   }
 }
+
+export type BrowserToolsFamily = 'claude' | 'codex' | 'antigravity' | 'devin'
 
 export interface McpServer {
   name: string

@@ -8,6 +8,7 @@ const standIn = (path: string) => fileURLToPath(new URL(`../../../test/fakes/${p
 const engines = {
   TARQUEN_CLAUDE_BIN: standIn('claude/claude.js'),
   TARQUEN_CODEX_BIN: standIn('codex/codex.js'),
+  TARQUEN_ANTIGRAVITY_BIN: standIn('acp/agent.js'),
 }
 
 const rounds = 5
@@ -17,11 +18,12 @@ const words = 8000
 export const measure: Measure = async screen => [
   ...(await streamed('Claude Code', 'startLocalChat', screen)),
   ...(await streamed('Codex', 'startCodexChat', screen)),
+  ...(await streamed('ACP agent', 'startAcpChat', screen, 15)),
 ]
 
-const streamed = (engine: string, start: string, screen: Screen): Promise<Measurement[]> =>
+const streamed = (engine: string, start: string, screen: Screen, aim = 25): Promise<Measurement[]> =>
   withHome(async home => {
-    const { page, pid, stop } = await startApplication(home, screen, { env: engines })
+    const { page, pid, stop } = await startApplication(home, screen, { env: { ...engines, FAKE_ACP: home } })
     const processor: number[] = []
     const delays: number[] = []
     for (let round = 0; round < rounds; round++) {
@@ -37,14 +39,14 @@ const streamed = (engine: string, start: string, screen: Screen): Promise<Measur
           if (error) reject(Error(error))
           else resolve(delay)
         })
-        tarquen.${start}({ requestId, threadId: 't1', message: 'streams ${words}' })
+        tarquen.${start}({ requestId, threadId: 't1', engineId: 'antigravity', message: 'streams ${words}' })
       })`)
       processor.push(((processorMs(pid) - before) / (Date.now() - began)) * 100)
       delays.push(delay)
     }
     await stop()
     return [
-      { name: `Share of a processor, ${engine}`, unit: '%', runs: processor, aim: 25 },
+      { name: `Share of a processor, ${engine}`, unit: '%', runs: processor, aim },
       { name: 'Its last word on the way to the page', unit: 'ms', runs: delays, aim: 30 },
     ]
   })

@@ -1,4 +1,8 @@
 /** The models that a picker offers until the application has asked the engines themselves. */
+import {
+  ANTIGRAVITY_FALLBACK_MODELS,
+  DEFAULT_ANTIGRAVITY_MODEL,
+} from '../../../lib/engines/acp/antigravity/antigravityModels'
 import type { CatalogEngineId, CatalogModel } from '../../../types'
 
 const ALL_BUT_ULTRA: CatalogModel['efforts'] = ['low', 'medium', 'high', 'xhigh', 'max']
@@ -29,20 +33,7 @@ export const FALLBACK_ENGINE_MODELS: Readonly<Record<CatalogEngineId, readonly C
     { id: 'swe-1.6', label: 'SWE-1.6' },
     { id: 'swe-1.6-fast', label: 'SWE-1.6 Fast' },
   ],
-  antigravity: [
-    { id: 'gemini-4-neon-high', label: 'Gemini 4 Neon (High)' },
-    { id: 'gemini-4-neon-xhigh', label: 'Gemini 4 Neon (XHigh)' },
-    { id: 'gemini-4-neon-medium', label: 'Gemini 4 Neon (Medium)' },
-    { id: 'gemini-4-neon-low', label: 'Gemini 4 Neon (Low)' },
-    { id: 'gemini-4-carbon-high', label: 'Gemini 4 Carbon (High)' },
-    { id: 'gemini-4-carbon-medium', label: 'Gemini 4 Carbon (Medium)' },
-    { id: 'gemini-4-argon-high', label: 'Gemini 4 Argon (High)' },
-    { id: 'gemini-4-argon-medium', label: 'Gemini 4 Argon (Medium)' },
-    { id: 'gemini-4-hydrogen-high', label: 'Gemini 4 Hydrogen (High)' },
-    { id: 'gemini-3.8-flash-medium', label: 'Gemini 3.8 Flash (Medium)' },
-    { id: 'claude-opus-5-5-high', label: 'Claude Opus 5.5 (High)' },
-    { id: 'claude-sonnet-5-5-medium', label: 'Claude Sonnet 5.5 (Medium)' },
-  ],
+  antigravity: ANTIGRAVITY_FALLBACK_MODELS,
   cursor: [
     { id: 'composer-2-5-fast', label: 'Composer 2.5 Fast' },
     { id: 'gpt-6-astra-medium', label: '6 Astra · medium effort' },
@@ -56,7 +47,7 @@ export const FALLBACK_RECOMMENDED: Readonly<Record<CatalogEngineId, string>> = {
   codex: 'gpt-6-astra',
   claude: 'claude-sonnet-5-5',
   devin: 'swe-2-max',
-  antigravity: 'gemini-4-neon-high',
+  antigravity: DEFAULT_ANTIGRAVITY_MODEL,
   cursor: 'composer-2-5-fast',
   grok: 'grok-4.6',
   muse: 'muse-spark-1.1',

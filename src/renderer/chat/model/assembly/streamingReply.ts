@@ -11,7 +11,7 @@ import type { ChatNeighbours } from '../neighbours'
 import { applyFinalResult, liftClosingOptions } from './finalResult'
 import { formatReplyText } from './reconcile'
 import { appendStreamText, newStreamMemory } from './streamText'
-import { addToolCall, finishToolCalls, markDeclined } from './toolParts'
+import { addToolCall, finishToolCalls, markCancelledPermission, markDeclined } from './toolParts'
 
 export interface StreamingReplyNeeds {
   message: Message
@@ -122,7 +122,7 @@ export function createStreamingReply({
     const answered = recordEngineHandoffResult(reply, id, content, is_error)
     const seen = tools.recordComputerResult(answered, id, content, is_error)
     const finished = finishToolCalls(seen, [id], is_error ? [id] : [], now())
-    return declined ? markDeclined(finished, id) : finished
+    return declined ? markDeclined(finished, id) : markCancelledPermission(finished, id, content)
   }
 
   return {

@@ -54,6 +54,13 @@ export function markDeclined(message: Message, id: string): Message {
   return call ? replaceCall(message, call, { ...call, declined: true }) : message
 }
 
+/** An agent asked for a permission that no chat can give. Its row says so in the words of the result, and isn't work done. */
+export function markCancelledPermission(message: Message, id: string, words: unknown): Message {
+  const call = /_permission_\d+$/.test(id) && message.toolCalls?.findLast(known => known.id === id)
+  if (!call || typeof words !== 'string') return message
+  return replaceCall(message, call, { ...call, label: words, failed: true, declined: true })
+}
+
 /** A message of any age with unique ids and a part for each call. The very same message when it has them. */
 export function normalizeToolParts(message: Message): Message {
   const { toolCalls = [], parts = [], text } = message

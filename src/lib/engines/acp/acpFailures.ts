@@ -1,0 +1,25 @@
+/** The line that a person reads when an agent's turn has failed. */
+import { messageOf } from '../../base/errors'
+
+const DID_NOT_START =
+  /initiali[sz]e timed out|ENOENT|not found|spawn|exited before|not logged in|log ?in|sign ?in|credential|unauthori[sz]ed|authentication/i
+
+export const isPromptTimeout = (error: unknown): boolean =>
+  /session\/prompt timed out after \d+ms/i.test(messageOf(error))
+
+/** Once the agent has its prompt it has started, whatever it can't find then. */
+export function formatAcpRuntimeError(
+  engine: { id: string; label: string },
+  error: unknown,
+  { wasPrompted = false } = {},
+): string {
+  const label = engine.label || engine.id || 'ACP engine'
+  const detail = messageOf(error)
+  if (!wasPrompted && DID_NOT_START.test(detail)) {
+    console.error(`[acp] ${label} did not start: ${detail}`)
+    return `${label} did not start on this Mac. Open Settings > Engines to check it, or switch to Nuvro 2.5.`
+  }
+  if (isPromptTimeout(error))
+    return `${label} stopped responding. Its work may be incomplete. Retry or switch engines.`
+  return `${label} stopped with an error: ${detail}`
+}

@@ -1,0 +1,42 @@
+/** What is settled about a turn before any process is looked for. */
+import type { AcpChatStartPayload, ClaudeAccountProfile, CloudBinding } from '../../../types'
+import { trimmedTextOf } from '../../base/json/fields'
+import { normalizeChatModel } from '../claude/claudeModels'
+import { claudeChatLane } from './claude/claudeChatLane'
+import { normalizeClaudeThinkingEffort } from './claude/claudeSession'
+
+export const CLAUDE_ACP = 'claude-acp'
+export const ANTIGRAVITY = 'antigravity'
+
+export interface TurnSettings {
+  engineId: string
+  threadId: string
+  cwd: string
+  resume: string | null
+  model: string | null
+  lane: 'work' | 'local-status'
+  cloud?: CloudBinding
+  claude?: { profile: ClaudeAccountProfile; effort: string }
+}
+
+/** Only Claude and Antigravity are told a model. */
+export async function engineSettingsOf(
+  engineId: string,
+  start: AcpChatStartPayload,
+  { env, activeProfile }: { env: NodeJS.ProcessEnv; activeProfile: () => Promise<ClaudeAccountProfile> },
+): Promise<Pick<TurnSettings, 'model' | 'lane' | 'claude'>> {
+  if (engineId !== CLAUDE_ACP)
+    return { model: (engineId === ANTIGRAVITY && trimmedTextOf(start.model)) || null, lane: 'work' }
+  return {
+    model: normalizeChatModel(start.model || env.TARQUEN_CHAT_MODEL),
+    lane: claudeChatLane(start.userMessage),
+    claude: { profile: await activeProfile(), effort: normalizeClaudeThinkingEffort(start.effort) },
+  }
+}
+
+/** A helper serves the turns that have its key; a change of any part takes a new one. */
+export function acpProcessKey({ engineId, claude, model, lane, cloud, threadId }: TurnSettings): string {
+  const place = cloud ? `${lane}-cloud-${cloud.workspaceId}` : lane
+  const parts = [engineId, claude?.profile.id, model, claude?.effort, place, threadId]
+  return parts.map(part => part || 'default').join(':')
+}

@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest'
+import { fakeAcp } from '../../../../test/fakes/acp/fakeAcp'
+import { enginesAtWork } from '../../../../test/support/enginesAtWork'
+import { noAcpNeighbours } from '../../../../test/support/neighbours'
+import { isPidAlive } from '../../base/process/processIdentity'
+
+const PATIENT = { timeout: 15_000 }
+
+function devin(env = {}, browser = noAcpNeighbours.browser) {
+  const fake = fakeAcp()
+  const { chat } = enginesAtWork({ ...fake.env, ...env }, { acpNeighbours: { browser } })
+  const begin = (message: string, start = {}) => chat({ message, ...start }, 'startDevinChat')
+  async function talk(message: string, start = {}) {
+    const turn = begin(message, start)
+    await turn.over()
+    return turn.events() as Record<string, unknown>[]
+  }
+  return { ...fake, begin, talk }
+}
+
+test('a chat keeps its Devin, which is granted what it asks, until the model changes', PATIENT, async () => {
+  const { talk, calls } = devin()
+  const [init, answer] = await talk('asks', { model: 'swe-2' })
+  expect(answer).toMatchObject({ content: 'Answered: allow_always' })
+  expect((await talk('asks in vain')).slice(0, 3)).toMatchObject([
+    { model: 'swe-2' },
+    { blocks: [{ tool: 'Permission' }] },
+    { results: [{ content: expect.stringMatching(/^Local Devin permission request cancelled/) }] },
+  ])
+  const resumed = await talk('hello', { model: 'swe-3', resume: init!.session_id })
+  expect(resumed.slice(0, 2)).toMatchObject([
+    { session_id: init!.session_id },
+    { content: 'You said: hello' },
+  ])
+  expect(calls('initialize').map(({ args }) => args.join(' '))).toEqual([
+    '--model swe-2 acp',
+    '--model swe-3 acp',
+  ])
+  expect(calls('session/set_mode').map(({ params }) => params.modeId)).toEqual(['bypass', 'bypass', 'bypass'])
+  await expect.poll(() => isPidAlive(calls()[0]!.pid), PATIENT).toBe(false)
+})
+
+test('a stop before the process starts none, and a stop after it ends it', PATIENT, async () => {
+  let stopFirst: (() => void) | undefined
+  const { begin, calls } = devin(
+    {},
+    {
+      async agentBrowserMcpServers() {
+        stopFirst?.()
+        await (stopFirst && first.over())
+        return []
+      },
+    },
+  )
+  const first = begin('hello', { model: 'never-started' })
+  stopFirst = first.stop
+  await first.over()
+  expect(first.events()).toMatchObject([{ result: '[stopped by user]' }, 'end'])
+
+  stopFirst = undefined
+  const second = begin('goes silent')
+  await second.heard('system_init')
+  second.stop('user')
+  await expect.poll(() => isPidAlive(calls()[0]!.pid), PATIENT).toBe(false)
+  expect(second.events().slice(1)).toMatchObject([{ result: '[stopped by user]' }, 'end'])
+  expect(calls('initialize')).toMatchObject([{ args: ['acp'] }])
+})
+
+test.each([
+  ['crashes', {}, { error: 'Out of memory' }],
+  ['fails', {}, { error: expect.stringMatching(/^Devin could not finish\./) }],
+  [
+    'is signed out',
+    { FAKE_ACP_QUIRK: 'signed out' },
+    { error: 'Devin could not finish. Sign in to Devin again in Settings, Local AI.' },
+  ],
+  ['tests itself', { TARQUEN_FAKE_DEVIN: 'Yes' }, { type: 'text_delta', content: 'FAKE_DEVIN_OK', index: 0 }],
+])('Devin that %s', async (message, env, event) => {
+  expect(await devin(env).talk(message)).toContainEqual(event)
+})
