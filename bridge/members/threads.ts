@@ -55,7 +55,7 @@ export const threads = {
 
   searchChats: request<
     { query?: string; limit?: number; warm?: boolean },
-    Result<{ results: ChatSearchMatch[]; scanned?: number; ms?: number }>
+    Result<{ results: ChatSearchMatch[]; scanned?: number; ms?: number; warmed?: boolean }>
   >(),
 
   listNotifications: bareRequest<NotificationCenterRow[]>().on('tarquen:notification-list'),

@@ -12,8 +12,6 @@ import type { FileAccessNeighbours as FileAccess } from '../lib/security/fileAcc
 import type { ThreadNeighbours as Threads } from '../lib/threads/neighbours'
 import type { ReceiptRules } from '../lib/threads/turnReceipts'
 
-export const folderSearch: Projects['folderSearch'] = { suggested: () => null, shouldSkipPath: () => true }
-
 export const legacyChats: Account['threads'] = { canUseLegacyChats: async () => false }
 
 export const savedCodexNews: Threads['codex'] = {

@@ -32,6 +32,8 @@ export const earlyAreas = {
 /** All the rest: loaded after the first paint, or as soon as a page asks for something that no early area answers. */
 export const lateAreas = {
   telemetry: async () => (await import('./telemetry')).assembleTelemetry,
+  chatSearch: async () => (await import('./chatSearch')).assembleChatSearch,
+  folderSearch: async () => (await import('./folderSearch')).assembleFolderSearch,
   installers: async () => (await import('./installers')).assembleInstallers,
   acp: async () => (await import('./acp')).assembleAcp,
 }

@@ -10,6 +10,7 @@ import type { Neighbours as SecurityNeighbours } from '../features/security/neig
 import type { AccountNeighbours } from '../lib/account/neighbours'
 import type { AcpNeighbours } from '../lib/engines/acp/neighbours'
 import type { EngineNeighbours } from '../lib/engines/neighbours'
+import { shouldSkipPath } from '../lib/projects/folderSearch/shouldSkipPath'
 import type { ProjectsNeighbours } from '../lib/projects/neighbours'
 import { resolveProjectDirectoryAsync } from '../lib/projects/projectPaths'
 import type { FileAccessNeighbours } from '../lib/security/fileAccess/neighbours'
@@ -60,11 +61,14 @@ export const accountSlots = (areas: EarlyAreas): AccountNeighbours => ({
   achievements: absent.achievements,
 })
 
-export const projectsSlots = (_areas: EarlyAreas): ProjectsNeighbours => ({
+export const projectsSlots = (areas: EarlyAreas): ProjectsNeighbours => ({
   cloudFolders: absent.cloudFolders,
   feed: absent.feed,
   tasks: absent.tasks,
-  folderSearch: absent.folderSearch,
+  folderSearch: {
+    shouldSkipPath: (path, home) => shouldSkipPath(path, home, areas.launch.machine.platform),
+    suggested: path => areas.ifLoaded()?.folderSearch.suggested(path) ?? null,
+  },
   members: absent.members,
   google: absent.google,
   homePlayer: absent.homePlayer,

@@ -1,6 +1,6 @@
 import { CircleUser, LogIn, LogOut } from 'lucide-react'
 import { useStore } from 'zustand'
-import { useWorkbench } from '../frame'
+import { Launcher, useWorkbench } from '../frame'
 import { Button, Menu, MenuItem } from '../ui'
 import { accountOf } from './accountOf'
 import { SignIn } from './SignIn'
@@ -9,7 +9,7 @@ import './account.css'
 /** Who is signed in, or the way to do it. */
 export function AccountButton() {
   const account = accountOf(useWorkbench())
-  const { config, isSigningIn, isBusy, error } = useStore(account.state)
+  const { config } = useStore(account.state)
   if (!config) return null
   const { signedIn, signInExpired, userEmail } = config
   return (
@@ -32,14 +32,37 @@ export function AccountButton() {
           {signInExpired ? 'Sign in again' : 'Sign in'}
         </Button>
       )}
-      <SignIn
-        open={isSigningIn}
-        isBusy={isBusy}
-        error={error}
-        onOpenChange={account.showSignIn}
-        onOpenPage={account.openSignInPage}
-        onEnterCode={account.enterCode}
-      />
     </div>
+  )
+}
+
+/** In the top bar, as long as nobody is signed in. */
+export function SignInChromeButton() {
+  const account = accountOf(useWorkbench())
+  const isVisible = useStore(account.state, ({ config }) => config?.signedIn === false)
+  if (!isVisible) return null
+  return (
+    <Launcher
+      label="Sign in"
+      look="primary"
+      icon={<CircleUser />}
+      data-sign-in-chrome="true"
+      onClick={() => account.showSignIn(true)}
+    />
+  )
+}
+
+export function SignInOverlay() {
+  const account = accountOf(useWorkbench())
+  const { isSigningIn, isBusy, error } = useStore(account.state)
+  return (
+    <SignIn
+      open={isSigningIn}
+      isBusy={isBusy}
+      error={error}
+      onOpenChange={account.showSignIn}
+      onOpenPage={account.openSignInPage}
+      onEnterCode={account.enterCode}
+    />
   )
 }

@@ -1,8 +1,10 @@
 import type { Contribution } from '../frame'
-import { AccountButton } from './AccountButton'
+import { AccountButton, SignInChromeButton, SignInOverlay } from './AccountButton'
 import { accountOf } from './accountOf'
 
 export const contribution: Contribution = {
+  topBarItems: [SignInChromeButton],
+  overlays: [SignInOverlay],
   sidebarItems: [AccountButton],
 
   chatHooks: workbench => ({

@@ -1,4 +1,5 @@
 import type { Contribution } from '../frame'
+import { lazyView } from '../ui'
 import { ChatScreen } from './screen/ChatScreen'
 import { OfflineNote } from './screen/OfflineNote'
 import { chatCards } from './thread'
@@ -7,6 +8,14 @@ import { CodexApprovals } from './tools'
 export const contribution: Contribution = {
   // Not lazy: windows begin with it.
   views: { chat: ChatScreen },
+  panels: [
+    {
+      id: 'split-chat',
+      title: 'Split chat',
+      width: { preferred: 440, min: 324 },
+      Content: lazyView(async () => (await import('./screen/SplitChatPane')).default),
+    },
+  ],
   overlays: [CodexApprovals],
   aboveComposer: [OfflineNote],
   messageCards: chatCards,

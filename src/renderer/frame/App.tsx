@@ -5,7 +5,7 @@ import { ComposingProvider } from '../chat/composer'
 import { ChatsProvider } from '../chat/model'
 import { MessageCardsProvider } from '../chat/thread'
 import { EnginesProvider } from '../engines'
-import { TooltipProvider } from '../ui'
+import { Slot, TooltipProvider } from '../ui'
 import { contributions } from './contributions'
 import { Frame } from './Frame'
 import { UnreadableProjects } from './opening/OpeningFailure'
@@ -26,6 +26,7 @@ export function App({ bridge }: { bridge: Bridge }) {
             <MessageCardsProvider value={workbench.slots.messageCards}>
               <TooltipProvider>
                 <Opening />
+                <Slot items={workbench.slots.overlays} />
               </TooltipProvider>
             </MessageCardsProvider>
           </ComposingProvider>

@@ -1,9 +1,11 @@
-import { Slot, useStableCallback } from '../ui'
+import { type CSSProperties, memo } from 'react'
+import { useStableCallback } from '../ui'
+import { ChatStatusProvider } from './chatStatus/chatStatus'
 import { ViewErrorBoundary } from './failures/ViewErrorBoundary'
 import './frame.css'
 import { useChromeShortcuts } from './navigation/useChromeShortcuts'
-import { Sidebar } from './sidebar/Sidebar'
-import { SidebarDrawer } from './sidebar/SidebarDrawer'
+import { SidePanels } from './panels/SidePanels'
+import { SidebarShell } from './sidebar/SidebarShell'
 import { useSidebar } from './sidebar/useSidebar'
 import { useViewsAhead } from './slots/useViewsAhead'
 import { TopBar } from './TopBar'
@@ -13,31 +15,36 @@ import { usePlace, useWorkbench } from './workbench/useWorkbench'
 
 /** What every window draws around its screens. */
 export function Frame() {
-  const { slots } = useWorkbench()
-  const view = usePlace(place => place.mainView)
-  const View = slots.views.get(view)
-  const { isNarrow, isOpen, setOpen } = useSidebar()
-  const toggleSidebar = useStableCallback(() => setOpen(!isOpen))
+  const sidebar = useSidebar()
+  const toggleSidebar = useStableCallback(() => sidebar.setOpen(!sidebar.isOpen))
   useFreshLists()
   useWindowContext()
   useViewsAhead()
   useChromeShortcuts(toggleSidebar)
   return (
-    <div className="frame">
-      <TopBar isSidebarOpen={isOpen} onToggleSidebar={toggleSidebar} />
-      {isNarrow ? (
-        <SidebarDrawer open={isOpen} onOpenChange={setOpen}>
-          <Sidebar onArrive={() => setOpen(false)} />
-        </SidebarDrawer>
-      ) : (
-        <aside className="frame-sidebar" data-part="workspace-nav" hidden={!isOpen}>
-          <Sidebar onArrive={() => {}} />
-        </aside>
-      )}
+    <ChatStatusProvider>
+      <div
+        className="frame"
+        data-sidebar-docked={(sidebar.isOpen && !sidebar.isNarrow) || undefined}
+        style={{ '--sidebar-width': `${sidebar.width}px` } as CSSProperties}
+      >
+        <TopBar isSidebarOpen={sidebar.isOpen} onToggleSidebar={toggleSidebar} />
+        <SidebarShell {...sidebar} />
+        <Sheet />
+      </div>
+    </ChatStatusProvider>
+  )
+}
+
+const Sheet = memo(function Sheet() {
+  const view = usePlace(place => place.mainView)
+  const View = useWorkbench().slots.views.get(view)
+  return (
+    <div className="frame-sheet">
       <main>
         <ViewErrorBoundary view={view}>{View && <View />}</ViewErrorBoundary>
       </main>
-      <Slot items={slots.overlays} />
+      <SidePanels />
     </div>
   )
-}
+})

@@ -1,10 +1,12 @@
-import { ChevronLeft, ChevronRight, PanelLeft, SquarePen } from 'lucide-react'
+import { ChevronLeft, ChevronRight, PanelLeft, Search } from 'lucide-react'
+import type { SyntheticEvent } from 'react'
 import { useStore } from 'zustand'
 import { IconButton, Slot } from '../ui'
 import { ApplicationMenuButton } from './ApplicationMenuButton'
 import { shortcut } from './navigation/shortcutNames'
-import { useChatTitle } from './useWindowContext'
-import { useActiveProject, useWorkbench } from './workbench/useWorkbench'
+import { TabStrip } from './tabs/TabStrip'
+import { useWorkbench } from './workbench/useWorkbench'
+import { useIsDialogOpen } from './workbench/whileOpen'
 
 interface TopBarProps {
   isSidebarOpen: boolean
@@ -12,50 +14,57 @@ interface TopBarProps {
 }
 
 export function TopBar({ isSidebarOpen, onToggleSidebar }: TopBarProps) {
-  const { chats, navigation, slots } = useWorkbench()
+  const { dialogs, navigation, slots } = useWorkbench()
   const canGoBack = useStore(navigation.state, ({ back }) => back.length > 0)
   const canGoForward = useStore(navigation.state, ({ forward }) => forward.length > 0)
-  const project = useActiveProject()
-  const title = useChatTitle()
+  const isPaletteOpen = useIsDialogOpen('palette')
+
+  /** On the press itself, and without taking the focus from whoever is typing. */
+  function toggleSidebar(event: SyntheticEvent): void {
+    event.preventDefault()
+    onToggleSidebar()
+  }
+
   return (
     <header className="frame-top-bar">
-      <IconButton
-        label="Toggle sidebar"
-        shortcut={shortcut('B')}
-        icon={<PanelLeft />}
-        pressed={isSidebarOpen}
-        tooltipSide="bottom"
-        onClick={onToggleSidebar}
-      />
-      <IconButton
-        label="Back"
-        shortcut={shortcut('[')}
-        icon={<ChevronLeft />}
-        disabled={!canGoBack}
-        tooltipSide="bottom"
-        onClick={navigation.goBack}
-      />
-      <IconButton
-        label="Forward"
-        shortcut={shortcut(']')}
-        icon={<ChevronRight />}
-        disabled={!canGoForward}
-        tooltipSide="bottom"
-        onClick={navigation.goForward}
-      />
-      <h1>
-        <span>{title || project?.name}</span>
-        {title && <small>{project?.name}</small>}
-      </h1>
+      <div className="frame-top-bar-start">
+        <IconButton
+          label="Toggle sidebar"
+          shortcut={shortcut('B')}
+          icon={<PanelLeft />}
+          pressed={isSidebarOpen}
+          tooltipSide="bottom"
+          onMouseDown={event => event.button === 0 && toggleSidebar(event)}
+          onKeyDown={event => ['Enter', ' '].includes(event.key) && toggleSidebar(event)}
+        />
+        <IconButton
+          label="Open command palette"
+          shortcut={shortcut('K')}
+          icon={<Search />}
+          pressed={isPaletteOpen}
+          tooltipSide="bottom"
+          onClick={() => dialogs.open('palette')}
+        />
+        <IconButton
+          className="frame-back"
+          label="Back"
+          shortcut={shortcut('[')}
+          icon={<ChevronLeft />}
+          disabled={!canGoBack}
+          tooltipSide="bottom"
+          onClick={navigation.goBack}
+        />
+        <IconButton
+          label="Forward"
+          shortcut={shortcut(']')}
+          icon={<ChevronRight />}
+          disabled={!canGoForward}
+          tooltipSide="bottom"
+          onClick={navigation.goForward}
+        />
+      </div>
+      <TabStrip />
       <Slot items={slots.topBarItems} />
-      <IconButton
-        label="New chat"
-        shortcut={shortcut('T')}
-        icon={<SquarePen />}
-        disabled={!project}
-        tooltipSide="bottom"
-        onClick={() => project && chats.newChat(project.id)}
-      />
       <ApplicationMenuButton />
     </header>
   )

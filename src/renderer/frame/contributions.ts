@@ -1,12 +1,16 @@
 import { contribution as account } from '../account/contribution'
 import { contribution as chat } from '../chat/contribution'
 import { contribution as engines } from '../engines/contribution'
+import { contribution as projects } from '../projects/contribution'
 import { contribution as updates } from '../updates/contribution'
+import { contribution as frame } from './contribution'
 import type { Contribution } from './slots/contribution'
 
 /** Every area that shows something in a window. What shares a slot stands there in this order. */
 // biome-ignore format: one line for each area
 export const contributions: readonly Contribution[] = [
+  projects,
+  frame,
   chat,
   engines,
   account,

@@ -1,9 +1,19 @@
 /** What a window can show beside the list of its chats, and what of that the product offers. */
 
 export type MainView =
-  'chat' | 'teamChat' | 'teamHub' | 'tasks' | 'engines' | 'orb' | 'gmOrb' | 'browser' | 'feed' | 'dovuvuru'
+  | 'chat'
+  | 'teamChat'
+  | 'teamHub'
+  | 'tasks'
+  | 'engines'
+  | 'orb'
+  | 'gmOrb'
+  | 'browser'
+  | 'feed'
+  | 'dovuvuru'
+  | 'apps'
 
-type Surface = Exclude<MainView, 'chat' | 'dovuvuru'> | OtherSurface
+type Surface = Exclude<MainView, 'chat' | 'dovuvuru' | 'apps'> | OtherSurface
 type OtherSurface = 'dovuvuruPreview' | 'commandCenter' | 'newSession' | 'gmMode'
 
 declare global {
@@ -51,6 +61,8 @@ export function normalizeMainView(view: string, visible = desktopSurfaceVisibili
       return visible[view] ? view : fallbackMainView(visible)
     case 'dovuvuru':
       return visible.dovuvuruPreview ? view : 'chat'
+    case 'apps':
+      return view
     default:
       return 'chat'
   }

@@ -7,6 +7,7 @@ export function useWindowContext(): void {
   const { tellContext } = useWorkbench()
   const view = usePlace(place => place.mainView)
   const threadId = usePlace(place => place.threadId)
+  const dock = usePlace(place => place.panels.at(-1) ?? null)
   const project = useActiveProject()
   const chatTitle = useChatTitle()
   const projectId = project?.id ?? ''
@@ -16,12 +17,12 @@ export function useWindowContext(): void {
     // Before there is a project the window keeps the name of the folder that it was started in.
     if (!projectId) return
     document.title = title
-    tellContext({ projectId, threadId, title, chatScreen: view === 'chat', view, dock: null })
-  }, [tellContext, projectId, threadId, title, view])
+    tellContext({ projectId, threadId, title, chatScreen: view === 'chat', view, dock })
+  }, [tellContext, projectId, threadId, title, view, dock])
 }
 
 /** Empty for a chat that has no message yet. */
-export function useChatTitle(): string {
+function useChatTitle(): string {
   const projectId = usePlace(place => place.projectId)
   const threadId = usePlace(place => place.threadId)
   return useChatState(

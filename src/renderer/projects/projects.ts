@@ -21,10 +21,14 @@ export interface Projects {
   add(): Promise<Project | undefined>
   /** Takes the project off the list. Its folder and its chats stay on the disk. */
   remove(projectId: string): Promise<void>
+  rename(projectId: string, name: string): Promise<void>
+  /** The list has the new order at once, and the old one again when it can't be saved. */
+  reorder(projectIds: string[]): Promise<void>
   showFolder(projectId: string): void
 }
 
-type Needed = 'listProjects' | 'addProject' | 'removeProject' | 'openInFinder'
+type Needed =
+  'listProjects' | 'addProject' | 'removeProject' | 'renameProject' | 'reorderProjects' | 'openInFinder'
 
 export function createProjects(bridge: Pick<Bridge, Needed>): Projects {
   const state = createStore<ProjectsState>(() => ({ isAdding: false }))
@@ -58,6 +62,22 @@ export function createProjects(bridge: Pick<Bridge, Needed>): Projects {
     async remove(projectId) {
       await bridge.removeProject(projectId)
       await load()
+    },
+
+    async rename(projectId, name) {
+      if (!(await bridge.renameProject(projectId, name))) throw new Error('The project could not be renamed.')
+      await load()
+    },
+
+    async reorder(projectIds) {
+      const { list } = state.getState()
+      state.setState({ list: projectIds.flatMap(id => find(id) ?? []) })
+      try {
+        state.setState({ list: await bridge.reorderProjects(projectIds) })
+      } catch (error) {
+        state.setState({ list })
+        throw error
+      }
     },
 
     showFolder(projectId) {

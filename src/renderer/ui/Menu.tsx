@@ -53,12 +53,15 @@ export interface MenuItemProps extends EntryProps {
 
 export const MenuItem = ({ onSelect, danger, disabled, ...entry }: MenuItemProps) => (
   <Radix.Item
+    asChild
     className="ui-menu-item"
     disabled={disabled}
     data-danger={danger || undefined}
     onSelect={onSelect}
   >
-    <Entry {...entry} />
+    <button type="button" disabled={disabled}>
+      <Entry {...entry} />
+    </button>
   </Radix.Item>
 )
 

@@ -20,8 +20,11 @@ export {
   MenuSwitch,
   SubMenu,
 } from './Menu'
+export { MenuAtPoint } from './MenuAtPoint'
+export { NameField } from './NameField'
 export { Popover, PopoverClose, type PopoverProps } from './Popover'
 export { ScrollArea, type ScrollAreaProps } from './ScrollArea'
+export { SearchList, type SearchListEntry } from './SearchList'
 export { SectionLoading } from './SectionLoading'
 export { Slot } from './Slot'
 export { Spinner } from './Spinner'

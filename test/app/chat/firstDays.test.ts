@@ -54,6 +54,7 @@ test('from the first folder to the chats of the day before', { timeout: 120_000 
 
   const later = await startApplication({ home: app.home, env })
   const nextDay = person(later.page)
+  await nextDay.list.getByTitle('Show threads').click()
   await nextDay.press('When do we water the young vines?')
   await nextDay.reads('You said: When do we water the young vines?')
   await nextDay.press(writtenChat.title)

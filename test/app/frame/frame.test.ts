@@ -27,8 +27,8 @@ test('keys that lead through a browser lead through the chats', async () => {
   for (const [key, title] of [
     ['ctrl+t', 'vineyard - Nuvro'],
     ['ctrl+bracketleft', 'one - vineyard - Nuvro'],
-    ['ctrl+w', 'vineyard - Nuvro'],
-    ['ctrl+1', 'one - vineyard - Nuvro'],
+    ['ctrl+2', 'vineyard - Nuvro'],
+    ['ctrl+w', 'one - vineyard - Nuvro'],
   ] as const) {
     app.pressKey(key)
     await expect.poll(app.windows).toEqual([title])
@@ -41,5 +41,8 @@ test('the list of chats can stand at the right', async () => {
   const [before, listWidth] = [await chat.boundingBox(), (await list.boundingBox())!.width]
   await inPage(tarquen => tarquen.interfaceSet({ parts: { 'workspace-nav': { side: 'right' } } }))
   await expect.poll(() => chat.boundingBox()).toEqual({ ...before, x: 0 })
-  expect(await list.boundingBox()).toMatchObject({ x: before!.width, width: listWidth })
+  expect(await list.boundingBox()).toMatchObject({
+    x: before!.x + before!.width - listWidth,
+    width: listWidth,
+  })
 })

@@ -28,6 +28,7 @@ export function QueuedMessages({ queued, onSendNow, isSendingNow, onCancel }: Qu
           </li>
         ))}
       </ol>
+      {queued.length > 1 && <small>Queued ({queued.length})</small>}
       {refused === queued && <small role="status">Goes out after this reply</small>}
       {canSendNow && (
         <Button

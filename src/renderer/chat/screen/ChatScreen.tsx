@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { useActiveProject, usePlace, useWorkbench } from '../../frame'
+import { useActiveProject, usePlace, useReservedPanelWidth, useWorkbench } from '../../frame'
 import { Slot } from '../../ui'
 import { ChatComposer } from '../composer'
 import { openDocument } from '../markdown'
@@ -19,6 +19,7 @@ export function ChatScreen() {
   const { artifact, isNews } = useLatestArtifact(threadId)
   const [isPaneOpen, setPaneOpen] = useState(false)
   const composer = useRef<HTMLTextAreaElement>(null)
+  useReservedPanelWidth('artifact', 360, 0.32, isPaneOpen && artifact !== undefined)
   if (!project) return null
   const { id, name, path = '' } = project
   // It is refused only where the composer is locked, and that says why.

@@ -3,16 +3,23 @@
  * somewhere else are remembered.
  */
 import { createStore, type StoreApi } from 'zustand/vanilla'
+import type { ViewName } from '../../../lib/windows/viewNames'
 import type { MainView } from '../mainView'
 
 const LONGEST_HISTORY = 40
 
-/** A view that has places of its own, or panels that belong to one, adds its fields. */
+/** A view that has places of its own adds its fields. */
 export interface Place {
   mainView: MainView
   projectId: string
   /** Empty for a chat that has no message yet. */
   threadId: string
+  /** Who is selected in the views of the team. */
+  memberSlug: string
+  /** Those that are open beside the main view, the latest last. */
+  panels: readonly ViewName[]
+  /** What the panel `split-chat` shows. */
+  splitChat?: { projectId: string; threadId: string }
 }
 
 export interface NavigationState {
@@ -33,7 +40,7 @@ export interface Navigation {
   forget(isGone: (place: Place) => boolean): void
 }
 
-export const nowhere: Place = { mainView: 'chat', projectId: '', threadId: '' }
+export const nowhere: Place = { mainView: 'chat', projectId: '', threadId: '', memberSlug: '', panels: [] }
 
 export function createNavigation(start: Place): Navigation {
   const state = createStore<NavigationState>(() => ({ place: start, back: [], forward: [] }))
@@ -43,7 +50,9 @@ export function createNavigation(start: Place): Navigation {
 
     go(change, { leavesTrace = true } = {}) {
       const { place, back, forward } = state.getState()
-      const next = { ...place, ...change }
+      // A member belongs to one project.
+      const leavesProject = change.projectId !== undefined && change.projectId !== place.projectId
+      const next = { ...place, ...(leavesProject && { memberSlug: '' }), ...change }
       if (isSamePlace(next, place)) return
       state.setState(
         leavesTrace
@@ -80,8 +89,17 @@ export function createNavigation(start: Place): Navigation {
   }
 }
 
-const isSamePlace = (one: Place, other: Place): boolean =>
-  (Object.keys(one) as (keyof Place)[]).every(field => one[field] === other[field])
+const isSamePlace = (one: Place, other: Place): boolean => signatureOf(one) === signatureOf(other)
+
+const signatureOf = ({ mainView, projectId, threadId, memberSlug, panels, splitChat }: Place): string =>
+  JSON.stringify([
+    mainView,
+    projectId,
+    threadId,
+    memberSlug,
+    panels,
+    panels.includes('split-chat') && splitChat,
+  ])
 
 /** Each step back or forward has to lead to another place than the one before it. */
 function withoutStandstill({ place, back, forward }: NavigationState): NavigationState {

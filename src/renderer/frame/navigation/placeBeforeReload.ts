@@ -9,11 +9,16 @@ export function placeBeforeReload(): Place | undefined {
   try {
     const stored = jsonOf(sessionStorage.getItem(KEY) ?? '')
     if (!isRecord(stored)) return undefined
-    const { mainView, projectId, threadId } = stored
+    const { mainView, projectId, threadId, memberSlug = '', panels, splitChat } = stored
     return {
       mainView: normalizeMainView(String(mainView)),
       projectId: String(projectId),
       threadId: String(threadId),
+      memberSlug: String(memberSlug),
+      panels: Array.isArray(panels) ? panels : [],
+      splitChat: isRecord(splitChat)
+        ? { projectId: String(splitChat.projectId), threadId: String(splitChat.threadId) }
+        : undefined,
     }
   } catch {
     return undefined

@@ -1,33 +1,29 @@
 import { useEffect } from 'react'
 import { useStableCallback } from '../../ui'
 import { findShortcut } from '../slots/shortcuts'
+import { tabKey } from '../tabs/chatTab'
 import { useWorkbench } from '../workbench/useWorkbench'
 import { chromeShortcut } from './chromeShortcuts'
 
 /** Once for the window: its own keys, and those of the areas. */
 export function useChromeShortcuts(toggleSidebar: () => void): void {
   const workbench = useWorkbench()
-  const { navigation, chats, slots } = workbench
+  const { navigation, chats, slots, tabs } = workbench
 
   const onKeyDown = useStableCallback((event: KeyboardEvent) => {
     if (event.defaultPrevented || event.isComposing || selectsText(event) || belongsToBrowserView()) return
     const { place, back, forward } = navigation.state.getState()
-    const { projectId, threadId } = place
-    const newChat = () => void chats.newChat(projectId)
-    const tabs = (chats.state.getState().threadsByProject[projectId] ?? [])
-      .filter(({ archivedAt }) => !archivedAt)
-      .map(({ id }) => id)
+    const { list, activeKey } = tabs.state.getState()
 
     const own = chromeShortcut(event, {
-      newChat,
-      // Until there are tabs, what can be closed is the chat in view.
-      closeActiveTab: newChat,
+      newChat: () => void chats.newChat(place.projectId),
+      closeActiveTab: tabs.closeActiveTab,
       goBack: back.length > 0 ? navigation.goBack : undefined,
       goForward: forward.length > 0 ? navigation.goForward : undefined,
       toggleSidebar,
-      tabs,
-      activeTab: threadId,
-      activateTab: id => navigation.go({ mainView: 'chat', threadId: id }, { leavesTrace: false }),
+      tabs: list,
+      activeTab: list.find(tab => tabKey(tab) === activeKey),
+      activateTab: tab => tabs.activate(tab, { leavesTrace: false }),
     })
     const ofArea = findShortcut(event, slots.shortcuts)
     if (!own && !ofArea) return
@@ -44,8 +40,9 @@ export function useChromeShortcuts(toggleSidebar: () => void): void {
 }
 
 /** In a text, Shift and the arrows select words. */
-const selectsText = ({ shiftKey, target }: KeyboardEvent): boolean =>
+const selectsText = ({ key, shiftKey, target }: KeyboardEvent): boolean =>
   shiftKey &&
+  key.startsWith('Arrow') &&
   (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) &&
   target.value !== ''
 

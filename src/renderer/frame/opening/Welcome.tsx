@@ -7,7 +7,7 @@ import { useWorkbench } from '../workbench/useWorkbench'
 
 /** Everything begins with a folder. */
 export function Welcome() {
-  const { projects, listActions } = useWorkbench()
+  const { dialogs, projects, listActions } = useWorkbench()
   const isAdding = useStore(projects.state, state => state.isAdding)
   const [failure, setFailure] = useState('')
   return (
@@ -25,6 +25,9 @@ export function Welcome() {
         }}
       >
         Add a folder
+      </Button>
+      <Button look="quiet" onClick={() => dialogs.open('projectPicker')}>
+        Find or create a project
       </Button>
       {failure && <p role="alert">{failure}</p>}
       <AccountButton />

@@ -1,72 +1,80 @@
-import { useState } from 'react'
+import { Plus, SquarePen } from 'lucide-react'
+import { memo } from 'react'
 import { useStore } from 'zustand'
-import { messageOf } from '../../../lib/base/errors'
-import type { Project, ThreadSummary } from '../../../types'
-import { useChatThreadStatus } from '../../chat/helpers'
-import { useChatState } from '../../chat/model'
-import { ProjectList } from '../../projects/ProjectList'
-import { Slot, useStableCallback } from '../../ui'
+import { IconButton, Slot } from '../../ui'
+import { offeredViews } from '../launchers/offeredViews'
+import { shortcut } from '../navigation/shortcutNames'
 import { usePlace, useWorkbench } from '../workbench/useWorkbench'
+import { ProjectTree } from './ProjectTree'
 import { Removal } from './Removal'
+import { SidebarMenus } from './SidebarMenus'
+import { SidebarNavRow } from './SidebarNavRow'
 import './sidebar.css'
+import './sidebarRows.css'
+import { sidebarTreeOf } from './sidebarTree'
 
-/** The way to everything that isn't on the screen. `onArrive` hears that it has led somewhere. */
-export function Sidebar({ onArrive }: { onArrive: () => void }) {
-  const { projects, chats, navigation, listActions, slots } = useWorkbench()
-  const { list = [], isAdding } = useStore(projects.state)
-  const threadsByProject = useChatState(state => state.threadsByProject)
-  const runningThreads = useChatState(state => state.runningThreads)
+/** The way to everything that isn't on the screen. */
+export const Sidebar = memo(function Sidebar() {
+  const workbench = useWorkbench()
+  const { chats, dialogs, listActions, navigation, slots } = workbench
+  const tree = sidebarTreeOf(workbench)
+  const removing = useStore(tree.state, state => state.removing)
+  const trouble = useStore(tree.state, state => state.trouble)
   const projectId = usePlace(place => place.projectId)
-  const threadId = usePlace(place => place.threadId)
-  const { byThread } = useChatThreadStatus({ activeThreadId: threadId, runningThreads, threadsByProject })
-  const [removing, setRemoving] = useState<Project | ThreadSummary>()
-  const [trouble, setTrouble] = useState('')
-
-  const attempt = useStableCallback((work: Promise<unknown>) => {
-    setTrouble('')
-    work.catch(error => setTrouble(messageOf(error)))
-  })
-
+  const mainView = usePlace(place => place.mainView)
+  const endQuestion = () => tree.state.setState({ removing: undefined })
   return (
-    <>
-      <ProjectList
-        projects={list}
-        chats={threadsByProject}
-        statuses={byThread}
-        activeProjectId={projectId}
-        activeThreadId={threadId}
-        isAdding={isAdding}
-        onAdd={() => attempt(listActions.addFolder().then(isAdded => isAdded && onArrive()))}
-        onExpand={useStableCallback(id => attempt(chats.loadThreads(id)))}
-        onNewChat={useStableCallback(id => {
-          chats.newChat(id)
-          onArrive()
-        })}
-        onShowFolder={projects.showFolder}
-        onRemove={setRemoving}
-        onOpenChat={useStableCallback(({ projectId, id }) => {
-          navigation.go({ mainView: 'chat', projectId, threadId: id })
-          onArrive()
-        })}
-        onArchiveChat={useStableCallback((chat, isArchived) =>
-          attempt(listActions.archiveChat(chat, isArchived)),
+    <nav className="frame-sidebar" aria-label="Projects and chats">
+      <div className="frame-sidebar-nav">
+        <SidebarNavRow
+          icon={<SquarePen />}
+          label="New chat"
+          navKey="new-chat"
+          shortcut={shortcut('T')}
+          onClick={() => chats.newChat(projectId)}
+        />
+        {offeredViews(slots).map(
+          ({ view, label, Icon, navKey }) =>
+            navKey && (
+              <SidebarNavRow
+                key={view}
+                icon={<Icon />}
+                label={label}
+                navKey={navKey}
+                active={view === mainView}
+                onClick={() => navigation.go({ mainView: view })}
+              />
+            ),
         )}
-        onRemoveChat={setRemoving}
-      />
+        <Slot items={slots.sidebarNav} />
+      </div>
+      <header>
+        Projects
+        <IconButton
+          label="Add project"
+          icon={<Plus />}
+          size="small"
+          onClick={() => dialogs.open('projectPicker')}
+        />
+      </header>
+      <ProjectTree />
       {trouble && (
         <p className="frame-sidebar-trouble" role="alert">
           {trouble}
         </p>
       )}
-      <Slot items={slots.sidebarItems} />
+      <footer>
+        <Slot items={slots.sidebarItems} />
+      </footer>
+      <SidebarMenus />
       <Removal
         of={removing}
-        onCancel={() => setRemoving(undefined)}
+        onCancel={endQuestion}
         onConfirm={gone => {
-          setRemoving(undefined)
-          attempt('title' in gone ? listActions.deleteChat(gone) : listActions.removeProject(gone))
+          endQuestion()
+          tree.attempt('title' in gone ? listActions.deleteChat(gone) : listActions.removeProject(gone))
         }}
       />
-    </>
+    </nav>
   )
-}
+})

@@ -15,7 +15,7 @@ export function SidebarDrawer({ open, onOpenChange, children }: SidebarDrawerPro
       <Dialog.Portal>
         <Dialog.Overlay className="frame-sidebar-scrim" />
         <Dialog.Content
-          className="frame-sidebar frame-sidebar-drawer"
+          className="frame-sidebar-drawer"
           aria-describedby={undefined}
           data-native-page-overlay=""
           data-part="workspace-nav"

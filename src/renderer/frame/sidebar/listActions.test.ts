@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { Project, ThreadSummary } from '../../../types'
 import { createProjects } from '../../projects/projects'
 import { createNavigation, nowhere } from '../navigation/navigation'
+import { createTabs } from '../tabs/tabs'
 import { createListActions } from './listActions'
 
 const project = (id: string): Project => ({ id, name: id, kind: 'local', addedAt: 1 })
@@ -16,6 +17,10 @@ async function windowOn(threadId: string) {
       listed = listed.filter(({ id }) => id !== gone)
       return true
     },
+    renameProject: async () => true,
+    reorderProjects: async () => listed,
+    getWindowChatTabs: async () => null,
+    saveWindowChatTabs: async () => true,
     openInFinder: async () => true,
     archiveThread: async () => true,
     deleteThread: async () => true,
@@ -23,11 +28,13 @@ async function windowOn(threadId: string) {
   const projects = createProjects(bridge)
   await projects.load()
   const navigation = createNavigation({ ...nowhere, projectId: 'site', threadId: 'first' })
+  const tabs = createTabs({ bridge, navigation, panels: [], isRunning: () => false })
   navigation.go({ threadId })
   const actions = createListActions({
     bridge,
     projects,
     navigation,
+    tabs,
     chats: { loadThreads: async () => {}, forgetUnsaved() {} },
   })
   const places = () => {
@@ -40,7 +47,7 @@ async function windowOn(threadId: string) {
 test('a window leaves a chat that is deleted, and nothing leads back to it', async () => {
   const { deleteChat, places } = await windowOn('second')
   await deleteChat(chat('second'))
-  expect(places()).toEqual(['site:first', 'site:'])
+  expect(places()).toEqual(['site:first'])
   await deleteChat(chat('first'))
   expect(places()).toEqual(['site:'])
 })
@@ -48,7 +55,7 @@ test('a window leaves a chat that is deleted, and nothing leads back to it', asy
 test('an archived chat can be gone back to', async () => {
   const { archiveChat, places } = await windowOn('second')
   await archiveChat(chat('second'), true)
-  expect(places()).toEqual(['site:first', 'site:second', 'site:'])
+  expect(places()).toEqual(['site:first', 'site:second', 'site:first'])
 })
 
 test('a window whose project is removed goes to the next one', async () => {

@@ -1,52 +1,88 @@
-/** What the list of projects and chats does besides leading there. */
+/** What the list of projects and chats does, in the sidebar and wherever else they are offered. */
 import type { Bridge } from '../../../../bridge/page'
 import type { Project, ThreadSummary } from '../../../types'
 import type { Chats } from '../../chat/model'
 import type { Projects } from '../../projects/projects'
-import type { Navigation } from '../navigation/navigation'
+import type { Navigation, Place } from '../navigation/navigation'
+import type { Tabs } from '../tabs/tabs'
 
 export interface ListActionsNeeds {
   bridge: Pick<Bridge, 'archiveThread' | 'deleteThread'>
   projects: Projects
   chats: Pick<Chats, 'loadThreads' | 'forgetUnsaved'>
   navigation: Navigation
+  tabs: Tabs
 }
 
 export type ListActions = ReturnType<typeof createListActions>
 
-export function createListActions({ bridge, projects, chats, navigation }: ListActionsNeeds) {
+export function createListActions({ bridge, projects, chats, navigation, tabs }: ListActionsNeeds) {
   const placeNow = () => navigation.state.getState().place
+  const untraced = { leavesTrace: false }
+
+  /** Closes whatever shows something that is gone, and takes it out of the history. */
+  function forget(isGone: (chat: { projectId: string; threadId: string }) => boolean): void {
+    const isBeside = ({ panels, splitChat }: Place) =>
+      panels.includes('split-chat') && !!splitChat && isGone(splitChat)
+    if (isBeside(placeNow()))
+      navigation.go({ panels: placeNow().panels.filter(id => id !== 'split-chat') }, untraced)
+    tabs.forget(isGone)
+    navigation.forget(place => isGone(place) || isBeside(place))
+  }
+
+  function show({ id }: Project): void {
+    // Nobody wants back to a window without a project.
+    navigation.go(
+      { mainView: 'chat', projectId: id, threadId: '' },
+      { leavesTrace: placeNow().projectId !== '' },
+    )
+  }
 
   return {
-    /** Answers whether a project was added. The window shows it then. */
-    async addFolder(): Promise<boolean> {
+    openChat: (projectId: string, threadId: string) =>
+      navigation.go({ mainView: 'chat', projectId, threadId }),
+
+    /** Stays in the same view; among the chats, it goes to the project's last tab. */
+    openProject(projectId: string): void {
+      if (placeNow().projectId === projectId) return
+      const tab = tabs.state.getState().list.findLast(tab => tab.projectId === projectId)
+      if (tab && placeNow().mainView === 'chat') tabs.activate(tab)
+      else navigation.go({ projectId, threadId: '' })
+    },
+
+    /** Asks the person for a folder. The window shows it then. */
+    async addFolder(): Promise<void> {
       const project = await projects.add()
-      // Nobody wants back to a window without a project.
-      const leavesTrace = placeNow().projectId !== ''
-      if (project) navigation.go({ mainView: 'chat', projectId: project.id, threadId: '' }, { leavesTrace })
-      return project !== undefined
+      if (project) show(project)
+    },
+
+    /** For a project that the main process has just put into the list. */
+    async showAdded(project: Project): Promise<void> {
+      await projects.load()
+      show(project)
     },
 
     async removeProject({ id }: Project): Promise<void> {
       await projects.remove(id)
       const next = projects.state.getState().list?.[0]?.id ?? ''
       if (placeNow().projectId === id)
-        navigation.go({ mainView: 'chat', projectId: next, threadId: '' }, { leavesTrace: false })
-      navigation.forget(({ projectId }) => projectId === id)
+        navigation.go({ mainView: 'chat', projectId: next, threadId: '' }, untraced)
+      forget(({ projectId }) => projectId === id)
     },
 
     async archiveChat({ projectId, id }: ThreadSummary, isArchived: boolean): Promise<void> {
       await bridge.archiveThread(projectId, id, isArchived)
       await chats.loadThreads(projectId)
-      if (isArchived && placeNow().threadId === id) navigation.go({ threadId: '' })
+      if (isArchived) tabs.close({ kind: 'chat', projectId, threadId: id })
     },
 
     async deleteChat({ projectId, id }: ThreadSummary): Promise<void> {
       await bridge.deleteThread(projectId, id)
       chats.forgetUnsaved(projectId, id)
       await chats.loadThreads(projectId)
-      if (placeNow().threadId === id) navigation.go({ threadId: '' }, { leavesTrace: false })
-      navigation.forget(({ threadId }) => threadId === id)
+      tabs.close({ kind: 'chat', projectId, threadId: id }, untraced)
+      if (placeNow().threadId === id) navigation.go({ threadId: '' }, untraced)
+      forget(({ threadId }) => threadId === id)
     },
   }
 }

@@ -16,8 +16,12 @@ export interface Contribution {
   /** Dialogs and prompts over every view. Always mounted: each knows itself whether it is open. */
   overlays?: readonly ComponentType[]
   shortcuts?: readonly Shortcut[]
+  /** Actions of the command palette. */
+  commands?: readonly Command[]
   /** At the right of the top bar. */
   topBarItems?: readonly ComponentType[]
+  /** `SidebarNavRow`s at the top of the sidebar, below those of the main views. */
+  sidebarNav?: readonly ComponentType[]
   /** At the foot of the sidebar. */
   sidebarItems?: readonly ComponentType[]
   /** Bars and banners. The thread id is empty in a chat that has no message yet. */
@@ -29,12 +33,22 @@ export interface Contribution {
   start?(workbench: Workbench): void
 }
 
-/** Opens beside the main view. */
+export interface Command {
+  label: string
+  Icon: ComponentType
+  /** As it is printed. */
+  shortcut?: string
+  run(workbench: Workbench): void
+}
+
+/** Opens beside the main view, through `workbench.panels`. It draws its own header. */
 export interface SidePanel {
   id: ViewName
   title: string
   /** In pixels. */
   width: { preferred: number; min: number }
+  /** It closes when the person goes to another tab. */
+  closesWithTab?: boolean
   Content: ComponentType<{ onClose: () => void }>
 }
 

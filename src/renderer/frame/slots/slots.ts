@@ -23,6 +23,8 @@ export function gatherSlots(contributions: readonly Contribution[]) {
     shortcuts,
     settings: all(area => area.settings),
     overlays: all(area => area.overlays),
+    commands: all(area => area.commands),
+    sidebarNav: all(area => area.sidebarNav),
     topBarItems: all(area => area.topBarItems),
     sidebarItems: all(area => area.sidebarItems),
     aboveComposer: all(area => area.aboveComposer),

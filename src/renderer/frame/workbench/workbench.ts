@@ -13,9 +13,12 @@ import { fallbackMainView, normalizeMainView } from '../mainView'
 import { createNavigation, type Navigation, nowhere } from '../navigation/navigation'
 import { keepPlace, placeBeforeReload } from '../navigation/placeBeforeReload'
 import { openingPlace } from '../opening/openingPlace'
+import { createPanels, type Panels } from '../panels/panels'
 import { createListActions, type ListActions } from '../sidebar/listActions'
 import type { Contribution } from '../slots/contribution'
 import { gatherSlots, type Slots } from '../slots/slots'
+import { createTabs, type Tabs } from '../tabs/tabs'
+import { createDialogs, type Dialogs } from './dialogs'
 import { perWindow } from './perWindow'
 
 /** Other areas read there which project is active. */
@@ -26,6 +29,9 @@ export interface Workbench {
   bridge: Bridge
   slots: Slots
   navigation: Navigation
+  tabs: Tabs
+  panels: Panels
+  dialogs: Dialogs
   projects: Projects
   chats: Chats
   composing: Composing
@@ -40,6 +46,7 @@ export interface Workbench {
 export function createWorkbench(bridge: Bridge, contributions: readonly Contribution[]): Workbench {
   const slots = gatherSlots(contributions)
   const navigation = createNavigation(nowhere)
+  const panels = createPanels(navigation)
   const projects = createProjects(bridge)
   const engines = createEngines({ bridge })
   const chatModel = createChats({
@@ -62,7 +69,19 @@ export function createWorkbench(bridge: Bridge, contributions: readonly Contribu
       navigation.go({ mainView: 'chat', projectId, threadId: '' })
       return ''
     },
+    newThread(projectId, context, messages, options) {
+      const threadId = chatModel.newThread(projectId, context, messages, options)
+      if (options?.openInSplit) panels.showChatBeside(projectId, threadId)
+      return threadId
+    },
   }
+  const tabs = createTabs({
+    bridge,
+    navigation,
+    panels: slots.panels,
+    isRunning: threadId => chats.state.getState().runningThreads.has(threadId),
+  })
+  let restoring: Promise<boolean> | undefined
   navigation.state.subscribe(({ place }) => {
     keepPlace(place)
     windowStorage.write(ACTIVE_PROJECT_KEY, place.projectId)
@@ -73,11 +92,14 @@ export function createWorkbench(bridge: Bridge, contributions: readonly Contribu
     bridge,
     slots,
     navigation,
+    tabs,
+    panels,
+    dialogs: createDialogs(),
     projects,
     chats,
     composing: createComposing({ bridge }),
     engines,
-    listActions: createListActions({ bridge, projects, chats, navigation }),
+    listActions: createListActions({ bridge, projects, chats, navigation, tabs }),
 
     async open() {
       // The window's own ground is seen while it is resized.
@@ -85,15 +107,20 @@ export function createWorkbench(bridge: Bridge, contributions: readonly Contribu
       await projects.load()
       const { list } = projects.state.getState()
       if (!list) return
+      // The window doesn't wait for its tabs.
+      restoring ??= tabs.restore(new Set(list.map(({ id }) => id)))
       const startView = normalizeMainView(windowStorage.read(START_VIEW_KEY) ?? fallbackMainView())
+      const before = placeBeforeReload()
       const place = openingPlace({
         projects: list,
-        before: placeBeforeReload(),
+        before,
         target: bridge.windowTarget,
         lastProjectId: windowStorage.read(ACTIVE_PROJECT_KEY),
         startView: slots.views.has(startView) ? startView : 'chat',
       })
       navigation.go(place, { leavesTrace: false })
+      const isFresh = bridge.windowTarget?.fresh && !before && place.mainView !== 'chat'
+      if (isFresh && !(await restoring)) navigation.go({ mainView: 'chat' }, { leavesTrace: false })
     },
 
     tellContext(context) {

@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import type { DemoArea } from '../area'
 
 const notes = {
@@ -7,8 +8,12 @@ const notes = {
 }
 
 export const demo: DemoArea = {
-  lay({ project, write }) {
+  lay({ home, project, write }) {
     for (const [file, text] of Object.entries(notes)) write(`garden/${file}`, text)
-    write('.tarquen/projects.json', [project])
+    write('recipes/README.md', '# Recipes\n\nWhat becomes of the harvest.\n')
+    // For the folder search to find.
+    write('Projects/bird-feeder/README.md', '# Bird feeder\n')
+    const recipes = { ...project, id: 'p_recipes', name: 'recipes', path: join(home, 'recipes') }
+    write('.tarquen/projects.json', [project, recipes])
   },
 }

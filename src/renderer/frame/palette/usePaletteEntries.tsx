@@ -1,0 +1,103 @@
+import { Archive, MessageSquare, SquarePen, TextSearch } from 'lucide-react'
+import { type ReactNode, useMemo } from 'react'
+import { useStore } from 'zustand'
+import type { ChatSearchMatch } from '../../../types'
+import { useChatState } from '../../chat/model'
+import { ProjectKindIcon } from '../../projects/ProjectKindIcon'
+import type { SearchListEntry } from '../../ui'
+import { offeredViews } from '../launchers/offeredViews'
+import { shortcut } from '../navigation/shortcutNames'
+import { useWorkbench } from '../workbench/useWorkbench'
+import type { Workbench } from '../workbench/workbench'
+import { rankCommandItems } from './rankCommands'
+
+const MOST_OF_A_GROUP = 6
+const chatIcon = <MessageSquare />
+
+/** What matches by its name, then the chats in which the words were said. */
+export function usePaletteEntries(query: string, hits: readonly ChatSearchMatch[]): SearchListEntry[] {
+  const workbench = useWorkbench()
+  const { listActions } = workbench
+  const projects = useStore(workbench.projects.state, state => state.list)
+  const threadsByProject = useChatState(state => state.threadsByProject)
+  const projectNames = useMemo(() => new Map(projects?.map(({ id, name }) => [id, name])), [projects])
+
+  const all = useMemo(() => {
+    const chats = [...projectNames.keys()]
+      .flatMap(projectId => threadsByProject[projectId] ?? [])
+      .filter(({ archivedAt }) => !archivedAt)
+      .sort((one, other) => other.updatedAt - one.updatedAt)
+      .map(({ id, projectId, title }) => ({
+        id: `chat:${projectId}:${id}`,
+        group: 'Chats',
+        label: title,
+        detail: projectNames.get(projectId),
+        icon: chatIcon,
+        run: () => listActions.openChat(projectId, id),
+      }))
+    const folders = (projects ?? []).map(project => ({
+      id: `project:${project.id}`,
+      group: 'Projects',
+      label: project.name,
+      icon: <ProjectKindIcon project={project} />,
+      run: () => listActions.openProject(project.id),
+    }))
+    return [...chats, ...actionsOf(workbench), ...folders]
+  }, [workbench, listActions, projects, projectNames, threadsByProject])
+
+  const named = useMemo(() => {
+    const ranked = rankCommandItems<SearchListEntry>(all, query)
+    // Groups stand together, so an entry is beyond the first few when the one that far above it is of its group.
+    return ranked.filter(
+      ({ group }, at) => group === 'Actions' || ranked[at - MOST_OF_A_GROUP]?.group !== group,
+    )
+  }, [all, query])
+
+  // The chats of a removed project stay on the disk.
+  const said = hits
+    .filter(({ projectId }) => projectNames.has(projectId))
+    .map(hit => ({
+      id: `chat:${hit.projectId}:${hit.threadId}`,
+      group: 'Found in chats',
+      label: hit.title,
+      detail: [hit.archived && 'Archived', projectNames.get(hit.projectId)].filter(Boolean).join(' · '),
+      icon: hit.archived ? <Archive /> : <TextSearch />,
+      excerpt: hit.role === 'title' ? undefined : highlighted(hit),
+      run: () => listActions.openChat(hit.projectId, hit.threadId),
+    }))
+  return [...named, ...said.filter(({ id }) => !named.some(entry => entry.id === id))]
+}
+
+function actionsOf(workbench: Workbench): SearchListEntry[] {
+  const { chats, navigation, slots } = workbench
+  const { projectId, mainView } = navigation.state.getState().place
+  return [
+    {
+      label: 'New chat',
+      icon: <SquarePen />,
+      shortcut: shortcut('T'),
+      run: () => void chats.newChat(projectId),
+    },
+    ...slots.commands.map(({ label, Icon, shortcut, run }) => ({
+      label,
+      icon: <Icon />,
+      shortcut,
+      run: () => run(workbench),
+    })),
+    ...offeredViews(slots)
+      .filter(({ view }) => view !== mainView)
+      .map(({ view, label, Icon }) => ({
+        label: `Open ${label}`,
+        icon: <Icon />,
+        run: () => navigation.go({ mainView: view }),
+      })),
+  ].map(action => ({ ...action, id: `action:${action.label}`, group: 'Actions' }))
+}
+
+const highlighted = ({ snippet, highlights }: ChatSearchMatch): ReactNode[] => [
+  ...highlights.flatMap(([start, end], at) => [
+    snippet.slice(highlights[at - 1]?.[1] ?? 0, start),
+    <mark key={start}>{snippet.slice(start, end)}</mark>,
+  ]),
+  snippet.slice(highlights.at(-1)?.[1] ?? 0),
+]

@@ -1,0 +1,105 @@
+import { Archive, ArchiveRestore, Cloud, Columns2, Copy, FolderOpen, Pencil, Trash2, X } from 'lucide-react'
+import { useEffect } from 'react'
+import { useStore } from 'zustand'
+import type { Project, ThreadSummary } from '../../../types'
+import { useChatState, useIsRunning } from '../../chat/model'
+import { canHoldCloudFolder, chooseCloudComputer } from '../../projects/cloudFolderChoice'
+import { MenuAtPoint, MenuItem, MenuLine } from '../../ui'
+import { usePlace, useWorkbench } from '../workbench/useWorkbench'
+import { sidebarTreeOf } from './sidebarTree'
+
+/** The menu of the project or chat for which the person has asked. */
+export function SidebarMenus() {
+  const workbench = useWorkbench()
+  const tree = sidebarTreeOf(workbench)
+  const menu = useStore(tree.state, state => state.menu)
+  const project = useStore(workbench.projects.state, ({ list }) =>
+    list?.find(({ id }) => id === menu?.projectId),
+  )
+  if (!menu || !project) return null
+  const { chat, x, y } = menu
+  return (
+    <MenuAtPoint
+      key={`${x} ${y}`}
+      label={chat?.title ?? project.name}
+      x={x}
+      y={y}
+      onClose={() => tree.state.setState({ menu: undefined })}
+    >
+      {chat ? <ChatContextMenu chat={chat} /> : <ProjectContextMenu project={project} />}
+    </MenuAtPoint>
+  )
+}
+
+function ProjectContextMenu({ project }: { project: Project }) {
+  const workbench = useWorkbench()
+  const tree = sidebarTreeOf(workbench)
+  const { id, path } = project
+  const showsArchived = useStore(tree.state, ({ branches }) => branches[id]?.showsArchived)
+  const archived = useChatState(state => state.threadsByProject[id]?.filter(chat => chat.archivedAt).length)
+  useEffect(() => {
+    if (archived === undefined) tree.read(id)
+  }, [tree, id, archived])
+  return (
+    <>
+      <MenuItem icon={<FolderOpen />} disabled={!path} onSelect={() => workbench.projects.showFolder(id)}>
+        Open in Finder
+      </MenuItem>
+      <MenuItem
+        icon={<Cloud />}
+        disabled={!canHoldCloudFolder(project)}
+        onSelect={() => chooseCloudComputer(id)}
+      >
+        Cloud computer
+      </MenuItem>
+      <MenuItem icon={<Copy />} disabled onSelect={() => {}}>
+        Duplicate project
+      </MenuItem>
+      <MenuItem icon={<Pencil />} onSelect={() => tree.state.setState({ renamingId: id })}>
+        Rename project
+      </MenuItem>
+      <MenuItem icon={<Archive />} disabled={!archived} onSelect={() => tree.toggleArchived(id)}>
+        {showsArchived ? 'Hide archived chats' : `Show archived chats${archived ? ` (${archived})` : ''}`}
+      </MenuItem>
+      <MenuLine />
+      <MenuItem danger icon={<X />} onSelect={() => tree.state.setState({ removing: project })}>
+        Remove
+      </MenuItem>
+    </>
+  )
+}
+
+function ChatContextMenu({ chat }: { chat: ThreadSummary }) {
+  const workbench = useWorkbench()
+  const tree = sidebarTreeOf(workbench)
+  const isRunning = useIsRunning(chat.id)
+  const isShown = usePlace(place => place.mainView === 'chat' && place.threadId === chat.id)
+  return (
+    <>
+      <MenuItem
+        icon={<Columns2 />}
+        disabled={isShown}
+        onSelect={() => workbench.panels.showChatBeside(chat.projectId, chat.id)}
+      >
+        Open beside
+      </MenuItem>
+      <MenuItem
+        icon={chat.archivedAt ? <ArchiveRestore /> : <Archive />}
+        disabled={isRunning}
+        onSelect={() => tree.attempt(workbench.listActions.archiveChat(chat, !chat.archivedAt))}
+      >
+        {chat.archivedAt ? 'Bring back' : 'Archive'}
+      </MenuItem>
+      <MenuLine />
+      <MenuItem
+        danger
+        icon={<Trash2 />}
+        disabled={isRunning}
+        detail={isRunning && 'It is still working'}
+        onSelect={() => tree.state.setState({ removing: chat })}
+      >
+        Delete…
+      </MenuItem>
+    </>
+  )
+}

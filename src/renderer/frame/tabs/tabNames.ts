@@ -1,0 +1,57 @@
+/** The names that the person has given to tabs. All windows share them. */
+import { useSyncExternalStore } from 'react'
+import type { WindowChatTabs } from '../../../types'
+import { windowStorage } from '../../windowStorage'
+
+const PREFIX = 'tarquen.chatTabName.'
+
+const listeners = new Set<() => void>()
+let names: Readonly<Record<string, string>> | undefined
+
+/** By tab key. */
+export const useChatTabNames = () => useSyncExternalStore(subscribe, () => (names ??= readNames()))
+
+/** A blank name gives the tab its own again. Throws when the name can't be stored. */
+export function renameTab(key: string, typed: string): void {
+  const name = typed.trim()
+  if (name) localStorage.setItem(PREFIX + key, name)
+  else localStorage.removeItem(PREFIX + key)
+  reload()
+}
+
+/** Rooms that were saved without a position come from the time when each member's room had a name of its own. */
+export function migrateRoomNames(rooms: WindowChatTabs['rooms']): void {
+  for (const { projectId, memberSlug, position } of rooms) {
+    const key = `${PREFIX}project:${projectId}`
+    const earlier = windowStorage.read(`${PREFIX}team-chat:${projectId}:${memberSlug}`)
+    if (position !== undefined || !earlier || windowStorage.read(key)) continue
+    windowStorage.write(key, earlier)
+    reload()
+  }
+}
+
+function readNames(): Record<string, string> {
+  try {
+    const keys = Object.keys(localStorage).filter(key => key.startsWith(PREFIX))
+    return Object.fromEntries(keys.map(key => [key.slice(PREFIX.length), localStorage.getItem(key) ?? '']))
+  } catch {
+    return {}
+  }
+}
+
+function reload(): void {
+  names = undefined
+  for (const listener of listeners) listener()
+}
+
+function subscribe(listener: () => void): () => void {
+  const follow = ({ key }: StorageEvent) => {
+    if (!key || key.startsWith(PREFIX)) reload()
+  }
+  listeners.add(listener)
+  window.addEventListener('storage', follow)
+  return () => {
+    listeners.delete(listener)
+    window.removeEventListener('storage', follow)
+  }
+}

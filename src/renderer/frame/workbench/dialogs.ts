@@ -1,0 +1,20 @@
+import { createStore } from 'zustand/vanilla'
+import type { SettingsSection } from '../slots/contribution'
+
+/** Those that one area opens and another draws, as an overlay made with `whileOpen`. */
+export type DialogName = 'palette' | 'projectPicker' | 'projectSwitcher' | 'settings' | 'desktopOrb'
+
+export type Dialogs = ReturnType<typeof createDialogs>
+
+/** One of them is open at a time. */
+export function createDialogs() {
+  const state = createStore<{ open?: DialogName; settingsSection?: SettingsSection }>(() => ({}))
+  return {
+    state,
+    open: (name: DialogName) => state.setState({ open: name }),
+    close: (name: DialogName) => state.setState(({ open }) => ({ open: open === name ? undefined : open })),
+    toggle: (name: DialogName) => state.setState(({ open }) => ({ open: open === name ? undefined : name })),
+    openSettings: (settingsSection?: SettingsSection) =>
+      state.setState({ open: 'settings', settingsSection }),
+  }
+}

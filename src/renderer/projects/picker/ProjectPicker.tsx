@@ -1,0 +1,158 @@
+import { Cloud, Folder, FolderGit2, FolderOpen, FolderPlus, Search } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import type { Project } from '../../../types'
+import { useWorkbench } from '../../frame'
+import { Button, Dialog, TextField } from '../../ui'
+import './projectPicker.css'
+import { useFolderSearch } from './useFolderSearch'
+import { usePicker } from './usePicker'
+
+/** Adds a project: a folder that is found, picked or made, or a workspace in the cloud. */
+export default function ProjectPicker({ onClose }: { onClose: () => void }) {
+  const { listActions } = useWorkbench()
+  const [filter, setFilter] = useState('')
+  async function onAdded(project: Project): Promise<void> {
+    await listActions.showAdded(project)
+    onClose()
+  }
+  const picker = usePicker(onAdded)
+  const found = useFolderSearch(filter, onAdded)
+  const { local, create, cloud } = picker
+  const isBusy = [local, create, cloud].some(({ kind }) => kind === 'pending') || found.add.kind === 'adding'
+
+  return (
+    <Dialog open onOpenChange={onClose} title="Add project">
+      <div className="projects-picker">
+        <TextField
+          label="Find a folder or workspace"
+          placeholder="Find a folder or workspace"
+          hidesLabel
+          icon={<Search />}
+          value={filter}
+          onChange={({ target }) => setFilter(target.value)}
+        />
+        <div className="projects-picker-lists">
+          <Folders found={found} isBusy={isBusy} />
+          <Workspaces picker={picker} filter={filter.trim().toLowerCase()} isBusy={isBusy} />
+        </div>
+        {picker.failure && <p role="alert">{picker.failure}</p>}
+        {local.kind === 'closed' ? (
+          <footer>
+            <Button icon={<FolderOpen />} disabled={isBusy} onClick={picker.openLocal}>
+              Open a folder…
+            </Button>
+            <Button icon={<FolderPlus />} disabled={isBusy} onClick={() => picker.createLocal(filter.trim())}>
+              {create.kind === 'pending' ? 'Creating…' : 'New project…'}
+            </Button>
+          </footer>
+        ) : (
+          <Offer
+            title="Open the Mac folder picker"
+            note="macOS may ask about Documents, Downloads, or other sidebar folders. That is the system picker showing favorites. Nuvro only keeps access to the folder you choose."
+          >
+            <Button look="primary" autoFocus disabled={isBusy} onClick={picker.addLocal}>
+              {local.kind === 'pending' ? 'Opening picker' : 'Choose folder'}
+            </Button>
+            <Button look="quiet" disabled={isBusy} onClick={picker.closeLocal}>
+              Not now
+            </Button>
+          </Offer>
+        )}
+      </div>
+    </Dialog>
+  )
+}
+
+function Folders({ found, isBusy }: { found: ReturnType<typeof useFolderSearch>; isBusy: boolean }) {
+  const { hasAgreed, folders, error, search, add } = found
+  if (!hasAgreed)
+    return (
+      <Offer
+        title="Let Nuvro find your folders"
+        note="It looks at the names of folders in your home folder, never in Desktop, Documents, Downloads or iCloud Drive. Nothing leaves this computer."
+      >
+        <Button onClick={found.agree}>Search my folders</Button>
+      </Offer>
+    )
+  return (
+    <section aria-label="Folders">
+      <h3>On this computer</h3>
+      {error && <p role="alert">{error}</p>}
+      {folders.map(({ path, name, parent, isGit }) => (
+        <Choice
+          key={path}
+          icon={isGit ? <FolderGit2 /> : <Folder />}
+          name={name}
+          detail={add.kind === 'adding' && add.path === path ? 'Adding…' : parent}
+          disabled={isBusy}
+          onClick={() => found.addFolder(path)}
+        />
+      ))}
+      {folders.length === 0 && !error && (
+        <p role="status">{search.kind === 'loading' ? 'Searching…' : 'No folder found'}</p>
+      )}
+    </section>
+  )
+}
+
+function Workspaces({
+  picker,
+  filter,
+  isBusy,
+}: {
+  picker: ReturnType<typeof usePicker>
+  filter: string
+  isBusy: boolean
+}) {
+  const { kind, error, cloud } = picker
+  const shown = picker.workspaces.filter(({ name, detail }) =>
+    `${name} ${detail}`.toLowerCase().includes(filter),
+  )
+  return (
+    <section aria-label="Cloud workspaces">
+      <h3>In the cloud</h3>
+      {shown.map(workspace => (
+        <Choice
+          key={workspace.id}
+          icon={<Cloud />}
+          name={workspace.name}
+          detail={cloud.kind === 'pending' && cloud.id === workspace.id ? 'Adding…' : workspace.detail}
+          disabled={isBusy}
+          onClick={() => picker.addCloud(workspace)}
+        />
+      ))}
+      {kind === 'loading' && <p role="status">Loading cloud workspaces…</p>}
+      {kind === 'ready' && error && <p role="alert">{error}</p>}
+      {kind === 'ready' && !error && shown.length === 0 && (
+        <p role="status">{filter ? 'No match' : 'No cloud workspaces yet'}</p>
+      )}
+    </section>
+  )
+}
+
+const Choice = (choice: {
+  icon: ReactNode
+  name: string
+  detail: string
+  disabled: boolean
+  onClick: () => void
+}) => (
+  <button
+    type="button"
+    className="projects-picker-choice"
+    disabled={choice.disabled}
+    onClick={choice.onClick}
+  >
+    {choice.icon}
+    <span>{choice.name}</span>
+    <small>{choice.detail}</small>
+  </button>
+)
+
+const Offer = ({ title, note, children }: { title: string; note: string; children: ReactNode }) => (
+  <div className="projects-picker-offer">
+    <strong>{title}</strong>
+    <p>{note}</p>
+    <footer>{children}</footer>
+  </div>
+)

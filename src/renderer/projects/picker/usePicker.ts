@@ -1,0 +1,78 @@
+import { useEffect, useReducer, useRef, useState } from 'react'
+import { messageOf } from '../../../lib/base/errors'
+import type { CloudWorkspace, Project } from '../../../types'
+import { isNotServed } from '../../chat/composer/isNotServed'
+import { useWorkbench } from '../../frame'
+import { cacheWorkspaces, firstPickerState, type PickerAction, pickerReducer } from './pickerState'
+
+/** The ways to a project besides the folder search: the system's picker, a new folder, a cloud workspace. */
+export function usePicker(onAdded: (project: Project) => Promise<void>) {
+  const { bridge } = useWorkbench()
+  const [state, dispatch] = useReducer(pickerReducer, undefined, firstPickerState)
+  const [failure, setFailure] = useState('')
+  const attempts = useRef(0)
+
+  useEffect(() => {
+    dispatch({ type: 'load' })
+    bridge
+      .listCloudWorkspaces()
+      .then(({ workspaces, error = '' }) => {
+        cacheWorkspaces(workspaces)
+        dispatch({ type: 'loaded', workspaces, error })
+      })
+      .catch(error => isNotServed(error) || dispatch({ type: 'loadFailed', error: messageOf(error) }))
+      .finally(() => dispatch({ type: 'loadFinished' }))
+  }, [bridge])
+
+  /** The work answers nothing when the person thinks better of it. */
+  async function add(
+    start: PickerAction,
+    finish: PickerAction,
+    work: () => Promise<Project | null | undefined>,
+  ) {
+    setFailure('')
+    dispatch(start)
+    try {
+      const project = await work()
+      if (project) await onAdded(project)
+    } catch (error) {
+      setFailure(messageOf(error))
+    }
+    dispatch(finish)
+  }
+
+  return {
+    ...state,
+    /** Why the last project couldn't be added. */
+    failure,
+    openLocal: () => dispatch({ type: 'openLocal' }),
+    closeLocal: () => dispatch({ type: 'closeLocal' }),
+
+    addLocal: () =>
+      add({ type: 'startLocal', attempt: ++attempts.current }, { type: 'localFinished' }, async () => {
+        const project = await bridge.addProject()
+        if (project) dispatch({ type: 'localSucceeded' })
+        return project
+      }),
+
+    createLocal: (name: string) =>
+      add({ type: 'startCreate', attempt: ++attempts.current }, { type: 'createFinished' }, async () => {
+        const { ok, status, project, error } = await bridge.createLocalProjectWithNuvro({
+          name: name || undefined,
+        })
+        if (!ok && status !== 'canceled') throw new Error(error || 'Could not create the project.')
+        return project
+      }),
+
+    addCloud: (workspace: CloudWorkspace) =>
+      add(
+        { type: 'startCloud', attempt: ++attempts.current, id: workspace.id },
+        { type: 'cloudFinished' },
+        async () => {
+          const project = await bridge.addCloudProject(workspace)
+          if (!project) throw new Error('Could not add that workspace.')
+          return project
+        },
+      ),
+  }
+}
