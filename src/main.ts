@@ -22,6 +22,7 @@ import { createFileQueue } from './lib/base/files/fileQueue'
 import { detectMachine } from './lib/base/machine'
 import { detectAgentRun } from './lib/telemetry/agentRun'
 import { createTelemetryLog } from './lib/telemetry/telemetryLog'
+import { guardReopenDuringUpdate } from './lib/updates/handoff/reopenGuard'
 
 const { env, argv, platform } = process
 const { isPackaged } = app
@@ -38,7 +39,19 @@ const invisible = installInvisibleRun({
   platform,
   shell: { app, BrowserWindow, dialog, globalShortcut, Notification, shell },
 })
-claimAppInstance({ app })
+const instance = claimAppInstance({ app })
+const machine = detectMachine(env)
+const isAgentCopy = env.TARQUEN_AGENT_RUN === '1' || env.TARQUEN_AGENT_ACTIVITY_SMOKE === '1'
+const updateHandoffDir = instance.action === 'claimed' && !isAgentCopy ? app.getPath('userData') : ''
+if (updateHandoffDir)
+  guardReopenDuringUpdate({
+    folder: updateHandoffDir,
+    version: app.getVersion(),
+    machine,
+    env,
+    appPath,
+    exit: app.exit,
+  })
 const explicitUserDataDir = ownUserDataDir({ smokeDir: selfTest.userDataDir, argv, env })
 if (explicitUserDataDir) app.setPath('userData', explicitUserDataDir)
 
@@ -62,8 +75,6 @@ installProcessGuards({ ...trace, ...telemetry })
 trace.writeLaunchTrace('core-loaded')
 const boot = beginBoot({ dataFolder, version: app.getVersion(), dev: !isPackaged, ...telemetry })
 
-const machine = detectMachine(env)
-
 export type Launch = typeof launch
 const launch = {
   home,
@@ -75,6 +86,7 @@ const launch = {
   isPackaged,
   agentRun,
   explicitUserDataDir,
+  updateHandoffDir,
   invisible,
   trace,
   files,

@@ -34,6 +34,7 @@ export const lateAreas = {
   telemetry: async () => (await import('./telemetry')).assembleTelemetry,
   chatSearch: async () => (await import('./chatSearch')).assembleChatSearch,
   folderSearch: async () => (await import('./folderSearch')).assembleFolderSearch,
+  updates: async () => (await import('./updates')).assembleUpdates,
   installers: async () => (await import('./installers')).assembleInstallers,
   acp: async () => (await import('./acp')).assembleAcp,
 }

@@ -17,6 +17,8 @@ export interface LaunchOptions {
   cwd?: string
   /** Another main script than the application's, as a path below dist/: `scripts/<name>.js`. */
   script?: string
+  /** Another application folder than the one under test. */
+  appPath?: string
 }
 
 export interface Launch {
@@ -36,13 +38,19 @@ const NO_OUTSIDE = {
 }
 
 /** Tests run a copy that nobody builds anew under them. */
-const appPath = process.env.TARQUEN_TESTED_APP ?? fileURLToPath(new URL('../..', import.meta.url))
-const dist = join(appPath, 'dist')
+export const testedApp = process.env.TARQUEN_TESTED_APP ?? fileURLToPath(new URL('../..', import.meta.url))
 
-export function launch({ home, args = [], env = {}, cwd = home, script = 'main.js' }: LaunchOptions): Launch {
+export function launch({
+  home,
+  args = [],
+  env = {},
+  cwd = home,
+  script = 'main.js',
+  appPath = testedApp,
+}: LaunchOptions): Launch {
   const temporary = join(home, 'tmp')
   mkdirSync(temporary, { recursive: true })
-  const child = startBound(process.execPath, [join(dist, script), ...args], {
+  const child = startBound(process.execPath, [join(appPath, 'dist', script), ...args], {
     cwd,
     env: {
       ...withoutOwnSettings(process.env),

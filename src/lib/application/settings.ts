@@ -5,6 +5,9 @@
 /** Names that lead nowhere by definition: until a service is set, no sign-in can reach a stranger's host. */
 export const DEFAULT_BACKEND_URL = 'https://api.nuvro.example'
 export const DEFAULT_APP_URL = 'https://app.nuvro.example'
+/** These two are set when a release is built, never from the environment: what comes from there is run. */
+export const UPDATE_HOST = 'updates.nuvro.example'
+export const DOWNLOAD_PAGE = 'nuvro.example/download'
 
 /** A vendor's install script. It runs only when its digest is the expected one; an empty setting refuses it. */
 export interface InstallScript {

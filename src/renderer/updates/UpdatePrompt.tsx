@@ -16,7 +16,7 @@ export function UpdatePrompt() {
     <UpdateReadyPrompt
       version={readyVersion(state)}
       busy={isBusy(state)}
-      error={state.error}
+      error={state.error || (state.status?.error ?? '')}
       onInstall={prompt.install}
       onDismiss={prompt.dismiss}
       // There are no settings yet to open.

@@ -1,13 +1,15 @@
 import { readFileSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
+import { MAIN_LOOP_LAG_WINDOW_MS } from '../../../src/lib/telemetry/stalls/lagMonitor'
 import type { Measure } from '../measurement'
 import { processorMs } from '../processor'
 import { startApplication, withHome } from '../running'
 
-const rounds = 5
+const rounds = 3
 /** By then the work that waits for the first paint is over. */
 const settleMs = 15_000
-const idleMs = 6_000
+/** Each round holds one turn of the stall sensors, which run because the window shows. */
+const idleMs = MAIN_LOOP_LAG_WINDOW_MS
 
 /** What the main process takes while nobody does anything. Linux tells it. */
 export const measure: Measure = screen =>
@@ -26,7 +28,7 @@ export const measure: Measure = screen =>
     await stop()
     return [
       { name: 'Memory of the main process', unit: 'MB', runs: memory, aim: 120 },
-      { name: 'Its share of a processor when idle', unit: '%', runs: processor, aim: 0.5 },
+      { name: 'Its share of a processor when idle, sensors on', unit: '%', runs: processor, aim: 0.5 },
     ]
   })
 

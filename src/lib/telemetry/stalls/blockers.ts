@@ -1,0 +1,59 @@
+/** Times the synchronous file and process calls of the whole process, and logs the slow ones with their call site. */
+import childProcess from 'node:child_process'
+import fs from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
+import { textOf } from '../../base/json/fields'
+import type { LogTelemetry } from '../telemetryLog'
+import { MAIN_LOOP_LAG_REPORT_MS } from './lagMonitor'
+
+type Call = (...args: unknown[]) => unknown
+
+const BLOCKERS: [module: object, calls: string[]][] = [
+  [childProcess, ['spawnSync', 'execSync', 'execFileSync']],
+  [fs, ['readFileSync', 'writeFileSync', 'appendFileSync', 'readdirSync', 'statSync']],
+  [fs, ['mkdirSync', 'copyFileSync', 'rmSync', 'unlinkSync']],
+]
+
+/** Answers what takes the timing off again. */
+export function instrumentMainProcessBlockers(logTelemetry: LogTelemetry, now = Date.now): () => void {
+  let isTiming = false
+
+  const timed = (api: string, call: Call): Call =>
+    function layer(this: unknown, ...args) {
+      // Some of these call each other. The time is told once, under the name that our code used.
+      if (isTiming) return call.apply(this, args)
+      isTiming = true
+      const startedAt = now()
+      try {
+        return call.apply(this, args)
+      } finally {
+        isTiming = false
+        const blockedMs = now() - startedAt
+        if (blockedMs >= MAIN_LOOP_LAG_REPORT_MS) {
+          const target = textOf(args[0]).slice(0, 200)
+          logTelemetry('main_block_source', { api, blockedMs, target, stack: callersOf(layer) })
+        }
+      }
+    }
+
+  const originals = BLOCKERS.flatMap(([module, calls]) =>
+    calls.map(api => ({ module, api, call: Reflect.get(module, api) as Call })),
+  )
+  function install(wrap: typeof timed) {
+    for (const { module, api, call } of originals) Reflect.set(module, api, wrap(api, call))
+    // Modules that have imported these by name follow only now.
+    syncBuiltinESMExports()
+  }
+  install(timed)
+  return () => install((_api, call) => call)
+}
+
+function callersOf(call: Call): string {
+  const trace = { stack: '' }
+  Error.captureStackTrace(trace, call)
+  const frames = trace.stack.split('\n').slice(1, 6)
+  return frames
+    .map(frame => frame.trim())
+    .join(' | ')
+    .slice(0, 600)
+}

@@ -1,0 +1,124 @@
+/**
+ * Measures in windows of ten seconds how long the main thread kept everybody waiting, and logs those in which it froze
+ * with what it was doing. When to measure is for its owner to say.
+ */
+import { type IntervalHistogram, monitorEventLoopDelay } from 'node:perf_hooks'
+import type { StallAttribution } from '../../security/stallAttribution'
+import type { LogTelemetry } from '../telemetryLog'
+import type { CpuProfiler } from './profiler'
+import { cpuMsFromUsage, looksLikeIdleGap } from './sleepGap'
+import { FRAMES_MAX_CHARS, stallProfileTopFrames } from './topFrames'
+
+export const MAIN_LOOP_LAG_WINDOW_MS = 10_000
+export const MAIN_LOOP_LAG_REPORT_MS = 250
+const DELAY_RESOLUTION_MS = 50
+/** Nothing of ours takes this long: the computer dozed. */
+const LAG_ARTIFACT_CAP_MS = 45_000
+/** The wall clock runs on in a sleep. This far ahead of the other one, it tells of one. */
+const CLOCK_GAP_MS = 5000
+/** Windows that aren't reported, because everything is slow then. */
+const SKIPPED = { atLaunch: 3, afterWaking: 2, whenActivated: 1, afterSleep: 1 }
+
+export interface LagMonitorNeeds {
+  logTelemetry: LogTelemetry
+  stallAttribution: Pick<StallAttribution, 'blame'>
+  profiler: CpuProfiler | null
+  delays?: Pick<IntervalHistogram, 'enable' | 'disable' | 'reset' | 'percentile' | 'max'>
+  readClocks?: () => Clocks
+}
+
+export interface Clocks {
+  wall: number
+  monotonic: number
+  cpu: number | null
+}
+
+export interface LagMonitor {
+  setActive(active: boolean): void
+  /** The computer has woken, or its screen was unlocked. */
+  grace(): void
+}
+
+export function createMainLoopLagMonitor({
+  logTelemetry,
+  stallAttribution,
+  profiler,
+  delays = monitorEventLoopDelay({ resolution: DELAY_RESOLUTION_MS }),
+  readClocks = processClocks,
+}: LagMonitorNeeds): LagMonitor {
+  let ticks: NodeJS.Timeout | undefined
+  let toSkip = SKIPPED.atLaunch
+  let last = readClocks()
+
+  return {
+    setActive(active) {
+      if (active === Boolean(ticks)) return
+      if (active) activate()
+      else deactivate()
+    },
+    grace() {
+      toSkip = Math.max(toSkip, SKIPPED.afterWaking)
+      delays.reset()
+    },
+  }
+
+  function activate() {
+    delays.enable()
+    delays.reset()
+    profiler?.start()
+    last = readClocks()
+    toSkip = Math.max(toSkip, SKIPPED.whenActivated)
+    ticks = setInterval(() => reportProfile(reportWindow()), MAIN_LOOP_LAG_WINDOW_MS).unref()
+  }
+
+  function deactivate() {
+    clearInterval(ticks)
+    ticks = undefined
+    delays.disable()
+    profiler?.stop()
+  }
+
+  /** Answers how long the thread froze, when it did. */
+  function reportWindow(): number | undefined {
+    const maxLagMs = Math.round(delays.max / 1e6)
+    const p95LagMs = Math.round(delays.percentile(95) / 1e6)
+    delays.reset()
+    const before = last
+    last = readClocks()
+    const sinceLastTickMs = last.wall - before.wall
+
+    if (sinceLastTickMs - (last.monotonic - before.monotonic) > CLOCK_GAP_MS) toSkip = SKIPPED.afterSleep
+    else if (toSkip > 0) toSkip--
+    else if (Math.max(maxLagMs, sinceLastTickMs) >= LAG_ARTIFACT_CAP_MS) toSkip = SKIPPED.afterSleep
+    else if (maxLagMs >= MAIN_LOOP_LAG_REPORT_MS) {
+      const window = { windowMs: MAIN_LOOP_LAG_WINDOW_MS, sinceLastTickMs }
+      const cpuMs = last.cpu === null || before.cpu === null ? null : last.cpu - before.cpu
+      const where = blame(MAIN_LOOP_LAG_WINDOW_MS + 500)
+      if (!looksLikeIdleGap({ maxLagMs, cpuMs, blamed: Boolean(where) })) {
+        logTelemetry('main_loop_lag', { maxLagMs, p95LagMs, ...window, ...(where && { where }) })
+        return maxLagMs
+      }
+      logTelemetry('main_loop_idle_gap', { maxLagMs, cpuMs: Math.round(cpuMs!), ...window })
+    }
+  }
+
+  /** Each profile covers one window. That of a freeze is logged. */
+  function reportProfile(maxLagMs: number | undefined) {
+    const profile = profiler?.take()
+    const frames = profile && maxLagMs && stallProfileTopFrames(profile).slice(0, FRAMES_MAX_CHARS)
+    if (!frames) return
+    const where = blame(MAIN_LOOP_LAG_WINDOW_MS * 1.5)
+    logTelemetry('main_stall_profile', { maxLagMs, frames, ...(where && { where }) })
+  }
+
+  function blame(spanMs: number): string {
+    const { wall } = readClocks()
+    return stallAttribution.blame(wall - spanMs, wall)
+  }
+}
+
+const processClocks = (): Clocks => ({
+  wall: Date.now(),
+  monotonic: performance.now(),
+  cpu: cpuMsFromUsage(process.cpuUsage()),
+})

@@ -1,0 +1,48 @@
+/** Covers the gap between the quit for an update and the next start, with a note on disk and a notice on the screen. */
+import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import { clearHandoff, type HandoffNote, readHandoff, writeHandoff } from './note'
+import { closeUpdatingNotice, type NoticeNeeds, showUpdatingNotice } from './notice'
+
+/** A start that comes later than this says nothing about how long updating takes. */
+const RELAUNCH_HORIZON_MS = 30 * 60_000
+
+export interface HandoffNeeds extends NoticeNeeds {
+  folder: string
+  version: string
+  logTelemetry: LogTelemetry
+}
+
+/** None of these fails. */
+export interface Handoff {
+  begin(toVersion: string | null): void
+  abandon(): void
+  /** At the next start, of whichever version. */
+  finish(): void
+}
+
+export function createHandoff(needs: HandoffNeeds): Handoff {
+  const { folder, version, machine, logTelemetry } = needs
+
+  function takeDown(): HandoffNote | null {
+    const note = readHandoff(folder)
+    if (!note) return null
+    void closeUpdatingNotice(note.noticePid, machine)
+    clearHandoff(folder)
+    return note
+  }
+
+  return {
+    begin(toVersion) {
+      const noticePid = showUpdatingNotice(needs)
+      writeHandoff(folder, { ts: Date.now(), fromVersion: version, toVersion, noticePid, reopens: 0 })
+    },
+    abandon: takeDown,
+    finish() {
+      const note = takeDown()
+      if (!note) return
+      const gapMs = Math.max(0, Date.now() - note.ts)
+      if (gapMs <= RELAUNCH_HORIZON_MS)
+        logTelemetry('update_relaunched', { ok: note.fromVersion !== version, gapMs, reopens: note.reopens })
+    },
+  }
+}

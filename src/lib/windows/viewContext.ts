@@ -1,0 +1,25 @@
+import { VIEW_NAMES, type ViewName } from './viewNames'
+
+/** What a window shows and what it showed before, as logs tell it. */
+export interface ViewContext {
+  view: ViewName | 'unknown'
+  /** The pane that is docked beside the view. */
+  dock: ViewName | null
+  previousView: ViewName | 'unknown'
+  previousDock: ViewName | null
+}
+
+export const viewName = (value: unknown): ViewName | 'unknown' => knownView(value) ?? 'unknown'
+
+/** Answers `previous` itself when nothing has changed. */
+export function nextViewContext(
+  previous: ViewContext | undefined,
+  view: unknown,
+  dock: unknown,
+): ViewContext {
+  const shown = { view: viewName(view), dock: knownView(dock) }
+  if (previous?.view === shown.view && previous.dock === shown.dock) return previous
+  return { ...shown, previousView: previous?.view ?? 'unknown', previousDock: previous?.dock ?? null }
+}
+
+const knownView = (value: unknown) => VIEW_NAMES.find(name => name === value) ?? null
