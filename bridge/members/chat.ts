@@ -14,6 +14,7 @@ import type {
   QvChatStartPayload,
   RemoteChatStartPayload,
   Result,
+  TurnDone,
 } from '../../src/types'
 import { chatStart, event, oneWay, request } from '../kinds'
 
@@ -48,21 +49,7 @@ export const chat = {
     Result<{ mode?: 'live'; fallback?: 'queue' }>
   >(),
   respondCodexApproval: request<{ approvalId: string; decision: 'accept' | 'decline' }, Result>(),
-  notifyTurnDone: request<
-    {
-      projectId: string
-      threadId: string
-      teamMember?: string
-      memberName?: string
-      threadTitle?: string
-      status: 'done' | 'needs' | 'stopped' | 'unknown'
-      stopped?: boolean
-      background?: boolean
-      replyText?: string
-      needsUserReason?: string
-    },
-    { shown: boolean; reason?: string; title?: string }
-  >(),
+  notifyTurnDone: request<TurnDone, { shown: boolean; reason?: string; title?: string }>(),
   /** The receipt of a turn that a reload or quit cut off. */
   persistInterruptedTurnReceipt: request<NuvroTurnReceipt, NuvroTurnReceipt>(),
 }

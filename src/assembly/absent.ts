@@ -14,10 +14,7 @@ import type { ReceiptRules } from '../lib/threads/turnReceipts'
 
 export const legacyChats: Account['threads'] = { canUseLegacyChats: async () => false }
 
-export const savedCodexNews: Threads['codex'] = {
-  refreshSavedChatGoals: async thread => thread,
-  refreshSavedFleet: async thread => thread,
-}
+export const teamLoop = { loopResumeAttempted: async () => {} }
 
 export const modelCatalog: Engines['models'] = { lastCatalogEngineIds: () => [] }
 

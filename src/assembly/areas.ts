@@ -37,4 +37,7 @@ export const lateAreas = {
   updates: async () => (await import('./updates')).assembleUpdates,
   installers: async () => (await import('./installers')).assembleInstallers,
   acp: async () => (await import('./acp')).assembleAcp,
+  notifications: async () => (await import('./notifications')).assembleNotifications,
+  attachments: async () => (await import('./attachments')).assembleAttachments,
+  contextPack: async () => (await import('./contextPack')).assembleContextPack,
 }

@@ -14,6 +14,7 @@ import { type ApprovedPaths, createApprovedPaths } from '../lib/security/approve
 import { createConfirmations } from '../lib/security/confirmations'
 import { createCspHeaderBuilder } from '../lib/security/contentPolicy'
 import { createRendererExecutionPolicy } from '../lib/security/executionPolicy'
+import { type ApproveReadPath, createApproveReadPath } from '../lib/security/fileAccess/approveReadPath'
 import { createFileAccess, type FileAccess } from '../lib/security/fileAccess/fileAccess'
 import { instrumentIpcMain } from '../lib/security/ipcGuard'
 import type { PageMessage } from '../lib/security/pages'
@@ -36,6 +37,7 @@ export interface SecurityArea {
   tickets: ActionTickets
   confirmations: ReturnType<typeof createConfirmations>
   approved: ApprovedPaths
+  approveReadPath: ApproveReadPath
   fileAccess: FileAccess
   permissionMoment: PermissionMoment
   /** Belongs to the ready step: the browsing storage exists only then. */
@@ -100,6 +102,7 @@ export function assembleSecurity(areas: EarlyAreas): SecurityArea {
     tickets,
     confirmations: createConfirmations({ consumeActionIntentTicket: tickets.consumeActionIntentTicket }),
     approved,
+    approveReadPath: createApproveReadPath(approved, app.getPath('userData'), files.queueFileWrite),
     fileAccess: createFileAccess({ home, platform, env, approved, neighbours: fileAccessSlots(areas) }),
     permissionMoment,
     secureSession: () =>

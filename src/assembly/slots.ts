@@ -82,7 +82,15 @@ export const threadsSlots = (areas: EarlyAreas): ThreadNeighbours => ({
     },
   },
   members: absent.members,
-  codex: absent.savedCodexNews,
+  codex: {
+    refreshSavedChatGoals: thread => areas.engines.codex.refreshSavedChatGoals(thread),
+    refreshSavedFleet: thread => areas.engines.codex.refreshSavedFleet(thread),
+  },
+})
+
+export const notificationsSlots = (_areas: EarlyAreas) => ({
+  /** Settles when this launch has tried to bring back a team loop that was left on. */
+  loopResumeAttempted: absent.teamLoop.loopResumeAttempted,
 })
 
 export const receiptSlots = (_areas: EarlyAreas) => ({

@@ -5,7 +5,7 @@ export interface Attachment {
   path: string
   name: string
   mimeType: string
-  sizeBytes: number
+  sizeBytes?: number
   source: 'file' | 'clipboard' | (string & {})
   /** How a prompt uses it; known once the file was prepared. */
   kind?: 'image' | 'pdf' | 'text' | 'file' | (string & {})

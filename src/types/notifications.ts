@@ -20,3 +20,19 @@ export interface NotificationActionPayload {
   threadId?: string
   teamMember?: string
 }
+
+/** What a window tells of a turn that has ended. */
+export interface TurnDone {
+  projectId: string
+  threadId: string
+  teamMember?: string
+  memberName?: string
+  threadTitle?: string
+  /** `needs`: it waits for the person. */
+  status: 'done' | 'needs' | 'stopped' | 'unknown'
+  stopped?: boolean
+  /** It ran on its own; the person didn't send it. */
+  background?: boolean
+  replyText?: string
+  needsUserReason?: string
+}

@@ -1,5 +1,6 @@
 import type { Contribution } from '../frame'
 import { lazyView } from '../ui'
+import { contextPackHooks } from './contextPack'
 import { ChatScreen } from './screen/ChatScreen'
 import { OfflineNote } from './screen/OfflineNote'
 import { chatCards } from './thread'
@@ -19,4 +20,5 @@ export const contribution: Contribution = {
   overlays: [CodexApprovals],
   aboveComposer: [OfflineNote],
   messageCards: chatCards,
+  chatHooks: contextPackHooks,
 }

@@ -1,6 +1,7 @@
 import { contribution as account } from '../account/contribution'
 import { contribution as chat } from '../chat/contribution'
 import { contribution as engines } from '../engines/contribution'
+import { contribution as notifications } from '../notifications/contribution'
 import { contribution as projects } from '../projects/contribution'
 import { contribution as updates } from '../updates/contribution'
 import { contribution as frame } from './contribution'
@@ -15,4 +16,5 @@ export const contributions: readonly Contribution[] = [
   engines,
   account,
   updates,
+  notifications,
 ]

@@ -2,7 +2,7 @@
 // Every system program of the stand-in Mac is a link to this file. It notes its call in the link's folder, and answers
 // what the test has laid there (fakeMac.ts), else as the program does when all is well.
 import { spawn } from 'node:child_process'
-import { appendFileSync, existsSync, readFileSync } from 'node:fs'
+import { appendFileSync, copyFileSync, existsSync, readFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 
@@ -27,6 +27,10 @@ const answers = [
 ]
 const asked = [...args, input ?? ''].join(' ')
 const answer = answers.find(({ when = '' }) => asked.includes(when))
+
+// It writes as it goes, so a run that fails leaves its file too.
+const out = args.indexOf('--out')
+if (program === 'sips' && out > 0) copyFileSync(args[out - 1], args[out + 1])
 
 if (answer) {
   process.stdout.write(answer.stdout ?? '')

@@ -23,7 +23,12 @@ export interface ReadPosition {
   inode: number
 }
 
-export async function appendJsonLines(file: string, rows: readonly object[], { mode }: AppendOptions = {}) {
+/** With `flush` it settles only when the lines would survive a power cut. */
+export async function appendJsonLines(
+  file: string,
+  rows: readonly object[],
+  { mode, flush }: AppendOptions & { flush?: boolean } = {},
+) {
   await mkdir(dirname(file), { recursive: true })
   const handle = await open(file, 'a+', mode)
   try {
@@ -33,6 +38,7 @@ export async function appendJsonLines(file: string, rows: readonly object[], { m
     // One call of the system, so that no other writer's line lands inside. The rest of a short write fails or completes it.
     const { bytesWritten } = await handle.write(bytes)
     if (bytesWritten < bytes.length) await handle.appendFile(bytes.subarray(bytesWritten))
+    if (flush) await handle.sync()
   } finally {
     await handle.close()
   }

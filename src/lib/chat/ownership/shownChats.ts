@@ -5,6 +5,8 @@ export type ShownChats = ReturnType<typeof createShownChats>
 
 export function createShownChats() {
   const shown = new Map<number, Map<Pane, string>>()
+  /** Windows on another screen, such as the feed. They keep the chat of their main pane, but nobody sees it. */
+  const offScreen = new Set<number>()
   const watchers: ((threadId: string) => void)[] = []
 
   const chatsOf = (windowId: number) => [...(shown.get(windowId)?.values() ?? [])]
@@ -29,6 +31,17 @@ export function createShownChats() {
       tell([threadId])
     },
 
+    screen(windowId: number, isChatScreen: boolean): void {
+      if (!isChatScreen) offScreen.add(windowId)
+      else if (offScreen.delete(windowId)) tell(chatsOf(windowId))
+    },
+
+    /** The chats that somebody who looks at the window sees. */
+    visibleIn: (windowId: number): string[] =>
+      [...(shown.get(windowId) ?? [])].flatMap(([pane, threadId]) =>
+        pane === 'split' || !offScreen.has(windowId) ? threadId : [],
+      ),
+
     has: (windowId: number, threadId: string): boolean => chatsOf(windowId).includes(threadId),
 
     isShown: (threadId: string): boolean => [...shown.keys()].some(id => chatsOf(id).includes(threadId)),
@@ -39,6 +52,7 @@ export function createShownChats() {
     close(windowId: number): void {
       const left = chatsOf(windowId)
       shown.delete(windowId)
+      offScreen.delete(windowId)
       tell(left)
     },
   }

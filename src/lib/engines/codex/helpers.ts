@@ -134,18 +134,25 @@ export function helperResult(
 
 function finalAnswer({ items = [] }: CodexTurnRecord): string {
   const answer = items.findLast(({ type, phase }) => type === 'agentMessage' && phase === 'final_answer')
-  const text = answer?.text?.trim() ?? ''
-  return text.length > LONGEST_RESPONSE ? `${text.slice(0, LONGEST_RESPONSE)}\n[Response shortened]` : text
+  return shortenResponse(answer?.text?.trim() ?? '')
 }
+
+export const shortenResponse = (text: string): string =>
+  text.length > LONGEST_RESPONSE ? `${text.slice(0, LONGEST_RESPONSE)}\n[Response shortened]` : text
 
 /** Engines that answered to a command of the helper. */
 function enginesOf({ items = [] }: CodexTurnRecord): string[] {
   const engines = items.flatMap(({ type, status, exitCode, command }) => {
     const ran = type === 'commandExecution' && status === 'completed' && exitCode === 0
-    const activity = ran ? cliActivity(command) : undefined
-    return activity?.kind === 'engine' ? `${activity.engine} · ${activity.model}` : []
+    return ran ? engineLabel(command) : []
   })
   return [...new Set(engines)]
+}
+
+/** None for a command that runs no engine. */
+export function engineLabel(command: unknown): string[] {
+  const activity = cliActivity(command)
+  return activity?.kind === 'engine' ? [`${activity.engine} · ${activity.model}`] : []
 }
 
 const isActivity = (item: CodexItem) => kindOf(item) === 'sub_agent_activity'

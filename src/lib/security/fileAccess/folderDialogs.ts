@@ -19,7 +19,7 @@ export interface FolderDialogsNeeds {
   platform: NodeJS.Platform
 }
 
-/** What the native folder dialogs have in common. */
+/** What the native dialogs for folders and files have in common. */
 export function createFolderDialogs(needs: FolderDialogsNeeds) {
   const { home, settings, readProjectsAsync, platform } = needs
 
@@ -44,6 +44,24 @@ export function createFolderDialogs(needs: FolderDialogsNeeds) {
         properties: ['openDirectory', 'createDirectory'],
         ...(platform === 'darwin' && {
           message: 'Nuvro only keeps access to folders you choose here.',
+          securityScopedBookmarks: true,
+        }),
+        defaultPath: await preferredDirectoryDialogPathAsync(),
+        ...options,
+      }
+    },
+
+    async fileOpenDialogOptions(
+      title: string,
+      filters: { name: string; extensions: string[] }[],
+      options: FolderDialogOptions = {},
+    ): Promise<FolderDialogOptions> {
+      return {
+        title,
+        filters,
+        properties: ['openFile'],
+        ...(platform === 'darwin' && {
+          message: 'Nuvro only reads files you pick here.',
           securityScopedBookmarks: true,
         }),
         defaultPath: await preferredDirectoryDialogPathAsync(),

@@ -14,6 +14,7 @@ import {
 } from '../model'
 import { ComposerNotices } from './ComposerNotices'
 import { useComposing } from './composing'
+import { ideaDraftKey } from './drafts/ideaDrafts'
 import { Input, type InputProps } from './Input'
 import { QueuedMessages } from './QueuedMessages'
 import { lastUserMessageId } from './useChatSendFeedback'
@@ -33,6 +34,7 @@ export function ChatComposer({ ref, projectId, threadId, projectPath }: ChatComp
   const startedAt = useRunStart(threadId)
   const isStopping = useIsStopping(threadId)
   const newestId = useChatState(state => lastUserMessageId(state.messagesByThread[threadId]))
+  const member = useChatState(state => state.contextByThread[threadId]?.teamMember ?? '')
   const engine = useNextEngine(threadId)
   return (
     <>
@@ -41,6 +43,7 @@ export function ChatComposer({ ref, projectId, threadId, projectPath }: ChatComp
         ref={ref}
         conversationKey={`${projectId}:${threadId}`}
         projectPath={projectPath}
+        ideaDraftKey={ideaDraftKey('project', projectId, member, threadId)}
         engine={engine}
         lastUserMessageId={newestId}
         onSend={(text, attachments, options) => chats.send(text, attachments, projectId, threadId, options)}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fileAddress, isHeic, isPicture } from './attachments/pictures'
+import { isHeic, isPicture } from './attachments/pictures'
 import { createSkills } from './commands/skills'
 import { matchingCommands, parseSlashSkillName, sentenceCaseLine } from './commands/slashCommands'
 import { composerReducer, initialComposerState } from './composerState'
@@ -44,12 +44,10 @@ test('a version without skills has none of any name; a page without the bridge s
   await expect(refusing.readSkill('', 'x')).rejects.toThrow(error)
 })
 
-test('pictures and their addresses', () => {
+test('which files are pictures', () => {
   const kinds = ['/a.PNG', '/a.HEIC'].map(path => [isPicture({ path }), isHeic({ path })])
   expect(kinds).toEqual([
     [true, false],
     [false, true],
   ])
-  const addresses = ['', 'blob:x', '/a b#1.png', 'C:\\a.png'].map(fileAddress)
-  expect(addresses).toEqual(['', 'blob:x', 'file:///a%20b%231.png', 'file:///C:/a.png'])
 })

@@ -2,8 +2,9 @@ import { File, Image, X } from 'lucide-react'
 import { memo, useState } from 'react'
 import type { Attachment } from '../../../../types'
 import { IconButton } from '../../../ui'
+import { useLocalPicture } from '../../markdown/useLocalPicture'
 import './attachmentChips.css'
-import { fileAddress, isHeic, isPicture } from './pictures'
+import { isHeic, isPicture } from './pictures'
 
 export interface AttachmentChipsProps {
   attachments: readonly Attachment[]
@@ -31,7 +32,11 @@ export const AttachmentChips = ({ attachments, previewOf, onRemove }: Attachment
 
 const Picture = memo(({ attachment, address }: { attachment: Attachment; address?: string }) => {
   const [isBroken, setBroken] = useState(false)
-  if (isBroken || isHeic(attachment)) return <Image />
-  if (!isPicture(attachment)) return <File />
-  return <img src={address ?? fileAddress(attachment.path)} alt="" onError={() => setBroken(true)} />
+  const isShowable = isPicture(attachment) || isHeic(attachment)
+  // Only of what was dropped or pasted does the page have the bytes.
+  const read = useLocalPicture(isShowable && !address ? attachment.path : null)
+  const source = address ?? read
+  if (!isShowable) return <File />
+  if (isBroken || !source) return <Image />
+  return <img src={source} alt="" onError={() => setBroken(true)} />
 })

@@ -1,7 +1,6 @@
 /** Turns files that were picked, pasted or dropped into attachments. */
 import type { Bridge } from '../../../../../bridge/page'
 import type { Attachment } from '../../../../types'
-import { isNotServed } from '../isNotServed'
 import { isHeic } from './pictures'
 
 export type Attaching = ReturnType<typeof createAttaching>
@@ -69,10 +68,8 @@ export function createAttaching(
   }
 }
 
-const attachFailure = (error: unknown): string => {
-  if (isNotServed(error)) return "Files can't be attached in this version of Nuvro. Your message is kept."
-  return error instanceof Error ? error.message : 'The file could not be attached. Try again.'
-}
+const attachFailure = (error: unknown): string =>
+  error instanceof Error ? error.message : 'The file could not be attached. Try again.'
 
 function readAsDataUrl(file: File): Promise<string> {
   return new Promise((resolve, reject) => {

@@ -11,9 +11,3 @@ export const isPicture = (file: Named): boolean =>
 /** Photos in this format can't be shown by a page. */
 export const isHeic = (file: Named): boolean =>
   /^image\/hei[cf]$/i.test(file.mimeType ?? '') || hasEnding(file, /\.hei[cf]$/i)
-
-export function fileAddress(path: string): string {
-  if (!path || /^(?:data|blob|file):/i.test(path)) return path
-  const address = encodeURI(path.replaceAll('\\', '/')).replaceAll('#', '%23')
-  return address.startsWith('/') ? `file://${address}` : `file:///${address}`
-}

@@ -30,10 +30,13 @@ export function useFileDrop(
       event.preventDefault()
       take(files)
     }
+    // Files that are let go just as they reach another element are refused unless that, too, was welcomed.
+    area.addEventListener('dragenter', over)
     area.addEventListener('dragover', over)
     area.addEventListener('dragleave', leave)
     area.addEventListener('drop', drop)
     return () => {
+      area.removeEventListener('dragenter', over)
       area.removeEventListener('dragover', over)
       area.removeEventListener('dragleave', leave)
       area.removeEventListener('drop', drop)

@@ -6,6 +6,14 @@ export function withAttachments(text: string, attachments: readonly Attachment[]
   return `${attachments.map(attachmentPromptBlock).join('\n\n')}\n\n---\n\n${text}`
 }
 
+/** The person must see which of their files the engine never got, such as one that may hold keys. */
+export const withLeftOutMarked = (given: readonly Attachment[], ready: readonly Attachment[]): Attachment[] =>
+  given.map(file =>
+    ready.some(({ path, convertedFrom }) => file.path === (convertedFrom ?? path))
+      ? file
+      : { ...file, error: 'Not sent: Nuvro may not read this file.' },
+  )
+
 function attachmentPromptBlock(attachment: Attachment): string {
   const { name, path, mimeType, sizeBytes, error, text, truncated } = attachment
   const kind = attachment.kind ?? (mimeType?.startsWith('image/') ? 'image' : 'file')

@@ -12,7 +12,7 @@ import { STOPPED_BY_USER } from '../drafts/interruptedText'
 import type { ChatNeighbours } from '../neighbours'
 import { withEntry, withMember, without, withoutMember } from '../records'
 import { isUnnamed, type Threads, titleFromMessages } from '../threads'
-import { withAttachments } from './attachmentPrompt'
+import { withAttachments, withLeftOutMarked } from './attachmentPrompt'
 import type { ChatStreams } from './chatStreams'
 import { startLane } from './lanes'
 import type { ReplyFrames } from './replyFrames'
@@ -72,7 +72,7 @@ export function createTurns(needs: TurnsNeeds) {
     open(turn)
     let failure: string | undefined
     try {
-      await stream(turn, withAttachments(turn.userText, await prepared(start.attachments)))
+      await stream(turn, withAttachments(turn.userText, await prepared(turn, start.attachments)))
     } catch (error) {
       if (!turn.requestId) {
         takeBack(turn)
@@ -113,10 +113,23 @@ export function createTurns(needs: TurnsNeeds) {
   }
 
   /** With the texts of the files, and pictures in a form that every engine can read. */
-  async function prepared(attachments: Attachment[]): Promise<Attachment[]> {
+  async function prepared(turn: Turn, attachments: Attachment[]): Promise<Attachment[]> {
     if (attachments.length === 0) return attachments
     // Engines with tools of their own can read the files by their paths.
-    return (await bridge?.prepareAttachments?.(attachments).catch(() => undefined)) ?? attachments
+    const ready = (await bridge?.prepareAttachments?.(attachments).catch(() => undefined)) ?? attachments
+    if (ready.length < attachments.length) showLeftOut(turn, withLeftOutMarked(attachments, ready))
+    return ready
+  }
+
+  function showLeftOut({ threadId, question }: Turn, attachments: Attachment[]): void {
+    state.setState(({ messagesByThread }) => ({
+      messagesByThread: {
+        ...messagesByThread,
+        [threadId]: (messagesByThread[threadId] ?? []).map(message =>
+          message.id === question.id ? { ...message, attachments } : message,
+        ),
+      },
+    }))
   }
 
   async function stream(turn: Turn, text: string): Promise<void> {
@@ -235,7 +248,10 @@ export function createTurns(needs: TurnsNeeds) {
     return true
   }
 
-  async function closeAndTell(turn: Turn, { text = '', turnOutcome = 'done' }: Message): Promise<void> {
+  async function closeAndTell(
+    turn: Turn,
+    { text = '', turnOutcome = 'done', failure }: Message,
+  ): Promise<void> {
     if (!(await close(turn))) return
     const { projectId, threadId, context, options } = turn
     await neighbours.turnSaved({ ...turn, text }).catch(() => {})
@@ -243,11 +259,13 @@ export function createTurns(needs: TurnsNeeds) {
       projectId,
       threadId,
       teamMember: context?.teamMember,
+      memberName: context?.teamMember,
       threadTitle: threads.findSummary(projectId, threadId)?.title,
       status: NOTICES[turnOutcome],
       stopped: turnOutcome === 'stopped',
       background: Boolean(options.onBackgroundStart),
       replyText: text,
+      needsUserReason: failure,
     }
     await bridge?.notifyTurnDone?.(notice).catch(() => {})
   }
@@ -284,7 +302,8 @@ export function ensureKeepPostedAssistant(
   return [...messages, ...(isAsked ? [] : [question]), reply]
 }
 
-const NOTICES = { done: 'done', needs_you: 'needs', stopped: 'stopped', failed: 'unknown' } as const
+/** A turn that failed must not be told as finished. */
+const NOTICES = { done: 'done', needs_you: 'needs', stopped: 'stopped', failed: 'needs' } as const
 
 function sentenceOf(error: unknown): string {
   const told = messageOf(error)

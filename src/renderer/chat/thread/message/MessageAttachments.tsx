@@ -10,7 +10,7 @@ export const MessageAttachments = ({ attachments = [] }: { attachments?: readonl
         const chip = <AttachmentChip attachment={attachment} />
         return (
           <li key={attachment.path}>
-            {kindLabel(attachment) === 'Image' ? (
+            {kindLabel(attachment) === 'Image' && !attachment.error ? (
               <AttachmentImage attachment={attachment} fallback={chip} />
             ) : (
               chip
@@ -22,11 +22,12 @@ export const MessageAttachments = ({ attachments = [] }: { attachments?: readonl
   )
 
 function AttachmentChip({ attachment }: { attachment: Attachment }) {
-  const { path, name, sizeBytes } = attachment
+  const { path, name, sizeBytes = 0, error } = attachment
   return (
     <span className="chat-attachment-chip" title={path}>
       <span>{kindLabel(attachment)}</span> {name}
       {sizeBytes > 0 && <span> {Math.max(1, Math.round(sizeBytes / 1024))} KB</span>}
+      {error && <em>{error}</em>}
     </span>
   )
 }

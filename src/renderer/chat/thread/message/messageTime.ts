@@ -1,7 +1,7 @@
 import type { Message } from '../../../../types'
 
 /** "14:32" today, "12 Mar, 14:32" before; empty where the message doesn't know. */
-export function messageTimeLabel({ createdAt }: Message, now = Date.now()): string {
+export function messageTimeLabel({ createdAt }: Pick<Message, 'createdAt'>, now = Date.now()): string {
   const time = new Date(createdAt)
   if (!createdAt || Number.isNaN(time.getTime())) return ''
   return time.toDateString() === new Date(now).toDateString() ? clock().format(time) : dated().format(time)

@@ -1,0 +1,58 @@
+/** What the person is told while they look elsewhere. */
+import { join } from 'node:path'
+import { app, Notification } from '../../shell'
+import { notificationsFeature } from '../features/notifications/notifications'
+import { turnDoneFeature } from '../features/notifications/turnDone'
+import { runNotificationCatchup } from '../lib/notifications/launchCatchup'
+import type { NotificationCenter } from '../lib/notifications/notificationCenter'
+import { createNotificationSources, type NotificationSources } from '../lib/notifications/notificationSources'
+import { createLoopState } from '../lib/teamHub/loopState'
+import type { Areas } from '.'
+import { notificationsSlots } from './slots'
+
+export interface NotificationsArea {
+  center: NotificationCenter
+  /** For whoever reads mail, contacts or the calendar, or sees a mission or a member's tick end. */
+  sources: NotificationSources
+}
+
+export function assembleNotifications(areas: Areas): NotificationsArea {
+  const { dataFolder, files, home, telemetry } = areas.launch
+  const { logTelemetry } = telemetry
+  const { bridge } = areas.security
+  const { accompany, mainAppWindows } = areas.windows
+
+  const center = notificationsFeature({
+    bridge,
+    journalPath: join(dataFolder, 'notifications.jsonl'),
+    Notification,
+    setBadge: text => app.dock.setBadge(text),
+    mainAppWindows,
+    attention: areas.threads.attention,
+    logTelemetry,
+  })
+  const { windowFocused } = turnDoneFeature({
+    bridge,
+    center,
+    Notification,
+    bounceDock: () => app.dock.bounce('informational'),
+    mainAppWindows,
+    shownChats: areas.chat.shownChats,
+    logTelemetry,
+  })
+  accompany({ opened: window => window.on('focus', () => windowFocused(window.webContents.id)) })
+
+  const sources = createNotificationSources(center)
+  sources.startSoonSweep()
+
+  const { readTarquenLoopState } = createLoopState({ home, queueFileWrite: files.queueFileWrite })
+  runNotificationCatchup({
+    center,
+    watermarkPath: join(dataFolder, 'notification-catchup.json'),
+    projectRoots: async () => (await areas.projects.readProjectsAsync()).flatMap(({ path }) => path || []),
+    loopStateAfterResume: () => notificationsSlots(areas).loopResumeAttempted().then(readTarquenLoopState),
+    // The next launch looks again.
+  }).catch(() => {})
+
+  return { center, sources }
+}

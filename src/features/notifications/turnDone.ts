@@ -1,0 +1,67 @@
+/**
+ * Tells of a reply that was finished out of sight, and takes the notice back once its chat was seen. Windows stand side by
+ * side, so it isn't enough that the application has the focus: it takes the window that shows this chat.
+ */
+import type { MainBridge } from '../../../bridge/main'
+import type { ShownChats } from '../../lib/chat/ownership/shownChats'
+import { HOUR_MS, rowThreadId } from '../../lib/notifications/notice'
+import type { NotificationCenter } from '../../lib/notifications/notificationCenter'
+import type { SystemNotices } from '../../lib/notifications/systemBanners'
+import { buildTurnDoneNotice } from '../../lib/notifications/turnDoneNotice'
+import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import type { NoticeWindow } from './notifications'
+
+export interface TurnDoneNeeds {
+  bridge: MainBridge
+  center: NotificationCenter
+  Notification: Pick<SystemNotices, 'isSupported'>
+  bounceDock: () => void
+  mainAppWindows: () => readonly NoticeWindow[]
+  shownChats: Pick<ShownChats, 'visibleIn' | 'watch'>
+  logTelemetry: LogTelemetry
+}
+
+export function turnDoneFeature(needs: TurnDoneNeeds): { windowFocused(pageId: number): void } {
+  const { bridge, center, Notification, bounceDock, mainAppWindows, shownChats, logTelemetry } = needs
+
+  const chatsInView = (): string[] =>
+    mainAppWindows()
+      .filter(window => window.isFocused() && window.isVisible() && !window.isMinimized())
+      .flatMap(({ webContents }) => shownChats.visibleIn(webContents.id))
+
+  bridge.handle('notifyTurnDone', async turn => {
+    const { projectId, threadId, teamMember } = turn
+    const notice = buildTurnDoneNotice({ ...turn, windowFocused: chatsInView().includes(threadId) })
+    if (!notice.show) return { shown: false, reason: notice.reason }
+    if (!Notification.isSupported()) return { shown: false, reason: 'unsupported' }
+    const { title, body, needsUser } = notice
+    const told = await center.emit({
+      kind: 'turn-done',
+      source: 'turn-done',
+      title,
+      body,
+      dedupeKey: threadId,
+      action: { view: 'thread', id: threadId, threadId, projectId, ...(teamMember && { teamMember }) },
+      ttlMs: 48 * HOUR_MS,
+      meta: { needsUser },
+    })
+    if (!told.ok) return { shown: false, reason: told.error }
+    if (needsUser) bounceDock()
+    logTelemetry('turn_done_notice', { needsUser, unseen: center.unreadCount() })
+    return { shown: true, title }
+  })
+
+  function markSeen(threadIds: readonly string[]): void {
+    center
+      .markReadWhere(rows => rows.filter(row => threadIds.includes(rowThreadId(row))).map(({ id }) => id))
+      // The rows stay until the next look.
+      .catch(() => {})
+  }
+
+  shownChats.watch(() => markSeen(chatsInView()))
+  // The first window shows its chat before this area is there.
+  markSeen(chatsInView())
+
+  // Rows that belong to no chat count as seen in any window.
+  return { windowFocused: pageId => markSeen(['', ...shownChats.visibleIn(pageId)]) }
+}

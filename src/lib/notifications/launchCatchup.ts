@@ -1,0 +1,117 @@
+/** Tells, once, what failed while the application was closed. */
+import { createHash } from 'node:crypto'
+import { mkdir, readdir, readFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { writeFileAtomic } from '../base/files/writeFileAtomic'
+import { type Fields, firstText, recordOf, textOf } from '../base/json/fields'
+import { jsonOf } from '../base/json/json'
+import { isPidAlive } from '../base/process/processIdentity'
+import type { TarquenLoopState } from '../teamHub/loopState'
+import type { NotificationCenter } from './notificationCenter'
+
+const DEFAULT_RECEIPT_LIMIT = 25
+const WATERMARK_KEEP = 500
+
+export interface CatchupNeeds {
+  center: Pick<NotificationCenter, 'emit'>
+  /** The file that remembers what was told. */
+  watermarkPath: string
+  projectRoots: () => Promise<string[]>
+  /** Every quit ends the loop's process, so this must answer only once the launch has tried to bring it back. */
+  loopStateAfterResume: () => Promise<TarquenLoopState | null>
+  now?: () => number
+}
+
+interface Finding {
+  project: string
+  identity: string
+  gateOrMission: string
+  outcome: string
+  title: string
+  body: string
+}
+
+/** The watermark moves after the rows: a crash in between tells a failure twice, and never loses one. */
+export async function runNotificationCatchup(needs: CatchupNeeds) {
+  const { center, watermarkPath, now = Date.now } = needs
+  const seen = recordOf((await readRecord(watermarkPath)).seen)
+  const found = await collectFindings(needs)
+  const findings: { fingerprint: string; title: string }[] = []
+  for (const finding of found) {
+    const { project, title, body } = finding
+    const fingerprint = fingerprintOf(finding)
+    if (fingerprint in seen) continue
+    const dedupeKey = `catchup:${fingerprint}`
+    const told = await center
+      .emit({ kind: 'catchup', source: 'catchup', title, body, dedupeKey, meta: { fingerprint, project } })
+      // The next launch finds it again.
+      .catch(() => null)
+    if (!told?.ok) continue
+    seen[fingerprint] = now()
+    findings.push({ fingerprint, title })
+  }
+  if (findings.length > 0) await writeWatermark(watermarkPath, seen)
+  return { scanned: found.length, emitted: findings.length, findings }
+}
+
+async function collectFindings({ loopStateAfterResume, projectRoots }: CatchupNeeds): Promise<Finding[]> {
+  const findings = deadLoop(await loopStateAfterResume())
+  for (const root of await projectRoots()) findings.push(...(await failedHealthTicks(root)))
+  return findings
+}
+
+function deadLoop(loop: TarquenLoopState | null): Finding[] {
+  if (loop?.on !== true || isPidAlive(loop.pid)) return []
+  const project = textOf(loop.projectPath)
+  return [
+    {
+      project,
+      identity: `loop-state:${project}:${loop.startedAt || loop.resumedAt || ''}`,
+      gateOrMission: 'loop-state',
+      outcome: 'dead',
+      title: 'Background loop stopped',
+      body: 'The team loop is set to run but nothing is alive. Open Nuvro to resume it.',
+    },
+  ]
+}
+
+async function failedHealthTicks(project: string): Promise<Finding[]> {
+  const folder = join(project, 'nuvro', 'runs')
+  const names = (await readdir(folder).catch(() => []))
+    .filter(name => name.startsWith('health-tick-') && name.endsWith('.json'))
+    .sort()
+    .reverse()
+    .slice(0, DEFAULT_RECEIPT_LIMIT)
+  const receipts = await Promise.all(names.map(name => readRecord(join(folder, name))))
+  return receipts.flatMap((receipt, place) => {
+    if (receipt.ok !== false) return []
+    const gate = firstText(receipt, ['gate', 'mission']) || 'unknown'
+    const status = textOf(receipt.status) || 'failed'
+    return {
+      project,
+      identity: textOf(receipt.receiptPath) || names[place]!,
+      gateOrMission: gate,
+      outcome: status,
+      title: `Health check failed: ${gate}`,
+      body: `Gate "${gate}" ended ${status} at ${receipt.finishedAt || 'unknown time'}.`,
+    }
+  })
+}
+
+const fingerprintOf = ({ project, identity, gateOrMission, outcome }: Finding): string =>
+  createHash('sha256')
+    .update([project, identity, gateOrMission, outcome].join('|'))
+    .digest('hex')
+    .slice(0, 24)
+
+async function writeWatermark(file: string, seen: Fields): Promise<void> {
+  const newest = Object.entries(seen)
+    .sort(([, one], [, other]) => Number(other) - Number(one))
+    .slice(0, WATERMARK_KEEP)
+  await mkdir(dirname(file), { recursive: true })
+  await writeFileAtomic(file, `${JSON.stringify({ seen: Object.fromEntries(newest) }, null, 2)}\n`)
+}
+
+/** What can't be read tells nothing. */
+const readRecord = async (file: string): Promise<Fields> =>
+  recordOf(jsonOf(await readFile(file, 'utf8').catch(() => '')))

@@ -1,0 +1,74 @@
+/** The file of the notification center: a line for every change, until it is written anew with a line for every row. */
+import { appendJsonLines, readJsonLinesFile, repairTornTail } from '../base/files/jsonLinesFile'
+import { writeFileAtomic } from '../base/files/writeFileAtomic'
+import { type Fields, numberOf, recordOf, textOf } from '../base/json/fields'
+import { isRecord } from '../base/json/json'
+import { DEFAULT_TTL_MS, type Notice } from './notice'
+
+export type JournalLine =
+  { t: 'row'; row: Notice } | { t: 'read'; id: string } | { t: 'read-all'; at: number }
+
+const FEWEST_LINES_TO_COMPACT = 200
+const MOST_LINES_PER_ROW = 3
+
+/** Its calls must not overlap. */
+export function createNoticeJournal(file: string) {
+  let lineCount = 0
+
+  return {
+    /** The rows as the last run left them, in the order of their making. */
+    async replay(): Promise<Notice[]> {
+      // A torn line that stays is skipped by the reader and stepped over by the writer.
+      await repairTornTail(file).catch(() => {})
+      const lines = await readJsonLinesFile(file)
+      lineCount = lines.length
+      const rows = new Map<string, Notice>()
+      for (const line of lines) apply(line, rows)
+      return [...rows.values()]
+    },
+
+    /** Settles when the disk has it. */
+    async append(line: JournalLine): Promise<void> {
+      await appendJsonLines(file, [line], { flush: true })
+      lineCount++
+    },
+
+    isBloated: (rowCount: number): boolean =>
+      lineCount > Math.max(FEWEST_LINES_TO_COMPACT, MOST_LINES_PER_ROW * rowCount),
+
+    /** A row carries its own read mark, so no mark outlives its row. */
+    async rewrite(rows: readonly Notice[]): Promise<void> {
+      await writeFileAtomic(file, rows.map(row => `${JSON.stringify({ t: 'row', row })}\n`).join(''))
+      lineCount = rows.length
+    },
+  }
+}
+
+function apply(line: Fields, rows: Map<string, Notice>): void {
+  if (line.t === 'row') {
+    const row = noticeOf(recordOf(line.row))
+    if (row.id) rows.set(row.id, row)
+  } else if (line.t === 'read') {
+    const row = rows.get(textOf(line.id))
+    if (row) row.read = true
+  } else if (line.t === 'read-all') {
+    for (const row of rows.values()) row.read ||= row.ts <= (numberOf(line.at) || Infinity)
+  }
+}
+
+function noticeOf(row: Fields): Notice {
+  const title = textOf(row.title)
+  const ts = numberOf(row.ts) ?? 0
+  return {
+    ...(row as unknown as Notice),
+    id: textOf(row.id),
+    baseTitle: textOf(row.baseTitle) || title.replace(/ ×\d+$/, ''),
+    title,
+    body: textOf(row.body),
+    ts,
+    acceptedAt: numberOf(row.acceptedAt) ?? ts,
+    action: isRecord(row.action) ? row.action : null,
+    ttlMs: numberOf(row.ttlMs) ?? DEFAULT_TTL_MS,
+    count: numberOf(row.count) ?? 1,
+  }
+}

@@ -1,0 +1,95 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { temporaryFolder } from '../../../test/support/temporaryFolder'
+import type { RunningLoop } from '../teamHub/loopState'
+import { runNotificationCatchup } from './launchCatchup'
+import type { NoticeInput } from './notice'
+import { createNotificationSources } from './notificationSources'
+
+function listener() {
+  const told: string[] = []
+  const emit = vi.fn(async ({ title, body }: NoticeInput) => {
+    told.push(body ? `${title}: ${body}` : title)
+    return { ok: true as const, id: '', title }
+  })
+  return { told, center: { emit } }
+}
+
+test('only a rise of the inbox is news', async () => {
+  const { told, center } = listener()
+  const sources = createNotificationSources(center)
+  for (const total of [10, 12, 12, 11, 12]) {
+    await sources.noteInboxSnapshot({ ok: true, view: 'inbox', total })
+    await sources.noteInboxSnapshot({ ok: true, view: 'unread', total: 50 })
+    await sources.noteInboxSnapshot({ ok: true, view: 'inbox', total: 50, isSearch: true })
+  }
+  expect(told).toEqual(['2 new emails', '1 new email'])
+})
+
+test('replies and failed ticks are told once, however often they are read', async () => {
+  const { told, center } = listener()
+  const sources = createNotificationSources(center)
+  for (const replyAt of ['9:00', '9:00', '9:30']) {
+    await sources.noteCrmDeskToday({
+      replies: [{ id: 1, name: 'Ann', replyAt }, { id: 2 }, { name: 'No id' }],
+    })
+    await sources.noteMemberTickReceipt({ slug: 'bo', receipt: { ok: false, receipt_path: '/a' } })
+    await sources.noteMemberTickReceipt({ slug: 'bo', receipt: { ok: true, receipt_path: '/b' } })
+  }
+  expect(told).toEqual(['Ann replied', 'Someone replied', 'bo loop tick failed', 'Ann replied'])
+})
+
+test('an event is told once when it is a quarter of an hour away', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { told, center } = listener()
+  const sources = createNotificationSources(center)
+  const event = (summary: string, ms: number) => ({ summary, start: new Date(Date.now() + ms).toISOString() })
+  sources.startSoonSweep()
+  const events = [
+    event('Soon', 900_000),
+    event('Later', 900_001),
+    event('Begun', 0),
+    { ...event('Day', 5), allDay: true },
+  ]
+  await sources.noteCalendarSnapshot({ ok: true, events })
+  expect(told).toEqual(['Soon: In 15 minutes.'])
+  await vi.advanceTimersByTimeAsync(600_000)
+  expect(told).toEqual(['Soon: In 15 minutes.', 'Later: In 15 minutes.'])
+})
+
+test.each([
+  [{ code: 0 }, ['Mission m finished']],
+  [{ signal: 'SIGTERM' }, []],
+  [{ signal: 'SIGKILL' }, ['Mission m failed: Exited SIGKILL.']],
+  [{}, ['Mission m failed: Exited code ?.']],
+])('a mission that ends with %o', async (exit, expected) => {
+  const { told, center } = listener()
+  await createNotificationSources(center).noteMissionRunExit({ missionId: 'm', ...exit })
+  expect(told).toEqual(expected)
+})
+
+test('what failed while the application was closed is told at one launch, or at the next when that fails', async () => {
+  const { told, center } = listener()
+  const root = temporaryFolder()
+  mkdirSync(join(root, 'nuvro/runs'), { recursive: true })
+  for (const [n, text] of ['{"ok":false,"gate":"build"}', '{"ok":true}', '{"ok":fa'].entries())
+    writeFileSync(join(root, `nuvro/runs/health-tick-${n}.json`), text)
+  const launch = (pid: number) =>
+    runNotificationCatchup({
+      center,
+      watermarkPath: join(root, 'data/notification-catchup.json'),
+      projectRoots: async () => [join(root, 'gone'), root],
+      loopStateAfterResume: async () => ({ on: true, pid }) as RunningLoop,
+    })
+  center.emit.mockRejectedValueOnce(new Error('The disk is full.'))
+  expect(await launch(process.pid)).toMatchObject({ scanned: 1, emitted: 0 })
+  await launch(process.pid)
+  await launch(0)
+  await launch(0)
+  expect(told).toEqual([
+    'Health check failed: build: Gate "build" ended failed at unknown time.',
+    expect.stringMatching(/^Background loop stopped/),
+  ])
+})

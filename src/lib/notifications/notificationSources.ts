@@ -1,0 +1,169 @@
+/**
+ * Other areas hand over what they have just read or seen end; here it is decided whether that is news. What was told is
+ * remembered for this run, so that a view that polls doesn't tell it again. No row holds more than counts, names and titles.
+ */
+import { type Fields, firstText, listOf, numberOf, recordOf, textOf } from '../base/json/fields'
+import { HOUR_MS, type NoticeInput } from './notice'
+import type { EmitResult, NotificationCenter } from './notificationCenter'
+
+const SEEN_CAP = 500
+const SOON_WINDOW_MS = 15 * 60_000
+const SOON_SWEEP_MS = 5 * 60_000
+
+export interface InboxSnapshot {
+  ok: boolean
+  view: string
+  accountId?: string
+  isSearch?: boolean
+  total?: number
+  messageCount?: number
+}
+
+export interface CalendarSnapshot {
+  ok: boolean
+  cached?: boolean
+  stale?: boolean
+  events?: readonly unknown[]
+}
+
+export interface MissionRunExit {
+  missionId: string
+  code?: number | null
+  signal?: string | null
+}
+
+export type NotificationSources = ReturnType<typeof createNotificationSources>
+
+/** None of its calls fails. They answer null where nothing was told. */
+export function createNotificationSources(center: Pick<NotificationCenter, 'emit'>, now = Date.now) {
+  const inboxCounts = new Map<string, number>()
+  const isNewReply = firstSight()
+  const isNewOccurrence = firstSight()
+  const isNewTick = firstSight()
+  let calendar: Fields[] = []
+  let sweep: NodeJS.Timeout | undefined
+
+  const tell = (notice: NoticeInput): Promise<EmitResult | null> => center.emit(notice).catch(() => null)
+  const tellAll = async (notices: NoticeInput[]) =>
+    notices.length > 0 ? Promise.all(notices.map(tell)) : null
+
+  function soonNotice(event: Fields): NoticeInput[] {
+    const start = new Date(event.start as string)
+    const msLeft = start.getTime() - now()
+    if (event.allDay || !(msLeft > 0 && msLeft <= SOON_WINDOW_MS)) return []
+    const dedupeKey = `cal:${event.id || event.summary || 'event'}:${start.toISOString()}`
+    if (!isNewOccurrence(dedupeKey)) return []
+    return [
+      {
+        kind: 'calendar_soon',
+        source: 'calendar',
+        title: clip(textOf(event.summary)) || 'Upcoming event',
+        body: 'In 15 minutes.',
+        dedupeKey,
+        action: { view: 'calendar', id: String(event.id ?? '') },
+        ttlMs: 24 * HOUR_MS,
+      },
+    ]
+  }
+
+  function replyNotice(person: Fields): NoticeInput[] {
+    const id = String(person.id ?? '').trim()
+    if (!id || !isNewReply(`${id}:${person.replyAt ?? ''}`)) return []
+    const title = `${clip(firstText(person, ['name', 'email']) || 'Someone', 40)} replied`
+    return [{ kind: 'crm_reply', source: 'crm', title, dedupeKey: `crm:${id}`, action: { view: 'crm', id } }]
+  }
+
+  const scanCalendar = () => tellAll(calendar.flatMap(soonNotice))
+  const tellOfMission = (notice: NoticeInput) =>
+    tell({ kind: 'mission_failed', source: 'mission', action: { view: 'teamHub' }, ...notice })
+
+  return {
+    /** The first listing of an account only sets the count from which a rise is measured. */
+    async noteInboxSnapshot({ ok, view, accountId, isSearch, total, messageCount }: InboxSnapshot) {
+      const count = numberOf(total) ?? numberOf(messageCount)
+      if (!ok || isSearch || view !== 'inbox' || count === null) return null
+      const account = accountId || 'default'
+      const rise = count - (inboxCounts.get(account) ?? count)
+      inboxCounts.set(account, count)
+      if (rise <= 0) return null
+      return tell({
+        kind: 'inbox_new',
+        source: 'inbox',
+        title: `${rise} new email${rise === 1 ? '' : 's'}`,
+        dedupeKey: `inbox:${account}`,
+        action: { view: 'inbox' },
+        priority: 'digest',
+        ttlMs: 48 * HOUR_MS,
+      })
+    },
+
+    noteCrmDeskToday: (desk: unknown) =>
+      tellAll(listOf(recordOf(desk).replies).map(recordOf).flatMap(replyNotice)),
+
+    async noteCalendarSnapshot({ ok, cached, stale, events }: CalendarSnapshot) {
+      if (!ok || (cached && stale)) return null
+      calendar = listOf(events).map(recordOf)
+      return scanCalendar()
+    },
+
+    /** Looks again and again at the events that were last handed in. It fetches nothing. */
+    startSoonSweep(everyMs = SOON_SWEEP_MS): void {
+      sweep ??= setInterval(scanCalendar, everyMs).unref()
+    },
+
+    stopSoonSweep(): void {
+      clearInterval(sweep)
+      sweep = undefined
+    },
+
+    async noteMissionRunExit({ missionId, code, signal }: MissionRunExit) {
+      // That is how the person stops one.
+      if (signal === 'SIGTERM') return null
+      const id = missionId.slice(0, 120) || 'mission'
+      return tellOfMission(
+        signal || code !== 0
+          ? {
+              title: `Mission ${id} failed`,
+              body: `Exited ${signal || `code ${code ?? '?'}`}.`,
+              dedupeKey: `mission:${id}:failed`,
+            }
+          : {
+              kind: 'mission_done',
+              title: `Mission ${id} finished`,
+              dedupeKey: `mission:${id}:done`,
+              priority: 'digest',
+            },
+      )
+    },
+
+    async noteMemberTickReceipt({ slug, receipt }: { slug: string; receipt: unknown }) {
+      const tick = recordOf(receipt)
+      if (tick.ok !== false) return null
+      const member = slug.slice(0, 80) || 'member'
+      const fingerprint = String(
+        tick.receipt_path || tick.receiptPath || tick.finished_at || tick.finishedAt || `${member}:${now()}`,
+      )
+      if (!isNewTick(fingerprint)) return null
+      return tellOfMission({
+        title: `${member} loop tick failed`,
+        dedupeKey: `mission:${member}:${fingerprint}:failed`,
+      })
+    },
+  }
+}
+
+/** True once for each key, as long as it is among the newest. */
+function firstSight(): (key: string) => boolean {
+  const seen = new Set<string>()
+  return key => {
+    if (seen.has(key)) return false
+    const [oldest] = seen.add(key)
+    if (seen.size > SEEN_CAP) seen.delete(oldest!)
+    return true
+  }
+}
+
+function clip(text: string, limit = 60): string {
+  const line = text.replace(/\s+/g, ' ').trim()
+  return line.length > limit ? `${line.slice(0, limit - 1).trimEnd()}…` : line
+}

@@ -1,0 +1,39 @@
+import type { Notice } from './notice'
+
+export interface SystemNotice {
+  on(event: 'click' | 'close', listener: () => void): unknown
+  show(): void
+  close(): void
+}
+
+export interface SystemNotices {
+  new (options: { title: string; body: string; silent: boolean }): SystemNotice
+  isSupported(): boolean
+}
+
+export type Banners = ReturnType<typeof createSystemBanners>
+
+/** The notices that the system shows outside of our windows: at most one for each row. */
+export function createSystemBanners(Notification: SystemNotices, onClick: (row: Notice) => void) {
+  const open = new Map<string, SystemNotice>()
+
+  function close(id: string): void {
+    open.get(id)?.close()
+    open.delete(id)
+  }
+
+  return {
+    close,
+
+    post(row: Notice): void {
+      close(row.id)
+      if (!Notification.isSupported()) return
+      const banner = new Notification({ title: row.title, body: row.body, silent: false })
+      banner.on('click', () => onClick(row))
+      // The end of a banner that was replaced is heard after its successor is there.
+      banner.on('close', () => open.get(row.id) === banner && open.delete(row.id))
+      open.set(row.id, banner)
+      banner.show()
+    },
+  }
+}

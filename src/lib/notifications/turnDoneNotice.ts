@@ -1,0 +1,54 @@
+/** Whether a turn that has ended earns a notice, and with which words. */
+import type { TurnDone } from '../../types'
+
+const LONGEST_TITLE = 60
+const LONGEST_BODY = 140
+const UNNAMED_CHATS = ['New Session', 'New chat']
+
+export type TurnDoneDecision =
+  | { show: false; reason: 'focused' | 'stopped' | 'background' }
+  | { show: true; title: string; body: string; needsUser: boolean }
+
+/** `windowFocused`: the person has this very chat before them. */
+export function buildTurnDoneNotice(turn: TurnDone & { windowFocused: boolean }): TurnDoneDecision {
+  if (turn.windowFocused) return { show: false, reason: 'focused' }
+  if (turn.stopped || turn.status === 'stopped') return { show: false, reason: 'stopped' }
+  if (turn.background) return { show: false, reason: 'background' }
+
+  const needsUser = turn.status === 'needs'
+  const preview = oneLine((needsUser && turn.needsUserReason) || turn.replyText || '', LONGEST_BODY)
+  return {
+    show: true,
+    title: `${speaker(turn)} ${needsUser ? 'needs you' : 'finished'}`,
+    body: preview || (needsUser ? 'Open Nuvro to answer.' : 'The reply is ready.'),
+    needsUser,
+  }
+}
+
+function speaker({ memberName, threadTitle }: TurnDone): string {
+  const name = (memberName ?? '').trim()
+  const member = oneLine(name.charAt(0).toUpperCase() + name.slice(1), LONGEST_TITLE)
+  const chat = oneLine(threadTitle ?? '', LONGEST_TITLE)
+  return member || (UNNAMED_CHATS.includes(chat) ? '' : chat) || 'Nuvro'
+}
+
+/** In the order in which they are taken out. */
+const MARKDOWN: readonly [mark: RegExp, kept: string][] = [
+  [/```[\s\S]*?```/g, ' '],
+  [/`([^`]*)`/g, '$1'],
+  [/!\[[^\][]*\]\([^)]*\)/g, ' '],
+  [/\[([^\][]*)\]\([^)]*\)/g, '$1'],
+  [/^OPTIONS:\s*\[.*$/gm, ' '],
+  [/^\s{0,3}(?:#{1,6}\s+|[-*+]\s+|>\s?|\d+\.\s+)/gm, ''],
+  [/[*_~]{1,3}([^*_~]+)[*_~]{1,3}/g, '$1'],
+  [/\s+/g, ' '],
+]
+
+/** Markdown as one line of plain text, cut between two words where that loses little. */
+export function oneLine(markdown: string, limit: number): string {
+  const line = MARKDOWN.reduce((text, [mark, kept]) => text.replace(mark, kept), markdown).trim()
+  if (line.length <= limit) return line
+  const cut = line.slice(0, limit - 1)
+  const lastSpace = cut.lastIndexOf(' ')
+  return `${(lastSpace > 0.6 * limit ? cut.slice(0, lastSpace) : cut).trimEnd()}…`
+}
