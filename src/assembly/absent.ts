@@ -5,12 +5,13 @@
  */
 import type { Neighbours as Security } from '../features/security/neighbours'
 import type { AccountNeighbours as Account } from '../lib/account/neighbours'
+import type { ApiJson } from '../lib/backend/apiJson'
+import type { CloudEngineNeighbours as CloudEngine } from '../lib/cloudEngine/neighbours'
 import type { AcpNeighbours as Acp } from '../lib/engines/acp/neighbours'
 import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
 import type { FileAccessNeighbours as FileAccess } from '../lib/security/fileAccess/neighbours'
 import type { ThreadNeighbours as Threads } from '../lib/threads/neighbours'
-import type { ReceiptRules } from '../lib/threads/turnReceipts'
 
 export const legacyChats: Account['threads'] = { canUseLegacyChats: async () => false }
 
@@ -29,16 +30,31 @@ export const cloudComputer: Acp['cloudComputer'] = {
   withCloudNote: message => message,
 }
 
-export const memberBriefing: Acp['members'] = {
-  withMemberBriefing: async message => ({ outboundMessage: message, memberSlug: null }),
-}
-
 export const improvementRuns = { loadLatestLocalCodexImproveReceipt: async () => null }
 
-export const receiptRules: ReceiptRules = {
-  classifyReceiptFailure: () => null,
-  receiptExpectation: ({ expectation }) => expectation,
+/** The backend waits for the result of every tool, so it is told that there is no such tool. */
+export const desktopTools = (apiJson: ApiJson): CloudEngine['desktopTools'] => ({
+  handleNuvro2RemoteToolCall: ({ event: { call_id, name }, backendUrl, token, onDeliveryFailure }) =>
+    apiJson(backendUrl, '/api/nuvro2/turn/tool-result', {
+      method: 'POST',
+      token,
+      body: { call_id, result: { status: 'error', error: `unsupported remote tool: ${name}` } },
+    }).catch(onDeliveryFailure),
+  mergeDesktopToolEvents: receipt => receipt,
+  createTurnCheckpoint: () => null,
+})
+
+export const computerUseInTurns: CloudEngine['computerUse'] = { turnFields: () => ({}) }
+
+export const googleInTurns: CloudEngine['google'] = {
+  googleContextForSender: async () => ({ ok: false, error: 'Google accounts are not available yet.' }),
 }
+
+export const messagesStatus: CloudEngine['messages'] = {
+  buildFastLocalIMessageStatus: () => ({ connected: false }),
+}
+
+export const cloudWorkspaces: CloudEngine['businesses'] = { fetchCloudWorkspaces: async () => [] }
 
 export const computerUse: Security['computerUse'] & { endComputerUseTurn(requestId: string): void } = {
   permissionStatus: () => ({ screenRecording: 'not-determined' }),

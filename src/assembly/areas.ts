@@ -40,4 +40,5 @@ export const lateAreas = {
   notifications: async () => (await import('./notifications')).assembleNotifications,
   attachments: async () => (await import('./attachments')).assembleAttachments,
   contextPack: async () => (await import('./contextPack')).assembleContextPack,
+  cloudEngine: async () => (await import('./cloudEngine')).assembleCloudEngine,
 }

@@ -8,6 +8,7 @@
  */
 import type { Neighbours as SecurityNeighbours } from '../features/security/neighbours'
 import type { AccountNeighbours } from '../lib/account/neighbours'
+import type { CloudEngineNeighbours } from '../lib/cloudEngine/neighbours'
 import type { AcpNeighbours } from '../lib/engines/acp/neighbours'
 import type { EngineNeighbours } from '../lib/engines/neighbours'
 import { shouldSkipPath } from '../lib/projects/folderSearch/shouldSkipPath'
@@ -15,7 +16,7 @@ import type { ProjectsNeighbours } from '../lib/projects/neighbours'
 import { resolveProjectDirectoryAsync } from '../lib/projects/projectPaths'
 import type { FileAccessNeighbours } from '../lib/security/fileAccess/neighbours'
 import type { ThreadNeighbours } from '../lib/threads/neighbours'
-import type { EarlyAreas } from '.'
+import type { Areas, EarlyAreas } from '.'
 import * as absent from './absent'
 
 export const applicationSlots = (_areas: EarlyAreas) => ({
@@ -94,8 +95,6 @@ export const notificationsSlots = (_areas: EarlyAreas) => ({
 })
 
 export const receiptSlots = (_areas: EarlyAreas) => ({
-  rules: absent.receiptRules,
-
   loadLatestLocalCodexImproveReceipt: absent.improvementRuns.loadLatestLocalCodexImproveReceipt,
 })
 
@@ -106,9 +105,23 @@ export const enginesSlots = (areas: EarlyAreas): EngineNeighbours => ({
   models: absent.modelCatalog,
 })
 
-export const acpSlots = (_areas: EarlyAreas): AcpNeighbours => ({
+export const acpSlots = (areas: EarlyAreas): AcpNeighbours => ({
   browser: absent.browser,
   models: absent.liveModels,
   cloudComputer: absent.cloudComputer,
-  members: absent.memberBriefing,
+  members: {
+    withMemberBriefing: async (...turn) => (await areas.all()).cloudEngine.withMemberBriefing(...turn),
+  },
+})
+
+export const cloudEngineSlots = (areas: Areas): CloudEngineNeighbours => ({
+  desktopTools: absent.desktopTools(areas.backend.apiJson),
+
+  computerUse: absent.computerUseInTurns,
+
+  google: absent.googleInTurns,
+
+  messages: absent.messagesStatus,
+
+  businesses: absent.cloudWorkspaces,
 })

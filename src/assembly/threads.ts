@@ -24,7 +24,7 @@ export function assembleThreads(areas: EarlyAreas): ThreadsArea {
   savedChatsFeature({ bridge, isTrustedSender, threads, ownership, neighbours })
   keptDeskChatsFeature({ bridge, isTrustedSender, threads, ownership, neighbours })
 
-  const { rules, loadLatestLocalCodexImproveReceipt } = receiptSlots(areas)
+  const { loadLatestLocalCodexImproveReceipt } = receiptSlots(areas)
   const receiptsFolder = join(dataFolder, 'receipts')
   const showInternalReceipts = isSwitchedOn(env.TARQUEN_SHOW_INTERNAL_RECEIPTS)
   const receipts = createTurnReceipts({
@@ -33,7 +33,6 @@ export function assembleThreads(areas: EarlyAreas): ThreadsArea {
     queueFileWrite: files.queueFileWrite,
     logTelemetry: telemetry.logTelemetry,
     sendChatEvent: turns.sendChatEvent,
-    rules,
   })
   turnReceiptsFeature({
     bridge,

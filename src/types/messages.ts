@@ -173,6 +173,8 @@ export interface RoomMessageMeta {
     | (string & {})
   /** The run's last word. */
   final?: boolean
+  /** The turn whose job went on in the background. */
+  requestId?: string
   taskId?: string
   taskRef?: string
   taskOwner?: string

@@ -80,12 +80,13 @@ export interface ReceiptToolEvent {
   [detail: string]: unknown
 }
 
+/** Milliseconds since the turn's start; null for what never came. */
 export interface StreamTiming {
-  pre_stream_ms?: number
-  first_event_ms?: number
-  system_init_ms?: number
-  first_text_ms?: number
-  first_progress_ms?: number
+  pre_stream_ms?: number | null
+  first_event_ms?: number | null
+  system_init_ms?: number | null
+  first_text_ms?: number | null
+  first_progress_ms?: number | null
   retry_count?: number
   desktop_total_ms?: number
 }

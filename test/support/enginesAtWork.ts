@@ -8,7 +8,7 @@
  */
 import { join } from 'node:path'
 import { onTestFinished, vi } from 'vitest'
-import type { Payload } from '../../bridge/main'
+import type { OneWayName, Payload } from '../../bridge/main'
 import { engineRouterFeature } from '../../src/features/chat/router'
 import { enginesFeature } from '../../src/features/engines/engines'
 import { createRequestRegistry } from '../../src/lib/application/requests/requestRegistry'
@@ -29,7 +29,7 @@ import { fakeBridge } from './fakeIpc'
 import { noAcpNeighbours, noEngineNeighbours } from './neighbours'
 import { temporaryFolder } from './temporaryFolder'
 
-type StartName = 'startLocalChat' | 'startCodexChat' | 'startAcpChat' | 'startDevinChat' | 'startGrokChat'
+type StartName = Extract<OneWayName, `start${string}`>
 
 export function enginesAtWork(
   env: NodeJS.ProcessEnv = {},
@@ -132,5 +132,7 @@ export function enginesAtWork(
     }
   }
 
-  return { chat, engines, home, page, project, requests, runningWork, tarquen, telemetry, ownership }
+  /** For an area with lanes of its own. */
+  const road = { addLane, bridge, chatTurns, logTelemetry }
+  return { chat, road, engines, home, page, project, requests, runningWork, tarquen, telemetry, ownership }
 }

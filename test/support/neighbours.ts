@@ -2,13 +2,13 @@
 import * as absent from '../../src/assembly/absent'
 import type { Neighbours as SecurityNeighbours } from '../../src/features/security/neighbours'
 import type { AccountNeighbours } from '../../src/lib/account/neighbours'
+import { withMemberBriefing } from '../../src/lib/cloudEngine/context/memberBriefing'
 import type { AcpNeighbours } from '../../src/lib/engines/acp/neighbours'
 import type { EngineNeighbours } from '../../src/lib/engines/neighbours'
 import { noEngines } from '../../src/lib/engines/noEngines'
 import type { ProjectsNeighbours } from '../../src/lib/projects/neighbours'
 import type { FileAccessNeighbours } from '../../src/lib/security/fileAccess/neighbours'
 import type { ThreadNeighbours } from '../../src/lib/threads/neighbours'
-import type { ReceiptRules } from '../../src/lib/threads/turnReceipts'
 
 export const noSecurityNeighbours: SecurityNeighbours = {
   browser: absent.browser,
@@ -48,8 +48,6 @@ export const noThreadNeighbours: ThreadNeighbours = {
   codex: { refreshSavedChatGoals: async thread => thread, refreshSavedFleet: async thread => thread },
 }
 
-export const noReceiptRules: ReceiptRules = absent.receiptRules
-
 export const noEngineNeighbours: EngineNeighbours = {
   browser: absent.browser,
   apps: absent.apps,
@@ -61,5 +59,5 @@ export const noAcpNeighbours: AcpNeighbours = {
   browser: absent.browser,
   models: absent.liveModels,
   cloudComputer: absent.cloudComputer,
-  members: absent.memberBriefing,
+  members: { withMemberBriefing },
 }

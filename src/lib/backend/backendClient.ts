@@ -5,6 +5,7 @@ import { createConnectionPools } from './connectionPools'
 import { createPrewarmConnection } from './prewarmConnection'
 import { createReadCache } from './readCache'
 import { readPrefixesChangedBy } from './staleReads'
+import { createStreamFrames, createStreamSseGet } from './streamFrames'
 import { createStreamSsePost, createStreamSsePostWithRetry } from './streamSsePost'
 
 export interface BackendClientNeeds
@@ -29,10 +30,13 @@ export function createBackendClient({ logTelemetry, now = Date.now, ...session }
   const calls = createApiJson({ pools, telemetry, now, ...session })
   const reads = createReadCache({ ...calls, telemetry, now })
   const streamSsePost = createStreamSsePost(pools)
+  const streamFrames = createStreamFrames(pools)
   return {
     ...pools,
     ...calls,
     ...reads,
+    streamFrames,
+    streamSseGet: createStreamSseGet(streamFrames),
     streamSsePost,
     streamSsePostWithRetry: createStreamSsePostWithRetry(streamSsePost),
     prewarmNuvro2CloudConnection: createPrewarmConnection(pools, now),

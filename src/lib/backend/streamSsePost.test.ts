@@ -32,7 +32,7 @@ const written =
 
 test('a turn arrives event by event and ends with its receipt', async () => {
   const { outcome, seen, requests } = await stream([], { body: { message: 'hello' } })
-  expect(outcome).toEqual({ receipt: { success: true, final: 'You said: hello' } })
+  expect(outcome).toMatchObject({ receipt: { success: true, final: 'You said: hello' } })
   expect(seen.map(event => event.type ?? event.status)).toEqual([
     'text_start',
     'text_delta',

@@ -149,7 +149,8 @@ async function readEvents(
   return { receipt }
 }
 
-async function* unbroken(pathname: string, response: IncomingMessage): AsyncGenerator<Uint8Array> {
+/** The answer's bytes. A connection that breaks under them fails by the route's name. */
+export async function* unbroken(pathname: string, response: IncomingMessage): AsyncGenerator<Uint8Array> {
   try {
     yield* response
   } catch (cause) {

@@ -1,4 +1,4 @@
-import type { Escalation } from '../../types'
+import type { Escalation, StatusEvent } from '../../types'
 import { isRecord } from '../base/json/json'
 
 const IDENTIFIER = /^[a-z0-9][\w./:@+-]{0,255}$/i
@@ -8,4 +8,13 @@ export function normalizeEscalationMetadata(value: unknown): Escalation | undefi
   if (!isRecord(value)) return undefined
   const identifier = (field: unknown) => (typeof field === 'string' && IDENTIFIER.test(field) ? field : '')
   return { reason: identifier(value.reason), to_model_spec: identifier(value.to_model_spec) }
+}
+
+/** What the person is told of it. */
+export function escalationStatus(event: unknown): StatusEvent {
+  const escalation = normalizeEscalationMetadata(event)
+  const message = /quality/i.test(escalation?.reason ?? '')
+    ? 'Double-checking this with a stronger model.'
+    : 'Handing this to a stronger model to finish.'
+  return { type: 'status', kind: 'escalation', message, escalation }
 }

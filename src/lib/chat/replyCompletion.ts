@@ -1,5 +1,6 @@
 import type { NuvroTurnReceipt, TarquenEvent, ToolCallEvent, ToolResult, ToolResultEvent } from '../../types'
 import { hasText, listOf } from '../base/json/fields'
+import type { TurnReply } from './turnReply'
 
 export const EMPTY_REPLY_MESSAGE =
   'Nuvro did not send an answer this time. Send it again, or switch to Nuvro 2.5.'
@@ -70,6 +71,16 @@ export function createReplyCompletion() {
   }
 
   return { observe, finish }
+}
+
+/** Where the finished answer is not what was streamed, the window's text gives way to it. */
+export function tellReplacement(
+  reply: Pick<TurnReply, 'tell'>,
+  { replacement, text, ok }: CompletedReply,
+): void {
+  if (!replacement) return
+  reply.tell({ type: 'text_reset' })
+  reply.tell({ type: 'result', result: text, is_error: !ok })
 }
 
 /** A call and its result may name each other by any of three ids; the tool's name serves where there is none. */

@@ -3,11 +3,19 @@
  * asking the backend. It belongs to one sign-in, of which only a hash is kept.
  */
 import { createHash } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { tarquenDir } from '../application/dataFolder'
 import type { QueueFileWrite } from '../base/files/fileQueue'
+import { numberOf, recordOf } from '../base/json/fields'
+import { isRecord, jsonOf } from '../base/json/json'
 
 export type IntegrationsStatus = Record<string, unknown>
+
+export interface KnownStatus {
+  status: IntegrationsStatus
+  fetchedAt: number
+}
 
 export interface IntegrationsStatusCache {
   /** The hashed sign-in; empty as long as nothing is known. */
@@ -26,6 +34,8 @@ export interface IntegrationsStatusNeeds {
   now?: () => number
 }
 
+export type IntegrationsStatusStore = ReturnType<typeof createIntegrationsStatusCache>
+
 export function createIntegrationsStatusCache(needs: IntegrationsStatusNeeds) {
   const { home, queueFileWrite, now = Date.now } = needs
   const INTEGRATIONS_STATUS_FILE = join(tarquenDir(home), 'integrations-status.json')
@@ -37,9 +47,26 @@ export function createIntegrationsStatusCache(needs: IntegrationsStatusNeeds) {
     revision: 0,
   }
 
+  function remembered(id: string): KnownStatus | null {
+    const { key, status, fetchedAt } = integrationsStatusCache
+    return key === id && status ? { status, fetchedAt } : null
+  }
+
   return {
     INTEGRATIONS_STATUS_FILE,
     integrationsStatusCache,
+
+    /** From memory, else from the disk. Null when neither knows this sign-in. */
+    async readIntegrationsStatusCacheAsync(rawKey: string): Promise<KnownStatus | null> {
+      const id = integrationsStatusCacheId(rawKey)
+      if (remembered(id)) return remembered(id)
+      const { revision } = integrationsStatusCache
+      const saved = await readFile(INTEGRATIONS_STATUS_FILE, 'utf8').catch(() => '')
+      const { key, status, fetchedAt } = recordOf(jsonOf(saved))
+      if (revision === integrationsStatusCache.revision && key === id && isRecord(status))
+        Object.assign(integrationsStatusCache, { key, status, fetchedAt: numberOf(fetchedAt) ?? 0 })
+      return remembered(id)
+    },
 
     /** Known to everybody at once; the disk follows. */
     writeIntegrationsStatusCache(key: string, status: IntegrationsStatus, fetchedAt = now()): void {

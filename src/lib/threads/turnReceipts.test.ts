@@ -2,7 +2,6 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { fakeWindow } from '../../../test/support/fakeWindow'
-import { noReceiptRules } from '../../../test/support/neighbours'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import type { NuvroTurnReceipt } from '../../types'
 import { createFileQueue } from '../base/files/fileQueue'
@@ -19,7 +18,6 @@ function setUp(showInternalReceipts = true) {
     logTelemetry,
     sendChatEvent,
     showInternalReceipts,
-    rules: noReceiptRules,
   })
   const saved = async ({ path = '' }: NuvroTurnReceipt) => {
     await queueFileOperation(path, async () => {})
@@ -62,7 +60,7 @@ test('the lane knows its turn better than the engine does', () => {
     model: 'b',
     latency_ms: 0,
     prompt: `${'x'.repeat(8000)}\n[truncated]`,
-    status: 'error',
+    status: 'empty_backend_error',
     success: false,
     source: 'nuvro2',
     extra: 1,

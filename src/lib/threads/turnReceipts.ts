@@ -9,6 +9,7 @@ import type { QueueFileWrite } from '../base/files/fileQueue'
 import { textOf } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
 import { normalizeEscalationMetadata } from '../chat/escalation'
+import { classifyReceiptFailure, receiptExpectation } from '../cloudEngine/receipts/receiptRules'
 import type { Page } from '../security/pages'
 import type { LogTelemetry } from '../telemetry/telemetryLog'
 
@@ -36,15 +37,6 @@ export type ReceiptMeta = Pick<
   | 'stream_timing'
 > & { escalation?: unknown }
 
-/** The cloud engine's rules for receipts. */
-export interface ReceiptRules {
-  classifyReceiptFailure(
-    receipt: Partial<NuvroTurnReceipt>,
-    meta: ReceiptMeta,
-  ): { status: string; success: false; error: string } | null
-  receiptExpectation(receipt: NuvroTurnReceipt): NuvroTurnReceipt['expectation']
-}
-
 export interface TurnReceiptsNeeds {
   receiptsFolder: string
   queueFileWrite: QueueFileWrite
@@ -52,7 +44,6 @@ export interface TurnReceiptsNeeds {
   sendChatEvent: SendChatEvent
   /** Windows show receipts, which are meant for the people who build the application. */
   showInternalReceipts: boolean
-  rules: ReceiptRules
   now?: () => number
 }
 
@@ -64,12 +55,11 @@ export function createTurnReceipts({
   logTelemetry,
   sendChatEvent,
   showInternalReceipts,
-  rules,
   now = Date.now,
 }: TurnReceiptsNeeds) {
   function normalizeTurnReceipt(value: unknown, meta: ReceiptMeta = {}): NuvroTurnReceipt {
     const raw: Partial<NuvroTurnReceipt> = isRecord(value) ? value : {}
-    const failure = rules.classifyReceiptFailure(raw, meta)
+    const failure = classifyReceiptFailure(raw, meta)
     const hasFailed = raw.success === false || Boolean(meta.error)
     const receipt: NuvroTurnReceipt = {
       schema: 'tarquen.nuvro2.turn_receipt.v1',
@@ -94,7 +84,7 @@ export function createTurnReceipts({
       stream_timing: raw.stream_timing || meta.stream_timing,
       escalation: normalizeEscalationMetadata(meta.escalation) ?? normalizeEscalationMetadata(raw.escalation),
     }
-    return { ...receipt, expectation: rules.receiptExpectation(receipt) }
+    return { ...receipt, expectation: receiptExpectation(receipt) }
   }
 
   /** Answers the receipt with the path of its file, which is still being written. */

@@ -13,7 +13,7 @@ import {
   readEngineDefaults,
   writeEngineDefaults,
 } from './engineDefaults'
-import { engineOptions, isUnchecked } from './offeredEngines'
+import { type CloudReadiness, engineOptions, isUnchecked } from './offeredEngines'
 
 const SEEN_KEY = 'tarquen:seen-models:v1'
 const HIDDEN_KEY = 'tarquen:hidden-models:v1'
@@ -24,6 +24,7 @@ export interface EnginesState {
   /** Nothing arrived yet, or there is none: the built-in models are offered. */
   catalog?: ModelCatalog
   readiness?: CliReadiness
+  cloud?: CloudReadiness
   /** The engines' programs are being asked. */
   isChecking: boolean
 }
@@ -76,9 +77,17 @@ export function createEngines({ bridge, page = window, now = Date.now }: Engines
   }
 
   async function readReadiness(): Promise<void> {
-    const { cli } = (await bridge?.getConfig?.()) ?? {}
+    const { cli, signedIn = false } = (await bridge?.getConfig?.()) ?? {}
     // A check that was asked for meanwhile knows more.
     if (cli) state.setState(known => ({ readiness: known.readiness ?? cli }))
+    state.setState(known => ({ cloud: known.cloud ?? { signedIn } }))
+  }
+
+  async function readCloudReadiness(): Promise<void> {
+    const answer = await bridge?.getNuvro2ModelAvailability?.().catch(() => undefined)
+    // Only for somebody who is signed out does it fail without a reason.
+    if (answer)
+      state.setState({ cloud: { signedIn: answer.ok || !!answer.error, modelIds: answer.modelIds } })
   }
 
   async function refreshReadiness(): Promise<void> {
@@ -108,6 +117,7 @@ export function createEngines({ bridge, page = window, now = Date.now }: Engines
       state.setState({ defaults })
     },
     async checkReadiness() {
+      void readCloudReadiness()
       if (isUnchecked(engineOptions(state.getState().readiness))) await refreshReadiness()
     },
     refreshReadiness,

@@ -1,4 +1,5 @@
 /** The engines that chats can be sent to. Each has a lane in the main process; one that comes later adds its row here. */
+import { NUVRO2_DESKTOP_MODELS } from '../../lib/cloudEngine/tiers'
 import type { Backend, CliReadiness } from '../../types'
 import { engineDisplayLabel } from './engineNames'
 import { type EngineOption, isEngineReady } from './enginePickerGroups'
@@ -14,7 +15,33 @@ const OFFERED: readonly { id: Backend; entry: keyof CliReadiness; byPath?: true 
   { id: 'devin', entry: 'devin', byPath: true },
 ]
 
-export const isOffered = (id: unknown): id is Backend => OFFERED.some(engine => engine.id === id)
+/** What is known of the backend. Without `modelIds` every tier counts as served. */
+export interface CloudReadiness {
+  signedIn: boolean
+  modelIds?: readonly string[] | null
+}
+
+/** New chats can begin with it. */
+export const isOffered = (id: unknown): id is Backend =>
+  OFFERED.some(engine => engine.id === id) || NUVRO2_DESKTOP_MODELS.some(({ backend }) => backend === id)
+
+/** The cloud engine's tiers and, for a project that lives in the cloud, its workspace. */
+export function cloudEngineOptions(
+  cloud: CloudReadiness | undefined,
+  isCloudProject = false,
+): EngineOption[] {
+  const option = (id: Backend, isServed = true): EngineOption => ({
+    id,
+    label: engineDisplayLabel(id),
+    ready: cloud?.signedIn && isServed,
+    ...(!isServed && { detail: 'Not available right now' }),
+    ...(cloud?.signedIn === false && { detail: 'Sign in to use it' }),
+  })
+  const tiers = NUVRO2_DESKTOP_MODELS.map(({ backend, model }) =>
+    option(backend, cloud?.modelIds?.includes(model)),
+  )
+  return isCloudProject ? [...tiers, option('nuvro')] : tiers
+}
 
 export const engineOptions = (readiness: CliReadiness | undefined): EngineOption[] =>
   OFFERED.map(({ id, entry, byPath }) => ({

@@ -26,6 +26,7 @@ const commands = {
   ),
   gm: () => console.log('Usage:\n  nuvro gm phone   the orb of this project, on a link'),
   'gm phone': servePhone,
+  scout: () => console.log(`${args.at(-1)}\nThe project has: ${readdirSync('.').join(', ')}`),
 }
 
 /** How real tools fail. What comes back from here goes on as if nothing were wrong. */

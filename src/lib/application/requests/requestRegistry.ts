@@ -22,10 +22,11 @@ interface ChildHandle {
   readonly signalCode: string | null
 }
 
-/** A turn of the cloud engine. Its lane adds, as the turn goes, what the receipt of a stopped turn needs. */
+/** A turn of the cloud engine. */
 export interface Nuvro2Turn {
   startedAt?: number
-  [field: string]: unknown
+  /** Writes its receipt, closes its meter and tells its window. */
+  stop?(): void
 }
 
 export interface StartedTurns {

@@ -2,7 +2,7 @@
 import type { TarquenEvent, ToolResult, ToolUseBlock } from '../../../types'
 import { listOf, recordOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
-import { normalizeEscalationMetadata } from '../../chat/escalation'
+import { escalationStatus } from '../../chat/escalation'
 
 const LONGEST_TOOL_JSON = 2000
 
@@ -64,14 +64,6 @@ const TRANSLATIONS = new Map<unknown, Translation>([
     },
   ],
 ])
-
-function escalationStatus(event: Fields): TarquenEvent {
-  const escalation = normalizeEscalationMetadata(event)
-  const message = /quality/i.test(escalation?.reason ?? '')
-    ? 'Double-checking this with a stronger model.'
-    : 'Handing this to a stronger model to finish.'
-  return { type: 'status', kind: 'escalation', message, escalation }
-}
 
 function toolCalls(content: Fields[]): TarquenEvent | null {
   const blocks = content

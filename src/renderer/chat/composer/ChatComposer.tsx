@@ -1,5 +1,12 @@
 import { useStore } from 'zustand'
-import { codexSpeedModesFor, EnginePicker, engineOptions, useEngines, useEnginesState } from '../../engines'
+import {
+  cloudEngineOptions,
+  codexSpeedModesFor,
+  EnginePicker,
+  engineOptions,
+  useEngines,
+  useEnginesState,
+} from '../../engines'
 import { Button } from '../../ui'
 import {
   type EngineDefaults,
@@ -24,10 +31,11 @@ export interface ChatComposerProps extends Pick<InputProps, 'ref'> {
   /** Empty for a chat that begins with the first message. */
   threadId: string
   projectPath: string
+  isCloudProject?: boolean
 }
 
 /** The composer at the foot of a chat. */
-export function ChatComposer({ ref, projectId, threadId, projectPath }: ChatComposerProps) {
+export function ChatComposer({ ref, projectId, threadId, projectPath, isCloudProject }: ChatComposerProps) {
   const chats = useChats()
   const isRunning = useIsRunning(threadId)
   const isReadOnly = useIsReadOnly(threadId)
@@ -50,7 +58,7 @@ export function ChatComposer({ ref, projectId, threadId, projectPath }: ChatComp
         run={isRunning ? { startedAt, isStopping, onStop: () => chats.stopThread(threadId) } : undefined}
         lock={isReadOnly && <HeldElsewhere onNewChat={() => chats.newChat(projectId)} />}
         queue={<Queue threadId={threadId} />}
-        picker={<Picker threadId={threadId} />}
+        picker={<Picker threadId={threadId} isCloudProject={isCloudProject} />}
       />
     </>
   )
@@ -91,11 +99,11 @@ function useNextEngine(threadId: string): EngineDefaults {
 const defined = <Fields extends object>(fields: Fields): Partial<Fields> =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Partial<Fields>
 
-function Picker({ threadId }: { threadId: string }) {
+function Picker({ threadId, isCloudProject }: Pick<ChatComposerProps, 'threadId' | 'isCloudProject'>) {
   const engines = useEngines()
   const { picks } = useComposing()
   const choice = useNextEngine(threadId)
-  const { readiness, models, catalog, isChecking } = useEnginesState(state => state)
+  const { readiness, cloud, models, catalog, isChecking } = useEnginesState(state => state)
 
   function change({
     codexReasoningEffort,
@@ -111,7 +119,10 @@ function Picker({ threadId }: { threadId: string }) {
   }
   return (
     <EnginePicker
-      engines={engineOptions(readiness)}
+      engines={[
+        ...cloudEngineOptions(cloud, isCloudProject || choice.backend === 'nuvro'),
+        ...engineOptions(readiness),
+      ]}
       models={models}
       speedModes={codexSpeedModesFor(catalog, choice.codexModel)}
       choice={choice}

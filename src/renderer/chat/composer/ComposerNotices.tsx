@@ -2,7 +2,7 @@
 import { CircleAlert } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
 import type { Backend } from '../../../types'
-import { engineOptions, useEngines, useEnginesState } from '../../engines'
+import { cloudEngineOptions, engineOptions, useEngines, useEnginesState } from '../../engines'
 import { Button } from '../../ui'
 import { useChatState } from '../model'
 import './composerNotices.css'
@@ -21,6 +21,7 @@ function EngineNotice({ engineId }: { engineId: Backend }) {
   const engines = useEngines()
   const readiness = useEnginesState(state => state.readiness)
   const isChecking = useEnginesState(state => state.isChecking)
+  const cloud = useEnginesState(state => state.cloud)
   const options = engineOptions(readiness)
   const chosen = options.find(({ id }) => id === engineId)
 
@@ -31,7 +32,7 @@ function EngineNotice({ engineId }: { engineId: Backend }) {
   }, [engines, isInDoubt])
 
   if (chosen?.ready !== false) return null
-  const other = options.find(({ ready }) => ready)
+  const other = [...options, ...cloudEngineOptions(cloud)].find(({ ready }) => ready)
   const checkAgain = (
     <Button size="small" busy={isChecking} busyLabel="Checking…" onClick={engines.refreshReadiness}>
       Check again

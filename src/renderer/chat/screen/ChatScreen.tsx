@@ -42,7 +42,13 @@ export function ChatScreen() {
           {isNews && !isPaneOpen && (
             <ArtifactBar artifact={artifact} paneCollapsed onView={() => setPaneOpen(true)} onBuild={build} />
           )}
-          <ChatComposer ref={composer} projectId={id} threadId={threadId} projectPath={path} />
+          <ChatComposer
+            ref={composer}
+            projectId={id}
+            threadId={threadId}
+            projectPath={path}
+            isCloudProject={project.kind === 'cloud'}
+          />
         </div>
       </div>
       <ArtifactPane

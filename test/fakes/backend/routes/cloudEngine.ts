@@ -1,15 +1,131 @@
-import { events } from '../answers'
-import type { Routes } from '../routing'
+/**
+ * The engines at the backend. The cloud engine repeats what it is told, but for a few words:
+ *
+ *     read FILE       asks the desktop for the file and quotes it
+ *     take your time  keeps talking until it is stopped
+ *     big job         runs out of steps
+ */
+import { randomUUID } from 'node:crypto'
+import type { ServerResponse } from 'node:http'
+import { setTimeout as wait } from 'node:timers/promises'
+import { userIntentMessage } from '../../../../src/lib/cloudEngine/routing/turnRouting'
+import { NUVRO2_DESKTOP_MODELS } from '../../../../src/lib/cloudEngine/tiers'
+import { events, type Reply, refuse } from '../answers'
+import type { Call, Routes } from '../routing'
 
-export const routes: Routes = {
-  'POST /api/nuvro2/turn': ({ body }) => turn(String(body.message ?? '')),
+type Fields = Record<string, unknown>
+
+/** As on a developer's own backend, which is never sent a sign-in. */
+export const openRoutes: Routes = {
+  'GET /api/nuvro2/health': () => ({
+    ready: true,
+    models: NUVRO2_DESKTOP_MODELS.map(({ model }) => ({ id: model })),
+  }),
+  'POST /api/nuvro2/runs/start': ({ body }) => ({
+    run_id: `run-${body.client_run_id}`,
+    verify_command: body.verify_command,
+  }),
+  'POST /api/nuvro2/runs/complete': () => ({ ok: true }),
 }
 
-const turn = (message: string) =>
-  events(
-    { type: 'text_start', index: 0 },
-    { type: 'text_delta', index: 0, content: 'You said: ' },
-    { type: 'text_delta', index: 0, content: message },
-    { type: 'receipt', receipt: { success: true, final: `You said: ${message}` } },
-    { status: 'complete' },
-  )
+export const routes: Routes = {
+  'POST /api/nuvro2/turn': ({ body }) => turn(body),
+  'POST /api/nuvro2/turn/tool-result': ({ body }) => takeToolResult(body),
+  'GET /api/nuvro2/connection-capabilities': () => ({
+    schema: 'nuvro.connection_capability_contract.v1',
+    connectors: [{ id: 'notion', authority: { search: 'read_only', create_page: 'approval_required' } }],
+  }),
+  'GET /api/integrations/status': () => ({ gmail: true, slack: { connected: false } }),
+  'POST /api/cursor/runs/complete': () => ({ ok: true }),
+  'POST /api/agent/:id/quick-chat': ({ body }) => events(...spoken('Your agent heard: ', ownWords(body))),
+  'POST /api/business/:id/chat': ({ body }) => ({ execution_id: ownWords(body) }),
+  'GET /api/business/:id/chat/stream': ({ query }) =>
+    events(...spoken('The computer heard: ', query.get('execution_id') ?? '')),
+}
+
+/** The same stand-in under a name that the application takes for the cloud: it gets the sign-in, and relays tools. */
+export const asCloud = (url: string): string => url.replace('127.0.0.1', '0.0.0.0')
+
+/** A turn that has the desktop run one tool, and answers with what it makes of the result. */
+export const relaying =
+  (name: string, args: Fields, answer = (result: Fields) => JSON.stringify(result)): Reply =>
+  async response => {
+    const id = randomUUID()
+    send(
+      response,
+      { type: 'tool_call', id, tool: name, input: args },
+      { type: 'tool_call_request', call_id: id, name, args },
+    )
+    const result = await new Promise<Fields>(resolve => awaitedResults.set(id, resolve))
+    const [content, is_error] = [JSON.stringify(result), result.status === 'error']
+    send(
+      response,
+      { type: 'tool_result', id, tool: name, content, is_error },
+      ...answered([answer(result)], { tool_events: [{ call_id: id, tool: name, args }] }),
+    )
+    response.end()
+  }
+
+const awaitedResults = new Map<unknown, (result: Fields) => void>()
+
+function takeToolResult({ call_id, result }: Call['body']) {
+  const resume = awaitedResults.get(call_id)
+  awaitedResults.delete(call_id)
+  resume?.(result as Fields)
+  return resume ? { ok: true } : refuse(404, 'No turn waits for this result.')
+}
+
+function turn(body: Call['body']): Reply {
+  const words = ownWords(body)
+  const path = body.local_executor && /^read (\S+)$/i.exec(words)?.[1]
+  if (path)
+    return relaying('local_file_op', { type: 'read', path }, ({ error, content }) =>
+      error ? `That did not work: ${error}` : `This is \`${path}\`:\n\n${content}`,
+    )
+  if (/take your time/i.test(words)) return endless
+  if (/big job/i.test(words))
+    return events(...answered(['The first half is done.'], { stop_reason: 'tripwire:max_turns', score: 75 }))
+  if (/what do you have access to/i.test(words))
+    return events(...answered([`I can work in this local workspace: ${body.workspace_path}`]))
+  return events(...answered(['You said: ', words]))
+}
+
+const endless: Reply = async response => {
+  for (let step = 1; !response.destroyed; step++) {
+    send(response, { type: 'text_delta', index: 0, content: `Step ${step}. ` })
+    await wait(300)
+  }
+}
+
+/** Without the blocks of context before and after them. */
+const ownWords = ({ message }: Call['body']) =>
+  userIntentMessage(message)
+    .split(/\n\n<(?:nuvro_|system-reminder)/)[0]!
+    .split('\n\n')
+    .at(-1)!
+
+const spoken = (...pieces: string[]) => [
+  { type: 'text_start', index: 0 },
+  ...pieces.map(content => ({ type: 'text_delta', index: 0, content })),
+]
+
+const answered = (pieces: string[], more: Fields = {}) => [
+  ...spoken(...pieces),
+  {
+    type: 'receipt',
+    receipt: {
+      success: true,
+      final: pieces.join(''),
+      score: 100,
+      score_details: { tool_required: 'tool_events' in more, verifier_passed: true },
+      billing: { billed: true, credits_charged: 2 },
+      ...more,
+    },
+  },
+  { status: 'complete' },
+]
+
+function send(response: ServerResponse, ...list: unknown[]): void {
+  if (!response.headersSent) response.writeHead(200, { 'Content-Type': 'text/event-stream' })
+  for (const event of list) response.write(`data: ${JSON.stringify(event)}\n\n`)
+}

@@ -1,5 +1,6 @@
 /** How each engine is asked. An engine without a row here can't be asked from a window yet. */
-import type { Backend } from '../../../../types'
+import type { Attachment, Backend, Message, Project } from '../../../../types'
+import { CLOUD_LANES } from '../../../cloudEngine/cloudLanes'
 import type { EngineDefaults } from '../chatState'
 import type { ChatStreams, StreamCallbacks } from './chatStreams'
 
@@ -16,9 +17,13 @@ export interface LaneTurn extends StreamCallbacks {
   /** The engine's session that this turn goes on with. */
   resume?: string | null
   memberSlug?: string
+  project?: Project
+  /** The chat before this turn. */
+  history: readonly Message[]
+  attachments: readonly Attachment[]
 }
 
-type Lane = (streams: ChatStreams, turn: LaneTurn) => Promise<void>
+export type Lane = (streams: ChatStreams, turn: LaneTurn) => Promise<void>
 
 const acp: Lane = (streams, { engine, ...turn }) => {
   const { backend, claudeModel, codexModel, antigravityModel, claudeEffortByModel = {} } = engine
@@ -49,6 +54,7 @@ const LANES: { readonly [Engine in Backend]?: Lane } = {
       reasoningEffort: engine.codexReasoningEffort,
       speedMode: engine.codexSpeedMode,
     }),
+  ...CLOUD_LANES,
   'claude-acp': acp,
   'codex-acp': acp,
   antigravity: acp,

@@ -72,7 +72,7 @@ export function createTurns(needs: TurnsNeeds) {
     open(turn)
     let failure: string | undefined
     try {
-      await stream(turn, withAttachments(turn.userText, await prepared(turn, start.attachments)))
+      await stream(turn, await prepared(turn, start.attachments))
     } catch (error) {
       if (!turn.requestId) {
         takeBack(turn)
@@ -132,9 +132,10 @@ export function createTurns(needs: TurnsNeeds) {
     }))
   }
 
-  async function stream(turn: Turn, text: string): Promise<void> {
+  async function stream(turn: Turn, attachments: Attachment[]): Promise<void> {
     const { projectId, threadId, options, engine, userText, context } = turn
-    const message = await neighbours.surroundPrompt(text, turn)
+    const message = await neighbours.surroundPrompt(withAttachments(userText, attachments), turn)
+    const project = needs.findProject(projectId)
     const giveUpAt = now() + BUSY_PATIENCE_MS
     for (;;) {
       let hasBegun = false
@@ -144,7 +145,10 @@ export function createTurns(needs: TurnsNeeds) {
         engine,
         message,
         userMessage: userText,
-        cwd: needs.findProject(projectId)?.path,
+        project,
+        history: turn.history,
+        attachments,
+        cwd: project?.path,
         resume: state.getState().sessionByThread[threadId],
         memberSlug: context?.teamMember,
         onStart(requestId) {

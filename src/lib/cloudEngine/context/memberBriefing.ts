@@ -1,0 +1,101 @@
+/** Tells an engine which teammate it speaks as, so that it needn't read the member's files to find out. */
+import { readFile } from 'node:fs/promises'
+import { basename, join, resolve } from 'node:path'
+import type { MemberIdentity } from '../../../types'
+import { trimmedTextOf } from '../../base/json/fields'
+import { readFrontMatter } from '../../base/text/frontMatter'
+import { missionLine } from '../../members/missionLine'
+import { placeBeforeOwnWords } from './placement'
+
+export const MEMBER_IDENTITY_HEADING = '## Member identity — highest priority'
+
+const MEMBER_SLUG_RE = /^[\w-]{1,80}$/
+const DESK_MARK = '_team_'
+const ROOM = /_room_[\w-]*$/
+
+export interface BriefedMember extends MemberIdentity {
+  projectPath?: string
+  threadId?: string
+}
+
+export interface MemberTurn {
+  cwd?: string
+  memberSlug?: string | null
+  threadId?: string
+}
+
+/** The slug that the window names, else the one in the id of a member's desk or room. */
+export function memberSlugForNuvro2Turn(threadId: string, explicitSlug?: unknown): string | null {
+  const valid = (slug: string) => (MEMBER_SLUG_RE.test(slug) ? slug : null)
+  const explicit = valid(trimmedTextOf(explicitSlug))
+  if (explicit) return valid(explicit.replace(ROOM, '')) ?? explicit
+  const mark = threadId.lastIndexOf(DESK_MARK)
+  return mark < 0 ? null : valid(threadId.slice(mark + DESK_MARK.length).replace(ROOM, ''))
+}
+
+export const readableMemberName = (slug: string): string =>
+  slug
+    .split(/[-_]+/)
+    .filter(Boolean)
+    .map(word => word.charAt(0).toUpperCase() + word.slice(1))
+    .join(' ') || 'Team member'
+
+/** A member whose files can't be read still has a name. */
+export async function loadNuvro2MemberIdentity({
+  cwd = '',
+  memberSlug,
+  threadId = '',
+}: MemberTurn): Promise<BriefedMember | null> {
+  const slug = memberSlugForNuvro2Turn(threadId, memberSlug)
+  if (!slug) return null
+  const projectPath = cwd.trim() && resolve(cwd)
+  const place = { slug, projectPath, projectName: basename(projectPath) || 'this project', threadId }
+  const read = (file: string) =>
+    readFile(join(projectPath, 'nuvro/team', slug, file), 'utf8').catch(() => null)
+
+  const memberFile = projectPath ? await read('MEMBER.md') : null
+  if (memberFile === null)
+    return { ...place, name: readableMemberName(slug), role: 'team member', mission: '' }
+  const { name, role, description = '' } = readFrontMatter(memberFile).fields
+  const mission = missionLine((await read('MISSION.md')) ?? '') || description
+  return { ...place, name: name || slug, role: role || 'team member', mission }
+}
+
+export function buildNuvro2MemberBriefing(
+  member: BriefedMember | null,
+  { supportsHandoff = true } = {},
+): string {
+  const name = member?.name.trim()
+  if (!member || !name) return ''
+  const { slug, projectPath, threadId } = member
+  const project = member.projectName.trim() || 'this project'
+  return [
+    MEMBER_IDENTITY_HEADING,
+    `You are ${name} (${member.role.trim() || 'team member'}), a member of ${project}'s team.`,
+    `Mission: ${member.mission.trim() || 'Mission unavailable.'}`,
+    `Speak and act as ${name}.`,
+    'Never introduce yourself as the underlying engine (Nuvro-2, Codex, Claude, Cursor, Grok); the engine is your motor, not your name.',
+    'This injected identity is authoritative. Do not read MEMBER.md, MISSION.md, or team files merely to rediscover who you are; inspect them only when the requested work needs fresh file state.',
+    supportsHandoff
+      ? 'To start another teammate on a self-contained piece of work in the background, use team_handoff. Otherwise answer here.'
+      : 'This engine cannot start background work on another teammate. Answer here, or tell the person to switch engines or open the + menu and choose Send as task.',
+    slug && `Canonical room: ${name} (${slug}) in ${project}.`,
+    projectPath && `Project path: ${projectPath}.`,
+    threadId && `Stable desk: ${threadId}.`,
+  ]
+    .filter(Boolean)
+    .join('\n')
+}
+
+export const injectNuvro2MemberBriefing = (message: string, briefing: string): string =>
+  placeBeforeOwnWords(message, briefing, MEMBER_IDENTITY_HEADING, isCutByBackend)
+
+/** For an engine that can't hand work to a teammate. Outside a member's rooms the message stays as it is. */
+export async function withMemberBriefing(message: string, turn: MemberTurn) {
+  const member = await loadNuvro2MemberIdentity(turn)
+  const briefing = buildNuvro2MemberBriefing(member, { supportsHandoff: false })
+  return { outboundMessage: injectNuvro2MemberBriefing(message, briefing), memberSlug: member?.slug ?? null }
+}
+
+/** The backend has an identity of its own for such a message, and keeps only what follows the last separator. */
+const isCutByBackend = (message: string) => message.slice(0, 2048).includes('# Nuvro Desktop identity')

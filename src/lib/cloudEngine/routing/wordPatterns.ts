@@ -1,0 +1,9 @@
+/** The pieces of the tests on what a person wrote. Choices stand between bars; a blank is any run of white space. */
+
+export const oneOf = (choices: string): string => `\\b(?:${choices.replaceAll(' ', '\\s+')})\\b`
+
+export const says = (choices: string): RegExp => new RegExp(oneOf(choices), 'i')
+
+/** One of the first choices, and later on the same line one of the second. */
+export const saysInOrder = (first: string, later: string): RegExp =>
+  new RegExp(`${oneOf(first)}.*${oneOf(later)}`, 'i')

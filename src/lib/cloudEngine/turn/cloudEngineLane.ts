@@ -1,0 +1,73 @@
+/**
+ * Chats with the product's own engine. Its model runs at the backend; this side prepares a turn, streams it to the
+ * window, and hands the tools that the backend asks for to this computer.
+ */
+import type { Nuvro2ChatStartPayload } from '../../../types'
+import { friendlyNuvro2Error } from '../../backend/failureWording'
+import { isDirectoryAsync } from '../../base/files/isDirectory'
+import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
+import type { EngineLane } from '../../chat/lane'
+import { UNAPPROVED_FOLDER } from '../../engines/chatFolder'
+import type { Page } from '../../security/pages'
+import type { TurnTools } from '../cloudEngine'
+import { buildNuvro2DesktopToolRuntime } from '../context/computerContext'
+import { isFileInventoryPrompt, userIntentMessage } from '../routing/turnRouting'
+import { DEFAULT_MODEL } from '../tiers'
+import { answerWithInventory } from './inventoryAnswer'
+import { type AskedTurn, type PreparedTurn, prepareTurn } from './prepareTurn'
+import { streamTurn } from './streamTurn'
+
+const NO_EXECUTOR = 'local_workspace_runtime_unavailable'
+
+export function createCloudEngineLane(tools: TurnTools) {
+  const { chat, chatFolder, receipts, requests } = tools
+
+  async function startNuvro2Chat(start: Nuvro2ChatStartPayload, page: Page): Promise<void> {
+    const { requestId } = start
+    const reply = chat.replyTo({ page, requestId, threadId: start.threadId || 'default' }, 'nuvro2')
+    const workDir = await chatFolder(start.cwd)
+    if (workDir === null) return reply.fail(UNAPPROVED_FOLDER)
+
+    const prompt = sanitizeJsonText(start.message)
+    const asked: AskedTurn = {
+      start,
+      reply,
+      prompt,
+      workDir,
+      startedAt: Date.now(),
+      intent: userIntentMessage(prompt),
+      model: start.model || DEFAULT_MODEL,
+      conversationKey: start.conversationId || reply.threadId,
+      workDirExists: await isDirectoryAsync(workDir),
+    }
+    if (start.useTools && asked.workDirExists && isFileInventoryPrompt(asked.intent))
+      return answerWithInventory(asked, tools)
+
+    const turn = await prepareTurn(asked, tools)
+    // Stopped while it was being prepared: nothing has left this computer, and nothing will.
+    if (requests.abortedRequests.delete(requestId)) return reply.stopped()
+    chat.markTurnStart(requestId, turn.facts)
+    if (start.useTools && !turn.canSendLocalWorkspace) refuseWithoutExecutor(turn)
+    else void streamTurn(turn, tools)
+  }
+
+  function refuseWithoutExecutor({ reply, receiptBase, workDir, backend }: PreparedTurn): void {
+    const error = friendlyNuvro2Error(new Error(NO_EXECUTOR))
+    const receipt = receipts.normalizeTurnReceipt(null, {
+      ...receiptBase,
+      status: 'error',
+      success: false,
+      error,
+      source: NO_EXECUTOR,
+      tool_runtime: buildNuvro2DesktopToolRuntime({ active: false, workDir, status: 'runtime_unavailable' }),
+    })
+    receipts.persistAndEmitReceipt(reply.page, reply.requestId, receipt)
+    reply.fail(error, { backendUrl: backend.url, backendSource: backend.source })
+  }
+
+  return {
+    name: 'nuvro2',
+    starts: { startNuvro2Chat },
+    stop: requestId => requests.activeNuvro2Turns.get(requestId)?.stop?.(),
+  } as const satisfies EngineLane
+}

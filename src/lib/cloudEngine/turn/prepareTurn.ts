@@ -1,0 +1,198 @@
+/** Decides all about a turn before anything of it is sent: where it goes, what the model reads, and what it may do. */
+import type { Nuvro2AttachmentMetadata, Nuvro2ChatStartPayload } from '../../../types'
+import { isLocalBackendUrl } from '../../backend/backendUrl'
+import { listOf, trimmedTextOf } from '../../base/json/fields'
+import type { TurnReply } from '../../chat/turnReply'
+import { authTokenForBackend } from '../backendChoice'
+import type { TurnTools } from '../cloudEngine'
+import {
+  buildNuvro2AttachmentContextBlock,
+  nuvro2InlineImageAttachments,
+  validateNuvro2Attachment,
+} from '../context/attachments'
+import { BROWSER_NOTE } from '../context/browserNote'
+import { buildNuvro2DesktopComputerContext } from '../context/computerContext'
+import type { ConnectionContext } from '../context/connectionContext'
+import {
+  buildNuvro2MemberBriefing,
+  injectNuvro2MemberBriefing,
+  loadNuvro2MemberIdentity,
+} from '../context/memberBriefing'
+import { withOpenDocument } from '../context/openDocument'
+import { appendNuvro2ContextBlock } from '../context/placement'
+import { normalizeNuvro2PreviousMessages } from '../context/previousMessages'
+import { injectNuvro2TeamSnapshot, loadNuvro2TeamSnapshot } from '../context/teamSnapshot'
+import { buildNuvro2WorkContinuationBlock } from '../context/workContinuation'
+import {
+  nuvro2ConnectionContextIntent,
+  nuvro2ExternalActionIntent,
+  nuvro2MaxTurnsForIntent,
+} from '../routing/turnIntents'
+import { modelForPictures } from '../tiers'
+
+const NUVRO2_CHAT_MAX_OUTPUT_TOKENS = 4096
+
+/** A chat has no check of its own to pass. */
+export const VERIFY_COMMAND = 'true'
+
+/** A turn whose folder is approved. */
+export interface AskedTurn {
+  start: Nuvro2ChatStartPayload
+  reply: TurnReply
+  startedAt: number
+  /** The message as the window built it. */
+  prompt: string
+  /** The person's own words in it. */
+  intent: string
+  model: string
+  conversationKey: string
+  workDir: string
+  workDirExists: boolean
+}
+
+export type PreparedTurn = Awaited<ReturnType<typeof prepareTurn>>
+
+export async function prepareTurn(asked: AskedTurn, tools: TurnTools) {
+  const { start, reply, prompt, intent, conversationKey, workDir } = asked
+  const { requestId, threadId } = reply
+  const useTools = Boolean(start.useTools)
+
+  const backend = await chooseBackend(useTools, tools)
+  const desktopExecutorAvailable = useTools && !backend.isLocal && asked.workDirExists
+  // A backend on this computer reads the disk itself.
+  const canSendLocalWorkspace = desktopExecutorAvailable || (useTools && backend.isLocal)
+
+  const context = await gatherContext(asked, canSendLocalWorkspace, tools)
+  const { pictures, previousMessages, memberSlug } = context
+  const model = pictures.length > 0 ? modelForPictures(asked.model) : asked.model
+  const allowExternalActions = nuvro2ExternalActionIntent(intent)
+  const needsConnectionContext =
+    canSendLocalWorkspace || allowExternalActions || nuvro2ConnectionContextIntent(intent)
+  const maxTurns = nuvro2MaxTurnsForIntent(intent, { canSendLocalWorkspace, needsConnectionContext })
+
+  return {
+    ...asked,
+    model,
+    backend,
+    maxTurns,
+    canSendLocalWorkspace,
+    desktopExecutorAvailable,
+    needsConnectionContext,
+    readAllowlist: context.readAllowlist,
+
+    /** For the log. */
+    facts: {
+      backend: canSendLocalWorkspace ? 'nuvro2-tools' : 'nuvro2-direct',
+      backendSource: backend.source,
+      messageLen: prompt.length,
+      model,
+      conversationId: conversationKey,
+      maxTurns,
+      hasOpenDoc: context.hasOpenDoc,
+      attachmentCount: context.attachmentCount,
+    },
+
+    receiptBase: {
+      requestId,
+      threadId,
+      model,
+      workspace: useTools ? workDir : 'cloud',
+      prompt,
+      computer_context: buildNuvro2DesktopComputerContext({
+        requestedLocalComputer: useTools,
+        canSendLocalWorkspace,
+        workDir,
+        backendSource: backend.source,
+      }),
+    },
+
+    body: (connections: ConnectionContext | null) => ({
+      message: context.message,
+      model,
+      surface: 'dashboard_orb',
+      // The model may offer buttons, but no second call is spent on making some.
+      guarantee_options: false,
+      max_turns: maxTurns,
+      max_output_tokens: NUVRO2_CHAT_MAX_OUTPUT_TOKENS,
+      verify_command: VERIFY_COMMAND,
+      allow_external_actions: allowExternalActions,
+      cleanup_external_actions: allowExternalActions,
+      thread_id: threadId,
+      conversation_id: conversationKey,
+      ...(start.sessionId && { session_id: start.sessionId }),
+      ...(previousMessages.length > 0 && { previous_messages: previousMessages }),
+      ...(connections && { connection_context: connections }),
+      ...(canSendLocalWorkspace && { workspace_path: workDir }),
+      ...(desktopExecutorAvailable && { local_executor: true }),
+      ...(start.planMode && { permission_mode: 'plan' }),
+      ...(memberSlug && { member_slug: memberSlug }),
+      ...(pictures.length > 0 && { attachments: pictures }),
+      ...tools.neighbours.computerUse.turnFields(),
+    }),
+  }
+}
+
+async function chooseBackend(useTools: boolean, { account, backends }: TurnTools) {
+  const { backendUrl: configuredBackendUrl, authToken } = await account.getConfigPayloadAsync({
+    includeCli: false,
+  })
+  const { url, source } = await backends.resolveNuvro2BackendUrl({ configuredBackendUrl, useTools })
+  return {
+    url,
+    source,
+    isLocal: isLocalBackendUrl(url),
+    token: authTokenForBackend(url, authToken),
+    billingUrl: backends.nuvro2BillingApiBase({ backendUrl: url, configuredBackendUrl }),
+    account: { configuredBackendUrl, authToken },
+  }
+}
+
+/** What this computer adds to the person's words. Whatever can't be read is left out; none of it fails a turn. */
+async function gatherContext(asked: AskedTurn, canSendLocalWorkspace: boolean, tools: TurnTools) {
+  const { start, reply, workDir } = asked
+  const [attachments, member, snapshot] = await Promise.all([
+    readableAttachments(start.attachments, tools),
+    loadNuvro2MemberIdentity({ cwd: workDir, memberSlug: start.memberSlug, threadId: reply.threadId }),
+    loadNuvro2TeamSnapshot(workDir),
+  ])
+  const previousMessages = normalizeNuvro2PreviousMessages(start.previousMessages)
+  const readable = new Set(attachments.map(({ path }) => path))
+  const openDocPath = trimmedTextOf(start.openDocPath)
+
+  let message = injectNuvro2MemberBriefing(asked.prompt, buildNuvro2MemberBriefing(member))
+  message = injectNuvro2TeamSnapshot(message, snapshot)
+  message = appendNuvro2ContextBlock(message, buildNuvro2AttachmentContextBlock(attachments))
+  // After the briefing has found its place: a document has rules of three hyphens too, and may quote any heading.
+  if (openDocPath) {
+    const editableFolder = canSendLocalWorkspace ? workDir : undefined
+    const opened = await withOpenDocument(message, { path: openDocPath, editableFolder }, tools)
+    message = opened.message
+    if (opened.readable) readable.add(opened.readable)
+  }
+  if (canSendLocalWorkspace) {
+    const unfinishedWork = buildNuvro2WorkContinuationBlock({
+      message: asked.intent,
+      previousMessages,
+      lastTurnStopped: tools.nuvro2BudgetStops.stopped(asked.conversationKey),
+    })
+    message = [BROWSER_NOTE, unfinishedWork].reduce(appendNuvro2ContextBlock, message)
+  }
+
+  return {
+    message,
+    previousMessages,
+    memberSlug: member?.slug,
+    pictures: await nuvro2InlineImageAttachments(attachments),
+    readAllowlist: [...readable],
+    hasOpenDoc: openDocPath !== '',
+    attachmentCount: attachments.length,
+  }
+}
+
+async function readableAttachments(given: unknown, { isPathReadableAsync }: TurnTools) {
+  const kept: Nuvro2AttachmentMetadata[] = []
+  for (const attachment of await Promise.all(listOf(given).map(validateNuvro2Attachment))) {
+    if (attachment && (await isPathReadableAsync(attachment.path))) kept.push(attachment)
+  }
+  return kept
+}
