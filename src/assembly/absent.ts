@@ -17,13 +17,6 @@ export const legacyChats: Account['threads'] = { canUseLegacyChats: async () => 
 
 export const teamLoop = { loopResumeAttempted: async () => {} }
 
-export const modelCatalog: Engines['models'] = { lastCatalogEngineIds: () => [] }
-
-export const liveModels: Acp['models'] = {
-  recordClaudeLiveModels: async () => {},
-  recordAntigravityLiveModels: async () => {},
-}
-
 export const cloudComputer: Acp['cloudComputer'] = {
   wakeComputer: async () => ({ ok: false, error: 'Cloud computers are not available yet.' }),
   cloudSession: () => Promise.reject(new Error('Cloud computers are not available yet.')),

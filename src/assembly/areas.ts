@@ -41,4 +41,7 @@ export const lateAreas = {
   attachments: async () => (await import('./attachments')).assembleAttachments,
   contextPack: async () => (await import('./contextPack')).assembleContextPack,
   cloudEngine: async () => (await import('./cloudEngine')).assembleCloudEngine,
+  modelCatalog: async () => (await import('./modelCatalog')).assembleModelCatalog,
+  engineSignIns: async () => (await import('./engineSignIns')).assembleEngineSignIns,
+  muse: async () => (await import('./muse')).assembleMuse,
 }

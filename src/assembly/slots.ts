@@ -102,12 +102,19 @@ export const enginesSlots = (areas: EarlyAreas): EngineNeighbours => ({
   browser: absent.browser,
   apps: absent.apps,
   threads: { recordChatGoalUpdates: (...news) => areas.threads.recordChatGoalUpdates(...news) },
-  models: absent.modelCatalog,
+  models: {
+    lastCatalogEngineIds: engine => areas.ifLoaded()?.modelCatalog.lastCatalogEngineIds(engine) ?? [],
+  },
 })
 
 export const acpSlots = (areas: EarlyAreas): AcpNeighbours => ({
   browser: absent.browser,
-  models: absent.liveModels,
+  models: {
+    recordClaudeLiveModels: async (...told) =>
+      (await areas.all()).modelCatalog.recordClaudeLiveModels(...told),
+    recordAntigravityLiveModels: async session =>
+      (await areas.all()).modelCatalog.recordAntigravityLiveModels(session),
+  },
   cloudComputer: absent.cloudComputer,
   members: {
     withMemberBriefing: async (...turn) => (await areas.all()).cloudEngine.withMemberBriefing(...turn),

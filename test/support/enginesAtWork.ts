@@ -132,7 +132,21 @@ export function enginesAtWork(
     }
   }
 
-  /** For an area with lanes of its own. */
-  const road = { addLane, bridge, chatTurns, logTelemetry }
-  return { chat, road, engines, home, page, project, requests, runningWork, tarquen, telemetry, ownership }
+  return {
+    chat,
+    needs,
+    road: { addLane, bridge, chatTurns, logTelemetry },
+    bridge,
+    addLane,
+    acp,
+    engines,
+    home,
+    page,
+    project,
+    requests,
+    runningWork,
+    tarquen,
+    telemetry,
+    ownership,
+  }
 }

@@ -35,6 +35,8 @@ const NO_OUTSIDE = {
   http_proxy: 'http://127.0.0.1:9',
   https_proxy: 'http://127.0.0.1:9',
   no_proxy: 'localhost,127.0.0.1,::1',
+  // Every start asks for it, signed in or not, and through no proxy.
+  TARQUEN_MODEL_CATALOG_URL: 'http://127.0.0.1:9/models',
 }
 
 /** Tests run a copy that nobody builds anew under them. */

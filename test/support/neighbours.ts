@@ -5,10 +5,12 @@ import type { AccountNeighbours } from '../../src/lib/account/neighbours'
 import { withMemberBriefing } from '../../src/lib/cloudEngine/context/memberBriefing'
 import type { AcpNeighbours } from '../../src/lib/engines/acp/neighbours'
 import type { EngineNeighbours } from '../../src/lib/engines/neighbours'
-import { noEngines } from '../../src/lib/engines/noEngines'
+import { readinessByPath } from '../../src/lib/engines/readinessByPath'
+import { buildCursorEngineReadiness } from '../../src/lib/productCli/cursorReadiness'
 import type { ProjectsNeighbours } from '../../src/lib/projects/neighbours'
 import type { FileAccessNeighbours } from '../../src/lib/security/fileAccess/neighbours'
 import type { ThreadNeighbours } from '../../src/lib/threads/neighbours'
+import type { CliReadiness } from '../../src/types'
 
 export const noSecurityNeighbours: SecurityNeighbours = {
   browser: absent.browser,
@@ -21,6 +23,18 @@ export const noFileAccessNeighbours: FileAccessNeighbours = {
   projects: { readProjectsAsync: async () => [], safeProjectPathAsync: async () => null },
   members: absent.members,
   docs: absent.docs,
+}
+
+const notFound = readinessByPath('', { name: '', program: '', advice: '' })
+
+const noEngines: CliReadiness = {
+  claude: notFound,
+  codex: notFound,
+  cursor: buildCursorEngineReadiness({ env: {}, cursorApiKey: '', nuvroSignedIn: false }),
+  devin: notFound,
+  grok: notFound,
+  antigravity: notFound,
+  muse: notFound,
 }
 
 export const noAccountNeighbours: AccountNeighbours = {
@@ -57,7 +71,7 @@ export const noEngineNeighbours: EngineNeighbours = {
 
 export const noAcpNeighbours: AcpNeighbours = {
   browser: absent.browser,
-  models: absent.liveModels,
+  models: { recordClaudeLiveModels: async () => {}, recordAntigravityLiveModels: async () => {} },
   cloudComputer: absent.cloudComputer,
   members: { withMemberBriefing },
 }

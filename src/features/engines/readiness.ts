@@ -6,7 +6,7 @@ export interface EngineReadinessNeeds {
   bridge: MainBridge
   engines: Pick<
     Engines,
-    'checkCliReadinessAsync' | 'clearCliReadinessCache' | 'updateCliReadinessCache' | 'claude' | 'codex'
+    'checkCliReadinessAsync' | 'clearCliReadinessCache' | 'checkClaudeAccounts' | 'checkCodexAccounts'
   >
 }
 
@@ -23,20 +23,13 @@ export function engineReadinessFeature({ bridge, engines }: EngineReadinessNeeds
   })
 
   bridge.handle('listClaudeAccounts', () =>
-    answerOrRefuse(async () => {
-      const claude = await engines.claude.readiness.checkClaudeStartupReadinessAsync()
-      engines.updateCliReadinessCache({ claude })
-      return { ok: true, claude }
-    }),
+    answerOrRefuse(async () => ({ ok: true, claude: await engines.checkClaudeAccounts() })),
   )
 
   bridge.handle('listCodexAccounts', ({ quick }) =>
-    answerOrRefuse(async () => {
-      const codex = await engines.codex.readiness.checkCodexStartupReadinessAsync(null, {
-        quick: quick === true,
-      })
-      engines.updateCliReadinessCache({ codex })
-      return { ok: true, codex }
-    }),
+    answerOrRefuse(async () => ({
+      ok: true,
+      codex: await engines.checkCodexAccounts({ quick: quick === true }),
+    })),
   )
 }

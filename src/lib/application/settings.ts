@@ -5,6 +5,7 @@
 /** Names that lead nowhere by definition: until a service is set, no sign-in can reach a stranger's host. */
 export const DEFAULT_BACKEND_URL = 'https://api.nuvro.example'
 export const DEFAULT_APP_URL = 'https://app.nuvro.example'
+const DEFAULT_MUSE_URL = 'https://api.muse.example'
 /** These two are set when a release is built, never from the environment: what comes from there is run. */
 export const UPDATE_HOST = 'updates.nuvro.example'
 export const DOWNLOAD_PAGE = 'nuvro.example/download'
@@ -19,6 +20,8 @@ export interface Settings {
   backendUrl: string
   /** The web app, whose sign-in page opens in the person's browser. */
   appUrl: string
+  /** Muse's own service, which gets the person's key for it. */
+  museUrl: string
   claudeInstallScript: InstallScript
   codexInstallScript: InstallScript
   /** After this time an installer's step counts as stuck and is ended. */
@@ -38,6 +41,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
   return {
     backendUrl: env.TARQUEN_BACKEND_URL || DEFAULT_BACKEND_URL,
     appUrl: env.TARQUEN_APP_URL || DEFAULT_APP_URL,
+    museUrl: env.TARQUEN_MUSE_URL || DEFAULT_MUSE_URL,
     claudeInstallScript: {
       url: env.TARQUEN_CLAUDE_INSTALL_URL ?? '',
       sha256: env.TARQUEN_CLAUDE_INSTALL_SHA256 ?? '',

@@ -36,3 +36,11 @@ test('what a list of accounts finds out holds for the windows that open next', a
   expect(engines.checkCliReadiness()).toEqual({ ...glance, claude, codex })
   expect(engines.updateCliReadinessCache(glance).claude, 'a mere glance does not undo it').toEqual(claude)
 })
+
+test('a check that began before an account was changed is not kept', async () => {
+  const { engines } = enginesAtWork({ ...fakeClaude().env, ...fakeCodex().env })
+  const checks = [engines.checkCliReadinessAsync({}, { quick: true }), engines.checkClaudeAccounts()]
+  engines.clearCliReadinessCache()
+  await Promise.all(checks)
+  expect(engines.checkCliReadiness()).toMatchObject({ claude: { auth: null }, codex: { auth: null } })
+})

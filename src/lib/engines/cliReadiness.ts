@@ -13,12 +13,13 @@ import type { CodexReadiness, ReadinessOptions } from './codex/codexReadiness'
 import { type EngineSearch, firstExistingFileSync } from './findEngine'
 import { grokStartupReadinessFromPathScan } from './grok/grokProgram'
 import { createLocalEnv } from './localEnv'
-import { noEngines } from './noEngines'
+import { museConnectionStatus } from './muse/museKey'
 import { readinessByPath } from './readinessByPath'
 
 const DEFAULT_CACHE_MS = 15_000
 
 export interface CliReadinessNeeds {
+  home: string
   env: NodeJS.ProcessEnv
   appFolder: string
   search: Pick<
@@ -35,16 +36,25 @@ export interface CliReadinessNeeds {
 type FoundEngines = Omit<CliReadiness, 'cursor'>
 
 export function createCliReadiness(needs: CliReadinessNeeds) {
-  const { env, search, claude, codex, account, now = Date.now } = needs
+  const { home, env, search, claude, codex, account, now = Date.now } = needs
   const { localEnvValue, localEnvValueAsync } = createLocalEnv(needs)
   const lifetimeMs = Number(env.TARQUEN_CLI_READINESS_CACHE_MS || DEFAULT_CACHE_MS)
   let known: { engines: FoundEngines; at: number } | undefined
+  let timesCleared = 0
 
   const remembered = () => (known && now() - known.at < lifetimeMs ? known.engines : undefined)
 
   function remember(engines: FoundEngines): FoundEngines {
     known = { engines, at: now() }
     return engines
+  }
+
+  /** A check that began before the cache was cleared may tell of the account before. Only its asker gets it. */
+  async function keptUnlessOutdated<Found>(check: Promise<Found>, keep: (found: Found) => unknown) {
+    const clearedBefore = timesCleared
+    const found = await check
+    if (timesCleared === clearedBefore) keep(found)
+    return found
   }
 
   /** Whether these are signed in shows only when they are used. */
@@ -58,15 +68,15 @@ export function createCliReadiness(needs: CliReadinessNeeds) {
     antigravity: antigravityStartupReadinessFromPathScan(
       firstExistingFileSync(search.antigravityCandidates()),
     ),
+    muse: museConnectionStatus(home, env),
   })
 
   function lookForPrograms(): FoundEngines {
     const codexBin = env.TARQUEN_CODEX_BIN || firstExistingFileSync(search.codexBinaryCandidates()) || 'codex'
     return {
-      ...noEngines,
-      ...knownByPath(),
       claude: claude.readiness.checkClaudeStartupReadiness(),
       codex: codexByItsPath(codexBin),
+      ...knownByPath(),
     }
   }
 
@@ -75,7 +85,7 @@ export function createCliReadiness(needs: CliReadinessNeeds) {
       claude.readiness.checkClaudeStartupReadinessAsync(),
       codex.readiness.checkCodexStartupReadinessAsync(null, options),
     ])
-    return { ...noEngines, ...knownByPath(), claude: claudeReadiness, codex: codexReadiness }
+    return { claude: claudeReadiness, codex: codexReadiness, ...knownByPath() }
   }
 
   function withCursor(
@@ -90,32 +100,46 @@ export function createCliReadiness(needs: CliReadinessNeeds) {
   const withKnownCursor = (engines: FoundEngines) =>
     withCursor(engines, account.loadNuvroCreds(), localEnvValue('CURSOR_API_KEY'))
 
+  /** Somebody has found out more about some engines. What is known of the others stays, however old it is. */
+  function updateCliReadinessCache(fresher: Partial<FoundEngines>): CliReadiness {
+    const base = known?.engines ?? lookForPrograms()
+    const picked = (Object.keys(fresher) as (keyof FoundEngines)[]).map(name => [
+      name,
+      pickFreshCliEntry<EngineEntry>(fresher[name], base[name]),
+    ])
+    return withKnownCursor(remember({ ...base, ...Object.fromEntries(picked) }))
+  }
+
   return {
     /** Starts nothing and waits for nothing. */
     checkCliReadiness: (): CliReadiness => withKnownCursor(remembered() ?? remember(lookForPrograms())),
 
-    /** Somebody has found out more about some engines. What is known of the others stays, however old it is. */
-    updateCliReadinessCache(fresher: Partial<FoundEngines>): CliReadiness {
-      const base = known?.engines ?? lookForPrograms()
-      const picked = (Object.keys(fresher) as (keyof FoundEngines)[]).map(name => [
-        name,
-        pickFreshCliEntry<EngineEntry>(fresher[name], base[name]),
-      ])
-      return withKnownCursor(remember({ ...base, ...Object.fromEntries(picked) }))
-    },
+    updateCliReadinessCache,
+
+    /** Runs the program for each of its accounts. */
+    checkClaudeAccounts: () =>
+      keptUnlessOutdated(claude.readiness.checkClaudeStartupReadinessAsync(), found =>
+        updateCliReadinessCache({ claude: found }),
+      ),
+
+    checkCodexAccounts: (options?: ReadinessOptions) =>
+      keptUnlessOutdated(codex.readiness.checkCodexStartupReadinessAsync(null, options), found =>
+        updateCliReadinessCache({ codex: found }),
+      ),
 
     async checkCliReadinessAsync(
       credentials?: NuvroCredentials,
       options?: ReadinessOptions,
     ): Promise<CliReadiness> {
-      const engines = remembered() ?? remember(await runPrograms(options))
+      const engines = remembered() ?? (await keptUnlessOutdated(runPrograms(options), remember))
       const signIn = credentials ?? (await account.loadNuvroCredsAsync())
       return withCursor(engines, signIn, await localEnvValueAsync('CURSOR_API_KEY'))
     },
 
-    /** Something was installed, or somebody wants to know it anew. */
+    /** Something was installed, an account has changed, or somebody wants to know it anew. */
     clearCliReadinessCache(): void {
       known = undefined
+      timesCleared++
     },
   }
 }

@@ -11,10 +11,11 @@ import { isRecord } from '../base/json/json'
 import type { AgentPathEnv } from '../base/process/agentPathEnv'
 
 export const DEFAULT_ACCOUNT_ID = 'default'
+export const LONGEST_ACCOUNT_ID = 48
 
-type ProfileFields = Pick<ClaudeAccountProfile, 'id' | 'label' | 'managed' | 'createdAt' | 'updatedAt'>
+export type ProfileFields = Pick<ClaudeAccountProfile, 'id' | 'label' | 'managed' | 'createdAt' | 'updatedAt'>
 
-interface AccountKind<Profile extends ProfileFields> {
+export interface AccountKind<Profile extends ProfileFields> {
   /** As the person knows the engine. */
   name: string
   schema: string
@@ -25,6 +26,8 @@ interface AccountKind<Profile extends ProfileFields> {
   /** Below the data folder. */
   accountsFolder: string
   managedFolder: string
+  /** The engine's own settings, in its configuration folder. */
+  settingsFile: string
   folderOf(profile: Partial<Profile>): unknown
   profile(fields: ProfileFields, folder: string): Profile
 }
@@ -36,6 +39,7 @@ export const CLAUDE_ACCOUNTS: AccountKind<ClaudeAccountProfile> = {
   ordinaryFolder: '.claude',
   accountsFolder: 'claude-accounts',
   managedFolder: 'configs',
+  settingsFile: 'settings.json',
   folderOf: ({ claudeConfigDir }) => claudeConfigDir,
   profile: (fields, claudeConfigDir) => ({ ...fields, claudeConfigDir }),
 }
@@ -47,6 +51,7 @@ export const CODEX_ACCOUNTS: AccountKind<CodexAccountProfile> = {
   ordinaryFolder: '.codex',
   accountsFolder: 'codex-accounts',
   managedFolder: 'homes',
+  settingsFile: 'config.toml',
   folderOf: ({ codexHome }) => codexHome,
   profile: (fields, codexHome) => ({ ...fields, codexHome }),
 }
@@ -163,7 +168,7 @@ export const sanitizeAccountId = (value: unknown): string =>
     .trim()
     .toLowerCase()
     .replace(/[^a-z0-9_-]+/g, '-')
-    .slice(0, 48)
+    .slice(0, LONGEST_ACCOUNT_ID)
     .replace(/^-+|-+$/g, '')
 
 export const sanitizeAccountLabel = (value: unknown): string =>

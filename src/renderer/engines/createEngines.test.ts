@@ -37,7 +37,7 @@ test('whoever never chose a Codex model follows the recommendation once', async 
 test('engines that nobody has asked are asked when someone wants to know, and only then', async () => {
   const entry = (status: string) => ({ ok: status === 'ok', status, auth: null, detail: '' })
   const readiness = (status: string) =>
-    ({ claude: entry(status), codex: entry(status) }) as unknown as CliReadiness
+    ({ claude: entry(status), codex: entry(status), muse: entry('missing') }) as unknown as CliReadiness
   const refreshLocalCli = vi.fn(async () => ({ ok: true, cli: readiness('ok') }))
   const getConfig = async () => ({ cli: readiness('unknown') }) as Awaited<ReturnType<Bridge['getConfig']>>
   const { state, checkReadiness } = await openWindow({ refreshLocalCli, getConfig })

@@ -37,7 +37,7 @@ export interface Engines {
   setDefaults(changes: Partial<EngineDefaults>): void
   /** Somebody wants to know which engines can run: those that nobody has asked yet are asked. */
   checkReadiness(): Promise<void>
-  /** Asks them all anew: something may have been installed. */
+  /** Asks them all anew, also for their models: something may have been installed, or signed in to. */
   refreshReadiness(): Promise<void>
   close(): void
 }
@@ -90,7 +90,7 @@ export function createEngines({ bridge, page = window, now = Date.now }: Engines
       state.setState({ cloud: { signedIn: answer.ok || !!answer.error, modelIds: answer.modelIds } })
   }
 
-  async function refreshReadiness(): Promise<void> {
+  async function askPrograms(): Promise<void> {
     if (state.getState().isChecking) return
     state.setState({ isChecking: true })
     const answer = await bridge?.refreshLocalCli?.({ quick: true }).catch(() => undefined)
@@ -118,9 +118,13 @@ export function createEngines({ bridge, page = window, now = Date.now }: Engines
     },
     async checkReadiness() {
       void readCloudReadiness()
-      if (isUnchecked(engineOptions(state.getState().readiness))) await refreshReadiness()
+      if (isUnchecked(engineOptions(state.getState().readiness))) await askPrograms()
     },
-    refreshReadiness,
+    refreshReadiness() {
+      // The new catalog is announced to every window; without one the known models stay.
+      bridge?.refreshModelCatalog?.().catch(() => {})
+      return askPrograms()
+    },
     close() {
       unsubscribe?.()
       page.removeEventListener('storage', followOtherWindows)

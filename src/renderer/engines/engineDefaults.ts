@@ -1,11 +1,12 @@
 /** How new chats begin, and how the person wants each engine to work. Kept in the window's storage for all windows. */
 import { isRecord, jsonOf } from '../../lib/base/json/json'
+import { FALLBACK_RECOMMENDED } from '../../lib/engines/catalog/builtInModels'
+import { normalizeModelId } from '../../lib/engines/catalog/modelIds'
 import { currentClaudeModelId } from '../../lib/engines/claude/claudeModels'
 import type { ModelCatalog } from '../../types'
 import type { EngineDefaults } from '../chat/model'
 import { windowStorage } from '../windowStorage'
-import { FALLBACK_RECOMMENDED } from './catalog/builtInModels'
-import { CODEX_SPEED_MODES, catalogRecommendedModel, normalizeModelId } from './catalog/modelCatalog'
+import { CODEX_SPEED_MODES, catalogRecommendedModel } from './catalog/modelCatalog'
 import { isOffered } from './offeredEngines'
 
 export const ENGINE_DEFAULTS_KEY = 'tarquen:engine-defaults:v1'

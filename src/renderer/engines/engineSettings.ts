@@ -1,4 +1,5 @@
 /** Small readings of an engine's settings, shared by the picker and the settings screens. */
+import { capitalizeLabel } from '../../lib/base/text/capitalizeLabel'
 import type { Backend, CatalogEngineId } from '../../types'
 
 export type ModelProvider = Extract<CatalogEngineId, 'codex' | 'claude' | 'devin' | 'antigravity'>
@@ -22,4 +23,4 @@ export const modelLabelOf = (models: readonly { id: string; label: string }[], i
 export const reasoningEffortLabel = (effort: string): string =>
   effort === 'xhigh' ? 'XHigh' : capitalizeLabel(effort)
 
-export const capitalizeLabel = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
+export { capitalizeLabel }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { modelVersionLabel } from '../../lib/engines/catalog/modelLabels'
 import type { Backend, CliReadiness, ModelCatalog } from '../../types'
 import {
   codexSpeedModeForModel,
@@ -6,7 +7,6 @@ import {
   NEW_MODEL_WINDOW_MS,
   normalizeSeenModels,
 } from './catalog/modelCatalog'
-import { modelVersionLabel } from './catalog/modelVersionLabel'
 import { offeredModels } from './catalog/offeredModels'
 import { normalizeEngineDefaults } from './engineDefaults'
 import {

@@ -13,6 +13,7 @@ const OFFERED: readonly { id: Backend; entry: keyof CliReadiness; byPath?: true 
   { id: 'antigravity', entry: 'antigravity', byPath: true },
   { id: 'grok', entry: 'grok', byPath: true },
   { id: 'devin', entry: 'devin', byPath: true },
+  { id: 'muse', entry: 'muse' },
 ]
 
 /** What is known of the backend. Without `modelIds` every tier counts as served. */
@@ -41,6 +42,12 @@ export function cloudEngineOptions(
     option(backend, cloud?.modelIds?.includes(model)),
   )
   return isCloudProject ? [...tiers, option('nuvro')] : tiers
+}
+
+/** Nothing for an engine that needs nothing of this computer, or as long as nothing is known. */
+export function readinessEntryOf(id: Backend, readiness: CliReadiness | undefined) {
+  const offered = OFFERED.find(engine => engine.id === id)
+  return offered && readiness?.[offered.entry]
 }
 
 export const engineOptions = (readiness: CliReadiness | undefined): EngineOption[] =>

@@ -92,7 +92,7 @@ test('an engine that is not there gives the chat back', async () => {
       (tarquen, requestId) =>
         new Promise(resolve => {
           tarquen.onChatEvent(event => event.requestId === requestId && resolve(event))
-          tarquen.startMuseChat({ requestId, threadId: 't1', message: 'hello' })
+          tarquen.startHomeChat({ requestId, threadId: 't1', messages: [] })
         }),
       requestId,
     )

@@ -14,6 +14,7 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { text } from 'node:stream/consumers'
 import { setTimeout as pause } from 'node:timers/promises'
+import { isSignedIn, signIn } from '../engineSignIn.js'
 
 const args = process.argv.slice(2)
 const optionOf = option => (args.includes(option) ? args[args.indexOf(option) + 1] : undefined)
@@ -116,8 +117,11 @@ const environment = Object.fromEntries(
 
 if (args[0] === '--version') {
   console.log('2.1.358 (Claude Code)')
+} else if (args[0] === 'auth' && args[1] === 'login') {
+  note({})
+  await signIn('Opening your browser. If it stays shut, visit https://sign-in.example/claude')
 } else if (args[0] === 'auth') {
-  const loggedIn = !process.env.FAKE_CLAUDE_SIGNED_OUT
+  const loggedIn = !process.env.FAKE_CLAUDE_SIGNED_OUT && isSignedIn()
   console.log(JSON.stringify({ loggedIn, authMethod: loggedIn ? 'claude.ai' : 'none' }, null, 2))
   process.exitCode = loggedIn ? 0 : 1
 } else if (session_id === process.env.FAKE_CLAUDE_LOST_SESSION) {

@@ -12,6 +12,7 @@ import { appendFileSync, existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as pause } from 'node:timers/promises'
+import { isSignedIn, signIn } from '../engineSignIn.js'
 
 const args = process.argv.slice(2)
 const folder = process.env.FAKE_CODEX
@@ -20,9 +21,12 @@ const words = args.join(' ')
 if (words === '--version') {
   console.log('codex-cli 0.177.3')
 } else if (words === 'login status') {
-  const status = process.env.FAKE_CODEX_LOGIN ?? 'Logged in using ChatGPT'
+  const status = process.env.FAKE_CODEX_LOGIN ?? (isSignedIn() ? 'Logged in using ChatGPT' : 'Not logged in')
   console.error(status)
   process.exitCode = status.startsWith('Not') ? 1 : 0
+} else if (args[0] === 'login') {
+  note({ method: 'login', params: { args, codexHome: process.env.CODEX_HOME } })
+  await signIn('Open https://sign-in.example/device and enter the code ABCD-1234')
 } else if (words === 'app-server --help') {
   console.log('[experimental] Run the app server or related tooling')
 } else if (args[0] === 'app-server') {
@@ -38,6 +42,25 @@ async function serve() {
 
   const requests = {
     initialize: () => ({ userAgent: 'nuvro-desktop/0.177.3 (stand-in)' }),
+    initialized() {},
+    /** Two pages. With FAKE_CODEX_CURSOR, every page leads to that one. */
+    'model/list': ({ cursor }) => ({
+      data: cursor
+        ? [{ id: 'gpt-6-luna', model: 'gpt-6-luna', displayName: 'GPT-6 Luna', serviceTiers: [] }]
+        : [
+            { id: 'codex-auto-review', model: 'codex-auto-review', isDefault: true },
+            { id: 'gpt-6-astra', model: 'gpt-6-astra', displayName: 'GPT-6 Astra' },
+            {
+              id: 'mini',
+              model: 'codex-mini',
+              displayName: ' Codex Mini ',
+              isDefault: true,
+              supportedReasoningEfforts: [{ reasoningEffort: 'low' }, { reasoningEffort: 'high' }],
+              serviceTiers: [{ id: 'priority' }],
+            },
+          ],
+      nextCursor: process.env.FAKE_CODEX_CURSOR ?? (cursor ? null : 'page-2'),
+    }),
     'thread/start': ({ cwd, model }) => openThread(randomUUID(), cwd, model),
     'thread/resume'({ threadId, cwd, model }) {
       if (!existsSync(threadFile(threadId))) throw new Error(`no rollout found for thread id ${threadId}`)

@@ -2,6 +2,11 @@
 /** Stands in for Grok in its print mode: TARQUEN_GROK_BIN names this file. */
 import { parseArgs } from 'node:util'
 
+if (process.argv[2] === 'models') {
+  console.log('Default model: grok-4.7\n\nAvailable models:\n  - grok-4.6\n  * grok-4.7 (default)')
+  process.exit()
+}
+
 const { values } = parseArgs({
   options: {
     'always-approve': { type: 'boolean' },

@@ -17,6 +17,7 @@ const WORK = {
   codex: 'turns',
   devin: 'turns',
   acp: 'turns',
+  engineLogins: 'service',
   memberOperates: 'service',
   missionRuns: 'service',
   alwaysOnTimers: 'service',

@@ -8,14 +8,16 @@ const CURRENT_MODELS = new Map([
 
 /** The id to use for a Claude model: a retired one moves to its family's current one. */
 export function currentClaudeModelId(id: string): string {
-  const version = versionOf(id)
+  const version = claudeModelVersion(id)
   const current = version && CURRENT_MODELS.get(version.family)
-  const latest = current && versionOf(current)
+  const latest = current && claudeModelVersion(current)
   if (!version || !latest) return id
   const isOlder =
     version.major < latest.major || (version.major === latest.major && version.minor < latest.minor)
   return isOlder ? current : id
 }
+
+export const isRetiredClaudeModel = (id: string): boolean => currentClaudeModelId(id) !== id
 
 /** The model that a chat asks for; null when it names none that could be one. */
 export function normalizeChatModel(value: unknown): string | null {
@@ -23,7 +25,7 @@ export function normalizeChatModel(value: unknown): string | null {
   return /^[a-z\d.:[\]-]{1,64}$/i.test(id) ? currentClaudeModelId(id) : null
 }
 
-function versionOf(id: string) {
+export function claudeModelVersion(id: string) {
   const parts = /^claude-(fable|opus|sonnet|haiku)-(\d+)(?:-(\d{1,2}))?(?:-\d{8})?$/.exec(id)
   return parts && { family: parts[1]!, major: Number(parts[2]), minor: Number(parts[3] ?? 0) }
 }

@@ -7,6 +7,8 @@ import {
   useEngines,
   useEnginesState,
 } from '../../engines'
+import { engineSwitchingOf } from '../../engines/switching'
+import { useWorkbench } from '../../frame'
 import { Button } from '../../ui'
 import {
   type EngineDefaults,
@@ -101,16 +103,19 @@ const defined = <Fields extends object>(fields: Fields): Partial<Fields> =>
 
 function Picker({ threadId, isCloudProject }: Pick<ChatComposerProps, 'threadId' | 'isCloudProject'>) {
   const engines = useEngines()
+  const { selectThreadEngine } = engineSwitchingOf(useWorkbench())
   const { picks } = useComposing()
   const choice = useNextEngine(threadId)
   const { readiness, cloud, models, catalog, isChecking } = useEnginesState(state => state)
 
   function change({
+    backend,
     codexReasoningEffort,
     codexSpeedMode,
     claudeEffortByModel,
     ...picked
   }: Partial<EngineDefaults>): void {
+    if (backend) return void selectThreadEngine(backend, { threadId })
     engines.setDefaults({
       ...defined({ codexReasoningEffort, codexSpeedMode, claudeEffortByModel }),
       ...picked,
@@ -127,7 +132,6 @@ function Picker({ threadId, isCloudProject }: Pick<ChatComposerProps, 'threadId'
       speedModes={codexSpeedModesFor(catalog, choice.codexModel)}
       choice={choice}
       isChecking={isChecking}
-      onOpen={engines.checkReadiness}
       onChange={change}
     />
   )

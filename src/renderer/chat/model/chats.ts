@@ -24,6 +24,16 @@ export interface Chats {
   loadThreadIntoWindow(projectId: string, threadId: string): Promise<boolean>
   /** Saves the chat as the window has it. */
   persistThread(projectId: string, threadId: string, changes?: Partial<ThreadSummary>): Promise<void>
+  /**
+   * Gives a chat another engine or model, once that is saved. False when it isn't: the chat can't be read or written, or
+   * is answering. A chat that doesn't exist is made only where `context` says what it belongs to.
+   */
+  saveEngineChoice(
+    projectId: string,
+    threadId: string,
+    choice: Partial<EngineChoice>,
+    context?: NuvroContext,
+  ): Promise<boolean>
   /** The chat was deleted: what couldn't be saved of it must not bring it back. */
   forgetUnsaved(projectId: string, threadId: string): void
   /** This window shows the chat from now on; the returned function says that it no longer does. */

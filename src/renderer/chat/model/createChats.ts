@@ -7,6 +7,7 @@ import type { Chats } from './chats'
 import { createChatWindows } from './chatWindows'
 import { createActiveTurnDrafts } from './drafts/activeTurnDraft'
 import { createRecovery } from './drafts/recovery'
+import { createEngineChoiceSave } from './engineChoice'
 import { type ChatHooks, joinHooks } from './neighbours'
 import { createPushedEvents } from './pushedEvents'
 import { createReceiptActions } from './receiptActions'
@@ -141,6 +142,7 @@ export function createChats({
     newThread,
     loadThreadIntoWindow: threads.loadThreadIntoWindow,
     persistThread: threads.persistThread,
+    saveEngineChoice: createEngineChoiceSave({ state, threads, windows }),
     forgetUnsaved: threads.forgetUnsaved,
     showThread: windows.showThread,
     send,

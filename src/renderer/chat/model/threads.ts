@@ -182,6 +182,16 @@ export function createThreads({
     threadId: string,
     changes: Partial<Thread> = {},
   ): Promise<void> {
+    await saveOnce(projectId, threadId, changes, retryLater(projectId, threadId, changes))
+  }
+
+  /** Answers the chat as the main process has saved it. */
+  async function saveOnce(
+    projectId: string,
+    threadId: string,
+    changes: Partial<Thread>,
+    onFailure?: (error: unknown) => never,
+  ): Promise<Thread | undefined> {
     if (!bridge?.saveThread) return
     const known = state.getState()
     const summary = findSummary(projectId, threadId)
@@ -199,12 +209,13 @@ export function createThreads({
       messages: currentMessages(threadId),
       ...changes,
     }
-    const saved = await saveOverNews(thread).catch(retryLater(projectId, threadId, changes))
+    const saved = await saveOverNews(thread).catch(onFailure)
     noteSaved(thread)
     stopRetrying(projectId, threadId)
     if (!saved) return
     const lastTurn = lastTurnOutcome(thread.messages) ?? undefined
     noteSummary(projectId, { id: threadId, title: saved.title, updatedAt: saved.updatedAt, lastTurn })
+    return saved
   }
 
   /** Saves a question and the place of its reply. A long chat isn't sent whole for that. */
@@ -270,6 +281,7 @@ export function createThreads({
     loadThreadIntoWindow,
     newThread,
     persistThread,
+    saveOnce,
     saveTurnStart,
     forgetUnsaved: stopRetrying,
     close: retries.close,

@@ -1,32 +1,19 @@
 /** Reads the merged catalog of models: what an engine offers, what the person has hidden, and what is new. */
 import { isRecord } from '../../../lib/base/json/json'
+import {
+  catalogEngineIds,
+  MODEL_CATALOG_ENGINES,
+  normalizeModelId,
+} from '../../../lib/engines/catalog/modelIds'
 import type { CatalogEngineId, CatalogModel, CodexSpeedMode, ModelCatalog } from '../../../types'
 
-export const MODEL_CATALOG_ENGINES: readonly CatalogEngineId[] = [
-  'codex',
-  'claude',
-  'devin',
-  'antigravity',
-  'cursor',
-  'grok',
-  'muse',
-]
 export const NEW_MODEL_WINDOW_MS = 7 * 24 * 60 * 60_000
 export const CODEX_SPEED_MODES: readonly CodexSpeedMode[] = ['standard', 'fast', 'ultrafast']
-export const MODEL_ID_PATTERN = /^[a-z\d][\w.:/-]{0,99}$/i
-
-export function normalizeModelId(value: unknown): string | undefined {
-  const id = typeof value === 'string' ? value.trim() : ''
-  return MODEL_ID_PATTERN.test(id) ? id : undefined
-}
 
 type Catalog = ModelCatalog | null | undefined
 
 const modelsOf = (catalog: Catalog, engine: CatalogEngineId): readonly CatalogModel[] =>
   catalog?.engines[engine]?.models ?? []
-
-export const catalogEngineIds = (catalog: Catalog, engine: CatalogEngineId): string[] =>
-  modelsOf(catalog, engine).map(({ id }) => id)
 
 export function catalogRecommendedModel(catalog: Catalog, engine: CatalogEngineId): string | undefined {
   const ids = catalogEngineIds(catalog, engine)

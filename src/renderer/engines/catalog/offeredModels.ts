@@ -1,9 +1,11 @@
 /** What the pickers offer once a catalog has arrived, or as long as there is none. */
+
+import { FALLBACK_ENGINE_MODELS } from '../../../lib/engines/catalog/builtInModels'
+import { modelVersionLabel } from '../../../lib/engines/catalog/modelLabels'
 import { currentClaudeModelId } from '../../../lib/engines/claude/claudeModels'
 import type { CatalogModel, ModelCatalog } from '../../../types'
 import type { EngineDefaults } from '../../chat/model'
 import type { ModelProvider } from '../engineSettings'
-import { FALLBACK_ENGINE_MODELS } from './builtInModels'
 import {
   computeNewModelKeys,
   type HiddenModels,
@@ -11,7 +13,6 @@ import {
   type SeenModels,
   visibleEngineModels,
 } from './modelCatalog'
-import { modelVersionLabel } from './modelVersionLabel'
 
 export interface PickerModel extends CatalogModel {
   /** Seen for the first time in the last days. */

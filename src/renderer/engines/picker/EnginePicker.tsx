@@ -33,7 +33,6 @@ export interface EnginePickerProps {
   choice: EngineDefaults
   /** What it rejects with is shown to the person. */
   onChange: (change: Partial<EngineDefaults>) => unknown
-  onOpen?: () => void
   /** Which engines can run is being found out. */
   isChecking?: boolean
   disabled?: boolean
@@ -47,7 +46,7 @@ const MODEL_FIELDS = {
 } as const satisfies Record<ModelProvider, keyof EngineDefaults>
 
 /** Who answers the next message: the engine, its model, and how it works. */
-export function EnginePicker({ onChange, onOpen, disabled, ...offer }: EnginePickerProps) {
+export function EnginePicker({ onChange, disabled, ...offer }: EnginePickerProps) {
   const { choice, models } = offer
   const [work, tell] = useReducer(pickerWork, noWork)
   const lastChange = useRef(0)
@@ -71,7 +70,6 @@ export function EnginePicker({ onChange, onOpen, disabled, ...offer }: EnginePic
     <div className="engines-picker">
       <Menu
         side="top"
-        onOpenChange={open => open && onOpen?.()}
         trigger={
           <PickerButton
             disabled={disabled}
@@ -99,7 +97,7 @@ export function EnginePicker({ onChange, onOpen, disabled, ...offer }: EnginePic
   )
 }
 
-type SectionProps = Omit<EnginePickerProps, 'onOpen' | 'disabled'>
+type SectionProps = Omit<EnginePickerProps, 'disabled'>
 
 function Engines({ engines, choice, isChecking, onChange }: SectionProps) {
   // Where nothing is known to run, hiding the rest would leave no choice.

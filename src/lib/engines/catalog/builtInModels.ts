@@ -1,9 +1,7 @@
-/** The models that a picker offers until the application has asked the engines themselves. */
-import {
-  ANTIGRAVITY_FALLBACK_MODELS,
-  DEFAULT_ANTIGRAVITY_MODEL,
-} from '../../../lib/engines/acp/antigravity/antigravityModels'
+/** The models that are offered of an engine that doesn't tell its own. Pages begin with them too. */
+
 import type { CatalogEngineId, CatalogModel } from '../../../types'
+import { ANTIGRAVITY_FALLBACK_MODELS, DEFAULT_ANTIGRAVITY_MODEL } from '../acp/antigravity/antigravityModels'
 
 const ALL_BUT_ULTRA: CatalogModel['efforts'] = ['low', 'medium', 'high', 'xhigh', 'max']
 

@@ -1,5 +1,5 @@
 /** What a model is called. Ids of a known form say it themselves, whatever their source wrote. */
-import { capitalizeLabel } from '../engineSettings'
+import { capitalizeLabel } from '../../base/text/capitalizeLabel'
 
 const VERSION = String.raw`(\d+(?:\.\d+)?)`
 
@@ -29,6 +29,12 @@ export function modelVersionLabel(id: string, label: string): string {
     if (match) return labelOf(...match.slice(1))
   }
   return label
+}
+
+/** For a model whose source gave it no label. */
+export function deriveModelLabel(id: string): string {
+  const words = id.replace(/^(?:gpt-)?(?:claude-)?/, '').split('-')
+  return words.filter(Boolean).map(capitalizeLabel).join(' ') || id
 }
 
 const suffix = (word: string | undefined) => (word ? ` ${capitalizeLabel(word)}` : '')
