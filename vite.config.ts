@@ -1,13 +1,13 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 
-// The page of every window. Built, it is loaded from disk, so its parts name each other by relative paths.
+// The page of every window. Built, it has a folder to itself: the shell serves all that lies there.
 export default defineConfig({
   plugins: [react()],
   base: './',
   define: process.env.TARQUEN_ALL_SURFACES === '1' ? { 'globalThis.__ALL_SURFACES__': 'true' } : {},
   build: {
-    outDir: 'dist',
+    outDir: 'dist/page',
     emptyOutDir: false,
     target: 'chrome120',
     modulePreload: { polyfill: false },

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 
-const applicationPage = 'file:///app/dist/index.html'
+const applicationPage = 'http://app.localhost/index.html'
 
 afterEach(() => void vi.unstubAllGlobals())
 

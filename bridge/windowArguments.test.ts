@@ -2,15 +2,15 @@ import { expect, test } from 'vitest'
 import { windowTargetArgs } from '../src/lib/windows/windowTarget'
 import { isBridgePage, readWindowTarget } from './windowArguments'
 
-const packaged = 'file:///opt/nuvro/dist/index.html'
+const packaged = 'http://app.localhost/index.html'
 const development = 'http://localhost:5173/'
 
 test.each([
   ['the packaged page', packaged, packaged, true],
   ['the packaged page with a query', packaged, `${packaged}?a#b`, true],
-  ['another file', packaged, 'file:///opt/nuvro/dist/other.html', false],
-  ['the same path on a file host', packaged, 'file://server/opt/nuvro/dist/index.html', false],
-  ['a page on the web', packaged, 'https://example.com/opt/nuvro/dist/index.html', false],
+  ['another file', packaged, 'http://app.localhost/other.html', false],
+  ['the same path on disk', packaged, 'file:///index.html', false],
+  ['a page on the web', packaged, 'https://example.com/index.html', false],
   ['any path of the development server', development, 'http://localhost:5173/settings', true],
   ['another port', development, 'http://localhost:5174/', false],
   ['a page without an address', packaged, '', false],

@@ -1,4 +1,5 @@
 /** What a window's start-up arguments tell the bridge script in its pages. */
+import { APPLICATION_ORIGIN } from '../shell/addresses'
 import type { WindowTarget } from '../src/lib/windows/windowTarget'
 
 /**
@@ -10,20 +11,9 @@ export function isBridgePage(page: { isMainFrame: boolean; address: string; args
   if (!page.isMainFrame || expectedAddress === undefined) return false
   try {
     const [expected, actual] = [new URL(expectedAddress), new URL(page.address)]
-    switch (expected.protocol) {
-      case 'file:':
-        return (
-          actual.protocol === 'file:' &&
-          actual.host === expected.host &&
-          actual.pathname === expected.pathname
-        )
-      // The development server may serve the page under any path.
-      case 'http:':
-      case 'https:':
-        return actual.origin === expected.origin
-      default:
-        return false
-    }
+    if (!/^https?:$/.test(expected.protocol) || actual.origin !== expected.origin) return false
+    // The development server may serve the page under any path.
+    return expected.origin !== APPLICATION_ORIGIN || actual.pathname === expected.pathname
   } catch {
     return false
   }

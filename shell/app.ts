@@ -1,15 +1,14 @@
 /** The application as a whole: how it starts, what the system hands it, how it ends. */
 import { EventEmitter, once } from 'node:events'
-import { existsSync, readFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { fileURLToPath } from 'node:url'
 import { commandLine } from './commandLine'
 import { dock, keepBadge } from './dock'
 import { ShellEvent } from './events'
 import { isPackaged } from './isPackaged'
 import { openWindows } from './openWindows'
-import { getPath, setPath } from './paths'
+import { appPath, getPath, setPath } from './paths'
 import { setAsDefaultProtocolClient } from './protocolClient'
 import { createSingleInstance } from './singleInstance'
 import { beforeReady, engineInUse, engineStarted } from './startEngine'
@@ -33,7 +32,6 @@ interface AppEvents {
   'browser-window-created': [event: ShellEvent, window: BrowserWindow]
 }
 
-const appPath = packageFolder(dirname(fileURLToPath(import.meta.url)))
 const manifest = JSON.parse(readFileSync(join(appPath, 'package.json'), 'utf8')) as Record<string, string>
 /** How long the windows may take to close when the application quits. */
 const CLOSE_PATIENCE_MS = 2000
@@ -150,10 +148,4 @@ async function endEngine() {
 function openLinks(argv: string[]) {
   for (const argument of argv.slice(2))
     if (/^[a-z][a-z\d+.-]*:\/\//i.test(argument)) app.emit('open-url', new ShellEvent(), argument)
-}
-
-function packageFolder(folder: string): string {
-  return existsSync(join(folder, 'package.json')) || folder === dirname(folder)
-    ? folder
-    : packageFolder(dirname(folder))
 }

@@ -1,4 +1,8 @@
-/** A page's content policy may know only its own sources. Its line to the main process is added to them. */
+/**
+ * A page's content policy may know only its own sources. Its line to the main process is added to them, and where it
+ * lets pictures come from the disk, the address under which the shell shows those.
+ */
+import { PICTURE_ORIGIN } from './addresses'
 import type { ResponseHeaders } from './session'
 
 export function allowLine(headers: ResponseHeaders, address: string): ResponseHeaders {
@@ -6,11 +10,14 @@ export function allowLine(headers: ResponseHeaders, address: string): ResponseHe
     Object.entries(headers).map(([name, values]) => [
       name,
       name.toLowerCase() === 'content-security-policy'
-        ? values.map(policy => withSource(policy, address))
+        ? values.map(policy => withPictures(withSource(policy, address)))
         : values,
     ]),
   )
 }
+
+const withPictures = (policy: string): string =>
+  policy.replace(/(img-src[^;]*\s)file:/i, `$1${PICTURE_ORIGIN}`)
 
 function withSource(policy: string, address: string): string {
   const directives = policy.split(';').map(directive => directive.trim())

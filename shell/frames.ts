@@ -40,6 +40,10 @@ export class Frames {
     return this.#frames.get(this.#contexts.get(id) ?? '')
   }
 
+  has(id: string): boolean {
+    return this.#frames.has(id)
+  }
+
   follow(page: ProtocolSession): void {
     page.on('Page.frameNavigated', ({ frame }) => this.#show(frame))
     page.on('Page.navigatedWithinDocument', ({ frameId, url }) => {

@@ -1,8 +1,12 @@
 /**
  * Where the pages' lines to the main process end: one WebSocket server on the loopback interface. A line belongs to
- * the document that told us, through the browser, with which word it would open. Nobody else gets in.
+ * the document that told us, through the browser, with which word it would open. Word and origin are checked at the
+ * handshake: of anybody else nothing is read.
  */
+import { once } from 'node:events'
+import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import type { Duplex } from 'node:stream'
 import type { WebSocket } from 'ws'
 import type { ToMain, ToPage } from './page/messages'
 import { beforeReady } from './startEngine'
@@ -19,18 +23,13 @@ export interface MessageServer {
   expectLine(word: string, origin: string, receive: (message: ToMain) => void): PageLine
 }
 
-/** A socket that has said its word. */
-interface Caller {
-  origin: string | undefined
-  take(listen: (text: string) => void): WebSocket
+interface Expected {
+  origin: string
+  open(socket: WebSocket): void
 }
 
-interface Meeting {
-  caller: Promise<Caller>
-  arrive: (caller: Caller) => void
-}
-
-const LARGEST_MESSAGE = 512 * 1024 * 1024
+/** Well below the longest text that can be made of it. */
+const LARGEST_MESSAGE = 256 * 1024 * 1024
 /** The word comes through the browser and over the socket. So long one of them waits for the other. */
 const PATIENCE_MS = 10_000
 
@@ -47,60 +46,50 @@ beforeReady(messageServer)
 async function openServer(): Promise<MessageServer> {
   // Loaded while the browser comes up: it brings half of Node.js's network with it.
   const { WebSocketServer } = await import('ws')
-  const meetings = new Map<string, Meeting>()
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: LARGEST_MESSAGE })
+  const expected = new Map<string, Expected>()
+  /** Handshakes that came before their word. */
+  const early = new Map<string, () => void>()
 
-  /** Whoever comes second ends the meeting, so that a word serves once. */
-  function meet(word: string): Meeting {
-    const begun = meetings.get(word)
-    if (begun) {
-      meetings.delete(word)
-      return begun
+  function shakeHands(request: IncomingMessage, connection: Duplex, head: Buffer) {
+    const word = request.url?.slice(1) ?? ''
+    connection.on('error', () => connection.destroy())
+    const tooLate = setTimeout(() => {
+      early.delete(word)
+      connection.destroy()
+    }, PATIENCE_MS).unref()
+    const admit = () => {
+      clearTimeout(tooLate)
+      early.delete(word)
+      const line = expected.get(word)
+      if (!line || line.origin !== request.headers.origin) return void connection.destroy()
+      expected.delete(word)
+      sockets.handleUpgrade(request, connection, head, line.open)
     }
-    let arrive = (_: Caller) => {}
-    const caller = new Promise<Caller>(resolve => {
-      arrive = resolve
-    })
-    meetings.set(word, { caller, arrive })
-    setTimeout(() => meetings.delete(word), PATIENCE_MS).unref()
-    return { caller, arrive }
+    if (expected.has(word)) admit()
+    else early.set(word, admit)
   }
 
-  const sockets = new WebSocketServer({ host: '127.0.0.1', port: 0, maxPayload: LARGEST_MESSAGE })
-  sockets.on('connection', (socket, { headers: { origin } }) => {
-    const tooLate = setTimeout(() => socket.terminate(), PATIENCE_MS)
-    let said: string[] = []
-    let listen = (text: string) => {
-      said.push(text)
-    }
-    socket.on('error', () => socket.terminate())
-    socket.once('message', word => {
-      socket.on('message', text => listen(String(text)))
-      meet(String(word)).arrive({
-        origin,
-        take(listener) {
-          clearTimeout(tooLate)
-          for (const text of said) listener(text)
-          said = []
-          listen = listener
-          return socket
-        },
-      })
-    })
-  })
-  await new Promise(resolve => sockets.once('listening', resolve))
+  const server = createServer((_request, response) => response.writeHead(404).end()).on('upgrade', shakeHands)
+  await once(server.listen(0, '127.0.0.1'), 'listening')
 
   return {
-    address: `ws://127.0.0.1:${(sockets.address() as AddressInfo).port}`,
+    address: `ws://127.0.0.1:${(server.address() as AddressInfo).port}`,
     expectLine(word, origin, receive) {
       let waiting: string[] = []
       let socket: WebSocket | undefined
-      let closed = false
-      void meet(word).caller.then(caller => {
-        if (closed || caller.origin !== origin) return
-        socket = caller.take(text => receive(JSON.parse(text)))
-        for (const text of waiting) socket.send(text)
-        waiting = []
+      expected.set(word, {
+        origin,
+        open(opened) {
+          socket = opened
+          opened.on('error', () => opened.terminate())
+          opened.on('message', text => receive(JSON.parse(String(text))))
+          for (const text of waiting) opened.send(text)
+          waiting = []
+        },
       })
+      setTimeout(() => expected.delete(word), PATIENCE_MS).unref()
+      early.get(word)?.()
       return {
         post(message) {
           const text = JSON.stringify(message)
@@ -108,7 +97,7 @@ async function openServer(): Promise<MessageServer> {
           else waiting.push(text)
         },
         close() {
-          closed = true
+          expected.delete(word)
           socket?.terminate()
         },
       }

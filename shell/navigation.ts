@@ -1,11 +1,16 @@
 /** Where a page's main frame goes and how far it has come. */
-import type { ProtocolSession } from './browser/protocolPipe'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { EnginePage } from './browser/engineWindows'
 import { type LoadFailure, loadFailure } from './loadFailure'
 import { type RequestRules, watchRequests } from './requests'
 
 export interface NavigationObserver extends Omit<RequestRules, 'failed'> {
   started(): void
-  /** A new document is there, with nothing of it shown yet. */
+  /** The main frame sets out for another document. */
+  leaving(url: string): void
+  movedWithin(url: string): void
+  /** The document is gone. Told at once, before the next one can say anything. */
+  replaced(): void
   arrived(url: string): void
   parsed(): void
   loaded(): void
@@ -17,7 +22,12 @@ export interface NavigationObserver extends Omit<RequestRules, 'failed'> {
 export interface Navigation {
   /** Settles when the page has loaded, or fails when it can't be had. */
   go(url: string): Promise<void>
-  reload(options: { ignoreCache: boolean }): void
+  reload(options: { ignoreCache: boolean }): Promise<unknown>
+  /** Through the history: -1 is back. A step with nothing to go to changes nothing. */
+  step(by: number): Promise<unknown>
+  canStep(by: number): boolean
+  /** For the frames of other sites, which load by themselves. */
+  readonly rules: RequestRules
   /** The page's process is gone. */
   broken(): void
 }
@@ -28,9 +38,10 @@ interface Load {
   reject: (error: Error) => void
 }
 
+const LONGEST_PAUSE_MS = 256
+
 export function followNavigation(
-  page: ProtocolSession,
-  mainFrame: string,
+  { page, targetId: mainFrame, reload }: EnginePage,
   observer: NavigationObserver,
 ): Navigation {
   let load: Load | undefined
@@ -40,77 +51,129 @@ export function followNavigation(
   let address = ''
   let failure = loadFailure()
   let showsFailure = false
+  /** Where the main process has sent the page. That needs nobody's leave. */
+  let sentTo: string | undefined
+  let history = { currentIndex: 0, length: 0 }
+  /** What is told of a document waits for the history, so that a listener finds it current. */
+  let told: Promise<unknown> = Promise.resolve()
+  const tell = (news: () => void) => void told.then(news)
 
-  const requests = watchRequests(page, mainFrame, {
+  const rules: RequestRules = {
     ...observer,
     mayGo(url, redirected) {
-      const may = observer.mayGo(url, redirected)
+      const may = (!redirected && url === sentTo) || observer.mayGo(url, redirected)
       if (may) start()
+      if (may && !redirected) tell(() => observer.leaving(url))
       return may
     },
     failed(reason) {
       failure = loadFailure(reason)
     },
-  })
+  }
+  // A page that has closed loads nothing.
+  watchRequests(page, mainFrame, rules).catch(() => {})
 
   page.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
     // These load nothing, so that no request of theirs can be held. The page has begun to leave when we say no.
-    const loadsNothing = !/^(https?|file):/.test(url)
+    const loadsNothing = !/^https?:/.test(url)
     if (frameId === mainFrame && loadsNothing && !observer.mayGo(url, false))
       void page.send('Page.stopLoading').catch(() => {})
   })
   page.on('Page.frameStartedLoading', ({ frameId }) => {
     // Where the page wants to go by itself, it starts when it may.
-    if (frameId === mainFrame && requests.sending()) start()
+    if (frameId === mainFrame && sentTo !== undefined) start()
   })
   page.on('Page.frameNavigated', ({ frame: { id, loaderId, url, urlFragment = '', unreachableUrl } }) => {
     if (id !== mainFrame) return
-    requests.arrived()
-    // The empty page that the window began with is nothing to go back to.
-    if (!document) void page.send('Page.resetNavigationHistory').catch(() => {})
+    sentTo = undefined
+    readHistory({ reset: !document })
     document = loaderId
     address = unreachableUrl ?? url + urlFragment
     showsFailure = unreachableUrl !== undefined
-    if (!showsFailure) return observer.arrived(address)
-    settle(load => load.reject(loadError(failure, address)))
-    observer.failed(failure, address)
+    observer.replaced()
+    const [shown, why] = [address, failure]
+    if (!showsFailure) return tell(() => observer.arrived(shown))
+    settle(load => load.reject(loadError(why, shown)))
+    tell(() => observer.failed(why, shown))
+  })
+  page.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+    if (frameId !== mainFrame) return
+    if (sentTo === withoutFragment(url)) sentTo = undefined
+    address = url
+    readHistory()
+    tell(() => observer.movedWithin(url))
   })
   page.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
     if (frameId !== mainFrame || loaderId !== document) return
-    if (name === 'firstPaint') observer.painted()
+    if (name === 'firstPaint') tell(observer.painted)
     if (showsFailure) return
-    if (name === 'DOMContentLoaded') observer.parsed()
+    if (name === 'DOMContentLoaded') tell(observer.parsed)
     if (name !== 'load') return
-    settle(load => load.resolve())
-    observer.loaded()
+    settle(load => tell(load.resolve))
+    tell(observer.loaded)
   })
   page.on('Page.frameStoppedLoading', ({ frameId }) => {
     if (frameId === mainFrame) stop()
   })
 
   return {
+    rules,
     async go(url) {
       settle(load => load.reject(loadError(loadFailure('Aborted'), load.url)))
       const loaded = new Promise<void>((resolve, reject) => {
         load = { url, resolve, reject }
       })
       const own = load
-      requests.sent(url)
+      send(url)
+      // These ask no server, and so don't pass the rules above.
+      if (!/^https?:/.test(url)) tell(() => observer.leaving(url))
       const { loaderId, errorText } = await page.send('Page.navigate', { url })
       // A move within the document loads nothing, and a download leaves the page as it is.
-      if (load === own && !loaderId) settle(load => load.resolve())
+      if (load === own && !loaderId) settle(load => tell(load.resolve))
       if (load === own && errorText === 'net::ERR_ABORTED')
         settle(load => load.reject(loadError(loadFailure('Aborted'), url)))
       return loaded
     },
     reload({ ignoreCache }) {
-      requests.sent(address)
-      void page.send('Page.reload', { ignoreCache }).catch(() => {})
+      send(address)
+      return reload(ignoreCache)
     },
+    async step(by) {
+      const { currentIndex, entries } = await page.send('Page.getNavigationHistory')
+      const entry = entries[currentIndex + by]
+      if (!entry) return
+      sentTo = withoutFragment(entry.url)
+      await page.send('Page.navigateToHistoryEntry', { entryId: entry.id })
+    },
+    canStep: by => history.currentIndex + by >= 0 && history.currentIndex + by < history.length,
     broken() {
       stop()
-      document = ''
     },
+  }
+
+  function send(url: string) {
+    sentTo = withoutFragment(url)
+    failure = loadFailure()
+  }
+
+  /** The empty page that the window began with is nothing to go back to. */
+  function readHistory({ reset = false } = {}) {
+    const read = async () => {
+      if (reset) await page.send('Page.resetNavigationHistory')
+      const { currentIndex, entries } = await page.send('Page.getNavigationHistory')
+      history = { currentIndex, length: entries.length }
+    }
+    told = told.then(async () => {
+      // The browser refuses for the moment in which it swaps one document for the next.
+      for (let pause = 1; pause <= LONGEST_PAUSE_MS; pause *= 2)
+        if (
+          await read().then(
+            () => true,
+            () => sleep(pause, false),
+          )
+        )
+          return
+    })
   }
 
   function settle(how: (load: Load) => void) {
@@ -122,15 +185,18 @@ export function followNavigation(
   function start() {
     if (loading) return
     loading = true
-    observer.started()
+    tell(observer.started)
   }
 
   function stop() {
     if (!loading) return
     loading = false
-    observer.stopped()
+    tell(observer.stopped)
   }
 }
+
+/** As a request names it. */
+const withoutFragment = (url: string): string => (URL.canParse(url) ? new URL(url).href : url).split('#')[0]!
 
 const loadError = ([code, description]: LoadFailure, url: string) =>
   new Error(`${description} (${code}) loading '${url}'`)

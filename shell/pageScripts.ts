@@ -1,7 +1,11 @@
 /** The scripts that run in every document of a window before the page's own. */
 import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { ProtocolSession } from './browser/protocolPipe'
 import type { PageStart } from './page/start'
 import { awaitApplication, joinWorlds } from './page/worlds'
+import { appPath } from './paths'
+import type { Session } from './session'
 
 /**
  * How a window's page runs. What is fixed here is so in every window; a window may say it again, so that whoever reads
@@ -9,7 +13,15 @@ import { awaitApplication, joinWorlds } from './page/worlds'
  */
 export interface WebPreferences {
   /** The application's script, bundled into one file. It alone can send messages. */
-  preload: string
+  preload?: string
+  /** Where the page keeps its cookies and all else. Without either, in the default session. */
+  partition?: string
+  session?: Session
+  /**
+   * Keys that the page never gets, written like "mod+shift+t", where "mod" is Command on a Mac and Control elsewhere.
+   * `before-input-event` is told too late to hold one back.
+   */
+  withheldKeys?: string[]
   /** What that script finds in its `process.argv`. */
   additionalArguments?: string[]
   /** The environment variables that it finds in its `process.env`. */
@@ -25,27 +37,52 @@ export interface WebPreferences {
   allowRunningInsecureContent?: false
   experimentalFeatures?: false
   webviewTag?: false
-  plugins?: true
+  plugins?: boolean
 }
 
 /** The world of the application's script, and the name under which it notifies us there. */
-export const APPLICATION_WORLD = 'application'
+const APPLICATION_WORLD = 'application'
 export const NOTIFY = 'notifyShell'
 
-/** Runs in the page's own world. */
-export const pageScript = `(${awaitApplication})(globalThis, document, ${joinWorlds})`
+export interface PageScript {
+  source: string
+  worldName?: string
+}
+
+/** For every document that the page or frame shows from now on. */
+export const injectScripts = (page: ProtocolSession, scripts: PageScript[]): Promise<unknown> =>
+  Promise.all([
+    page.send('Page.enable'),
+    page.send('Runtime.enable'),
+    page.send('Runtime.addBinding', { name: NOTIFY, executionContextName: APPLICATION_WORLD }),
+    ...scripts.map(script => page.send('Page.addScriptToEvaluateOnNewDocument', script)),
+  ])
+
+let habits: string | undefined
+
+/** Runs in every frame, also in those of other sites. */
+export function shellScript({ withheldKeys = [] }: WebPreferences): PageScript {
+  habits ??= readFileSync(join(appPath, 'shell', 'host', 'habits.js'), 'utf8')
+  const source = `globalThis.withheldKeys = ${JSON.stringify(withheldKeys)};\n${habits}`
+  return { source, worldName: APPLICATION_WORLD }
+}
 
 /**
- * The application's script for pages whose line ends at the given address. Fails at once when there is no such file.
+ * The application's script for pages whose line ends at the given address, after its counterpart in the page's own
+ * world. Fails at once when there is no such file.
  */
-export function applicationScript(preferences: WebPreferences): (server: string) => string {
+export function applicationScripts(preferences: WebPreferences): (server: string) => PageScript[] {
   const { preload, additionalArguments = [], environment = [] } = preferences
+  if (!preload) return () => []
   const script = readFileSync(preload, 'utf8')
   const argv = [process.execPath, ...additionalArguments]
   const known = environment.filter(name => process.env[name] !== undefined)
   const env = Object.fromEntries(known.map(name => [name, process.env[name]!]))
   return server => {
     const start: PageStart = { argv, env, platform: process.platform, server }
-    return `globalThis.pageStart = ${JSON.stringify(start)};\n${script}`
+    return [
+      { source: `(${awaitApplication})(globalThis, document, ${joinWorlds})` },
+      { source: `globalThis.pageStart = ${JSON.stringify(start)};\n${script}`, worldName: APPLICATION_WORLD },
+    ]
   }
 }

@@ -1,8 +1,13 @@
 /** Where the system keeps things for the person who runs the application. */
+import { existsSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 
-export type PathName = 'home' | 'appData' | 'userData' | 'temp'
+export type PathName = 'home' | 'appData' | 'userData' | 'temp' | 'downloads'
+
+/** The folder of the application's manifest. */
+export const appPath = packageFolder(dirname(fileURLToPath(import.meta.url)))
 
 /**
  * The application's own folder below `appData`. It is found before the application has set its name, and must not
@@ -20,6 +25,8 @@ export function getPath(name: PathName): string {
       return homedir()
     case 'temp':
       return tmpdir()
+    case 'downloads':
+      return join(getPath('home'), 'Downloads')
     case 'appData':
       return appData()
     case 'userData':
@@ -36,4 +43,10 @@ function appData(): string {
   if (process.platform === 'darwin') return join(home, 'Library', 'Application Support')
   if (process.platform === 'win32') return process.env.APPDATA || join(home, 'AppData', 'Roaming')
   return process.env.XDG_CONFIG_HOME || join(home, '.config')
+}
+
+function packageFolder(folder: string): string {
+  return existsSync(join(folder, 'package.json')) || folder === dirname(folder)
+    ? folder
+    : packageFolder(dirname(folder))
 }

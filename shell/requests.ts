@@ -1,44 +1,39 @@
 /**
- * Stands between a page and what it loads: a page on disk reads its own folder and no other, it leaves its address
- * only when the application lets it, and documents arrive with the headers that the application gives them.
+ * Stands between a page and what it loads: it leaves its address only when the application lets it, its session may
+ * refuse or redirect any request, and documents arrive with the headers that the application gives them.
  */
-import { dirname, sep } from 'node:path'
+import { readFile, stat } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
+import { isDeepStrictEqual } from 'node:util'
 import type { Protocol } from 'devtools-protocol'
+import { PICTURE_ORIGIN } from './addresses'
 import type { ProtocolSession } from './browser/protocolPipe'
-import type { ResponseHeaders } from './session'
+import { mediaType } from './mediaType'
+import type { OnBeforeRequestDetails, RequestVerdict, ResponseHeaders } from './session'
 
 export interface RequestRules {
-  /** Whether the main frame may go to an address to which the main process didn't send it. */
+  /** Whether the main frame may go to an address. */
   mayGo(url: string, redirected: boolean): boolean
+  /** Without it only documents are held up. */
+  judge?(request: Omit<OnBeforeRequestDetails, 'webContentsId'>): Promise<RequestVerdict>
   headersFor(url: string, statusCode: number, headers: ResponseHeaders): Promise<ResponseHeaders>
+  /** A document is about to get other headers, and to lose the address it came from. */
+  replacing(url: string): Promise<unknown>
+  /** Whether the page may show pictures from the disk. */
+  showsPictures: boolean
   /** The main frame's document can't be had. */
   failed(reason: Protocol.Network.ErrorReason): void
 }
 
-export interface Requests {
-  /** Whether it is on its way to where the main process sent it. */
-  sending(): boolean
-  /** The main process sends the main frame to this address. */
-  sent(url: string): void
-  /** The main frame shows a new document. */
-  arrived(): void
-}
-
 type Paused = Protocol.Fetch.RequestPausedEvent
 
-export function watchRequests(page: ProtocolSession, mainFrame: string, rules: RequestRules): Requests {
-  let sending = false
-  /** The folder of the page that the main process loaded from disk. */
-  let folder = ''
+const LARGEST_PICTURE = 64 * 1024 * 1024
 
-  void page.send('Fetch.enable', {
-    patterns: [
-      { urlPattern: 'file://*', requestStage: 'Request' },
-      { urlPattern: '*', resourceType: 'Document', requestStage: 'Request' },
-      { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' },
-    ],
-  })
+export function watchRequests(
+  page: ProtocolSession,
+  mainFrame: string,
+  rules: RequestRules,
+): Promise<unknown> {
   page.on('Fetch.requestPaused', paused => {
     const answered = paused.responseStatusCode ?? paused.responseErrorReason
     const { requestId } = paused
@@ -48,26 +43,48 @@ export function watchRequests(page: ProtocolSession, mainFrame: string, rules: R
       // The page has closed or moved on meanwhile; nobody waits.
       .catch(() => {})
   })
+  return page.send('Fetch.enable', {
+    patterns: [
+      { urlPattern: `${PICTURE_ORIGIN}/*`, requestStage: 'Request' },
+      { urlPattern: '*', resourceType: rules.judge ? undefined : 'Document', requestStage: 'Request' },
+      { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' },
+    ],
+  })
 
-  return {
-    sending: () => sending,
-    sent(url) {
-      sending = true
-      folder = url.startsWith('file:') ? dirname(fileURLToPath(url)) : ''
-    },
-    arrived() {
-      sending = false
-    },
+  async function asked({
+    requestId,
+    request: { url, method },
+    resourceType,
+    frameId,
+    redirectedRequestId,
+  }: Paused) {
+    const kind = resourceType !== 'Document' ? 'other' : frameId === mainFrame ? 'mainFrame' : 'subFrame'
+    const refuse = (errorReason: Protocol.Network.ErrorReason) => {
+      if (kind === 'mainFrame') rules.failed(errorReason)
+      return page.send('Fetch.failRequest', { requestId, errorReason })
+    }
+    if (kind === 'mainFrame' && !rules.mayGo(url, Boolean(redirectedRequestId))) return refuse('Aborted')
+    if (url.startsWith(`${PICTURE_ORIGIN}/`))
+      return resourceType === 'Image' && rules.showsPictures
+        ? showPicture(requestId, url)
+        : refuse('AccessDenied')
+    const { cancel, redirectURL } = (await rules.judge?.({ url, method, resourceType: kind })) ?? {}
+    if (cancel) return refuse('BlockedByClient')
+    if (!redirectURL) return page.send('Fetch.continueRequest', { requestId })
+    const responseHeaders = [{ name: 'Location', value: redirectURL }]
+    return page.send('Fetch.fulfillRequest', { requestId, responseCode: 307, responseHeaders })
   }
 
-  async function asked({ requestId, request: { url }, resourceType, frameId, redirectedRequestId }: Paused) {
-    const leaves = resourceType === 'Document' && frameId === mainFrame
-    if (leaves && (redirectedRequestId || !sending) && !rules.mayGo(url, Boolean(redirectedRequestId)))
-      return page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
-    // Pictures are shown from wherever they lie, as the application's content policy says.
-    if (url.startsWith('file:') && resourceType !== 'Image' && !inFolder(url))
-      return page.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' })
-    return page.send('Fetch.continueRequest', { requestId })
+  async function showPicture(requestId: string, url: string) {
+    const file = fileURLToPath(`file://${new URL(url).pathname}`)
+    const facts = await stat(file)
+    if (!facts.isFile() || facts.size > LARGEST_PICTURE) throw new Error('This is no picture.')
+    return page.send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: 200,
+      responseHeaders: [{ name: 'Content-Type', value: mediaType(file) }],
+      body: await readFile(file, 'base64'),
+    })
   }
 
   async function received(paused: Paused) {
@@ -81,21 +98,26 @@ export function watchRequests(page: ProtocolSession, mainFrame: string, rules: R
     } = paused
     if (responseErrorReason || !responseStatusCode) {
       if (frameId === mainFrame) rules.failed(responseErrorReason ?? 'Failed')
-      return page.send('Fetch.continueResponse', { requestId })
+      return page.send('Fetch.continueRequest', { requestId })
     }
     const headers: ResponseHeaders = {}
     for (const { name, value } of responseHeaders) headers[name] = [...(headers[name] ?? []), value]
-    const given = await rules.headersFor(request.url, responseStatusCode, headers)
-    return page.send('Fetch.continueResponse', {
+    const given = await rules.headersFor(request.url, responseStatusCode, structuredClone(headers))
+    const isRedirect = responseStatusCode >= 300 && responseStatusCode < 400
+    if (isRedirect || isDeepStrictEqual(given, headers))
+      return page.send('Fetch.continueRequest', { requestId })
+    // The browser has read the policy of a response already. It heeds another one only in a response of ours.
+    const [{ body, base64Encoded }] = await Promise.all([
+      page.send('Fetch.getResponseBody', { requestId }),
+      rules.replacing(request.url),
+    ])
+    return page.send('Fetch.fulfillRequest', {
       requestId,
       responseCode: responseStatusCode,
       responseHeaders: Object.entries(given).flatMap(([name, values]) =>
         values.map(value => ({ name, value })),
       ),
+      body: base64Encoded ? body : Buffer.from(body).toString('base64'),
     })
-  }
-
-  function inFolder(url: string): boolean {
-    return folder !== '' && fileURLToPath(url).startsWith(folder + sep)
   }
 }

@@ -1,9 +1,29 @@
-/** The browsing storage that all windows share, and the rules for what its pages receive and may do. */
-import type { Protocol } from 'devtools-protocol'
-import { runningEngine } from './startEngine'
+/** A browsing storage (cookies, cache, what pages keep), and the rules for what its pages load and may do. */
+import { EventEmitter } from 'node:events'
+import type { ProtocolSession } from './browser/protocolPipe'
+import type { DownloadItem } from './downloads'
+import type { ShellEvent } from './events'
+import type { PermissionCheckHandler, PermissionRequestHandler } from './permissions'
 import type { WebContents } from './webContents'
 
 export type ResponseHeaders = Record<string, string[]>
+
+export interface OnBeforeRequestDetails {
+  webContentsId: number
+  url: string
+  method: string
+  resourceType: 'mainFrame' | 'subFrame' | 'other'
+}
+
+export interface RequestVerdict {
+  cancel?: boolean
+  redirectURL?: string
+}
+
+export type OnBeforeRequestListener = (
+  details: OnBeforeRequestDetails,
+  callback: (verdict: RequestVerdict) => void,
+) => void
 
 export interface OnHeadersReceivedDetails {
   webContentsId: number
@@ -18,114 +38,90 @@ export type OnHeadersReceivedListener = (
   callback: (response: { responseHeaders?: ResponseHeaders }) => void,
 ) => void
 
-export type Permission = keyof typeof PERMISSIONS
-
-export interface PermissionDetails {
-  requestingUrl: string
-  isMainFrame: boolean
+export interface SessionRules {
+  beforeRequest?: OnBeforeRequestListener | null
+  headersReceived?: OnHeadersReceivedListener | null
+  permissionRequest?: PermissionRequestHandler | null
+  permissionCheck?: PermissionCheckHandler | null
 }
 
-export type PermissionRequestHandler = (
-  webContents: WebContents,
-  permission: Permission,
-  callback: (granted: boolean) => void,
-  details: PermissionDetails,
-) => void
-
-export type PermissionCheckHandler = (
-  webContents: WebContents,
-  permission: Permission,
-  requestingOrigin: string,
-  details: PermissionDetails,
-) => boolean
-
-/** What a page can ask for, in the browser's own terms. */
-const PERMISSIONS = {
-  'clipboard-read': ['clipboardReadWrite'],
-  'clipboard-sanitized-write': ['clipboardSanitizedWrite'],
-  'display-capture': ['displayCapture'],
-  geolocation: ['geolocation'],
-  'idle-detection': ['idleDetection'],
-  media: ['audioCapture', 'videoCapture'],
-  midi: ['midi'],
-  notifications: ['notifications'],
-  pointerLock: ['pointerLock'],
-} satisfies Record<string, Protocol.Browser.PermissionType[]>
-
-let headersReceived: OnHeadersReceivedListener | null = null
-let permissionRequest: PermissionRequestHandler | null = null
-let permissionCheck: PermissionCheckHandler | null = null
-
-const defaultSession = {
-  webRequest: {
-    onHeadersReceived(listener: OnHeadersReceivedListener | null): void {
-      headersReceived = listener
-    },
-  },
-  /**
-   * Asked for every permission as soon as a page is there, since the browser wants to know beforehand. A later answer
-   * holds from then on.
-   */
-  setPermissionRequestHandler(handler: PermissionRequestHandler | null): void {
-    permissionRequest = handler
-  },
-  /** What it denies is not granted, whatever the other handler says. */
-  setPermissionCheckHandler(handler: PermissionCheckHandler | null): void {
-    permissionCheck = handler
-  },
-  clearCache: clearCaches,
-  /** The browser keeps compiled scripts with its cache and clears both together. */
-  clearCodeCaches: clearCaches,
+interface SessionEvents {
+  /** Prevented, the download is cancelled. Without a path of the listener's it goes to the downloads folder. */
+  'will-download': [event: ShellEvent, item: DownloadItem, webContents: WebContents]
 }
 
-export type Session = typeof defaultSession
-export const session = { defaultSession }
+export class Session extends EventEmitter<SessionEvents> {
+  /** For the shell itself. */
+  readonly rules: SessionRules = {}
+  readonly #pages = new Set<ProtocolSession>()
+  #cacheIsStale = false
 
-async function clearCaches(): Promise<void> {
-  const engine = await runningEngine()
-  const page = await engine.hiddenPage()
-  await page.send('Network.clearBrowserCache')
-}
-
-/** The headers with which a document reaches its page. */
-export function receivedHeaders(details: OnHeadersReceivedDetails): Promise<ResponseHeaders> {
-  return new Promise(resolve => {
-    if (!headersReceived) return resolve(details.responseHeaders)
-    headersReceived(details, ({ responseHeaders = details.responseHeaders }) => resolve(responseHeaders))
-  })
-}
-
-/** Tells the browser what the page that `contents` now shows may do. */
-export function decidePermissions(contents: WebContents): void {
-  const url = contents.getURL()
-  const origin = originOf(url)
-  const request = permissionRequest
-  if (!request || !origin) return
-  const details: PermissionDetails = { requestingUrl: url, isMainFrame: true }
-  const granted: Protocol.Browser.PermissionType[] = []
-  let askedAll = false
-  for (const permission of Object.keys(PERMISSIONS) as Permission[]) {
-    if (permissionCheck && !permissionCheck(contents, permission, origin, details)) continue
-    const answer = (yes: boolean) => {
-      if (yes) granted.push(...PERMISSIONS[permission])
-      if (yes && askedAll) grant(origin, granted)
-    }
-    request(contents, permission, answer, details)
+  constructor(readonly partition: string) {
+    super()
   }
-  askedAll = true
-  grant(origin, granted)
+
+  readonly webRequest = {
+    /** Sees every request but those for web sockets, of the pages that open from now on. */
+    onBeforeRequest: (listener: OnBeforeRequestListener | null): void => {
+      this.rules.beforeRequest = listener
+    },
+    onHeadersReceived: (listener: OnHeadersReceivedListener | null): void => {
+      this.rules.headersReceived = listener
+    },
+  }
+
+  /** Asked when a page in a hosted window needs a permission. */
+  setPermissionRequestHandler(handler: PermissionRequestHandler | null): void {
+    this.rules.permissionRequest = handler
+  }
+
+  /** Asked as soon as a document is there: for the application's own pages, and for all pages of plain windows. */
+  setPermissionCheckHandler(handler: PermissionCheckHandler | null): void {
+    this.rules.permissionCheck = handler
+  }
+
+  /** The cache is reached only through a page. Without one it is cleared before the next one loads anything. */
+  async clearCache(): Promise<void> {
+    const [page] = this.#pages
+    this.#cacheIsStale = !page
+    await page?.send('Network.clearBrowserCache')
+  }
+
+  /** The browser keeps compiled scripts with its cache and clears both together. */
+  clearCodeCaches(): Promise<void> {
+    return this.clearCache()
+  }
+
+  // The rest is for the shell itself.
+
+  judge(details: OnBeforeRequestDetails): Promise<RequestVerdict> {
+    const { beforeRequest } = this.rules
+    return new Promise(resolve => (beforeRequest ? beforeRequest(details, resolve) : resolve({})))
+  }
+
+  /** The headers with which a document reaches its page. */
+  headersFor(details: OnHeadersReceivedDetails): Promise<ResponseHeaders> {
+    return new Promise(resolve => {
+      const { headersReceived } = this.rules
+      if (!headersReceived) return resolve(details.responseHeaders)
+      headersReceived(details, ({ responseHeaders = details.responseHeaders }) => resolve(responseHeaders))
+    })
+  }
+
+  /** A page that is about to load. */
+  async admit(page: ProtocolSession, closed: Promise<void>): Promise<void> {
+    this.#pages.add(page)
+    void closed.then(() => this.#pages.delete(page))
+    if (this.#cacheIsStale) await this.clearCache()
+  }
 }
 
-/** Whatever isn't among the permissions is denied. */
-function grant(origin: string, permissions: Protocol.Browser.PermissionType[]) {
-  runningEngine()
-    .then(({ browser }) => browser.send('Browser.grantPermissions', { origin, permissions }))
-    // The browser has ended, and with it the page.
-    .catch(() => {})
+const sessions = new Map<string, Session>()
+
+/** A partition whose name begins with "persist:" outlasts the application; any other lives in memory. */
+function fromPartition(partition: string): Session {
+  if (!sessions.has(partition)) sessions.set(partition, new Session(partition))
+  return sessions.get(partition)!
 }
 
-/** Pages on disk have one origin in common. Pages that come from nowhere have none, and get no permission. */
-function originOf(url: string): string | undefined {
-  if (url.startsWith('file:')) return 'file://'
-  return /^https?:/.test(url) ? new URL(url).origin : undefined
-}
+export const session = { defaultSession: fromPartition(''), fromPartition }

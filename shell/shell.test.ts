@@ -3,10 +3,11 @@ import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
+import { fileURLToPath, pathToFileURL } from 'node:url'
 import { buildSync } from 'esbuild'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { app, BrowserWindow, type IpcMainInvokeEvent, ipcMain, session } from '.'
+import { app, BrowserWindow, type IpcMainInvokeEvent, ipcMain, session, type WebContents } from '.'
+import { PICTURE_ORIGIN, SHELL_ORIGIN } from './addresses'
 import { engineInUse, runningEngine, startEngine } from './startEngine'
 
 const folder = mkdtempSync(join(tmpdir(), 'nuvro-shell-'))
@@ -37,11 +38,14 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true })
 })
 
-afterEach(() => {
-  for (const window of BrowserWindow.getAllWindows()) window.destroy()
+afterEach(async () => {
+  for (const window of BrowserWindow.getAllWindows()) {
+    window.destroy()
+    await once(window, 'closed')
+  }
   ipcMain.removeHandler('ask')
   session.defaultSession.webRequest.onHeadersReceived(null)
-  session.defaultSession.setPermissionRequestHandler(null)
+  session.defaultSession.setPermissionCheckHandler(null)
 })
 
 function openWindow(options: { additionalArguments?: string[]; environment?: string[] } = {}) {
@@ -55,6 +59,14 @@ function openWindow(options: { additionalArguments?: string[]; environment?: str
     contents: window.webContents,
     run: (code: string) => window.webContents.executeJavaScript(code),
   }
+}
+
+async function protocolOf(contents: WebContents) {
+  const engine = await runningEngine()
+  const { targetInfos } = await engine.browser.send('Target.getTargets')
+  const { targetId } = targetInfos.find(({ url }) => url === contents.getURL())!
+  const { sessionId } = await engine.browser.send('Target.attachToTarget', { targetId, flatten: true })
+  return engine.session(sessionId)
 }
 
 test('a window tells its story in order', async () => {
@@ -161,9 +173,7 @@ test('a page gets the policy and the permissions of the application, and reads o
       },
     }),
   )
-  defaultSession.setPermissionRequestHandler((_contents, permission, callback) =>
-    callback(permission === 'media'),
-  )
+  defaultSession.setPermissionCheckHandler((_contents, permission) => permission === 'media')
   writeFileSync(join(folder, 'secret.txt'), 'secret')
   writeFileSync(join(folder, 'picture.svg'), '<svg xmlns="http://www.w3.org/2000/svg"/>')
   ipcMain.handle('ask', () => 'heard')
@@ -174,20 +184,46 @@ test('a page gets the policy and the permissions of the application, and reads o
   const read = (address: string) =>
     run(`fetch('${address}').then(file => file.text(), ({ message }) => message)`)
   expect(await read('page.js')).toContain('The module ran.')
-  expect(await read('../secret.txt')).toBe(refused)
+  expect(await read('..%2Fsecret.txt')).toBe('')
+  expect(await read(`${pathToFileURL(folder)}/secret.txt`)).toBe(refused)
   expect(await read('http://127.0.0.1:9/')).toBe(refused)
   expect(
     await run(`new Promise(answer => {
     const picture = new Image()
     picture.onload = () => answer('shown')
     picture.onerror = () => answer('refused')
-    picture.src = '../picture.svg'
+    picture.src = '${pathToFileURL(folder)}/picture.svg'
+    document.body.append(picture)
   })`),
   ).toBe('shown')
   expect(await run('api.ask()')).toBe('heard')
   const state = (name: string) =>
     run(`navigator.permissions.query({ name: '${name}' }).then(({ state }) => state)`)
   expect([await state('microphone'), await state('geolocation')]).toEqual(['granted', 'denied'])
+})
+
+test('every document of the application’s files has a policy, and a worker there reads no file', async () => {
+  writeFileSync(
+    join(folder, 'page/worker.js'),
+    'onmessage = ({ data }) => fetch(data, { mode: "no-cors" }).then(() => "read", () => "refused").then(postMessage)',
+  )
+  const { window, run } = openWindow()
+  await window.loadFile(page)
+  await run(
+    `new Promise(onload => document.body.append(Object.assign(document.createElement('iframe'), { src: 'page.js', onload })))`,
+  )
+  expect(
+    await run(
+      `frames[0].document.body.append(Object.assign(document.createElement('script'), { text: 'foreign = 1' })); typeof frames[0].foreign`,
+    ),
+  ).toBe('undefined')
+  const read = (address: string) =>
+    run(
+      `new Promise(answer => Object.assign(new frames[0].Worker('worker.js'), { onmessage: ({ data }) => answer(data) }).postMessage('${address}'))`,
+    )
+  const { pathname } = pathToFileURL(preload)
+  const addresses = ['page.js', `file://${pathname}`, PICTURE_ORIGIN + pathname, `${SHELL_ORIGIN}/icon.png`]
+  expect(await Promise.all(addresses.map(read))).toEqual(['read', 'refused', 'refused', 'refused'])
 })
 
 test('a page goes nowhere and opens nothing unless the application lets it', async () => {
@@ -228,11 +264,7 @@ test('a page goes nowhere and opens nothing unless the application lets it', asy
 test('a picked file tells where it lies, a made one tells nothing', async () => {
   const { window, contents, run } = openWindow()
   await window.loadFile(page)
-  const engine = await runningEngine()
-  const { targetInfos } = await engine.browser.send('Target.getTargets')
-  const { targetId } = targetInfos.find(({ url }) => url === contents.getURL())!
-  const { sessionId } = await engine.browser.send('Target.attachToTarget', { targetId, flatten: true })
-  const session = engine.session(sessionId)
+  const session = await protocolOf(contents)
   const { result } = await session.send('Runtime.evaluate', {
     expression: `globalThis.field = Object.assign(document.createElement('input'), { type: 'file' })`,
   })
@@ -245,8 +277,7 @@ test('a page that crashed comes back, and one that can’t be had says why', asy
   const { window, contents, run } = openWindow()
   await window.loadFile(page)
   const gone = once(contents, 'render-process-gone')
-  run('0').catch(() => {})
-  contents.loadURL('chrome://crash').catch(() => {})
+  void (await protocolOf(contents)).send('Page.crash').catch(() => {})
   expect((await gone)[1]).toMatchObject({ reason: 'crashed' })
   await window.loadFile(page)
   expect(await run('typeof api')).toBe('object')

@@ -39,6 +39,7 @@ export async function startEngine(firstWindow?: WindowLook): Promise<void> {
   const starting = launchEngine({
     profileFolder: profileFolder(getPath('userData')),
     headless: isHiddenCopy(),
+    hosted: process.env.TARQUEN_PLAIN_WINDOWS !== '1',
     switches: appendedSwitches(),
     firstWindow,
   })
@@ -51,7 +52,7 @@ export async function startEngine(firstWindow?: WindowLook): Promise<void> {
   firstPrepared()
 }
 
-/** The running browser; started when there is none, as after its last window has closed. */
+/** The running browser; started when there is none. */
 export function runningEngine(): Promise<Engine> {
   // Who waits for the engine below gets the failure.
   if (!engine) startEngine().catch(() => {})

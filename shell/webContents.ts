@@ -1,31 +1,48 @@
-/** The page of one window: what it loads, where it goes, what it is told and what becomes of it. */
+/** The page of one window or view: what it loads, where it goes, what it is told and what becomes of it. */
 import { EventEmitter } from 'node:events'
-import { resolve } from 'node:path'
-import { pathToFileURL } from 'node:url'
 import { app } from './app'
-import type { EngineWindow } from './browser/engine'
+import type { EnginePage } from './browser/engineWindows'
 import type { ProtocolSession } from './browser/protocolPipe'
 import { type ConsoleMessage, followConsole } from './consoleMessages'
 import { allowLine } from './contentPolicy'
 import { goneDetails, type RenderProcessGoneDetails } from './crash'
+import { askForPage } from './dialog/pageQuestion'
 import { noteTyping } from './dialog/typing'
+import { watchDownloads } from './downloads'
+import { evaluate } from './evaluate'
 import { ShellEvent } from './events'
+import { servePage } from './fileServer'
+import { type FindOptions, type FoundInPage, findInPage } from './findInPage'
+import { followForeignFrames } from './foreignFrames'
 import { Frames, type WebFrameMain } from './frames'
+import type { Size } from './geometry'
+import { type InputEvent, sendInput } from './input'
 import { deliver } from './ipc'
 import { type MessageServer, messageServer, type PageLine } from './messageServer'
+import { type NativeImage, nativeImage } from './nativeImage'
 import { followNavigation, type Navigation, type NavigationObserver } from './navigation'
 import type { KeyStroke } from './page/keyStroke'
 import { withoutAbsent } from './page/messages'
-import type { Notice } from './page/notices'
-import { APPLICATION_WORLD, applicationScript, NOTIFY, pageScript, type WebPreferences } from './pageScripts'
+import type { ContextMenuParams, KeyInput, Notice } from './page/notices'
+import {
+  applicationScripts,
+  injectScripts,
+  NOTIFY,
+  type PageScript,
+  shellScript,
+  type WebPreferences,
+} from './pageScripts'
+import { askPermission, decidePermissions, keepLoopbackAccess } from './permissions'
 import type { PrintToPDFOptions } from './printToPdf'
+import { watchRequests } from './requests'
 import { watchResponsiveness } from './responsiveness'
-import { decidePermissions, receivedHeaders } from './session'
-import { runningEngine } from './startEngine'
+import { type Session, session } from './session'
+import { beforeReady } from './startEngine'
 
 export interface WindowOpenDetails {
   url: string
   frameName: string
+  disposition: 'foreground-tab' | 'background-tab'
   referrer: { url: string }
 }
 
@@ -35,6 +52,9 @@ export type WindowOpenHandler = (details: WindowOpenDetails) => { action: 'deny'
 interface WebContentsEvents {
   'did-start-loading': []
   'did-stop-loading': []
+  /** Only for the main frame, when it sets out for another document. */
+  'did-start-navigation': [details: { url: string; isMainFrame: true; isSameDocument: false }]
+  'did-navigate-in-page': [event: ShellEvent, url: string, isMainFrame: boolean]
   'did-navigate': [event: ShellEvent, url: string]
   'dom-ready': []
   'did-finish-load': []
@@ -42,6 +62,11 @@ interface WebContentsEvents {
   'will-navigate': [event: ShellEvent, url: string]
   'will-redirect': [event: ShellEvent, url: string]
   'page-title-updated': [event: ShellEvent, title: string]
+  'update-target-url': [event: ShellEvent, url: string]
+  'before-input-event': [event: ShellEvent, input: KeyInput]
+  'context-menu': [event: ShellEvent, params: ContextMenuParams]
+  'found-in-page': [event: ShellEvent, result: FoundInPage]
+  'audio-state-changed': [details: { audible: boolean }]
   'console-message': [message: ConsoleMessage]
   'render-process-gone': [event: ShellEvent, details: RenderProcessGoneDetails]
   unresponsive: []
@@ -49,41 +74,68 @@ interface WebContentsEvents {
   destroyed: []
 }
 
-/** What a window learns of its page beside the events. */
+/** What a window learns of its pages beside the events. */
 export interface PageObserver {
-  painted(): void
-  focused(focused: boolean): void
-  /** A key that the page has left alone. */
-  key(stroke: KeyStroke): void
+  focused(frame: object, focused: boolean): void
+  /** A command key for which the page had no use. */
+  shortcut(stroke: KeyStroke): void
+  painted?(): void
+  resized?(size: Size): void
   /** The page is about to be destroyed. */
-  closing(): void
+  closing?(): void
 }
 
-interface Opened {
-  page: ProtocolSession
-  targetId: string
+interface Opened extends EnginePage {
   navigation: Navigation
 }
 
 const all = new Map<number, WebContents>()
 let lastId = 0
+let browserAgent = ''
+
+beforeReady(async ({ userAgent }) => {
+  browserAgent = userAgent
+})
+
+export const sessionOf = (preferences: WebPreferences): Session =>
+  preferences.session ?? session.fromPartition(preferences.partition ?? '')
 
 export class WebContents extends EventEmitter<WebContentsEvents> {
   /** Never given twice while the application runs. */
   readonly id = ++lastId
+  readonly session: Session
   readonly #opened: Promise<Opened>
   readonly #observer: PageObserver
+  readonly #preferences: WebPreferences
   readonly #frames = new Frames()
+  #navigation: Navigation | undefined
+  #foreignFrames: ReadonlySet<string> = new Set()
   /** To the main frame's document. */
   #line: PageLine | undefined
+  #input: Promise<unknown> = Promise.resolve()
+  #title = ''
+  #userAgent: string | undefined
+  #zoom = 1
+  #muted = false
+  #audible = false
   #loading = false
+  #crashed = false
   #destroyed = false
   #openHandler: WindowOpenHandler = () => ({ action: 'deny' })
 
-  constructor(window: Promise<EngineWindow>, preferences: WebPreferences, observer: PageObserver) {
+  readonly navigationHistory = {
+    canGoBack: (): boolean => this.#navigation?.canStep(-1) ?? false,
+    canGoForward: (): boolean => this.#navigation?.canStep(1) ?? false,
+    goBack: (): void => this.#act(({ navigation }) => navigation.step(-1)),
+    goForward: (): void => this.#act(({ navigation }) => navigation.step(1)),
+  }
+
+  constructor(page: Promise<EnginePage>, preferences: WebPreferences, observer: PageObserver) {
     super()
+    this.session = sessionOf(preferences)
     this.#observer = observer
-    this.#opened = this.#open(window, applicationScript(preferences), preferences.backgroundThrottling)
+    this.#preferences = preferences
+    this.#opened = this.#open(page, applicationScripts(preferences))
     this.#opened.catch(() => this.#destroy())
     all.set(this.id, this)
     app.emit('web-contents-created', new ShellEvent(), this)
@@ -95,6 +147,14 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
 
   getURL(): string {
     return this.mainFrame.url
+  }
+
+  getTitle(): string {
+    return this.#title
+  }
+
+  isCrashed(): boolean {
+    return this.#crashed
   }
 
   isLoading(): boolean {
@@ -113,8 +173,9 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     return loaded
   }
 
+  /** The page's folder becomes the application's files. */
   loadFile(path: string): Promise<void> {
-    return this.loadURL(pathToFileURL(resolve(path)).href)
+    return this.loadURL(servePage(path))
   }
 
   reload(): void {
@@ -123,6 +184,19 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
 
   reloadIgnoringCache(): void {
     this.#act(({ navigation }) => navigation.reload({ ignoreCache: true }))
+  }
+
+  stop(): void {
+    this.#act(({ page }) => page.send('Page.stopLoading'))
+  }
+
+  /** Ends a view's page, or closes the window whose own page it is. */
+  close(): void {
+    this.#act(({ close }) => close())
+  }
+
+  focus(): void {
+    this.#act(({ focus }) => focus())
   }
 
   /** Pushes a message to the document that the main frame shows now. */
@@ -150,57 +224,144 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     return printToPdf(page, options)
   }
 
+  /** Runs code where it shares the page's elements but none of its objects. */
+  async executeJavaScriptInIsolatedWorld(worldId: number, [{ code }]: [{ code: string }]): Promise<unknown> {
+    return evaluate((await this.#opened).page, code, `world ${worldId}`)
+  }
+
+  /** In the order of the calls, and to this page alone. Fails when it can't be given the keyboard. */
+  sendInputEvent(event: InputEvent): Promise<unknown> {
+    const sent = this.#input.then(async () => sendInput(await this.#opened, event))
+    this.#input = sent.catch(() => {})
+    return sent
+  }
+
+  /** Into the field that has the focus within this page, wherever the window's focus is. */
+  async insertText(text: string): Promise<void> {
+    await this.#input
+    const inserted = await this.#run(`document.execCommand('insertText', false, ${JSON.stringify(text)})`)
+    if (!inserted) throw new Error('No field of the page has the focus.')
+  }
+
+  findInPage(text: string, options: FindOptions = {}): void {
+    this.#act(async ({ page }) =>
+      this.emit('found-in-page', new ShellEvent(), await findInPage(page, text, options)),
+    )
+  }
+
+  stopFindInPage(_action: 'clearSelection'): void {
+    this.#act(() => this.#run('getSelection().removeAllRanges()'))
+  }
+
+  print(): void {
+    this.#act(() => this.#run('print()'))
+  }
+
+  /** What the page shows, also while nobody sees it. */
+  async capturePage(): Promise<NativeImage> {
+    const { page, capture } = await this.#opened
+    await this.#keepAwake(page, true)
+    try {
+      return nativeImage.createFromBuffer(Buffer.from(await capture(), 'base64'))
+    } finally {
+      await this.#keepAwake(page, false)
+    }
+  }
+
+  getZoomFactor(): number {
+    return this.#zoom
+  }
+  setZoomFactor(factor: number): void {
+    this.#zoom = factor
+    this.#act(({ setZoom }) => setZoom(factor))
+  }
+
+  isCurrentlyAudible(): boolean {
+    return this.#audible
+  }
+  isAudioMuted(): boolean {
+    return this.#muted
+  }
+  setAudioMuted(muted: boolean): void {
+    this.#muted = muted
+    this.#act(({ setMuted }) => setMuted(muted))
+  }
+
+  getUserAgent(): string {
+    return this.#userAgent ?? browserAgent
+  }
+  setUserAgent(userAgent: string): void {
+    this.#userAgent = userAgent
+    this.#act(({ page }) => page.send('Emulation.setUserAgentOverride', { userAgent }))
+  }
+
+  /** Behind a page without a colour of its own: "#rrggbb". */
+  setBackgroundColor(color: string): void {
+    const rgb = parseColor(color)
+    this.#act(({ page }) => page.send('Emulation.setDefaultBackgroundColorOverride', { color: rgb }))
+  }
+
   setWindowOpenHandler(handler: WindowOpenHandler): void {
     this.#openHandler = handler
   }
 
   openDevTools(): void {
-    this.#act(async ({ targetId }) => {
-      const engine = await runningEngine()
-      await engine.browser.send('Target.openDevTools', { targetId })
-    })
+    this.#act(({ browser, targetId }) => browser.send('Target.openDevTools', { targetId }))
   }
 
-  async #open(
-    opening: Promise<EngineWindow>,
-    script: (server: string) => string,
-    backgroundThrottling = true,
-  ): Promise<Opened> {
-    const server = await messageServer()
-    const window = await opening
-    const { page, targetId } = window
-    const navigation = this.#followPage(window, server)
+  async #open(opening: Promise<EnginePage>, scripts: (server: string) => PageScript[]): Promise<Opened> {
+    const [server, opened] = await Promise.all([messageServer(), opening])
+    const { page } = opened
+    const navigation = this.#followPage(opened, server)
+    const habits = shellScript(this.#preferences)
+    this.#navigation = navigation
+    this.#foreignFrames = followForeignFrames(opened, (frame, info) => {
+      // They have no line, and nothing to say about the page as a whole.
+      frame.on('Runtime.bindingCalled', ({ payload }) => this.#noticed(JSON.parse(payload), info))
+      return Promise.all([
+        watchRequests(frame, opened.targetId, navigation.rules),
+        injectScripts(frame, [habits]),
+      ])
+    })
     await Promise.all([
-      page.send('Page.enable'),
-      page.send('Runtime.enable'),
+      injectScripts(page, [habits, ...scripts(server.address)]),
       page.send('Log.enable'),
       page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
-      page.send('Emulation.setFocusEmulationEnabled', { enabled: !backgroundThrottling }),
-      page.send('Runtime.addBinding', { name: NOTIFY, executionContextName: APPLICATION_WORLD }),
-      page.send('Page.addScriptToEvaluateOnNewDocument', { source: pageScript }),
-      page.send('Page.addScriptToEvaluateOnNewDocument', {
-        source: script(server.address),
-        worldName: APPLICATION_WORLD,
-      }),
+      this.#keepAwake(page, false),
+      this.session.admit(page, opened.closed),
+      watchDownloads(opened, frame =>
+        [...all.values()].find(other => other.#frames.has(frame) || other.#foreignFrames.has(frame)),
+      ),
     ])
-    return { page, targetId, navigation }
+    return { ...opened, navigation }
   }
 
-  #followPage({ page, targetId, events, closed }: EngineWindow, server: MessageServer): Navigation {
+  #followPage(opened: EnginePage, server: MessageServer): Navigation {
+    const { page, events, closed } = opened
     this.#frames.follow(page)
-    const navigation = followNavigation(page, targetId, this.#navigationObserver(server))
+    const navigation = followNavigation(opened, this.#navigationObserver(opened, server))
     followConsole(page, message => this.emit('console-message', message))
     page.on('Runtime.bindingCalled', ({ name, payload, executionContextId: context }) => {
       const frame = this.#frames.ofContext(context)
-      if (name === NOTIFY && frame) this.#noticed(JSON.parse(payload), frame, { page, server, context })
+      if (name !== NOTIFY || !frame) return
+      const notice = JSON.parse(payload) as Notice
+      if (notice[0] === 'hello') this.#connect(notice[1], notice[2], frame, { page, server, context })
+      else this.#noticed(notice, frame)
     })
     // A page that wants to be asked before it closes has no say here.
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload')
         void page.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {})
     })
-    events.on('pop-up', url => this.#askedToOpen(url))
+    events.on('pop-up', (url, inBackground) => this.#noticed(['open', url, '', inBackground]))
+    events.on('permission', (...request) => askPermission(this, ...request))
+    events.on('dialog', (type, message, answer) => void askForPage(this.getURL(), type, message).then(answer))
+    events.on('audible', audible => {
+      this.#audible = audible
+      this.emit('audio-state-changed', { audible })
+    })
     events.on('crashed', (status, exitCode) => {
+      this.#crashed = true
       navigation.broken()
       this.emit('render-process-gone', new ShellEvent(), goneDetails(status, exitCode))
     })
@@ -209,30 +370,45 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     )
     void closed.then(() => {
       stopWatching()
-      this.#observer.closing()
+      this.#observer.closing?.()
       this.#destroy()
     })
     return navigation
   }
 
-  #navigationObserver({ address }: MessageServer): NavigationObserver {
+  #navigationObserver(opened: EnginePage, { address }: MessageServer): NavigationObserver {
+    const { rules } = this.session
+    const webContentsId = this.id
+    const hasScript = Boolean(this.#preferences.preload)
+    const isApplication = hasScript && this.session === session.defaultSession
     return {
       mayGo: (url, redirected) => this.#mayGo(url, redirected ? 'will-redirect' : 'will-navigate'),
+      judge: rules.beforeRequest ? request => this.session.judge({ ...request, webContentsId }) : undefined,
       headersFor: async (url, statusCode, responseHeaders) => {
-        const details = { webContentsId: this.id, url, statusCode, responseHeaders }
-        return allowLine(await receivedHeaders(details), address)
+        const headers = await this.session.headersFor({ webContentsId, url, statusCode, responseHeaders })
+        return hasScript ? allowLine(headers, address) : headers
       },
+      replacing: url => keepLoopbackAccess(url, opened.browser),
+      showsPictures: isApplication,
+      leaving: url => this.emit('did-start-navigation', { url, isMainFrame: true, isSameDocument: false }),
+      movedWithin: url => this.emit('did-navigate-in-page', new ShellEvent(), url, true),
       started: () => {
         this.#loading = true
         this.emit('did-start-loading')
       },
-      arrived: url => {
+      replaced: () => {
         this.#line?.close()
         this.#line = undefined
-        decidePermissions(this)
-        this.emit('did-navigate', new ShellEvent(), url)
+        this.#title = ''
+        this.#crashed = false
+        if (isApplication || !opened.asksForPermissions) decidePermissions(this, opened.browser)
       },
-      parsed: () => this.emit('dom-ready'),
+      arrived: url => this.emit('did-navigate', new ShellEvent(), url),
+      parsed: () => {
+        if (this.#zoom !== 1) this.setZoomFactor(this.#zoom)
+        if (this.#muted) this.setAudioMuted(true)
+        this.emit('dom-ready')
+      },
       loaded: () => this.emit('did-finish-load'),
       failed: ([code, description], url) =>
         this.emit('did-fail-load', new ShellEvent(), code, description, url, true),
@@ -240,7 +416,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
         this.#loading = false
         this.emit('did-stop-loading')
       },
-      painted: () => this.#observer.painted(),
+      painted: () => this.#observer.painted?.(),
     }
   }
 
@@ -249,30 +425,50 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     void this.#opened.then(opened => !this.#destroyed && act(opened)).catch(() => {})
   }
 
+  async #run(code: string): Promise<unknown> {
+    return evaluate((await this.#opened).page, code, 'shell')
+  }
+
+  /** A page that believes it is looked at keeps its timers and its painting going. */
+  #keepAwake(page: ProtocolSession, needed: boolean): Promise<unknown> {
+    const enabled = needed || this.#preferences.backgroundThrottling === false
+    return page.send('Emulation.setFocusEmulationEnabled', { enabled })
+  }
+
   #mayGo(url: string, event: 'will-navigate' | 'will-redirect'): boolean {
     const asked = new ShellEvent()
     this.emit(event, asked, url)
     return !asked.defaultPrevented
   }
 
-  #askedToOpen(url: string, frameName = '', referrer = this.getURL()) {
-    this.#openHandler({ url, frameName, referrer: { url: referrer } })
-  }
-
-  #noticed(notice: Notice, frame: WebFrameMain, document: Document) {
+  #noticed(notice: Notice, frame: { url: string } = this.mainFrame) {
+    const event = new ShellEvent()
     switch (notice[0]) {
-      case 'hello':
-        return this.#connect(notice[1], notice[2], frame, document)
       case 'focus':
-        return this.#observer.focused(notice[1])
+        return this.#observer.focused(frame, notice[1])
+      case 'title':
+        this.#title = notice[1]
+        return void this.emit('page-title-updated', event, notice[1])
+      case 'size':
+        return this.#observer.resized?.({
+          width: Math.round(notice[1] * this.#zoom),
+          height: Math.round(notice[2] * this.#zoom),
+        })
+      case 'hover':
+        return void this.emit('update-target-url', event, notice[1])
+      case 'menu':
+        return void this.emit('context-menu', event, notice[1])
       case 'key':
-        return this.#observer.key(notice[1])
+        return void this.emit('before-input-event', event, notice[1])
+      case 'shortcut':
+        return this.#observer.shortcut(notice[1])
       case 'typing':
         return noteTyping()
-      case 'title':
-        return void (frame === this.mainFrame && this.emit('page-title-updated', new ShellEvent(), notice[1]))
-      case 'open':
-        return this.#askedToOpen(notice[1], notice[2], frame.url)
+      case 'open': {
+        const [, url, frameName, inBackground] = notice
+        const disposition = inBackground ? 'background-tab' : 'foreground-tab'
+        return void this.#openHandler({ url, frameName, disposition, referrer: { url: frame.url } })
+      }
       case 'navigate':
         // Only the application knows another program for such an address, or a page of its own.
         return void this.#mayGo(notice[1], 'will-navigate')
@@ -297,6 +493,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     this.#destroyed = true
     this.#frames.destroy()
     this.#line?.close()
+    this.#observer.focused(this.mainFrame, false)
     all.delete(this.id)
     this.emit('destroyed')
   }
@@ -319,4 +516,10 @@ async function pathOfFile(page: ProtocolSession, contextId: number, file: number
   const { result } = await page.send('Runtime.evaluate', { contextId, expression: `receivedFile(${file})` })
   const { path } = await page.send('DOM.getFileInfo', { objectId: result.objectId ?? '' })
   return path
+}
+
+function parseColor(color: string) {
+  const [, red, green, blue] = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(color) ?? []
+  if (!red || !green || !blue) throw new TypeError(`"${color}" is no colour of the form "#rrggbb".`)
+  return { r: Number.parseInt(red, 16), g: Number.parseInt(green, 16), b: Number.parseInt(blue, 16) }
 }

@@ -4,11 +4,13 @@ import { app, lastWindowClosed } from './app'
 import { ShellEvent } from './events'
 import type { Rectangle, Size } from './geometry'
 import { pressInApplicationMenu } from './menu'
+import { offerTextMenu } from './menu/textMenu'
 import { openWindows } from './openWindows'
 import type { WebPreferences } from './pageScripts'
 import { screen } from './screen'
 import { runningEngine } from './startEngine'
-import { WebContents } from './webContents'
+import { type PageObserver, sessionOf, WebContents } from './webContents'
+import { ContentView } from './webContentsView'
 import { type Native, type PlaceEvent, WindowPlace } from './windowPlace'
 import { provideSurface } from './windowSurface'
 
@@ -28,7 +30,7 @@ export interface BrowserWindowOptions {
   /** These two are so in a hidden copy of the application, where no window shows, and only there. */
   skipTaskbar?: true
   paintWhenInitiallyHidden?: true
-  webPreferences: WebPreferences
+  webPreferences?: WebPreferences
 }
 
 type WindowEvents = Record<PlaceEvent, []> & {
@@ -45,6 +47,9 @@ type WindowEvents = Record<PlaceEvent, []> & {
   'page-title-updated': [event: ShellEvent, title: string]
 }
 
+/** The focus goes from one page of a window to the next by way of none. */
+const FOCUS_GAP_MS = 50
+
 let lastId = 0
 
 export class BrowserWindow extends EventEmitter<WindowEvents> {
@@ -56,8 +61,12 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
 
   readonly id = ++lastId
   readonly webContents: WebContents
+  readonly contentView: ContentView
   readonly #native: Promise<Native>
   readonly #place: WindowPlace
+  /** Where the focus was last seen to arrive: a frame of one of its pages, or the window for its top document. */
+  #focusHolder: object | undefined
+  #contentSize: Size
   #title: string
   #visible = false
   #focused = false
@@ -67,31 +76,41 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
 
   constructor(options: BrowserWindowOptions) {
     super()
-    const { x, y, width = 800, height = 600, minWidth = 0, minHeight = 0 } = options
+    const { x, y, width = 800, height = 600, minWidth = 0, minHeight = 0, webPreferences = {} } = options
     const bounds = {
       ...centred({ width, height }),
       ...(x !== undefined && { x }),
       ...(y !== undefined && { y }),
     }
     this.#title = options.title ?? app.getName()
-    this.#native = this.#open(bounds, options)
+    const { partition } = sessionOf(webPreferences)
+    this.#contentSize = { width, height }
+    this.#native = this.#open(bounds, partition, options)
     this.#place = new WindowPlace(this.#native, bounds, { width: minWidth, height: minHeight }, event =>
       this.emit(event),
     )
-    this.webContents = new WebContents(
-      this.#native.then(({ window }) => window),
-      options.webPreferences,
-      {
-        painted: () => this.#firstPainted(),
-        focused: focused => this.#focusChanged(focused),
-        key: stroke => pressInApplicationMenu(stroke, this),
-        closing: () => this.#close(),
-      },
-    )
-    provideSurface(this, () => this.#native.then(({ window }) => window.page))
+    const window = this.#native.then(({ window }) => window)
+    const page = window.then(window => window.ownPage(partition))
+    const observer: PageObserver = {
+      focused: (frame, focused) => this.#focusMoved(frame, focused),
+      shortcut: stroke => pressInApplicationMenu(stroke, this),
+    }
+    provideSurface(this, async () => (await window).page)
+    this.contentView = new ContentView(window, observer)
+    this.webContents = new WebContents(page, webPreferences, {
+      ...observer,
+      painted: () => this.#firstPainted(),
+      resized: size => this.#resized(size),
+      closing: () => this.#close(),
+    })
+    if (options.backgroundColor) this.setBackgroundColor(options.backgroundColor)
+    // Until there is a document the window's own colour shows, not the white of an empty page.
+    const show = () => this.#act(async () => (await page).show())
+    this.webContents.once('did-navigate', show).once('did-fail-load', show)
     this.webContents.on('destroyed', () => this.#over())
     this.webContents.on('did-navigate', () => this.#nameUntitled())
     this.webContents.on('page-title-updated', (event, title) => this.#follow(event, title))
+    this.webContents.on('context-menu', (_event, params) => offerTextMenu(this, params))
     this.webContents.on('unresponsive', () => this.emit('unresponsive'))
     this.webContents.on('responsive', () => this.emit('responsive'))
     openWindows.add(this)
@@ -110,17 +129,18 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   }
   setTitle(title: string): void {
     this.#title = title
-    // The window is called after its page. One that is just closing needs no name.
-    this.webContents.executeJavaScript(`document.title = ${JSON.stringify(title)}`).catch(() => {})
+    this.#act(({ window }) => window.setTitle(title))
   }
 
   setBackgroundColor(color: string): void {
-    const rgb = parseColor(color)
-    this.#act(({ window: { page } }) =>
-      page.send('Emulation.setDefaultBackgroundColorOverride', { color: rgb }),
-    )
+    this.webContents.setBackgroundColor(color)
+    this.#act(({ window }) => window.setBackground(color))
   }
 
+  /** Without its frame and title bar, once its page is there. */
+  getContentSize(): [width: number, height: number] {
+    return [this.#contentSize.width, this.#contentSize.height]
+  }
   getBounds(): Rectangle {
     return this.#place.bounds
   }
@@ -195,10 +215,14 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     this.#act(({ window }) => window.close())
   }
 
-  async #open(bounds: Rectangle, { backgroundColor, show = true }: BrowserWindowOptions): Promise<Native> {
+  async #open(
+    bounds: Rectangle,
+    partition: string,
+    { backgroundColor, show = true }: BrowserWindowOptions,
+  ): Promise<Native> {
     const engine = await runningEngine()
-    const window = await engine.openWindow({ title: this.#title, backgroundColor, bounds })
-    if (backgroundColor) this.setBackgroundColor(backgroundColor)
+    const window = await engine.openWindow({ title: this.#title, backgroundColor, bounds, partition })
+    window.events.on('focus', focused => this.#focusMoved(this, focused))
     if (show) this.#shown(!engine.headless)
     else if (!engine.headless) this.minimize()
     return { engine, window }
@@ -221,13 +245,29 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     this.emit('ready-to-show')
   }
 
-  #focusChanged(focused: boolean) {
-    if (focused === this.#focused) return
+  #resized(size: Size) {
+    if (size.width === this.#contentSize.width && size.height === this.#contentSize.height) return
+    this.#contentSize = size
+    // Whoever lays out views needs it now, and with the new size.
+    void this.#place.refresh().then(told => told.includes('resize') || this.emit('resize'))
+  }
+
+  #focusMoved(holder: object, focused: boolean) {
+    // Each frame tells for itself, so the new holder may be heard before the old one.
+    if (!focused && holder !== this.#focusHolder) return
+    this.#focusHolder = focused ? holder : undefined
+    if (focused) this.#tellFocus()
+    else setTimeout(() => this.#tellFocus(), FOCUS_GAP_MS).unref()
+  }
+
+  #tellFocus() {
+    const focused = this.#focusHolder !== undefined
+    if (focused === this.#focused || this.#destroyed) return
     this.#focused = focused
     this.emit(focused ? 'focus' : 'blur')
   }
 
-  /** The browser would call the window after the page's file. */
+  /** The browser would call a plain window after its page's address. */
   #nameUntitled() {
     const name = `document.title ||= ${JSON.stringify(this.#title)}`
     const parsed = `document.addEventListener('readystatechange', () => { ${name} }, { once: true })`
@@ -239,8 +279,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   #follow(event: ShellEvent, title: string) {
     if (title === this.#title) return
     this.emit('page-title-updated', event, title)
-    if (event.defaultPrevented) this.setTitle(this.#title)
-    else this.#title = title
+    this.setTitle(event.defaultPrevented ? this.#title : title)
   }
 
   #close() {
@@ -271,9 +310,3 @@ function centred({ width, height }: Size): Rectangle {
 
 const find = (test: (window: BrowserWindow) => boolean): BrowserWindow | null =>
   [...openWindows].find(test) ?? null
-
-function parseColor(color: string) {
-  const [, red, green, blue] = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(color) ?? []
-  if (!red || !green || !blue) throw new TypeError(`"${color}" is no colour of the form "#rrggbb".`)
-  return { r: Number.parseInt(red, 16), g: Number.parseInt(green, 16), b: Number.parseInt(blue, 16) }
-}

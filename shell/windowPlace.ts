@@ -85,15 +85,20 @@ export class WindowPlace {
     this.#set({ windowState })
   }
 
+  /** Looks at once. Answers what it has told. */
+  refresh(): Promise<PlaceEvent[]> {
+    return this.#look()
+  }
+
   #set(bounds: Protocol.Browser.Bounds) {
     this.#wishes++
     this.#granted = this.#granted
       .then(async () => {
-        const { engine, window } = await this.#native
-        const { windowId } = window
-        const { bounds: before } = await engine.browser.send('Browser.getWindowBounds', { windowId })
-        await engine.browser.send('Browser.setWindowBounds', { windowId, bounds })
-        if (bounds.windowState === 'normal') await putBack(engine, windowId, before)
+        const { window } = await this.#native
+        const { browser, windowId } = window
+        const { bounds: before } = await browser.send('Browser.getWindowBounds', { windowId })
+        await browser.send('Browser.setWindowBounds', { windowId, bounds })
+        if (bounds.windowState === 'normal') await putBack(window, before)
       })
       .catch(gone)
       .then(() => {
@@ -111,10 +116,10 @@ export class WindowPlace {
     clearInterval(timer)
   }
 
-  async #look() {
+  async #look(): Promise<PlaceEvent[]> {
     const place = await this.#native.then(seen).catch(gone)
     // While a wish is open, the window is where it was asked to be.
-    if (!place || this.#wishes > 0) return
+    if (!place || this.#wishes > 0) return []
     const before = this.#told
     // A minimized window keeps its place, whatever the system calls it meanwhile.
     const now = place.state === 'minimized' ? { ...place, bounds: before.bounds } : place
@@ -124,6 +129,7 @@ export class WindowPlace {
     const events = placeEvents(before, now)
     for (const event of events) this.#tell(event)
     if (now.state === 'normal' && events.length === 0) this.#keepSize(now.bounds)
+    return events
   }
 
   /** Once the person has let go of the window's edge. */
@@ -136,18 +142,18 @@ export class WindowPlace {
   }
 }
 
-async function seen({ engine, window: { windowId } }: Native): Promise<Place> {
-  const { bounds } = await engine.browser.send('Browser.getWindowBounds', { windowId })
+async function seen({ window: { browser, windowId } }: Native): Promise<Place> {
+  const { bounds } = await browser.send('Browser.getWindowBounds', { windowId })
   const { left: x = 0, top: y = 0, width = 0, height = 0, windowState: state = 'normal' } = bounds
   return { bounds: { x, y, width, height }, state }
 }
 
 /** The system would undo a move that comes before it has put the window back. */
-async function putBack(engine: Engine, windowId: number, before: Protocol.Browser.Bounds) {
+async function putBack({ browser, windowId }: EngineWindow, before: Protocol.Browser.Bounds) {
   const deadline = Date.now() + PUT_BACK_MS
   for (;;) {
     await sleep(30)
-    const { bounds } = await engine.browser.send('Browser.getWindowBounds', { windowId })
+    const { bounds } = await browser.send('Browser.getWindowBounds', { windowId })
     const moved = bounds.left !== before.left || bounds.top !== before.top || bounds.width !== before.width
     if (moved || Date.now() > deadline) return
   }

@@ -16,7 +16,7 @@ try {
     esbuild.build({ ...mainProcess({ development: false }), outdir: dist }),
     esbuild.build({ ...bridgeScript, outdir: dist }),
     buildScripts(),
-    vite.build({ root, logLevel: 'warn', build: { outDir: dist } }),
+    vite.build({ root, logLevel: 'warn', build: { outDir: join(dist, 'page') } }),
   ])
   removeOldParts()
 } catch (error) {
@@ -36,7 +36,7 @@ async function buildScripts() {
 /** Parts of earlier builds stay for a week, because a copy that still runs loads what it needs later from there. */
 function removeOldParts() {
   const weekAgo = Date.now() - 7 * 24 * 60 * 60 * 1000
-  for (const folder of [dist, join(dist, 'assets'), join(dist, 'scripts')])
+  for (const folder of [dist, join(dist, 'page/assets'), join(dist, 'scripts')])
     for (const entry of readdirSync(folder, { withFileTypes: true })) {
       const file = join(folder, entry.name)
       if (entry.isFile() && statSync(file).mtimeMs < weekAgo) rmSync(file)

@@ -5,17 +5,23 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { fileServerPort } from '../fileServer'
 import {
-  createEngineWindows,
   type EngineWindow,
-  emptyPageAddress,
+  type OpenWindow,
+  placeWindow,
   type WindowLook,
   type WindowRequest,
 } from './engineWindows'
 import { findBrowser } from './findBrowser'
+import { provideHostApp, withoutLauncherTools } from './hostApp'
+import { hostedWindows } from './hostedWindows'
+import { partitionBrowsers } from './partitionBrowsers'
+import { plainWindows } from './plainWindows'
 import { earlierBrowserGone, mayBeInUse, prepareProfile } from './profile'
 import { connectProtocolPipe, type ProtocolSession } from './protocolPipe'
-import { browserSwitches } from './switches'
+import { browserSwitches, ownAddresses } from './switches'
+import { followTargets, gone } from './targets'
 
 export type { EngineWindow, WindowLook } from './engineWindows'
 
@@ -24,6 +30,8 @@ export interface EngineOptions {
   profileFolder: string
   /** Pages load and paint, no window shows. */
   headless: boolean
+  /** Its windows host their views, where the browser can do that. Otherwise they are plain ones. */
+  hosted?: boolean
   /** What the first window looks like until somebody takes it over. */
   firstWindow?: WindowLook
   /** Further command-line switches, with their dashes. */
@@ -32,6 +40,7 @@ export interface EngineOptions {
 
 export interface Engine {
   readonly headless: boolean
+  readonly userAgent: string
   /** Commands and events of the browser as a whole. */
   readonly browser: ProtocolSession
   /** The session of any other target, by the id that the browser gave it. */
@@ -47,7 +56,7 @@ export interface Engine {
   hiddenPage(): Promise<ProtocolSession>
   /** The browser opened a page that nobody asked for, and it was closed again. */
   onUninvited(listener: () => void): void
-  /** Settles when the browser has ended, however it ended. On Linux and Windows it ends with its last window. */
+  /** Settles when the browser has ended, however it ended. */
   readonly closed: Promise<void>
   quit(): Promise<void>
 }
@@ -55,27 +64,28 @@ export interface Engine {
 /** How long the browser may take to close its windows and write its profile before it is ended by force. */
 const QUIT_PATIENCE_MS = 3000
 
-/** The browser's process is there when the call returns, unless an earlier one still has to leave the folder. */
 export async function launchEngine(options: EngineOptions): Promise<Engine> {
   const program = findBrowser()
   if (!program) throw new Error('No Chromium, Chrome, Edge or Brave was found on this computer.')
   const { headless, profileFolder } = options
-  const emptyPage = prepareProfile(profileFolder)
+  prepareProfile(profileFolder)
   if (mayBeInUse(profileFolder)) await earlierBrowserGone(profileFolder)
   const switches = [
     `--user-data-dir=${profileFolder}`,
     ...browserSwitches({ platform: process.platform, runsAsRoot: process.getuid?.() === 0 }),
+    ownAddresses(await fileServerPort()),
     ...(options.switches ?? []),
   ]
+  const env = withoutLauncherTools(profileFolder)
   /** The second time it hands over to the running browser. Both end when the pipes to this process close. */
-  const start = (page: string) =>
+  const start = (window: string) =>
     spawn(
       program,
-      [...switches, '--remote-debugging-pipe', ...(headless ? ['--headless=new', page] : [`--app=${page}`])],
+      [...switches, '--remote-debugging-pipe', ...(headless ? ['--headless=new'] : []), window],
       // A group of its own: Ctrl+C in a terminal reaches the application alone, which then ends the browser.
-      { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: true },
+      { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: true, env },
     )
-  const child = start(emptyPageAddress(emptyPage, options.firstWindow))
+  const child = start('--no-startup-window')
   const lastWords = listen(child)
   const closed = new Promise<void>(resolve => {
     child.on('exit', () => resolve())
@@ -84,31 +94,57 @@ export async function launchEngine(options: EngineOptions): Promise<Engine> {
   const pipe = connectProtocolPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
 
   const uninvitedListeners: (() => void)[] = []
-  const windows = createEngineWindows({
+  const targets = followTargets({
     pipe,
-    headless,
-    emptyPage,
-    startAgain(address) {
-      const messenger = start(address)
-      listen(messenger)
-      // With nobody to hand over to it would become a browser of its own.
-      void closed.then(() => messenger.kill())
-    },
     browserClosed: closed,
     uninvited: () => {
       for (const listener of uninvitedListeners) listener()
     },
   })
+  const partitions = partitionBrowsers(profileFolder, folder =>
+    launchEngine({ ...options, profileFolder: folder, hosted: false, firstWindow: {} }),
+  )
   let hidden: Promise<ProtocolSession> | undefined
 
-  await pipe.send('Target.setDiscoverTargets', { discover: true }).catch(() => {
+  const [{ userAgent }] = await Promise.all([
+    pipe.send('Browser.getVersion'),
+    pipe.send('Target.setDiscoverTargets', { discover: true }),
+  ]).catch(() => {
     throw new Error(`The browser did not start: ${lastWords() || program}`)
   })
+  const hosted = options.hosted && (await provideHostApp(pipe))
+  const open: OpenWindow = hosted
+    ? hostedWindows({ pipe, targets, profileFolder })
+    : plainWindows({
+        pipe,
+        targets,
+        profileFolder,
+        headless,
+        startAgain,
+        openInPartition: partitions.openWindow,
+      })
+  /** Waits until somebody takes it over. */
+  let first: Promise<EngineWindow> | undefined = open(options.firstWindow ?? {})
+  const firstPage = first.then(({ page }) => page)
+  firstPage.catch(gone)
+
   return {
     headless,
+    userAgent,
     browser: pipe,
     session: pipe.session,
-    ...windows,
+    firstPage,
+    async openWindow(request = {}) {
+      if (!first || (request.partition && !hosted)) return open(request)
+      const waiting = first
+      first = undefined
+      const window = await waiting
+      await Promise.all([
+        window.setTitle(request.title ?? ''),
+        request.bounds && placeWindow(window, request.bounds),
+      ])
+      return window
+    },
     hiddenPage() {
       hidden ??= openHiddenPage()
       return hidden
@@ -118,6 +154,7 @@ export async function launchEngine(options: EngineOptions): Promise<Engine> {
     async quit() {
       // Without an answer it has ended, or hangs.
       void pipe.send('Browser.close').catch(() => {})
+      await partitions.quit()
       const ended = closed.then(() => true)
       if (await Promise.race([ended, sleep(QUIT_PATIENCE_MS)])) return
       endByForce(child)
@@ -125,7 +162,16 @@ export async function launchEngine(options: EngineOptions): Promise<Engine> {
     },
   }
 
+  function startAgain(address: string) {
+    const messenger = start(`--app=${address}`)
+    listen(messenger)
+    // With nobody to hand over to it would become a browser of its own.
+    void closed.then(() => messenger.kill())
+  }
+
   async function openHiddenPage(): Promise<ProtocolSession> {
+    // The browser makes none before it has had a page.
+    await firstPage
     const { targetId } = await pipe.send('Target.createTarget', { url: 'about:blank', hidden: true })
     const { sessionId } = await pipe.send('Target.attachToTarget', { targetId, flatten: true })
     return pipe.session(sessionId)

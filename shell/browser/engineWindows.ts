@@ -1,12 +1,13 @@
 /**
- * The windows of the running browser: how one is opened, recognised and taken over. Each begins with an empty page
- * whose address says which window it is, since the browser doesn't tell what came of a request for one.
+ * Windows and the pages in them, as the rest of the shell knows them. They come in two kinds, and only the two files
+ * that make them know the difference: hosted windows (hostedWindows.ts) hold their pages as views; where the browser
+ * can't do that, plain windows (plainWindows.ts) are one page each.
  */
-import { EventEmitter } from 'node:events'
+import type { EventEmitter } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { Protocol } from 'devtools-protocol'
+import { evaluate } from '../evaluate'
 import type { Rectangle } from '../geometry'
-import type { ProtocolPipe, ProtocolSession } from './protocolPipe'
+import type { ProtocolSession } from './protocolPipe'
 
 export interface WindowLook {
   title?: string
@@ -16,204 +17,121 @@ export interface WindowLook {
 
 export interface WindowRequest extends WindowLook {
   bounds?: Partial<Rectangle>
+  /** The storage of the window's own page. Empty for the default one. */
+  partition?: string
 }
 
-/** One page of the browser, in a window of its own. */
+export type OpenWindow = (request: WindowRequest) => Promise<EngineWindow>
+
 export interface EngineWindow {
-  readonly targetId: string
-  /** Commands and events of the page. */
+  /** The window's top document. The shell may draw there, above everything else. */
   readonly page: ProtocolSession
-  /** The window's number for `Browser.setWindowBounds` and its like. */
+  /** The browser that shows it, and the window's number there, for `Browser.setWindowBounds` and its like. */
+  readonly browser: ProtocolSession
   readonly windowId: number
-  readonly events: EventEmitter<EngineWindowEvents>
+  /** The top document itself got or lost the focus. Its pages tell their own. */
+  readonly events: EventEmitter<{ focus: [focused: boolean] }>
   /** Settles when the window has closed, whoever closed it. */
   readonly closed: Promise<void>
   close(): Promise<void>
+  setTitle(title: string): Promise<unknown>
+  setBackground(color: string): Promise<unknown>
+  /** The page that fills the window. Asked for once. */
+  ownPage(partition: string): Promise<EnginePage>
+  /** A further page, hidden at first. It goes with the window. */
+  openView(partition: string): Promise<EnginePage>
 }
 
-interface EngineWindowEvents {
+/** One page of the browser. It begins empty. */
+export interface EnginePage {
+  readonly targetId: string
+  readonly page: ProtocolSession
+  /** The browser that runs it, its folder, and the sessions of its other targets. */
+  readonly browser: ProtocolSession
+  readonly profileFolder: string
+  session(id: string): ProtocolSession
+  /** Whether it asks for a permission when it needs one. Otherwise the browser has to be told beforehand. */
+  readonly asksForPermissions: boolean
+  readonly events: EventEmitter<EnginePageEvents>
+  readonly closed: Promise<void>
+  close(): Promise<void>
+  /** Within the window's content. */
+  place(bounds: Rectangle): Promise<unknown>
+  show(): Promise<unknown>
+  hide(): Promise<unknown>
+  focus(): Promise<unknown>
+  /** Sends keys so that they reach this page and no other, or fails. */
+  withKeyboard(send: () => Promise<unknown>): Promise<unknown>
+  reload(ignoreCache: boolean): Promise<unknown>
+  /** These two hold for the document that is there. */
+  setZoom(factor: number): Promise<unknown>
+  setMuted(muted: boolean): Promise<unknown>
+  /** A picture of what it shows, also while nobody sees it: PNG, in base64. */
+  capture(): Promise<string>
+}
+
+export interface EnginePageEvents {
   /** The page's process has ended. */
   crashed: [status: string, exitCode: number]
-  /** The page got itself a new window. It has been closed again. */
-  'pop-up': [url: string]
+  /** The page wanted a new window, and has none. */
+  'pop-up': [url: string, inBackground: boolean]
+  permission: [name: string, origin: string, answer: (granted: boolean) => void]
+  /** An `alert` or `confirm` that the browser doesn't show by itself. */
+  dialog: [type: 'alert' | 'confirm', message: string, answer: (accepted: boolean) => void]
+  audible: [audible: boolean]
 }
 
-export interface EngineWindowsNeeds {
-  pipe: ProtocolPipe
-  headless: boolean
-  /** The address of the empty page. */
-  emptyPage: string
-  /** Starts the browser's program once more, which opens a window in the running browser. */
-  startAgain: (address: string) => void
-  browserClosed: Promise<void>
-  /** The browser opened a page that neither the application nor a page of its own asked for. */
-  uninvited: () => void
+/** How a window's first page is told its look. */
+export const lookInAddress = ({ title = '', backgroundColor = '' }: WindowLook): string =>
+  `#${new URLSearchParams({ title, color: backgroundColor })}`
+
+/** Waits until a new window has read the page that all begin with (shell/host). Before it, it has an empty one. */
+export async function firstDocument(page: ProtocolSession, closed: Promise<void>): Promise<void> {
+  const isRead = () =>
+    evaluate(page, `'host' in window && document.readyState !== 'loading'`).catch(() => false)
+  let open = true
+  void closed.then(() => {
+    open = false
+  })
+  while (open && !(await isRead())) await sleep(4)
 }
 
-interface Known {
-  url: string
-  events: EventEmitter<EngineWindowEvents>
-  closed: Promise<void>
-  close: () => void
-  page?: ProtocolSession
-}
-
-/** The window that the browser opens when it starts. */
-const FIRST = 0
 /** A page that is busy can't open a window for us; after this long the browser's own way is taken. */
 const BUSY_PAGE_MS = 700
+/** A window that a page has asked for and that isn't there by now was refused. */
+const OPENING_MS = 5000
 
-export const emptyPageAddress = (emptyPage: string, look: WindowLook = {}, id = FIRST): string =>
-  `${emptyPage}#${new URLSearchParams({
-    window: String(id),
-    title: look.title ?? '',
-    color: look.backgroundColor ?? '',
-  })}`
-
-export function createEngineWindows(needs: EngineWindowsNeeds) {
-  const { pipe, headless, emptyPage, startAgain, browserClosed, uninvited } = needs
-  const known = new Map<string, Known>()
-  /** Windows on their way. */
-  const expected = new Map<number, (targetId: string) => void>()
-  let lastId = FIRST
-
-  pipe.on('Target.targetCreated', ({ targetInfo }) => meet(targetInfo))
-  pipe.on('Target.targetInfoChanged', ({ targetInfo }) => meet(targetInfo))
-  pipe.on('Target.targetDestroyed', ({ targetId }) => {
-    known.get(targetId)?.close()
-    known.delete(targetId)
-  })
-  pipe.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
-    known.get(targetId)?.events.emit('crashed', status, errorCode),
-  )
-
-  const browserGone = browserClosed.then((): never => {
-    throw new Error('The browser ended before the window opened.')
-  })
-  browserGone.catch(gone)
-
-  /** Waits until somebody takes it over. */
-  let first: Promise<EngineWindow> | undefined = arrival(FIRST).then(attach)
-  first.catch(gone)
-  const firstPage = Promise.race([first, browserGone]).then(({ page }) => page)
-  firstPage.catch(gone)
-
-  return { firstPage, openWindow }
-
-  async function openWindow(request: WindowRequest = {}): Promise<EngineWindow> {
-    const ready = first
-    first = undefined
-    const window = await Promise.race([ready ?? openAnother(request).then(attach), browserGone])
-    if (request.bounds) await place(window.windowId, request.bounds)
-    return window
-  }
-
-  function arrival(id: number): Promise<string> {
-    return new Promise(resolve => expected.set(id, resolve))
-  }
-
-  function meet({ type, url, targetId, openerId }: Protocol.Target.TargetInfo) {
-    if (type !== 'page' || !url || url.startsWith('devtools:')) return
-    const window = known.get(targetId)
-    if (window) {
-      window.url = url
-      return
-    }
-    const ours = url.startsWith(emptyPage)
-    const id = ours ? Number(new URLSearchParams(new URL(url).hash.slice(1)).get('window')) : -1
-    const arrived = expected.get(id)
-    if (arrived) {
-      expected.delete(id)
-      known.set(targetId, enter(url))
-      return arrived(targetId)
-    }
-    void pipe.send('Target.closeTarget', { targetId }).catch(gone)
-    // One of ours that comes too late was opened in another way meanwhile.
-    if (ours) return
-    if (openerId) known.get(openerId)?.events.emit('pop-up', url)
-    else uninvited()
-  }
-
-  function enter(url: string): Known {
-    let close = () => {}
-    const closed = new Promise<void>(resolve => {
-      close = resolve
-    })
-    void browserClosed.then(close)
-    return { url, events: new EventEmitter(), closed, close }
-  }
-
-  async function attach(targetId: string): Promise<EngineWindow> {
-    const window = known.get(targetId)
-    const [{ sessionId }, { windowId }] = await Promise.all([
-      pipe.send('Target.attachToTarget', { targetId, flatten: true }),
-      pipe.send('Browser.getWindowForTarget', { targetId }),
-    ])
-    if (!window) throw new Error('The window closed as it opened.')
-    const page = pipe.session(sessionId)
-    window.page = page
-    return {
-      targetId,
-      windowId,
-      page,
-      events: window.events,
-      closed: window.closed,
-      async close() {
-        await pipe.send('Target.closeTarget', { targetId }).catch(gone)
-        await window.closed
-      },
-    }
-  }
-
-  async function openAnother(request: WindowRequest): Promise<string> {
-    const id = ++lastId
-    const arrived = arrival(id)
-    const url = emptyPageAddress(emptyPage, request, id)
-    if (headless) {
-      const { x: left, y: top, width, height } = request.bounds ?? {}
-      await pipe.send('Target.createTarget', { url, newWindow: true, left, top, width, height })
-      return arrived
-    }
-    // A page of ours opens it three times as fast, and at its place from the beginning.
-    const opener = [...known.values()].findLast(({ page, url }) => page && url.startsWith('file:'))
-    if (opener?.page) {
-      void openFrom(opener.page, url, request.bounds)
-      const quick = await Promise.race([arrived, browserGone, sleep(BUSY_PAGE_MS)])
-      if (quick) return quick
-    }
-    startAgain(url)
-    return arrived
-  }
-
-  async function place(windowId: number, { x: left, y: top, width, height }: Partial<Rectangle>) {
-    // The browser remembers the state in which its last window closed.
-    const { bounds } = await pipe.send('Browser.getWindowBounds', { windowId })
-    if (bounds.windowState !== 'normal')
-      await pipe.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
-    await pipe.send('Browser.setWindowBounds', { windowId, bounds: { left, top, width, height } })
-  }
-}
-
-/** In a world of our own, where the page can't have replaced `open`. */
-async function openFrom(
-  page: ProtocolSession,
+/** A page opens a window faster than the browser does, and at its place from the beginning. False when none did. */
+export async function openFromPage(
+  [page]: Iterable<ProtocolSession>,
   url: string,
-  { x, y, width, height }: Partial<Rectangle> = {},
-) {
-  const place = Object.entries({ left: x, top: y, width, height }).filter(([, value]) => value !== undefined)
+  { x: left, y: top, width, height }: Partial<Rectangle>,
+  arrived: Promise<unknown>,
+): Promise<boolean> {
+  if (!page) return false
+  const place = Object.entries({ left, top, width, height }).filter(([, value]) => value !== undefined)
   const features = ['popup', 'noopener', ...place.map(([name, value]) => `${name}=${value}`)].join()
-  try {
-    const { frameTree } = await page.send('Page.getFrameTree')
-    const world = await page.send('Page.createIsolatedWorld', { frameId: frameTree.frame.id })
-    await page.send('Runtime.evaluate', {
-      contextId: world.executionContextId,
-      expression: `void open(${JSON.stringify(url)}, '', ${JSON.stringify(features)})`,
-      userGesture: true,
-    })
-  } catch {
-    // The page closed or moved on meanwhile; the browser's own way follows.
-  }
+  // In a world of our own, where the page can't have replaced `open`. It may have closed meanwhile.
+  const asked = evaluate(
+    page,
+    `void open(${JSON.stringify(url)}, '', ${JSON.stringify(features)})`,
+    'windows',
+  ).then(
+    () => true,
+    () => false,
+  )
+  const came = arrived.then(() => true)
+  if (!(await Promise.race([came, asked, sleep(BUSY_PAGE_MS, false)]))) return false
+  return Promise.race([came, sleep(OPENING_MS, false, { ref: false })])
 }
 
-/** Calls that only fail when what they close has gone already. */
-const gone = () => {}
+export async function placeWindow(
+  { browser, windowId }: Pick<EngineWindow, 'browser' | 'windowId'>,
+  { x: left, y: top, width, height }: Partial<Rectangle>,
+): Promise<void> {
+  // The browser remembers the state in which its last window closed.
+  const { bounds } = await browser.send('Browser.getWindowBounds', { windowId })
+  if (bounds.windowState !== 'normal')
+    await browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+  await browser.send('Browser.setWindowBounds', { windowId, bounds: { left, top, width, height } })
+}

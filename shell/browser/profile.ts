@@ -3,39 +3,28 @@ import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from '
 import { createConnection } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { pathToFileURL } from 'node:url'
 
 /** What the browser would otherwise offer on its own over the application's pages. */
 const PREFERENCES = {
   autofill: { credit_card_enabled: false, profile_enabled: false },
   credentials_enable_service: false,
+  download_bubble: { partial_view_enabled: false },
   profile: { password_manager_enabled: false },
   translate: { enabled: false },
 }
 
-/** What a window shows until its page is there: a title and a colour, both given in the address. */
-const EMPTY_PAGE = `<!doctype html><meta charset="utf-8"><style>:root { color-scheme: light dark }</style><script>
-const look = new URLSearchParams(location.hash.slice(1))
-document.title = look.get('title') || '\\u200b'
-document.documentElement.style.background = look.get('color') || 'Canvas'
-</script>`
-
 /** How long a browser that lost its application may take to leave the folder. */
 const PATIENCE_MS = 10_000
 
-/** Answers the address of the empty page. */
-export function prepareProfile(folder: string): string {
+export function prepareProfile(folder: string): void {
   mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 })
   const preferences = join(folder, 'Default', 'Preferences')
   if (existsSync(preferences)) mendLastPlace(preferences)
   else writeFileSync(preferences, JSON.stringify(PREFERENCES))
-  const emptyPage = join(folder, 'empty.html')
-  writeFileSync(emptyPage, EMPTY_PAGE)
-  return pathToFileURL(emptyPage).href
 }
 
 /**
- * The browser writes down where a window closed, but splits the page's path at its dots and never finds the place again.
+ * The browser writes down where a window closed, but splits a plain window's address at its dots and never finds the place again.
  * Under the whole path it does, and the first window opens there instead of jumping from a corner.
  */
 function mendLastPlace(file: string): void {

@@ -1,4 +1,5 @@
 /** The command line with which the browser is started. Each row says what for. */
+import { APPLICATION_ORIGIN, SHELL_ORIGIN } from '../addresses'
 
 interface Situation {
   platform: NodeJS.Platform
@@ -13,7 +14,7 @@ export function browserSwitches({ platform, runsAsRoot }: Situation): string[] {
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
     '--disable-extensions',
-    '--disable-features=Translate,MediaRouter,OptimizationHints,NetworkTimeServiceQuerying',
+    '--disable-features=Translate,MediaRouter,OptimizationHints,NetworkTimeServiceQuerying,IsolatedWebAppsWindowOpenPermissionServiceNotification',
 
     // It calls nobody by itself.
     '--disable-background-networking',
@@ -25,9 +26,19 @@ export function browserSwitches({ platform, runsAsRoot }: Situation): string[] {
     '--gaia-url=http://127.0.0.1:9',
     '--component-updater=url-source=http://127.0.0.1:9/',
 
-    // Module scripts of a page that lies on disk. What such a page may read is decided request by request.
-    '--allow-file-access-from-files',
+    // Windows that host views. Sites in them are not told that a program drives the browser.
+    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame',
+    '--disable-blink-features=AutomationControlled',
+    // A page that comes back is loaded like any other, and judged like any other.
+    '--disable-back-forward-cache',
 
+    ...(platform === 'linux' ? ['--class=Nuvro'] : []),
     ...(platform === 'linux' && runsAsRoot ? ['--no-sandbox', '--test-type'] : []),
   ]
 }
+
+/** Leads the application's addresses to the file server. They stay the same, and with them what the pages keep. */
+export const ownAddresses = (port: number): string =>
+  `--host-resolver-rules=${[SHELL_ORIGIN, APPLICATION_ORIGIN]
+    .map(origin => `MAP ${new URL(origin).host} 127.0.0.1:${port}`)
+    .join(', ')}`

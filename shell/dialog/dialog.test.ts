@@ -7,6 +7,7 @@ import { connectToBrowser } from '../../test/support/connect'
 import { temporaryFolder } from '../../test/support/temporaryFolder'
 import { app } from '../app'
 import { commandLine } from '../commandLine'
+import { evaluate } from '../evaluate'
 import { setPath } from '../paths'
 import { runningEngine, startEngine } from '../startEngine'
 import { BrowserWindow } from '../window'
@@ -65,17 +66,17 @@ test.each([
 })
 
 test('keys that were meant for the window below answer nothing, and their letters arrive there', async () => {
-  const folder = temporaryFolder()
-  const [preload, file] = [join(folder, 'empty.js'), join(folder, 'below.html')]
-  writeFileSync(preload, '')
-  writeFileSync(file, '<textarea></textarea><script>document.querySelector("textarea").focus()</script>')
-  const below = new BrowserWindow({ show: false, webPreferences: { preload } })
-  await below.loadFile(file)
+  const below = new BrowserWindow({ show: false })
+  await below.loadURL('data:text/html,<textarea></textarea><script>document.body.firstChild.focus()</script>')
   const written = () => below.webContents.executeJavaScript('document.querySelector("textarea").value')
   // The dialog's clock stands still, so that however slow the machine is, the typing doesn't pause.
-  await browser.addInitScript(`if (location.hash.includes('Typing')) {
-    setTimeout = act => { globalThis.pause = act }
-  }`)
+  const engine = await runningEngine()
+  const { openWindow } = engine
+  vi.spyOn(engine, 'openWindow').mockImplementationOnce(async request => {
+    const window = await openWindow(request)
+    await evaluate(window.page, 'void (setTimeout = act => { globalThis.pause = act })')
+    return window
+  })
   const answer = dialog.showMessageBox(below, { ...question, title: 'Typing' })
   const page = await shown('Typing', 'form')
   await page.keyboard.type('a bx')

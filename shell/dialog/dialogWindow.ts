@@ -1,6 +1,6 @@
 /**
  * A small window of the shell's own that shows one form after another. No page of the application can reach it, and
- * its own page has no scripts: the main process makes the markup and alone hears the answer.
+ * its forms have no scripts: the main process makes the markup and alone hears the answer.
  */
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Engine, EngineWindow } from '../browser/engine'
@@ -56,7 +56,7 @@ export async function openDialogWindow(engine: Engine, options: DialogWindowOpti
   return {
     async ask(form) {
       const hold = unasked ? `() => (${holdKeys})(key => ${HAND_BACK}(key))` : 'undefined'
-      const expression = `(${showForm})(${JSON.stringify(page(title, form))}, ${size.height}, ${hold})`
+      const expression = `(${showForm})(${JSON.stringify(page(form))}, ${size.height}, ${hold})`
       while (isOpen) {
         try {
           const answer = await evaluate(window.page, expression)
@@ -91,8 +91,8 @@ function keepInFront(window: EngineWindow, parent: DialogParent) {
 }
 
 function handKeysBack({ page }: EngineWindow, parent: DialogParent | undefined) {
-  page.on('Runtime.bindingCalled', ({ payload: key }) => {
-    parent?.webContents.executeJavaScript(retype(key)).catch(gone)
+  page.on('Runtime.bindingCalled', ({ name, payload: key }) => {
+    if (name === HAND_BACK) parent?.webContents.executeJavaScript(retype(key)).catch(gone)
   })
   page.send('Runtime.enable').catch(gone)
   page.send('Runtime.addBinding', { name: HAND_BACK }).catch(gone)
@@ -104,12 +104,11 @@ const gone = () => {}
 /** How high a form is when nothing in it has to scroll. */
 export async function heightOf(engine: Engine, form: Html, width: number): Promise<number> {
   const hidden = await engine.hiddenPage()
-  const expression = `(${measureForm})(${JSON.stringify(page('', form))}, ${width})`
+  const expression = `(${measureForm})(${JSON.stringify(page(form))}, ${width})`
   return (await evaluate(hidden, expression)) as number
 }
 
-const page = (title: string, form: Html): string =>
-  html`<head><title>${title}</title><style>${style}</style></head><body>${form}</body>`.source
+const page = (form: Html): string => html`<style>${style}</style>${form}`.source
 
 const centred = ({ width, height }: Size, over: Rectangle): Rectangle => ({
   x: Math.round(over.x + (over.width - width) / 2),
@@ -121,14 +120,14 @@ const centred = ({ width, height }: Size, over: Rectangle): Rectangle => ({
 // These run in pages.
 
 const measureForm = `(markup, width) => {
-  document.documentElement.innerHTML = markup
+  document.body.innerHTML = markup
   document.body.style.width = width + 'px'
   document.forms[0].style.height = 'auto'
   return document.forms[0].offsetHeight
 }`
 
 const showForm = `(markup, height, hold) => {
-  document.documentElement.innerHTML = markup
+  document.body.innerHTML = markup
   // Some systems count their title bar as part of the window.
   if (innerHeight < height) resizeBy(0, height - innerHeight)
   const form = document.forms[0]
@@ -139,8 +138,6 @@ const showForm = `(markup, height, hold) => {
   }
   if (hold) hold().then(focus)
   else focus()
-  // Nothing here is for the browser's own menu.
-  oncontextmenu = event => event.preventDefault()
   return new Promise(resolve => {
     const answer = pressed => resolve([pressed, String(new URLSearchParams(new FormData(form)))])
     form.onsubmit = event => {

@@ -2,7 +2,7 @@
 import { app } from '../app'
 import { openWindows } from '../openWindows'
 import type { BrowserWindow } from '../window'
-import { type EditCommand, surfaceOf, type WindowSurface, type ZoomStep } from '../windowSurface'
+import { type EditCommand, surfaceOf } from '../windowSurface'
 import type { MenuItemConstructorOptions as Options } from './items'
 
 export type Role =
@@ -23,6 +23,8 @@ export type Role =
 
 const onMac = process.platform === 'darwin'
 
+const ZOOM_LEVELS = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3]
+
 export const roleOptions = (role: Role): Options => ROLES[role]()
 
 const ROLES: Record<Role, () => Options> = {
@@ -33,9 +35,9 @@ const ROLES: Record<Role, () => Options> = {
   paste: () => editing('Paste', 'CmdOrCtrl+V', 'paste'),
   selectAll: () => editing('Select All', 'CmdOrCtrl+A', 'selectAll'),
 
-  resetZoom: () => zooming('Actual Size', 'CmdOrCtrl+0', 'reset'),
-  zoomIn: () => zooming('Zoom In', 'CmdOrCtrl+Plus', 'in'),
-  zoomOut: () => zooming('Zoom Out', 'CmdOrCtrl+-', 'out'),
+  resetZoom: () => zooming('Actual Size', 'CmdOrCtrl+0', () => 1),
+  zoomIn: () => zooming('Zoom In', 'CmdOrCtrl+Plus', now => ZOOM_LEVELS.find(level => level > now)),
+  zoomOut: () => zooming('Zoom Out', 'CmdOrCtrl+-', now => ZOOM_LEVELS.findLast(level => level < now)),
   togglefullscreen: () =>
     inWindow('Toggle Full Screen', onMac ? 'Control+Command+F' : 'F11', window =>
       window.setFullScreen(!window.isFullScreen()),
@@ -80,18 +82,18 @@ const inWindow = (label: string, accelerator: string, act: (window: BrowserWindo
   click: (_item, window) => window && act(window),
 })
 
-const editing = (label: string, keys: string, command: EditCommand) =>
-  doneByBrowser(label, keys, surface => surface.edit(command))
-
-const zooming = (label: string, keys: string, step: ZoomStep) =>
-  doneByBrowser(label, keys, surface => surface.zoom(step))
+const zooming = (label: string, keys: string, next: (now: number) => number | undefined) =>
+  inWindow(label, keys, ({ webContents }) => {
+    const now = webContents.getZoomFactor()
+    webContents.setZoomFactor(next(now) ?? now)
+  })
 
 /** The browser answers the keys of these by itself. */
-const doneByBrowser = (label: string, keys: string, act: (surface: WindowSurface) => unknown): Options => ({
+const editing = (label: string, keys: string, command: EditCommand): Options => ({
   // A window that has just closed has nothing to act on.
   ...inWindow(label, keys, window =>
     surfaceOf(window)
-      .then(act)
+      .then(surface => surface.edit(command))
       .catch(() => {}),
   ),
   registerAccelerator: false,

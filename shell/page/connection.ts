@@ -45,11 +45,10 @@ export function onPush(listener: typeof push): void {
 function open(): WebSocket {
   const word = crypto.getRandomValues(new Uint32Array(8)).join('-')
   notify('hello', word, location.origin)
-  const opening = new WebSocket(pageStart.server)
+  const opening = new WebSocket(`${pageStart.server}/${word}`)
   let stood = false
   opening.onopen = () => {
     stood = true
-    opening.send(word)
     for (const text of early) opening.send(packed(text))
     early = []
   }

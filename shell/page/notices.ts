@@ -4,10 +4,35 @@ import type { KeyStroke } from './keyStroke'
 export type Notice =
   | ['hello', word: string, origin: string]
   | ['focus', focused: boolean]
-  | ['key', stroke: KeyStroke]
+  /** Somebody types, but not what. */
   | ['typing']
   | ['title', title: string]
-  | ['open', url: string, frameName: string]
+  | ['size', width: number, height: number]
+  | ['open', url: string, frameName: string, inBackground: boolean]
   | ['navigate', url: string]
+  | ['hover', url: string]
+  | ['menu', params: ContextMenuParams]
+  /** Before the page has it. */
+  | ['key', input: KeyInput]
+  /** The page had no use for it. */
+  | ['shortcut', stroke: KeyStroke]
+
+/** A key that commands: a function key, Escape, or any with Control, Command or Alt. What is typed is never told. */
+export interface KeyInput extends KeyStroke {
+  type: 'keyDown'
+  isAutoRepeat: boolean
+}
+
+export interface ContextMenuParams {
+  /** Within the frame that was clicked. */
+  x: number
+  y: number
+  linkURL: string
+  srcURL: string
+  mediaType: 'none' | 'image'
+  selectionText: string
+  isEditable: boolean
+  editFlags: Record<'canCut' | 'canCopy' | 'canPaste' | 'canSelectAll', boolean>
+}
 
 export const notify = (...notice: Notice): void => notifyShell(JSON.stringify(notice))

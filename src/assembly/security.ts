@@ -4,7 +4,7 @@
  */
 import { join } from 'node:path'
 import { createMainBridge, type MainBridge } from '../../bridge/main'
-import { app, BrowserWindow, dialog, ipcMain, session, shell } from '../../shell'
+import { app, BrowserWindow, dialog, ipcMain, servePage, session, shell } from '../../shell'
 import { actionTicketsFeature } from '../features/security/actionTickets'
 import { createPageHardening } from '../features/security/pageHardening'
 import { permissionsFeature } from '../features/security/permissionRequests'
@@ -28,7 +28,7 @@ import { fileAccessSlots, securitySlots } from './slots'
 export interface SecurityArea {
   bridge: MainBridge
   /** What every window loads. */
-  page: { url: string } | { file: string }
+  page: { url: string; isDev: boolean }
   /** Windows of every kind, questions too. */
   openWindows(): BrowserWindow[]
   isTrustedRendererFrameUrl(address: unknown): boolean
@@ -49,9 +49,9 @@ export function assembleSecurity(areas: EarlyAreas): SecurityArea {
   const { browser, computerUse, messages, orb } = securitySlots(areas)
 
   const openWindows = () => BrowserWindow.getAllWindows()
-  const pageFile = join(appPath, 'dist/index.html')
+  const pageAddress = servePage(join(appPath, 'dist/page/index.html'))
   const devOrigin = isPackaged ? undefined : devServerOrigin(env.TARQUEN_DEV_SERVER_URL)
-  const isTrustedRendererFrameUrl = createRendererPageTest({ pageFile, devOrigin })
+  const isTrustedRendererFrameUrl = createRendererPageTest({ pageAddress, devOrigin })
   const isTrustedSender = createSenderTest({
     windows: openWindows,
     isTrustedRendererFrameUrl,
@@ -94,7 +94,7 @@ export function assembleSecurity(areas: EarlyAreas): SecurityArea {
 
   return {
     bridge,
-    page: devOrigin ? { url: env.TARQUEN_DEV_SERVER_URL || devOrigin } : { file: pageFile },
+    page: { url: devOrigin ? env.TARQUEN_DEV_SERVER_URL || devOrigin : pageAddress, isDev: !isPackaged },
     openWindows,
     isTrustedRendererFrameUrl,
     isTrustedSender,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { fakeClaude } from '../fakes/claude/fakeClaude'
 import { startApplication } from '../support/application'
+import { hostOf } from '../support/connect'
 import { temporaryFolder } from '../support/temporaryFolder'
 
 /** An application with a person writing in it. Keys are those of the computer's own keyboard. */
@@ -10,8 +11,10 @@ async function writing(words: string) {
   await app.page.getByRole('button', { name: 'Add a folder' }).first().click()
   const composer = app.page.getByRole('textbox', { name: 'Message' })
   await composer.fill(words)
-  const hasKeyboard = () =>
-    app.page.evaluate(`document.hasFocus() && document.activeElement.matches('textarea')`)
+  const host = hostOf(app.page)
+  const hasKeyboard = async () =>
+    (await host.evaluate(`document.activeElement.matches('controlledframe')`)) &&
+    app.page.evaluate(`document.activeElement.matches('textarea')`)
   await expect.poll(hasKeyboard).toBe(true)
 
   /** Nothing in the page can look into a menu. That one is open shows by its having the keyboard. */
@@ -37,6 +40,14 @@ test('the application menu edits what the person was writing, however it is open
   await inMenu(() => app.pressKey('alt'), 'alt')
   app.pressKey('s')
   await expect.poll(() => composer.inputValue()).toBe('grapess')
+})
+
+test('a right click on text offers to cut it, and nothing of the browser’s', async () => {
+  const { app, composer, inMenu } = await writing('grapes')
+  await composer.selectText()
+  await inMenu(() => composer.click({ button: 'right', position: { x: 24, y: 16 } }), 'Down', 'Return')
+  await expect.poll(() => composer.inputValue()).toBe('')
+  expect(app.windows()).toHaveLength(1)
 })
 
 test("the menu's shortcuts work while it is closed, and its zoom enlarges the page", async () => {

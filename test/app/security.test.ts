@@ -18,7 +18,7 @@ test('the page runs no foreign script, and hears but does not locate the person'
 test('a frame in the page gets no answer, and a page that takes its place no bridge', async () => {
   const { page } = await startApplication()
   await page.evaluate(`new Promise(onload => {
-    document.body.append(Object.assign(document.createElement('iframe'), { src: 'preload.js', onload }))
+    document.body.append(Object.assign(document.createElement('iframe'), { src: 'favicon.ico', onload }))
   })`)
   expect(await answersIn(page)).toEqual({ page: false, frame: 'Untrusted window.' })
   await page.goto('data:text/html,A foreign page')
@@ -36,11 +36,8 @@ async function answersIn(page: Page): Promise<Record<string, unknown>> {
   const expression = `new Promise((resolve, reject) => {
     const word = String(Math.random())
     notifyShell(JSON.stringify(['hello', word, location.origin]))
-    const line = new WebSocket(pageStart.server)
-    line.onopen = () => {
-      line.send(word)
-      line.send(JSON.stringify(['invoke', 'tarquen:copy-text', [{ text: '' }], 1]))
-    }
+    const line = new WebSocket(pageStart.server + '/' + word)
+    line.onopen = () => line.send(JSON.stringify(['invoke', 'tarquen:copy-text', [{ text: '' }], 1]))
     line.onmessage = ({ data }) => resolve([window === top ? 'page' : 'frame', JSON.parse(data)[2]])
     line.onclose = reject
   })`

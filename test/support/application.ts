@@ -13,7 +13,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, onTestFailed, onTestFinished } from 'vitest'
 import type { Bridge } from '../../bridge/page'
-import { connectToBrowser, loadedPage, showsFile } from './connect'
+import { connectToBrowser, hasTitle, loadedPage, showsApplication } from './connect'
 import { openDisplay, pressKey, shownWindows } from './display'
 import { type Launch, type LaunchOptions, launch, processesOf } from './launch'
 import { temporaryFolder } from './temporaryFolder'
@@ -50,14 +50,14 @@ export interface TelemetryLine {
 export async function startApplication(options: Partial<LaunchOptions> = {}): Promise<Application> {
   const launched = launchForTest({ ...options, env: { TARQUEN_BENCH: '1', ...options.env } })
   const context = await connectToBrowser(launched)
-  const page = await loadedPage(context, 'dist/index.html')
+  const page = await loadedPage(context)
   return {
     ...launched,
     page,
-    pages: () => context.pages().filter(other => showsFile(other, 'dist/index.html')),
+    pages: () => context.pages().filter(showsApplication),
     async otherWindow(title) {
       for (;;) {
-        for (const other of context.pages()) if ((await other.title()) === title) return other
+        for (const other of context.pages()) if (await hasTitle(other, title)) return other
         await pause(50)
       }
     },

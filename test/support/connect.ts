@@ -3,6 +3,11 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { type BrowserContext, chromium, type Page } from 'playwright-core'
+import { APPLICATION_ORIGIN } from '../../shell/addresses'
+import { HOST_ORIGIN } from '../../shell/browser/hostApp'
+import { openRelay } from './relay'
+
+const APPLICATION_PAGE = `${APPLICATION_ORIGIN}/index.html`
 
 /** Something that runs a browser whose profile lies in its home folder. */
 interface Running {
@@ -20,17 +25,18 @@ export async function connectToBrowser({ home, exited }: Running): Promise<Brows
     // The browser's own settings stay: downloads, colours and the like.
     const options = { noDefaults: true, isLocal: true }
     // The address may be that of an earlier run, until the new browser writes its own.
-    const browser = address && (await chromium.connectOverCDP(address, options).catch(() => undefined))
+    const relay = address && (await openRelay(address).catch(() => undefined))
+    const browser = relay && (await chromium.connectOverCDP(relay, options).catch(() => undefined))
     if (browser) return browser.contexts()[0]!
     if (end !== undefined) throw new Error(`It ended (${end}) before its first window.`)
     await pause(20)
   }
 }
 
-/** The first page at a file of this name, once it has loaded. */
-export async function loadedPage(context: BrowserContext, file: string): Promise<Page> {
+/** The application's page in the first window, once it has loaded. */
+export async function loadedPage(context: BrowserContext): Promise<Page> {
   for (;;) {
-    const page = context.pages().find(candidate => showsFile(candidate, file))
+    const page = context.pages().find(showsApplication)
     if (page) {
       await page.waitForLoadState()
       return page
@@ -39,8 +45,19 @@ export async function loadedPage(context: BrowserContext, file: string): Promise
   }
 }
 
-export function showsFile(page: Page, file: string): boolean {
-  return page.url().split(/[?#]/)[0]!.endsWith(`/${file}`)
+export const showsApplication = (page: Page): boolean => page.url().split(/[?#]/)[0] === APPLICATION_PAGE
+
+const isHost = (page: Page): boolean => page.url().startsWith(HOST_ORIGIN)
+
+/** The top document of the first window, where its menus are drawn. */
+export const hostOf = (page: Page): Page => page.context().pages().find(isHost)!
+
+/** A host has the title of its window too, but counts only where it shows a question itself. */
+export async function hasTitle(page: Page, title: string): Promise<boolean> {
+  // A page may close while it is asked.
+  const found = async () =>
+    (await page.title()) === title && (!isHost(page) || (await page.$('form')) !== null)
+  return found().catch(() => false)
 }
 
 /** Found as soon as the browser has written it into its profile folder, somewhere below this one. */
@@ -51,7 +68,7 @@ export function debuggingAddress(folder: string): string | undefined {
       const [port, target] = readFileSync(path, 'utf8').split('\n')
       if (target) return `ws://127.0.0.1:${port}${target}`
     }
-    const found = entry.isDirectory() && debuggingAddress(path)
+    const found = entry.isDirectory() && entry.name !== 'Partitions' && debuggingAddress(path)
     if (found) return found
   }
 }

@@ -34,10 +34,11 @@ export async function openDisplay(size = '1920x1200'): Promise<Display> {
 export function shownWindows({ env }: Display): string[] {
   const search = ['search', '--onlyvisible', '--name', '.+', 'getwindowname', '%@']
   const { stdout } = spawnSync('xdotool', search, { encoding: 'utf8', env: { ...process.env, ...env } })
-  return stdout.split('\n').filter(Boolean)
+  // A hosted window's title begins with a character that can't be seen.
+  return stdout.replaceAll('\u2060', '').split('\n').filter(Boolean)
 }
 
 /** Presses a key, such as "ctrl+w", in the window that has the focus. Unlike one that a page is handed, the browser has it too. */
-export function pressKey({ env }: Display, key: string): void {
+export function pressKey({ env }: Pick<Display, 'env'>, key: string): void {
   spawnSync('xdotool', ['key', key], { env: { ...process.env, ...env } })
 }

@@ -9,6 +9,6 @@ app.commandLine.appendSwitch('remote-debugging-port', '0')
 ipcMain.handle('echo', (_event, text: string) => text)
 app.once('ready', () => {
   const window = new BrowserWindow({ webPreferences: { preload: join(dist, 'bench/echoPreload.js') } })
-  window.webContents.loadFile(join(dist, 'index.html'))
+  window.webContents.loadFile(join(dist, 'page/index.html'))
 })
 startEngine()

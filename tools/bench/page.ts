@@ -10,10 +10,10 @@ export interface MeasuredPage {
   evaluate<Value>(expression: string): Promise<Value>
 }
 
-/** Waits until the page at a file of this name has loaded, in a browser whose profile lies in the home folder. */
-export async function measuredPage(home: string, file: string): Promise<MeasuredPage> {
+/** Waits until the page with this in its address has loaded, in a browser whose profile lies in the home folder. */
+export async function measuredPage(home: string, part: string): Promise<MeasuredPage> {
   for (;;) {
-    const address = await pageAddress(home, file).catch(() => undefined)
+    const address = await pageAddress(home, part).catch(() => undefined)
     if (address) {
       const page = await connect(address)
       while (!(await page.evaluate(`document.readyState === 'complete'`).catch(() => false))) await pause(20)
@@ -40,10 +40,10 @@ async function connect(address: string): Promise<MeasuredPage> {
   }
 }
 
-async function pageAddress(home: string, file: string): Promise<string | undefined> {
+async function pageAddress(home: string, part: string): Promise<string | undefined> {
   const browser = debuggingAddress(home)
   if (!browser) return
   const list = await fetch(`http://${new URL(browser).host}/json/list`)
   const pages = (await list.json()) as { url: string; webSocketDebuggerUrl: string }[]
-  return pages.find(({ url }) => url.endsWith(`/${file}`))?.webSocketDebuggerUrl
+  return pages.find(({ url }) => url.includes(part))?.webSocketDebuggerUrl
 }

@@ -36,7 +36,7 @@ export async function startApplication(
   { script, env }: Pick<LaunchOptions, 'script' | 'env'> = {},
 ): Promise<Running> {
   const { process, exited } = launch({ home, script, env: { ...screen, TARQUEN_BENCH: '1', ...env } })
-  const page = await measuredPage(home, 'dist/index.html')
+  const page = await measuredPage(home, 'index.html')
   return {
     page,
     pid: process.pid!,

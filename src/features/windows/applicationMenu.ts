@@ -20,7 +20,10 @@ export function applicationMenuFeature({ bridge, Menu, windowOf, ...needs }: App
     const window = windowOf(message)
     if (!window) return
     const sourceType = fromKeyboard ? 'keyboard' : 'mouse'
-    return new Promise<void>(callback => menu.popup({ window, x, y, sourceType, callback }))
+    const zoom = window.webContents.getZoomFactor()
+    return new Promise<void>(callback =>
+      menu.popup({ window, x: x * zoom, y: y * zoom, sourceType, callback }),
+    )
   })
 }
 

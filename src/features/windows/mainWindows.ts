@@ -4,7 +4,6 @@
  */
 
 import { basename } from 'node:path'
-import { pathToFileURL } from 'node:url'
 import type { BrowserWindow, BrowserWindowOptions, Rectangle } from '../../../shell'
 import type { Boot } from '../../lib/application/startup/boot'
 import type { WriteLaunchTrace } from '../../lib/application/startup/launchTrace'
@@ -34,8 +33,8 @@ export interface WindowCompanion {
 
 export interface MainWindowsNeeds {
   BrowserWindow: typeof BrowserWindow
-  /** The page: a file, or the address of the development server. */
-  page: { file: string } | { url: string }
+  /** The page: the built one, or the development server's. */
+  page: { url: string; isDev: boolean }
   preload: string
   env: NodeJS.ProcessEnv
   machine: Machine
@@ -64,12 +63,12 @@ export function createMainWindows({
 }: MainWindowsNeeds) {
   const companions: WindowCompanion[] = []
   const opened = new Map<BrowserWindow, { options: WindowOptions; hasLoaded: boolean }>()
-  const address = 'url' in page ? page.url : pathToFileURL(page.file).href
+  const address = page.url
   const inBackground = env.TARQUEN_BACKGROUND_WINDOW === '1'
 
   function createWindow(options: WindowOptions = {}): BrowserWindow {
     const title = windowTitle(env.TARQUEN_CWD || process.cwd())
-    const place = { isDev: 'url' in page, loadTarget: address }
+    const place = { isDev: page.isDev, loadTarget: address }
     writeLaunchTrace('create-window-start', {
       initialWindowTitle: title,
       ...place,

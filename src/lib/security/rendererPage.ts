@@ -1,5 +1,3 @@
-import { resolve } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { isHttpUrl } from '../base/text/webAddress'
 
 export const DEFAULT_DEV_ORIGIN = 'http://localhost:5173'
@@ -12,20 +10,20 @@ export const devServerOrigin = (address: string | undefined): string =>
   isHttpUrl(address) ? new URL(address).origin : DEFAULT_DEV_ORIGIN
 
 export interface RendererPageOptions {
-  /** The page's file, as the windows of a packaged build load it. */
-  pageFile: string
+  /** What the windows of a packaged build load. */
+  pageAddress: string
   /** Set in a development build only. */
   devOrigin?: string
 }
 
 /** Tells whether an address is the application's own page. */
-export function createRendererPageTest({ pageFile, devOrigin }: RendererPageOptions) {
+export function createRendererPageTest({ pageAddress, devOrigin }: RendererPageOptions) {
   return function isTrustedRendererFrameUrl(address: unknown): boolean {
     if (typeof address !== 'string') return false
     try {
       const url = new URL(address)
       if (devOrigin) return url.origin === devOrigin || url.origin === DEFAULT_DEV_ORIGIN
-      return url.protocol === 'file:' && resolve(fileURLToPath(url)) === resolve(pageFile)
+      return url.origin + url.pathname === pageAddress
     } catch {
       return false
     }

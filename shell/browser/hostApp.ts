@@ -1,0 +1,98 @@
+/**
+ * The isolated web app whose page hosts the views of a window. The browser installs it in its developer mode, once for
+ * a profile, and from then on reads its files from the shell's address. Its manifest is read only that once.
+ */
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { SHELL_ORIGIN } from '../addresses'
+import type { ProtocolSession } from './protocolPipe'
+
+/** Any name of this form serves in the developer mode. */
+export const HOST_ORIGIN = `isolated-app://${'a'.repeat(55)}c`
+export const HOST_APP = `${HOST_ORIGIN}/`
+export const MANIFEST_PATH = '/.well-known/manifest.webmanifest'
+
+/**
+ * The browser puts the app's name before every title that doesn't begin with it. On Linux, where the window's class
+ * names the application, the name is therefore a character that can't be seen.
+ */
+const NAME = process.platform === 'linux' ? '\u2060' : 'Nuvro'
+
+export const hostTitle = (title: string): string =>
+  process.platform === 'linux' ? NAME + title : title.replace(` - ${NAME}`, '')
+
+/** A view can be granted only what its host may have. */
+const FEATURES = [
+  'autoplay',
+  'camera',
+  'clipboard-read',
+  'clipboard-write',
+  'display-capture',
+  'encrypted-media',
+  'fullscreen',
+  'geolocation',
+  'microphone',
+  'picture-in-picture',
+  'publickey-credentials-create',
+  'publickey-credentials-get',
+  'screen-wake-lock',
+  'sync-xhr',
+]
+const PERMISSIONS = [
+  'camera',
+  'clipboard-read',
+  'clipboard-write',
+  'geolocation',
+  'microphone',
+  'pointer-lock',
+]
+
+export const hostManifest = {
+  id: '/',
+  name: NAME,
+  version: '1.0.0',
+  start_url: '/',
+  scope: '/',
+  display: 'standalone',
+  icons: [{ src: '/icon.png', sizes: '256x256', type: 'image/png' }],
+  permissions_policy: {
+    'controlled-frame': ['self'],
+    'cross-origin-isolated': ['self'],
+    ...Object.fromEntries(FEATURES.map(feature => [feature, ['*']])),
+  },
+}
+
+/** False where the browser has no such apps, or isn't allowed to install one. */
+export async function provideHostApp(browser: ProtocolSession): Promise<boolean> {
+  try {
+    await browser
+      .send('PWA.getOsAppState', { manifestId: HOST_APP })
+      .catch(() =>
+        browser.send('PWA.install', { manifestId: HOST_APP, installUrlOrBundleUrl: `${SHELL_ORIGIN}/` }),
+      )
+  } catch {
+    return false
+  }
+  for (const name of PERMISSIONS)
+    browser
+      .send('Browser.setPermission', { origin: HOST_ORIGIN, permission: { name }, setting: 'granted' })
+      // A browser that doesn't know the permission has no page that asks for it.
+      .catch(() => {})
+  return true
+}
+
+/** With these the browser enters an app in a Linux desktop's launcher. */
+const LAUNCHER_TOOLS = ['xdg-desktop-menu', 'xdg-icon-resource', 'xdg-mime', 'update-desktop-database']
+
+/**
+ * The browser's environment, in which those tools do nothing. From the launcher it would start without the
+ * application, and the tools take longer than all the rest of a first start.
+ */
+export function withoutLauncherTools(profileFolder: string): NodeJS.ProcessEnv {
+  if (process.platform !== 'linux') return process.env
+  const folder = join(profileFolder, 'Tools')
+  mkdirSync(folder, { recursive: true })
+  for (const tool of LAUNCHER_TOOLS)
+    if (!existsSync(join(folder, tool))) writeFileSync(join(folder, tool), '#!/bin/sh\n', { mode: 0o700 })
+  return { ...process.env, PATH: [folder, process.env.PATH].join(delimiter) }
+}

@@ -1,0 +1,181 @@
+/**
+ * Windows that hold their pages as views: each is the host page of the isolated app (shell/host), and every page in
+ * it, the application's own too, a controlled frame. To the sites in them they are tabs like any other.
+ */
+import { EventEmitter } from 'node:events'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { evaluate } from '../evaluate'
+import {
+  type EnginePage,
+  type EngineWindow,
+  firstDocument,
+  lookInAddress,
+  type OpenWindow,
+  openFromPage,
+  placeWindow,
+} from './engineWindows'
+import { HOST_APP, hostTitle } from './hostApp'
+import type { ProtocolPipe, ProtocolSession } from './protocolPipe'
+import { gone, type Target, type Targets } from './targets'
+
+export interface HostedWindowsNeeds {
+  pipe: ProtocolPipe
+  targets: Targets
+  profileFolder: string
+}
+
+/** What the host page tells, after the view that it is about. */
+type News =
+  | ['focus', focused: boolean]
+  | ['permission', request: number, name: string, origin: string]
+  | ['pop-up', url: string, inBackground: boolean]
+  | ['audible', audible: boolean]
+
+const TELL = 'tellShell'
+const DEFAULT_PARTITION = 'persist:default'
+/** How long a view may take to notice that it has been given the focus. */
+const FOCUS_PATIENCE_MS = 1000
+
+export function hostedWindows(needs: HostedWindowsNeeds): OpenWindow {
+  const { pipe, targets } = needs
+  const hosts = new Set<ProtocolSession>()
+  return async ({ title = '', backgroundColor, bounds }) => {
+    const look = lookInAddress({ title: hostTitle(title), backgroundColor })
+    const host = await targets.open(async (token, arrived) => {
+      const url = (way: string) => `${HOST_APP}?host=${token}-${way}${look}`
+      if (await openFromPage(hosts, url('opened'), bounds ?? {}, arrived)) return
+      await pipe.send('PWA.launch', { manifestId: HOST_APP, url: url('launched') })
+    })
+    const { windowId } = await pipe.send('Browser.getWindowForTarget', { targetId: host.targetId })
+    await Promise.all([bounds && placeWindow({ browser: pipe, windowId }, bounds), prepareHost(host)])
+    hosts.add(host.page)
+    void host.closed.then(() => hosts.delete(host.page))
+    return hostedWindow(needs, host, windowId)
+  }
+}
+
+async function prepareHost({ page, events, closed, close }: Target) {
+  // Its views have gone with it.
+  events.on('crashed', close)
+  await firstDocument(page, closed)
+  await Promise.all([
+    page.send('Page.enable'),
+    page.send('Runtime.enable'),
+    page.send('Runtime.addBinding', { name: TELL }),
+  ])
+  // A reload key that no page held back reaches the host. The file server lets it wait for this.
+  page.on('Page.frameStartedNavigating', ({ url }) => {
+    if (url.startsWith(HOST_APP)) void page.send('Page.stopLoading').catch(gone)
+  })
+}
+
+function hostedWindow(
+  { pipe, targets, profileFolder }: HostedWindowsNeeds,
+  { page: top, closed, close }: Target,
+  windowId: number,
+): EngineWindow {
+  const events: EngineWindow['events'] = new EventEmitter()
+  const views = new Map<string, Target>()
+  const host = (method: string, ...args: unknown[]) =>
+    evaluate(top, `host.${method}(...${JSON.stringify(args)})`)
+  /** The window has one focus to lend. */
+  let keyboard: Promise<unknown> = Promise.resolve()
+
+  top.on('Runtime.bindingCalled', ({ name, payload }) => {
+    if (name !== TELL) return
+    const [id, ...news] = JSON.parse(payload) as [string, ...News]
+    const view = views.get(id)?.events
+    if (news[0] === 'focus') events.emit('focus', news[1])
+    if (news[0] === 'pop-up') view?.emit('pop-up', news[1], news[2])
+    if (news[0] === 'audible') view?.emit('audible', news[1])
+    if (news[0] === 'permission')
+      view?.emit('permission', news[2], news[3], granted => host('answer', news[1], granted).catch(gone))
+  })
+
+  return {
+    page: top,
+    browser: pipe,
+    windowId,
+    events,
+    closed,
+    close,
+    setTitle: title => evaluate(top, `document.title = ${JSON.stringify(hostTitle(title))}`),
+    setBackground: color => host('setBackground', color),
+    ownPage: async partition => ({ ...(await openView(partition)), close }),
+    openView,
+  }
+
+  async function openView(partition: string): Promise<EnginePage> {
+    let id = ''
+    const opening = targets.open(async token => {
+      id = token
+      await host('open', id, partition || DEFAULT_PARTITION)
+      await closed
+      throw new Error('The window closed before its page opened.')
+    })
+    const view = await opening
+    const { page } = view
+    views.set(id, view)
+    void view.closed.then(() => views.delete(id))
+    forwardDialogs(view)
+    const call = (method: string, ...args: unknown[]) => host('call', id, method, ...args)
+    return {
+      ...view,
+      browser: pipe,
+      session: pipe.session,
+      profileFolder,
+      asksForPermissions: true,
+      async close() {
+        await host('close', id).catch(gone)
+        await view.closed
+      },
+      place: bounds => host('place', id, bounds),
+      show: () => host('show', id),
+      hide: () => host('hide', id),
+      focus: () => call('focus'),
+      withKeyboard(send) {
+        const turn = keyboard.then(() => typeInto(id, page, send))
+        keyboard = turn.catch(gone)
+        return turn
+      },
+      // The protocol's own reload would load the host anew.
+      reload: async ignoreCache => {
+        if (ignoreCache) await page.send('Network.clearBrowserCache')
+        await call('reload')
+      },
+      setZoom: factor => call('setZoomMode', 'per-view').then(() => call('setZoom', factor)),
+      setMuted: muted => call('setAudioMuted', muted),
+      async capture() {
+        // A minimized window paints only for a page that believes it is looked at.
+        await top.send('Emulation.setFocusEmulationEnabled', { enabled: true })
+        try {
+          const address = (await call('captureVisibleRegion', { format: 'png' })) as string
+          return address.slice(address.indexOf(',') + 1)
+        } finally {
+          await top.send('Emulation.setFocusEmulationEnabled', { enabled: false })
+        }
+      },
+    }
+  }
+
+  async function typeInto(id: string, page: ProtocolSession, send: () => Promise<unknown>) {
+    await host('lendFocus', id)
+    try {
+      // The view's answer comes through the browser after the news of the focus, which has moved by then.
+      await Promise.race([evaluate(page, '0'), sleep(FOCUS_PATIENCE_MS)])
+      if (!(await host('hasFocus', id))) throw new Error('The page could not be given the keyboard.')
+      await send()
+    } finally {
+      await host('returnFocus')
+    }
+  }
+}
+
+/** A view's questions are its host's to show. No text can be asked for, as in every desktop application. */
+function forwardDialogs({ page, events }: Target) {
+  page.on('Page.javascriptDialogOpening', ({ type, message }) => {
+    const answer = (accept: boolean) => void page.send('Page.handleJavaScriptDialog', { accept }).catch(gone)
+    if (type === 'alert' || type === 'confirm') events.emit('dialog', type, message, answer)
+    if (type === 'prompt') answer(false)
+  })
+}

@@ -1,0 +1,97 @@
+/**
+ * The browser's pages: how one is recognised and taken over. Each begins at an address that holds a token, since the
+ * browser doesn't tell what came of a request for one. A page that nobody expects is closed again.
+ */
+import { randomUUID } from 'node:crypto'
+import { EventEmitter } from 'node:events'
+import type { Protocol } from 'devtools-protocol'
+import type { EnginePageEvents } from './engineWindows'
+import type { ProtocolPipe, ProtocolSession } from './protocolPipe'
+
+export interface Target {
+  readonly targetId: string
+  readonly page: ProtocolSession
+  readonly events: EventEmitter<EnginePageEvents>
+  readonly closed: Promise<void>
+  close(): Promise<void>
+}
+
+export interface TargetsNeeds {
+  pipe: ProtocolPipe
+  browserClosed: Promise<void>
+  /** The browser opened a page that neither the application nor a page of its own asked for. */
+  uninvited: () => void
+}
+
+export type Targets = ReturnType<typeof followTargets>
+
+const TOKEN = /opening-[\da-f-]{36}/
+
+export function followTargets({ pipe, browserClosed, uninvited }: TargetsNeeds) {
+  const known = new Map<string, { events: Target['events']; ended: () => void }>()
+  const expected = new Map<string, { resolve(target: Promise<Target>): void; reject(error: Error): void }>()
+
+  pipe.on('Target.targetCreated', ({ targetInfo }) => meet(targetInfo))
+  pipe.on('Target.targetInfoChanged', ({ targetInfo }) => meet(targetInfo))
+  pipe.on('Target.targetDestroyed', ({ targetId }) => {
+    known.get(targetId)?.ended()
+    known.delete(targetId)
+  })
+  pipe.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
+    known.get(targetId)?.events.emit('crashed', status, errorCode),
+  )
+  void browserClosed.then(() => {
+    for (const { ended } of known.values()) ended()
+    for (const { reject } of expected.values()) reject(new Error('The browser ended before the page opened.'))
+  })
+
+  return {
+    /** `open` makes the browser open a page with the token somewhere in its address. */
+    open(open: (token: string, arrived: Promise<unknown>) => Promise<unknown>): Promise<Target> {
+      const token = `opening-${randomUUID()}`
+      const arrived = new Promise<Target>((resolve, reject) => expected.set(token, { resolve, reject }))
+      open(token, arrived).catch(error => {
+        expected.get(token)?.reject(error)
+        expected.delete(token)
+      })
+      return arrived
+    },
+  }
+
+  function meet({ type, url, targetId, openerId }: Protocol.Target.TargetInfo) {
+    if (!['page', 'app', 'webview'].includes(type) || known.has(targetId)) return
+    const token = TOKEN.exec(url)?.[0] ?? ''
+    const opening = expected.get(token)
+    if (opening) {
+      expected.delete(token)
+      return opening.resolve(attach(targetId))
+    }
+    // The browser's own tools, its print preview and its PDF viewer live in pages too.
+    if (type === 'webview' || !url || /^(devtools:|chrome:\/\/print)/.test(url)) return
+    known.set(targetId, { events: new EventEmitter(), ended: gone })
+    void pipe.send('Target.closeTarget', { targetId }).catch(gone)
+    // One of ours that comes too late was opened in another way meanwhile.
+    if (token) return
+    if (openerId) known.get(openerId)?.events.emit('pop-up', url, false)
+    else uninvited()
+  }
+
+  async function attach(targetId: string): Promise<Target> {
+    const events = new EventEmitter<EnginePageEvents>()
+    const closed = new Promise<void>(ended => known.set(targetId, { events, ended }))
+    const { sessionId } = await pipe.send('Target.attachToTarget', { targetId, flatten: true })
+    return {
+      targetId,
+      page: pipe.session(sessionId),
+      events,
+      closed,
+      async close() {
+        await pipe.send('Target.closeTarget', { targetId }).catch(gone)
+        await closed
+      },
+    }
+  }
+}
+
+/** Calls that only fail when what they are about has gone already. */
+export const gone = () => {}

@@ -1,0 +1,146 @@
+/**
+ * What pages download. The browser receives every file in a folder of its own; when it is whole it is moved to where
+ * the application, or the person, wants it.
+ */
+import { EventEmitter } from 'node:events'
+import { constants } from 'node:fs'
+import { copyFile, mkdir, rename, rm } from 'node:fs/promises'
+import { basename, dirname, join, parse } from 'node:path'
+import type { EnginePage } from './browser/engineWindows'
+import { dialog } from './dialog'
+import type { SaveDialogOptions } from './dialog/fileQuestion'
+import { ShellEvent } from './events'
+import { getPath } from './paths'
+import type { WebContents } from './webContents'
+
+type EndState = 'completed' | 'cancelled' | 'interrupted'
+
+interface DownloadEvents {
+  updated: [event: ShellEvent, state: 'progressing']
+  done: [event: ShellEvent, state: EndState]
+}
+
+export interface DownloadItem extends EventEmitter<DownloadEvents> {
+  getURL(): string
+  /** The name that the site suggests. */
+  getFilename(): string
+  getReceivedBytes(): number
+  /** 0 while it isn't known. */
+  getTotalBytes(): number
+  getSavePath(): string
+  /** These two count only while `will-download` is told. With options and no path, the person is asked. */
+  setSavePath(path: string): void
+  setSaveDialogOptions(options: SaveDialogOptions): void
+  cancel(): void
+}
+
+type Browser = EnginePage['browser']
+
+const watched = new WeakMap<Browser, Promise<unknown>>()
+
+/** Once for each browser, however often it is called. */
+export function watchDownloads(
+  { browser, profileFolder }: EnginePage,
+  ownerOfFrame: (frameId: string) => WebContents | undefined,
+): Promise<unknown> {
+  if (watched.has(browser)) return watched.get(browser)!
+  const folder = join(profileFolder, 'Incoming')
+  browser.on('Browser.downloadWillBegin', ({ guid, frameId, url, suggestedFilename }) => {
+    const file = join(folder, guid)
+    void download({ browser, guid, url, file, name: basename(suggestedFilename) }, ownerOfFrame(frameId))
+  })
+  const ready = Promise.all([
+    // What an earlier run left half done. It only takes room.
+    rm(folder, { recursive: true, force: true }).catch(() => {}),
+    browser.send('Browser.setDownloadBehavior', {
+      behavior: 'allowAndName',
+      downloadPath: folder,
+      eventsEnabled: true,
+    }),
+  ])
+  watched.set(browser, ready)
+  return ready
+}
+
+interface Incoming {
+  browser: Browser
+  guid: string
+  url: string
+  name: string
+  file: string
+}
+
+async function download({ browser, guid, url, name, file }: Incoming, owner: WebContents | undefined) {
+  let progress = { receivedBytes: 0, totalBytes: 0 }
+  let path = ''
+  let question: SaveDialogOptions | undefined
+  let cancelled = false
+  const item: DownloadItem = Object.assign(new EventEmitter<DownloadEvents>(), {
+    getURL: () => url,
+    getFilename: () => name,
+    getReceivedBytes: () => progress.receivedBytes,
+    getTotalBytes: () => progress.totalBytes,
+    getSavePath: () => path,
+    setSavePath(wanted: string) {
+      path = wanted
+    },
+    setSaveDialogOptions(options: SaveDialogOptions) {
+      question = options
+    },
+    cancel() {
+      cancelled = true
+      // One that is whole already is thrown away below.
+      browser.send('Browser.cancelDownload', { guid }).catch(() => {})
+    },
+  })
+  const received = new Promise<boolean>(resolve => {
+    const stop = browser.on('Browser.downloadProgress', news => {
+      if (news.guid !== guid) return
+      progress = news
+      if (news.state === 'inProgress') return void item.emit('updated', new ShellEvent(), 'progressing')
+      stop()
+      resolve(news.state === 'completed')
+    })
+  })
+
+  const asked = new ShellEvent()
+  owner?.session.emit('will-download', asked, item, owner)
+  if (!owner || asked.defaultPrevented) item.cancel()
+  const state = await save().catch((): EndState => 'interrupted')
+  // What can't be removed now goes at the next start.
+  await rm(file, { force: true }).catch(() => {})
+  item.emit('done', new ShellEvent(), state)
+
+  async function save(): Promise<EndState> {
+    if (!cancelled && !path && question) {
+      path = (await dialog.showSaveDialog(question)).filePath
+      if (!path) item.cancel()
+    }
+    const whole = await received
+    if (cancelled) return 'cancelled'
+    if (!whole) return 'interrupted'
+    if (path) await move(file, path)
+    else path = await copyToFreeName(file, join(getPath('downloads'), name))
+    return 'completed'
+  }
+}
+
+async function move(from: string, to: string) {
+  await mkdir(dirname(to), { recursive: true })
+  // To another disk it can only be copied.
+  await rename(from, to).catch(() => copyFile(from, to))
+}
+
+async function copyToFreeName(from: string, wanted: string): Promise<string> {
+  const { dir, name, ext } = parse(wanted)
+  await mkdir(dir, { recursive: true })
+  for (let number = 0; ; number++) {
+    const path = number === 0 ? wanted : join(dir, `${name} (${number})${ext}`)
+    try {
+      await copyFile(from, path, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE)
+      return path
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+    }
+  }
+}

@@ -1,0 +1,219 @@
+/**
+ * Runs in every document of every window and view, before the page's own scripts and out of their reach. A browser
+ * does things on its own that an application's window doesn't: it opens links in new windows, answers keys with pages
+ * and dialogs of its own, offers a menu about the page. Here they stop, and become the main process's to decide.
+ */
+{
+  const world = /** @type {{ notifyShell?: (notice: string) => void, withheldKeys?: string[] }} */ (
+    globalThis
+  )
+  /** @param {import('../page/notices').Notice} notice */
+  const notify = (...notice) => world.notifyShell?.(JSON.stringify(notice))
+  const isMac = navigator.platform.startsWith('Mac')
+
+  /** What text needs, and what is the system's on a Mac. Every other command would be the browser's. */
+  const EDITING = /^mod\+((shift\+)?(arrow\w+|home|end|backspace|enter|v|z)|delete|insert|[acxy])$/
+  const FORMATTING = /^mod\+[biu]$/
+  const MAC_SYSTEM = /^(mod\+((alt\+)?h|`)|alt\+(shift\+)?[^+]+|ctrl\+(shift\+)?[^+]+)$/
+  /** These the browser leaves alone, and so does the shell. */
+  const HARMLESS = /^(escape|alt\+f4|shift\+f10)$/
+
+  addEventListener('keydown', seeKey, { capture: true })
+  afterPage('keydown', stopShortcut)
+  afterPage('click', keepLinkInWindow)
+  afterPage('auxclick', keepLinkInWindow)
+  afterPage('contextmenu', askForMenu)
+  addEventListener('focus', () => notify('focus', true))
+  addEventListener('blur', () => notify('focus', false))
+  if (document.hasFocus()) notify('focus', true)
+  followPointer()
+  followTyping()
+  if (window === top) {
+    window.navigation.addEventListener('navigate', keepPage)
+    for (const type of ['DOMContentLoaded', 'resize'])
+      addEventListener(type, () => notify('size', innerWidth, innerHeight))
+    followTitle()
+  }
+
+  /**
+   * The page's own listeners come first and find the event untouched: ours joins the end of the queue each time, on
+   * every step of its way, since a page may stop it anywhere.
+   * @template {keyof WindowEventMap} Type
+   * @param {Type} type
+   * @param {(event: WindowEventMap[Type]) => void} act
+   */
+  function afterPage(type, act) {
+    /** @param {WindowEventMap[Type]} event */
+    const join = event => {
+      if (!event.isTrusted && type !== 'click') return
+      const done = new AbortController()
+      /** @param {Event} same */
+      const last = same => {
+        if (same !== event || (event.currentTarget !== window && !event.cancelBubble)) return
+        if (!event.defaultPrevented) act(event)
+      }
+      for (const step of event.composedPath()) step.addEventListener(type, last, { signal: done.signal })
+      setTimeout(() => done.abort())
+    }
+    /** @param {WindowEventMap[Type]} event */
+    const begin = event => (event instanceof KeyboardEvent && !commandOf(event) ? undefined : join(event))
+    addEventListener(type, begin, { capture: true })
+  }
+
+  /**
+   * "mod+shift+t", where "mod" is Command on a Mac and Control elsewhere. Nothing for a key that only types or moves.
+   * @param {KeyboardEvent} event
+   */
+  function commandOf(event) {
+    const { key = '', code, ctrlKey, metaKey, altKey, shiftKey } = event
+    if (event.getModifierState('AltGraph') || /^(Control|Meta|Alt|Shift|Dead)$/.test(key)) return
+    if (!ctrlKey && !metaKey && !altKey && !/^(F\d+|Escape|Browser\w+)$/.test(key)) return
+    const [mod, other] = isMac ? [metaKey, ctrlKey && 'ctrl'] : [ctrlKey, metaKey && 'meta']
+    // With another alphabet, and with Option, the key's place tells its letter.
+    const name = /^[ -~]+$/.test(key) ? key : code.replace(/^(Key|Digit)/, '')
+    return [mod && 'mod', other, altKey && 'alt', shiftKey && 'shift', name.toLowerCase()]
+      .filter(Boolean)
+      .join('+')
+  }
+
+  /** @param {KeyboardEvent} event */
+  function inputOf({ key, code, ctrlKey: control, metaKey: meta, altKey: alt, shiftKey: shift, repeat }) {
+    return {
+      type: /** @type {const} */ ('keyDown'),
+      key,
+      code,
+      control,
+      meta,
+      alt,
+      shift,
+      isAutoRepeat: repeat,
+    }
+  }
+
+  /** @param {KeyboardEvent} event */
+  function seeKey(event) {
+    const command = event.isTrusted && commandOf(event)
+    if (!command) return
+    notify('key', inputOf(event))
+    if (!world.withheldKeys?.includes(command)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+
+  /** @param {KeyboardEvent} event */
+  function stopShortcut(event) {
+    const command = commandOf(event) ?? ''
+    if (EDITING.test(command) || HARMLESS.test(command) || (isMac && MAC_SYSTEM.test(command))) return
+    if (FORMATTING.test(command) && event.target instanceof HTMLElement && event.target.isContentEditable)
+      return
+    event.preventDefault()
+    if (!event.repeat) notify('shortcut', inputOf(event))
+  }
+
+  /** @param {Event} event */
+  function linkOf(event) {
+    return event.composedPath().find(part => part instanceof HTMLAnchorElement)
+  }
+
+  /** @param {MouseEvent} event */
+  function keepLinkInWindow(event) {
+    const link = linkOf(event)
+    if (!link?.href || event.button > 1) return
+    const inBackground = event.button === 1 || event.ctrlKey || event.metaKey
+    // A link that names a frame is the browser's to follow.
+    if (!inBackground && !event.shiftKey && (link.target !== '_blank' || link.hasAttribute('download')))
+      return
+    event.preventDefault()
+    notify('open', link.href, link.target, inBackground)
+  }
+
+  /** @param {MouseEvent} event */
+  function askForMenu(event) {
+    event.preventDefault()
+    const [target] = event.composedPath()
+    const isField = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
+    const isEditable = isField ? !target.readOnly : target instanceof HTMLElement && target.isContentEditable
+    const isSecret = isField && target.type === 'password'
+    const selectionText = isSecret ? '' : String(getSelection() ?? '')
+    const isPicture = target instanceof HTMLImageElement
+    notify('menu', {
+      x: event.clientX,
+      y: event.clientY,
+      linkURL: linkOf(event)?.href ?? '',
+      srcURL: isPicture ? target.currentSrc : '',
+      mediaType: isPicture ? 'image' : 'none',
+      selectionText,
+      isEditable,
+      editFlags: {
+        canCut: isEditable && selectionText !== '',
+        canCopy: selectionText !== '',
+        canPaste: isEditable,
+        canSelectAll: true,
+      },
+    })
+  }
+
+  /** A question waits while somebody types, and a tap of Alt alone opens the menu. */
+  function followTyping() {
+    const TELL_EVERY_MS = 200
+    let altAlone = false
+    let told = Number.NEGATIVE_INFINITY
+    /** @param {KeyboardEvent} event */
+    const down = ({ key, ctrlKey, shiftKey, metaKey, isTrusted, timeStamp }) => {
+      if (!isTrusted) return
+      altAlone = key === 'Alt' && !ctrlKey && !shiftKey && !metaKey
+      const types = (key.length === 1 || ['Backspace', 'Dead', 'Process'].includes(key)) && !metaKey
+      if (!types || timeStamp - told < TELL_EVERY_MS) return
+      told = timeStamp
+      notify('typing')
+    }
+    const forgetAlt = () => {
+      altAlone = false
+    }
+    addEventListener('keydown', down, { capture: true })
+    // An open menu keeps this from us: there the key means "close".
+    addEventListener('keyup', event => {
+      if (altAlone && event.key === 'Alt') notify('shortcut', { ...inputOf(event), alt: false })
+      forgetAlt()
+    })
+    for (const type of ['blur', 'pointerdown']) addEventListener(type, forgetAlt, { capture: true })
+  }
+
+  function followPointer() {
+    let told = ''
+    /** @param {string} address */
+    const over = address => {
+      if (address !== told) notify('hover', address)
+      told = address
+    }
+    addEventListener('pointerover', event => over(linkOf(event)?.href ?? ''), { capture: true })
+    addEventListener('pointerout', event => event.relatedTarget ?? over(''), { capture: true })
+  }
+
+  /**
+   * Addresses that no page answers start other programs. The main process sees every other one for itself.
+   * @param {NavigateEvent} event
+   */
+  function keepPage(event) {
+    const { protocol } = new URL(event.destination.url)
+    if (['http:', 'https:', 'blob:', location.protocol].includes(protocol) || event.downloadRequest !== null)
+      return
+    event.preventDefault()
+    notify('navigate', event.destination.url)
+  }
+
+  /** The browser passes a page's title on only now and then. */
+  function followTitle() {
+    let told = ''
+    const observer = new MutationObserver(() => {
+      // The root and the head come one after the other while the page is read.
+      if (document.documentElement) observer.observe(document.documentElement, { childList: true })
+      if (document.head)
+        observer.observe(document.head, { characterData: true, childList: true, subtree: true })
+      if (!document.title || document.title === told) return
+      told = document.title
+      notify('title', told)
+    })
+    observer.observe(document, { childList: true })
+  }
+}

@@ -1,0 +1,135 @@
+/**
+ * What every window begins with: a title and a colour, both given in the address. As the page of the isolated app it
+ * stays, and holds the window's pages as controlled frames. The main process calls `host` and hears `tellShell`.
+ */
+
+/**
+ * @typedef {HTMLElement & Record<string, any>} View
+ * @typedef {{ x: number, y: number, width: number, height: number }} Rectangle
+ */
+{
+  const shell = /** @type {any} */ (globalThis)
+  /** @type {Map<string, View>} The first one is the window's own page. */
+  const views = new Map()
+  /** @type {Map<number, { allow(): void, deny(): void }>} */
+  const requests = new Map()
+  let lastRequest = 0
+  let lastLayer = 0
+  /** @type {{ view: View, from: Element | null } | undefined} */
+  let lent
+
+  /** @param {unknown[]} news */
+  const tell = (...news) => shell.tellShell?.(JSON.stringify(news))
+  /** @param {string} id */
+  const viewOf = id => /** @type {View} */ (views.get(id))
+  const focusOwnPage = () => views.values().next().value?.focus()
+
+  const host = {
+    /** @param {string} color */
+    setBackground(color) {
+      const root = document.documentElement
+      root.style.background = color
+      // The title bar takes it too.
+      document
+        .querySelector('[name=theme-color]')
+        ?.setAttribute('content', getComputedStyle(root).backgroundColor)
+    },
+
+    /** @param {string} id @param {string} partition */
+    open(id, partition) {
+      const view = /** @type {View} */ (document.createElement('controlledframe'))
+      Object.assign(view, { className: 'view', partition, src: `about:blank#${id}` })
+      follow(view, id)
+      views.set(id, view)
+      document.body.append(view)
+    },
+
+    /** @param {string} id */
+    close(id) {
+      host.hide(id)
+      viewOf(id).remove()
+      views.delete(id)
+    },
+
+    /** @param {string} id @param {Rectangle} bounds */
+    place(id, { x, y, width, height }) {
+      Object.assign(viewOf(id).style, {
+        left: `${x}px`,
+        top: `${y}px`,
+        width: `${width}px`,
+        height: `${height}px`,
+      })
+    },
+
+    /** The view that was shown last lies on top; the window's own page stays below all. @param {string} id */
+    show(id) {
+      const view = viewOf(id)
+      view.classList.add('shown')
+      if (id !== views.keys().next().value) view.style.zIndex = String(++lastLayer)
+      else if (document.activeElement === document.body) view.focus()
+    },
+
+    /** @param {string} id */
+    hide(id) {
+      viewOf(id).classList.remove('shown')
+      if (document.activeElement === viewOf(id)) focusOwnPage()
+    },
+
+    /** Keys go to the view that has the focus, whichever they were sent to. @param {string} id */
+    lendFocus(id) {
+      lent = { view: viewOf(id), from: document.activeElement }
+      lent.view.focus()
+    },
+    /** @param {string} id */
+    hasFocus: id => document.activeElement === viewOf(id),
+    returnFocus() {
+      const { view, from } = lent ?? {}
+      lent = undefined
+      if (document.activeElement === view && from instanceof HTMLElement) from.focus()
+    },
+
+    /** @param {string} id @param {string} method @param {unknown[]} args */
+    call: (id, method, ...args) => viewOf(id)[method](...args),
+
+    /** @param {number} request @param {boolean} granted */
+    answer(request, granted) {
+      requests.get(request)?.[granted ? 'allow' : 'deny']()
+      requests.delete(request)
+    },
+  }
+
+  /** @param {View} view @param {string} id */
+  function follow(view, id) {
+    /** @param {string} type @param {(event: any) => void} listener */
+    const on = (type, listener) => view.addEventListener(type, listener)
+    on('permissionrequest', event => {
+      // A download is decided when it begins.
+      if (event.permission === 'download') return event.request.allow()
+      event.preventDefault()
+      requests.set(++lastRequest, event.request)
+      tell(id, 'permission', lastRequest, event.permission, event.request.url ?? event.request.origin ?? '')
+    })
+    on('newwindow', event => {
+      event.preventDefault()
+      event.window.discard()
+      tell(id, 'pop-up', event.targetUrl, event.windowOpenDisposition === 'new_background_tab')
+    })
+    // The main process hears of it from the browser, and answers there.
+    on('dialog', event => event.preventDefault())
+    on('audiostatechanged', event => tell(id, 'audible', event.audible))
+    on('focus', () => {
+      // The Tab key knows nothing of hidden views.
+      if (!view.classList.contains('shown') && lent?.view !== view) focusOwnPage()
+    })
+  }
+
+  const look = new URLSearchParams(location.hash.slice(1))
+  document.title = look.get('title') || '\u2060'
+  host.setBackground(look.get('color') || 'Canvas')
+
+  // Only the shell writes markup here: its questions and its menus.
+  shell.trustedTypes.createPolicy('default', { createHTML: String })
+  addEventListener('focus', () => tell('', 'focus', true))
+  addEventListener('blur', () => tell('', 'focus', false))
+  shell.host = host
+}

@@ -1,0 +1,211 @@
+/** Sites in views, in a real browser: in windows that host them, and in plain ones. */
+import { once } from 'node:events'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
+import {
+  app,
+  BrowserWindow,
+  dialog,
+  session,
+  type WebContents,
+  WebContentsView,
+  type WebPreferences,
+} from '.'
+import { engineInUse, startEngine } from './startEngine'
+
+const patient = { timeout: 15_000 }
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
+
+/** It refuses to be framed, and shows which cookie came with the request. */
+const server = createServer(({ url, headers: { cookie = 'none' } }, response) => {
+  if (url === '/report')
+    return response.writeHead(200, { 'Content-Disposition': 'attachment; filename=report.txt' }).end('Grapes')
+  if (url === '/sign-in') response.setHeader('Set-Cookie', 'who=ada; SameSite=Strict; Max-Age=600')
+  response.writeHead(200, { 'Content-Type': 'text/html', 'X-Frame-Options': 'DENY' })
+  return response.end(`<title>${cookie}</title><body style="margin: 0; background: #00f">
+    <input style="display: block; height: 40px"><p>Vine, vine and vine</p>
+    <a id="report" href="/report">Report</a><a id="other" href="/other">Other</a>`)
+})
+await once(server.listen(0, '127.0.0.1'), 'listening')
+const site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+afterAll(() => void server.close())
+
+app.on('window-all-closed', () => {})
+app.commandLine.appendSwitch('use-fake-device-for-media-stream')
+
+async function quitBrowser() {
+  await (await engineInUse())?.quit()
+}
+
+async function openView(webPreferences: WebPreferences = {}, path = '/') {
+  const window = new BrowserWindow({})
+  const view = new WebContentsView({ window, webPreferences })
+  const contents = view.webContents
+  await Promise.all([window.loadURL('data:text/html,<input autofocus>'), contents.loadURL(site + path)])
+  return { window, view, contents, run: (code: string) => contents.executeJavaScript(code, true) }
+}
+
+describe.each(['hosted', 'plain'])('in %s windows', kind => {
+  const home = mkdtempSync(join(tmpdir(), 'nuvro-views-'))
+  const hosted = kind === 'hosted'
+
+  beforeAll(async () => {
+    vi.stubEnv('TARQUEN_BACKGROUND_WINDOW', '1')
+    vi.stubEnv('TARQUEN_PLAIN_WINDOWS', hosted ? '' : '1')
+    app.setPath('userData', home)
+    app.setPath('downloads', join(home, 'Downloads'))
+    await startEngine()
+  })
+  afterEach(() => {
+    for (const window of BrowserWindow.getAllWindows()) window.destroy()
+  })
+  afterAll(async () => {
+    await quitBrowser()
+    rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+  })
+
+  test('a site keeps its sign-in in its partition, across a restart only where that is asked for', async () => {
+    const cookieIn = async (partition: string) => (await openView({ partition })).run('document.title')
+    for (const partition of ['persist:kept', 'passing']) await openView({ partition }, '/sign-in')
+    expect([await cookieIn('persist:kept'), await cookieIn('passing'), await cookieIn('')]).toEqual([
+      'who=ada',
+      'who=ada',
+      'none',
+    ])
+    await quitBrowser()
+    await startEngine()
+    expect([await cookieIn('persist:kept'), await cookieIn('passing')]).toEqual(['who=ada', 'none'])
+  })
+
+  test('a view keeps its page while it is hidden, has its place, and goes with its window', async () => {
+    const { window, view, contents, run } = await openView()
+    await run('globalThis.kept = top === window')
+    view.setBounds({ x: 10, y: 40, width: 600, height: 400 })
+    window.contentView.addChildView(view)
+    await expect.poll(() => run('innerWidth'), patient).toBe(600)
+    window.contentView.removeChildView(view)
+    expect(await (await contents.capturePage()).getSize()).toMatchObject({ width: 600 })
+    expect(await run('kept')).toBe(true)
+
+    contents.reload()
+    await once(contents, 'did-finish-load')
+    expect(await run('typeof kept')).toBe('undefined')
+    const destroyed = once(contents, 'destroyed')
+    window.close()
+    await destroyed
+  })
+
+  test('a view goes back and forth, finds text and leaves its pop-ups to the application', async () => {
+    const { contents, run } = await openView()
+    const { canGoBack, canGoForward, goBack } = contents.navigationHistory
+    const asked: string[] = []
+    contents.on('will-navigate', (_event, url) => asked.push(url))
+    contents.setWindowOpenHandler(({ url, disposition }) => {
+      asked.push(`${disposition} ${url}`)
+      return { action: 'deny' }
+    })
+    const arrival = () => once(contents, 'did-finish-load').then(() => [canGoBack(), canGoForward()])
+    expect(canGoBack()).toBe(false)
+    void run('other.click()')
+    expect(await arrival()).toEqual([true, false])
+    goBack()
+    expect(await arrival()).toEqual([false, true])
+    await run(`void open('/pop-up')`)
+    await expect.poll(() => asked, patient).toEqual([`${site}/other`, `foreground-tab ${site}/pop-up`])
+
+    contents.findInPage('vine')
+    await once(contents, 'found-in-page')
+    contents.findInPage('vine', { findNext: true, forward: false })
+    expect((await once(contents, 'found-in-page'))[1]).toEqual({ matches: 3, activeMatchOrdinal: 3 })
+  })
+
+  test('a download lands where it is sent, beside its namesake, or nowhere', async () => {
+    const { contents, run } = await openView()
+    const download = (
+      decide: (...told: Parameters<Parameters<typeof contents.session.on<'will-download'>>[1]>) => void,
+    ) =>
+      new Promise(done => {
+        contents.session.once('will-download', (event, item, from) => {
+          expect(from).toBe(contents)
+          item.on('done', (_event, state) => done(state))
+          decide(event, item, from)
+        })
+        void run('report.click()')
+      })
+    const folder = join(home, 'Downloads')
+    expect(await download((_event, item) => item.setSavePath(join(folder, item.getFilename())))).toBe(
+      'completed',
+    )
+    expect(await download(() => {})).toBe('completed')
+    expect(await download(event => event.preventDefault())).toBe('cancelled')
+    expect(await download((_event, item) => item.setSavePath(join(folder, 'report.txt/in')))).toBe(
+      'interrupted',
+    )
+    expect(readdirSync(folder)).toEqual(['report (1).txt', 'report.txt'])
+    expect(readFileSync(join(folder, 'report.txt'), 'utf8')).toBe('Grapes')
+  })
+
+  test('a session judges each request by the page that makes it', async () => {
+    const locked = session.fromPartition('locked')
+    const pages = new Set<number>()
+    locked.webRequest.onBeforeRequest(({ url, resourceType, webContentsId }, answer) => {
+      pages.add(webContentsId)
+      if (url.endsWith('/other'))
+        return answer(resourceType === 'mainFrame' ? { redirectURL: `${site}/` } : { cancel: true })
+      answer({})
+    })
+    const { contents, run } = await openView({ session: locked }, '/other')
+    expect(contents.getURL()).toBe(`${site}/`)
+    expect(
+      await run(`Promise.all(['/', '/other'].map(path => fetch(path).then(() => true, () => false)))`),
+    ).toEqual([true, false])
+    expect([...pages]).toEqual([contents.id])
+    expect(await run(CAMERA)).toBe('NotAllowedError')
+  })
+
+  test('what is typed into a view never lands in the page that has the focus', async () => {
+    const { window, view, contents, run } = await openView()
+    const typedIn = (page: WebContents) => page.executeJavaScript(`document.querySelector('input').value`)
+    view.setBounds({ x: 0, y: 100, width: 600, height: 400 })
+    await contents.capturePage()
+    for (const type of ['mouseDown', 'mouseUp'] as const)
+      await contents.sendInputEvent({ type, x: 20, y: 20 })
+    expect(await run('document.activeElement.localName')).toBe('input')
+    await contents.insertText('ab')
+    for (const [page, keyCode] of [
+      [contents, 'c'],
+      [window.webContents, 'x'],
+      [contents, 'd'],
+    ] as const)
+      for (const type of ['keyDown', 'char', 'keyUp'] as const) await page.sendInputEvent({ type, keyCode })
+    expect([await typedIn(contents), await typedIn(window.webContents)]).toEqual(['abcd', 'x'])
+  })
+
+  test.runIf(hosted)(
+    'a site waits for the answer about the camera, and for that to its own question',
+    async () => {
+      const asking = session.fromPartition('asking')
+      const answers = [false, true]
+      const asked: unknown[] = []
+      asking.setPermissionRequestHandler((_contents, permission, answer, details) => {
+        asked.push([permission, details])
+        setTimeout(() => answer(answers.shift()!), 50)
+      })
+      const { run } = await openView({ session: asking })
+      expect([await run(CAMERA), await run(CAMERA)]).toEqual(['NotAllowedError', 'on'])
+      expect(asked[0]).toEqual(['media', { requestingUrl: `${site}/`, isMainFrame: true }])
+
+      const question = vi
+        .spyOn(dialog, 'showMessageBox')
+        .mockResolvedValueOnce({ response: 0, checkboxChecked: false })
+      expect(await run(`confirm('Sure?')`)).toBe(true)
+      expect(question).toHaveBeenCalledWith(expect.objectContaining({ detail: 'Sure?' }))
+    },
+  )
+})
+
+const CAMERA = `navigator.mediaDevices.getUserMedia({ video: true }).then(() => 'on', ({ name }) => name)`

@@ -1,0 +1,77 @@
+/**
+ * Stands between Playwright and the browser. Playwright knows neither views nor the app windows that host them, so
+ * here they pass for pages, and what a page's command would do to the wrong one of the two is put right.
+ */
+import { once } from 'node:events'
+import type { Protocol } from 'devtools-protocol'
+import type { ConnectOverCDPTransport } from 'playwright-core'
+import { WebSocket } from 'ws'
+
+interface Message {
+  id?: number
+  sessionId?: string
+  method?: string
+  params?: { sessionId?: string; targetId?: string; targetInfo?: Protocol.Target.TargetInfo }
+}
+
+/** Playwright counts its commands from 1, and gets no answer to ours. */
+const OWN_COMMAND = 2 ** 30
+
+export async function openRelay(address: string): Promise<ConnectOverCDPTransport> {
+  // Playwright acts on one message before it can take the next.
+  const socket = new WebSocket(address, {
+    allowSynchronousEvents: false,
+    perMessageDeflate: false,
+    maxPayload: 0,
+  })
+  await once(socket, 'open')
+  /** Of every page that Playwright knows; none for one that isn't a view. */
+  const hostOfView = new Map<string, string | undefined>()
+  const viewSessions = new Set<string | undefined>()
+  const pass = (message: object) => socket.send(JSON.stringify(message))
+  let lastOwn = OWN_COMMAND
+
+  const relay: ConnectOverCDPTransport = {
+    send(message: Message) {
+      const { method, params, sessionId } = message
+      if (method === 'Page.reload' && viewSessions.has(sessionId))
+        return pass({ ...message, method: 'Runtime.evaluate', params: { expression: 'location.reload()' } })
+      // It would miss the views, and lose its way in a window that has no document yet.
+      if (method === 'Target.setAutoAttach' && !sessionId)
+        return pass({ ...message, method: 'Target.setDiscoverTargets', params: { discover: true } })
+      const host = method === 'Target.closeTarget' && hostOfView.get(params?.targetId ?? '')
+      pass(host ? { ...message, params: { targetId: host } } : message)
+    },
+    close: () => socket.close(),
+  }
+
+  socket.on('error', () => socket.terminate())
+  socket.on('close', () => relay.onclose?.())
+  socket.on('message', data => {
+    // A host's title begins with a character that can't be seen.
+    const message = JSON.parse(String(data).replaceAll('"\\u2060', '"')) as Message
+    const { id = 0, method, params, sessionId } = message
+    if (id > OWN_COMMAND) return
+    const target = params?.targetInfo
+    const isNews = method === 'Target.targetCreated' || method === 'Target.targetInfoChanged'
+    if (isNews && target && stands(target) && !hostOfView.has(target.targetId)) {
+      hostOfView.set(target.targetId, target.type === 'webview' ? target.parentId : undefined)
+      pass({
+        id: ++lastOwn,
+        method: 'Target.attachToTarget',
+        params: { targetId: target.targetId, flatten: true },
+      })
+    }
+    if (method === 'Target.attachedToTarget' && target && !sessionId) {
+      if (target.type === 'webview') viewSessions.add(params.sessionId)
+      if (['webview', 'app'].includes(target.type)) target.type = 'page'
+    }
+    relay.onmessage?.(message)
+  })
+  return relay
+}
+
+function stands({ type, url, title }: Protocol.Target.TargetInfo): boolean {
+  if (type === 'webview') return url !== '' && !url.startsWith('about:blank#')
+  return type === 'app' || (type === 'page' && title !== '' && !url.startsWith('isolated-app:'))
+}

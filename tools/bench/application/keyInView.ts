@@ -1,0 +1,25 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { pressKey } from '../../../test/support/display'
+import type { Measure } from '../measurement'
+import { startApplication, withHome } from '../running'
+
+const keys = 30
+
+/** From the moment when the system reports a key of the real keyboard to the frame that shows its letter. */
+export const measure: Measure = screen =>
+  withHome(async home => {
+    const { page, stop } = await startApplication(home, screen)
+    await page.evaluate(`globalThis.times = []
+      const field = document.body.appendChild(document.createElement('input'))
+      field.style = 'position: fixed; inset: 0 auto auto 0'
+      field.onkeydown = ({ timeStamp }) =>
+        requestAnimationFrame(() => setTimeout(() => times.push(performance.now() - timeStamp)))
+      field.focus()`)
+    for (let key = 0; key < keys; key++) {
+      pressKey({ env: screen }, 'x')
+      await pause(70)
+    }
+    const runs = await page.evaluate<number[]>('times')
+    await stop()
+    return [{ name: 'A key in a view to its picture', unit: 'ms', runs, aim: 16 }]
+  })
