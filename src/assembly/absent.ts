@@ -13,8 +13,6 @@ import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
 import type { FileAccessNeighbours as FileAccess } from '../lib/security/fileAccess/neighbours'
 import type { ThreadNeighbours as Threads } from '../lib/threads/neighbours'
 
-export const legacyChats: Account['threads'] = { canUseLegacyChats: async () => false }
-
 export const teamLoop = { loopResumeAttempted: async () => {} }
 
 export const cloudComputer: Acp['cloudComputer'] = {

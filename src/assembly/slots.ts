@@ -15,6 +15,7 @@ import { shouldSkipPath } from '../lib/projects/folderSearch/shouldSkipPath'
 import type { ProjectsNeighbours } from '../lib/projects/neighbours'
 import { resolveProjectDirectoryAsync } from '../lib/projects/projectPaths'
 import type { FileAccessNeighbours } from '../lib/security/fileAccess/neighbours'
+import { canUseLegacyChats } from '../lib/threads/legacyChats'
 import type { ThreadNeighbours } from '../lib/threads/neighbours'
 import type { Areas, EarlyAreas } from '.'
 import * as absent from './absent'
@@ -57,7 +58,7 @@ export const accountSlots = (areas: EarlyAreas): AccountNeighbours => ({
     fetchBusinessComputers: absent.businesses.fetchBusinessComputers,
   },
 
-  threads: absent.legacyChats,
+  threads: { canUseLegacyChats: config => canUseLegacyChats(config, areas.backend.apiJsonCached) },
 
   achievements: absent.achievements,
 })

@@ -4,16 +4,18 @@ import { createAccount } from './account'
 
 const signedOut = { signedIn: false } as TarquenConfig
 const signedIn = { signedIn: true, userEmail: 'ann@nuvro.example' } as TarquenConfig
+const good = 'good-code-good-code-good'
 
 /** The main process, which knows one good code. */
-function account({ waitingCode = null as string | null } = {}) {
+function account({ waitingCode = null as string | null, refusal = '' } = {}) {
   let sendCode = (_: { code?: string }) => {}
   let rejectLink = () => {}
   const created = createAccount({
     getConfig: async () => signedOut,
     openNuvroLogin: async () => false,
+    openExternal: async () => true,
     exchangeNuvroCode: async code =>
-      code === 'good' ? { ok: true, config: signedIn } : { ok: false, error: 'Sign-in failed.' },
+      code === good ? { ok: true, config: signedIn } : { ok: false, error: refusal },
     consumeNuvroAuthCode: async () => waitingCode,
     logoutNuvro: async () => signedOut,
     onNuvroAuthCode(listen) {
@@ -30,32 +32,45 @@ function account({ waitingCode = null as string | null } = {}) {
     sendCode: (code: string) => sendCode({ code }),
     rejectLink: () => rejectLink(),
     told: () => {
-      const { config, isSigningIn, error } = created.state.getState()
-      return { email: config?.userEmail, isSigningIn, error }
+      const { config, signIn, gate } = created.state.getState()
+      return { email: config?.userEmail, signIn, error: gate.error }
     },
   }
 }
 
-const ann = { email: 'ann@nuvro.example', isSigningIn: false, error: '' }
+const ann = { email: 'ann@nuvro.example', signIn: undefined, error: '' }
 
 test('a link signs the person in, whether the window was there or not', async () => {
   const open = account()
   open.showSignIn(true)
-  open.sendCode('good')
+  open.sendCode(good)
   await expect.poll(open.told).toEqual(ann)
 
-  const started = account({ waitingCode: 'good' })
+  const started = account({ waitingCode: good })
   await started.load()
   expect(started.told()).toEqual(ann)
 })
 
 test('what goes wrong is told where the person can try again', async () => {
-  const { enterCode, openSignInPage, rejectLink, told } = account()
-  const says = (error: string) => expect(told()).toMatchObject({ isSigningIn: true, error })
+  const { openSignInPage, rejectLink, told } = account()
   rejectLink()
-  says('That sign-in link did not work. Try again.')
-  await enterCode('bad')
-  says('Sign-in failed.')
+  expect(told()).toMatchObject({ signIn: 'unasked', error: 'That sign-in link did not work. Try again.' })
   await openSignInPage()
-  says('Your browser could not be opened. Try again.')
+  expect(told().error).toBe('Your browser could not be opened. Try again.')
+})
+
+const other = 'x'.repeat(20)
+test.each([
+  ['x'.repeat(19), '', 'Paste the full code from your browser.'],
+  [`${other}+`, '', 'Paste the full code from your browser.'],
+  [other, 'Login is missing, expired, or already used.', 'This sign-in expired. Sign in again.'],
+  [other, 'connect ECONNREFUSED', 'Could not reach Nuvro. Check your connection and try again.'],
+  [other, 'A TypeError happened', 'That sign-in code did not work. Try again.'],
+  [other, 'HTTP 500', 'That sign-in code did not work. Try again.'],
+  [other, `A${'a'.repeat(160)}`, 'That sign-in code did not work. Try again.'],
+  [other, 'This account is closed.', 'This account is closed.'],
+])('the code %s, refused with "%s"', async (code, refusal, sentence) => {
+  const { enterCode, told } = account({ refusal })
+  await enterCode(code)
+  expect(told().error).toBe(sentence)
 })

@@ -2,28 +2,29 @@
  * Who is signed in, and how a person does it: their browser opens the sign-in page, and what comes back is a code. A
  * link brings it here by itself, or the person pastes it.
  */
-import { createStore, type StoreApi } from 'zustand/vanilla'
+import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../bridge/page'
 import type { TarquenConfig } from '../../types'
+import { nextRequestId } from '../settings/requests'
+import { isOnline, OFFLINE } from '../ui/connectivity'
+import {
+  freshGate,
+  INCOMPLETE_CODE,
+  isSignInCode,
+  normalizeSignInCode,
+  type SignInGate,
+  type SignInGateAction,
+  signInErrorText,
+  signInGateReducer,
+} from './signInGate'
 
 export interface AccountState {
   /** Absent until the main process has answered. */
   config?: TarquenConfig
-  isSigningIn: boolean
-  /** The sign-in page is being opened, or a code checked. */
-  isBusy: boolean
-  /** What went wrong, and what to do about it. */
-  error: string
-}
-
-export interface Account {
-  state: StoreApi<AccountState>
-  load(): Promise<void>
-  showSignIn(shown: boolean): void
-  openSignInPage(): Promise<void>
-  enterCode(code: string): Promise<void>
-  signOut(): Promise<void>
-  close(): void
+  /** The sign-in is shown: because the person asked for it, or because a link has failed. */
+  signIn?: 'asked' | 'unasked'
+  gate: SignInGate
+  isProfileOpen: boolean
 }
 
 type Needed =
@@ -34,55 +35,91 @@ type Needed =
   | 'onNuvroAuthCode'
   | 'onNuvroAuthRejected'
   | 'logoutNuvro'
+  | 'openExternal'
 
-const LINK_FAILED = 'That sign-in link did not work. Try again.'
-const CODE_FAILED = 'That sign-in code did not work. Try again.'
-const PAGE_FAILED = 'Your browser could not be opened. Try again.'
+export const isSignedIn = (config: TarquenConfig | undefined): boolean =>
+  !!config?.signedIn && !config.signInExpired
 
-export function createAccount(bridge: Pick<Bridge, Needed>): Account {
-  const state = createStore<AccountState>(() => ({ isSigningIn: false, isBusy: false, error: '' }))
+export type Account = ReturnType<typeof createAccount>
 
-  /** Each failure is told in the sign-in, whether the person has it before them or not. */
-  async function work(task: () => Promise<string | undefined>, fallback: string): Promise<void> {
-    state.setState({ isBusy: true, error: '' })
-    const error = await task().catch(() => fallback)
-    state.setState({ isBusy: false, ...(error && { error, isSigningIn: true }) })
+export function createAccount(bridge: Pick<Bridge, Needed>) {
+  const state = createStore<AccountState>(() => ({ gate: freshGate, isProfileOpen: false }))
+  const dispatch = (action: SignInGateAction) =>
+    state.setState(({ gate }) => ({ gate: signInGateReducer(gate, action) }))
+  /** Counts sign-ins and sign-outs: a reading of the configuration that began before one is out of date. */
+  let changes = 0
+
+  function noteConfig(config: TarquenConfig | undefined): void {
+    changes++
+    state.setState({ config, ...(isSignedIn(config) && { signIn: undefined, gate: freshGate }) })
   }
 
-  const enterCode = (code: string) =>
-    work(async () => {
-      const answer = await bridge.exchangeNuvroCode(code)
-      if (!answer.ok) return answer.error || CODE_FAILED
-      state.setState({ config: answer.config, isSigningIn: false })
-      return undefined
-    }, CODE_FAILED)
+  /** Each failure is told in the sign-in, whether the person has it before them or not. */
+  function fail(error: string, id?: number): void {
+    dispatch({ type: 'error', error, id })
+    state.setState(({ signIn, gate }) => ({ signIn: signIn ?? (gate.error ? 'unasked' : undefined) }))
+  }
 
-  const unsubscribe = [
-    bridge.onNuvroAuthCode(({ code }) => {
-      if (code) void enterCode(code)
-    }),
-    bridge.onNuvroAuthRejected(() => state.setState({ error: LINK_FAILED, isSigningIn: true })),
-  ]
+  async function enterCode(text: string): Promise<void> {
+    const code = normalizeSignInCode(text)
+    if (!isSignInCode(code)) return fail(INCOMPLETE_CODE)
+    const id = nextRequestId()
+    dispatch({ type: 'exchangeStarted', id })
+    try {
+      const answer = await bridge.exchangeNuvroCode(code)
+      if (answer.ok) noteConfig(answer.config)
+      else fail(signInErrorText(answer.error), id)
+    } catch (error) {
+      fail(signInErrorText(error), id)
+    }
+    dispatch({ type: 'exchangeFinished', id })
+  }
+
+  bridge.onNuvroAuthCode(({ code }) => {
+    if (code) void enterCode(code)
+  })
+  bridge.onNuvroAuthRejected(() => fail('That sign-in link did not work. Try again.'))
 
   return {
     state,
-    async load() {
+    enterCode,
+    typeCode: (code: string) => dispatch({ type: 'codeChanged', code }),
+    showCode: () => dispatch({ type: 'showCode' }),
+    showProfile: (isProfileOpen: boolean) => state.setState({ isProfileOpen }),
+
+    async load(): Promise<void> {
+      const before = changes
       const config = await bridge.getConfig()
-      // A sign-in that has begun meanwhile knows better.
-      if (!state.getState().isBusy) state.setState({ config })
+      if (changes === before) {
+        if (isSignedIn(config) === isSignedIn(state.getState().config)) state.setState({ config })
+        else noteConfig(config)
+      }
       // The link may have started the application.
       const code = await bridge.consumeNuvroAuthCode()
       if (code) await enterCode(code)
     },
-    showSignIn: isSigningIn => state.setState({ isSigningIn, error: '' }),
-    openSignInPage: () =>
-      work(async () => ((await bridge.openNuvroLogin()) ? undefined : PAGE_FAILED), PAGE_FAILED),
-    enterCode,
-    async signOut() {
-      state.setState({ config: await bridge.logoutNuvro() })
+
+    showSignIn(isShown: boolean): void {
+      dispatch({ type: 'error', error: '' })
+      state.setState({ signIn: isShown ? 'asked' : undefined })
     },
-    close() {
-      for (const stop of unsubscribe) stop()
+
+    async openSignInPage(): Promise<void> {
+      if (!isOnline()) return fail(OFFLINE)
+      const id = nextRequestId()
+      dispatch({ type: 'openStarted', id })
+      if (await bridge.openNuvroLogin().catch(() => false)) dispatch({ type: 'showCode', id })
+      else fail('Your browser could not be opened. Try again.', id)
+      dispatch({ type: 'openFinished', id })
+    },
+
+    signOut: async () => noteConfig(await bridge.logoutNuvro()),
+
+    /** A page of the product's website, in the person's browser. */
+    openWebsite(path: string): void {
+      const { appUrl } = state.getState().config ?? {}
+      // A browser that doesn't open is plain to see.
+      if (appUrl) bridge.openExternal(new URL(path, appUrl).href).catch(() => {})
     },
   }
 }

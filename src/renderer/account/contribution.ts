@@ -1,11 +1,16 @@
 import type { Contribution } from '../frame'
-import { AccountButton, SignInChromeButton, SignInOverlay } from './AccountButton'
+import { settingsBlock } from '../settings/settingsBlock'
+import { AuthGate } from './AuthGate'
 import { accountOf } from './accountOf'
+import { ProfileMenu } from './ProfileMenu'
+import { ProfileDialog } from './profile/ProfileDialog'
+import { SignInChromeButton } from './SignInChromeButton'
 
 export const contribution: Contribution = {
   topBarItems: [SignInChromeButton],
-  overlays: [SignInOverlay],
-  sidebarItems: [AccountButton],
+  sidebarItems: [ProfileMenu],
+  overlays: [AuthGate, ProfileDialog],
+  settings: [settingsBlock('account', async () => (await import('./AccountSettings')).AccountSettings)],
 
   chatHooks: workbench => ({
     receiptActions: { 'sign-in': async () => accountOf(workbench).showSignIn(true) },

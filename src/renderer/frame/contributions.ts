@@ -1,9 +1,18 @@
 import { contribution as account } from '../account/contribution'
+import { contribution as browser } from '../browser/contribution'
 import { contribution as chat } from '../chat/contribution'
+import { contribution as computerUse } from '../computerUse/contribution'
 import { contribution as engines } from '../engines/contribution'
+import { contribution as integrations } from '../integrations/contribution'
+import { contribution as look } from '../look/contribution'
 import { contribution as notifications } from '../notifications/contribution'
+import { contribution as onboarding } from '../onboarding/contribution'
+import { contribution as productCli } from '../productCli/contribution'
 import { contribution as projects } from '../projects/contribution'
+import { contribution as security } from '../security/contribution'
+import { contribution as settings } from '../settings/contribution'
 import { contribution as updates } from '../updates/contribution'
+import { contribution as voice } from '../voice/contribution'
 import { contribution as frame } from './contribution'
 import type { Contribution } from './slots/contribution'
 
@@ -17,4 +26,13 @@ export const contributions: readonly Contribution[] = [
   account,
   updates,
   notifications,
+  settings,
+  onboarding,
+  look,
+  productCli,
+  computerUse,
+  browser,
+  security,
+  voice,
+  integrations,
 ]

@@ -21,6 +21,9 @@ export interface DialogProps {
   /** Not the person has opened it, and they may be typing: it takes no key until they pause, and never a letter. */
   isUnasked?: boolean
   size?: 'small' | 'medium' | 'large'
+  className?: string
+  /** Its name as an attribute too, for whoever looks the dialog up by that. */
+  label?: string
   children?: ReactNode
 }
 
@@ -34,6 +37,8 @@ export function Dialog({
   isQuestion = false,
   isUnasked = false,
   size = 'medium',
+  className = '',
+  label,
   children,
 }: DialogProps) {
   // Dialogs open from menus, keys and messages, so Radix doesn't know what had the focus before.
@@ -71,7 +76,8 @@ export function Dialog({
       <Radix.Portal>
         <Radix.Overlay className="ui-dialog-scrim">
           <Radix.Content
-            className="ui-float ui-dialog"
+            className={`ui-float ui-dialog ${className}`}
+            aria-label={label}
             data-size={size}
             role={isQuestion ? 'alertdialog' : 'dialog'}
             aria-modal="true"

@@ -8,7 +8,8 @@ const promptOf = perWindow(({ bridge }) => createUpdatePrompt({ tarquen: bridge 
 
 /** The offer of a new version, when there is one. Lies over the views. */
 export function UpdatePrompt() {
-  const prompt = promptOf(useWorkbench())
+  const workbench = useWorkbench()
+  const prompt = promptOf(workbench)
   const state = useStore(prompt.store)
   useEffect(() => prompt.follow(), [prompt])
   if (!isOffered(state)) return null
@@ -19,8 +20,7 @@ export function UpdatePrompt() {
       error={state.error || (state.status?.error ?? '')}
       onInstall={prompt.install}
       onDismiss={prompt.dismiss}
-      // There are no settings yet to open.
-      onOpenSettings={() => {}}
+      onOpenSettings={() => workbench.dialogs.openSettings('updates')}
     />
   )
 }

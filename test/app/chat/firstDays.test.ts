@@ -11,7 +11,7 @@ test('from the first folder to the chats of the day before', { timeout: 120_000 
   const app = await startApplication({ env })
   const { chat, composer, list, press, reads, say } = person(app.page)
 
-  await app.page.getByRole('heading', { name: 'Begin with a folder' }).waitFor()
+  await app.page.getByRole('heading', { name: "Hi. I'm Nuvro." }).waitFor()
   await takeScreenshots(app.page, 'welcome')
   await press('Add a folder')
   await composer.waitFor()

@@ -108,6 +108,8 @@ export interface SendOptions {
   /** What the chat shows in place of the text. */
   displayText?: string
   commandCard?: GoalCommandCard
+  /** Stands between the question and its reply. */
+  preface?: Message[]
   origin?: Message['origin']
   /** It goes out by itself, after the turn before it. */
   isUnattended?: boolean

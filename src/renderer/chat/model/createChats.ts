@@ -119,7 +119,7 @@ export function createChats({
     return threadId
   }
 
-  const { send, runGoalCommand } = createSending({
+  const { send, editMessages, runGoalCommand } = createSending({
     state,
     threads,
     windows,
@@ -127,6 +127,7 @@ export function createChats({
     turns,
     newThread,
     queueFollowUp: followUps.queueFollowUp,
+    takeMessage: neighbours.takeMessage,
     engineDefaults,
   })
   const { queueFollowUp, cancelQueued, steerQueuedFollowUps } = followUps
@@ -146,6 +147,7 @@ export function createChats({
     forgetUnsaved: threads.forgetUnsaved,
     showThread: windows.showThread,
     send,
+    editMessages,
     stopThread: turns.stopThread,
     queueFollowUp,
     cancelQueued,

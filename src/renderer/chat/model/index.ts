@@ -39,4 +39,4 @@ export {
   stripStoppedAndMarker,
 } from './drafts/interruptedText'
 export * from './hooks'
-export type { ChatHooks } from './neighbours'
+export type { ChatHooks, OutgoingMessage } from './neighbours'

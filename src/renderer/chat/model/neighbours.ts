@@ -1,5 +1,6 @@
 /** What the chats ask of other areas. An area answers with the `chatHooks` of its contribution. */
 import type {
+  Attachment,
   MemberWorkCard,
   Message,
   NuvroContext,
@@ -23,6 +24,8 @@ export interface ChatNeighbours {
   describeTool(block: ToolUseBlock): ToolDescription
   /** The message with what a step on the person's computer has answered. */
   recordComputerResult(message: Message, toolUseId: string, content: unknown, hasFailed: boolean): Message
+  /** An area that deals with a message itself answers what `send` is to answer, and no turn begins. */
+  takeMessage(message: OutgoingMessage): Promise<string> | undefined
   /** What an engine is told around the person's words, which come last. */
   surroundPrompt(text: string, turn: TurnFacts): Promise<string>
   /** The latest card of a member's work, seen in a chat. */
@@ -45,6 +48,14 @@ export type RunReceiptAction = (about: {
   history: readonly Message[]
 }) => Promise<void>
 
+export interface OutgoingMessage {
+  text: string
+  attachments: Attachment[]
+  projectId: string
+  threadId: string
+  options: SendOptions
+}
+
 export interface TurnFacts {
   projectId: string
   threadId: string
@@ -61,6 +72,11 @@ export const joinHooks = (areas: () => readonly ChatHooks[]): ChatNeighbours => 
     Object.assign(describeTool(block), ...areas().map(area => area.describeTool?.(block))),
   recordComputerResult: (message, ...result) =>
     areas().reduce((known, area) => area.recordComputerResult?.(known, ...result) ?? known, message),
+  takeMessage: message =>
+    areas().reduce<Promise<string> | undefined>(
+      (taken, area) => taken ?? area.takeMessage?.(message),
+      undefined,
+    ),
   async surroundPrompt(text, turn) {
     let prompt = text
     for (const area of areas()) prompt = (await area.surroundPrompt?.(prompt, turn)) ?? prompt

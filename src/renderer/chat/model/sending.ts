@@ -5,18 +5,20 @@ import type { Chats } from './chats'
 import { type ChatWindows, HELD_ELSEWHERE } from './chatWindows'
 import type { Recovery } from './drafts/recovery'
 import { goalProviderOf, goalSendOptions, parseGoalCommand } from './goalCommand'
+import type { ChatNeighbours } from './neighbours'
 import type { Threads } from './threads'
 import type { Turns } from './turns/turns'
 
 export interface SendingNeeds {
   state: StoreApi<ChatState>
-  threads: Pick<Threads, 'loadThreadIntoWindow' | 'newThread' | 'projectOf'>
+  threads: Pick<Threads, 'loadThreadIntoWindow' | 'persistThread' | 'newThread' | 'projectOf'>
   windows: Pick<ChatWindows, 'ask'>
   recovery: Pick<Recovery, 'settle'>
   turns: Pick<Turns, 'reserve' | 'release' | 'run'>
   newThread: Chats['newThread']
   queueFollowUp: Chats['queueFollowUp']
   engineDefaults: () => EngineDefaults
+  takeMessage: ChatNeighbours['takeMessage']
 }
 
 export function createSending({
@@ -28,11 +30,14 @@ export function createSending({
   newThread,
   queueFollowUp,
   engineDefaults,
-}: SendingNeeds): Pick<Chats, 'send' | 'runGoalCommand'> {
+  takeMessage,
+}: SendingNeeds): Pick<Chats, 'send' | 'editMessages' | 'runGoalCommand'> {
   const engineFor = (threadId: string) =>
     engineOf(state.getState(), threadId).backend ?? engineDefaults().backend
 
   const send: Chats['send'] = async (text, attachments, projectId, threadId, options = {}) => {
+    const taken = takeMessage({ text, attachments, projectId, threadId, options })
+    if (taken) return taken
     if (!threadId) {
       const newId = newThread(projectId, options.nuvroContext)
       options.onConversationCreated?.(`${projectId}:${newId}`)
@@ -72,6 +77,14 @@ export function createSending({
 
   return {
     send,
+    async editMessages(projectId, threadId, change) {
+      await makeReady(projectId, threadId, {})
+      state.setState(({ messagesByThread }) => ({
+        messagesByThread: { ...messagesByThread, [threadId]: change(messagesByThread[threadId] ?? []) },
+      }))
+      // A save that fails tells of it itself.
+      await threads.persistThread(projectId, threadId).catch(() => {})
+    },
     async runGoalCommand(threadId, text, status) {
       const objective = text.trim()
       const projectId = threads.projectOf(threadId)

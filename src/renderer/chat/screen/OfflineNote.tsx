@@ -1,15 +1,7 @@
-import { useSyncExternalStore } from 'react'
+import { useIsOnline } from '../../ui/connectivity'
 
 export function OfflineNote() {
-  const isOnline = useSyncExternalStore(watchConnection, () => navigator.onLine)
-  return isOnline ? null : <p role="status">You are offline. Engines answer again when you’re connected.</p>
-}
-
-function watchConnection(changed: () => void): () => void {
-  window.addEventListener('online', changed)
-  window.addEventListener('offline', changed)
-  return () => {
-    window.removeEventListener('online', changed)
-    window.removeEventListener('offline', changed)
-  }
+  return useIsOnline() ? null : (
+    <p role="status">You are offline. Engines answer again when you’re connected.</p>
+  )
 }

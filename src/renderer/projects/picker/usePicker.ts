@@ -3,11 +3,12 @@ import { messageOf } from '../../../lib/base/errors'
 import type { CloudWorkspace, Project } from '../../../types'
 import { isNotServed } from '../../chat/composer/isNotServed'
 import { useWorkbench } from '../../frame'
+import { projectStartMessage } from '../../onboarding/messages'
 import { cacheWorkspaces, firstPickerState, type PickerAction, pickerReducer } from './pickerState'
 
 /** The ways to a project besides the folder search: the system's picker, a new folder, a cloud workspace. */
 export function usePicker(onAdded: (project: Project) => Promise<void>) {
-  const { bridge } = useWorkbench()
+  const { bridge, chats } = useWorkbench()
   const [state, dispatch] = useReducer(pickerReducer, undefined, firstPickerState)
   const [failure, setFailure] = useState('')
   const attempts = useRef(0)
@@ -35,6 +36,8 @@ export function usePicker(onAdded: (project: Project) => Promise<void>) {
     try {
       const project = await work()
       if (project) await onAdded(project)
+      if (project && start.type === 'startCreate')
+        chats.newThread(project.id, undefined, [projectStartMessage(project.name)])
     } catch (error) {
       setFailure(messageOf(error))
     }

@@ -87,7 +87,10 @@ export function createTurns(needs: TurnsNeeds) {
     const { projectId, threadId, history, question, reply, engine, context, options, startedAt } = turn
     running.set(threadId, turn)
     state.setState(known => ({
-      messagesByThread: { ...known.messagesByThread, [threadId]: [...history, question, reply.message] },
+      messagesByThread: {
+        ...known.messagesByThread,
+        [threadId]: [...history, question, ...(options.preface ?? []), reply.message],
+      },
       contextByThread: withEntry(known.contextByThread, threadId, context),
       unattendedQuestionByThread: withEntry(
         known.unattendedQuestionByThread,

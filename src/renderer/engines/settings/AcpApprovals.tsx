@@ -1,0 +1,130 @@
+import { useEffect } from 'react'
+import type { AcpApprovalStage, AcpConnectionStatus, AcpRegistryAgent } from '../../../types'
+import { useActiveProject, useWorkbench } from '../../frame'
+import { Group, Row, statusViewReducer, useCopy, useRequestView } from '../../settings'
+import { Button } from '../../ui'
+import {
+  asTitle,
+  installCommandOf,
+  installPlanLine,
+  inWords,
+  mayCopyInstallCommand,
+  mayCopyStageCommand,
+  stageStatusLine,
+} from './acpCommands'
+
+type Copying = ReturnType<typeof useCopy> & { isTrusted: boolean }
+
+/** What waits for approval before more agents can be connected. Most projects have no such packet, and see nothing. */
+export function AcpApprovals() {
+  const { bridge } = useWorkbench()
+  const projectPath = useActiveProject()?.path
+  const { value: status, run } = useRequestView<AcpConnectionStatus | undefined>(statusViewReducer)
+  useEffect(
+    () =>
+      void run(
+        () => bridge.getAcpConnectionStatus(projectPath),
+        () => undefined,
+      ),
+    [bridge, projectPath, run],
+  )
+
+  const copying = { ...useCopy(), isTrusted: status?.approvalPacket?.ok === true }
+  const stages = status?.approvalPacket?.stages ?? []
+  const agents = status?.registryAgents.agents.filter(agent => agent.installPlan) ?? []
+  const installableIds = agents
+    .filter(({ installPlan }) => !/fail|block|missing/i.test(installPlan?.preflightStatus ?? ''))
+    .map(({ id }) => id)
+  if (stages.length + agents.length === 0) return null
+  return (
+    <Group title="More agents">
+      {stages.map(stage => (
+        <AcpApprovalStageRow key={stage.id} stage={stage} copying={copying} />
+      ))}
+      {agents.map(agent => (
+        <AcpInstallRow key={agent.id} agent={agent} installableIds={installableIds} copying={copying} />
+      ))}
+    </Group>
+  )
+}
+
+function AcpApprovalStageRow({ stage, copying }: { stage: AcpApprovalStage; copying: Copying }) {
+  const { id, approvalRequired, purpose, alternativeCommands = [] } = stage
+  const main = stage.command || stage.commands?.[0]
+  const button = (copyKey: string, command: string, label: string) => (
+    <CopyCommand
+      {...{ copying, copyKey, command, label }}
+      isSafe={mayCopyStageCommand(stage, command, copying.isTrusted)}
+    />
+  )
+  return (
+    <Row
+      dot={approvalRequired ? 'warning' : 'success'}
+      title={asTitle(id)}
+      detail={
+        <>
+          {stageStatusLine(stage)}
+          {purpose && <span className="settings-two-lines">{purpose}</span>}
+        </>
+      }
+      controls={main && button(id, main, approvalRequired ? 'Copy approval' : 'Copy command')}
+    >
+      {alternativeCommands
+        .filter(({ command }) => command)
+        .map(({ command = '', label, agentIds }, place) => (
+          <div key={command} className="settings-row-controls settings-divided">
+            {button(`${id}:${place}`, command, `Copy ${inWords(label || `batch ${place + 1}`)}`)}
+            {!!agentIds?.length && <small>Agents {agentIds.join(', ')}</small>}
+          </div>
+        ))}
+    </Row>
+  )
+}
+
+const AcpInstallRow = ({
+  agent,
+  installableIds,
+  copying,
+}: {
+  agent: AcpRegistryAgent
+  installableIds: readonly string[]
+  copying: Copying
+}) => (
+  <Row
+    dot="neutral"
+    title={agent.label || agent.id}
+    detail={installPlanLine(agent)}
+    controls={
+      <CopyCommand
+        copying={copying}
+        copyKey={`install:${agent.id}`}
+        command={installCommandOf(agent)}
+        label="Copy install"
+        isSafe={mayCopyInstallCommand(agent, copying.isTrusted, installableIds)}
+      />
+    }
+  />
+)
+
+interface CopyCommandProps {
+  copying: Copying
+  copyKey: string
+  command: string
+  label: string
+  isSafe: boolean
+}
+
+function CopyCommand({
+  copying: { copiedKey, copy, isTrusted },
+  copyKey,
+  command,
+  label,
+  isSafe,
+}: CopyCommandProps) {
+  const refusal = isTrusted ? 'Check command' : 'Check packet'
+  return (
+    <Button title={command} disabled={!isSafe} onClick={() => copy(copyKey, command.trim())}>
+      {copiedKey === copyKey ? 'Copied' : isSafe ? label : refusal}
+    </Button>
+  )
+}

@@ -1,0 +1,117 @@
+import { useEffect, useState } from 'react'
+import { useStore } from 'zustand'
+import type { Backend, Result } from '../../../types'
+import { accountOf } from '../../account/accountOf'
+import { useWorkbench } from '../../frame'
+import { Badge, Group, Note, Row, runResultReducer, thrownText, useRequestView } from '../../settings'
+import { Button } from '../../ui'
+import { isCloudEngine } from '../enginePickerGroups'
+import { useEnginesState } from '../hooks'
+import { AcpApprovals } from './AcpApprovals'
+import { DefaultEnginePanel } from './DefaultEnginePanel'
+import { EngineAccounts } from './EngineAccounts'
+import { type EngineCard, engineCards } from './engineCards'
+import { Improvement } from './Improvement'
+import { MuseConnectForm } from './MuseConnectForm'
+
+export const EngineSettings = () => (
+  <>
+    <DefaultEnginePanel />
+    <EngineCards />
+    <AcpApprovals />
+    <Improvement />
+  </>
+)
+
+function EngineCards() {
+  const workbench = useWorkbench()
+  const { bridge, engines } = workbench
+  const account = accountOf(workbench)
+  const accountSession = useStore(account.state, ({ config }) => config?.accountSession)
+  const readiness = useEnginesState(state => state.readiness)
+  const defaultEngine = useEnginesState(state => state.defaults.backend)
+  const [isCloudReady, setCloudReady] = useState(false)
+  const [opened, setOpened] = useState<Backend>()
+  const [checking, setChecking] = useState<Backend>()
+  const checked = useRequestView<Result<{ id: Backend }>>(runResultReducer)
+
+  useEffect(() => void engines.checkReadiness(), [engines])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another person has another cloud
+  useEffect(() => {
+    // "Check" tells why it fails.
+    bridge.getNuvroReadiness().then(
+      ({ cloud }) => setCloudReady(cloud.ready),
+      () => {},
+    )
+  }, [bridge, accountSession])
+
+  async function check({ id, name }: EngineCard) {
+    if (isCloudEngine({ id })) {
+      const { cloud } = await bridge.getNuvroReadiness()
+      setCloudReady(cloud.ready)
+      return { id, ok: cloud.ready, error: `${name} is not ready: ${cloud.reason}.` }
+    }
+    await engines.refreshReadiness()
+    const now = engineCards({ readiness: engines.state.getState().readiness, isCloudReady, defaultEngine })
+    return { id, ok: now.some(card => card.id === id && card.ready), error: `${name} is not ready.` }
+  }
+
+  function press(card: EngineCard): void {
+    const { id, name, action } = card
+    if (action === 'Check') {
+      setChecking(id)
+      void checked.run(
+        () => check(card),
+        thrown => ({ id, ok: false, error: thrownText(thrown, `Could not check ${name}.`) }),
+      )
+    } else if (action !== 'Set up') setOpened(opened === id ? undefined : id)
+    // These two have an installer.
+    else if (id === 'codex' || id === 'claude-acp') workbench.dialogs.openSettings('computer')
+    else account.openWebsite(`/setup/${id}`)
+  }
+
+  return (
+    <Group title="All engines">
+      {engineCards({ readiness, isCloudReady, defaultEngine }).map(card => {
+        const { id, name, detail, ready, active, action } = card
+        const result = !checked.isBusy && checked.value?.id === id ? checked.value : undefined
+        return (
+          <Row
+            key={id}
+            role="group"
+            aria-label={name}
+            dot={ready ? 'success' : 'neutral'}
+            title={
+              <>
+                {name} {active && <Badge>Default</Badge>}
+              </>
+            }
+            detail={detail}
+            controls={
+              <Button
+                busy={checked.isBusy && checking === id}
+                busyLabel="Checking…"
+                aria-expanded={action === 'Check' || action === 'Set up' ? undefined : opened === id}
+                onClick={() => press(card)}
+              >
+                {action}
+              </Button>
+            }
+          >
+            {result && (
+              <Note tone={result.ok ? 'success' : 'danger'}>
+                {result.ok ? `${name} is ready.` : result.error}
+              </Note>
+            )}
+            {opened === id &&
+              (id === 'muse' ? (
+                <MuseConnectForm onConnected={engines.refreshReadiness} />
+              ) : (
+                <EngineAccounts engine={id === 'codex' ? 'codex' : 'claude'} />
+              ))}
+          </Row>
+        )
+      })}
+    </Group>
+  )
+}

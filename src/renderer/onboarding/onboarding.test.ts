@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest'
+import type { CliReadiness, Project } from '../../types'
+import { resolveCommandIntent } from './command'
+import {
+  firstMeetingBlock,
+  firstMeetingStep,
+  newFirstMeeting,
+  readFirstMeeting,
+} from './meeting/firstMeeting'
+import { worldPersona } from './meeting/worldPersona'
+import { readQueuedTalkFirstMessage, routeTalkFirstTarget } from './signInQueue/queuedMessage'
+
+const holding = (value: unknown) => ({ read: () => JSON.stringify(value), write() {} })
+
+test.each([
+  ['ann', 'Good to meet you, Ann.'],
+  ["Hi, I'm Zoë!", 'Good to meet you, Zoë.'],
+  ['Hiro', 'Good to meet you, Hiro.'],
+  ['hello', 'Good to meet you.'],
+  ['Plan my week for me', 'Straight to it. I like that.'],
+])('asked for their name, a person says "%s"', async (answer, reply) => {
+  expect((await firstMeetingStep(newFirstMeeting(), answer)).beats[0]!.text).toContain(reply)
+})
+
+test('worlds are told by their words', () => {
+  const worlds = ['I run a small agency', 'software', 'gardening', 'I run a company']
+  expect(worlds.map(world => worldPersona(world).id)).toEqual(['team', 'coding', 'other', 'company'])
+})
+
+test('without an engine, the tools are offered before the first turn', async () => {
+  const readiness = { claude: { ok: false, status: 'missing' }, codex: { ok: true } } as CliReadiness
+  const broken = () => Promise.reject(new Error())
+  let state = newFirstMeeting()
+  const say = async (answer: string) => {
+    const step = await firstMeetingStep(state, answer, readiness, {
+      copyText: broken,
+      refreshLocalCli: broken,
+    })
+    state = step.state
+    return step
+  }
+  await say('Ann')
+  await say('wine')
+  const { beats } = await say('Plan the harvest')
+  expect(beats[0]!.options!.map(({ id }) => id)).toEqual([
+    'helper_check_claude',
+    'helper_copy_claude',
+    'helper_skip',
+  ])
+  expect((await say('Copy Claude Code install command')).beats[0]!.text).toContain('npm install')
+  expect((await say('Check Claude Code')).state.helperChecks).toEqual({ claude: 'unknown' })
+  expect(firstMeetingBlock(state)).toBe('')
+  expect(await say('Skip')).toMatchObject({ action: 'first-turn', firstTurnText: 'Plan the harvest' })
+  expect(firstMeetingBlock(state)).toMatch(/meeting Ann .*\n.*words: wine\.\n.*week: Plan the harvest\./)
+})
+
+test('what is stored is read tolerantly', () => {
+  expect(readFirstMeeting(holding({ step: 'dance' }))?.step).toBe('name')
+  expect(readFirstMeeting(holding({ step: 3 }))).toBeUndefined()
+  const place = { projectId: 'p', threadId: 't' }
+  expect(readQueuedTalkFirstMessage(holding({ ...place, attachments: [{}] }))).toBeUndefined()
+  expect(
+    readQueuedTalkFirstMessage(
+      holding({ ...place, modelText: ' ', attachments: [{ path: '/a/b.txt', sizeBytes: -1 }] }),
+    ),
+  ).toEqual({
+    ...place,
+    text: '',
+    queuedAt: 0,
+    attachments: [{ path: '/a/b.txt', name: 'b.txt' }],
+  })
+})
+
+const projects = ['a', 'b'].map(
+  (id): Project => ({ id, kind: 'local', path: `/${id}`, name: id, addedAt: 1 }),
+)
+
+test('a waiting message whose project is gone goes to the desk in the open one', () => {
+  const route = (projectId: string) =>
+    routeTalkFirstTarget({ projectId, threadId: 't', teamMember: 'Ada' }, projects, { openProjectId: 'b' })
+  expect(route('a')).toMatchObject({ projectId: 'a', threadId: 't' })
+  expect(route('gone')).toMatchObject({ projectId: 'b', threadId: 'desk_b_team_ada' })
+})
+
+test.each([
+  ['Open settings.', ['settings']],
+  ['switch to b project', ['b']],
+  ['start a new session in b', ['b']],
+  ['open settings.json and fix it', []],
+])('"%s" is a command, or work', (sentence, done) => {
+  const did: string[] = []
+  const context = {
+    projects,
+    activeProjectId: 'a',
+    addFolder() {},
+    openSettings: () => did.push('settings'),
+    newChat: (id: string) => did.push(id),
+  }
+  resolveCommandIntent(sentence, context)?.run?.()
+  expect(did).toEqual(done)
+})

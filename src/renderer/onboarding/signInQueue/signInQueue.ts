@@ -1,0 +1,95 @@
+/** A person may write to the cloud before they have signed in: their message waits, and goes out right after. */
+import type { Backend, Message } from '../../../types'
+import { isSignedIn } from '../../account/account'
+import { accountOf } from '../../account/accountOf'
+import type { OutgoingMessage } from '../../chat/model'
+import type { Workbench } from '../../frame'
+import { plainErrorText } from '../../ui/plainErrorText'
+import { windowStorage } from '../../windowStorage'
+import { isSignInPrompt, nuvroSays, personSays, talkFirstSignInMessage } from '../messages'
+import {
+  QUEUE_KEY,
+  type QueuedTalkFirstMessage,
+  readQueuedTalkFirstMessage,
+  routeTalkFirstTarget,
+} from './queuedMessage'
+
+const AT_FIRST_MEETING =
+  'I can start on that as soon as you sign in: it lets me think in the cloud. Your message waits right here.'
+
+export async function queueUntilSignIn(
+  workbench: Workbench,
+  backend: Backend,
+  message: OutgoingMessage,
+): Promise<string> {
+  const { chats } = workbench
+  const { text, attachments, projectId, options } = message
+  const waiting = readQueuedTalkFirstMessage(windowStorage)
+  if (waiting && waiting.threadId !== message.threadId) {
+    accountOf(workbench).showSignIn(true)
+    throw new Error('Sign in first. A message in another chat is already waiting for it.')
+  }
+  const said = [
+    personSays(options.displayText ?? text, attachments),
+    talkFirstSignInMessage(backend, options.preface && AT_FIRST_MEETING),
+  ]
+  const threadId = message.threadId || chats.newThread(projectId, options.nuvroContext)
+  if (!message.threadId) options.onConversationCreated?.(`${projectId}:${threadId}`)
+  await chats.editMessages(projectId, threadId, known => [...known, ...said])
+
+  const joined = (...texts: (string | undefined)[]) => texts.filter(Boolean).join('\n\n')
+  const queued: QueuedTalkFirstMessage = {
+    projectId,
+    threadId,
+    backend,
+    text: joined(waiting?.text, text),
+    modelText: joined(waiting?.modelText ?? waiting?.text, options.modelText ?? text),
+    attachments: [...(waiting?.attachments ?? []), ...attachments],
+    teamMember: chats.state.getState().contextByThread[threadId]?.teamMember,
+    queuedAt: Date.now(),
+  }
+  windowStorage.write(QUEUE_KEY, JSON.stringify(queued))
+  return ''
+}
+
+/** Once for the window. The sign-in may also have happened while the application was closed. */
+export function sendQueuedAfterSignIn(workbench: Workbench): void {
+  const { projects, navigation } = workbench
+  const account = accountOf(workbench)
+  function look(): void {
+    const { list } = projects.state.getState()
+    const queued =
+      list?.length && isSignedIn(account.state.getState().config) && readQueuedTalkFirstMessage(windowStorage)
+    if (!queued) return
+    // Before anything is awaited, so that no other window sends it too.
+    windowStorage.remove(QUEUE_KEY)
+    const { projectId, threadId } = routeTalkFirstTarget(queued, list, {
+      openProjectId: navigation.state.getState().place.projectId,
+    })
+    void send(workbench, { ...queued, projectId, threadId })
+  }
+  account.state.subscribe(look)
+  projects.state.subscribe(look)
+}
+
+async function send({ chats }: Workbench, queued: QueuedTalkFirstMessage): Promise<void> {
+  const { text, attachments, projectId, threadId, modelText, backend } = queued
+  const edit = (change: (known: Message[]) => Message[]) => chats.editMessages(projectId, threadId, change)
+  try {
+    // The turn says it anew.
+    const isWaiting = (_: Message, place: number, all: Message[]) =>
+      isSignInPrompt(all[place]) || isSignInPrompt(all[place + 1])
+    if (await chats.selectThread(projectId, threadId))
+      await edit(known => known.filter((...each) => !isWaiting(...each)))
+    await chats.send(text, attachments, projectId, threadId, { modelText, targetBackend: backend })
+  } catch (error) {
+    const unsent = [
+      personSays(text, attachments),
+      nuvroSays(`I could not send that. ${plainErrorText(error, 'Please send it again.')}`),
+    ]
+    // Where the chat can't be written to either, the message waits for the next start.
+    await edit(known => [...known, ...unsent]).catch(() =>
+      windowStorage.write(QUEUE_KEY, JSON.stringify(queued)),
+    )
+  }
+}

@@ -1,0 +1,131 @@
+/** Lets a person simply type before anything is set up. What isn't for an engine yet is answered here. */
+import { isSignedIn } from '../account/account'
+import { accountOf } from '../account/accountOf'
+import type { ChatHooks, OutgoingMessage } from '../chat/model'
+import { isCloudEngine } from '../engines/enginePickerGroups'
+import type { Workbench } from '../frame'
+import { windowStorage } from '../windowStorage'
+import { resolveCommandIntent } from './command'
+import { answerInMeeting, beatMessage } from './meeting/answerInMeeting'
+import {
+  firstMeetingBlock,
+  NAME_BEAT,
+  newFirstMeeting,
+  readFirstMeeting,
+  writeFirstMeeting,
+} from './meeting/firstMeeting'
+import {
+  buildFirstRunThreadSeed,
+  isFirstRunGreeting,
+  isProjectWelcome,
+  nuvroSays,
+  personSays,
+  projectStartInstruction,
+} from './messages'
+import type { OnboardingProfile } from './onboardingProfile'
+import { queueUntilSignIn } from './signInQueue/signInQueue'
+
+const LOOK_AROUND = 'Take your time. Your message waits here, and goes out when you sign in.'
+
+/** The first words of a person who has no project. They get one that needs neither a folder nor an account. */
+export async function talkFirst(
+  { bridge, projects, chats }: Workbench,
+  profile: OnboardingProfile,
+  text: string,
+): Promise<void> {
+  const { project, error } = await bridge.bootstrapTalkFirstProject()
+  if (!project) throw new Error(error)
+  const isNew = !profile.completedAt
+  if (isNew) writeFirstMeeting(windowStorage, newFirstMeeting())
+  const threadId = chats.newThread(project.id, undefined, [
+    ...buildFirstRunThreadSeed(profile),
+    ...(isNew ? [beatMessage(NAME_BEAT)] : []),
+  ])
+  // A save that fails is told in the chat.
+  if (isNew) await chats.persistThread(project.id, threadId, { title: 'First meeting' }).catch(() => {})
+  await projects.load()
+  await chats.send(text, [], project.id, threadId)
+}
+
+export function talkFirstHooks(workbench: Workbench): ChatHooks {
+  const { chats, engines, projects } = workbench
+  const isFirstChat = (threadId: string) =>
+    isFirstRunGreeting(chats.state.getState().messagesByThread[threadId]?.[0])
+  const meetingIn = (threadId: string) =>
+    isFirstChat(threadId) ? readFirstMeeting(windowStorage) : undefined
+
+  return {
+    takeMessage(message) {
+      const { threadId, options } = message
+      const meeting = meetingIn(threadId)
+      if (meeting && meeting.step !== 'first-turn' && meeting.step !== 'done')
+        return answerInMeeting(workbench, meeting, message)
+      const command = isFirstChat(threadId) && !options.preface ? runCommand(workbench, message) : undefined
+      if (command) return command
+
+      const backend =
+        options.targetBackend ??
+        chats.state.getState().backendByThread[threadId] ??
+        engines.state.getState().defaults.backend
+      const { config } = accountOf(workbench).state.getState()
+      return config && !isSignedIn(config) && isCloudEngine({ id: backend })
+        ? queueUntilSignIn(workbench, backend, message)
+        : undefined
+    },
+
+    async surroundPrompt(text, { projectId, threadId, history }) {
+      // A quick second message can begin before the first turn is saved.
+      const meeting = history.some(({ turnOutcome }) => turnOutcome === 'done')
+        ? undefined
+        : meetingIn(threadId)
+      const block = isProjectWelcome(history.at(-1))
+        ? projectStartInstruction(projects.find(projectId)?.name ?? '')
+        : meeting && firstMeetingBlock(meeting)
+      return block ? `${block}\n\n${text}` : text
+    },
+
+    async turnSaved({ threadId }) {
+      const meeting = meetingIn(threadId)
+      // A first turn that failed is tried again as a first turn.
+      const hasFailed = chats.state.getState().messagesByThread[threadId]?.at(-1)?.turnOutcome === 'failed'
+      if (meeting?.step === 'first-turn' && !hasFailed)
+        writeFirstMeeting(windowStorage, { ...meeting, step: 'done' })
+    },
+
+    receiptActions: {
+      async 'look-around'({ projectId, threadId, message }) {
+        const meeting = readFirstMeeting(windowStorage)
+        if (meeting) writeFirstMeeting(windowStorage, { ...meeting, lookedAround: true })
+        await chats.editMessages(projectId, threadId, known =>
+          known.map(each =>
+            each.id === message.id ? { ...each, text: LOOK_AROUND, setup: undefined } : each,
+          ),
+        )
+        chats.newChat(projectId)
+      },
+    },
+  }
+}
+
+function runCommand(
+  workbench: Workbench,
+  { text, attachments, projectId, threadId }: OutgoingMessage,
+): Promise<string> | undefined {
+  const { chats, projects, listActions } = workbench
+  const account = accountOf(workbench)
+  const intent = resolveCommandIntent(text, {
+    projects: projects.state.getState().list ?? [],
+    activeProjectId: projectId,
+    openSettings: () => workbench.dialogs.openSettings(),
+    addFolder: listActions.addFolder,
+    signIn: isSignedIn(account.state.getState().config) ? undefined : () => account.showSignIn(true),
+    newChat: chats.newChat,
+  })
+  if (!intent || attachments.length > 0 || chats.state.getState().runningThreads.has(threadId))
+    return undefined
+  const said = [personSays(text), nuvroSays(intent.answer.replaceAll('\n', '\n\n'))]
+  return chats
+    .editMessages(projectId, threadId, known => [...known, ...said])
+    .then(() => intent.run?.())
+    .then(() => intent.answer)
+}

@@ -1,0 +1,116 @@
+import { useEffect, useState } from 'react'
+import { useStore } from 'zustand'
+import { isSignedIn } from '../account/account'
+import { accountOf } from '../account/accountOf'
+import { useEnginesState } from '../engines'
+import { useWorkbench } from '../frame'
+import { Group, Note, Row, refreshResultReducer, thrownText, useRequestView } from '../settings'
+import { Button, useStableCallback } from '../ui'
+import { LOCAL_TOOLS, type LocalToolId } from './localTools'
+import { type RefreshMessage, SetupToolCard } from './SetupToolCard'
+
+const TOOLS = Object.keys(LOCAL_TOOLS) as LocalToolId[]
+
+/** Whether the person can work on this computer, and the tools that they may add. */
+export function SetupSettings() {
+  const workbench = useWorkbench()
+  const { bridge, engines } = workbench
+  const account = accountOf(workbench)
+  const config = useStore(account.state, state => state.config)
+  const readiness = useEnginesState(state => state.readiness)
+  const [isCloudReady, setCloudReady] = useState(false)
+  const checkAll = useRequestView<RefreshMessage>(refreshResultReducer)
+
+  /** Answers which tools are there now. */
+  const look = useStableCallback(async () => {
+    const [{ cloud }] = await Promise.all([bridge.getNuvroReadiness(), engines.refreshReadiness()])
+    setCloudReady(cloud.ready)
+    return TOOLS.filter(tool => engines.state.getState().readiness?.[tool].ok)
+  })
+  // "Check all" tells why it fails.
+  useEffect(() => void look().catch(() => {}), [look])
+
+  const isReady = (tool: LocalToolId) => readiness?.[tool].ok === true
+  return (
+    <>
+      <SetupReadinessCard
+        fastWorks={isSignedIn(config) || isCloudReady}
+        hasLocalTools={TOOLS.some(isReady)}
+        isBusy={checkAll.isBusy}
+        message={checkAll.value}
+        onCheck={() =>
+          checkAll.run(
+            async () => ({
+              ok: true,
+              text: `Found ${(await look()).length} of ${TOOLS.length} local tools.`,
+            }),
+            error => ({ ok: false, text: thrownText(error, 'Could not check this computer.') }),
+          )
+        }
+        onDashboard={() => account.openWebsite('/dashboard')}
+      />
+      <Group title="Local tools">
+        {TOOLS.map(tool => (
+          <SetupToolCard
+            key={tool}
+            tool={tool}
+            ready={isReady(tool)}
+            detail={(isReady(tool) && readiness?.[tool].detail) || LOCAL_TOOLS[tool].purpose}
+            onOpen={() => account.openWebsite(`/setup/${tool}`)}
+            onRefresh={async () => (await look()).includes(tool)}
+          />
+        ))}
+      </Group>
+    </>
+  )
+}
+
+interface SetupReadinessCardProps {
+  fastWorks: boolean
+  hasLocalTools: boolean
+  isBusy: boolean
+  message?: RefreshMessage
+  onCheck: () => void
+  onDashboard: () => void
+}
+
+const SetupReadinessCard = ({
+  fastWorks,
+  hasLocalTools,
+  isBusy,
+  message,
+  onCheck,
+  onDashboard,
+}: SetupReadinessCardProps) => (
+  <div className="settings-rows">
+    <Row
+      dot={fastWorks ? 'success' : 'warning'}
+      title={fastWorks ? 'Ready to work' : 'Almost ready'}
+      controls={
+        <>
+          <Button look="quiet" onClick={onDashboard}>
+            Cloud dashboard
+          </Button>
+          <Button busy={isBusy} busyLabel="Checking…" onClick={onCheck}>
+            Check all
+          </Button>
+        </>
+      }
+    >
+      <Note tone={message?.ok ? 'neutral' : 'danger'}>{message?.text}</Note>
+    </Row>
+    <div className="settings-tiles">
+      <Row
+        dot={fastWorks ? 'success' : 'warning'}
+        title="Nuvro 2 Fast"
+        detail={fastWorks ? 'Works now' : 'Sign in to use it'}
+      />
+      <Row
+        dot={hasLocalTools ? 'success' : 'neutral'}
+        title="Local tools"
+        detail={hasLocalTools ? 'Detected' : 'Optional'}
+      />
+      <Row dot="success" title="Updates" detail="Automatic" />
+    </div>
+  </div>
+)

@@ -1,0 +1,15 @@
+const LONGEST = 160
+const NETWORK =
+  /fetch failed|Failed to fetch|ENOTFOUND|\bECONN|EAI_AGAIN|ETIMEDOUT|socket hang up|getaddrinfo/i
+const TECHNICAL =
+  /^HTTP \d|[{}<>]|\bat .*:\d+|\w*Error\b|\bE[A-Z]{3,}\b|\b(?:undefined|null|stderr|exit code|IPC)\b/
+
+/** A failure as a sentence for the person: its own words where they are plain, else the fallback. */
+export function plainErrorText(failure: unknown, fallback: string): string {
+  const text = failureText(failure)
+  if (NETWORK.test(text)) return 'Could not reach Nuvro. Check your connection and try again.'
+  return TECHNICAL.test(text) || text.length > LONGEST || !/^[A-Z]/.test(text) ? fallback : text
+}
+
+export const failureText = (failure: unknown): string =>
+  (typeof failure === 'string' ? failure : failure instanceof Error ? failure.message : '').trim()
