@@ -81,6 +81,7 @@ export const engines = {
       duplicateSourceSkillCount?: number
       skillFreshness?: { manifestFileCount?: number; latestManifestMtimeMs?: number } | null
       skillInventoryPath?: string
+      skillCompactInventoryPath?: string
       cwd?: string
       cachedAt?: number
     }>

@@ -8,6 +8,7 @@ import type { AccountNeighbours as Account } from '../lib/account/neighbours'
 import type { ApiJson } from '../lib/backend/apiJson'
 import type { CloudEngineNeighbours as CloudEngine } from '../lib/cloudEngine/neighbours'
 import type { AcpNeighbours as Acp } from '../lib/engines/acp/neighbours'
+import type { CursorNeighbours as Cursor } from '../lib/engines/cursor/neighbours'
 import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
 import type { FileAccessNeighbours as FileAccess } from '../lib/security/fileAccess/neighbours'
@@ -39,6 +40,14 @@ export const computerUseInTurns: CloudEngine['computerUse'] = { turnFields: () =
 
 export const googleInTurns: CloudEngine['google'] = {
   googleContextForSender: async () => ({ ok: false, error: 'Google accounts are not available yet.' }),
+}
+
+/** No calendar can be read, so there is no session to guard; skills are found all the same. */
+export const googleForHints: Cursor['google'] = {
+  googleContextForSender: async () => ({ ok: true }),
+  currentGoogleContext: async () => ({ ok: true }),
+  googleSessionGuard: { run: (_context, work) => work(), contextKey: () => '' },
+  readFreshCursorCalendarCache: async () => ({ events: [], total: 0, loaded: false }),
 }
 
 export const messagesStatus: CloudEngine['messages'] = {

@@ -10,6 +10,7 @@ import type { Neighbours as SecurityNeighbours } from '../features/security/neig
 import type { AccountNeighbours } from '../lib/account/neighbours'
 import type { CloudEngineNeighbours } from '../lib/cloudEngine/neighbours'
 import type { AcpNeighbours } from '../lib/engines/acp/neighbours'
+import type { CursorNeighbours } from '../lib/engines/cursor/neighbours'
 import type { EngineNeighbours } from '../lib/engines/neighbours'
 import { shouldSkipPath } from '../lib/projects/folderSearch/shouldSkipPath'
 import type { ProjectsNeighbours } from '../lib/projects/neighbours'
@@ -106,6 +107,12 @@ export const enginesSlots = (areas: EarlyAreas): EngineNeighbours => ({
   models: {
     lastCatalogEngineIds: engine => areas.ifLoaded()?.modelCatalog.lastCatalogEngineIds(engine) ?? [],
   },
+})
+
+export const cursorSlots = (_areas: Areas): CursorNeighbours => ({
+  google: absent.googleForHints,
+
+  businesses: absent.cloudWorkspaces,
 })
 
 export const acpSlots = (areas: EarlyAreas): AcpNeighbours => ({

@@ -4,12 +4,13 @@ import type { Backend, CliReadiness } from '../../types'
 import { engineDisplayLabel } from './engineNames'
 import { type EngineOption, isEngineReady } from './enginePickerGroups'
 
-/** Of an engine `byPath` no check finds out more than where its program lies. */
+/** Of an engine `byPath` no check finds out more than where its program lies, if it has one. */
 const OFFERED: readonly { id: Backend; entry: keyof CliReadiness; byPath?: true }[] = [
   { id: 'claude', entry: 'claude' },
   { id: 'codex', entry: 'codex' },
   { id: 'claude-acp', entry: 'claude' },
   { id: 'codex-acp', entry: 'codex' },
+  { id: 'cursor', entry: 'cursor', byPath: true },
   { id: 'antigravity', entry: 'antigravity', byPath: true },
   { id: 'grok', entry: 'grok', byPath: true },
   { id: 'devin', entry: 'devin', byPath: true },
@@ -56,6 +57,9 @@ export const engineOptions = (readiness: CliReadiness | undefined): EngineOption
     label: engineDisplayLabel(id),
     ...readinessOf(readiness?.[entry], byPath),
   }))
+
+/** May be proposed in place of another. Cursor is ready for whoever is signed in, also where its library can't run. */
+export const canStepIn = ({ id, ready }: EngineOption): boolean => ready === true && id !== 'cursor'
 
 /** Somebody has to run the engines' programs before the readiness is known. */
 export const isUnchecked = (options: readonly EngineOption[]): boolean =>

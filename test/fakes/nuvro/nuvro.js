@@ -17,6 +17,10 @@ const folder = process.env.FAKE_NUVRO
 const commands = {
   '--version': () => console.log('nuvro 2.10.0'),
   init,
+  'skill list': () =>
+    console.log('Skill  Version  Checks  Status\n-----  -----\nreview-pr  1.2.0  ok  ready'),
+  integrations: () => console.log('  \u2705 Slack\n  \u274c Notion'),
+  'calendar today': () => console.log('No events today'),
   'task new': newTask,
   ...Object.fromEntries(
     ['page', 'show', 'current', 'queue', 'ls', 'list', 'status', 'search'].map(verb => [

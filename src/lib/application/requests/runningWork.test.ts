@@ -21,13 +21,7 @@ test('a quit ends everything, in its order, whatever fails on the way', async ()
   trackActiveRequest('r1', { destroy: failing('first request'), closed: false })
   trackActiveRequest('r2', { destroy: failing('second request'), closed: false })
   const { webContents: sender } = fakeWindow()
-  runs.activeCursorRuns.set('r3', {
-    run: { cancel: async () => failing('cancel')() },
-    agent: { close: failing('close') },
-    sender,
-    startedAt: 0,
-    toolCount: 0,
-  })
+  runs.activeCursorRuns.set('r3', { tellStopped: failing('marker'), cancel: failing('cancel') })
   const tick = vi.fn()
   const timer = setInterval(tick, 1)
   runs.memberAlwaysOnTimers.set('/shop ada', {
@@ -50,7 +44,7 @@ test('a quit ends everything, in its order, whatever fails on the way', async ()
   })
 
   runningWork.endAll()
-  expect(steps).toEqual(['orb servers', 'first request', 'second request', 'cancel', 'close', 'team hub'])
+  expect(steps).toEqual(['orb servers', 'first request', 'second request', 'cancel', 'team hub'])
   expect([activeRequests.size, runs.activeCursorRuns.size, runs.memberAlwaysOnTimers.size]).toEqual([0, 0, 0])
   expect(await once(child, 'exit')).toEqual([null, 'SIGTERM'])
   expect(tick).not.toHaveBeenCalled()

@@ -10,12 +10,12 @@ interface Process {
 }
 
 export interface CursorRun {
-  run: { cancel(): unknown }
-  agent: { close(): unknown }
-  sender: Page
-  threadId?: string
-  startedAt: number
-  toolCount: number
+  /** Sends its window the stop's marker. */
+  tellStopped(): void
+  /** Of a turn on this computer: completes its meter. */
+  reportStopped?(): void
+  /** Of a turn on this computer: cancels its run and closes its agent. */
+  cancel?(): void
 }
 
 export interface MissionRun {
@@ -69,10 +69,7 @@ export function createRuns(runningWork: RunningWork) {
   runningWork.enter('cursorRuns', {
     serves: requestId => activeCursorRuns.has(requestId),
     end() {
-      for (const { run, agent } of activeCursorRuns.values()) {
-        endQuietly(() => run.cancel())
-        endQuietly(() => agent.close())
-      }
+      for (const run of activeCursorRuns.values()) endQuietly(() => run.cancel?.())
       activeCursorRuns.clear()
     },
   })

@@ -2,7 +2,7 @@
 import { CircleAlert } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
 import type { Backend } from '../../../types'
-import { cloudEngineOptions, engineOptions, useEngines, useEnginesState } from '../../engines'
+import { canStepIn, cloudEngineOptions, engineOptions, useEngines, useEnginesState } from '../../engines'
 import { Button } from '../../ui'
 import { useChatState } from '../model'
 import './composerNotices.css'
@@ -32,7 +32,7 @@ function EngineNotice({ engineId }: { engineId: Backend }) {
   }, [engines, isInDoubt])
 
   if (chosen?.ready !== false) return null
-  const other = [...options, ...cloudEngineOptions(cloud)].find(({ ready }) => ready)
+  const other = [...options, ...cloudEngineOptions(cloud)].find(canStepIn)
   const checkAgain = (
     <Button size="small" busy={isChecking} busyLabel="Checking…" onClick={engines.refreshReadiness}>
       Check again

@@ -1,6 +1,6 @@
 import type { Backend, Message } from '../../../types'
 import type { OutgoingMessage } from '../../chat/model'
-import { engineOptions } from '../../engines'
+import { canStepIn, engineOptions } from '../../engines'
 import { isCloudEngine } from '../../engines/enginePickerGroups'
 import type { Workbench } from '../../frame'
 import { windowStorage } from '../../windowStorage'
@@ -54,5 +54,5 @@ function engineThatCanAnswer({ engines }: Workbench, picked: Backend | undefined
   const wanted = picked ?? defaults.backend
   const offered = engineOptions(readiness)
   if (offered.find(({ id }) => id === wanted)?.ready !== false) return wanted
-  return (offered.find(({ ready }) => ready) ?? offered.find(isCloudEngine))?.id ?? wanted
+  return (offered.find(canStepIn) ?? offered.find(isCloudEngine))?.id ?? wanted
 }

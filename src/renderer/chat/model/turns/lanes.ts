@@ -1,6 +1,7 @@
 /** How each engine is asked. An engine without a row here can't be asked from a window yet. */
 import type { Attachment, Backend, Message, Project } from '../../../../types'
 import { CLOUD_LANES } from '../../../cloudEngine/cloudLanes'
+import { cursorLane } from '../../../engines/cursorLane'
 import type { EngineDefaults } from '../chatState'
 import type { ChatStreams, StreamCallbacks } from './chatStreams'
 
@@ -58,6 +59,7 @@ const LANES: { readonly [Engine in Backend]?: Lane } = {
   'claude-acp': acp,
   'codex-acp': acp,
   antigravity: acp,
+  cursor: cursorLane,
   devin: (streams, { engine, ...turn }) =>
     streams.streamDevinChat({ ...common(turn), resume: turn.resume, model: engine.devinModel }),
   grok: (streams, turn) => streams.streamGrokChat({ ...common(turn), memberSlug: turn.memberSlug }),

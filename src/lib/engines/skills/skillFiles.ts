@@ -1,0 +1,49 @@
+/** Where skills are installed. A skill is a folder with a manifest; what can't be read is passed over. */
+import { readdir, realpath } from 'node:fs/promises'
+import { delimiter, join, resolve } from 'node:path'
+import { pathExistsAsync } from '../../projects/fileProbes'
+
+export const MANIFEST = 'SKILL.md'
+
+const MOST_MANIFESTS = 300
+const DEEPEST_LEVEL = 9
+const SKIPPED = ['node_modules', '.git']
+
+export interface SkillPlaces {
+  home: string
+  env: NodeJS.ProcessEnv
+}
+
+/** Of two skills with one name, the one under the earlier root counts. */
+export async function cursorSkillRoots({ home, env }: SkillPlaces, workDir?: string): Promise<string[]> {
+  const named = (env.CURSOR_NUVRO_SKILL_ROOTS ?? '').split(delimiter).flatMap(root => root.trim() || [])
+  if (named.length > 0) return named
+  const usual = [
+    ...(workDir ? [resolve(workDir, 'nuvro/skills')] : []),
+    ...['.nuvro/skills', '.codex/skills', '.codex/plugins/cache'].map(folder => join(home, folder)),
+  ]
+  const exists = await Promise.all(usual.map(pathExistsAsync))
+  return usual.filter((_, index) => exists[index])
+}
+
+/** Adds the manifests below the root to the list, each by the path on which it was reached, until the list is full. */
+export async function walkSkillManifestFiles(root: string, files: string[] = []): Promise<string[]> {
+  const visited = new Set<string>()
+
+  async function walk(folder: string, level: number): Promise<void> {
+    if (level > DEEPEST_LEVEL) return
+    const real = await realpath(folder).catch(() => null)
+    if (real === null || visited.has(real)) return
+    visited.add(real)
+    for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
+      if (files.length >= MOST_MANIFESTS) return
+      if (SKIPPED.includes(entry.name)) continue
+      const path = join(folder, entry.name)
+      if (entry.isFile() && entry.name === MANIFEST) files.push(path)
+      else if (entry.isDirectory() || entry.isSymbolicLink()) await walk(path, level + 1)
+    }
+  }
+
+  if (root) await walk(root, 0)
+  return files
+}
