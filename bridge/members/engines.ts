@@ -4,6 +4,8 @@ import type {
   AcpTestNowRefreshResult,
   ClaudeAccountActionResult,
   ClaudeLoginResult,
+  CliSession,
+  CliSessionSummary,
   CodexAccountActionResult,
   CodexLoginResult,
   ImprovementStatus,
@@ -13,15 +15,6 @@ import type {
   TarquenConfig,
 } from '../../src/types'
 import { bareEvent, bareRequest, request } from '../kinds'
-
-interface CliSession {
-  id: string
-  cwd: string
-  mode: string
-  title: string
-  turns: number
-  credits: number
-}
 
 /** The coding engines on this computer: their models, accounts, readiness and the sessions they keep. */
 export const engines = {
@@ -92,16 +85,9 @@ export const engines = {
 
   listCliSessions: request<
     { cwd?: string; limit?: number } | undefined,
-    Result<{ sessions: (CliSession & { updatedAt: string })[] }>
+    Result<{ sessions: CliSessionSummary[] }>
   >().on('tarquen:cli-sessions-list'),
-  loadCliSession: request<
-    { sessionId: string },
-    Result<{
-      session:
-        | (CliSession & { history: { role: 'user' | 'assistant'; content: string }[]; diffs: unknown[] })
-        | null
-    }>
-  >()
+  loadCliSession: request<{ sessionId: string }, Result<{ session: CliSession | null }>>()
     .on('tarquen:cli-session-load')
     .args('sessionId'),
   listCliCheckpoints: request<

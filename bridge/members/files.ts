@@ -140,8 +140,8 @@ export const files = {
   >(),
 
   // The documents that members and features keep in a project.
-  readNuvroDoc: request<TeamDocument, { content: string }>().args('type', 'slug'),
-  readProjectNuvroDoc: request<TeamDocument & { projectPath: string }, { content: string }>().args(
+  readNuvroDoc: request<TeamDocument, { content: string | null }>().args('type', 'slug'),
+  readProjectNuvroDoc: request<TeamDocument & { projectPath: string }, { content: string | null }>().args(
     'projectPath',
     'type',
     'slug',
@@ -163,7 +163,7 @@ export const files = {
     },
     Result<{ path?: string }>
   >(),
-  readCwdNuvro: request<{ cwd: string }, { content: string }>().args('cwd'),
+  readCwdNuvro: request<{ cwd: string }, { content: string | null }>().args('cwd'),
   readProjectNuvroConfig: request<{ cwd: string }, { agent_id?: string; agent_name?: string }>().args('cwd'),
 
   listSlashCommands: request<

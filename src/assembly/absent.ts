@@ -6,6 +6,7 @@
 import type { Neighbours as Security } from '../features/security/neighbours'
 import type { AccountNeighbours as Account } from '../lib/account/neighbours'
 import type { ApiJson } from '../lib/backend/apiJson'
+import type { SlashSkills } from '../lib/chat/commands/neighbours'
 import type { CloudEngineNeighbours as CloudEngine } from '../lib/cloudEngine/neighbours'
 import type { AcpNeighbours as Acp } from '../lib/engines/acp/neighbours'
 import type { CursorNeighbours as Cursor } from '../lib/engines/cursor/neighbours'
@@ -25,7 +26,9 @@ export const cloudComputer: Acp['cloudComputer'] = {
 export const improvementRuns = { loadLatestLocalCodexImproveReceipt: async () => null }
 
 /** The backend waits for the result of every tool, so it is told that there is no such tool. */
-export const desktopTools = (apiJson: ApiJson): CloudEngine['desktopTools'] => ({
+export const desktopTools = (
+  apiJson: ApiJson,
+): Omit<CloudEngine['desktopTools'], 'createTurnCheckpoint'> => ({
   handleNuvro2RemoteToolCall: ({ event: { call_id, name }, backendUrl, token, onDeliveryFailure }) =>
     apiJson(backendUrl, '/api/nuvro2/turn/tool-result', {
       method: 'POST',
@@ -33,8 +36,12 @@ export const desktopTools = (apiJson: ApiJson): CloudEngine['desktopTools'] => (
       body: { call_id, result: { status: 'error', error: `unsupported remote tool: ${name}` } },
     }).catch(onDeliveryFailure),
   mergeDesktopToolEvents: receipt => receipt,
-  createTurnCheckpoint: () => null,
 })
+
+export const skillCatalog: SlashSkills = {
+  list: async () => [],
+  read: async () => ({ ok: true, found: false }),
+}
 
 export const computerUseInTurns: CloudEngine['computerUse'] = { turnFields: () => ({}) }
 

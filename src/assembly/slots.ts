@@ -130,7 +130,10 @@ export const acpSlots = (areas: EarlyAreas): AcpNeighbours => ({
 })
 
 export const cloudEngineSlots = (areas: Areas): CloudEngineNeighbours => ({
-  desktopTools: absent.desktopTools(areas.backend.apiJson),
+  desktopTools: {
+    ...absent.desktopTools(areas.backend.apiJson),
+    createTurnCheckpoint: turn => areas.qv.checkpoints.createTurnCheckpoint(turn),
+  },
 
   computerUse: absent.computerUseInTurns,
 
@@ -139,4 +142,8 @@ export const cloudEngineSlots = (areas: Areas): CloudEngineNeighbours => ({
   messages: absent.messagesStatus,
 
   businesses: absent.cloudWorkspaces,
+})
+
+export const slashCommandsSlots = (_areas: Areas) => ({
+  skills: absent.skillCatalog,
 })

@@ -16,6 +16,7 @@ export type Backend =
   | 'devin'
   | 'antigravity'
   | 'grok'
+  | 'qv'
   | 'muse'
   | AcpRegistryBackend
 
@@ -272,4 +273,21 @@ export interface ImprovementStatus {
   candidate: null
   localCodex?: LocalCodexImproveResult | null
   error?: string
+}
+
+/** A session of `qv`, as its index lists it. */
+export interface CliSessionSummary {
+  id: string
+  cwd: string
+  /** Its lane, such as `pro`. */
+  mode: string
+  title: string
+  turns: number
+  credits: number
+  updatedAt: string
+}
+
+export interface CliSession extends Omit<CliSessionSummary, 'updatedAt'> {
+  history: { role: 'user' | 'assistant'; content: string }[]
+  diffs: unknown[]
 }

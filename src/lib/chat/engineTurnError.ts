@@ -42,12 +42,17 @@ const TURN_CASES: [code: TurnErrorCode, when: RegExp, line: (engine: string) => 
   ['other', /(?:)/, () => 'could not finish. Try again, or pick another model.'],
 ]
 
+/** The line for a failure of any engine, called by this name. */
+export const turnErrorLine = (text: string, name: string): string => `${name} ${caseOf(text)[2](name)}`
+
+const caseOf = (text: string) => TURN_CASES.find(([, when]) => when.test(text))!
+
 export function plainEngineTurnError(raw: unknown, engineId: string): { code: TurnErrorCode; line: string } {
   const text = (typeof raw === 'string' ? raw : '')
     .replace(/\x1b\[[\d;]*m/g, '')
     .replace(/\s+/g, ' ')
     .trim()
   const name = ENGINE_NAMES[engineId]
-  const [code, , line] = TURN_CASES.find(([, when]) => when.test(text))!
+  const [code, , line] = caseOf(text)
   return { code, line: `${name ?? 'The engine'} ${line(name ?? 'it')}` }
 }

@@ -1,6 +1,8 @@
-import type { Contribution } from '../frame'
+import { type Contribution, whileOpen } from '../frame'
 import { lazyView } from '../ui'
-import { contextPackHooks } from './contextPack'
+import { chatHooks } from './chatHooks'
+import { PlanModeBar } from './commands/PlanModeBar'
+import { GoalBar } from './goals/GoalBar'
 import { ChatScreen } from './screen/ChatScreen'
 import { OfflineNote } from './screen/OfflineNote'
 import { chatCards } from './thread'
@@ -17,8 +19,14 @@ export const contribution: Contribution = {
       Content: lazyView(async () => (await import('./screen/SplitChatPane')).default),
     },
   ],
-  overlays: [CodexApprovals],
-  aboveComposer: [OfflineNote],
+  overlays: [
+    CodexApprovals,
+    whileOpen(
+      'cliSessions',
+      lazyView(async () => (await import('./commands/CliSessionsDialog')).CliSessionsDialog),
+    ),
+  ],
+  aboveComposer: [OfflineNote, GoalBar, PlanModeBar],
+  chatHooks,
   messageCards: chatCards,
-  chatHooks: contextPackHooks,
 }

@@ -52,7 +52,7 @@ test('picked, dropped and pasted files reach the engine with the context pack, a
   await expect.poll(() => claude.calls().at(-1)?.message).toContain('fix pump.ts')
   const prompt = claude.calls().at(-1)!.message!
   expect(prompt).toMatch(
-    /^# Nuvro Context Router\n.*drives the pump.*beds\.png.*Water at six\..*-Screen-Shot\.png/s,
+    /\n# Nuvro Context Router\n.*drives the pump.*beds\.png.*Water at six\..*-Screen-Shot\.png/s,
   )
   expect(prompt).not.toMatch(/hidden|Attachment: \.env/)
 

@@ -40,7 +40,7 @@ test('a newcomer meets Nuvro, gets a first pass and signs in', { timeout: 120_00
   await reads('Step 3 of 3')
   await takeScreenshots(page, 'first-meeting')
   await say('Plan the harvest')
-  await reads('You said: ## First meeting')
+  await reads('You said: Plan the harvest')
   expect(claude.calls().find(({ message }) => message)?.message).toMatch(
     /meeting Ann .*I lead a team.*\n\nPlan the harvest/s,
   )

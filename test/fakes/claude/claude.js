@@ -166,7 +166,9 @@ function tellOf(command_uuid, state) {
   if (!process.env.FAKE_CLAUDE_OLDER) print({ type: 'command_lifecycle', command_uuid, state })
 }
 
-function react(...messages) {
+function react(...prompts) {
+  // The person's words stand last.
+  const messages = prompts.map(prompt => prompt.split('\n\n---\n\n').at(-1))
   const [message] = messages
   const name = Object.keys(behaviours).find(words => message.trimStart().startsWith(words))
   const [, detail] = /^\s*\S+ (\d+)/.exec(message) ?? []

@@ -79,7 +79,9 @@ async function serve() {
       ],
     }),
     'turn/start'({ threadId, input }) {
-      const turn = { id: randomUUID(), threadId, message: input[0].text, steered: [] }
+      // The person's words stand last.
+      const message = input[0].text.split('\n\n---\n\n').at(-1)
+      const turn = { id: randomUUID(), threadId, message, steered: [] }
       // The answer comes first, and only then the turn can be interrupted.
       setTimeout(run, 20, turn)
       return { turn: { id: turn.id, status: 'inProgress' } }

@@ -71,7 +71,12 @@ function whatMatters(history: Told[]): Pick<Asked, 'messages' | 'results'> {
 }
 
 /** Engines, and the application too, put notes for the model around the person's words. */
-const withoutNotes = (text: string) => text.replace(/<([\w-]+)>[\s\S]*?<\/\1>/g, '').trim()
+const withoutNotes = (text: string) =>
+  text
+    .replace(/<([\w-]+)>[\s\S]*?<\/\1>/g, '')
+    .split('\n\n---\n\n')
+    .at(-1)!
+    .trim()
 
 async function perform(
   moves: readonly Move[],

@@ -12,13 +12,9 @@ export interface ReceiptActionsNeeds {
 
 export function createReceiptActions({ threads, send, ofOthers }: ReceiptActionsNeeds) {
   const own: ChatHooks['receiptActions'] = {
-    async retry({ projectId, threadId, message, history }) {
-      const source = history.findLast(({ role, text, commandCard }) =>
-        role === 'user' ? text?.trim() || commandCard?.hiddenPrompt : false,
-      )
-      const hiddenPrompt = source?.commandCard?.hiddenPrompt
-      const prompt = hiddenPrompt || source?.text || message.receipt?.prompt || ''
-      if (!prompt.trim()) return
+    async retry({ projectId, threadId, ...turn }) {
+      const { source, prompt } = sourceOfTurn(turn)
+      if (!prompt) return
       await send(prompt, source?.attachments ?? [], projectId, threadId, {
         ...(source?.commandCard && {
           displayText: source.text || source.commandCard.objective,
@@ -42,4 +38,13 @@ export function createReceiptActions({ threads, send, ofOthers }: ReceiptActions
       await find(action)?.({ projectId, threadId, message: messages[place]!, history })
     },
   }
+}
+
+/** The person's message that a reply answers, and what its engine was asked. */
+export function sourceOfTurn({ message, history }: { message: Message; history: readonly Message[] }) {
+  const source = history.findLast(
+    ({ role, text, commandCard }) => role === 'user' && (text?.trim() || commandCard?.hiddenPrompt),
+  )
+  const prompt = source?.commandCard?.hiddenPrompt || source?.text || message.receipt?.prompt || ''
+  return { source, prompt: prompt.trim() }
 }

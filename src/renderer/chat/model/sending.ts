@@ -90,8 +90,9 @@ export function createSending({
       const projectId = threads.projectOf(threadId)
       if (!objective || !projectId) return
       const provider = goalProviderOf(engineFor(threadId))
+      const action = status === undefined || status === 'complete' ? 'start' : 'replace'
       await send(objective, [], projectId, threadId, {
-        ...goalSendOptions(objective, provider ?? 'codex', status === 'complete' ? 'start' : 'replace'),
+        ...goalSendOptions(objective, provider ?? 'codex', action),
         ...(!provider && { targetBackend: 'codex' }),
       })
     },

@@ -2,7 +2,8 @@ import { createStore } from 'zustand/vanilla'
 import type { SettingsSection } from '../slots/contribution'
 
 /** Those that one area opens and another draws, as an overlay made with `whileOpen`. */
-export type DialogName = 'palette' | 'projectPicker' | 'projectSwitcher' | 'settings' | 'desktopOrb'
+export type DialogName =
+  'palette' | 'cliSessions' | 'projectPicker' | 'projectSwitcher' | 'settings' | 'desktopOrb'
 
 export type Dialogs = ReturnType<typeof createDialogs>
 

@@ -6,7 +6,6 @@ export interface SlashCommand {
 
 export const BUILT_IN_COMMANDS: readonly SlashCommand[] = [
   { name: 'goal', description: 'Start a goal with the selected local engine' },
-  { name: 'fix', description: 'Flag a problem for a verified fix and automatic merge' },
   { name: 'plan', description: 'Toggle read-only plan mode for this thread' },
   { name: 'undo', description: 'Rewind workspace files to before the last turn' },
   { name: 'sessions', description: 'List saved qv CLI sessions for this workspace' },

@@ -18,6 +18,7 @@ const LANES = {
   streamGrokChat: 'startGrokChat',
   streamMuseChat: 'startMuseChat',
   streamHomeChat: 'startHomeChat',
+  streamQvChat: 'startQvChat',
 } as const
 
 type Lanes = typeof LANES

@@ -2,6 +2,7 @@
 import type { Attachment, Backend, Message, Project } from '../../../../types'
 import { CLOUD_LANES } from '../../../cloudEngine/cloudLanes'
 import { cursorLane } from '../../../engines/cursorLane'
+import { cloudEngineLabel, engineDisplayLabel } from '../../../engines/engineNames'
 import type { EngineDefaults } from '../chatState'
 import type { ChatStreams, StreamCallbacks } from './chatStreams'
 
@@ -15,6 +16,8 @@ export interface LaneTurn extends StreamCallbacks {
   /** The person's words alone. */
   userMessage: string
   cwd?: string
+  /** The engine may read, and must change nothing. */
+  planMode: boolean
   /** The engine's session that this turn goes on with. */
   resume?: string | null
   memberSlug?: string
@@ -44,8 +47,17 @@ const acp: Lane = (streams, { engine, ...turn }) => {
 }
 
 const LANES: { readonly [Engine in Backend]?: Lane } = {
-  claude: (streams, { engine, ...turn }) =>
-    streams.streamLocalChat({ ...common(turn), resume: turn.resume, model: engine.claudeModel }),
+  claude: (streams, { engine, planMode, ...turn }) =>
+    streams.streamLocalChat({
+      ...common(turn),
+      resume: turn.resume,
+      model: engine.claudeModel,
+      ...(planMode && {
+        readOnly: true,
+        // Claude keeps nothing of such a turn, so there is no session to go on with.
+        onEvent: event => turn.onEvent('session_id' in event ? { ...event, session_id: null } : event),
+      }),
+    }),
   codex: (streams, { engine, ...turn }) =>
     streams.streamCodexChat({
       ...common(turn),
@@ -64,16 +76,28 @@ const LANES: { readonly [Engine in Backend]?: Lane } = {
     streams.streamDevinChat({ ...common(turn), resume: turn.resume, model: engine.devinModel }),
   grok: (streams, turn) => streams.streamGrokChat({ ...common(turn), memberSlug: turn.memberSlug }),
   muse: (streams, turn) => streams.streamMuseChat({ ...common(turn), memberSlug: turn.memberSlug }),
+  qv: (streams, { resume, planMode, ...turn }) =>
+    streams.streamQvChat({ ...common(turn), resumeSessionId: resume ?? undefined, planMode }),
 }
+
+/** Only these can be held to reading. */
+const hasPlanMode = (backend: Backend) =>
+  backend === 'claude' || backend === 'qv' || Boolean(cloudEngineLabel(backend))
 
 export function startLane(streams: ChatStreams, turn: LaneTurn): Promise<void> {
   const { backend } = turn.engine
   const lane = backend.startsWith('acp-registry:') ? acp : LANES[backend]
   if (!lane) return Promise.reject(new Error("This engine isn't available in this version of Nuvro."))
+  if (turn.planMode && !hasPlanMode(backend))
+    return Promise.reject(
+      new Error(
+        `${engineDisplayLabel(backend)} has no plan mode. Pick Claude or Nuvro 2, or turn plan mode off.`,
+      ),
+    )
   return lane(streams, turn)
 }
 
-const common = ({ threadId, message, cwd, onEvent, onStart }: Omit<LaneTurn, 'engine'>) => ({
+const common = ({ threadId, message, cwd, onEvent, onStart }: Omit<LaneTurn, 'engine' | 'planMode'>) => ({
   threadId,
   message,
   cwd,

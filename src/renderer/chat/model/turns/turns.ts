@@ -6,10 +6,13 @@ import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../../bridge/page'
 import { messageOf } from '../../../../lib/base/errors'
 import type { Attachment, Message, Project, TarquenEvent } from '../../../../types'
+import { engineDisplayLabel } from '../../../engines/engineNames'
 import { type ChatState, type EngineDefaults, type SendOptions, withEngine } from '../chatState'
 import type { ActiveTurnDrafts } from '../drafts/activeTurnDraft'
 import { STOPPED_BY_USER } from '../drafts/interruptedText'
+import { engineFailureText } from '../engineFailureText'
 import type { ChatNeighbours } from '../neighbours'
+import { isPlanMode } from '../planMode'
 import { withEntry, withMember, without, withoutMember } from '../records'
 import { isUnnamed, type Threads, titleFromMessages } from '../threads'
 import { withAttachments, withLeftOutMarked } from './attachmentPrompt'
@@ -78,7 +81,7 @@ export function createTurns(needs: TurnsNeeds) {
         takeBack(turn)
         throw error
       }
-      failure = sentenceOf(error)
+      failure = sentenceOf(error, engineDisplayLabel(turn.engine.backend))
     }
     return complete(turn, failure)
   }
@@ -154,6 +157,7 @@ export function createTurns(needs: TurnsNeeds) {
         cwd: project?.path,
         resume: state.getState().sessionByThread[threadId],
         memberSlug: context?.teamMember,
+        planMode: isPlanMode(threadId),
         onStart(requestId) {
           if (options.dispatchSignal?.aborted)
             throw new Error('[stopped] The request was cancelled before dispatch.')
@@ -170,7 +174,11 @@ export function createTurns(needs: TurnsNeeds) {
       // A stop that came before the start goes out behind it.
       if (isStopping(threadId)) stop(turn)
       try {
-        return await ended
+        await ended
+        // `qv` ends a stopped turn as it ends any other.
+        if (engine.backend === 'qv' && isStopping(threadId))
+          turn.reply.apply({ type: 'result', result: STOPPED_BY_USER })
+        return
       } catch (error) {
         if (hasBegun || !BUSY_ENGINE.test(String(error)) || now() > giveUpAt) throw error
       }
@@ -312,11 +320,11 @@ export function ensureKeepPostedAssistant(
 /** A turn that failed must not be told as finished. */
 const NOTICES = { done: 'done', needs_you: 'needs', stopped: 'stopped', failed: 'needs' } as const
 
-function sentenceOf(error: unknown): string {
+function sentenceOf(error: unknown, engineLabel: string): string {
   const told = messageOf(error)
   return BUSY_ENGINE.test(told)
     ? 'The engine is still ending the last reply. Wait a moment, then try again.'
-    : told.replace(/^\[stopped\]\s*/i, '')
+    : engineFailureText(told, engineLabel)
 }
 
 function tellCaller(options: SendOptions, event: TarquenEvent): void {

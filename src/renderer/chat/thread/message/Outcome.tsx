@@ -5,13 +5,17 @@ import { InterruptedTurnActions } from './InterruptedTurnActions'
 import { isInterrupted } from './isInterrupted'
 import type { MessageRowProps } from './MessageRow'
 
+const AFTER_FAILURE: readonly ReceiptAction[] = ['retry', 'handoff-claude', 'handoff-codex']
+const AFTER_STOP: readonly ReceiptAction[] = ['resume', 'retry']
+
 /** What can be done about a reply that isn't what it should be, and the receipt of one that is. */
 export function Outcome({ message, showReceipt, repliedWith, onReceiptAction }: MessageRowProps) {
   const { id, failure, receipt, setup, turnOutcome } = message
   const onAction = onReceiptAction && ((action: ReceiptAction) => onReceiptAction(id, action))
   if (isInterrupted(message))
     return <InterruptedTurnActions messageId={id} receipt={receipt} onAction={onReceiptAction} />
-  const retry = onAction && !repliedWith && <ReceiptActions actions={['retry']} onAction={onAction} />
+  const ways = turnOutcome === 'failed' ? AFTER_FAILURE : AFTER_STOP
+  const retry = onAction && !repliedWith && <ReceiptActions actions={ways} onAction={onAction} />
   const remedy = setup && onAction && <ReceiptActions actions={setupActions(setup)} onAction={onAction} />
   const card = !setup && receipt && showReceipt && <TurnReceiptCard receipt={receipt} onAction={onAction} />
   if (turnOutcome === 'failed')

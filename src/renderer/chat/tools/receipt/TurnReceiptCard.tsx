@@ -1,3 +1,4 @@
+import { textOf } from '../../../../lib/base/json/fields'
 import type { NuvroTurnReceipt, ReceiptAction } from '../../../../types'
 import { Disclosure } from '../../../ui'
 import { StatusMark } from '../../../ui/cards/Status'
@@ -17,7 +18,7 @@ interface TurnReceiptCardProps {
 
 /** How a turn went: one line, and what it did behind it. Where it went wrong, what can be done next stands in the open. */
 export function TurnReceiptCard({ receipt, onAction }: TurnReceiptCardProps) {
-  const { success, expectation, error, files_changed: files = [], checkpoint_id, threadId } = receipt
+  const { success, expectation, error, files_changed: files = [], checkpoint_id, threadId, source } = receipt
   const wentWrong = success === false || expectation?.level === 'fail'
   const rows = receiptToolRows(receipt.tool_events)
   const actions = onAction && <ReceiptActions actions={GOING_ON} onAction={onAction} />
@@ -48,7 +49,7 @@ export function TurnReceiptCard({ receipt, onAction }: TurnReceiptCardProps) {
         <ReceiptDiffPreview
           previews={diffPreviews(receipt)}
           checkpointId={checkpoint_id}
-          sessionId={threadId}
+          sessionId={source === 'qv_cli' ? textOf(receipt.session_id) : threadId}
         />
         {!wentWrong && actions}
       </Disclosure>

@@ -1,0 +1,63 @@
+/** Slash commands that a person has written as markdown files. A project's replace those of the same name for all. */
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { readFrontMatter } from '../../base/text/frontMatter'
+import { settingsFolders } from '../../engines/qv/settingsFolders'
+
+export interface CustomCommand {
+  name: string
+  description: string
+  template: string
+  source: string
+  file: string
+}
+
+export async function listCustomSlashCommands(cwd: string, { homeDir }: { homeDir: string }) {
+  const byName = new Map<string, CustomCommand>()
+  for (const { folder, source } of await settingsFolders(cwd, homeDir))
+    for (const command of await commandsIn(join(folder, 'commands'), source))
+      byName.set(command.name, command)
+  return [...byName.values()].sort(byTheirName)
+}
+
+export async function readCustomSlashCommand(cwd: string, name: string, places: { homeDir: string }) {
+  const asked = name.replace(/^\//, '').trim().toLowerCase()
+  return (await listCustomSlashCommands(cwd, places)).find(command => command.name === asked) ?? null
+}
+
+/** What can't be read is left out, and so are links. */
+async function commandsIn(folder: string, source: string, prefix = ''): Promise<CustomCommand[]> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  const commands: CustomCommand[] = []
+  for (const entry of entries.sort(byTheirName)) {
+    const file = join(folder, entry.name)
+    const lowerCase = entry.name.toLowerCase()
+    if (entry.isDirectory()) commands.push(...(await commandsIn(file, source, `${prefix}${lowerCase}:`)))
+    if (!entry.isFile() || !lowerCase.endsWith('.md')) continue
+    const stem = lowerCase
+      .slice(0, -3)
+      .trim()
+      .replace(/[^\w.-]/g, '-')
+    const name = prefix + stem
+    const { description, template } = parseCommand(await readFile(file, 'utf8').catch(() => ''))
+    if (stem && template)
+      commands.push({ name, description: description || `Run ${name}`, template, source, file })
+  }
+  return commands
+}
+
+function parseCommand(text: string) {
+  const { block, body } = readFrontMatter(text.replaceAll('\r\n', '\n').trim())
+  const template = body.trim()
+  const given = /^description *:(.*)$/im
+    .exec(block ?? '')?.[1]
+    ?.trim()
+    .replace(/^["']|["']$/g, '')
+  const firstLine = template
+    .split('\n', 1)[0]!
+    .replace(/^#+\s*/, '')
+    .trim()
+  return { template, description: given || firstLine.slice(0, 80) }
+}
+
+const byTheirName = (a: { name: string }, b: { name: string }) => a.name.localeCompare(b.name)

@@ -1,0 +1,56 @@
+/** What the chat itself adds to its turns: commands, the prompt, going on after a failure, and the project's logs. */
+import type { GoalProvider } from '../../types'
+import type { Workbench } from '../frame'
+import { handOverTurn, resumeTurn } from './commands/handOver'
+import { runCommand } from './commands/runCommand'
+import { contextPackHooks } from './contextPack'
+import type { ChatHooks } from './model'
+import type { RunReceiptAction } from './model/neighbours'
+import { isPlanMode } from './model/planMode'
+import { buildTurnPrompt } from './prompts/turnPrompt'
+
+export function chatHooks(workbench: Workbench): ChatHooks {
+  const { bridge, chats, engines, projects } = workbench
+  const contextPack = contextPackHooks(workbench)
+  const handOverTo =
+    (engine: GoalProvider): RunReceiptAction =>
+    about =>
+      handOverTurn(workbench, about, engine)
+
+  return {
+    takeMessage: message => runCommand(workbench, message),
+
+    async surroundPrompt(words, turn) {
+      const text = (await contextPack.surroundPrompt?.(words, turn)) ?? words
+      const { backendByThread, sessionByThread } = chats.state.getState()
+      const backend = backendByThread[turn.threadId] ?? engines.state.getState().defaults.backend
+      // Claude plans outside its session.
+      const isApart = backend === 'claude' && isPlanMode(turn.threadId)
+      const hasSession = Boolean(sessionByThread[turn.threadId]) && !isApart
+      return buildTurnPrompt(bridge, text, {
+        ...turn,
+        backend,
+        hasSession,
+        project: projects.find(turn.projectId),
+      })
+    },
+
+    receiptActions: {
+      resume: about => resumeTurn(workbench, about),
+      'handoff-claude': handOverTo('claude'),
+      'handoff-codex': handOverTo('codex'),
+    },
+
+    async turnSaved({ projectId, threadId, context: { teamMember, feature } = {}, userText, text }) {
+      const projectPath = projects.find(projectId)?.path
+      if (!projectPath || !text.trim()) return
+      const threadTitle =
+        chats.state.getState().threadsByProject[projectId]?.find(({ id }) => id === threadId)?.title ?? ''
+      const entry = { projectPath, threadId, threadTitle, userText, assistantText: text, teamMember, feature }
+      await Promise.all([
+        teamMember && bridge.appendProjectNuvroLog({ ...entry, type: 'team', slug: teamMember }),
+        feature && bridge.appendProjectNuvroLog({ ...entry, type: 'feature', slug: feature }),
+      ])
+    },
+  }
+}

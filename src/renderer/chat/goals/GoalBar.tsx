@@ -1,0 +1,57 @@
+import { useState } from 'react'
+import { useStore } from 'zustand'
+import { messageOf } from '../../../lib/base/errors'
+import { useChatState, useChats, useIsReadOnly, useIsRunning, useMessages, useRunStart } from '../model'
+import { goalProviderOf } from '../model/goalCommand'
+import '../screen/chatBar.css'
+import { CodexGoalBar } from './CodexGoalBar'
+import { CodexGoalDrawer } from './CodexGoalDrawer'
+import { currentGoal } from './chatGoal'
+import './goals.css'
+import { SetGoalBar } from './SetGoalBar'
+
+/** Above the composer: the chat's goal or, where its engine knows goals, the way to one. */
+export const GoalBar = ({ threadId }: { threadId: string }) => (
+  <GoalOfChat key={threadId} threadId={threadId} />
+)
+
+function GoalOfChat({ threadId }: { threadId: string }) {
+  const chats = useChats()
+  const messages = useMessages(threadId) ?? []
+  const running = useIsRunning(threadId)
+  const runStartedAt = useRunStart(threadId)
+  const isReadOnly = useIsReadOnly(threadId)
+  const backend = useChatState(state => state.backendByThread[threadId])
+  const { teamMember, linkedTasks } = useChatState(state => state.contextByThread[threadId]) ?? {}
+  const reported = useStore(chats.replies, replies => replies[threadId]?.codexGoal)
+  const [isEditing, setEditing] = useState(false)
+  const [failure, setFailure] = useState('')
+  const goal = reported ?? currentGoal(messages, running)
+  const offersGoal = !goal && !isReadOnly && messages.length > 0 && backend && goalProviderOf(backend)
+
+  function give(objective: string, status?: string): void {
+    setEditing(false)
+    setFailure('')
+    chats.runGoalCommand(threadId, objective, status).catch(error => setFailure(messageOf(error)))
+    // A goal that is replaced isn't pursued to the end of its turn first.
+    if (running && status && status !== 'complete') void chats.steerQueuedFollowUps(threadId)
+  }
+
+  return (
+    <>
+      {failure && <p role="alert">{failure}</p>}
+      {offersGoal && <SetGoalBar memberName={teamMember} linkedTask={linkedTasks?.[0]} onSubmit={give} />}
+      {goal && <CodexGoalBar {...{ goal, running, runStartedAt }} onOpen={() => setEditing(true)} />}
+      {goal && isEditing && (
+        <CodexGoalDrawer
+          {...{ goal, running, runStartedAt }}
+          memberName={teamMember}
+          onClose={() => setEditing(false)}
+          onSubmit={objective => give(objective, goal.status)}
+          // As a first goal, it waits behind the running turn and replaces nothing.
+          onQueueNext={give}
+        />
+      )}
+    </>
+  )
+}

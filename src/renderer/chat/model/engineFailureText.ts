@@ -1,0 +1,20 @@
+import { turnErrorLine } from '../../../lib/chat/engineTurnError'
+
+/** "codex: …", "Claude error: …". */
+const ENGINE_PREFIX = /^(codex|claude|cursor|devin|grok|antigravity|muse|qv)(?: error)?: *(.*)$/i
+
+/** What programs print: a failed start, a stack, JSON, a system's code. */
+const RAW = /^spawn\b|^\w*Error:|\bat \S.*:\d+:\d+|[{[]"|^E[A-Z]{4,}\b/
+const LONGEST_SENTENCE = 600
+
+/** What a person reads of a failure. A sentence that was written for them stays as it is. */
+export function engineFailureText(raw: string, label?: string): string {
+  const cleaned = raw
+    .replace(/\x1b\[[\d;]*m/g, '')
+    .replace(/^\s*\[stopped\]/i, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+  const [, named, message = cleaned] = ENGINE_PREFIX.exec(cleaned) ?? []
+  const isPlain = !named && cleaned !== '' && cleaned.length <= LONGEST_SENTENCE && !RAW.test(cleaned)
+  return isPlain ? cleaned : turnErrorLine(message, label || named || 'Nuvro')
+}
