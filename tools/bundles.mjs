@@ -22,6 +22,7 @@ const forNode = {
   platform: 'node',
   target: 'node20',
   format: 'esm',
+  loader: { '.py': 'text' },
   external,
   // Bundled packages of the older kind ask for their file and call require() for Node.js's own modules.
   banner: {

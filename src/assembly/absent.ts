@@ -8,6 +8,7 @@ import type { AccountNeighbours as Account } from '../lib/account/neighbours'
 import type { ApiJson } from '../lib/backend/apiJson'
 import type { SlashSkills } from '../lib/chat/commands/neighbours'
 import type { CloudEngineNeighbours as CloudEngine } from '../lib/cloudEngine/neighbours'
+import type { CloudFoldersNeighbours as CloudFolders } from '../lib/cloudFolders/neighbours'
 import type { AcpNeighbours as Acp } from '../lib/engines/acp/neighbours'
 import type { CursorNeighbours as Cursor } from '../lib/engines/cursor/neighbours'
 import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
@@ -17,7 +18,7 @@ import type { ThreadNeighbours as Threads } from '../lib/threads/neighbours'
 
 export const teamLoop = { loopResumeAttempted: async () => {} }
 
-export const cloudComputer: Acp['cloudComputer'] = {
+export const cloudComputer: CloudFolders & Acp['cloudComputer'] = {
   wakeComputer: async () => ({ ok: false, error: 'Cloud computers are not available yet.' }),
   cloudSession: () => Promise.reject(new Error('Cloud computers are not available yet.')),
   withCloudNote: message => message,
@@ -72,8 +73,6 @@ export const computerUse: Security['computerUse'] & { endComputerUseTurn(request
 export const businesses: Pick<Account['projects'], 'fetchBusinessComputers'> = {
   fetchBusinessComputers: async () => [],
 }
-
-export const cloudFolders: Projects['cloudFolders'] = { refresh: async () => {} }
 
 export const docs: FileAccess['docs'] & { openMarkdownPath(path: string): void } = {
   isMarkdownPath: () => false,

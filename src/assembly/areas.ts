@@ -35,6 +35,7 @@ export const lateAreas = {
   chatSearch: async () => (await import('./chatSearch')).assembleChatSearch,
   folderSearch: async () => (await import('./folderSearch')).assembleFolderSearch,
   updates: async () => (await import('./updates')).assembleUpdates,
+  cloudFolders: async () => (await import('./cloudFolders')).assembleCloudFolders,
   installers: async () => (await import('./installers')).assembleInstallers,
   acp: async () => (await import('./acp')).assembleAcp,
   notifications: async () => (await import('./notifications')).assembleNotifications,

@@ -9,6 +9,7 @@
 import type { Neighbours as SecurityNeighbours } from '../features/security/neighbours'
 import type { AccountNeighbours } from '../lib/account/neighbours'
 import type { CloudEngineNeighbours } from '../lib/cloudEngine/neighbours'
+import type { CloudFoldersNeighbours } from '../lib/cloudFolders/neighbours'
 import type { AcpNeighbours } from '../lib/engines/acp/neighbours'
 import type { CursorNeighbours } from '../lib/engines/cursor/neighbours'
 import type { EngineNeighbours } from '../lib/engines/neighbours'
@@ -65,7 +66,7 @@ export const accountSlots = (areas: EarlyAreas): AccountNeighbours => ({
 })
 
 export const projectsSlots = (areas: EarlyAreas): ProjectsNeighbours => ({
-  cloudFolders: absent.cloudFolders,
+  cloudFolders: { refresh: async () => areas.ifLoaded()?.cloudFolders.refresh() },
   feed: absent.feed,
   tasks: absent.tasks,
   folderSearch: {
@@ -75,6 +76,10 @@ export const projectsSlots = (areas: EarlyAreas): ProjectsNeighbours => ({
   members: absent.members,
   google: absent.google,
   homePlayer: absent.homePlayer,
+})
+
+export const cloudFoldersSlots = (_areas: EarlyAreas): CloudFoldersNeighbours => ({
+  wakeComputer: absent.cloudComputer.wakeComputer,
 })
 
 export const threadsSlots = (areas: EarlyAreas): ThreadNeighbours => ({

@@ -1,4 +1,5 @@
 /** What automatic syncing asks about the cloud computer of a linked project, without waking it. */
+import type { ApiJsonOptions } from '../backend/apiJson'
 import { accountMarker, type SignedInAccount } from '../backend/staleReads'
 import { isRecord } from '../base/json/json'
 
@@ -7,7 +8,7 @@ const TARGET_TTL_MS = 10 * 60_000
 /** The signed-in person, with a way to call the backend on their behalf. */
 export interface CloudFolderAccount {
   account: SignedInAccount
-  call: (pathname: string, options?: { timeoutMs?: number }) => Promise<unknown>
+  call: (pathname: string, options?: ApiJsonOptions) => Promise<unknown>
 }
 
 export interface CloudFoldersNeeds<Target extends { ok: boolean }> {

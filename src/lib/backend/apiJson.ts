@@ -14,6 +14,8 @@ export interface ApiJsonOptions {
   timeoutMs?: number
   signal?: AbortSignal
   headers?: OutgoingHttpHeaders
+  /** For answers that may pass the usual megabyte. */
+  maxBytes?: number
 }
 
 /** One JSON call to the backend. The answer comes as it is: whoever asked knows what it should hold. */
@@ -109,7 +111,7 @@ export function createApiJson(needs: ApiJsonNeeds): { apiJson: ApiJson; googleAp
   function exchange(
     baseUrl: string,
     pathname: string,
-    { method = 'GET', body, token, timeoutMs = API_TIMEOUT_MS, signal, headers }: ApiJsonOptions,
+    { method = 'GET', body, token, timeoutMs = API_TIMEOUT_MS, signal, headers, maxBytes }: ApiJsonOptions,
     onStatus: (status: number) => void,
   ): Promise<unknown> {
     const url = backendUrl(baseUrl, pathname)
@@ -131,14 +133,14 @@ export function createApiJson(needs: ApiJsonNeeds): { apiJson: ApiJson; googleAp
       request.on('error', reject)
       request.on('response', response => {
         onStatus(response.statusCode ?? 0)
-        read(pathname, response).then(resolve, reject)
+        read(pathname, response, maxBytes).then(resolve, reject)
       })
       request.end(payload)
     })
   }
 
-  async function read(pathname: string, response: IncomingMessage): Promise<unknown> {
-    const { text, isWhole } = await collectResponse(response)
+  async function read(pathname: string, response: IncomingMessage, maxBytes?: number): Promise<unknown> {
+    const { text, isWhole } = await collectResponse(response, maxBytes)
     const status = response.statusCode ?? 0
     if (status >= 400) {
       const error = normalizeApiError(status, text)

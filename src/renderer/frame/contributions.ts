@@ -1,6 +1,7 @@
 import { contribution as account } from '../account/contribution'
 import { contribution as browser } from '../browser/contribution'
 import { contribution as chat } from '../chat/contribution'
+import { contribution as cloudFolders } from '../cloudFolders/contribution'
 import { contribution as computerUse } from '../computerUse/contribution'
 import { contribution as engines } from '../engines/contribution'
 import { contribution as integrations } from '../integrations/contribution'
@@ -20,6 +21,7 @@ import type { Contribution } from './slots/contribution'
 // biome-ignore format: one line for each area
 export const contributions: readonly Contribution[] = [
   projects,
+  cloudFolders,
   frame,
   chat,
   engines,

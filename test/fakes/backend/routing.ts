@@ -4,6 +4,7 @@
  * stands for one segment of the path and arrives in `params`.
  */
 import type { Reply } from './answers'
+import type { FakeComputers } from './cloudComputers'
 import type { Person } from './tokens'
 
 export interface Call {
@@ -19,6 +20,7 @@ export interface RoutedCall extends Call {
   params: Record<string, string>
   /** Who is signed in. Only open routes are reached without anybody. */
   person: Person
+  computers: FakeComputers
 }
 
 export type Answer = Reply | object | null

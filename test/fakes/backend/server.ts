@@ -7,6 +7,7 @@ import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { jsonOf } from '../../../src/lib/base/json/json'
 import { json, refuse } from './answers'
+import { createFakeComputers, type FakeComputers } from './cloudComputers'
 import { type Answer, type Call, openRoutes, type Routes, routes } from './routing'
 import { readToken } from './tokens'
 
@@ -17,10 +18,15 @@ export interface FakeBackend {
   requests: Call[]
   /** The next request to this route (`GET /api/profile/me`) gets this answer instead of its usual one. */
   next: (route: string, ...answers: Answer[]) => void
+  computers: FakeComputers
   close: () => Promise<void>
 }
 
-export async function startFakeBackend({ port = 0, onRequest = (_: Call) => {} } = {}): Promise<FakeBackend> {
+export async function startFakeBackend({
+  port = 0,
+  computers = createFakeComputers(),
+  onRequest = (_: Call) => {},
+} = {}): Promise<FakeBackend> {
   const requests: Call[] = []
   const planned = new Map<string, Answer[]>()
 
@@ -29,13 +35,14 @@ export async function startFakeBackend({ port = 0, onRequest = (_: Call) => {} }
     requests.push(call)
     onRequest(call)
     const answer = planned.get(call.route)?.shift()
-    reply(response, answer === undefined ? usualAnswer(call) : answer)
+    reply(response, answer === undefined ? usualAnswer(call, computers) : answer)
   })
   await new Promise<void>(listening => server.listen(port, '127.0.0.1', listening))
 
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     requests,
+    computers,
     next(route, ...answers) {
       planned.set(route, [...(planned.get(route) ?? []), ...answers])
     },
@@ -43,19 +50,22 @@ export async function startFakeBackend({ port = 0, onRequest = (_: Call) => {} }
       new Promise(closed => {
         server.close(() => closed())
         server.closeAllConnections()
+        computers.close()
       }),
   }
 }
 
-function usualAnswer(call: Call): Answer {
+function usualAnswer(call: Call, computers: FakeComputers): Answer {
   const signedIn = readToken(call.token, 'access')
   const person = signedIn?.person ?? { id: '', email: '', name: '' }
   const open = find(openRoutes, call.route)
-  if (open) return open.handler({ ...call, params: open.params, person })
+  if (open) return open.handler({ ...call, params: open.params, person, computers })
   if (!signedIn) return refuse(401, 'Authentication required')
   if (signedIn.expired) return refuse(401, 'Token expired')
   const known = find(routes, call.route)
-  return known ? known.handler({ ...call, params: known.params, person }) : refuse(404, 'Not found')
+  return known
+    ? known.handler({ ...call, params: known.params, person, computers })
+    : refuse(404, 'Not found')
 }
 
 /** A route that is written out wins over one with `:name`, whichever area's file comes first. */

@@ -1,0 +1,171 @@
+/**
+ * Keeps folders of this computer in step with their twins on one cloud computer. It never replaces an edit that it
+ * hasn't seen, and keeps whatever it replaces or removes.
+ */
+import { randomBytes } from 'node:crypto'
+import { realpath } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import type { CloudFolderSyncResult } from '../../../types'
+import { refuse } from '../../base/answers'
+import { createKeyedQueue } from '../../base/async/keyedQueue'
+import { messageOf } from '../../base/errors'
+import { pathIsUnder } from '../../base/files/pathIsUnder'
+import type { AgentPathEnv } from '../../base/process/agentPathEnv'
+import { createGit } from '../../base/process/git'
+import type { RunProcessCapture } from '../../base/process/runProcessCapture'
+import { type Binding, type FolderPair, stateFor } from './folderState'
+import { cleanRemoteDir } from './names'
+import { comparable, planSync } from './plan'
+import { reconcile } from './reconcile'
+import { CloudCommandError, createWorkspace, type WorkspaceApi } from './remote/workspace'
+import { type CommandOptions, runHere, runThere } from './runCommand'
+import { scanLocal } from './scanLocal'
+import type { Progress } from './syncRun'
+
+/** What the engine needs of this computer. */
+export interface LocalNeeds {
+  home: string
+  agentPathEnv: AgentPathEnv
+  runProcessCapture: RunProcessCapture
+}
+
+export interface CloudFolderNeeds {
+  local: LocalNeeds
+  api: WorkspaceApi
+  /** False when the cloud computer can't be started. */
+  wake?: () => Promise<boolean>
+  stateRoot?: string
+  /** How much the replaced files may take on each side. */
+  historyLimitBytes?: number
+  onProgress?: (progress: Progress) => void
+}
+
+export interface SyncTarget {
+  root: string
+  binding: Binding
+  /** `projects/` and the folder's name, unless given. */
+  remoteDir?: string
+  allowManyDeletes?: boolean
+}
+
+const HOME_FOLDERS = ['Documents', 'Desktop', 'Downloads', 'Library']
+
+export function createCloudFolder({
+  local: { home, agentPathEnv, runProcessCapture },
+  api,
+  wake = async () => true,
+  stateRoot = join(home, '.nuvro/cloud-folders'),
+  historyLimitBytes = 512 * 2 ** 20,
+  onProgress,
+}: CloudFolderNeeds) {
+  const workspace = createWorkspace(api)
+  const git = createGit(agentPathEnv)
+  const inTurn = createKeyedQueue()
+  const readied = new Set<string>()
+
+  /** Throws only for a folder that isn't there. */
+  async function sync(target: SyncTarget): Promise<CloudFolderSyncResult> {
+    const pair = await pairOf(target)
+    if (!pair.remoteDir) return refuse('That cloud folder name will not work.')
+    if (await isWholeHome(pair.root))
+      return refuse('Pick a project folder, not a whole home or system folder.')
+    return inTurn(pair.root, () => syncOnce(pair, target.allowManyDeletes).catch(failed))
+  }
+
+  async function syncOnce(pair: FolderPair, allowManyDeletes?: boolean) {
+    await ensureHelper(pair.binding)
+    const { root, remoteDir } = pair
+    const transferId = randomBytes(16).toString('hex')
+    const state = stateFor(stateRoot, pair)
+    try {
+      const run = { root, remoteDir, transferId, historyLimitBytes, state, workspace, git, tar, report }
+      return await reconcile(run, allowManyDeletes)
+    } finally {
+      // What stays behind takes room, but is in nobody's way.
+      await workspace.helper('finish', [transferId]).catch(() => {})
+    }
+  }
+
+  async function ensureHelper({ businessId, workspaceId }: Binding) {
+    const key = `${businessId}|${workspaceId}`
+    if (readied.has(key)) return
+    report({ step: 'waking' })
+    if (!(await wake())) throw new Error('The cloud computer did not start. Try again.')
+    report({ step: 'awake' })
+    await workspace.installHelper()
+    readied.add(key)
+  }
+
+  /** Whether there are edits here that the cloud hasn't seen, without asking it. In doubt there are. */
+  async function hasLocalChanges(target: SyncTarget): Promise<boolean> {
+    try {
+      const pair = await pairOf(target)
+      const state = stateFor(stateRoot, pair)
+      const base = await state.readBase()
+      if (!base) return true
+      const here = await scanLocal(pair.root, await state.readCache(), git)
+      const { push, deleteRemote } = planSync(comparable(base, here, { files: base, leftOut: [] }))
+      return push.length + deleteRemote.length > 0
+    } catch {
+      return true
+    }
+  }
+
+  /** How the last sync of the folder ended; null when there was none. */
+  const status = (target: SyncTarget) =>
+    pairOf(target).then(
+      pair => stateFor(stateRoot, pair).readStatus(),
+      () => null,
+    )
+
+  /** Runs a command in the folder on either side, between two syncs. */
+  async function runCommand(request: SyncTarget & CommandOptions & { where?: 'cloud' | 'local' }) {
+    const { where = 'cloud' } = request
+    const before = await sync(request)
+    if (!before.ok)
+      return {
+        ...refuse(before.error ?? 'The two sides do not match yet, so nothing was run.'),
+        sync: before,
+      }
+    const pair = await pairOf(request)
+    const outcome =
+      where === 'local'
+        ? await runHere(pair.root, agentPathEnv(), request)
+        : await runThere(workspace, stateFor(stateRoot, pair).folderId, pair.remoteDir, request)
+    if (typeof outcome !== 'number') return { ...outcome, sync: before }
+    const after = await sync(request)
+    return { ok: outcome === 0 && after.ok, exitCode: outcome, where, sync: after }
+  }
+
+  return { sync, hasLocalChanges, status, runCommand }
+
+  async function isWholeHome(root: string): Promise<boolean> {
+    const realHome = await realpath(home).catch(() => home)
+    return pathIsUnder(realHome, root) || HOME_FOLDERS.some(name => root === join(realHome, name))
+  }
+
+  async function tar(args: string[]) {
+    // Or a Mac adds an entry of metadata for every file.
+    const env = { ...agentPathEnv(), COPYFILE_DISABLE: '1' }
+    const { ok, stderr, error } = await runProcessCapture('tar', args, { env, timeoutMs: 600_000 })
+    if (!ok) throw new Error(`tar failed: ${(stderr || error).slice(0, 300)}`)
+  }
+
+  function report(progress: Progress) {
+    try {
+      onProgress?.(progress)
+    } catch {
+      // Whoever watches must not stop the work.
+    }
+  }
+}
+
+async function pairOf({ root, binding, remoteDir }: SyncTarget): Promise<FolderPair> {
+  const real = await realpath(root)
+  return { root: real, binding, remoteDir: cleanRemoteDir(remoteDir || `projects/${basename(real)}`) }
+}
+
+const failed = (error: unknown): CloudFolderSyncResult => ({
+  ...refuse(messageOf(error, 'The sync did not finish.').slice(0, 400)),
+  ...(error instanceof CloudCommandError && error.needsConfirm && { needsConfirm: error.needsConfirm }),
+})

@@ -1,0 +1,72 @@
+/** What this computer remembers of one folder on one cloud computer. */
+import { createHash } from 'node:crypto'
+import { mkdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { CloudFolderSyncResult } from '../../../types'
+import { writeFileAtomic } from '../../base/files/writeFileAtomic'
+import { recordOf } from '../../base/json/fields'
+import { isRecord, jsonOf } from '../../base/json/json'
+import { type Listing, listingOf } from './listing'
+import type { HashCache } from './scanLocal'
+
+/** Names a cloud computer. */
+export interface Binding {
+  businessId: string
+  workspaceId: string
+}
+
+/** A folder here and its twin. */
+export interface FolderPair {
+  /** A real path. */
+  root: string
+  binding: Binding
+  remoteDir: string
+}
+
+export type FolderState = ReturnType<typeof stateFor>
+
+export function stateFor(stateRoot: string, { root, binding, remoteDir }: FolderPair) {
+  const { businessId, workspaceId } = binding
+  const key = [root, businessId, workspaceId, remoteDir].join('|')
+  const folderId = createHash('sha256').update(key).digest('hex').slice(0, 16)
+  const folder = join(stateRoot, folderId)
+
+  /** Without its state a folder is synced as for the first time, which removes nothing. */
+  async function read(name: string) {
+    const json = jsonOf(await readFile(join(folder, name), 'utf8').catch(() => ''))
+    return isRecord(json) ? json : null
+  }
+  const write = (name: string, value: unknown) => writeFileAtomic(join(folder, name), JSON.stringify(value))
+
+  return {
+    folderId,
+    trash: join(folder, 'trash'),
+    readStatus: () => read('folder.json'),
+
+    /** What both sides held after the last sync; null before the first. */
+    async readBase(): Promise<Listing | null> {
+      const json = await read('base.json')
+      return json && listingOf(json)
+    },
+
+    async readCache(): Promise<HashCache> {
+      const cache: HashCache = { files: new Map(), records: new Map() }
+      const entries = (await read('cache.json')) ?? {}
+      for (const path in entries) {
+        const { h, s, m, version } = recordOf(entries[path])
+        if (typeof version === 'string') cache.records.set(path, version)
+        else if (typeof h === 'string') cache.files.set(path, { h, s: Number(s), m: Number(m) })
+      }
+      return cache
+    },
+
+    async save(base: Listing, cache: HashCache, result: CloudFolderSyncResult) {
+      await mkdir(folder, { recursive: true })
+      await write('base.json', Object.fromEntries(base))
+      const records = [...cache.records].map(([path, version]) => [path, { version }])
+      await write('cache.json', Object.fromEntries([...cache.files, ...records]))
+      const last = { ...result, keptOnThisMac: result.keptOnThisMac?.length, skipped: result.skipped?.length }
+      await write('folder.json', { root, remoteDir, businessId, workspaceId, last })
+    },
+  }
+}

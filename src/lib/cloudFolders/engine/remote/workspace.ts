@@ -1,0 +1,95 @@
+/** A cloud computer's workspace, reached through its terminal, its file store, and the helper that we put there. */
+import { createHash } from 'node:crypto'
+import { finiteNumber, listOf, recordOf, textOf } from '../../../base/json/fields'
+import { listingOf, type Side } from '../listing'
+import { REMOTE, SKIP_DIRS } from '../names'
+import helperSource from './helper.py?raw'
+
+/** One call of the workspace's routes. It answers whole, however large the answer is. */
+export type WorkspaceApi = (
+  method: 'GET' | 'POST' | 'PUT',
+  suffix: string,
+  options?: { body?: object; timeoutMs?: number },
+) => Promise<unknown>
+
+const HELPER = helperSource.replace('{{SKIP_DIRS}}', [...SKIP_DIRS].join(' '))
+
+/** Named after its text, so that different releases never replace each other's. */
+const REMOTE_HELPER = `${REMOTE}/helper-${createHash('sha256').update(HELPER).digest('hex').slice(0, 16)}.py`
+
+/** Our working files stay out of the workspace's own history. */
+const PREPARE = `mkdir -p ${REMOTE} && if [ -d .git ]; then mkdir -p .git/info && { grep -qsxF '${REMOTE}/' .git/info/exclude || printf '\\n%s\\n' '${REMOTE}/' >> .git/info/exclude; }; fi`
+
+export class CloudCommandError extends Error {
+  readonly needsConfirm?: 'storage'
+  readonly exitCode: number
+
+  constructor(message: string, exitCode: number) {
+    super(message)
+    this.exitCode = exitCode
+    if (message.startsWith('Cloud recovery storage paused sync:')) this.needsConfirm = 'storage'
+  }
+}
+
+export type Workspace = ReturnType<typeof createWorkspace>
+
+export function createWorkspace(api: WorkspaceApi) {
+  /** The time limit is in seconds. */
+  async function bash(command: string, timeout = 120): Promise<string> {
+    const options = { body: { command, timeout }, timeoutMs: (timeout + 30) * 1000 }
+    const answer = recordOf(await api('POST', '/terminal', options))
+    const exitCode = Number(answer.exit_code ?? answer.exitCode ?? 0)
+    if (exitCode === 0 && !answer.timed_out) return textOf(answer.stdout)
+    const words = textOf(answer.stderr) || textOf(answer.stdout) || 'The cloud computer refused the command.'
+    throw new CloudCommandError(words.trim().slice(0, 400), exitCode)
+  }
+
+  async function getText(path: string): Promise<string> {
+    const answer = await api('GET', `/file?path=${encodeURIComponent(path)}`, { timeoutMs: 120_000 })
+    const { content, content_b64 } = recordOf(answer)
+    if (typeof content === 'string') return content
+    if (typeof content_b64 === 'string') return Buffer.from(content_b64, 'base64').toString()
+    throw new Error(`The cloud computer returned no content for ${path}.`)
+  }
+
+  const putText = (path: string, content: string) =>
+    api('PUT', '/file', { body: { path, content }, timeoutMs: 60_000 })
+
+  const helper = (verb: string, args: (string | number)[], timeout?: number) =>
+    bash(['python3', REMOTE_HELPER, verb, ...args.map(shq)].join(' '), timeout)
+
+  return {
+    getText,
+    helper,
+    putJson: (path: string, value: unknown) => putText(path, JSON.stringify(value)),
+    putBytes: (path: string, bytes: Buffer) =>
+      api('PUT', '/file', { body: { path, content_b64: bytes.toString('base64') }, timeoutMs: 120_000 }),
+
+    async installHelper() {
+      await bash(PREPARE, 30)
+      await putText(REMOTE_HELPER, HELPER)
+    },
+
+    async remoteManifest(transferId: string, remoteDir: string): Promise<Side> {
+      await helper('manifest', [transferId, remoteDir])
+      const { files, skipped } = recordOf(JSON.parse(await getText(`${REMOTE}/${transferId}/manifest.json`)))
+      return { files: listingOf(files), leftOut: listOf(skipped).map(String) }
+    },
+
+    /** Null when it can't be measured, which stops no sync. */
+    async measureSpace(remoteDir: string) {
+      const command = `df -Pk . | tail -n 1; du -sk ${shq(`./${remoteDir}`)} 2>/dev/null | cut -f 1`
+      const [disk = '', folder] = (await bash(command, 30).catch(() => '')).split('\n')
+      const [, total, used] = disk.split(/\s+/).map(finiteNumber)
+      if (typeof used !== 'number') return null
+      return {
+        usedBytes: used * 1024,
+        // A shared network disk claims to be endless.
+        totalBytes: typeof total === 'number' && total * 1024 < 1e15 ? total * 1024 : null,
+        folderBytes: (finiteNumber(folder) ?? 0) * 1024,
+      }
+    },
+  }
+}
+
+const shq = (word: string | number) => `'${String(word).replaceAll("'", "'\\''")}'`

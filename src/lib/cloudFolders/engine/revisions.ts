@@ -1,0 +1,138 @@
+/**
+ * How a file is replaced without losing a save. An editor may still hold the old file open, so that very file, never a
+ * copy, is kept in a record beside the new one; what is written into it later comes back as a "Recovered" file.
+ * `remote/helper.py` does the same on the cloud computer.
+ */
+import { randomUUID } from 'node:crypto'
+import { link, lstat, mkdir, readdir, readFile, rename, rm, rmdir, unlink, writeFile } from 'node:fs/promises'
+import { basename, dirname, join, parse } from 'node:path'
+import { codeOf, ifMissing } from '../../base/errors'
+import { recordOf, textOf } from '../../base/json/fields'
+import { hashFile } from './listing'
+import { childPath, REMOTE } from './names'
+
+export const HISTORY = `${REMOTE}/revisions-v1`
+
+/** What a record takes besides its file. */
+const RECORD_OVERHEAD = 16 * 1024
+const RECORD_ID = /^[0-9a-f-]{36}$/
+
+/** What the unchanged records take. The budget is what counts against the history limit. */
+export interface Retained {
+  bytes: number
+  files: number
+  allocatedBytes: number
+  budgetBytes: number
+}
+
+/** The state in which each record was last found unchanged, so that it isn't read again. */
+export type RecordVersions = Map<string, string>
+
+export const footprintOf = ({ size, blocks }: { size: number | bigint; blocks: number | bigint }): number =>
+  Math.max(Number(size), Number(blocks) * 512) + RECORD_OVERHEAD
+
+/** Puts the staged file in the target's place, if that still is the expected file; null expects none. */
+export async function installRevision(staged: string, target: string, expectedHash: string | null) {
+  if ((await lstat(target).catch(ifMissing))?.isDirectory()) await removeEmptyTree(target)
+  // Aside first, compare then: a save during the comparison makes a new file, which the link below can't replace.
+  const aside = concurrentName(target)
+  const isDisplaced = await rename(target, aside).then(() => true, ifMissing)
+  try {
+    if ((isDisplaced ? await hashFile(aside) : null) !== expectedHash)
+      throw new Error('File changed during transfer. Sync again to keep both edits.')
+    await link(staged, target)
+  } catch (error) {
+    if (isDisplaced) await putBack(aside, target)
+    throw error
+  }
+  if (isDisplaced) await retain(aside, target, expectedHash!)
+}
+
+/** Looks at the records of one folder: counts the unchanged ones, and brings the others back as visible files. */
+export async function recover(
+  dir: string,
+  rel: string,
+  { known, next, retained }: { known: RecordVersions; next: RecordVersions; retained: Retained },
+): Promise<void> {
+  const history = await historyOf(dir)
+  for (const entry of history ? await readdir(history, { withFileTypes: true }) : []) {
+    if (!entry.isDirectory() || !RECORD_ID.test(entry.name)) continue
+    const folder = join(history!, entry.name)
+    const record = await readRecord(folder)
+    if (!record) continue
+    const { original, kept } = record
+    const key = childPath(rel, `${HISTORY}/${entry.name}`)
+    const version = [kept.dev, kept.ino, kept.size, kept.mtimeNs, kept.ctimeNs].join('/')
+    if (known.get(key) === version || (await hashFile(original)) === record.hash) {
+      next.set(key, version)
+      retained.files++
+      retained.bytes += Number(kept.size)
+      retained.allocatedBytes += Number(kept.blocks) * 512
+      retained.budgetBytes += footprintOf(kept)
+    } else {
+      // A link, so that the editor's next saves show under the new name too.
+      await link(original, join(dir, recoveredName(record.name)))
+      await rm(folder, { recursive: true, force: true })
+    }
+  }
+}
+
+async function retain(previous: string, target: string, hash: string) {
+  const folder = join((await historyOf(dirname(target), { create: true }))!, randomUUID())
+  await mkdir(folder, 0o700)
+  const { dev, ino } = await lstat(previous, { bigint: true })
+  const record = { name: basename(target), hash, dev: String(dev), ino: String(ino) }
+  await writeFile(join(folder, 'record.json'), JSON.stringify(record), { flag: 'wx', mode: 0o600 })
+  await rename(previous, join(folder, 'original'))
+}
+
+/** When a third save has taken the name, the displaced file stays in sight beside it. */
+async function putBack(aside: string, target: string) {
+  if (await link(aside, target).then(() => true, ifTaken)) await unlink(aside)
+}
+
+async function historyOf(dir: string, { create = false } = {}): Promise<string | undefined> {
+  for (const folder of [join(dir, REMOTE), join(dir, HISTORY)]) {
+    if (create) await mkdir(folder, 0o700).catch(ifTaken)
+    const found = await lstat(folder).catch(ifMissing)
+    if (!found) return undefined
+    if (!found.isDirectory()) throw new Error('Cloud Folder history must be a local directory.')
+  }
+  return join(dir, HISTORY)
+}
+
+/** Nothing for a record that is incomplete, or isn't about the file that lies in it. */
+async function readRecord(folder: string) {
+  const original = join(folder, 'original')
+  const description = join(folder, 'record.json')
+  const kept = await lstat(original, { bigint: true }).catch(ifMissing)
+  if (!kept?.isFile() || !(await lstat(description).catch(ifMissing))?.isFile()) return undefined
+  const record = recordOf(JSON.parse(await readFile(description, 'utf8')))
+  const name = textOf(record.name)
+  const hash = textOf(record.hash)
+  const isSameFile = record.dev === String(kept.dev) && record.ino === String(kept.ino)
+  const isSound = isSameFile && /^[^/]+$/.test(name) && /^[0-9a-f]{64}$/.test(hash)
+  return isSound ? { original, kept, name, hash } : undefined
+}
+
+/** A sync leaves folders behind when it removes their files. Anything in one makes it stay. */
+async function removeEmptyTree(folder: string) {
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    if (!entry.isDirectory()) throw new Error(`A folder is in the way of a file: ${basename(folder)}`)
+    await removeEmptyTree(join(folder, entry.name))
+  }
+  await rmdir(folder)
+}
+
+function concurrentName(target: string): string {
+  const { dir, name: stem, ext } = parse(target)
+  const name = `${stem} (concurrent ${randomUUID()})${ext}`
+  return join(dir, Buffer.byteLength(name) > 255 ? `Concurrent save ${randomUUID()}` : name)
+}
+
+const recoveredName = (name: string) =>
+  `Recovered ${randomUUID()} - ${Buffer.byteLength(name) > 180 ? 'file' : name.replace(/[\r\n]/g, '_')}`
+
+function ifTaken(error: unknown): undefined {
+  if (codeOf(error) !== 'EEXIST') throw error
+}

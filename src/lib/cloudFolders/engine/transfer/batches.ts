@@ -1,0 +1,41 @@
+/** Files travel as one archive for each batch, cut into parts so that no call grows large. */
+import { mkdtemp, realpath, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Listing } from '../listing'
+
+export const PART_BYTES = 3 * 2 ** 20
+export const PARTS_IN_FLIGHT = 3
+const BATCH_BYTES = 48 * 2 ** 20
+const BATCH_FILES = 2000
+
+export function batches(paths: string[], listing: Listing): string[][] {
+  const all: string[][] = []
+  let bytes = 0
+  for (const path of paths) {
+    const size = listing.get(path)?.s ?? 0
+    const open = all.at(-1)
+    if (open && open.length < BATCH_FILES && bytes + size <= BATCH_BYTES) {
+      open.push(path)
+      bytes += size
+    } else {
+      all.push([path])
+      bytes = size
+    }
+  }
+  return all
+}
+
+export const partIndexes = (count: number): number[] => Array.from({ length: count }, (_, index) => index)
+
+export const partName = (index: number): string => `part-${String(index).padStart(4, '0')}`
+
+/** The work gets a real path. */
+export async function inTemporaryFolder(work: (folder: string) => Promise<void>): Promise<void> {
+  const folder = await mkdtemp(join(tmpdir(), 'nuvro-cf-'))
+  try {
+    await work(await realpath(folder))
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
+}

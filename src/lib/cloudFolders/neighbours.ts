@@ -1,0 +1,6 @@
+import type { Binding } from './engine/folderState'
+
+export interface CloudFoldersNeighbours {
+  /** Starts a business's computer, and waits until it runs. */
+  wakeComputer(binding: Binding): Promise<{ ok: boolean; error?: string }>
+}

@@ -1,0 +1,110 @@
+/** A project's syncs: one at a time whoever asks, told to every window, and remembered in the project's row. */
+import type { CloudFolderEvent, CloudFolderSyncResult, Project, ProjectCloudFolder } from '../../types'
+import { refuse } from '../base/answers'
+import { messageOf } from '../base/errors'
+import type { ProjectList } from '../projects/projectList'
+import type { LogTelemetry } from '../telemetry/telemetryLog'
+import { type Computers, cloudComputerId, SIGN_IN_FIRST } from './computers'
+import { createCloudFolder, type LocalNeeds } from './engine/cloudFolder'
+
+export interface ProjectSyncNeeds {
+  local: LocalNeeds
+  computers: Computers
+  projects: Pick<ProjectList, 'readProjectsAsync' | 'writeProjects'>
+  broadcastCloudFolder(event: CloudFolderEvent): void
+  /** A sync that the person started has ended well. */
+  onSettledByHand(projectId: string): void
+  logTelemetry: LogTelemetry
+}
+
+export type ProjectSync = ReturnType<typeof createProjectSync>
+
+export const livesHere = (project?: Project): project is Project & { path: string } =>
+  Boolean(project?.path) && project?.kind !== 'cloud'
+
+export function createProjectSync(needs: ProjectSyncNeeds) {
+  const { local, computers, projects, broadcastCloudFolder, logTelemetry } = needs
+  const cloudFolderSyncs = new Map<string, Promise<CloudFolderSyncResult>>()
+  const find = async (projectId: string) =>
+    (await projects.readProjectsAsync()).find(({ id }) => id === projectId)
+
+  /** Never rejects. Who asks during a sync gets that one's result. */
+  function startCloudFolderSync(projectId: string, computerId?: unknown, auto = false) {
+    const running = cloudFolderSyncs.get(projectId)
+    if (running) return running
+    broadcastCloudFolder({ projectId, kind: 'progress', step: 'starting', auto })
+    const sync = cloudFolderSyncOnce(projectId, computerId)
+      .catch(error => refuse(messageOf(error, 'The sync did not finish.').slice(0, 300)))
+      .then(result => {
+        cloudFolderSyncs.delete(projectId)
+        broadcastCloudFolder({ projectId, kind: 'result', auto, result })
+        if (!auto && result.ok) needs.onSettledByHand(projectId)
+        return result
+      })
+    cloudFolderSyncs.set(projectId, sync)
+    return sync
+  }
+
+  async function cloudFolderSyncOnce(projectId: string, asked: unknown): Promise<CloudFolderSyncResult> {
+    const project = await find(projectId)
+    if (!livesHere(project)) return refuse('Pick a project that lives on this Mac.')
+    const signedIn = await computers.cloudFolderAccount()
+    if (!signedIn) return refuse(SIGN_IN_FIRST)
+    // Where a person's files go is never guessed.
+    const computerId = cloudComputerId(asked) || cloudComputerId(project.cloudFolder?.computerId)
+    if (!computerId) return { ok: false, needsComputer: true }
+    const target = await computers.cloudFolderTarget(signedIn, computerId)
+    if (!target.ok) return target
+
+    const { name: computerName, binding, api, wake } = target
+    const result = await createCloudFolder({
+      local,
+      api,
+      wake,
+      onProgress: ({ step, files, total }) =>
+        broadcastCloudFolder({ projectId, kind: 'progress', step, files, total }),
+    }).sync({ root: project.path, binding })
+
+    const {
+      ok,
+      files,
+      sent = 0,
+      received = 0,
+      removed = 0,
+      durationMs,
+      remoteDir = '',
+      syncedAt = 0,
+    } = result
+    logTelemetry('cloud_folder_sync', {
+      ok,
+      personal: computerId === 'personal',
+      files: files ?? 0,
+      sent,
+      received,
+      removed,
+      conflicts: result.conflicts?.length ?? 0,
+      durationMs,
+    })
+    if (result.space) await computers.recordSpace(computerId, result.space)
+    if (files !== undefined)
+      await link(projectId, { computerId, computerName, remoteDir, syncedAt, match: ok, files })
+    return { ...result, computerName }
+  }
+
+  /** Forgets the link and nothing else: the cloud's copy stays, and so does what the two sides agreed on. */
+  async function detachCloudFolder(projectId: string) {
+    if (!projectId) return refuse('Pick a project first.')
+    const project = await find(projectId)
+    if (cloudFolderSyncs.has(projectId)) return refuse('It is syncing right now. Try again in a moment.')
+    if (!project) return refuse('Project not found.')
+    await link(projectId, undefined)
+    logTelemetry('cloud_folder_detach', { ok: true })
+    const { computerName, remoteDir } = project.cloudFolder ?? {}
+    return { ok: true as const, computerName, remoteDir }
+  }
+
+  const link = (projectId: string, cloudFolder: ProjectCloudFolder | undefined) =>
+    projects.writeProjects(list => list.map(row => (row.id === projectId ? { ...row, cloudFolder } : row)))
+
+  return { startCloudFolderSync, detachCloudFolder }
+}

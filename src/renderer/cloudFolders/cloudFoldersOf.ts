@@ -1,0 +1,6 @@
+import { perWindow } from '../frame'
+import { createCloudFolderView } from './cloudFolders'
+
+export const cloudFoldersOf = perWindow(({ bridge, projects }) =>
+  createCloudFolderView(bridge, projects.load),
+)
