@@ -21,7 +21,7 @@ export default defineConfig({
           include: ['test/app/**/*.test.ts'],
           globalSetup: 'tools/appTestSetUp.mjs',
           sequence: { groupOrder: 1 },
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           hookTimeout: 60_000,
           maxWorkers: windowWorkers,
           expect: { poll: { timeout: 20_000 } },

@@ -3,7 +3,7 @@
  * writes, and with none of the settings of whoever runs the test.
  */
 import type { ChildProcess } from 'node:child_process'
-import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { cpSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { startBound } from './boundProcess'
@@ -77,6 +77,16 @@ export function launch({
     child.on('close', (code, signal) => resolve(code ?? signal ?? 'unknown')),
   )
   return { process: child, home, printed, exited }
+}
+
+/** Lays the application's own files into a folder, as a release has them. */
+export function installCopy(appPath: string): void {
+  for (const folder of ['dist', 'shell/host'])
+    cpSync(join(testedApp, folder), join(appPath, folder), {
+      recursive: true,
+      dereference: true,
+      filter: file => !file.endsWith('.map'),
+    })
 }
 
 function withoutOwnSettings(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {

@@ -28,6 +28,11 @@ export async function expectReplyCutOff(app: Application): Promise<void> {
 }
 
 async function openChat({ page }: Application): Promise<void> {
-  await person(page).list.getByText('Harvest').click()
+  const { list } = person(page)
+  // A project that is alone starts folded, unless one of its chats is open.
+  const [chat, unfold] = [list.getByText('Harvest'), list.getByTitle('Show threads')]
+  await chat.or(unfold).first().waitFor()
+  if (await unfold.isVisible()) await unfold.click()
+  await chat.click()
   await expect.poll(() => page.title()).toContain('Harvest')
 }

@@ -1,16 +1,16 @@
-import { cpSync, existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { stagingFor } from '../../../src/lib/updates/client/staging'
 import { readHandoff, writeHandoff } from '../../../src/lib/updates/handoff/note'
 import { fakeMac } from '../../fakes/mac/fakeMac'
 import { launchForTest, startApplication } from '../../support/application'
-import { testedApp } from '../../support/launch'
+import { installCopy, testedApp } from '../../support/launch'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
 test('on a Mac the old version leaves while the installer works, until the person insists', async () => {
   const [home, appPath, mac] = [temporaryFolder(), join(temporaryFolder(), 'Nuvro'), fakeMac()]
-  cpSync(join(testedApp, 'dist'), join(appPath, 'dist'), { recursive: true })
+  installCopy(appPath)
   symlinkSync(join(testedApp, 'node_modules'), join(appPath, 'node_modules'))
   writeFileSync(join(appPath, 'package.json'), JSON.stringify({ version: '1.0.0', type: 'module' }))
   mkdirSync(stagingFor(appPath).folder)

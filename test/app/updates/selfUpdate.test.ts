@@ -1,24 +1,19 @@
-import { cpSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
+import { readdirSync, readFileSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { isPidAlive } from '../../../src/lib/base/process/processIdentity'
 import { markAsRelease, startUpdateFeed } from '../../fakes/updateFeed'
 import { startApplication } from '../../support/application'
-import { testedApp } from '../../support/launch'
+import { installCopy, testedApp } from '../../support/launch'
 import { person, vineyard } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
-test('an installed copy finds an update, is replaced by it and comes back', {
-  timeout: 120_000,
-}, async () => {
+test('an installed copy finds an update, is replaced by it and comes back', async () => {
   const [home, programs, feed] = [temporaryFolder(), temporaryFolder(), await startUpdateFeed()]
   const appPath = join(programs, 'Nuvro')
   symlinkSync(join(testedApp, 'node_modules'), join(programs, 'node_modules'))
-  cpSync(join(testedApp, 'dist'), join(appPath, 'dist'), {
-    recursive: true,
-    filter: file => !file.endsWith('.map'),
-  })
+  installCopy(appPath)
   await feed.publish(markAsRelease(appPath, '1.1.0'), '1.1.0')
   markAsRelease(appPath, '1.0.0')
 

@@ -8,7 +8,7 @@ import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
 import { expect, onTestFinished, test } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
-import { spawnTied } from './tiedChild'
+import { spawnTied, tie } from './tiedChild'
 
 const PATIENCE = { timeout: 15_000 }
 const STUBBORN = "process.on('SIGTERM', () => {}); console.log('there'); setInterval(() => {}, 1000)"
@@ -58,12 +58,24 @@ test.each([
 })
 
 test('a desktop application that a child has opened stays for the person', async () => {
-  const { child, end } = start({ detached: true, argv0: '/Applications/Notes.app/Contents/MacOS/Notes' })
-  const [, opened] = await idsFrom(child.stdout)
-  child.kill('SIGKILL')
-  await once(child, 'exit')
+  // As with `open`: the system starts it, with the environment of the child that asked.
+  let env = {}
+  const { end } = tie(
+    mark => {
+      env = mark
+      return spawn(process.execPath, ['-e', STUBBORN], { env, detached: true })
+    },
+    { graceMs: 100 },
+  )
+  const opened = spawn(process.execPath, ['-e', STUBBORN], {
+    env,
+    detached: true,
+    argv0: '/Applications/Notes.app/Contents/MacOS/Notes',
+  })
+  onTestFinished(() => void opened.kill('SIGKILL'))
+  await once(opened.stdout, 'data')
   await end()
-  expect(running([opened!])).toEqual([opened])
+  expect(running([opened.pid!])).toEqual([opened.pid])
 })
 
 test.each([
@@ -72,7 +84,7 @@ test.each([
 ])('nothing outlives a process that %s', async (_, killsKeeper) => {
   const folder = temporaryFolder()
   const contents = `
-    import { spawnTied } from './tiedChild'
+    import { spawnTied, tie } from './tiedChild'
     spawnTied(process.execPath, ['-e', ${JSON.stringify(parentOf({ detached: true }))}], { stdio: 'inherit' })`
   const resolveDir = fileURLToPath(new URL('.', import.meta.url))
   const outfile = join(folder, 'main.mjs')
