@@ -1,21 +1,33 @@
 import type { Page } from 'playwright-core'
+import { hostOf } from './connect'
 
 const sizes = [
-  { width: 960, height: 720 },
   { width: 600, height: 480 },
   { width: 1600, height: 1000 },
+  { width: 960, height: 720 },
 ]
 
-/** Pictures of a page in both looks, as a new window, as the smallest and as a large one, into test/output/. */
+/**
+ * Pictures of a page in both looks, as the smallest window, a large one and a new one, into test/output/. They are for
+ * people to look at, so CI takes none.
+ */
 export async function takeScreenshots(page: Page, name: string): Promise<void> {
-  for (const colorScheme of ['light', 'dark'] as const)
-    for (const size of sizes) {
+  if (process.env.CI) return
+  for (const size of sizes) {
+    await resize(page, size)
+    for (const colorScheme of ['light', 'dark'] as const) {
       await page.emulateMedia({ colorScheme })
-      await page.setViewportSize(size)
       await page.screenshot({
         animations: 'disabled',
         path: `test/output/${name}-${colorScheme}-${size.width}x${size.height}.png`,
       })
     }
+  }
   await page.emulateMedia({ colorScheme: null })
+}
+
+/** A view paints no more than its host gives it, so it is the host that gets the size. */
+export async function resize(page: Page, size: { width: number; height: number }): Promise<void> {
+  await hostOf(page)?.setViewportSize(size)
+  await page.setViewportSize(size)
 }
