@@ -17,7 +17,7 @@ import type {
 import { bareRequest, event, request } from '../kinds'
 
 type FolderAccess = Result<{ grants?: FolderAccessGrant[]; fullDiskAccess?: FolderAccessFullDiskStatus }>
-type FirstProject = Result<{ project?: Project; threadId?: string; reason?: string }>
+type FirstProject = Result<{ project?: Project; threadId?: string | null; reason?: string }>
 
 /** The person's projects: folders on this computer, cloud workspaces, and what joins the two. */
 export const projects = {

@@ -5,11 +5,9 @@
  */
 import type { Neighbours as Security } from '../features/security/neighbours'
 import type { AccountNeighbours as Account } from '../lib/account/neighbours'
-import type { ApiJson } from '../lib/backend/apiJson'
 import type { SlashSkills } from '../lib/chat/commands/neighbours'
 import type { CloudEngineNeighbours as CloudEngine } from '../lib/cloudEngine/neighbours'
-import type { CloudFoldersNeighbours as CloudFolders } from '../lib/cloudFolders/neighbours'
-import type { AcpNeighbours as Acp } from '../lib/engines/acp/neighbours'
+import type { DesktopToolsNeighbours as DesktopTools } from '../lib/cloudEngine/tools/neighbours'
 import type { CursorNeighbours as Cursor } from '../lib/engines/cursor/neighbours'
 import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
@@ -18,26 +16,23 @@ import type { ThreadNeighbours as Threads } from '../lib/threads/neighbours'
 
 export const teamLoop = { loopResumeAttempted: async () => {} }
 
-export const cloudComputer: CloudFolders & Acp['cloudComputer'] = {
-  wakeComputer: async () => ({ ok: false, error: 'Cloud computers are not available yet.' }),
-  cloudSession: () => Promise.reject(new Error('Cloud computers are not available yet.')),
-  withCloudNote: message => message,
-}
-
 export const improvementRuns = { loadLatestLocalCodexImproveReceipt: async () => null }
 
-/** The backend waits for the result of every tool, so it is told that there is no such tool. */
-export const desktopTools = (
-  apiJson: ApiJson,
-): Omit<CloudEngine['desktopTools'], 'createTurnCheckpoint'> => ({
-  handleNuvro2RemoteToolCall: ({ event: { call_id, name }, backendUrl, token, onDeliveryFailure }) =>
-    apiJson(backendUrl, '/api/nuvro2/turn/tool-result', {
-      method: 'POST',
-      token,
-      body: { call_id, result: { status: 'error', error: `unsupported remote tool: ${name}` } },
-    }).catch(onDeliveryFailure),
-  mergeDesktopToolEvents: receipt => receipt,
-})
+export const relayedComputerUse: DesktopTools['computerUse'] = {
+  execute: async ({ action = null }) => ({
+    ok: false,
+    action,
+    refused: 'computer_use_off',
+    error: 'Computer use is not available in this window.',
+  }),
+}
+
+export const browserInShell: DesktopTools['browser'] = { agentBrowserShellEnv: async () => null }
+
+export const googleHands: DesktopTools['google'] = {
+  googleSessionGuard: { run: async () => ({ ok: false, error: 'Google accounts are not available yet.' }) },
+  createDesktopCalendarEvent: async () => ({ ok: false, error: 'Google accounts are not available yet.' }),
+}
 
 export const skillCatalog: SlashSkills = {
   list: async () => [],
@@ -62,16 +57,10 @@ export const messagesStatus: CloudEngine['messages'] = {
   buildFastLocalIMessageStatus: () => ({ connected: false }),
 }
 
-export const cloudWorkspaces: CloudEngine['businesses'] = { fetchCloudWorkspaces: async () => [] }
-
 export const computerUse: Security['computerUse'] & { endComputerUseTurn(requestId: string): void } = {
   permissionStatus: () => ({ screenRecording: 'not-determined' }),
   askForAccess: () => {},
   endComputerUseTurn: () => {},
-}
-
-export const businesses: Pick<Account['projects'], 'fetchBusinessComputers'> = {
-  fetchBusinessComputers: async () => [],
 }
 
 export const docs: FileAccess['docs'] & { openMarkdownPath(path: string): void } = {

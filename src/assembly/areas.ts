@@ -50,4 +50,7 @@ export const lateAreas = {
   qv: async () => (await import('./qv')).assembleQv,
   slashCommands: async () => (await import('./slashCommands')).assembleSlashCommands,
   projectNotes: async () => (await import('./projectNotes')).assembleProjectNotes,
+  desktopTools: async () => (await import('./desktopTools')).assembleDesktopTools,
+  cloudComputer: async () => (await import('./cloudComputer')).assembleCloudComputer,
+  cloudProjects: async () => (await import('./cloudProjects')).assembleCloudProjects,
 }

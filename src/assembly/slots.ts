@@ -9,6 +9,7 @@
 import type { Neighbours as SecurityNeighbours } from '../features/security/neighbours'
 import type { AccountNeighbours } from '../lib/account/neighbours'
 import type { CloudEngineNeighbours } from '../lib/cloudEngine/neighbours'
+import type { DesktopToolsNeighbours } from '../lib/cloudEngine/tools/neighbours'
 import type { CloudFoldersNeighbours } from '../lib/cloudFolders/neighbours'
 import type { AcpNeighbours } from '../lib/engines/acp/neighbours'
 import type { CursorNeighbours } from '../lib/engines/cursor/neighbours'
@@ -57,7 +58,8 @@ export const accountSlots = (areas: EarlyAreas): AccountNeighbours => ({
   browser: absent.browser,
   projects: {
     safeProjectPathAsync: path => areas.projects.safeProjectPathAsync(path),
-    fetchBusinessComputers: absent.businesses.fetchBusinessComputers,
+    fetchBusinessComputers: async (...signIn) =>
+      (await areas.all()).cloudProjects.fetchBusinessComputers(...signIn),
   },
 
   threads: { canUseLegacyChats: config => canUseLegacyChats(config, areas.backend.apiJsonCached) },
@@ -78,8 +80,8 @@ export const projectsSlots = (areas: EarlyAreas): ProjectsNeighbours => ({
   homePlayer: absent.homePlayer,
 })
 
-export const cloudFoldersSlots = (_areas: EarlyAreas): CloudFoldersNeighbours => ({
-  wakeComputer: absent.cloudComputer.wakeComputer,
+export const cloudFoldersSlots = (areas: Areas): CloudFoldersNeighbours => ({
+  wakeComputer: binding => areas.cloudComputer.wakeComputer(binding),
 })
 
 export const threadsSlots = (areas: EarlyAreas): ThreadNeighbours => ({
@@ -114,13 +116,20 @@ export const enginesSlots = (areas: EarlyAreas): EngineNeighbours => ({
   },
 })
 
-export const cursorSlots = (_areas: Areas): CursorNeighbours => ({
-  google: absent.googleForHints,
-
-  businesses: absent.cloudWorkspaces,
+const businessesOfSignedIn = (areas: Areas) => ({
+  async fetchCloudWorkspaces() {
+    const { backendUrl, authToken } = await areas.account.mainAccountForRequest()
+    return areas.cloudProjects.fetchCloudWorkspaces(backendUrl, authToken)
+  },
 })
 
-export const acpSlots = (areas: EarlyAreas): AcpNeighbours => ({
+export const cursorSlots = (areas: Areas): CursorNeighbours => ({
+  google: absent.googleForHints,
+
+  businesses: businessesOfSignedIn(areas),
+})
+
+export const acpSlots = (areas: Areas): AcpNeighbours => ({
   browser: absent.browser,
   models: {
     recordClaudeLiveModels: async (...told) =>
@@ -128,7 +137,11 @@ export const acpSlots = (areas: EarlyAreas): AcpNeighbours => ({
     recordAntigravityLiveModels: async session =>
       (await areas.all()).modelCatalog.recordAntigravityLiveModels(session),
   },
-  cloudComputer: absent.cloudComputer,
+  cloudComputer: {
+    wakeComputer: (binding, turn) => areas.cloudComputer.forChats.wakeComputer(binding, turn),
+    cloudSession: binding => areas.cloudComputer.forChats.cloudSession(binding),
+    withCloudNote: message => areas.cloudComputer.forChats.withCloudNote(message),
+  },
   members: {
     withMemberBriefing: async (...turn) => (await areas.all()).cloudEngine.withMemberBriefing(...turn),
   },
@@ -136,7 +149,8 @@ export const acpSlots = (areas: EarlyAreas): AcpNeighbours => ({
 
 export const cloudEngineSlots = (areas: Areas): CloudEngineNeighbours => ({
   desktopTools: {
-    ...absent.desktopTools(areas.backend.apiJson),
+    handleNuvro2RemoteToolCall: call => areas.desktopTools.handleNuvro2RemoteToolCall(call),
+    mergeDesktopToolEvents: (...turn) => areas.desktopTools.mergeDesktopToolEvents(...turn),
     createTurnCheckpoint: turn => areas.qv.checkpoints.createTurnCheckpoint(turn),
   },
 
@@ -146,7 +160,15 @@ export const cloudEngineSlots = (areas: Areas): CloudEngineNeighbours => ({
 
   messages: absent.messagesStatus,
 
-  businesses: absent.cloudWorkspaces,
+  businesses: businessesOfSignedIn(areas),
+})
+
+export const desktopToolsSlots = (_areas: Areas): DesktopToolsNeighbours => ({
+  computerUse: absent.relayedComputerUse,
+
+  browser: absent.browserInShell,
+
+  google: absent.googleHands,
 })
 
 export const slashCommandsSlots = (_areas: Areas) => ({

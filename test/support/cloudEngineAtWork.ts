@@ -9,6 +9,7 @@ import { pathIsUnder } from '../../src/lib/base/files/pathIsUnder'
 import { detectMachine } from '../../src/lib/base/machine'
 import { createCloudEngine } from '../../src/lib/cloudEngine/cloudEngine'
 import type { CloudEngineNeighbours, RemoteToolCall } from '../../src/lib/cloudEngine/neighbours'
+import { createCheckpoints } from '../../src/lib/engines/qv/checkpoints'
 import { createIntegrationsStatusCache } from '../../src/lib/integrations/integrationsStatus'
 import { createTurnReceipts } from '../../src/lib/threads/turnReceipts'
 import type { NuvroTurnReceipt } from '../../src/types'
@@ -34,7 +35,7 @@ export async function cloudEngineAtWork({ isLoopback = false, machine = detectMa
       handleNuvro2RemoteToolCall: call => relayed.push(call),
       mergeDesktopToolEvents: (receipt, tool_events, diffs) =>
         tool_events.length > 0 ? { ...receipt, tool_events, diffs } : receipt,
-      createTurnCheckpoint: ({ turnId }) => ({ checkpointId: turnId }),
+      createTurnCheckpoint: createCheckpoints(home).createTurnCheckpoint,
     },
     computerUse: { turnFields: () => ({ computer_use_setup: 'off' }) },
     google: { googleContextForSender: async () => ({ ok: true }) },

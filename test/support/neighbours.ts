@@ -72,6 +72,10 @@ export const noEngineNeighbours: EngineNeighbours = {
 export const noAcpNeighbours: AcpNeighbours = {
   browser: absent.browser,
   models: { recordClaudeLiveModels: async () => {}, recordAntigravityLiveModels: async () => {} },
-  cloudComputer: absent.cloudComputer,
+  cloudComputer: {
+    wakeComputer: async () => ({ ok: false }),
+    cloudSession: () => Promise.reject(new Error('There is no cloud computer here.')),
+    withCloudNote: message => message,
+  },
   members: { withMemberBriefing },
 }

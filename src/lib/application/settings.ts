@@ -22,6 +22,8 @@ export interface Settings {
   appUrl: string
   /** Muse's own service, which gets the person's key for it. */
   museUrl: string
+  /** A second backend that is asked for the person's businesses, with their sign-in, when the first fails. */
+  fallbackPickerUrl: string
   claudeInstallScript: InstallScript
   codexInstallScript: InstallScript
   /** After this time an installer's step counts as stuck and is ended. */
@@ -42,6 +44,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     backendUrl: env.TARQUEN_BACKEND_URL || DEFAULT_BACKEND_URL,
     appUrl: env.TARQUEN_APP_URL || DEFAULT_APP_URL,
     museUrl: env.TARQUEN_MUSE_URL || DEFAULT_MUSE_URL,
+    fallbackPickerUrl: env.TARQUEN_FALLBACK_PICKER_URL ?? '',
     claudeInstallScript: {
       url: env.TARQUEN_CLAUDE_INSTALL_URL ?? '',
       sha256: env.TARQUEN_CLAUDE_INSTALL_SHA256 ?? '',

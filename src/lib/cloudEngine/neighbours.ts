@@ -2,12 +2,8 @@
 import type { NuvroTurnReceipt, ReceiptToolEvent } from '../../types'
 import type { StreamEvent } from '../backend/sseFrames'
 import type { GoogleContext } from '../engines/localTools/agentAppHands'
+import type { TurnCheckpoint } from '../engines/qv/checkpoints'
 import type { Page } from '../security/pages'
-
-/** The files of a turn as they were before it. Its relayed edits record into it. */
-export interface TurnCheckpoint {
-  checkpointId: string
-}
 
 /** A tool that the backend asks this computer to run, with all that its turn knows. */
 export interface RemoteToolCall {

@@ -1,4 +1,4 @@
-import { ArrowUp, FolderPlus, LogIn, Search } from 'lucide-react'
+import { ArrowUp, Cloud, FolderPlus, LogIn, Search } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { useStore } from 'zustand'
 import { isSignedIn } from '../account/account'
@@ -9,6 +9,7 @@ import { SettingsButton } from '../settings/SettingsButton'
 import { Button, IconButton } from '../ui'
 import { plainErrorText } from '../ui/plainErrorText'
 import { windowStorage } from '../windowStorage'
+import { openCloudWorkspace } from './firstCloudProject'
 import { NAME_BEAT } from './meeting/firstMeeting'
 import { greetingFor } from './messages'
 import { onboardingFirstName, readOnboardingProfile } from './onboardingProfile'
@@ -23,6 +24,7 @@ export function Welcome() {
   const isAdding = useStore(workbench.projects.state, state => state.isAdding)
   const [answer, setAnswer] = useState('')
   const [isSending, setSending] = useState(false)
+  const [isOpening, setOpening] = useState(false)
   const [failure, setFailure] = useState('')
   const profile = readOnboardingProfile(windowStorage)
   const hasMet = profile.completedAt !== undefined
@@ -42,6 +44,12 @@ export function Welcome() {
       'I could not start our chat. Try again, or add a folder.',
     )
     setSending(false)
+  }
+
+  async function openCloud(): Promise<void> {
+    setOpening(true)
+    await attempt(openCloudWorkspace(workbench), 'Your cloud workspace could not be opened. Try again.')
+    setOpening(false)
   }
 
   return (
@@ -86,6 +94,11 @@ export function Welcome() {
         <Button look="quiet" icon={<Search />} onClick={() => workbench.dialogs.open('projectPicker')}>
           Find or create a project
         </Button>
+        {isSignedIn(config) && (
+          <Button look="quiet" icon={<Cloud />} busy={isOpening} onClick={openCloud}>
+            Work in the cloud
+          </Button>
+        )}
         {config && !isSignedIn(config) && (
           <Button look="quiet" icon={<LogIn />} onClick={() => account.showSignIn(true)}>
             Sign in

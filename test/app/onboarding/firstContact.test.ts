@@ -24,9 +24,6 @@ async function newcomer(firstWords: string) {
     },
   })
   await app.page.getByRole('textbox', { name: 'Your answer' }).waitFor()
-  await fakeMembers(app.page, tarquen => ({
-    bootstrapTalkFirstProject: async () => ({ ok: true, project: await tarquen.addProject() }),
-  }))
   await app.page.getByRole('textbox', { name: 'Your answer' }).fill(firstWords)
   await app.page.keyboard.press('Enter')
   return { inPage: app.inPage, claude, desktop, page: app.page, ...person(app.page) }

@@ -38,18 +38,22 @@ const configOptions = () =>
     return { id, name: id, type: 'select', currentValue, options }
   })
 
+let toolServers = []
+
 const requests = {
   initialize: () =>
     quirk === 'hangs at start'
       ? never
       : { protocolVersion: PROTOCOL_VERSION, agentCapabilities: { loadSession: quirk !== 'forgets' } },
-  'session/new'() {
+  'session/new'({ mcpServers }) {
+    toolServers = mcpServers
     const sessionId = randomUUID()
     writeFileSync(join(folder, sessionId), '')
     return { sessionId, configOptions: configOptions() }
   },
   /** Plays the conversation back, and doesn't repeat the id. */
-  async 'session/load'({ sessionId }, client) {
+  async 'session/load'({ sessionId, mcpServers }, client) {
+    toolServers = mcpServers
     if (!existsSync(join(folder, sessionId))) throw RequestError.resourceNotFound(sessionId)
     await turnOf(sessionId, client).say('What was said long ago.')
     return { configOptions: configOptions() }
@@ -62,7 +66,11 @@ const requests = {
   },
   async 'session/prompt'({ sessionId, prompt }, client) {
     const [message] = prompt[0].text.split('\n\n<system-reminder>')
-    const words = message.split('\n---\n').at(-1).trim()
+    const words = message
+      .split('\n---\n')
+      .at(-1)
+      .replace(/^\[This project lives.*\]/, '')
+      .trim()
     const turn = turnOf(sessionId, client)
     const behaviour = Object.entries(behaviours).find(([beginning]) => words.startsWith(beginning))?.[1]
     await (behaviour ? behaviour(turn, words) : turn.say(`You said: ${words}`))
@@ -97,6 +105,16 @@ const behaviours = {
   },
   'reads a file': ({ say, ask }) =>
     ask('fs/read_text_file', { path: '/a' }).catch(error => say(error.message)),
+  /** On the project's cloud computer, through the tool server that it was given. */
+  async 'run '({ say }, words) {
+    const server = toolServers.find(({ name }) => name === 'nuvro-cloud')
+    if (!server) return say(`You said: ${words}`)
+    const { connectToolServer } = await import('./toolClient.js')
+    const client = await connectToolServer(server)
+    const { content } = await client.callTool({ name: 'cloud_run', arguments: { command: words.slice(4) } })
+    await client.close()
+    await say(`The cloud computer printed: ${content[0].text}`)
+  },
   'leaves a server': ({ say }) => say(`Serving as ${startDeafChild()}`),
   async 'does not listen'({ say }) {
     process.on('SIGTERM', () => {})

@@ -7,6 +7,7 @@
 const WORK = {
   agentBrowserControl: 'service',
   cloudToolsControl: 'service',
+  relayedCommands: 'service',
   orbServers: 'service',
   browserJobs: 'service',
   browserJobWindow: 'service',

@@ -202,9 +202,9 @@ test('a cloud turn works in an empty folder, and is sent only when the computer 
       withCloudNote: message => `In the cloud. ${message}`,
     },
   })
-  const start = { engineId: 'claude-acp', cwd: '/etc', cloud: { businessId: 'b', workspaceId: '..' } }
+  const start = { engineId: 'claude-acp', cwd: '/etc', cloud: { businessId: 'b', workspaceId: 'ws:1' } }
   expect((await talk('hello', start)).at(-1)).toEqual({ error: 'It sleeps on.' })
-  const cwd = join(home, 'cloud-scratch/default')
+  const cwd = join(home, 'cloud-scratch/ws_1')
   expect((await talk('hello', start)).slice(0, 2)).toMatchObject([
     { cwd, cloud: true },
     said('You said: In the cloud. hello'),

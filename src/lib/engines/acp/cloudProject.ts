@@ -5,16 +5,20 @@ import type { CloudBinding } from '../../../types'
 import { recordOf } from '../../base/json/fields'
 
 export function cloudBinding(value: unknown): CloudBinding | undefined {
-  const { businessId, workspaceId } = recordOf(value)
-  return isId(businessId) && isId(workspaceId) ? { businessId, workspaceId } : undefined
+  const given = recordOf(value)
+  const [businessId, workspaceId] = [idOf(given.businessId), idOf(given.workspaceId)]
+  return businessId && workspaceId ? { businessId, workspaceId } : undefined
 }
 
 /** An empty folder to work in, so that nothing on this computer is taken for the project. */
 export async function cloudScratchDir(userDataFolder: string, workspaceId: string): Promise<string> {
-  const name = /^\.+$/.test(workspaceId) ? 'default' : workspaceId.replace(/[^\w.-]/g, '_')
-  const folder = join(userDataFolder, 'cloud-scratch', name)
+  const folder = join(userDataFolder, 'cloud-scratch', workspaceId.replace(/[^\w.-]/g, '_'))
   await mkdir(folder, { recursive: true })
   return folder
 }
 
-const isId = (value: unknown): value is string => typeof value === 'string' && /^[\w.:-]{1,128}$/.test(value)
+/** An id is part of a route and of a folder's path, in which "." and ".." would lead elsewhere. */
+function idOf(value: unknown): string {
+  const id = String(value ?? '').trim()
+  return /^(?!\.\.?$)[\w.:-]{1,128}$/.test(id) ? id : ''
+}

@@ -1,7 +1,7 @@
 /** What the lanes of ACP agents, Devin and Grok ask of other areas. `src/assembly/slots.ts` says who answers. */
 import type { CloudBinding } from '../../../types'
 import type { Fields } from '../../base/json/fields'
-import type { TurnAddress } from '../../chat/turnReply'
+import type { TurnReply } from '../../chat/turnReply'
 import type { EngineNeighbours, McpServer } from '../neighbours'
 
 export interface AcpNeighbours {
@@ -13,7 +13,10 @@ export interface AcpNeighbours {
   }
   cloudComputer: {
     /** Never fails. The turn's chat shows how the waking goes. */
-    wakeComputer(binding: CloudBinding, turn: TurnAddress): Promise<{ ok: boolean; error?: string }>
+    wakeComputer(
+      binding: CloudBinding,
+      turn: Pick<TurnReply, 'tell'>,
+    ): Promise<{ ok: boolean; error?: string }>
     /** What a Claude session needs to work there and not here. Fails when the tools can't be had. */
     cloudSession(
       binding: CloudBinding,

@@ -3,6 +3,8 @@ import { type ReactNode, useState } from 'react'
 import type { Project } from '../../../types'
 import { useWorkbench } from '../../frame'
 import { Button, Dialog, TextField } from '../../ui'
+import { BusinessLinks } from './BusinessLinks'
+import { Choice } from './Choice'
 import './projectPicker.css'
 import { useFolderSearch } from './useFolderSearch'
 import { usePicker } from './usePicker'
@@ -34,6 +36,7 @@ export default function ProjectPicker({ onClose }: { onClose: () => void }) {
         <div className="projects-picker-lists">
           <Folders found={found} isBusy={isBusy} />
           <Workspaces picker={picker} filter={filter.trim().toLowerCase()} isBusy={isBusy} />
+          {!filter && <BusinessLinks />}
         </div>
         {picker.failure && <p role="alert">{picker.failure}</p>}
         {local.kind === 'closed' ? (
@@ -129,25 +132,6 @@ function Workspaces({
     </section>
   )
 }
-
-const Choice = (choice: {
-  icon: ReactNode
-  name: string
-  detail: string
-  disabled: boolean
-  onClick: () => void
-}) => (
-  <button
-    type="button"
-    className="projects-picker-choice"
-    disabled={choice.disabled}
-    onClick={choice.onClick}
-  >
-    {choice.icon}
-    <span>{choice.name}</span>
-    <small>{choice.detail}</small>
-  </button>
-)
 
 const Offer = ({ title, note, children }: { title: string; note: string; children: ReactNode }) => (
   <div className="projects-picker-offer">

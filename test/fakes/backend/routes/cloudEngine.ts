@@ -2,6 +2,8 @@
  * The engines at the backend. The cloud engine repeats what it is told, but for a few words:
  *
  *     read FILE       asks the desktop for the file and quotes it
+ *     note WORDS      has the desktop add them to notes/today.md
+ *     run COMMAND     has the desktop run it
  *     take your time  keeps talking until it is stopped
  *     big job         runs out of steps
  */
@@ -81,6 +83,17 @@ function turn(body: Call['body']): Reply {
   if (path)
     return relaying('local_file_op', { type: 'read', path }, ({ error, content }) =>
       error ? `That did not work: ${error}` : `This is \`${path}\`:\n\n${content}`,
+    )
+  const [, verb, rest] = (body.local_executor ? /^(note|run) (.+)$/.exec(words) : null) ?? []
+  if (verb === 'note')
+    return relaying(
+      'local_file_op',
+      { type: 'append', path: 'notes/today.md', content: `${rest}\n` },
+      ({ error }) => (error ? `That did not work: ${error}` : 'Noted in `notes/today.md`.'),
+    )
+  if (verb === 'run')
+    return relaying('local_file_op', { type: 'bash', command: rest }, ({ error, stdout, stderr }) =>
+      error ? `That did not work: ${error}` : `It printed:\n\n${stdout}${stderr}`,
     )
   if (/take your time/i.test(words)) return endless
   if (/big job/i.test(words))

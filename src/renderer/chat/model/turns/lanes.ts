@@ -36,8 +36,11 @@ const acp: Lane = (streams, { engine, ...turn }) => {
     'codex-acp': codexModel,
     antigravity: antigravityModel,
   }
+  const { kind, businessId, workspaceId } = turn.project ?? {}
+  const isInCloud = backend === 'claude-acp' && kind === 'cloud' && businessId && workspaceId
   return streams.streamAcpChat({
     ...common(turn),
+    cloud: isInCloud ? { businessId, workspaceId } : undefined,
     engineId: backend,
     userMessage: turn.userMessage,
     resume: turn.resume,

@@ -1,0 +1,65 @@
+/** As much of the Model Context Protocol as a server of tools needs. It starts with every chat, so it loads no library. */
+import { once } from 'node:events'
+import type { Readable, Writable } from 'node:stream'
+import { type Fields, recordOf, textOf } from '../../base/json/fields'
+import { jsonOf } from '../../base/json/json'
+import { readLines } from '../../base/process/readLines'
+
+const PROTOCOL_VERSION = '2025-06-18'
+
+export interface ToolServer {
+  name: string
+  tools: readonly { name: string }[]
+  /** Never fails. */
+  callTool(name: string, args: Fields): Promise<{ content: Fields[]; isError?: boolean }>
+}
+
+/** Calls run side by side. Settles when the input has ended and all of them are answered. */
+export async function serveTools(server: ToolServer, input: Readable, output: Writable): Promise<void> {
+  const answering = new Set<Promise<void>>()
+  const send = (id: unknown, answer: Fields) =>
+    void output.write(`${JSON.stringify({ jsonrpc: '2.0', id, ...answer })}\n`)
+
+  readLines(input, line => {
+    if (!line.trim()) return
+    const message = jsonOf(line)
+    if (message === undefined) return send(null, failure(-32700, 'Parse error'))
+    const { id = null, method, params } = recordOf(message)
+    if (id === null) return
+    const answered = answer(server, textOf(method), recordOf(params)).then(reply => {
+      send(id, reply)
+      answering.delete(answered)
+    })
+    answering.add(answered)
+  })
+  await once(input, 'end')
+  await Promise.all(answering)
+}
+
+async function answer(
+  { name, tools, callTool }: ToolServer,
+  method: string,
+  params: Fields,
+): Promise<Fields> {
+  switch (method) {
+    case 'initialize': {
+      const protocolVersion = params.protocolVersion || PROTOCOL_VERSION
+      return {
+        result: { protocolVersion, capabilities: { tools: {} }, serverInfo: { name, version: '1.0.0' } },
+      }
+    }
+    case 'ping':
+      return { result: {} }
+    case 'tools/list':
+      return { result: { tools } }
+    case 'tools/call': {
+      const tool = tools.find(tool => tool.name === params.name)
+      if (!tool) return failure(-32602, `Unknown tool: ${params.name}`)
+      return { result: await callTool(tool.name, recordOf(params.arguments)) }
+    }
+    default:
+      return failure(-32601, `Method not found: ${method}`)
+  }
+}
+
+const failure = (code: number, message: string) => ({ error: { code, message } })

@@ -1,0 +1,72 @@
+/** Connects a chat to its cloud computer: the tool server that its engine starts, and the news of a computer that wakes. */
+import { join } from 'node:path'
+import type { CloudBinding } from '../../../types'
+import { writeFileAtomic } from '../../base/files/writeFileAtomic'
+import type { ScriptLauncher } from '../../base/process/scriptLauncher'
+import { type ControlLine, startControlServer } from '../../browser/controlLine/controlServer'
+import type { AcpNeighbours } from '../../engines/acp/neighbours'
+import type { McpServer } from '../../engines/neighbours'
+import { type CloudToolsNeeds, createCloudTools } from './agentCloudTools'
+import {
+  CLOUD_CALL_TIMEOUT_MS,
+  CLOUD_SERVER_NAME,
+  LOCAL_TOOLS_OFF_IN_CLOUD,
+  withCloudNote,
+} from './cloudToolTable'
+import type { WakeProgress } from './computerWakes'
+
+export interface CloudComputerNeeds extends Omit<CloudToolsNeeds, 'onWake'> {
+  userDataFolder: string
+  scriptCommand: ScriptLauncher['scriptCommand']
+}
+
+type ForChats = AcpNeighbours['cloudComputer']
+
+export function createCloudComputer({ userDataFolder, scriptCommand, ...needs }: CloudComputerNeeds) {
+  const cloudTurnsByWorkspace = new Map<string, Parameters<ForChats['wakeComputer']>[1]>()
+  const tellCloudWake = ({ workspaceId }: CloudBinding, progress: WakeProgress) =>
+    cloudTurnsByWorkspace.get(workspaceId)?.tell({ type: 'cloud_computer', ...progress })
+  const cloudTools = createCloudTools({ ...needs, onWake: tellCloudWake })
+  let line: Promise<ControlLine> | undefined
+
+  async function agentCloudMcpServers({ businessId, workspaceId }: CloudBinding): Promise<McpServer[]> {
+    line ??= startControlServer({ call: cloudTools.call }).catch(error => {
+      line = undefined
+      throw error
+    })
+    const { url, token } = await line
+    const tokenFile = join(userDataFolder, 'agent-cloud.token')
+    await writeFileAtomic(tokenFile, token, { mode: 0o600, replaceLink: true })
+    const { command, args, env } = scriptCommand('cloud-tool-server', [], {
+      NUVRO_CLOUD_URL: url,
+      NUVRO_CLOUD_TOKEN_FILE: tokenFile,
+      NUVRO_CLOUD_BUSINESS_ID: businessId,
+      NUVRO_CLOUD_WORKSPACE_ID: workspaceId,
+    })
+    const variables = Object.entries(env).map(([name, value = '']) => ({ name, value }))
+    return [{ name: CLOUD_SERVER_NAME, command, args, env: variables }]
+  }
+
+  const forChats: ForChats = {
+    withCloudNote,
+    wakeComputer(binding, turn) {
+      cloudTurnsByWorkspace.set(binding.workspaceId, turn)
+      return cloudTools.wakeComputer(binding)
+    },
+    cloudSession: async binding => ({
+      mcpServers: await agentCloudMcpServers(binding),
+      // Without the search, the tools are there when the engine starts and not only in the middle of a turn.
+      env: { ENABLE_TOOL_SEARCH: 'false', MCP_TOOL_TIMEOUT: String(CLOUD_CALL_TIMEOUT_MS) },
+      localToolsOff: LOCAL_TOOLS_OFF_IN_CLOUD,
+    }),
+  }
+
+  return {
+    ...cloudTools,
+    forChats,
+    async stop(): Promise<void> {
+      const started = await line
+      started?.server.close().closeAllConnections()
+    },
+  }
+}

@@ -1,0 +1,199 @@
+import { existsSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { describe, expect, test } from 'vitest'
+import { desktopToolsAtWork } from '../../../../../test/support/desktopToolsAtWork'
+
+const garden = {
+  '.gitignore': 'logs/\n',
+  '.env': 'Valve=hidden',
+  'README.md': 'The valve.\n',
+  'data.json': '{}',
+  'src/beds/bed.ts': 'const a = 1\r\nopenValve()\r\n',
+  'src/huge.ts': `valve${' '.repeat(1024 * 1024)}`,
+  'logs/today.log': 'valve',
+  'node_modules/pump/index.js': 'valve',
+  'vendor[1]/.git/HEAD': '',
+  'vendor[1]/other.ts': 'valve',
+}
+
+describe.each([
+  ['with ripgrep', {}, []],
+  // Only ripgrep reads ignore files.
+  ['without it', { env: { NUVRO_RG_BIN: '/usr/bin/git' } }, ['logs/today.log']],
+])('%s', (_, needs, ignoredByGit) => {
+  test("a listing and a search show the project's own files, source first", async () => {
+    const { fileOp } = await desktopToolsAtWork(garden, needs)
+    const found = async (args: object) =>
+      ((await fileOp({ type: 'search', query: 'VALVE', ...args })).matches as { path: string }[]).map(
+        ({ path }) => path,
+      )
+
+    expect(await fileOp({ type: 'LIST', path: 'missing' })).toMatchObject({
+      path: '.',
+      files: ['src/huge.ts', 'src/beds/bed.ts', 'data.json', ...ignoredByGit, 'README.md'],
+      top_level_files: ['data.json', 'README.md'],
+      truncated: false,
+    })
+    expect(await fileOp({ type: 'list', path: 'src', max_depth: '1 level', max_results: 1 })).toMatchObject({
+      files: ['src/huge.ts'],
+      dirs: [],
+      hint: 'narrow the pattern or set path',
+    })
+    expect(await fileOp({ type: 'list', path: 'vendor[1]' })).toMatchObject({ files: [] })
+
+    expect(await found({})).toEqual(['src/beds/bed.ts', ...ignoredByGit, 'README.md'])
+    expect(await found({ include_hidden: true })).toContain('.env')
+    expect(await found({ include_ignored: true })).toEqual(
+      expect.arrayContaining(['vendor[1]/other.ts', 'node_modules/pump/index.js', 'logs/today.log']),
+    )
+    expect(await found({ path: 'README.md' })).toEqual(['README.md'])
+    expect(await fileOp({ type: 'search', pattern: 'valve(', path: 'src', max_results: 1 })).toMatchObject({
+      matches: [{ path: 'src/beds/bed.ts', line: 2, text: 'openValve()' }],
+      truncated: true,
+    })
+  })
+})
+
+test('inspect shows only what a listing would; read shows anything, up to a length', async () => {
+  const pictures = { 'a.PNG': Buffer.from([1, 2, 3]), 'b.jpg': Buffer.alloc(6e6) }
+  const { fileOp } = await desktopToolsAtWork({ ...garden, ...pictures, 'long.txt': '€'.repeat(20_000) })
+  expect(await fileOp({ type: 'inspect', paths: 'long.txt, .env,src,logs/today.log' })).toMatchObject({
+    listing: expect.arrayContaining(['src/', 'src/beds/']),
+    files: [
+      { path: 'long.txt', content: '€'.repeat(12_000), truncated: true },
+      { error: 'Path excluded from workspace listing: .env' },
+      { error: 'Not a file: src' },
+      { error: 'Path excluded from workspace listing: logs/today.log' },
+    ],
+    truncated: true,
+  })
+  const read = (path: string) => fileOp({ type: 'read', path })
+  expect(await read('.env')).toEqual({ status: 'ok', path: '.env', content: 'Valve=hidden' })
+  expect(await read('src')).toMatchObject({ files: ['beds/', 'huge.ts'] })
+  expect(await read('a.PNG')).toMatchObject({ image_base64: 'AQID', image_media_type: 'image/png' })
+  expect((await read('b.jpg')).content).toMatch(/^\[image image\/jpeg, 6000000 bytes — exceeds/)
+})
+
+test('no path leads out of the project, but attachments can be read', async () => {
+  const { fileOp, home, read, workDir } = await desktopToolsAtWork({ 'a/b/c.txt': '' })
+  const attached = join(home, 'attached.txt')
+  writeFileSync(attached, 'from outside')
+  symlinkSync(home, join(workDir, 'out-there'))
+  symlinkSync(home, join(workDir, 'back\\slash'))
+  symlinkSync(join(home, 'new.txt'), join(workDir, 'dangling'))
+  symlinkSync('a/b', join(workDir, 'deep'))
+  symlinkSync('loop', join(workDir, 'loop'))
+  const turn = { extraReadPaths: [attached] }
+  const write = (path: string) => fileOp({ type: 'write', path, content: path }, turn)
+
+  const viaLink = [
+    'out-there/new.txt',
+    'out-there/../x',
+    'dangling',
+    'deep/../dangling',
+    'back\\slash/new.txt',
+  ]
+  for (const [path, error] of [
+    ['../x', 'Path traversal not allowed'],
+    [`${workDir}-twin/x`, 'Absolute path outside workspace'],
+    [attached, 'Absolute path outside workspace'],
+    ['', 'Not a file'],
+    ...viaLink.map(path => [path, 'Path traversal via symlink not allowed']),
+  ] as const)
+    expect(await write(path)).toEqual({ status: 'error', error: `${error}: ${path}` })
+  expect((await write('loop')).error).toMatch(/^Too many symbolic links/)
+  expect(existsSync(join(home, 'new.txt'))).toBe(false)
+
+  for (const path of ['/workspace/x', 'workspace/workspace/x', join(workDir, 'x')]) {
+    await write(path)
+    expect(read('x')).toBe(path)
+  }
+  expect(await fileOp({ type: 'read', path: attached }, turn)).toMatchObject({ content: 'from outside' })
+  expect(await fileOp({ type: 'search', path: attached, query: 'outside' }, turn)).toMatchObject({
+    matches: [{ line: 1 }],
+  })
+  expect(await fileOp({ type: 'read', path: attached })).toMatchObject({ status: 'error' })
+})
+
+test('overlapping changes of one file all arrive, and the turn can be undone', async () => {
+  const { checkpoints, diffs, fileOp, read, workDir } = await desktopToolsAtWork({
+    'a.txt': 'one two three one',
+  })
+  symlinkSync('a.txt', join(workDir, 'alias'))
+  const results = await Promise.all([
+    fileOp({ type: 'edit', path: 'a.txt', find: 'one', replace: "$&$'" }),
+    fileOp({
+      type: 'multi_edit',
+      path: './a.txt',
+      edits: [
+        { old_string: 'two', new_string: 'x' },
+        { find: 'x', replace: '2' },
+      ],
+    }),
+    fileOp({ type: 'append', path: 'new/b.txt', content: 'new' }),
+  ])
+  expect(read('a.txt')).toBe("$&$' 2 three one")
+  expect(results).toMatchObject([
+    { diff: { file: 'a.txt', added: 1 } },
+    { edits_applied: 2 },
+    { status: 'ok' },
+  ])
+  expect(await fileOp({ type: 'write', path: 'new/b.txt', content: 'new' })).not.toHaveProperty('diff')
+  expect(diffs).toHaveLength(3)
+
+  await checkpoints.restoreCliCheckpoint('t1')
+  expect(read('a.txt')).toBe('one two three one')
+  expect(existsSync(join(workDir, 'new/b.txt'))).toBe(false)
+
+  await Promise.all([
+    fileOp({ type: 'edit', path: 'alias', find: 'two', replace: '2' }),
+    fileOp({ type: 'edit', path: 'a.txt', find: 'three', replace: '3' }),
+  ])
+  expect(read('alias')).toBe('one 2 3 one')
+})
+
+test.each([
+  [{ type: 'edit', find: 'nothing' }, {}, 'find text not found'],
+  [
+    { type: 'multi_edit', edits: [{ find: 'caf' }, { find: 'caf' }] },
+    {},
+    'multi_edit[1] find text not found',
+  ],
+  [{ type: 'edit', path: 'latin.txt', find: 'caf' }, {}, 'Not valid UTF-8'],
+  [{ type: 'write' }, { planMode: true }, 'Plan mode is read-only (blocked write).'],
+  [{ type: 'multi_edit', path: 'x/../keys/a' }, {}, 'Denied by permission rule: Edit(keys/**)'],
+  [
+    { type: '' },
+    {},
+    'unsupported op: (missing). Supported types: list, search, inspect, read, write, append, edit, multi_edit, bash',
+  ],
+])('a refused change leaves the files alone: %j', async (args, turn, error) => {
+  const latin = Buffer.from('café', 'latin1')
+  const { fileOp, read, workDir } = await desktopToolsAtWork({
+    'a.txt': 'café',
+    'latin.txt': latin,
+    '.nuvro/settings.json': JSON.stringify({ permissions: { deny: ['Edit(keys/**)'] } }),
+  })
+  expect((await fileOp({ path: 'a.txt', ...args }, turn)).error).toContain(error)
+  expect([read('a.txt'), readFileSync(join(workDir, 'latin.txt'))]).toEqual(['café', latin])
+})
+
+test('the index for opening by name is filtered, and never reads a home folder', async () => {
+  const { home, tools, workDir } = await desktopToolsAtWork({
+    ...garden,
+    '.a/x.md': '',
+    '.b/x.MD': '',
+    'tmp/x.md': '',
+  })
+  const options = {
+    all: false,
+    exts: new Set(['.md']),
+    skipDirs: new Set(['tmp']),
+    keepHiddenDirs: new Set(['.b']),
+  }
+  expect(await tools.listWorkspaceFiles(workDir, options)).toMatchObject({
+    files: [{ rel: 'README.md' }, { rel: '.b/x.MD', name: 'x.MD' }],
+  })
+  writeFileSync(join(home, 'own.md'), '')
+  expect(await tools.listWorkspaceFiles(home)).toBeNull()
+})

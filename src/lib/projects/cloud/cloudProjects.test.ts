@@ -1,0 +1,183 @@
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { failures, json } from '../../../../test/fakes/backend/answers'
+import { signInOf } from '../../../../test/fakes/backend/tokens'
+import { accountAtWork } from '../../../../test/support/account'
+import { noProjectsNeighbours } from '../../../../test/support/neighbours'
+import { createFileQueue } from '../../base/files/fileQueue'
+import { createThreadStore } from '../../threads/threadStore'
+import { createProjectList } from '../projectList'
+import { validateArtifact } from './artifacts'
+import { createCloudWorkspaces } from './cloudWorkspaces'
+import { createWorkspaceSources } from './fetchWorkspaces'
+import { createFirstProjects } from './firstProjects'
+import { createCloudLocalBusinessService } from './localBusinesses'
+
+const PICKER = 'GET /api/business/workspace-picker'
+const WORKSPACE = '/api/business/acme/workspaces/acme-main'
+const named = (...names: string[]) => names.map(name => ({ id: name, name, workspace_id: `${name}-main` }))
+
+async function signedIn(folders: string[] = []) {
+  const { account, backend, client, home, requestsTo, writeCredentials } = await accountAtWork()
+  writeCredentials(signInOf('ann'))
+  const { getConfigPayloadAsync } = account
+  const shared = {
+    dataFolder: join(home, '.tarquen'),
+    ...createFileQueue(),
+    logTelemetry: () => {},
+    getConfigPayloadAsync,
+  }
+  const projects = createProjectList({ ...shared, neighbours: noProjectsNeighbours })
+  await projects.writeProjects(() =>
+    folders.map(id => ({ id, kind: 'local', name: id, path: `/${id}`, addedAt: 1 })),
+  )
+  const threads = createThreadStore(shared)
+  const sources = createWorkspaceSources({ backend: client, fallbackPickerUrl: '' })
+  const workspaces = createCloudWorkspaces({ ...shared, ...sources, ...projects })
+  const first = createFirstProjects({ ...shared, ...threads, projects, workspaces })
+  const person = { backendUrl: client.url, authToken: client.token, userId: 'ann' }
+  const businesses = createCloudLocalBusinessService({
+    ...client,
+    projects,
+    loadAccount: async () => ({ ...person }),
+  })
+  return { backend, businesses, client, first, person, projects, requestsTo, sources, threads, workspaces }
+}
+
+test('the picker shows what it knows at once, and adds a workspace only once', async () => {
+  const { backend, client, projects, workspaces } = await signedIn(['garden'])
+  backend.next(PICKER, failures.broken)
+  backend.next('GET /api/ai-computer/user/status', failures.broken)
+  expect(await workspaces.list()).toEqual({ ok: false, error: 'Service unavailable', workspaces: [] })
+
+  const { workspaces: rows } = await workspaces.list()
+  expect(rows).toMatchObject([
+    { id: 'agent-1', ready: true },
+    { id: 'business:acme', ready: false, detail: 'owner' },
+  ])
+  await expect.poll(workspaces.readCloudWorkspacesCacheAsync).toMatchObject({ workspaces: rows })
+  client.forgetApiJsonCache()
+  backend.next(PICKER, failures.silent)
+  expect(await workspaces.list()).toMatchObject({ cached: true, workspaces: rows })
+
+  for (const place of [1, 0, 1]) await workspaces.addAsProject(rows[place]!)
+  expect((await projects.listProjects()).map(({ name }) => name)).toEqual([
+    'Acme',
+    'Personal computer',
+    'garden',
+  ])
+})
+
+test('a business computer that does not answer says so in its own row', async () => {
+  const { backend, client, sources } = await signedIn()
+  backend.next('GET /api/business/', [{ id: 'acme', member_count: 3 }, { id: 'b', status: 'sleeping' }, {}])
+  backend.next('GET /api/business/b/ai-computer/status', failures.broken)
+  expect(await sources.fetchBusinessComputers(client.url, client.token)).toMatchObject([
+    { ready: true, status: 'running', detail: '3 members' },
+    { ready: false, status: 'off', detail: 'Service unavailable' },
+  ])
+})
+
+test.each([
+  [[], { reason: 'no_business_workspace' }],
+  [['a', 'primary'], { reason: 'multiple_workspaces' }],
+  [['a', 'Primary Studio'], { project: { name: 'Primary Studio' } }],
+  [['a'], { project: { name: 'a' }, threadId: 'start_here' }],
+])('a first project among the businesses %j', async (names, answer) => {
+  const { backend, first } = await signedIn()
+  backend.next(PICKER, named(...names))
+  expect(await first.bootstrapCloudProject()).toMatchObject(answer)
+})
+
+test('a project that is added while the backend is asked stays the only one', async () => {
+  const { backend, first, projects } = await signedIn()
+  backend.next(PICKER, async response => {
+    await Promise.all([first.bootstrapPersonalProject(), first.bootstrapPersonalProject()])
+    json(named('a'))(response)
+  })
+  expect(await first.bootstrapCloudProject()).toEqual({ ok: false, reason: 'projects_exist' })
+  expect(await first.bootstrapTalkFirstProject()).toMatchObject({ created: false })
+  expect(await projects.listProjects()).toMatchObject([{ name: 'Ann' }])
+})
+
+test('three projects can be bound, each to a business of its own', async () => {
+  const { backend, businesses, person } = await signedIn(['a', 'b', 'c', 'd'])
+  backend.next(PICKER, ...Array(8).fill(named('a', 'b', 'c', 'd')))
+  const link = async (projectId: string, businessId = projectId) => {
+    const answer = await businesses.link({ projectId, businessId })
+    return answer.ok || answer.code
+  }
+  expect(
+    await Promise.all([
+      link('a'),
+      link('b'),
+      link('c'),
+      link('d'),
+      link('a', 'b'),
+      link('a', 'd'),
+      link('a', 'x'),
+    ]),
+  ).toEqual([true, true, true, 'binding_limit', 'business_already_linked', true, 'not_authorized'])
+  const status = async () => (await businesses.list()).bindings[0]?.status
+  expect([await status(), await status()]).toEqual(['authorized', 'membership_changed'])
+  person.userId = 'bob'
+  expect(await status()).toBe('different_account')
+  person.authToken = ''
+  expect(await businesses.unlink({ projectId: 'a' })).toMatchObject({ ok: true })
+  expect(await businesses.list()).toMatchObject({
+    code: 'signed_out',
+    bindings: Array(2).fill({ status: 'membership_unknown' }),
+  })
+})
+
+test('a text counts as published only when the same account has read it back', async () => {
+  const { backend, businesses, person, requestsTo } = await signedIn(['garden'])
+  const publish = (relativePath = 'notes/a.md') =>
+    businesses.publish({ projectId: 'garden', relativePath, content: 'Hello' })
+  expect(await publish()).toMatchObject({ code: 'binding_missing' })
+  await businesses.link({ projectId: 'garden', businessId: 'acme' })
+  expect(await publish('my-token.txt')).toMatchObject({ code: 'unsafe_artifact_path' })
+  expect(requestsTo('/sync')).toEqual([])
+  expect(await publish()).toMatchObject({ evidence: { verified: true, workspaceId: 'acme-main' } })
+
+  backend.next(
+    `POST ${WORKSPACE}/sync`,
+    { results: [{ path: '/notes/a.md', status: 'failed' }] },
+    failures.cut,
+  )
+  expect(await publish()).toMatchObject({ code: 'publish_unconfirmed' })
+  expect(await publish()).toMatchObject({ code: 'publish_uncertain' })
+  backend.next(`GET ${WORKSPACE}/file`, { content: 'Hello\n' }, response => {
+    person.userId = 'bob'
+    json({ content: 'Hello' })(response)
+  })
+  expect(await publish()).toMatchObject({ code: 'publish_unconfirmed' })
+  expect(await publish()).toMatchObject({ code: 'publish_uncertain' })
+  expect(await publish()).toMatchObject({ code: 'different_account' })
+})
+
+test('what may be published', () => {
+  const codeOf = (path: string, text = '') => {
+    const checked = validateArtifact(path, text)
+    return checked.ok || checked.code
+  }
+  for (const path of [
+    '../a.md',
+    '/a.md',
+    '.x/a.md',
+    'a//b.md',
+    'Config.json',
+    'a.pdf',
+    'a:b.md',
+    'a%20b.md',
+    'a\nb.md',
+  ])
+    expect(codeOf(path), path).toBe('unsafe_artifact_path')
+  for (const text of ['myPassword: "12345678"', 'Authorization: Bearer abcdefgh', `sk-${'a'.repeat(20)}`])
+    expect(codeOf('a.md', text), text).toBe('artifact_secret')
+  expect(codeOf('mytoken.txt', 'password=1234567')).toBe(true)
+  expect([codeOf('ä.md', 'é'.repeat(131_072)), codeOf('a.md', 'é'.repeat(131_073))]).toEqual([
+    true,
+    'artifact_size',
+  ])
+})

@@ -1,0 +1,21 @@
+import type { ReactNode } from 'react'
+
+/** One row of the picker's lists. */
+export const Choice = (choice: {
+  icon: ReactNode
+  name: string
+  detail: string
+  disabled: boolean
+  onClick: () => void
+}) => (
+  <button
+    type="button"
+    className="projects-picker-choice"
+    disabled={choice.disabled}
+    onClick={choice.onClick}
+  >
+    {choice.icon}
+    <span>{choice.name}</span>
+    <small>{choice.detail}</small>
+  </button>
+)
