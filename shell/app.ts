@@ -3,6 +3,7 @@ import { EventEmitter, once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { getAppMetrics } from './appMetrics'
 import { commandLine } from './commandLine'
 import { dock, keepBadge } from './dock'
 import { ShellEvent } from './events'
@@ -60,6 +61,7 @@ class App extends EventEmitter<AppEvents> {
   readonly releaseSingleInstanceLock = instance.releaseSingleInstanceLock
   readonly isPackaged = isPackaged
   readonly dock = dock
+  readonly getAppMetrics = getAppMetrics
 
   /** The folder of the application's manifest. */
   getAppPath = () => appPath

@@ -41,6 +41,7 @@ export interface EngineOptions {
 export interface Engine {
   readonly headless: boolean
   readonly userAgent: string
+  readonly pid: number | undefined
   /** Commands and events of the browser as a whole. */
   readonly browser: ProtocolSession
   /** The session of any other target, by the id that the browser gave it. */
@@ -131,6 +132,7 @@ export async function launchEngine(options: EngineOptions): Promise<Engine> {
   return {
     headless,
     userAgent,
+    pid: child.pid,
     browser: pipe,
     session: pipe.session,
     firstPage,

@@ -15,6 +15,8 @@ export interface MessageBoxOptions {
   cancelId?: number
   /** Buttons look like buttons here in any case. */
   noLink?: boolean
+  /** Closes the box as if it had been cancelled. */
+  signal?: AbortSignal
 }
 
 export interface MessageBoxReturnValue {
@@ -30,7 +32,7 @@ export async function askMessage(
   parent: DialogParent | undefined,
   options: MessageBoxOptions,
 ): Promise<MessageBoxReturnValue> {
-  const { title = app.getName(), message, detail } = options
+  const { title = app.getName(), message, detail, signal } = options
   const buttons = options.buttons?.length ? options.buttons : ['OK']
   const defaultId = buttons[options.defaultId ?? 0] === undefined ? 0 : (options.defaultId ?? 0)
   const cancelId = options.cancelId ?? cancelButton(buttons)
@@ -42,7 +44,11 @@ export async function askMessage(
     parent,
     unasked: true,
   })
-  const answer = await window.ask(form)
+  // It may have closed by itself at that very moment.
+  const withdraw = () => void window.close().catch(() => {})
+  signal?.addEventListener('abort', withdraw)
+  const answer = signal?.aborted ? null : await window.ask(form)
+  signal?.removeEventListener('abort', withdraw)
   await window.close()
   return { response: answer ? Number(answer.pressed || defaultId) : cancelId, checkboxChecked: false }
 }

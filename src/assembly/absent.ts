@@ -18,15 +18,6 @@ export const teamLoop = { loopResumeAttempted: async () => {} }
 
 export const improvementRuns = { loadLatestLocalCodexImproveReceipt: async () => null }
 
-export const relayedComputerUse: DesktopTools['computerUse'] = {
-  execute: async ({ action = null }) => ({
-    ok: false,
-    action,
-    refused: 'computer_use_off',
-    error: 'Computer use is not available in this window.',
-  }),
-}
-
 export const browserInShell: DesktopTools['browser'] = { agentBrowserShellEnv: async () => null }
 
 export const googleHands: DesktopTools['google'] = {
@@ -38,8 +29,6 @@ export const skillCatalog: SlashSkills = {
   list: async () => [],
   read: async () => ({ ok: true, found: false }),
 }
-
-export const computerUseInTurns: CloudEngine['computerUse'] = { turnFields: () => ({}) }
 
 export const googleInTurns: CloudEngine['google'] = {
   googleContextForSender: async () => ({ ok: false, error: 'Google accounts are not available yet.' }),
@@ -55,12 +44,6 @@ export const googleForHints: Cursor['google'] = {
 
 export const messagesStatus: CloudEngine['messages'] = {
   buildFastLocalIMessageStatus: () => ({ connected: false }),
-}
-
-export const computerUse: Security['computerUse'] & { endComputerUseTurn(requestId: string): void } = {
-  permissionStatus: () => ({ screenRecording: 'not-determined' }),
-  askForAccess: () => {},
-  endComputerUseTurn: () => {},
 }
 
 export const docs: FileAccess['docs'] & { openMarkdownPath(path: string): void } = {

@@ -41,6 +41,7 @@ export const lateAreas = {
   notifications: async () => (await import('./notifications')).assembleNotifications,
   attachments: async () => (await import('./attachments')).assembleAttachments,
   contextPack: async () => (await import('./contextPack')).assembleContextPack,
+  computerUse: async () => (await import('./computerUse')).assembleComputerUse,
   cloudEngine: async () => (await import('./cloudEngine')).assembleCloudEngine,
   cursor: async () => (await import('./cursor')).assembleCursor,
   skills: async () => (await import('./skills')).assembleSkills,

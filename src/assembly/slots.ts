@@ -23,8 +23,8 @@ import type { ThreadNeighbours } from '../lib/threads/neighbours'
 import type { Areas, EarlyAreas } from '.'
 import * as absent from './absent'
 
-export const applicationSlots = (_areas: EarlyAreas) => ({
-  endComputerUseTurn: absent.computerUse.endComputerUseTurn,
+export const applicationSlots = (areas: EarlyAreas) => ({
+  endComputerUseTurn: (requestId: string) => areas.ifLoaded()?.computerUse.endTurn(requestId),
 
   openMarkdownPath: absent.docs.openMarkdownPath,
 })
@@ -33,10 +33,13 @@ export const backendSlots = (_areas: EarlyAreas) => ({
   googleSessionGuard: absent.google.googleSessionGuard,
 })
 
-export const securitySlots = (_areas: EarlyAreas): SecurityNeighbours => ({
+export const securitySlots = (areas: EarlyAreas): SecurityNeighbours => ({
   browser: absent.browser,
   orb: absent.orb,
-  computerUse: absent.computerUse,
+  computerUse: {
+    permissionStatus: async () => (await areas.all()).computerUse.permissionStatus(),
+    askForAccess: async pane => (await areas.all()).computerUse.askForAccess(pane),
+  },
   messages: absent.messages,
 })
 
@@ -154,7 +157,7 @@ export const cloudEngineSlots = (areas: Areas): CloudEngineNeighbours => ({
     createTurnCheckpoint: turn => areas.qv.checkpoints.createTurnCheckpoint(turn),
   },
 
-  computerUse: absent.computerUseInTurns,
+  computerUse: { turnFields: () => areas.computerUse.turnFields() },
 
   google: absent.googleInTurns,
 
@@ -163,8 +166,8 @@ export const cloudEngineSlots = (areas: Areas): CloudEngineNeighbours => ({
   businesses: businessesOfSignedIn(areas),
 })
 
-export const desktopToolsSlots = (_areas: Areas): DesktopToolsNeighbours => ({
-  computerUse: absent.relayedComputerUse,
+export const desktopToolsSlots = (areas: Areas): DesktopToolsNeighbours => ({
+  computerUse: { execute: (...call) => areas.computerUse.execute(...call) },
 
   browser: absent.browserInShell,
 

@@ -1,5 +1,7 @@
 /** An engine that works with this computer's screen, keyboard and pointer. */
 
+export const TOOL_NAME = 'local_computer_op'
+
 export interface ComputerUseApi {
   getStatus(): Promise<ComputerUseStatus>
   setEnabled(enabled: boolean): Promise<unknown>

@@ -37,7 +37,7 @@ export async function cloudEngineAtWork({ isLoopback = false, machine = detectMa
         tool_events.length > 0 ? { ...receipt, tool_events, diffs } : receipt,
       createTurnCheckpoint: createCheckpoints(home).createTurnCheckpoint,
     },
-    computerUse: { turnFields: () => ({ computer_use_setup: 'off' }) },
+    computerUse: { turnFields: async () => ({ computer_use_setup: 'off' }) },
     google: { googleContextForSender: async () => ({ ok: true }) },
     messages: { buildFastLocalIMessageStatus: () => ({ connected: true }) },
     businesses: { fetchCloudWorkspaces: async () => [{ businessId: 'own-claude', authMode: 'claude_app' }] },

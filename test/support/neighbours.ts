@@ -15,7 +15,10 @@ import type { CliReadiness } from '../../src/types'
 export const noSecurityNeighbours: SecurityNeighbours = {
   browser: absent.browser,
   orb: absent.orb,
-  computerUse: absent.computerUse,
+  computerUse: {
+    permissionStatus: async () => ({ screenRecording: 'not-determined' }),
+    askForAccess: () => {},
+  },
   messages: absent.messages,
 }
 

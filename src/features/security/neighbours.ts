@@ -23,7 +23,7 @@ export interface Neighbours {
     handlesExternal(page: Page, address: string): boolean
   }
   computerUse: {
-    permissionStatus(): { screenRecording: ComputerUsePermission }
+    permissionStatus(): Promise<{ screenRecording: ComputerUsePermission }>
     /** Makes macOS ask the person, which also puts the application into the list that its pane shows. */
     askForAccess(pane: ComputerUsePane): unknown
   }

@@ -44,7 +44,7 @@ export function permissionsFeature({
   }
 
   async function askForAccess(pane: ComputerUsePane): Promise<void> {
-    if (pane === 'screen' && computerUse.permissionStatus().screenRecording === 'granted') return
+    if (pane === 'screen' && (await computerUse.permissionStatus()).screenRecording === 'granted') return
     await computerUse.askForAccess(pane)
   }
 

@@ -41,7 +41,7 @@ export interface CloudEngineNeighbours {
   }
   computerUse: {
     /** What a turn's body says of working with the screen. */
-    turnFields(): { computer_use?: true; computer_use_setup?: 'needs_permission' | 'off' }
+    turnFields(): Promise<{ computer_use?: true; computer_use_setup?: 'needs_permission' | 'off' }>
   }
   /** Never fails. */
   google: { googleContextForSender(page: Page, projectId?: string): Promise<GoogleContext> }

@@ -1,13 +1,12 @@
-import { useEffect, useReducer, useState } from 'react'
+import { useEffect, useReducer } from 'react'
 import type { ComputerUseStatus } from '../../types'
-import { useWorkbench } from '../frame'
 import { atRest, Badge, Group, Note, nextRequestId, Row, Switch, thrownText } from '../settings'
 import { Button, useStableCallback } from '../ui'
 import { computerUseRequestsReducer } from './computerUseRequests'
+import { useComputerUseStatus } from './computerUseStatus'
 
 export function ComputerUseSettings() {
-  const { computerUse } = useWorkbench().bridge
-  const [status, setStatus] = useState<ComputerUseStatus>()
+  const { api: computerUse, status, setStatus } = useComputerUseStatus()
   const [{ isBusy, error }, dispatch] = useReducer(computerUseRequestsReducer, atRest)
 
   const request = useStableCallback(
@@ -25,16 +24,9 @@ export function ComputerUseSettings() {
     },
   )
 
+  // Here, unlike in the hook, a status that can't be read is told.
   useEffect(() => {
     void request(computerUse.getStatus)
-    // Permissions are granted in another application. A failure leaves what is shown.
-    const reread = () => void computerUse.getStatus().then(setStatus, () => {})
-    window.addEventListener('focus', reread)
-    const unsubscribe = computerUse.onStateChange(reread)
-    return () => {
-      window.removeEventListener('focus', reread)
-      unsubscribe()
-    }
   }, [computerUse, request])
 
   const openPane = (pane: 'screen' | 'accessibility') =>

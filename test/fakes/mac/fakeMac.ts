@@ -11,6 +11,7 @@ const programs = [
   'launchctl',
   'mdfind',
   'mdls',
+  'nuvro-computer-helper',
   'open',
   'osascript',
   'pbcopy',
@@ -20,6 +21,7 @@ const programs = [
   'screencapture',
   'security',
   'sips',
+  'swiftc',
   'sysctl',
   'xcrun',
 ] as const

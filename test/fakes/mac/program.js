@@ -5,6 +5,7 @@ import { spawn } from 'node:child_process'
 import { appendFileSync, copyFileSync, existsSync, readFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { text } from 'node:stream/consumers'
+import { helperReply } from './desktop.js'
 
 const [, link, ...args] = process.argv
 const [folder, program] = [dirname(link), basename(link)]
@@ -15,7 +16,7 @@ const usual = {
 }
 
 const readsInput =
-  program === 'pbcopy' ||
+  ['pbcopy', 'nuvro-computer-helper'].includes(program) ||
   (['osascript', 'say'].includes(program) && (args.length === 0 || args.includes('-')))
 const input = readsInput ? await text(process.stdin) : undefined
 appendFileSync(join(folder, 'calls.jsonl'), `${JSON.stringify({ program, args, input })}\n`)
@@ -31,6 +32,7 @@ const answer = answers.find(({ when = '' }) => asked.includes(when))
 // It writes as it goes, so a run that fails leaves its file too.
 const out = args.indexOf('--out')
 if (program === 'sips' && out > 0) copyFileSync(args[out - 1], args[out + 1])
+if ([program, args[0]].includes('swiftc')) copyFileSync(args.at(-3), args.at(-1))
 
 if (answer) {
   process.stdout.write(answer.stdout ?? '')
@@ -38,6 +40,7 @@ if (answer) {
   process.exitCode = answer.status ?? 0
   if (answer.hangs) setTimeout(() => {}, 120_000)
 } else if (program === 'sandbox-exec') runWithoutSandbox(args.slice(2))
+else if (program === 'nuvro-computer-helper') console.log(JSON.stringify(helperReply(JSON.parse(input))))
 
 /** The real one becomes the command: signals reach that, and its end is this program's. */
 function runWithoutSandbox([command, ...rest]) {

@@ -62,7 +62,10 @@ export async function prepareTurn(asked: AskedTurn, tools: TurnTools) {
   // A backend on this computer reads the disk itself.
   const canSendLocalWorkspace = desktopExecutorAvailable || (useTools && backend.isLocal)
 
-  const context = await gatherContext(asked, canSendLocalWorkspace, tools)
+  const [context, computerUse] = await Promise.all([
+    gatherContext(asked, canSendLocalWorkspace, tools),
+    tools.neighbours.computerUse.turnFields(),
+  ])
   const { pictures, previousMessages, memberSlug } = context
   const model = pictures.length > 0 ? modelForPictures(asked.model) : asked.model
   const allowExternalActions = nuvro2ExternalActionIntent(intent)
@@ -127,7 +130,7 @@ export async function prepareTurn(asked: AskedTurn, tools: TurnTools) {
       ...(start.planMode && { permission_mode: 'plan' }),
       ...(memberSlug && { member_slug: memberSlug }),
       ...(pictures.length > 0 && { attachments: pictures }),
-      ...tools.neighbours.computerUse.turnFields(),
+      ...computerUse,
     }),
   }
 }

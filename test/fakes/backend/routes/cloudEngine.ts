@@ -6,6 +6,7 @@
  *     run COMMAND     has the desktop run it
  *     take your time  keeps talking until it is stopped
  *     big job         runs out of steps
+ *     use my computer does a sum in Calculator, as far as it is let
  */
 import { randomUUID } from 'node:crypto'
 import type { ServerResponse } from 'node:http'
@@ -68,6 +69,33 @@ export const relaying =
     response.end()
   }
 
+const A_SUM = [
+  { action: 'screenshot' },
+  { action: 'open_app', app: 'Calculator' },
+  { action: 'type', text: '6*7=' },
+  { action: 'wait', seconds: 3 },
+]
+
+/** A turn that takes these steps on the screen, up to the first that fails. */
+export const atTheComputer =
+  (steps: Fields[]): Reply =>
+  async response => {
+    let result: Fields = {}
+    for (const args of steps) {
+      const [id, tool] = [randomUUID(), 'local_computer_op']
+      send(
+        response,
+        { type: 'tool_call', id, tool, input: args },
+        { type: 'tool_call_request', call_id: id, name: tool, args },
+      )
+      result = await new Promise<Fields>(resolve => awaitedResults.set(id, resolve))
+      send(response, { type: 'tool_result', id, tool, content: JSON.stringify(result), is_error: !result.ok })
+      if (!result.ok) break
+    }
+    send(response, ...answered([result.ok ? 'Done on your screen.' : `I had to stop: ${result.error}`]))
+    response.end()
+  }
+
 const awaitedResults = new Map<unknown, (result: Fields) => void>()
 
 function takeToolResult({ call_id, result }: Call['body']) {
@@ -95,6 +123,7 @@ function turn(body: Call['body']): Reply {
     return relaying('local_file_op', { type: 'bash', command: rest }, ({ error, stdout, stderr }) =>
       error ? `That did not work: ${error}` : `It printed:\n\n${stdout}${stderr}`,
     )
+  if (/use my computer/i.test(words)) return atTheComputer(A_SUM)
   if (/take your time/i.test(words)) return endless
   if (/big job/i.test(words))
     return events(...answered(['The first half is done.'], { stop_reason: 'tripwire:max_turns', score: 75 }))
