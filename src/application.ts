@@ -27,6 +27,7 @@ export function startApplication(launch: Launch): void {
   applicationEvents({
     app,
     platform,
+    argv: process.argv,
     windows,
     openLink: account.handleNuvroAuthUrl,
     openMarkdownPath: applicationSlots(areas).openMarkdownPath,

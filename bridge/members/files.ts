@@ -2,8 +2,11 @@ import type {
   Attachment,
   ContextPack,
   DirListing,
+  FileIndex,
   FileRead,
+  MarkdownVersion,
   NuvroLogEntry,
+  OpenedMarkdown,
   PdfFileRead,
   Result,
 } from '../../src/types'
@@ -11,12 +14,6 @@ import { bareRequest, event, request } from '../kinds'
 
 interface File {
   filePath: string
-}
-
-interface OpenedMarkdown {
-  path: string
-  content: string
-  mtimeMs?: number
 }
 
 /** A member or a feature has a folder of its own in the project, with a document and a log. */
@@ -41,12 +38,7 @@ export const files = {
   // Markdown documents.
   listMarkdownFiles: request<
     { root: string; all: boolean },
-    {
-      root: string
-      files: { path: string; rel: string; name: string }[]
-      truncated?: boolean
-      error?: string
-    }
+    FileIndex & { root: string; error?: string }
   >().from((root: string, options?: { all?: boolean }) => ({ root, all: Boolean(options?.all) })),
   openDocByPath: request<File, Result<{ path?: string; content?: string }>>().args('filePath'),
   renameDoc: request<
@@ -56,7 +48,7 @@ export const files = {
   markdownVersions: request<
     File & { id?: string },
     {
-      versions?: { id: string; savedAt: number; recovered?: boolean }[]
+      versions?: MarkdownVersion[]
       content?: string
       error?: string
     }
@@ -179,7 +171,7 @@ export const files = {
   // What goes along with a message.
   pickImage: bareRequest<Attachment | null>(),
   pickAttachments: bareRequest<Attachment[]>(),
-  pickDoc: bareRequest<Attachment[]>(),
+  pickDoc: bareRequest<Pick<Attachment, 'path' | 'name'>[]>(),
   prepareAttachments: request<{ attachments: Attachment[] }, Attachment[]>().args('attachments'),
   /** The page hands over a dropped file, never a path: `page.ts` looks the path up. */
   pathForFile: request<{ filePath: string }, string>().on('tarquen:approve-native-file'),

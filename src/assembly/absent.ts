@@ -46,11 +46,6 @@ export const messagesStatus: CloudEngine['messages'] = {
   buildFastLocalIMessageStatus: () => ({ connected: false }),
 }
 
-export const docs: FileAccess['docs'] & { openMarkdownPath(path: string): void } = {
-  isMarkdownPath: () => false,
-  openMarkdownPath: () => {},
-}
-
 export const members: FileAccess['members'] & Projects['members'] & Threads['members'] = {
   isOwnedMemberWorktreePath: async () => false,
   ensureMemberTickWatchesForProject: async () => {},

@@ -11,9 +11,11 @@ import type { AccountNeighbours } from '../lib/account/neighbours'
 import type { CloudEngineNeighbours } from '../lib/cloudEngine/neighbours'
 import type { DesktopToolsNeighbours } from '../lib/cloudEngine/tools/neighbours'
 import type { CloudFoldersNeighbours } from '../lib/cloudFolders/neighbours'
+import { isMarkdownPath } from '../lib/docs/markdownPath'
 import type { AcpNeighbours } from '../lib/engines/acp/neighbours'
 import type { CursorNeighbours } from '../lib/engines/cursor/neighbours'
 import type { EngineNeighbours } from '../lib/engines/neighbours'
+import type { FilesNeighbours } from '../lib/files/neighbours'
 import { shouldSkipPath } from '../lib/projects/folderSearch/shouldSkipPath'
 import type { ProjectsNeighbours } from '../lib/projects/neighbours'
 import { resolveProjectDirectoryAsync } from '../lib/projects/projectPaths'
@@ -26,7 +28,7 @@ import * as absent from './absent'
 export const applicationSlots = (areas: EarlyAreas) => ({
   endComputerUseTurn: (requestId: string) => areas.ifLoaded()?.computerUse.endTurn(requestId),
 
-  openMarkdownPath: absent.docs.openMarkdownPath,
+  openMarkdownPath: async (path: string) => (await areas.all()).docs.handleMarkdownFilePath(path),
 })
 
 export const backendSlots = (_areas: EarlyAreas) => ({
@@ -49,7 +51,11 @@ export const fileAccessSlots = (areas: EarlyAreas): FileAccessNeighbours => ({
     safeProjectPathAsync: path => areas.projects.safeProjectPathAsync(path),
   },
   members: absent.members,
-  docs: absent.docs,
+  docs: { isMarkdownPath },
+})
+
+export const filesSlots = (areas: Areas): FilesNeighbours => ({
+  listWorkspaceFiles: (...search) => areas.desktopTools.listWorkspaceFiles(...search),
 })
 
 export const accountSlots = (areas: EarlyAreas): AccountNeighbours => ({

@@ -36,6 +36,34 @@ export interface FileRead {
   error?: string
 }
 
+/** A file below a folder that was indexed. */
+export interface IndexedFile {
+  path: string
+  /** From that folder on, with "/" between folders. */
+  rel: string
+  name: string
+}
+
+export interface FileIndex {
+  files: IndexedFile[]
+  /** There are more. */
+  truncated?: boolean
+}
+
+export interface OpenedMarkdown {
+  path: string
+  content: string
+  mtimeMs?: number
+}
+
+/** A text that a document has had. */
+export interface MarkdownVersion {
+  id: string
+  savedAt: number
+  /** It never reached the file. */
+  recovered?: boolean
+}
+
 export type PdfFileRead = Result<{
   path?: string
   base64?: string

@@ -1,8 +1,10 @@
 /** Neighbours that know nothing and do nothing, for tests of one area. */
+
 import * as absent from '../../src/assembly/absent'
 import type { Neighbours as SecurityNeighbours } from '../../src/features/security/neighbours'
 import type { AccountNeighbours } from '../../src/lib/account/neighbours'
 import { withMemberBriefing } from '../../src/lib/cloudEngine/context/memberBriefing'
+import { isMarkdownPath } from '../../src/lib/docs/markdownPath'
 import type { AcpNeighbours } from '../../src/lib/engines/acp/neighbours'
 import type { EngineNeighbours } from '../../src/lib/engines/neighbours'
 import { readinessByPath } from '../../src/lib/engines/readinessByPath'
@@ -25,7 +27,7 @@ export const noSecurityNeighbours: SecurityNeighbours = {
 export const noFileAccessNeighbours: FileAccessNeighbours = {
   projects: { readProjectsAsync: async () => [], safeProjectPathAsync: async () => null },
   members: absent.members,
-  docs: absent.docs,
+  docs: { isMarkdownPath },
 }
 
 const notFound = readinessByPath('', { name: '', program: '', advice: '' })

@@ -1,4 +1,6 @@
 /** What the system asks of the running application. */
+import { resolve } from 'node:path'
+import { isMarkdownPath } from '../../lib/docs/markdownPath'
 import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
 
 interface Preventable {
@@ -7,40 +9,47 @@ interface Preventable {
 
 export interface ApplicationEventsNeeds {
   app: {
-    on(event: 'second-instance', listener: (event: unknown, argv: string[]) => void): unknown
+    on(event: 'second-instance', listener: (event: unknown, argv: string[], folder: string) => void): unknown
     on(event: 'open-url' | 'open-file', listener: (event: Preventable, target: string) => void): unknown
-    on(event: 'window-all-closed' | 'activate', listener: () => void): unknown
+    on(event: 'ready' | 'window-all-closed' | 'activate', listener: () => void): unknown
     quit(): void
   }
   platform: NodeJS.Platform
+  /** What this copy was started with. */
+  argv: readonly string[]
   logTelemetry: LogTelemetry
   windows: { createWindow(): unknown; mainAppWindows(): readonly unknown[] }
   /** Takes links of the `nuvro` scheme. */
   openLink: (url: string) => unknown
-  /** Opens a markdown file, and leaves every other path alone. */
   openMarkdownPath: (path: string) => unknown
 }
 
 export function applicationEvents({
   app,
   platform,
+  argv: ownArgv,
   logTelemetry,
   windows,
   openLink,
   openMarkdownPath,
 }: ApplicationEventsNeeds): void {
+  function harvestMarkdownFromArgv(argv: readonly string[], folder = '') {
+    for (const argument of argv) if (isMarkdownPath(argument)) openMarkdownPath(resolve(folder, argument))
+  }
+
+  app.on('ready', () => harvestMarkdownFromArgv(ownArgv))
   app.on('open-file', (event, path) => {
     event.preventDefault()
-    openMarkdownPath(path)
+    if (isMarkdownPath(path)) openMarkdownPath(path)
   })
   app.on('open-url', (event, url) => {
     event.preventDefault()
     openLink(url)
   })
   // A second copy was started and has left. What the person looks at stays as it is.
-  app.on('second-instance', (_event, argv = []) => {
+  app.on('second-instance', (_event, argv = [], folder) => {
     logTelemetry('second_instance_refused', { argCount: argv.length })
-    for (const argument of argv) openMarkdownPath(argument)
+    harvestMarkdownFromArgv(argv, folder)
   })
   app.on('window-all-closed', () => {
     if (platform !== 'darwin') app.quit()

@@ -39,6 +39,17 @@ export function attachmentsFeature<Window extends PageWindow>(needs: Attachments
     return pick(message, 'Attach files', filters, { properties: ['openFile', 'multiSelections'] })
   })
 
+  bridge.handle('pickDoc', async (_nothing, message) => {
+    const filters = [
+      { name: 'Docs', extensions: ['md', 'markdown', 'txt', 'mdx', 'rst'] },
+      { name: 'All files', extensions: ['*'] },
+    ]
+    const picked = await pick(message, 'Attach context doc', filters, {
+      properties: ['openFile', 'multiSelections'],
+    })
+    return picked.map(({ path, name }) => ({ path, name }))
+  })
+
   bridge.handle('prepareAttachments', payload => attachments.prepareAttachments(payload?.attachments))
   bridge.handle('savePastedImage', attachments.savePastedImage)
   bridge.handle('readImagePreview', payload => attachments.readImagePreview(payload?.path))

@@ -2,7 +2,7 @@
 export function withOpenDocContext(message: string, path: string): string {
   const openDoc = path.trim()
   if (!openDoc) return message
-  return `<system-reminder>The user has "${openDoc}" open in the markdown editor beside this chat. You can read and edit this file directly with your file tools.</system-reminder>\n\n${message}`
+  return `<system-reminder>The user has "${keptInside(openDoc)}" open in the markdown editor beside this chat. You can read and edit this file directly with your file tools.</system-reminder>\n\n${message}`
 }
 
 const OPEN_DOC_CONTENT_MAX_CHARS = 24_000
@@ -21,5 +21,8 @@ export function withOpenDocContentContext(
   const ability = canEdit
     ? 'You can edit this file directly with your file tools — the user sees your edits live in the editor.'
     : 'You can discuss it and propose edits, but you cannot modify local files from here — put suggested changes in your reply.'
-  return `<system-reminder>The user has "${openDoc}" open in the editor beside this chat. Its current content is below. ${ability}\n\n${shown}</system-reminder>\n\n${message}`
+  return `<system-reminder>The user has "${keptInside(openDoc)}" open in the editor beside this chat. Its current content is below. ${ability}\n\n${keptInside(shown)}</system-reminder>\n\n${message}`
 }
+
+/** A document that holds the closing tag could go on as if the person had written the rest. */
+const keptInside = (text: string) => text.replace(/<(?=\/system-reminder\s*>)/gi, '&lt;')

@@ -19,6 +19,7 @@ const tier =
       useTools: Boolean(cwd) && turn.project?.kind !== 'cloud',
       sessionId: turn.resume ?? undefined,
       memberSlug,
+      openDocPath: turn.openDocPath,
       ...(turn.planMode && { planMode: true }),
       previousMessages: buildNuvro2ContinuationMessages(turn.history),
       attachments: nuvro2TurnAttachments(turn.attachments, turn.history),

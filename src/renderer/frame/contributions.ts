@@ -3,6 +3,7 @@ import { contribution as browser } from '../browser/contribution'
 import { contribution as chat } from '../chat/contribution'
 import { contribution as cloudFolders } from '../cloudFolders/contribution'
 import { contribution as computerUse } from '../computerUse/contribution'
+import { contribution as docs } from '../docs/contribution'
 import { contribution as engines } from '../engines/contribution'
 import { contribution as integrations } from '../integrations/contribution'
 import { contribution as look } from '../look/contribution'
@@ -24,6 +25,7 @@ export const contributions: readonly Contribution[] = [
   cloudFolders,
   frame,
   chat,
+  docs,
   engines,
   account,
   updates,

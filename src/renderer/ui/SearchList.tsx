@@ -13,6 +13,7 @@ export interface SearchListEntry {
   detail?: string
   /** A second line. */
   excerpt?: ReactNode
+  chip?: string
   shortcut?: string
   run: () => void
 }
@@ -21,6 +22,10 @@ export interface SearchListProps {
   /** What it lists. */
   label: string
   placeholder: string
+  /** Before the field, in place of the magnifier. */
+  lead?: ReactNode
+  /** The choice keeps its place in the list while the entries change, and the arrows go round. */
+  byPlace?: boolean
   query: string
   onQueryChange: (query: string) => void
   entries: readonly SearchListEntry[]
@@ -29,14 +34,17 @@ export interface SearchListProps {
 }
 
 /** A field with a list below it. The focus stays in the field while the arrows move through the list. */
-export function SearchList({ label, placeholder, query, onQueryChange, entries, note }: SearchListProps) {
+export function SearchList(props: SearchListProps) {
+  const { label, placeholder, lead = <Search />, byPlace, query, onQueryChange, entries, note } = props
   const listId = useId()
-  // By id, so that entries which arrive late don't move the choice from under the Enter key.
-  const [activeId, setActiveId] = useState<string>()
+  // Otherwise by id, so that entries which arrive late don't move the choice from under the Enter key.
+  const [chosen, setChosen] = useState<{ id?: string; at: number }>({ at: 0 })
+  const last = entries.length - 1
   const active = Math.max(
     0,
-    entries.findIndex(({ id }) => id === activeId),
+    byPlace ? Math.min(chosen.at, last) : entries.findIndex(({ id }) => id === chosen.id),
   )
+  const choose = (at: number) => setChosen({ id: entries[at]?.id, at })
   const activeOption = `${listId}-${active}`
   // biome-ignore lint/correctness/useExhaustiveDependencies: another query brings another list
   useEffect(() => {
@@ -46,8 +54,8 @@ export function SearchList({ label, placeholder, query, onQueryChange, entries, 
   function onKeyDown(event: KeyboardEvent): void {
     if (event.nativeEvent.isComposing) return
     if (event.key === 'Enter') entries[active]?.run()
-    else if (event.key === 'ArrowDown') setActiveId((entries[active + 1] ?? entries[active])?.id)
-    else if (event.key === 'ArrowUp') setActiveId(entries[active - 1]?.id)
+    else if (event.key === 'ArrowDown') choose(active < last ? active + 1 : byPlace ? 0 : active)
+    else if (event.key === 'ArrowUp') choose(active === 0 && byPlace ? Math.max(0, last) : active - 1)
     else return
     event.preventDefault()
   }
@@ -55,7 +63,7 @@ export function SearchList({ label, placeholder, query, onQueryChange, entries, 
   return (
     <div className="ui-search-list">
       <header>
-        <Search />
+        {lead}
         <input
           role="combobox"
           aria-label={placeholder}
@@ -67,13 +75,13 @@ export function SearchList({ label, placeholder, query, onQueryChange, entries, 
           value={query}
           onKeyDown={onKeyDown}
           onChange={({ target }) => {
-            setActiveId(undefined)
+            setChosen({ at: active })
             onQueryChange(target.value)
           }}
         />
       </header>
       <div id={listId} role="listbox" aria-label={label} tabIndex={-1} hidden={entries.length === 0}>
-        {entries.map(({ id, label, group, icon, detail, excerpt, shortcut, run }, at) => (
+        {entries.map(({ id, label, group, icon, detail, excerpt, chip, shortcut, run }, at) => (
           <Fragment key={id}>
             {group && group !== entries[at - 1]?.group && <div className="ui-search-group">{group}</div>}
             <button
@@ -81,8 +89,9 @@ export function SearchList({ label, placeholder, query, onQueryChange, entries, 
               id={`${listId}-${at}`}
               role="option"
               aria-selected={at === active}
+              data-active={at === active || undefined}
               tabIndex={-1}
-              onPointerMove={() => setActiveId(id)}
+              onPointerMove={() => choose(at)}
               onClick={run}
             >
               {icon}
@@ -91,6 +100,7 @@ export function SearchList({ label, placeholder, query, onQueryChange, entries, 
                 {excerpt && <small>{excerpt}</small>}
               </span>
               {detail && <span className="ui-search-detail">{detail}</span>}
+              {chip && <span className="ui-search-chip">{chip}</span>}
               {shortcut && <KeyCap>{shortcut}</KeyCap>}
             </button>
           </Fragment>

@@ -1,5 +1,6 @@
 /** Runs in a page: a document of 1 MB is opened, and typed into in its middle. */
 import { editor } from '../editor'
+import { untilPainted } from './untilPainted'
 
 const KEYS = 60
 
@@ -37,19 +38,6 @@ async function measureEditing() {
 }
 
 Object.assign(window, { measureEditing })
-
-/** The work begins with a frame, so that waiting for the screen doesn't count. A task after it runs once it is painted. */
-function untilPainted(work: () => unknown): Promise<number> {
-  return new Promise(resolve =>
-    requestAnimationFrame(() => {
-      const begun = performance.now()
-      work()
-      const { port1, port2 } = new MessageChannel()
-      port1.onmessage = () => resolve(performance.now() - begun)
-      port2.postMessage(null)
-    }),
-  )
-}
 
 /** What the browser does for a key. */
 function type(data: string): void {

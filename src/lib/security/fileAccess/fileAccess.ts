@@ -4,7 +4,7 @@
  * what they picked themselves. Each path is judged twice, as it is written and as its links lead.
  */
 import { stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { join, resolve, sep } from 'node:path'
 import { tarquenDir } from '../../application/dataFolder'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import type { ApprovedPaths } from '../approvedPaths'
@@ -72,6 +72,20 @@ export function createFileAccess({ home, platform, env, approved, neighbours }: 
     return isInWorkFolder(target, await allowedFileRootsAsync())
   }
 
+  /** Names only. The folders above a project count too, so that the person can go up from it; the disk's root doesn't. */
+  async function mayList(path: string): Promise<boolean> {
+    await approved.loadApprovedFilePathsAsync()
+    const target = await canonicalWriteTargetPathAsync(path)
+    const roots = await allowedFileRootsAsync()
+    if (approved.sessionApprovedReadPaths.has(target) || (await isInWorkFolder(target, roots))) return true
+    // A link followed by ".." leads elsewhere than its letters say.
+    const above = resolve(path)
+    return (
+      roots.some(root => resolve(root).startsWith(above + sep)) &&
+      target === (await canonicalWriteTargetPathAsync(above))
+    )
+  }
+
   async function mayChatIn(path: string): Promise<boolean> {
     const folder = path.trim()
     const target = await canonicalWriteTargetPathAsync(folder)
@@ -89,6 +103,7 @@ export function createFileAccess({ home, platform, env, approved, neighbours }: 
     isPathReadableAsync: decision(mayRead),
     /** Covers renaming and deleting. */
     isPathWritableAsync: decision(mayWrite),
+    isPathListableAsync: decision(mayList),
     isAuthorizedChatCwdAsync: decision(mayChatIn),
     isSensitiveGenericFilePath,
     allowedFileRootsAsync,

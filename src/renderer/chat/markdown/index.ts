@@ -1,8 +1,7 @@
 /** Text as agents write it: markdown with tables and coloured code, and the links in it. */
 export { CopyButton } from './CopyButton'
-export { chatLinkClickHandler } from './links/chatLinkClickHandler'
+export { chatLinkClickHandler, LINK_FAILED } from './links/chatLinkClickHandler'
 export { keepFileUrl, localFilePathFromHref, markdownLinkPath } from './links/linkTargets'
-export { LINK_FAILED, openDocument } from './links/openDocument'
 export { resolveMarkdownLink } from './links/resolveMarkdownLink'
 export { loadMarkdown, MarkdownText, PlainText } from './MarkdownText'
 export { useLocalPicture } from './useLocalPicture'

@@ -28,6 +28,8 @@ export interface ChatNeighbours {
   takeMessage(message: OutgoingMessage): Promise<string> | undefined
   /** What an engine is told around the person's words, which come last. */
   surroundPrompt(text: string, turn: TurnFacts): Promise<string>
+  /** The document that is open beside the chat. */
+  openDocPath(): Promise<string | undefined>
   /** The latest card of a member's work, seen in a chat. */
   showWorkCard(projectId: string, card: MemberWorkCard): void
   /** A member's message that was still pending when its chat was loaded. */
@@ -82,6 +84,10 @@ export const joinHooks = (areas: () => readonly ChatHooks[]): ChatNeighbours => 
     for (const area of areas()) prompt = (await area.surroundPrompt?.(prompt, turn)) ?? prompt
     return prompt
   },
+  openDocPath: async () =>
+    areas()
+      .find(area => area.openDocPath)
+      ?.openDocPath?.(),
   showWorkCard(projectId, card) {
     for (const area of areas()) area.showWorkCard?.(projectId, card)
   },

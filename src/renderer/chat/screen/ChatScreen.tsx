@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react'
+import { useDocumentsInChat } from '../../docs'
 import { useActiveProject, usePlace, useReservedPanelWidth, useWorkbench } from '../../frame'
 import { Slot } from '../../ui'
 import { ChatComposer } from '../composer'
-import { openDocument } from '../markdown'
 import { useMessages } from '../model'
 import { ArtifactBar, ArtifactPane, ThreadView } from '../thread'
 import { planReply } from '../tools'
@@ -12,10 +12,11 @@ import { useLatestArtifact } from './useLatestArtifact'
 
 /** A chat from top to foot: what was said, and the place to say more. */
 export function ChatScreen() {
-  const { bridge, chats, slots } = useWorkbench()
+  const { chats, slots } = useWorkbench()
   const threadId = usePlace(place => place.threadId)
   const isNew = useMessages(threadId)?.length === 0 || !threadId
   const project = useActiveProject()
+  const documents = useDocumentsInChat(project?.path ?? '')
   const { artifact, isNews } = useLatestArtifact(threadId)
   const [isPaneOpen, setPaneOpen] = useState(false)
   const composer = useRef<HTMLTextAreaElement>(null)
@@ -34,7 +35,7 @@ export function ChatScreen() {
             projectId={id}
             threadId={threadId}
             onAnswered={() => composer.current?.focus()}
-            links={{ onDocument: link => openDocument(bridge, path, link) }}
+            {...documents}
           />
         )}
         <div className="chat-foot">

@@ -1,18 +1,19 @@
 import { Maximize2, X } from 'lucide-react'
 import { useStore } from 'zustand'
+import { useDocumentsInChat } from '../../docs'
 import { usePlace, useWorkbench } from '../../frame'
 import { IconButton, Slot } from '../../ui'
 import { ChatComposer } from '../composer'
-import { openDocument } from '../markdown'
 import { useChatState } from '../model'
 import { ThreadView } from '../thread'
 import './splitChatPane.css'
 
 /** A second chat beside the main view. */
 export default function SplitChatPane({ onClose }: { onClose: () => void }) {
-  const { bridge, listActions, projects, slots } = useWorkbench()
+  const { listActions, projects, slots } = useWorkbench()
   const { projectId, threadId } = usePlace(place => place.splitChat) ?? { projectId: '', threadId: '' }
   const path = useStore(projects.state, ({ list }) => list?.find(({ id }) => id === projectId)?.path ?? '')
+  const documents = useDocumentsInChat(path)
   const title = useChatState(
     state => state.threadsByProject[projectId]?.find(({ id }) => id === threadId)?.title,
   )
@@ -31,12 +32,7 @@ export default function SplitChatPane({ onClose }: { onClose: () => void }) {
         />
         <IconButton label="Close split chat" icon={<X />} size="small" onClick={onClose} />
       </header>
-      <ThreadView
-        pane="split"
-        projectId={projectId}
-        threadId={threadId}
-        links={{ onDocument: link => openDocument(bridge, path, link) }}
-      />
+      <ThreadView pane="split" projectId={projectId} threadId={threadId} {...documents} />
       <div className="chat-foot">
         <Slot items={slots.aboveComposer} projectId={projectId} threadId={threadId} />
         <ChatComposer projectId={projectId} threadId={threadId} projectPath={path} />

@@ -13,6 +13,8 @@ export interface MarkdownBlockEditorProps extends Omit<SurfaceHost, 'askForLink'
   resetKey?: unknown
   /** Holds a function that commits what is still being typed and gives the latest text. */
   readDraftRef?: RefObject<(() => string) | null>
+  /** Holds a function that records another text as an edit, which can be undone. */
+  recordDraftRef?: RefObject<((text: string) => void) | null>
   statusHeader?: { taskAtHand?: string; loopStatus?: string }
   /** Stands under the status line. A text that it restores is an edit like any other, and can be undone. */
   versionHistory?: (restore: (text: string) => void) => ReactNode
@@ -26,6 +28,7 @@ export function MarkdownBlockEditor({
   documentPath,
   resetKey = documentPath,
   readDraftRef,
+  recordDraftRef,
   statusHeader,
   versionHistory,
   autoFocus = false,
@@ -53,10 +56,11 @@ export function MarkdownBlockEditor({
     setSurfaceKey(`${history.revision}:${documentPath}`)
   }, [value, resetKey, documentPath, history, readDraft])
 
-  function restore(text: string) {
+  const restore = useStableCallback((text: string) => {
     readDraft()
     history.recordDraft(text)
-  }
+  })
+  useImperativeHandle(recordDraftRef, () => restore, [restore])
 
   return (
     <div className="docs-editor" key={surfaceKey}>

@@ -3,7 +3,7 @@ import type { SettingsSection } from '../slots/contribution'
 
 /** Those that one area opens and another draws, as an overlay made with `whileOpen`. */
 export type DialogName =
-  'palette' | 'cliSessions' | 'projectPicker' | 'projectSwitcher' | 'settings' | 'desktopOrb'
+  'palette' | 'cliSessions' | 'quickOpen' | 'projectPicker' | 'projectSwitcher' | 'settings' | 'desktopOrb'
 
 export type Dialogs = ReturnType<typeof createDialogs>
 

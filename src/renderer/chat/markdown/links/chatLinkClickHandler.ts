@@ -3,6 +3,8 @@ import type { MouseEvent } from 'react'
 import type { Bridge } from '../../../../../bridge/page'
 import { isMailAddress, isWebAddress, localFilePathFromHref, markdownLinkPath } from './linkTargets'
 
+export const LINK_FAILED = 'This link could not be opened.'
+
 type LinkBridge = Partial<Pick<Bridge, 'openLocalFile' | 'browserOpenTab' | 'openExternal'>>
 
 export function chatLinkClickHandler(

@@ -16,6 +16,7 @@ export interface LaneTurn extends StreamCallbacks {
   /** The person's words alone. */
   userMessage: string
   cwd?: string
+  openDocPath?: string
   /** The engine may read, and must change nothing. */
   planMode: boolean
   /** The engine's session that this turn goes on with. */
@@ -55,6 +56,7 @@ const LANES: { readonly [Engine in Backend]?: Lane } = {
       ...common(turn),
       resume: turn.resume,
       model: engine.claudeModel,
+      openDocPath: turn.openDocPath,
       ...(planMode && {
         readOnly: true,
         // Claude keeps nothing of such a turn, so there is no session to go on with.

@@ -141,6 +141,7 @@ export function createTurns(needs: TurnsNeeds) {
   async function stream(turn: Turn, attachments: Attachment[]): Promise<void> {
     const { projectId, threadId, options, engine, userText, context } = turn
     const message = await neighbours.surroundPrompt(withAttachments(userText, attachments), turn)
+    const openDocPath = await neighbours.openDocPath()
     const project = needs.findProject(projectId)
     const giveUpAt = now() + BUSY_PATIENCE_MS
     for (;;) {
@@ -155,6 +156,7 @@ export function createTurns(needs: TurnsNeeds) {
         history: turn.history,
         attachments,
         cwd: project?.path,
+        openDocPath,
         resume: state.getState().sessionByThread[threadId],
         memberSlug: context?.teamMember,
         planMode: isPlanMode(threadId),

@@ -1,0 +1,44 @@
+/** Markdown documents: opening, saving with versions, and the watch on the one that a window shows. */
+import { app } from '../../shell'
+import { documentsFeature } from '../features/docs/documents'
+import { docWatchFeature } from '../features/docs/docWatch'
+import { openedFromOutsideFeature } from '../features/docs/openedFromOutside'
+import { saveBeforeQuit } from '../features/docs/saveBeforeQuit'
+import { createMarkdownStore, type MarkdownStore } from '../lib/docs/versions/markdownStore'
+import type { Areas } from '.'
+
+export interface DocsArea {
+  store: MarkdownStore
+  handleMarkdownFilePath(path: string): Promise<void>
+}
+
+export function assembleDocs(areas: Areas): DocsArea {
+  const { approveReadPath, bridge, fileAccess } = areas.security
+
+  const store = createMarkdownStore({
+    storeRoot: app.getPath('userData'),
+    isWritable: fileAccess.isPathWritableAsync,
+  })
+  documentsFeature({ bridge, fileAccess, approveReadPath, store })
+  const { stopWatchOf, isWatching } = docWatchFeature({
+    bridge,
+    isPathReadableAsync: fileAccess.isPathReadableAsync,
+  })
+  areas.windows.accompany({ closed: stopWatchOf })
+  areas.application.closeBeforeQuit.push(() =>
+    saveBeforeQuit({
+      pages: areas.windows
+        .mainAppWindows()
+        .map(({ webContents }) => webContents)
+        .filter(({ id }) => isWatching(id)),
+      runningSavesEnded: store.runningSavesEnded,
+    }),
+  )
+  const { handleMarkdownFilePath } = openedFromOutsideFeature({
+    bridge,
+    windows: areas.windows.mainAppWindows,
+    approveReadPath,
+    writeLaunchTrace: areas.launch.trace.writeLaunchTrace,
+  })
+  return { store, handleMarkdownFilePath }
+}

@@ -1,0 +1,61 @@
+/** Opening and renaming a document, and its earlier versions. Saving is `writeFile`, in `features/files`. */
+import type { MainBridge } from '../../../bridge/main'
+import { answerOrRefuse, refuse } from '../../lib/base/answers'
+import { messageOf } from '../../lib/base/errors'
+import { hasText, textOf } from '../../lib/base/json/fields'
+import { documentPath } from '../../lib/docs/documentPath'
+import { isMarkdownPath } from '../../lib/docs/markdownPath'
+import { readMarkdownPayload } from '../../lib/docs/readMarkdownPayload'
+import { renamedPath, renameWithoutReplacing } from '../../lib/docs/renameDoc'
+import { fitsDocument, type MarkdownStore } from '../../lib/docs/versions/markdownStore'
+import { allowedPath } from '../../lib/security/fileAccess/allowedPath'
+import type { ApproveReadPath } from '../../lib/security/fileAccess/approveReadPath'
+import type { FileAccess } from '../../lib/security/fileAccess/fileAccess'
+
+export interface DocumentsNeeds {
+  bridge: MainBridge
+  fileAccess: Pick<FileAccess, 'isPathReadableAsync' | 'isPathWritableAsync'>
+  approveReadPath: ApproveReadPath
+  store: MarkdownStore
+}
+
+export function documentsFeature({ bridge, fileAccess, approveReadPath, store }: DocumentsNeeds): void {
+  const { isPathReadableAsync, isPathWritableAsync } = fileAccess
+  /** Versions and drafts lie in our own store, so the right to read the document is enough. */
+  const hasVersions = async (path: unknown) => isMarkdownPath(path) && isPathReadableAsync(path)
+
+  bridge.handle('openDocByPath', payload =>
+    answerOrRefuse(async () => {
+      const { path, content } = await readMarkdownPayload(
+        await documentPath(payload?.filePath, isPathReadableAsync),
+      )
+      await approveReadPath(path)
+      return { ok: true, path, content }
+    }, 'could not open'),
+  )
+
+  bridge.handle('renameDoc', payload =>
+    answerOrRefuse(async () => {
+      if (textOf(payload?.oldPath) && !hasText(payload.newName)) return refuse('empty name')
+      const from = await documentPath(payload?.oldPath, isPathWritableAsync)
+      const path = await allowedPath(renamedPath(from, payload.newName), isPathWritableAsync)
+      if (path === from) return { ok: true, path, unchanged: true }
+      await store.withMarkdownFileOperation(from, () => renameWithoutReplacing(from, path))
+      return { ok: true, path }
+    }, 'rename failed'),
+  )
+
+  bridge.handle('markdownVersions', async payload => {
+    if (!(await hasVersions(payload?.filePath))) return { error: 'path not allowed' }
+    return store.readVersions(payload.filePath, payload.id).catch(error => ({ error: messageOf(error) }))
+  })
+
+  bridge.handle('keepMarkdownDraft', payload =>
+    answerOrRefuse(async () => {
+      if (!(await hasVersions(payload?.filePath))) return refuse('path not allowed')
+      if (!fitsDocument(payload.content)) return refuse('Invalid draft.')
+      await store.keepDraft(payload.filePath, payload.content)
+      return { ok: true }
+    }),
+  )
+}

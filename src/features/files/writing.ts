@@ -1,0 +1,56 @@
+/** What a page may write and delete. A markdown document is saved by the store that keeps its versions. */
+import { stat, unlink } from 'node:fs/promises'
+import type { MainBridge } from '../../../bridge/main'
+import { answerOrRefuse, refuse } from '../../lib/base/answers'
+import { ifMissing } from '../../lib/base/errors'
+import { inFileQueue, type QueueFileOperation } from '../../lib/base/files/fileQueue'
+import { writeFileAtomic } from '../../lib/base/files/writeFileAtomic'
+import { textOf } from '../../lib/base/json/fields'
+import { isMarkdownPath, MARKDOWN_TOO_LARGE } from '../../lib/docs/markdownPath'
+import { fitsDocument, type MarkdownStore } from '../../lib/docs/versions/markdownStore'
+import { allowedPath } from '../../lib/security/fileAccess/allowedPath'
+import type { FileAccess } from '../../lib/security/fileAccess/fileAccess'
+
+const PLAIN_MAX_CHARACTERS = 5_000_000
+
+export interface FileWritingNeeds {
+  bridge: MainBridge
+  isPathWritableAsync: FileAccess['isPathWritableAsync']
+  queueFileOperation: QueueFileOperation
+  saveMarkdown: MarkdownStore['saveMarkdown']
+}
+
+export function fileWritingFeature(needs: FileWritingNeeds): void {
+  const { bridge, isPathWritableAsync, queueFileOperation, saveMarkdown } = needs
+
+  bridge.handle('writeFile', payload => {
+    const path = textOf(payload?.filePath)
+    if (!path || typeof payload.content !== 'string') return refuse('invalid args')
+    const write = isMarkdownPath(path) ? writeDocument : writePlain
+    return answerOrRefuse(() => write(path, payload.content, payload.expectedContent))
+  })
+
+  bridge.handle('deleteFile', payload => {
+    if (!textOf(payload?.filePath)) return refuse('invalid args')
+    return answerOrRefuse(async () => {
+      const path = await allowedPath(payload.filePath, isPathWritableAsync)
+      if (!(await stat(path)).isFile()) return refuse('not a file')
+      await unlink(path)
+      return { ok: true }
+    })
+  })
+
+  async function writeDocument(path: string, content: string, expected?: string) {
+    if (!fitsDocument(content)) return refuse(MARKDOWN_TOO_LARGE)
+    if (expected !== undefined && !fitsDocument(expected)) return refuse('Invalid previous document.')
+    return (await saveMarkdown(path, content, expected)) ?? { ok: true }
+  }
+
+  async function writePlain(path: string, content: string) {
+    if (content.length > PLAIN_MAX_CHARACTERS) return refuse('content too large')
+    await allowedPath(path, isPathWritableAsync)
+    if ((await stat(path).catch(ifMissing))?.isFile() === false) return refuse('not a file')
+    await inFileQueue(queueFileOperation, path, () => writeFileAtomic(path, content))
+    return { ok: true }
+  }
+}

@@ -1,0 +1,38 @@
+/** Which members and features a project has a folder for, and what lies in a member's. What can't be listed is empty. */
+import { readdir, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { NuvroFileSummary } from '../../../types'
+
+const LISTED_FIRST = ['MEMBER.md', 'MISSION.md', 'now.md', 'logs']
+
+export async function listProjectNuvroDirs(root: string, subFolder: string): Promise<string[]> {
+  const entries = root ? await entriesOf(join(root, 'nuvro', subFolder)) : []
+  return entries
+    .filter(entry => entry.isDirectory() && !entry.name.startsWith('_'))
+    .map(({ name }) => name)
+    .sort()
+}
+
+export async function listProjectMemberFileSummaries(
+  root: string,
+  slug: string,
+): Promise<NuvroFileSummary[]> {
+  const folder = join(root, 'nuvro', 'team', slug)
+  const files = await Promise.all(
+    (await entriesOf(folder)).map(async entry => {
+      const path = join(folder, entry.name)
+      const found = await stat(path).catch(() => undefined)
+      return { name: entry.name, path, isDir: entry.isDirectory(), updatedAt: found?.mtimeMs }
+    }),
+  )
+  return files.sort(
+    (a, b) =>
+      rankOf(a.name) - rankOf(b.name) || Number(b.isDir) - Number(a.isDir) || a.name.localeCompare(b.name),
+  )
+}
+
+const entriesOf = async (folder: string) =>
+  (await readdir(folder, { withFileTypes: true }).catch(() => [])).filter(({ name }) => !name.startsWith('.'))
+
+const rankOf = (name: string) =>
+  LISTED_FIRST.includes(name) ? LISTED_FIRST.indexOf(name) : LISTED_FIRST.length

@@ -1,0 +1,62 @@
+/**
+ * The earlier texts of one document, a file each, named `<time>-<bytes>-<uuid>`. The name says all that listing and
+ * pruning need, so neither opens a file.
+ */
+import { randomUUID } from 'node:crypto'
+import type { BigIntStats } from 'node:fs'
+import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { MarkdownVersion } from '../../../types'
+import { ifMissing } from '../../base/errors'
+import { writeFileAtomic } from '../../base/files/writeFileAtomic'
+
+const VERSION_NAME = /^\d{13}-\d{1,8}-[\da-f-]{36}(\.draft)?$/
+const RECENT_VERSIONS = 20
+const RECENT_BYTES = 48 * 1024 * 1024
+const DAYS_KEPT = 7
+const DAY_MS = 86_400_000
+
+/** By the file's identity and not its path, so that the history follows a rename. */
+export const versionFolderOf = (storeRoot: string, { dev, ino, birthtimeNs }: BigIntStats): string =>
+  join(storeRoot, 'markdown-versions', `${dev}-${ino}-${birthtimeNs}`)
+
+/** Newest first. */
+export const listVersions = async (folder: string): Promise<MarkdownVersion[]> =>
+  (await namesIn(folder)).map(id => ({ id, savedAt: timeOf(id), recovered: id.endsWith('.draft') }))
+
+export async function readVersion(folder: string, id: unknown): Promise<string> {
+  if (typeof id !== 'string' || !VERSION_NAME.test(id)) throw new Error('Invalid version.')
+  return readFile(join(folder, id), 'utf8')
+}
+
+export async function keepVersion(folder: string, bytes: Buffer, suffix: '' | '.draft' = ''): Promise<void> {
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  const older = await namesIn(folder)
+  const time = Math.max(Date.now(), older[0] ? timeOf(older[0]) + 1 : 0)
+  const name = `${String(time).padStart(13, '0')}-${bytes.length}-${randomUUID()}${suffix}`
+  await writeFileAtomic(join(folder, name), bytes, { mode: 0o600 })
+  await Promise.all(versionsToDrop([name, ...older]).map(old => rm(join(folder, old), { force: true })))
+}
+
+/** Of names that stand newest first. What stays are the latest ones, and how each of the last days began. */
+export function versionsToDrop(names: readonly string[]): string[] {
+  const firstOfDay = new Map(names.map(name => [Math.floor(timeOf(name) / DAY_MS), name]))
+  const kept = new Set([...firstOfDay.values()].slice(0, DAYS_KEPT))
+  let total = 0
+  for (const name of names.slice(0, RECENT_VERSIONS)) {
+    total += Number(name.split('-')[1])
+    if (total > RECENT_BYTES) break
+    kept.add(name)
+  }
+  return names.filter(name => !kept.has(name))
+}
+
+async function namesIn(folder: string): Promise<string[]> {
+  const names = (await readdir(folder).catch(ifMissing)) ?? []
+  return names
+    .filter(name => VERSION_NAME.test(name))
+    .sort()
+    .reverse()
+}
+
+const timeOf = (name: string) => Number(name.slice(0, 13))

@@ -1,0 +1,56 @@
+import { FileSearch } from 'lucide-react'
+import { SAVE_OPEN_DOCUMENT } from '../../lib/docs/saveOpenDocument'
+import { type Contribution, shortcut, type Workbench, whileOpen } from '../frame'
+import { lazyView } from '../ui'
+import { documentsOf } from './documents'
+import { DocumentPanel, DocumentWithoutFrame } from './overlay/DocumentPanel'
+import { quickOpenOf } from './quickOpen/quickOpen'
+
+const openQuickOpen = (workbench: Workbench) => quickOpenOf(workbench).openQuickOpen()
+
+export const contribution: Contribution = {
+  panels: [
+    { id: 'document', title: 'Open document', width: { preferred: 720, min: 340 }, Content: DocumentPanel },
+  ],
+  overlays: [
+    DocumentWithoutFrame,
+    whileOpen(
+      'quickOpen',
+      lazyView(async () => (await import('./quickOpen/QuickOpenDialog')).QuickOpenDialog),
+    ),
+  ],
+  shortcuts: [
+    { key: 'p', run: openQuickOpen },
+    {
+      key: 'o',
+      shift: true,
+      run: workbench => documentsOf(workbench).reopenLastDoc().catch(quickOpenOf(workbench).showFailure),
+    },
+  ],
+  commands: [{ label: 'Open a document', Icon: FileSearch, shortcut: shortcut('P'), run: openQuickOpen }],
+  chatHooks: workbench => ({ openDocPath: documentsOf(workbench).savedDocPath }),
+  start(workbench) {
+    saveBeforeTheEnd(workbench)
+    void takeDocumentsFromSystem(workbench)
+  },
+}
+
+function saveBeforeTheEnd(workbench: Workbench): void {
+  const session = () => documentsOf(workbench).state.getState().shown?.session
+  window.addEventListener('pagehide', () => session()?.saveBlindly())
+  Object.assign(window, { [SAVE_OPEN_DOCUMENT]: () => session()?.secure() })
+}
+
+async function takeDocumentsFromSystem(workbench: Workbench): Promise<void> {
+  const { bridge, projects } = workbench
+  const { presentMarkdownDoc } = documentsOf(workbench)
+  const show = ({ path, content }: { path: string; content: string }) =>
+    // It is refused only for edits that can't be saved, and their document says so.
+    presentMarkdownDoc(path, content).catch(() => {})
+
+  // The window goes to its first place when it has its projects, and would close a panel that came earlier.
+  await projects.load()
+  bridge.onOpenMarkdownFile(show)
+  const last = (await bridge.notifyMarkdownViewerReady()).at(-1)
+  if (last) await show(last)
+}

@@ -1,0 +1,55 @@
+import { rmSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { documentsAtWork } from '../../../test/support/documentsAtWork'
+import { createDocumentSession } from './documentSession'
+
+function open() {
+  const disk = documentsAtWork({ 'a.md': 'A' })
+  const session = createDocumentSession({
+    bridge: disk.tarquen,
+    path: disk.at('a.md'),
+    text: 'A',
+    onRenamed() {},
+  })
+  return { ...disk, session, now: session.state.getState }
+}
+
+test.each([
+  { onDisk: 'B', typed: 'A', shown: 'B', problem: undefined },
+  { onDisk: 'B', typed: 'B', shown: 'B', problem: undefined },
+  { onDisk: 'A', typed: 'C', shown: 'C', problem: undefined },
+  { onDisk: 'B', typed: 'C', shown: 'C', problem: 'conflict' },
+])('$onDisk on disk meets $typed that is still being typed', async ({ onDisk, typed, shown, problem }) => {
+  const { session, write, now } = open()
+  session.readDraftRef.current = () => {
+    session.state.setState({ text: typed })
+    return typed
+  }
+  write('a.md', onDisk)
+  await session.checkDisk()
+  expect([now().text, now().problem?.kind]).toEqual([shown, problem])
+})
+
+test.each([
+  ['keepMine', 'mine', ['theirs']],
+  ['takeTheirs', 'theirs', ['draft: mine']],
+  ['secure', 'theirs', ['draft: mine']],
+] as const)('after a conflict, %s loses neither text', async (choice, inFile, kept) => {
+  const { session, write, read, history } = open()
+  session.edit(() => 'mine')
+  write('a.md', 'theirs')
+  expect(await session.flush()).toBe(false)
+  await session[choice]()
+  expect([read('a.md'), await history('a.md')]).toEqual([inFile, kept])
+})
+
+test('edits of a deleted file hold it open until it is saved again, and go along with a rename', async () => {
+  const { session, at, read, now } = open()
+  rmSync(at('a.md'))
+  session.edit(() => 'mine')
+  expect([await session.secure(), now().problem]).toEqual([false, { kind: 'missing' }])
+  await session.keepMine()
+  session.edit(text => `${text}, and more`)
+  await session.rename('b')
+  expect([read('b.md'), now().path, await session.secure()]).toEqual(['mine, and more', at('b.md'), true])
+})

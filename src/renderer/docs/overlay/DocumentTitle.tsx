@@ -1,0 +1,33 @@
+import { useState } from 'react'
+import { useStore } from 'zustand'
+import { fileNameOf } from '../../../lib/docs/markdownPath'
+import { NameField } from '../../ui'
+import type { DocumentSession } from '../documentSession'
+
+/** The file's name, which a press makes editable, and whether the file holds what is shown. */
+export function DocumentTitle({ session }: { session: DocumentSession }) {
+  const { path, text, savedText, problem, notice } = useStore(session.state)
+  const [isRenaming, setRenaming] = useState(false)
+  const name = fileNameOf(path)
+  const saveState = problem ? 'Not saved' : text === savedText ? 'Saved' : 'Saving…'
+  return (
+    <div className="docs-title">
+      {isRenaming ? (
+        <NameField
+          label="Document name"
+          name={name}
+          onRename={typed => typed.trim() && void session.rename(typed.trim())}
+          onEnd={() => setRenaming(false)}
+        />
+      ) : (
+        <button type="button" aria-label={`Rename ${name}`} title={path} onClick={() => setRenaming(true)}>
+          {name}
+        </button>
+      )}
+      {!notice && <span>{saveState}</span>}
+      <span role="status" title={notice}>
+        {notice}
+      </span>
+    </div>
+  )
+}

@@ -1,0 +1,95 @@
+import { Maximize2, Minimize2, X } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import { isMarkdownPath } from '../../../lib/docs/markdownPath'
+import { useActiveProject, useWorkbench } from '../../frame'
+import { IconButton, Slot } from '../../ui'
+import type { DocumentSession } from '../documentSession'
+import { MarkdownBlockEditor } from '../editor/MarkdownBlockEditor'
+import { readDocTheme, readExpanded, readScrollPosition, writeDocTheme, writeExpanded } from '../preferences'
+import { VersionHistoryToggle } from '../versions/VersionHistory'
+import { DocumentTitle } from './DocumentTitle'
+import { headerActions } from './headerActions'
+import './overlay.css'
+import { SaveProblemBanner } from './SaveProblemBanner'
+import { ThemeMenu } from './ThemeMenu'
+import { useDocWatch } from './useDocWatch'
+import { useScrollPosition } from './useScrollPosition'
+
+export interface MarkdownDocOverlayProps {
+  session: DocumentSession
+  takesFocus: boolean
+  /** Nothing stands beside it, so it fills the window. */
+  isAlone: boolean
+  onClose: () => void
+  onDiscard: () => void
+}
+
+/** One document from disk, beside the current view or over it. */
+export function MarkdownDocOverlay({
+  session,
+  takesFocus,
+  isAlone,
+  onClose,
+  onDiscard,
+}: MarkdownDocOverlayProps) {
+  const { bridge } = useWorkbench()
+  const projectPath = useActiveProject()?.path
+  const path = useStore(session.state, state => state.path)
+  const text = useStore(session.state, state => state.text)
+  const [theme, setTheme] = useState(readDocTheme)
+  const [isExpanded, setExpanded] = useState(readExpanded)
+  const root = useRef<HTMLElement>(null)
+  useDocWatch(session, path)
+  useScrollPosition(root, path)
+
+  return (
+    <section
+      ref={root}
+      className="docs-overlay"
+      data-fills={isAlone ? 'window' : isExpanded ? 'sheet' : undefined}
+      data-palette={theme}
+      data-native-page-overlay={isExpanded ? '' : undefined}
+    >
+      <header>
+        <DocumentTitle session={session} />
+        <Slot items={headerActions} session={session} />
+        <ThemeMenu
+          theme={theme}
+          onChange={chosen => {
+            setTheme(chosen)
+            writeDocTheme(chosen)
+          }}
+        />
+        {!isAlone && (
+          <IconButton
+            size="small"
+            label={isExpanded ? 'Show beside the view' : 'Expand document'}
+            icon={isExpanded ? <Minimize2 /> : <Maximize2 />}
+            onClick={() => {
+              setExpanded(!isExpanded)
+              writeExpanded(!isExpanded)
+            }}
+          />
+        )}
+        <IconButton size="small" label="Close document" icon={<X />} onClick={onClose} />
+      </header>
+      <SaveProblemBanner session={session} onDiscard={onDiscard} />
+      <MarkdownBlockEditor
+        value={text}
+        onChange={session.onEdited}
+        documentPath={path}
+        projectPath={projectPath}
+        bridge={bridge}
+        resetKey={session}
+        readDraftRef={session.readDraftRef}
+        recordDraftRef={session.recordDraftRef}
+        // The caret begins at the top, and would pull the page away from where the person left it.
+        autoFocus={takesFocus && readScrollPosition(path) === 0}
+        versionHistory={restore =>
+          isMarkdownPath(path) && <VersionHistoryToggle bridge={bridge} path={path} onRestore={restore} />
+        }
+      />
+    </section>
+  )
+}

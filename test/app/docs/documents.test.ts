@@ -1,0 +1,85 @@
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { fakeClaude } from '../../fakes/claude/fakeClaude'
+import { openVineyard, person } from '../../support/person'
+import { takeScreenshots } from '../../support/screenshots'
+
+const PLAN = '# The plan\r\n\r\nWater at six.\r\n\r\n\r\n***\r\n'
+
+test('a document is found, edited, changed from outside, restored, renamed and talked about', async () => {
+  const claude = fakeClaude()
+  const app = await openVineyard({ env: claude.env })
+  const { page } = app
+  const { chat, press, say } = person(page)
+  const root = (await app.inPage(tarquen => tarquen.listProjects()))[0]!.path!
+  const at = (name: string) => join(root, 'notes', name)
+  const onDisk = (name: string) => expect.poll(() => readFileSync(at(name), 'utf8'))
+  const editor = page.getByRole('textbox', { name: 'Document', exact: true })
+  async function typeAfter(words: string, typed: string) {
+    await editor.getByText(words).click()
+    await page.keyboard.press('End')
+    await page.keyboard.type(typed)
+  }
+  mkdirSync(at('.'))
+  writeFileSync(at('plan.md'), PLAN)
+  writeFileSync(at('long.md'), Array.from({ length: 200 }, (_, line) => `Line ${line}.`).join('\n\n'))
+
+  await say('See [the long one](long.md)')
+  const link = chat.getByRole('link', { name: 'the long one' })
+  await link.waitFor()
+  await page.keyboard.press('Control+p')
+  await page.getByRole('option', { name: 'plan.md' }).waitFor()
+  await page.keyboard.type('plan')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => page.evaluate('document.activeElement.ariaLabel')).toBe('Document')
+  await typeAfter('Water at six.', '!')
+  await onDisk('plan.md').toBe(PLAN.replace('six.', 'six.!'))
+
+  writeFileSync(at('plan.md'), PLAN.replace('six', 'seven'))
+  await editor.getByText('Water at seven.').waitFor()
+
+  await press('Version history')
+  await page.getByRole('region', { name: 'Previous versions' }).getByText('Water at six.').waitFor()
+  await takeScreenshots(page, 'docs-versions')
+  await press('Restore this version')
+  await onDisk('plan.md').toBe(PLAN)
+  await editor.press('Control+z')
+  await onDisk('plan.md').toContain('seven')
+
+  await press('Rename plan.md')
+  await page.keyboard.type('watering\n')
+  await page.getByText('renamed').waitFor()
+  await typeAfter('Water at seven.', ' Twice.')
+  await say('Is that enough?')
+  await expect.poll(() => claude.calls().at(-1)?.message).toContain(`"${at('watering.md')}" open`)
+  await link.hover()
+  await press('Apply to document')
+  await onDisk('watering.md').toMatch(/seven\. Twice\..*\[the long one\]/s)
+
+  rmSync(at('watering.md'))
+  await page.getByText('This file was moved or deleted.').waitFor()
+  await takeScreenshots(page, 'docs-missing')
+  await link.click()
+  await editor.getByText('Line 150.').scrollIntoViewIfNeeded()
+  await expect
+    .poll(() => page.evaluate(`localStorage['tarquen:md-scroll-positions']?.includes('long.md')`))
+    .toBe(true)
+  await typeAfter('Line 150.', ' Last words')
+  await page.reload()
+  await editor.getByText('Line 150. Last words').waitFor()
+  await expect.poll(() => page.evaluate(`document.querySelector('.docs-editor').scrollTop > 1000`)).toBe(true)
+
+  await press('Close document')
+  await page.keyboard.press('Control+p')
+  await page.getByRole('option', { name: 'watering.md recent' }).click()
+  await page.getByText('that file was moved or deleted — removed it from recents').waitFor()
+  await takeScreenshots(page, 'docs-quick-open')
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Control+Shift+O')
+  await press('Expand document')
+  await press('Document theme')
+  await page.getByRole('menuitemradio', { name: 'Light' }).click()
+  await editor.getByText('Line 150.').waitFor()
+  await takeScreenshots(page, 'docs-expanded')
+}, 120_000)
