@@ -10,6 +10,7 @@ import { ShellEvent } from './events'
 import { isPackaged } from './isPackaged'
 import { openWindows } from './openWindows'
 import { appPath, getPath, setPath } from './paths'
+import { getProcessMetrics } from './processMetrics'
 import { setAsDefaultProtocolClient } from './protocolClient'
 import { createSingleInstance } from './singleInstance'
 import { beforeReady, engineInUse, engineStarted } from './startEngine'
@@ -62,6 +63,7 @@ class App extends EventEmitter<AppEvents> {
   readonly isPackaged = isPackaged
   readonly dock = dock
   readonly getAppMetrics = getAppMetrics
+  readonly getProcessMetrics = getProcessMetrics
 
   /** The folder of the application's manifest. */
   getAppPath = () => appPath

@@ -11,18 +11,28 @@ export function watchResponsiveness(
 ): () => void {
   let asking = false
   let responsive = true
+  /** A page that waits for the person's answer gives none itself. */
+  let waitsForPerson = false
+  page.on('Page.javascriptDialogOpening', () => {
+    waitsForPerson = true
+  })
+  page.on('Page.javascriptDialogClosed', () => {
+    waitsForPerson = false
+  })
 
   const timer = setInterval(async () => {
     if (asking) return
     asking = true
     const tooLong = setTimeout(() => {
+      if (waitsForPerson) return
       responsive = false
       changed(false)
     }, PATIENCE_MS)
-    // A page that has crashed or gone is no hanging page.
-    await page.send('Runtime.evaluate', { expression: '0' }).catch(() => {})
+    const answer = await page.send('Runtime.evaluate', { expression: '0' }).catch(() => undefined)
     clearTimeout(tooLong)
     asking = false
+    // The browser withdraws the question when the page crashes or is sent elsewhere, also while it still hangs.
+    if (!answer) return
     if (!responsive) changed(true)
     responsive = true
   }, ASK_EVERY_MS)

@@ -15,8 +15,11 @@ interface ScreenEvents {
 
 /** The first one is the person's main display. */
 let displays: Display[] = []
+let pointer: Point | undefined
 
 class Screen extends EventEmitter<ScreenEvents> {
+  /** Where a window of the application saw the pointer last. The browser doesn't tell where it is outside of them. */
+  getCursorScreenPoint = (): Point | undefined => pointer
   getAllDisplays = (): Display[] => [...displays]
   getPrimaryDisplay = (): Display => displays[0]!
   getDisplayMatching = (rectangle: Rectangle): Display => matchingDisplay(displays, rectangle)
@@ -24,6 +27,10 @@ class Screen extends EventEmitter<ScreenEvents> {
 }
 
 export const screen = new Screen()
+
+export function notePointer(at: Point): void {
+  pointer = at
+}
 
 beforeReady(engine =>
   watchSystem(engine, async page => {

@@ -24,6 +24,7 @@ import { followNavigation, type Navigation, type NavigationObserver } from './na
 import type { KeyStroke } from './page/keyStroke'
 import { withoutAbsent } from './page/messages'
 import type { ContextMenuParams, KeyInput, Notice } from './page/notices'
+import { PageProcesses } from './pageProcesses'
 import {
   applicationScripts,
   injectScripts,
@@ -36,6 +37,7 @@ import { askPermission, decidePermissions, keepLoopbackAccess } from './permissi
 import type { PrintToPDFOptions } from './printToPdf'
 import { watchRequests } from './requests'
 import { watchResponsiveness } from './responsiveness'
+import { notePointer } from './screen'
 import { type Session, session } from './session'
 import { beforeReady } from './startEngine'
 
@@ -108,6 +110,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
   readonly #observer: PageObserver
   readonly #preferences: WebPreferences
   readonly #frames = new Frames()
+  readonly #processes = new PageProcesses()
   #navigation: Navigation | undefined
   #foreignFrames: ReadonlySet<string> = new Set()
   /** To the main frame's document. */
@@ -151,6 +154,15 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
 
   getTitle(): string {
     return this.#title
+  }
+
+  /** 0 while it isn't known, or the page has no process. */
+  getOSProcessId(): number {
+    return this.#processes.main
+  }
+  /** Of every frame, the main one too. */
+  getFrameProcessIds(): number[] {
+    return this.#processes.all
   }
 
   isCrashed(): boolean {
@@ -316,6 +328,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     const habits = shellScript(this.#preferences)
     this.#navigation = navigation
     this.#foreignFrames = followForeignFrames(opened, (frame, info) => {
+      this.#processes.followForeign(frame)
       // They have no line, and nothing to say about the page as a whole.
       frame.on('Runtime.bindingCalled', ({ payload }) => this.#noticed(JSON.parse(payload), info))
       return Promise.all([
@@ -339,6 +352,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
   #followPage(opened: EnginePage, server: MessageServer): Navigation {
     const { page, events, closed } = opened
     this.#frames.follow(page)
+    this.#processes.follow(page)
     const navigation = followNavigation(opened, this.#navigationObserver(opened, server))
     followConsole(page, message => this.emit('console-message', message))
     page.on('Runtime.bindingCalled', ({ name, payload, executionContextId: context }) => {
@@ -362,6 +376,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     })
     events.on('crashed', (status, exitCode) => {
       this.#crashed = true
+      this.#processes.forget()
       navigation.broken()
       this.emit('render-process-gone', new ShellEvent(), goneDetails(status, exitCode))
     })
@@ -462,6 +477,9 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
         return void this.emit('before-input-event', event, notice[1])
       case 'shortcut':
         return this.#observer.shortcut(notice[1])
+      case 'pointer':
+        // In other pages the mouse may be an agent's.
+        return this.#preferences.preload && notePointer(notice[1])
       case 'typing':
         return noteTyping()
       case 'open': {

@@ -52,7 +52,7 @@ export function startApplication(launch: Launch): void {
     }
     security.secureSession()
     if (!isLocalPreview(appPath)) app.setAsDefaultProtocolClient('nuvro')
-    windows.createWindow()
+    windows.openSaved()
     boot.markSince('createWindowMs')
     account.startNuvroSessionRenewLoop()
     scheduleCachePurge({ app, session, explicitUserDataDir, logTelemetry })

@@ -188,6 +188,13 @@
     }
     addEventListener('pointerover', event => over(linkOf(event)?.href ?? ''), { capture: true })
     addEventListener('pointerout', event => event.relatedTarget ?? over(''), { capture: true })
+    /** @param {PointerEvent} event */
+    const locate = ({ isTrusted, relatedTarget, screenX: x, screenY: y }) => {
+      if (isTrusted && !relatedTarget) notify('pointer', { x, y })
+    }
+    addEventListener('pointerover', locate, { capture: true })
+    addEventListener('pointerdown', locate, { capture: true })
+    addEventListener('pointerout', locate, { capture: true })
   }
 
   /**

@@ -1,3 +1,4 @@
+import type { Point } from '../geometry'
 import type { KeyStroke } from './keyStroke'
 
 /** What a page tells the main process beside its messages. It goes through the browser and gets through on any page. */
@@ -11,6 +12,8 @@ export type Notice =
   | ['open', url: string, frameName: string, inBackground: boolean]
   | ['navigate', url: string]
   | ['hover', url: string]
+  /** On the screen, when it comes, presses or leaves. */
+  | ['pointer', at: Point]
   | ['menu', params: ContextMenuParams]
   /** Before the page has it. */
   | ['key', input: KeyInput]

@@ -13,6 +13,7 @@ import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
 import type { FileAccessNeighbours as FileAccess } from '../lib/security/fileAccess/neighbours'
 import type { ThreadNeighbours as Threads } from '../lib/threads/neighbours'
+import type { WindowsNeighbours as Windows } from '../lib/windows/neighbours'
 
 export const teamLoop = { loopResumeAttempted: async () => {} }
 
@@ -94,6 +95,14 @@ export const achievements: Account['achievements'] = {
 export const apps: Engines['apps'] = { activeAppProfileClaudeArgs: async () => [] }
 
 export const orb: Security['orb'] = { allowsNavigation: () => false, handlesExternal: () => false }
+
+export const browserInWindows: Windows['browser'] = {
+  createBrowserSurface() {
+    throw new Error('The in-app browser is not available yet.')
+  },
+}
+
+export const orbInWindows: Windows['orb'] = { hideView: () => {} }
 
 export const homePlayer: Projects['homePlayer'] = {
   localHomeFit: async () => ({

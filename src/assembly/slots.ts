@@ -22,6 +22,7 @@ import { resolveProjectDirectoryAsync } from '../lib/projects/projectPaths'
 import type { FileAccessNeighbours } from '../lib/security/fileAccess/neighbours'
 import { canUseLegacyChats } from '../lib/threads/legacyChats'
 import type { ThreadNeighbours } from '../lib/threads/neighbours'
+import type { WindowsNeighbours } from '../lib/windows/neighbours'
 import type { Areas, EarlyAreas } from '.'
 import * as absent from './absent'
 
@@ -43,6 +44,14 @@ export const securitySlots = (areas: EarlyAreas): SecurityNeighbours => ({
     askForAccess: async pane => (await areas.all()).computerUse.askForAccess(pane),
   },
   messages: absent.messages,
+})
+
+export const windowsSlots = (areas: EarlyAreas): WindowsNeighbours => ({
+  shownChats: { screen: (pageId, showsChat) => areas.chat.shownChats.screen(pageId, showsChat) },
+
+  browser: absent.browserInWindows,
+
+  orb: absent.orbInWindows,
 })
 
 export const fileAccessSlots = (areas: EarlyAreas): FileAccessNeighbours => ({

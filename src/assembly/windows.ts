@@ -1,30 +1,68 @@
-/** The application's windows. */
+/** The application's windows: how they open, where they are, and how their pages come back. */
 import { join } from 'node:path'
-import { app, BrowserWindow, clipboard, Menu, nativeTheme, type WebContents } from '../../shell'
+import {
+  app,
+  BrowserWindow,
+  clipboard,
+  dialog,
+  Menu,
+  nativeTheme,
+  screen,
+  type WebContents,
+  webContents,
+} from '../../shell'
 import { applicationMenuFeature } from '../features/windows/applicationMenu'
+import { childViewsFeature } from '../features/windows/childViews'
 import { clipboardFeature } from '../features/windows/clipboard'
+import { layoutRequestsFeature } from '../features/windows/layout/layoutRequests'
+import { createWindowLayout } from '../features/windows/layout/windowLayout'
 import { createMainWindows, type MainWindows } from '../features/windows/mainWindows'
+import { attachRendererRecovery } from '../features/windows/recovery/rendererRecovery'
 import { windowRequestsFeature } from '../features/windows/windowRequests'
+import { sendSignal } from '../lib/base/process/sendSignal'
 import type { PageMessage } from '../lib/security/pages'
+import { type AppBrowserWindows, createAppBrowserWindows } from '../lib/windows/appBrowserWindows'
+import { createLayoutFile, keepsLayout } from '../lib/windows/layout/layoutFile'
 import { createWindowBackgroundForTheme } from '../lib/windows/windowBackground'
 import type { EarlyAreas } from '.'
+import { windowsSlots } from './slots'
 
 export interface WindowsArea extends MainWindows {
   /** The pages of all application windows: `bridge.push(windows.pages(), …)` tells everybody. */
   pages(): WebContents[]
   /** The window that a message came from. */
   windowOf(message: PageMessage): BrowserWindow | null
+  /** Opens the windows of the last launch, or a first one. */
+  openSaved(): BrowserWindow
+  appBrowserWindows: AppBrowserWindows
 }
 
-export function assembleWindows({ launch, security }: EarlyAreas): WindowsArea {
+export function assembleWindows(areas: EarlyAreas): WindowsArea {
+  const { application, launch, security } = areas
   const { bridge, isTrustedSender, openWindows } = security
+  const { agentRun, env, files, machine } = launch
+  const { logTelemetry } = launch.telemetry
+  const { browser, orb, shownChats } = windowsSlots(areas)
+  const appVersion = app.getVersion()
+
+  const layout = createWindowLayout({
+    screen,
+    platform: machine.platform,
+    file: keepsLayout(env, agentRun)
+      ? createLayoutFile(app.getPath('userData'), files.queueFileOperation)
+      : undefined,
+  })
+  app.on('before-quit', layout.aboutToQuit)
+  application.closeBeforeQuit.push(layout.written)
+
   const windowBackgroundForTheme = createWindowBackgroundForTheme(() => nativeTheme.shouldUseDarkColors)
   const windows = createMainWindows({
     BrowserWindow,
     page: security.page,
     preload: join(launch.appPath, 'dist/preload.js'),
-    env: launch.env,
-    machine: launch.machine,
+    layout,
+    env,
+    machine,
     isTrustedRendererFrameUrl: security.isTrustedRendererFrameUrl,
     windowBackgroundForTheme,
     invisibleWindowOptions: launch.invisible.invisibleWindowOptions,
@@ -34,9 +72,53 @@ export function assembleWindows({ launch, security }: EarlyAreas): WindowsArea {
   })
   const windowOf = ({ sender }: PageMessage) =>
     openWindows().find(({ webContents }) => webContents.id === sender.id) ?? null
+  const browsers = createAppBrowserWindows({
+    findWindow: page => windows.mainAppWindows().find(({ webContents }) => webContents.id === page.id),
+    createSurface: browser.createBrowserSurface,
+    onState: (page, state) => bridge.push(page, 'onBrowserState', state),
+  })
 
+  windows.accompany({ opened: layout.track })
+  childViewsFeature({ windows, browsers, orb })
+  windows.accompany({
+    opened: window =>
+      attachRendererRecovery(window, {
+        reloadPage: () => windows.reloadPage(window),
+        dialog,
+        processes: {
+          allPages: webContents.getAllWebContents,
+          metrics: app.getProcessMetrics,
+          terminate: pid => sendSignal(pid, 'SIGKILL'),
+        },
+        logTelemetry,
+        incidentContext: () => ({ ...layout.incidentContext(window), appVersion }),
+      }),
+  })
+
+  layoutRequestsFeature({
+    bridge,
+    layout,
+    windowOf,
+    shownChats,
+    onViewChange: context => logTelemetry('desktop_view_shown', { ...context, appVersion }),
+  })
   windowRequestsFeature({ bridge, windows, windowOf, windowBackgroundForTheme })
-  applicationMenuFeature({ bridge, Menu, platform: launch.platform, windows, windowOf })
+  applicationMenuFeature({
+    bridge,
+    Menu,
+    platform: machine.platform,
+    windows,
+    layout,
+    browsers,
+    orb,
+    windowOf,
+  })
   clipboardFeature({ bridge, clipboard, isTrustedSender })
-  return { ...windows, windowOf, pages: () => windows.mainAppWindows().map(({ webContents }) => webContents) }
+  return {
+    ...windows,
+    windowOf,
+    appBrowserWindows: browsers,
+    openSaved: () => layout.openSaved(windows.createWindow),
+    pages: () => windows.mainAppWindows().map(({ webContents }) => webContents),
+  }
 }

@@ -47,7 +47,7 @@ export async function loadedPage(context: BrowserContext): Promise<Page> {
 
 export const showsApplication = (page: Page): boolean => page.url().split(/[?#]/)[0] === APPLICATION_PAGE
 
-const isHost = (page: Page): boolean => page.url().startsWith(HOST_ORIGIN)
+export const isHost = (page: Page): boolean => page.url().startsWith(HOST_ORIGIN)
 
 /** The top document of the first window, where its menus are drawn. */
 export const hostOf = (page: Page): Page => page.context().pages().find(isHost)!

@@ -8,7 +8,7 @@ export interface ChatWindowsNeeds {
   bridge: MainBridge
   isTrustedSender: (message: PageMessage) => boolean
   ownership: WindowChatOwnership
-  shownChats: Pick<ShownChats, 'show' | 'leave' | 'has' | 'screen'>
+  shownChats: Pick<ShownChats, 'show' | 'leave' | 'has'>
   /** The open windows that show the application's page. */
   mainAppWindows: () => readonly PageWindow[]
 }
@@ -36,11 +36,6 @@ export function chatWindowsFeature({
     const windowId = windowIdOf(message)
     shownChats.leave(windowId, threadId, pane)
     return !shownChats.has(windowId, threadId) && ownership.release(windowId, threadId)
-  })
-
-  bridge.handle('setWindowContext', ({ chatScreen }, message) => {
-    if (typeof chatScreen === 'boolean') shownChats.screen(windowIdOf(message), chatScreen)
-    return true
   })
 
   return {

@@ -2,6 +2,10 @@
 import type { MainBridge } from '../../../bridge/main'
 import type { BrowserWindow, Menu, MenuItemConstructorOptions } from '../../../shell'
 import type { PageMessage } from '../../lib/security/pages'
+import type { AppBrowserWindows } from '../../lib/windows/appBrowserWindows'
+import type { WindowsNeighbours } from '../../lib/windows/neighbours'
+import type { SplitAction } from './layout/splitWindows'
+import type { WindowLayout } from './layout/windowLayout'
 import type { MainWindows } from './mainWindows'
 
 export interface ApplicationMenuNeeds {
@@ -9,8 +13,13 @@ export interface ApplicationMenuNeeds {
   Menu: typeof Menu
   platform: NodeJS.Platform
   windows: Pick<MainWindows, 'createWindow'>
+  layout: Pick<WindowLayout, 'tile' | 'focus' | 'splitView'>
+  browsers: Pick<AppBrowserWindows, 'peek'>
+  orb: Pick<WindowsNeighbours['orb'], 'requestOrbFromFocusedWindow'>
   windowOf: (message: PageMessage) => BrowserWindow | null
 }
+
+const NUMBERED_WINDOWS = 6
 
 export function applicationMenuFeature({ bridge, Menu, windowOf, ...needs }: ApplicationMenuNeeds): void {
   const menu = Menu.buildFromTemplate(template(needs))
@@ -30,9 +39,26 @@ export function applicationMenuFeature({ bridge, Menu, windowOf, ...needs }: App
 function template({
   platform,
   windows,
-}: Pick<ApplicationMenuNeeds, 'platform' | 'windows'>): MenuItemConstructorOptions[] {
+  layout,
+  browsers,
+  orb,
+}: Omit<ApplicationMenuNeeds, 'bridge' | 'Menu' | 'windowOf'>): MenuItemConstructorOptions[] {
   const onMac = platform === 'darwin'
   const line = { type: 'separator' } as const
+
+  /** Who looks at a web page in the browser's panel means that page. */
+  function reload(window: BrowserWindow | undefined, { ignoreCache }: { ignoreCache: boolean }): void {
+    const page = window?.webContents
+    if (!page || page.isDestroyed() || browsers.peek(page)?.reloadFromMenu(ignoreCache)) return
+    if (ignoreCache) page.reloadIgnoringCache()
+    else page.reload()
+  }
+
+  const pairing = (label: string, action: SplitAction): MenuItemConstructorOptions => ({
+    label,
+    click: (_item, window) => window && layout.splitView(window, action, windows.createWindow),
+  })
+
   return [
     { role: 'appMenu', visible: onMac },
     {
@@ -42,6 +68,13 @@ function template({
           label: 'New Window',
           accelerator: 'CmdOrCtrl+Shift+N',
           click: () => windows.createWindow({ fresh: true }),
+        },
+        {
+          label: 'Open the orb',
+          // With Shift the key is the page's, where it reopens the last document.
+          accelerator: 'CmdOrCtrl+Alt+O',
+          enabled: orb.requestOrbFromFocusedWindow !== undefined,
+          click: () => orb.requestOrbFromFocusedWindow?.(),
         },
         line,
         { role: 'close' },
@@ -54,12 +87,12 @@ function template({
         {
           label: 'Reload',
           accelerator: 'CmdOrCtrl+R',
-          click: (_item, window) => window?.webContents.reload(),
+          click: (_item, window) => reload(window, { ignoreCache: false }),
         },
         {
           label: 'Force Reload',
           accelerator: 'CmdOrCtrl+Shift+R',
-          click: (_item, window) => window?.webContents.reloadIgnoringCache(),
+          click: (_item, window) => reload(window, { ignoreCache: true }),
         },
         { role: 'toggleDevTools' },
         line,
@@ -72,7 +105,22 @@ function template({
     },
     {
       role: 'windowMenu',
-      submenu: [{ role: 'minimize' }, { role: 'zoom' }, line, { role: 'front', visible: onMac }],
+      submenu: [
+        { role: 'minimize' },
+        { role: 'zoom' },
+        line,
+        { label: 'Tile Windows', click: () => layout.tile() },
+        pairing('Pair Windows', 'split'),
+        pairing('Swap Paired Windows', 'swap'),
+        line,
+        ...Array.from({ length: NUMBERED_WINDOWS }, (_, index) => ({
+          label: `Window ${index + 1}`,
+          accelerator: `CmdOrCtrl+Alt+${index + 1}`,
+          click: () => layout.focus(index),
+        })),
+        line,
+        { role: 'front', visible: onMac },
+      ],
     },
   ]
 }

@@ -8,7 +8,8 @@ import type { BrowserWindow, BrowserWindowOptions, Rectangle } from '../../../sh
 import type { Boot } from '../../lib/application/startup/boot'
 import type { WriteLaunchTrace } from '../../lib/application/startup/launchTrace'
 import type { Machine } from '../../lib/base/machine'
-import { windowTargetArgs } from '../../lib/windows/windowTarget'
+import { MIN_WINDOW_HEIGHT, MIN_WINDOW_WIDTH } from '../../lib/windows/layout/grid'
+import { FALLBACK_WINDOW } from '../../lib/windows/layout/placement'
 import type { WindowChatTabs } from '../../types'
 import { traceWindow } from './windowTrace'
 
@@ -23,6 +24,8 @@ export interface WindowOptions {
   chatTabs?: WindowChatTabs
 }
 
+export type CreateWindow = (options?: WindowOptions) => BrowserWindow
+
 export interface WindowCompanion {
   opened?(window: BrowserWindow, options: WindowOptions): void
   /** The window's first page stands. Reloads don't count. */
@@ -36,6 +39,10 @@ export interface MainWindowsNeeds {
   /** The page: the built one, or the development server's. */
   page: { url: string; isDev: boolean }
   preload: string
+  layout: {
+    placeNew(options: WindowOptions): Rectangle | null
+    targetArgs(options: WindowOptions): string[]
+  }
   env: NodeJS.ProcessEnv
   machine: Machine
   isTrustedRendererFrameUrl: (address: unknown) => boolean
@@ -52,6 +59,7 @@ export function createMainWindows({
   BrowserWindow,
   page,
   preload,
+  layout,
   env,
   machine,
   isTrustedRendererFrameUrl,
@@ -64,10 +72,10 @@ export function createMainWindows({
   const companions: WindowCompanion[] = []
   const opened = new Map<BrowserWindow, { options: WindowOptions; hasLoaded: boolean }>()
   const address = page.url
+  const title = windowTitle(env.TARQUEN_CWD || process.cwd())
   const inBackground = env.TARQUEN_BACKGROUND_WINDOW === '1'
 
   function createWindow(options: WindowOptions = {}): BrowserWindow {
-    const title = windowTitle(env.TARQUEN_CWD || process.cwd())
     const place = { isDev: page.isDev, loadTarget: address }
     writeLaunchTrace('create-window-start', {
       initialWindowTitle: title,
@@ -77,11 +85,9 @@ export function createMainWindows({
     })
     const window = new BrowserWindow(
       invisibleWindowOptions({
-        width: 960,
-        height: 720,
-        ...options.bounds,
-        minWidth: 600,
-        minHeight: 480,
+        ...(layout.placeNew(options) ?? FALLBACK_WINDOW),
+        minWidth: MIN_WINDOW_WIDTH,
+        minHeight: MIN_WINDOW_HEIGHT,
         title,
         show: !inBackground,
         backgroundColor: windowBackgroundForTheme('system'),
@@ -90,7 +96,7 @@ export function createMainWindows({
           additionalArguments: [
             `--nuvro-renderer-url=${address}`,
             `--nuvro-machine=${machine.platform},${machine.arch}`,
-            ...windowTargetArgs(options),
+            ...layout.targetArgs(options),
           ],
           environment: ['TARQUEN_BENCH', 'TARQUEN_VOICE_LAYOUT_SMOKE'],
           contextIsolation: true,
@@ -129,6 +135,13 @@ export function createMainWindows({
 
   return {
     createWindow,
+
+    /** Loads the application's page anew, whatever the window shows now. */
+    reloadPage(window: BrowserWindow): Promise<void> {
+      // A page without a title of its own would keep that of the error page.
+      if (!isTrustedRendererFrameUrl(window.webContents.getURL())) window.setTitle(title)
+      return window.loadURL(address)
+    },
 
     /** The open windows that show the application's page at this moment. */
     mainAppWindows: (): BrowserWindow[] =>

@@ -28,7 +28,7 @@ export function hasNewCompletedTurn(stored: Thread | null, incoming: Thread): bo
   )
 }
 
-const ENGINE_CHOICE = [
+export const ENGINE_CHOICE = [
   'backend',
   'codexModel',
   'claudeModel',

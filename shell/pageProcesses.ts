@@ -1,0 +1,48 @@
+/** The system's ids of the processes in which a page and its frames of other sites run. */
+import type { ProtocolSession } from './browser/protocolPipe'
+
+export class PageProcesses {
+  #main = 0
+  readonly #foreign = new Map<ProtocolSession, number>()
+
+  /** 0 while it isn't known, or there is none. */
+  get main(): number {
+    return this.#main
+  }
+
+  get all(): number[] {
+    return [this.#main, ...this.#foreign.values()].filter(Boolean)
+  }
+
+  /** Asked as soon as a document is there: a page that hangs can't say it any more. */
+  follow(page: ProtocolSession): void {
+    page.on('Page.frameNavigated', async ({ frame }) => {
+      if (frame.parentId) return
+      this.forget()
+      this.#main = await processIdOf(page)
+    })
+  }
+
+  followForeign(frame: ProtocolSession): void {
+    const ask = async () => void this.#foreign.set(frame, await processIdOf(frame))
+    frame.on('Page.frameNavigated', ask)
+    void ask()
+  }
+
+  forget(): void {
+    this.#main = 0
+    this.#foreign.clear()
+  }
+}
+
+/** The protocol has no word for it, but the ids that a process makes up begin with its own: "4711.0". */
+function processIdOf(session: ProtocolSession): Promise<number> {
+  return Promise.all([
+    session.send('DOM.enable'),
+    session.send('DOM.performSearch', { query: '\0' }),
+    session.send('DOM.disable'),
+  ]).then(
+    ([, { searchId }]) => Number(/^(\d+)\./.exec(searchId)?.[1] ?? 0),
+    () => 0,
+  )
+}

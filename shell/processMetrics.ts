@@ -1,0 +1,34 @@
+/** The browser's processes, as the system sees them. */
+import { outputOf } from './command'
+import { engineInUse } from './startEngine'
+
+export interface ProcessMetric {
+  pid: number
+  /** "Tab" for a process that runs pages. */
+  type: 'Tab' | 'Browser' | 'GPU' | 'Utility'
+  /** In milliseconds, exact to the second. It tells a process from an earlier one with the same id. */
+  creationTime: number
+  /** In KiB. */
+  memory: { workingSetSize: number }
+}
+
+const TYPES: Record<string, ProcessMetric['type']> = { renderer: 'Tab', browser: 'Browser', GPU: 'GPU' }
+
+/** A process that ends meanwhile is left out. Fails where the system has no `ps`. */
+export async function getProcessMetrics(): Promise<ProcessMetric[]> {
+  const engine = await engineInUse()
+  if (!engine) return []
+  const { processInfo } = await engine.browser.send('SystemInfo.getProcessInfo')
+  const types = new Map(processInfo.map(({ id, type }) => [id, TYPES[type] ?? 'Utility']))
+  const table = await outputOf({
+    program: 'ps',
+    args: ['-o', 'pid=', '-o', 'rss=', '-o', 'lstart=', '-p', [...types.keys()].join()],
+    env: { LC_ALL: 'C' },
+  })
+  return [...table.matchAll(/^ *(\d+) +(\d+) +(.+)$/gm)].map(([, pid, kib, started]) => ({
+    pid: Number(pid),
+    type: types.get(Number(pid))!,
+    creationTime: Date.parse(started!),
+    memory: { workingSetSize: Number(kib) },
+  }))
+}

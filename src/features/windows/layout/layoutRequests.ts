@@ -1,0 +1,82 @@
+/** What a page tells of its window, and what it asks back after a reload or a restart. */
+import { randomUUID } from 'node:crypto'
+import type { MainBridge } from '../../../../bridge/main'
+import type { BrowserWindow } from '../../../../shell'
+import { createSingleFlights } from '../../../lib/base/async/singleFlight'
+import { trimmedTextOf } from '../../../lib/base/json/fields'
+import type { PageMessage } from '../../../lib/security/pages'
+import { cleanChatTabs } from '../../../lib/windows/layout/chatTabs'
+import type { WindowsNeighbours } from '../../../lib/windows/neighbours'
+import { nextViewContext, type ViewContext } from '../../../lib/windows/viewContext'
+import { windowIdentifier } from '../../../lib/windows/windowTarget'
+import type { WindowLayout, WindowState } from './windowLayout'
+
+export interface LayoutRequestsNeeds {
+  bridge: MainBridge
+  layout: Pick<WindowLayout, 'stateOf' | 'save' | 'scheduleSave'>
+  windowOf: (message: PageMessage) => BrowserWindow | null
+  shownChats: WindowsNeighbours['shownChats']
+  onViewChange: (context: ViewContext) => void
+}
+
+const LONGEST_TITLE = 200
+
+export function layoutRequestsFeature({
+  bridge,
+  layout,
+  windowOf,
+  shownChats,
+  onViewChange,
+}: LayoutRequestsNeeds): void {
+  const oncePerWindow = createSingleFlights<string, WindowState>()
+
+  function stateOf(message: PageMessage): WindowState | undefined {
+    const window = windowOf(message)
+    return window ? layout.stateOf(window) : undefined
+  }
+
+  bridge.handle('setWindowContext', (told, message) => {
+    const state = stateOf(message)
+    if (!state) return false
+    if (typeof told?.view === 'string') {
+      const context = nextViewContext(state.viewContext, told.view, told.dock)
+      if (context !== state.viewContext) onViewChange(context)
+      state.viewContext = context
+    }
+    // A page that has no project yet doesn't wipe the chat that its window was opened on.
+    const projectId = windowIdentifier(told?.projectId)
+    if (projectId) {
+      state.projectId = projectId
+      state.threadId = windowIdentifier(told.threadId)
+      layout.scheduleSave()
+    }
+    const title = trimmedTextOf(told?.title).slice(0, LONGEST_TITLE)
+    if (title) windowOf(message)?.setTitle(title)
+    if (typeof told?.chatScreen === 'boolean') shownChats.screen(message.sender.id, told.chatScreen)
+    return true
+  })
+
+  bridge.handle('getWindowChatTabs', (_nothing, message) => stateOf(message)?.chatTabs ?? null)
+
+  bridge.handle('saveWindowChatTabs', (tabs, message) => {
+    const state = stateOf(message)
+    const chatTabs = cleanChatTabs(tabs)
+    if (!state || !chatTabs) return false
+    state.chatTabs = chatTabs
+    return layout.save()
+  })
+
+  bridge.handle('getWindowDraftOwner', (_nothing, message) => {
+    const state = stateOf(message)
+    return state ? oncePerWindow(state, () => draftOwnerOf(state)) : null
+  })
+
+  /** Drafts under an identity that no restart knows would be lost, so none is given out before it is saved. */
+  async function draftOwnerOf(state: WindowState): Promise<string> {
+    if (state.draftOwner) return state.draftOwner
+    state.draftOwner = randomUUID()
+    if (await layout.save()) return state.draftOwner
+    state.draftOwner = undefined
+    throw new Error('Could not save the window draft identity.')
+  }
+}

@@ -1,0 +1,166 @@
+/**
+ * Brings a window's page back when its process dies or hangs: without losing the window, without harming another
+ * window's page, and without reloading in a loop. Timers and answers come late, so each looks first whether the hang,
+ * the reload or the replacement that it belongs to is still the present one.
+ */
+import type { BrowserWindow, dialog, ProcessMetric } from '../../../../shell'
+import type { LogTelemetry } from '../../../lib/telemetry/telemetryLog'
+import { ERROR_PAGE, RELOAD_TARGET } from '../../../lib/windows/recovery/errorPage'
+import { createIncidentLog } from './incidentLog'
+import { metricOf, ownedProcess, type Processes } from './pageProcess'
+
+export interface RecoveryNeeds {
+  /** Loads the application's page, whatever the window shows now. */
+  reloadPage(): Promise<unknown>
+  dialog: Pick<typeof dialog, 'showMessageBox'>
+  processes: Processes
+  logTelemetry: LogTelemetry
+  incidentContext: () => Parameters<LogTelemetry>[1]
+}
+
+interface Hang {
+  since: number
+  timer: NodeJS.Timeout
+}
+
+/** A hung process that is ended unless the reload gets through in time. */
+interface Replacement {
+  process: ProcessMetric
+  forced: boolean
+  timer: NodeJS.Timeout
+}
+
+const RELOAD_WINDOW_MS = 60_000
+const MOST_AUTOMATIC_RELOADS = 2
+const ASK_AFTER_MS = 10_000
+const GRACE_MS = 2000
+
+export function attachRendererRecovery(
+  window: BrowserWindow,
+  { reloadPage, dialog, processes, logTelemetry, incidentContext }: RecoveryNeeds,
+): void {
+  const page = window.webContents
+  const { log, recentShortcut } = createIncidentLog(page, logTelemetry, incidentContext)
+  let automaticReloads: number[] = []
+  let loadGeneration = 0
+  let showsErrorPage = false
+  let hang: Hang | undefined
+  let replacement: Replacement | undefined
+
+  const isAlive = () => !window.isDestroyed() && !page.isDestroyed()
+
+  page.on('render-process-gone', (_event, { reason, exitCode }) => {
+    if (reason === 'clean-exit' || !isAlive()) return
+    const requested = replacement?.forced === true
+    cancelReplacement()
+    const reloaded = requested ? reload() : reloadUnasked()
+    const recovery = requested && { requestedRecovery: true }
+    log('renderer_gone', { ...recentShortcut(), ...recovery, reason, exitCode, reloaded })
+  })
+  page.on('will-navigate', (event, address) => {
+    if (!showsErrorPage || address !== RELOAD_TARGET) return
+    event.preventDefault()
+    reload()
+  })
+  page.on('did-finish-load', cancelReplacement)
+  window.on('unresponsive', () => {
+    if (!isAlive() || hang || replacement) return
+    const begun: Hang = { since: Date.now(), timer: setTimeout(() => offerReload(begun), ASK_AFTER_MS) }
+    hang = begun
+    log('renderer_unresponsive', diagnostics())
+  })
+  window.on('responsive', () => {
+    if (!replacement?.forced) cancelReplacement()
+    if (hang) log('renderer_responsive', lengthOf(hang))
+    endHang()
+  })
+  window.once('closed', () => {
+    cancelReplacement()
+    endHang()
+  })
+
+  function reloadUnasked(): boolean {
+    automaticReloads = automaticReloads.filter(at => Date.now() - at < RELOAD_WINDOW_MS)
+    if (automaticReloads.length < MOST_AUTOMATIC_RELOADS) {
+      automaticReloads.push(Date.now())
+      return reload()
+    }
+    loadGeneration++
+    endHang()
+    showErrorPage()
+    return false
+  }
+
+  function reload(): boolean {
+    if (!isAlive()) return false
+    const generation = ++loadGeneration
+    endHang()
+    showsErrorPage = false
+    reloadPage().catch(() => generation === loadGeneration && !replacement?.forced && showErrorPage())
+    return true
+  }
+
+  function showErrorPage(): void {
+    if (!isAlive() || showsErrorPage) return
+    showsErrorPage = true
+    // There is nothing simpler left to show.
+    window.loadURL(ERROR_PAGE).catch(() => {})
+  }
+
+  async function diagnostics() {
+    const shortcut = recentShortcut()
+    const pid = page.getOSProcessId()
+    const metric = await metricOf(pid, processes)
+    return {
+      ...shortcut,
+      ...(pid > 0 && { rendererPid: pid }),
+      ...(metric && { workingSetKiB: metric.memory.workingSetSize }),
+    }
+  }
+
+  /** Asked once for each hang: who keeps waiting isn't asked again. */
+  async function offerReload(asked: Hang): Promise<void> {
+    const answer = await dialog
+      .showMessageBox(window, {
+        type: 'warning',
+        title: 'Nuvro is not responding',
+        message: 'Nuvro is not responding. Reload to try again.',
+        buttons: ['Reload', 'Keep waiting'],
+        defaultId: 0,
+        cancelId: 1,
+      })
+      .catch(() => undefined)
+    if (answer?.response !== 0) return
+    const process = await ownedProcess(page, processes)
+    if (hang !== asked) return
+    if (process) {
+      const timer = setTimeout(() => replace(planned, asked), GRACE_MS)
+      const planned: Replacement = { process, forced: false, timer }
+      replacement = planned
+    }
+    log('renderer_reload_requested', lengthOf(asked))
+    reload()
+  }
+
+  /** The end of the process reloads the page. */
+  async function replace(planned: Replacement, cause: Hang): Promise<void> {
+    const now = await ownedProcess(page, processes)
+    if (replacement !== planned) return
+    const { pid, creationTime } = planned.process
+    planned.forced = now?.pid === pid && now.creationTime === creationTime && processes.terminate(pid)
+    if (planned.forced) log('renderer_replacement_requested', lengthOf(cause))
+    else cancelReplacement()
+  }
+
+  function endHang(): void {
+    clearTimeout(hang?.timer)
+    hang = undefined
+  }
+
+  function cancelReplacement(): void {
+    clearTimeout(replacement?.timer)
+    replacement = undefined
+  }
+}
+
+const lengthOf = ({ since }: Hang) => ({ hungMs: Math.max(Date.now() - since, 0) })

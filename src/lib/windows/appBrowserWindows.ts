@@ -1,0 +1,59 @@
+/** Which in-app browser belongs to which window. Each has one at most, made on first use and destroyed with it. */
+import type { BrowserSurfaceState } from '../../types'
+import type { Page, PageWindow } from '../security/pages'
+import type { BrowserSurface } from './neighbours'
+
+export interface AppBrowserWindowsNeeds<Surface> {
+  /** The application window that shows this page. */
+  findWindow(page: Page): PageWindow | undefined
+  createSurface(getWindow: () => PageWindow): Surface
+  onState(page: Page, state: BrowserSurfaceState): void
+}
+
+export type AppBrowserWindows = ReturnType<typeof createAppBrowserWindows<BrowserSurface>>
+
+export function createAppBrowserWindows<Surface extends BrowserSurface>({
+  findWindow,
+  createSurface,
+  onState,
+}: AppBrowserWindowsNeeds<Surface>) {
+  const entries = new Map<number, { page: Page; surface: Surface }>()
+
+  const peek = (page?: Page): Surface | undefined => page && entries.get(page.id)?.surface
+
+  /** The application's page in whose browser this one is a tab. */
+  const ownerForWebContents = (tab: Page): Page | undefined =>
+    [...entries.values()].find(({ surface }) => surface.ownsWebContents(tab))?.page
+
+  function forSender(page: Page): Surface {
+    const window = findWindow(page)
+    if (!window || window.isDestroyed()) throw new Error('No Nuvro window is ready for this browser.')
+    const known = peek(page)
+    if (known) return known
+    const surface = createSurface(() => window)
+    surface.onState(state => !page.isDestroyed() && onState(page, state))
+    entries.set(page.id, { page, surface })
+    return surface
+  }
+
+  function close(pageId: number): void {
+    const surface = entries.get(pageId)?.surface
+    entries.delete(pageId)
+    try {
+      surface?.destroyAll()
+    } catch {
+      // Its tabs go with the window in any case.
+    }
+  }
+
+  return {
+    forSender,
+    peek,
+    ownerForWebContents,
+    ownsWebContents: (tab: Page): boolean => ownerForWebContents(tab) !== undefined,
+    close,
+    destroyAll(): void {
+      for (const pageId of [...entries.keys()]) close(pageId)
+    },
+  }
+}

@@ -1,0 +1,23 @@
+/** What the windows ask of areas that are made after them. */
+import type { BrowserSurfaceState } from '../../types'
+import type { Page, PageWindow } from '../security/pages'
+
+/** A window's in-app browser, as far as the window has to know it. */
+export interface BrowserSurface {
+  onState(listener: (state: BrowserSurfaceState) => void): unknown
+  ownsWebContents(page: Page): boolean
+  setVisible(visible: boolean): unknown
+  /** False while the browser's panel is closed. Otherwise the command is its own, also when it has nothing to reload. */
+  reloadFromMenu(ignoreCache: boolean): boolean
+  destroyAll(): void
+}
+
+export interface WindowsNeighbours {
+  shownChats: { screen(pageId: number, showsChat: boolean): void }
+  browser: { createBrowserSurface(getWindow: () => PageWindow): BrowserSurface }
+  orb: {
+    /** Without it the menu's item is greyed out. */
+    requestOrbFromFocusedWindow?: () => void
+    hideView(page: Page): void
+  }
+}
