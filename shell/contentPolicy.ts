@@ -23,6 +23,8 @@ function withSource(policy: string, address: string): string {
   const directives = policy.split(';').map(directive => directive.trim())
   const named = (name: string) =>
     directives.findIndex(directive => directive.split(/\s/, 1)[0]?.toLowerCase() === name)
+  // A sandboxed document runs what isn't the application's, and has no business with the main process.
+  if (named('sandbox') >= 0) return policy
   const connect = named('connect-src')
   const fallback = named('default-src')
   if (connect < 0 && fallback < 0) return policy

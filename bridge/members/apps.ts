@@ -1,6 +1,7 @@
 import type {
   AppDescriptor,
   AppExperience,
+  AppScreenAnswer,
   ClockRequest,
   ClockResult,
   Divuved99Request,
@@ -27,24 +28,7 @@ type ExperienceOf = string | AppAddress | { docPath: string }
 /** Apps: the catalogue, their screens, lists of one's own, and the built-in ones. */
 export const apps = {
   listApps: request<{ projectPath?: string }, Result<{ apps: AppDescriptor[] }>>().args('projectPath'),
-  getAppExperience: request<
-    ExperienceOf,
-    Result<{
-      experience: AppExperience | null
-      connector?: string
-      connected?: boolean
-      source?:
-        | 'local-crm'
-        | 'local-crm-fallback'
-        | 'aeo-audit'
-        | 'aeo-seed'
-        | 'security-audit'
-        | 'security-seed'
-        | 'doc'
-      repo?: string
-      empty?: boolean
-    }>
-  >()
+  getAppExperience: request<ExperienceOf, AppScreenAnswer>()
     .on('tarquen:app-experience')
     .from((slug: string, projectPath?: string) => (projectPath ? { slug, projectPath } : slug)),
   getDocAppExperience: request<ExperienceOf, Result<{ experience: AppExperience | null; source?: 'doc' }>>()

@@ -5,6 +5,7 @@
  */
 import type { Neighbours as Security } from '../features/security/neighbours'
 import type { AccountNeighbours as Account } from '../lib/account/neighbours'
+import type { AppsNeighbours as Apps } from '../lib/apps/neighbours'
 import type { SlashSkills } from '../lib/chat/commands/neighbours'
 import type { CloudEngineNeighbours as CloudEngine } from '../lib/cloudEngine/neighbours'
 import type { DesktopToolsNeighbours as DesktopTools } from '../lib/cloudEngine/tools/neighbours'
@@ -93,6 +94,20 @@ export const achievements: Account['achievements'] = {
 }
 
 export const apps: Engines['apps'] = { activeAppProfileClaudeArgs: async () => [] }
+
+/** No app has data of its own yet, so each shows its seed. */
+export const appData: Apps = {
+  listLocalApps: async () => [],
+  liveScreen: async (connector, experience) => ({
+    ok: true,
+    experience,
+    connector,
+    connected: false,
+    ...(connector === 'aeo-audit' && { source: 'aeo-seed' }),
+    ...(connector === 'security-audit' && { source: 'security-seed' }),
+  }),
+  appPromptContext: async () => '',
+}
 
 export const orb: Security['orb'] = { allowsNavigation: () => false, handlesExternal: () => false }
 

@@ -47,6 +47,7 @@ export const lateAreas = {
   cloudEngine: async () => (await import('./cloudEngine')).assembleCloudEngine,
   cursor: async () => (await import('./cursor')).assembleCursor,
   skills: async () => (await import('./skills')).assembleSkills,
+  apps: async () => (await import('./apps')).assembleApps,
   modelCatalog: async () => (await import('./modelCatalog')).assembleModelCatalog,
   engineSignIns: async () => (await import('./engineSignIns')).assembleEngineSignIns,
   muse: async () => (await import('./muse')).assembleMuse,

@@ -8,6 +8,7 @@
  */
 import type { Neighbours as SecurityNeighbours } from '../features/security/neighbours'
 import type { AccountNeighbours } from '../lib/account/neighbours'
+import type { AppsNeighbours } from '../lib/apps/neighbours'
 import type { CloudEngineNeighbours } from '../lib/cloudEngine/neighbours'
 import type { DesktopToolsNeighbours } from '../lib/cloudEngine/tools/neighbours'
 import type { CloudFoldersNeighbours } from '../lib/cloudFolders/neighbours'
@@ -164,6 +165,8 @@ export const acpSlots = (areas: Areas): AcpNeighbours => ({
     withMemberBriefing: async (...turn) => (await areas.all()).cloudEngine.withMemberBriefing(...turn),
   },
 })
+
+export const appsSlots = (_areas: Areas): AppsNeighbours => absent.appData
 
 export const cloudEngineSlots = (areas: Areas): CloudEngineNeighbours => ({
   desktopTools: {

@@ -1,3 +1,4 @@
+import type { AppExperience } from './appBlocks'
 import type { Outcome, Result } from './result'
 
 /** One app of the Apps grid. */
@@ -21,6 +22,23 @@ export interface AppDescriptor {
   /** Credits for each action. */
   pricing?: Record<string, number> | null
 }
+
+/** An app's screen, and where its data came from. */
+export type AppScreenAnswer = Result<{
+  experience: AppExperience | null
+  connector?: string
+  connected?: boolean
+  source?:
+    | 'local-crm'
+    | 'local-crm-fallback'
+    | 'aeo-audit'
+    | 'aeo-seed'
+    | 'security-audit'
+    | 'security-seed'
+    | 'doc'
+  repo?: string
+  empty?: boolean
+}>
 
 /** What an entry of a local app holds. */
 export interface LocalAppSchema {

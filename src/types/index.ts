@@ -1,6 +1,7 @@
 export * from './account'
 export * from './acp'
 export * from './ambient'
+export * from './appBlocks'
 export * from './apps'
 export * from './browser'
 export * from './chat'

@@ -4,7 +4,6 @@
  */
 type Open = Record<string, unknown>
 
-export type AppExperience = Open
 export type ClockRequest = Open
 export type ClockResult = Open
 export type CrmDeskMarkRequest = Open

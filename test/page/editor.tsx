@@ -17,6 +17,7 @@ let setFile: (file: { text: string; path: string }) => void
 /** What the host has heard, in order. */
 const heard: string[][] = []
 
+/** A test may add members. */
 const bridge = {
   async readDocImage(path: string) {
     heard.push(['readDocImage', path])
@@ -32,6 +33,7 @@ function Host({ text }: { text: string }) {
     <MarkdownBlockEditor
       value={file.text}
       documentPath={file.path}
+      projectPath="/notes"
       onChange={changed => {
         heard.push(['onChange', changed])
         set(now => ({ ...now, text: changed }))
@@ -63,6 +65,7 @@ function placeOf(words: string, edge: 'start' | 'end'): [Node, number] {
 
 export const editor = {
   heard,
+  bridge,
   open(text: string) {
     flushSync(() => page.render(null))
     heard.length = 0

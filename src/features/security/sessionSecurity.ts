@@ -2,6 +2,7 @@
  * The rules of the browsing storage that the application's pages share with the tabs of its browser: which policy
  * a response carries, and which permissions a page gets.
  */
+import { SANDBOX_POLICY } from '../../lib/security/contentPolicy'
 import { type Page, type PageWindow, windowOfPage } from '../../lib/security/pages'
 import type { Neighbours } from './neighbours'
 
@@ -56,6 +57,7 @@ export function configureSessionSecurity({
   browser,
 }: SessionSecurityNeeds): void {
   session.webRequest.onHeadersReceived(({ url, webContentsId, responseHeaders }, pass) => {
+    if (isSandboxDocument(url)) return pass({ responseHeaders: withPolicy(responseHeaders, SANDBOX_POLICY) })
     const page = windowOfPage(windows(), webContentsId)?.webContents
     // The response's own address counts: at a window's first load its page doesn't have one yet.
     const isOwnPage = page && !browser.isInAppBrowserWebContents(page) && isTrustedRendererFrameUrl(url)
@@ -72,6 +74,13 @@ export function configureSessionSecurity({
     if (browser.permissionGate.isGranted(page, permission, details)) return true
     return permission === 'media' && isOwnMainFrame(page, details)
   })
+
+  /** It lies beside the application's own page. */
+  function isSandboxDocument(url: string): boolean {
+    return (
+      url.endsWith('/sandbox.html') && isTrustedRendererFrameUrl(url.replace(/sandbox\.html$/, 'index.html'))
+    )
+  }
 
   /** The application's own page asks, not a frame in it and not another site's page in its window. */
   function isOwnMainFrame(page: Page, { isMainFrame, requestingUrl }: PermissionDetails): boolean {

@@ -4,6 +4,19 @@ import { DEFAULT_DEV_ORIGIN } from './rendererPage'
 /** A voice session runs between the page and this service; nearly everything else goes through the main process. */
 const VOICE_HOST = 'api.openai.com'
 
+/** The document in which HTML that isn't ours runs (`public/sandbox.html`): it has what it brings along, and no more. */
+export const SANDBOX_POLICY = [
+  'sandbox allow-scripts',
+  "default-src 'none'",
+  "script-src 'unsafe-inline'",
+  "style-src 'unsafe-inline'",
+  'img-src data: blob:',
+  'media-src data: blob:',
+  'font-src data:',
+  "base-uri 'none'",
+  "form-action 'none'",
+].join('; ')
+
 export interface ContentPolicyOptions {
   /** Set in a development build only. */
   devOrigin?: string

@@ -23,6 +23,7 @@ export {
 export { MenuAtPoint } from './MenuAtPoint'
 export { NameField } from './NameField'
 export { Popover, PopoverClose, type PopoverProps } from './Popover'
+export { SandboxedHtml } from './SandboxedHtml'
 export { ScrollArea, type ScrollAreaProps } from './ScrollArea'
 export { SearchList, type SearchListEntry } from './SearchList'
 export { SectionLoading } from './SectionLoading'

@@ -2,9 +2,12 @@ import { startApplication } from '../../support/application'
 import { loadPageModule } from '../../support/pageModule'
 
 /** The markdown editor in the application's own window, under its content policy. */
-export async function editorPage() {
-  const { page } = await startApplication()
-  await loadPageModule(page, 'test/page/editor.tsx')
+export async function editorPage(
+  options?: Parameters<typeof startApplication>[0],
+  module = 'test/page/editor.tsx',
+) {
+  const { page } = await startApplication(options)
+  await loadPageModule(page, module)
   const call = <Result = void>(name: string, ...args: unknown[]) =>
     page.evaluate<Result>(`editor.${name}(...${JSON.stringify(args)})`)
   return {

@@ -234,6 +234,7 @@ function result(fields) {
 }
 
 function print(event) {
+  if (optionOf('--output-format') === 'json' && event.type !== 'result') return
   console.log(JSON.stringify({ ...event, session_id }))
 }
 

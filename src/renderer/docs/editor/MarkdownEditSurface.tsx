@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useStableCallback } from '../../ui'
+import { DataEditor } from './blocks/dataEditor/DataEditor'
 import { BlockGrip } from './controls/BlockGrip'
 import { useLinkPrompt } from './controls/LinkPrompt'
 import { SelectionBar } from './controls/SelectionBar'
@@ -8,7 +9,6 @@ import type { DraftHistory } from './draftHistory'
 import { caretToStart } from './editing/caret'
 import { openSurface, type Surface, type SurfaceHost } from './surface'
 import './prose.css'
-import './blocks/blocks.css'
 
 interface Props extends Omit<SurfaceHost, 'askForLink'> {
   history: DraftHistory
@@ -50,6 +50,7 @@ export function MarkdownEditSurface({ history, autoFocus, ...host }: Props) {
           <BlockGrip surface={surface} />
           <SlashMenu surface={surface} />
           <SelectionBar surface={surface} />
+          <DataEditor surface={surface} />
         </>
       )}
       {linkPrompt}

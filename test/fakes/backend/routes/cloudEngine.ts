@@ -14,6 +14,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { userIntentMessage } from '../../../../src/lib/cloudEngine/routing/turnRouting'
 import { NUVRO2_DESKTOP_MODELS } from '../../../../src/lib/cloudEngine/tiers'
 import { events, type Reply, refuse } from '../answers'
+import { blockAnswer } from '../blockAnswers'
 import type { Call, Routes } from '../routing'
 
 type Fields = Record<string, unknown>
@@ -106,6 +107,8 @@ function takeToolResult({ call_id, result }: Call['body']) {
 }
 
 function turn(body: Call['body']): Reply {
+  if (body.max_turns === 1 && body.disable_connector_tools)
+    return events(...answered([blockAnswer(String(body.message))]))
   const words = ownWords(body)
   const path = body.local_executor && /^read (\S+)$/i.exec(words)?.[1]
   if (path)

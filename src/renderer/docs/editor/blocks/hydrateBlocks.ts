@@ -1,54 +1,72 @@
+import { hasText } from '../../../../lib/base/json/fields'
+import { EDITABLE_KINDS } from '../../../../lib/docs/blocks/dataBlockEdit'
 import { element } from '../editing/caret'
 import { withoutEdits } from '../roundTrip/editWatch'
 import { sanitizeRenderedHtml } from '../roundTrip/sanitize'
 import type { Surface } from '../surface'
 import { blockBody, blockConfig, blockKind, isGenuine, SPECIAL_BLOCK } from './blockConfig'
-import { type BlockAction, specialBlocks } from './specialBlocks'
+import { blockButton, drawResult, partOf } from './blockDisplay'
+import { specialBlocks } from './specialBlocks'
+import { mountHtmlWidget } from './widgets/mountWidgets'
+import './blocks.css'
 
 /** Brings the special blocks that are new to life. Their fences stay as they are, so the text doesn't change. */
 export function hydrateBlocks(surface: Surface): void {
-  const fresh = surface.root.querySelectorAll<HTMLElement>(
-    `:is(${SPECIAL_BLOCK}):not([data-md-block-hydrated])`,
-  )
   withoutEdits(surface.root, () => {
-    for (const block of Array.from(fresh).filter(isGenuine)) {
-      const { render, mount } = specialBlocks[blockKind(block)] ?? {}
-      const html = render?.(blockBody(block))
-      block.dataset.mdBlockHydrated = html ? 'live' : 'placeholder'
-      if (html) block.replaceChildren(sanitizeRenderedHtml(html))
+    for (const block of freshBlocks(surface.root)) {
+      drawBlock(block)
       if (block.dataset.mdBlock) addBlockControls(block)
-      mount?.(block, surface)
+      specialBlocks[blockKind(block)]?.mount?.(block, surface)
     }
   })
 }
 
+/** For a view that only shows a document, such as its slides: widgets run and size themselves, nothing has controls. */
+export function hydrateReadOnly(root: HTMLElement): void {
+  for (const block of freshBlocks(root)) {
+    drawBlock(block)
+    if (!block.dataset.mdBlock) mountHtmlWidget(block, { canRemove: false })
+    for (const button of block.querySelectorAll('button')) button.remove()
+    partOf(block, 'prompt')?.removeAttribute('contenteditable')
+  }
+}
+
+const freshBlocks = (root: HTMLElement) =>
+  Array.from(
+    root.querySelectorAll<HTMLElement>(`:is(${SPECIAL_BLOCK}):not([data-md-block-hydrated])`),
+  ).filter(isGenuine)
+
+function drawBlock(block: HTMLElement): void {
+  const { render, result } = specialBlocks[blockKind(block)] ?? {}
+  const html = render?.(blockBody(block))
+  const markdown = result?.(blockConfig(block))
+  block.dataset.mdBlockHydrated = html || markdown ? 'live' : 'placeholder'
+  if (html) block.replaceChildren(sanitizeRenderedHtml(html))
+  if (markdown) block.append(drawResult(markdown))
+  // It may be named by a path, like any other picture of the document.
+  if (block.dataset.mdBlock === 'image') block.querySelector('img')?.setAttribute('data-md-image', '')
+}
+
 /** In the row of its card or, on a block that is drawn live, along its top edge. */
 export function addBlockControls(block: HTMLElement): void {
-  if (block.querySelector('[data-md-block-remove]')) return
+  if (partOf(block, 'remove')) return
   const kind = blockKind(block)
   const isLive = block.dataset.mdBlockHydrated === 'live'
-  const { prompt } = blockConfig(block)
-  const canRerun = (kind === 'chart' || kind === 'image') && typeof prompt === 'string' && prompt.trim()
+  const canRerun = (kind === 'chart' || kind === 'image') && hasText(blockConfig(block).prompt)
 
   const controls = element('span')
   controls.className = 'docs-block-controls'
+  if (isLive && specialBlocks[kind]?.result)
+    controls.append(blockButton('apply', 'Keep as text', undefined, 'Put the result in place of this block'))
+  if (EDITABLE_KINDS.some(editable => editable === kind))
+    controls.append(blockButton('edit', 'Edit', `Edit this ${kind}`))
   if (isLive && canRerun)
-    controls.append(control('generate', '↻', 'Regenerate this block', 'Re-run this prompt'))
+    controls.append(blockButton('generate', '↻', 'Regenerate this block', 'Re-run this prompt'))
   if (isLive && kind === 'csv')
-    controls.append(control('promote', 'Make editable', 'Turn this CSV into an editable table'))
+    controls.append(blockButton('promote', 'Make editable', 'Turn this CSV into an editable table'))
   controls.append(
-    control('duplicate', '⧉', 'Duplicate this block'),
-    control('remove', '✕', 'Remove this block'),
+    blockButton('duplicate', '⧉', 'Duplicate this block'),
+    blockButton('remove', '✕', 'Remove this block'),
   )
-  ;(block.querySelector('[data-md-block-card]') ?? block).append(controls)
-
-  for (const action of ['generate', 'handoff', 'steer'] as const)
-    if (!specialBlocks[kind]?.actions?.[action])
-      block.querySelector(`[data-md-block-${action}]`)?.setAttribute('disabled', '')
-}
-
-function control(action: BlockAction, text: string, ariaLabel: string, title = ariaLabel): HTMLElement {
-  const button = Object.assign(element('button', text), { type: 'button', title, ariaLabel })
-  button.setAttribute(`data-md-block-${action}`, '')
-  return button
+  ;(partOf(block, 'card') ?? block).append(controls)
 }

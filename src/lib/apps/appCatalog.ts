@@ -1,0 +1,37 @@
+/** The apps pack: a folder for each app, with its manifest and perhaps a seed screen. It is read anew every time. */
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { AppDescriptor, AppExperience } from '../../types'
+import { jsonOf } from '../base/json/json'
+import { normalizeExperience } from './screen/normalizeExperience'
+import { textForm } from './screen/rawValues'
+
+export const defaultPackRoot = (appFolder: string, env: NodeJS.ProcessEnv): string =>
+  env.NUVRO_APPS_PACK || join(appFolder, 'nuvro', 'apps-pack')
+
+/** The apps for the desktop. One that can't be read is left out; without a pack there are none. */
+export async function loadAppCatalog(packRoot: string): Promise<AppDescriptor[]> {
+  // The YAML reader waits for its first use.
+  const { parseAppManifest, toAppDescriptor } = await import('./appManifest')
+  const folder = join(packRoot, 'apps')
+  const apps: AppDescriptor[] = []
+  for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
+    if (!entry.isDirectory()) continue
+    const manifest = parseAppManifest(await textIfReadable(join(folder, entry.name, 'APP.md')))
+    const app = toAppDescriptor(manifest, entry.name)
+    if (app?.surfaces.includes('desktop')) apps.push(app)
+  }
+  return apps.sort(byName)
+}
+
+export async function loadAppExperience(packRoot: string, slug: unknown): Promise<AppExperience | null> {
+  const folder = cleanSlug(slug)
+  if (!folder) return null
+  return normalizeExperience(jsonOf(await textIfReadable(join(packRoot, 'apps', folder, 'experience.json'))))
+}
+
+export const cleanSlug = (slug: unknown): string => textForm(slug).replace(/[^a-z\d-]/gi, '')
+
+export const byName = (one: AppDescriptor, other: AppDescriptor): number => one.name.localeCompare(other.name)
+
+const textIfReadable = (file: string) => readFile(file, 'utf8').catch(() => '')

@@ -1,0 +1,101 @@
+/**
+ * The two ways to have one prompt answered with a text. A prompt may carry words that others wrote, so neither gets a
+ * tool, and the local one works outside every project.
+ */
+import { tmpdir } from 'node:os'
+import type { GetConfigPayload } from '../../account/configuration'
+import type { BackendClient } from '../../backend/backendClient'
+import { refuse } from '../../base/answers'
+import { messageOf } from '../../base/errors'
+import { recordOf, textOf } from '../../base/json/fields'
+import { jsonOf } from '../../base/json/json'
+import type { RunProcessCapture } from '../../base/process/runProcessCapture'
+import { authTokenForBackend } from '../../cloudEngine/backendChoice'
+import { extractBlockText } from '../../cloudEngine/blockText'
+import type { CloudEngine } from '../../cloudEngine/cloudEngine'
+
+const APP_GENERATION_NO_TOOL_ARGS = [
+  ...['--tools', ''],
+  '--strict-mcp-config',
+  '--disable-slash-commands',
+  '--no-session-persistence',
+  ...['--permission-mode', 'dontAsk'],
+]
+
+export type GenerationTurn = { ok: true; text: string } | { ok: false; error: string; timedOut?: boolean }
+
+export interface GenerationEnginesNeeds {
+  getConfigPayloadAsync: GetConfigPayload
+  resolveNuvro2BackendUrl: CloudEngine['resolveNuvro2BackendUrl']
+  streamSsePostWithRetry: BackendClient['streamSsePostWithRetry']
+  findClaudeBinaryAsync: () => Promise<string>
+  claudeProcessEnv: () => Promise<NodeJS.ProcessEnv>
+  runProcessCapture: RunProcessCapture
+}
+
+export type GenerationEngines = ReturnType<typeof createGenerationEngines>
+
+export function createGenerationEngines(needs: GenerationEnginesNeeds) {
+  async function generateBlockTextViaNuvro2Fast(prompt: string): Promise<GenerationTurn> {
+    const { authToken, backendUrl } = await needs.getConfigPayloadAsync({ includeCli: false })
+    if (!authToken) return refuse('not signed in to Nuvro')
+    const { url } = await needs.resolveNuvro2BackendUrl({ configuredBackendUrl: backendUrl, useTools: false })
+    let streamed = ''
+    let completed = false
+    try {
+      const { receipt } = await needs.streamSsePostWithRetry(url, '/api/nuvro2/turn', {
+        token: authTokenForBackend(url, authToken),
+        timeoutMs: 90_000,
+        retries: 1,
+        body: {
+          message: prompt,
+          model: 'nuvro:fast',
+          max_turns: 1,
+          disable_connector_tools: true,
+          max_output_tokens: 4096,
+        },
+        onEvent(event) {
+          if (event.type === 'receipt' || event.status === 'complete') completed = true
+          if (event.type === 'text_delta') streamed += textOf(event.content ?? event.delta ?? event.text)
+        },
+      })
+      const text = extractBlockText(receipt, streamed, { completed })
+      if (text) return { ok: true, text }
+      return refuse(
+        completed ? 'Nuvro 2.5 returned no output' : 'Nuvro 2.5 stream ended before the answer finished',
+      )
+    } catch (error) {
+      return refuse(messageOf(error, 'Nuvro 2.5 turn failed'))
+    }
+  }
+
+  async function runAppGenerationTurn(
+    prompt: string,
+    { timeoutMs = 60_000, budgetUsd = '0.30', model = '' } = {},
+  ): Promise<GenerationTurn> {
+    const args = [
+      // With a hyphen in front it would be read as an option.
+      ...['-p', prompt.startsWith('-') ? `\n${prompt}` : prompt],
+      ...(model ? ['--model', model] : []),
+      ...['--output-format', 'json'],
+      ...APP_GENERATION_NO_TOOL_ARGS,
+      ...['--max-budget-usd', budgetUsd],
+    ]
+    const [claude, env] = await Promise.all([needs.findClaudeBinaryAsync(), needs.claudeProcessEnv()])
+    const run = await needs.runProcessCapture(claude, args, {
+      cwd: tmpdir(),
+      env,
+      timeoutMs,
+      maxOutput: 120_000,
+    })
+    if (run.timedOut) return { ...refuse('The agent took too long.'), timedOut: true }
+    if (run.error && !run.stdout) return refuse(run.error)
+    const envelope = jsonOf(run.stdout)
+    if (envelope === undefined) return { ok: true, text: run.stdout }
+    const { is_error, result } = recordOf(envelope)
+    if (is_error === true) return refuse('Claude Code could not answer. Check that it is signed in.')
+    return { ok: true, text: textOf(result) }
+  }
+
+  return { generateBlockTextViaNuvro2Fast, runAppGenerationTurn }
+}

@@ -1,0 +1,26 @@
+/** A markdown document as a screen: its prose as the editor draws it, its data fences as live blocks. */
+import type { AppExperience } from '../../../types'
+import type { MarkdownBlock } from '../../docs/markdown/blocks'
+import { blocksToHtml } from '../../docs/markdown/blocksToHtml'
+import { parseMarkdownBlocks } from '../../docs/markdown/parseMarkdownBlocks'
+import { DATA_FENCES, embedBlockToRawBlock } from './embedBlocks'
+import { normalizeExperience } from './normalizeExperience'
+import { readBlocks } from './readBlocks'
+
+export const markdownToExperience = (markdown = ''): AppExperience | null =>
+  normalizeExperience({ entry: markdownToRawBlocks(markdown) })
+
+export function markdownToRawBlocks(markdown: string): unknown[] {
+  const blocks: unknown[] = []
+  const prose: MarkdownBlock[] = []
+  const flush = () => prose.length > 0 && blocks.push(...readBlocks(blocksToHtml(prose.splice(0))).blocks)
+  for (const block of parseMarkdownBlocks(markdown)) {
+    const kind = block.type === 'code' ? (block.lang ?? '').toLowerCase() : ''
+    if (DATA_FENCES.has(kind)) {
+      flush()
+      blocks.push(embedBlockToRawBlock(kind, block.text))
+    } else prose.push(block)
+  }
+  flush()
+  return blocks.filter(Boolean)
+}

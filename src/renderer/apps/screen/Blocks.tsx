@@ -1,0 +1,91 @@
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import type { AppBlock } from '../../../types'
+import { sanitizeRenderedHtml } from '../../docs/editor/roundTrip/sanitize'
+import { ActionButtons, Teammates } from './actions'
+import { DataCard } from './cards/DataCard'
+import { FormBlock } from './FormBlock'
+import { Board, ItemList } from './items'
+import { useScreenHost } from './screenHost'
+import { TableBlock } from './table/TableBlock'
+import './documentBlocks.css'
+
+export const Blocks = ({ blocks }: { blocks: AppBlock[] }) =>
+  blocks.map((block, place) => <Block key={place} block={block} place={place} />)
+
+function Block({ block, place }: { block: AppBlock; place: number }) {
+  const { onAction, onMutate } = useScreenHost()
+  const titled = (content: ReactNode, className = '') => (
+    <section className={`apps-group ${className}`}>
+      {'title' in block && <h3 className="apps-group-title">{block.title}</h3>}
+      {content}
+    </section>
+  )
+
+  switch (block.type) {
+    case 'note':
+      return (
+        <p className="apps-note" data-tone={block.tone}>
+          {block.text}
+        </p>
+      )
+    case 'text':
+      return <p className="apps-text">{block.text}</p>
+    case 'heading': {
+      const Heading = block.level <= 1 ? 'h1' : block.level === 2 ? 'h2' : 'h3'
+      return <Heading className="apps-heading">{block.text}</Heading>
+    }
+    case 'html':
+      return titled(<Markup html={block.html} />, 'app-html')
+    case 'section':
+      return titled(<Blocks blocks={block.blocks} />, 'apps-section')
+    case 'list':
+      return titled(<ItemList items={block.items} />)
+    case 'board':
+      return titled(<Board columns={block.columns} />)
+    case 'table': {
+      const memoKey = `${place}:${block.title ?? ''}`
+      return titled(<TableBlock key={memoKey} table={block} memoKey={memoKey} />)
+    }
+    case 'actions':
+      return onAction && titled(<ActionButtons actions={block.actions} />)
+    case 'agents':
+      return onAction && titled(<Teammates members={block.members} onAction={onAction} />)
+    case 'form':
+      // What was typed for one record must never be sent for another.
+      return (onAction || onMutate) && <FormBlock key={`${block.op}:${block.identifier}`} form={block} />
+    case 'detail':
+      return (
+        <section className="apps-card apps-detail">
+          <header>
+            {block.title && <h3>{block.title}</h3>}
+            {block.subtitle && <div className="apps-caption">{block.subtitle}</div>}
+          </header>
+          <dl>
+            {block.fields.map(({ label, value }, row) => (
+              <div key={row}>
+                <dt>{label}</dt>
+                <dd>{value}</dd>
+              </div>
+            ))}
+          </dl>
+          {block.note && <p>{block.note}</p>}
+          {onAction && block.actions.length > 0 && <ActionButtons actions={block.actions} />}
+        </section>
+      )
+    case 'unsupported':
+      return (
+        <div className="apps-card apps-unsupported">
+          {block.title && <div className="apps-card-title">{block.title}</div>}
+          This block can't be shown yet.
+        </div>
+      )
+    default:
+      return <DataCard block={block} />
+  }
+}
+
+function Markup({ html }: { html: string }) {
+  const holder = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => holder.current!.replaceChildren(sanitizeRenderedHtml(html)), [html])
+  return <div ref={holder} />
+}

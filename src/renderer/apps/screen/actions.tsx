@@ -1,0 +1,71 @@
+import type { AppAction, AppMember } from '../../../types'
+import { Button } from '../../ui'
+import { useScreenHost } from './screenHost'
+
+export function ActionButtons({ actions }: { actions: AppAction[] }) {
+  const { onAction, onConnect, onEmail } = useScreenHost()
+
+  /** Of several effects the one that spends nothing wins. */
+  function effectOf({ connect, email, prompt }: AppAction) {
+    if (connect && onConnect) return () => onConnect(connect)
+    if (email && onEmail) return () => onEmail(email)
+    if (prompt && onAction) return () => onAction(prompt)
+  }
+
+  return (
+    <div className="apps-row">
+      {actions.map((action, place) => {
+        const effect = effectOf(action)
+        return (
+          <Button key={place} disabled={!effect} onClick={effect}>
+            {action.label}
+          </Button>
+        )
+      })}
+    </div>
+  )
+}
+
+export function Teammates({
+  members,
+  onAction,
+}: {
+  members: AppMember[]
+  onAction: (prompt: string) => void
+}) {
+  return (
+    <div className="apps-teammates">
+      {members.map(({ name, role, accent, prompt }, place) => (
+        <button
+          key={place}
+          type="button"
+          className="apps-item"
+          title={`Hand off to ${name}`}
+          onClick={() => onAction(prompt)}
+        >
+          <span
+            className="apps-initials"
+            style={accent ? { color: accent, backgroundColor: `${accent}22` } : undefined}
+            aria-hidden
+          >
+            {initialsOf(name)}
+          </span>
+          <span className="apps-lines">
+            <b>{name}</b>
+            {role && <small>{role}</small>}
+          </span>
+          <span className="apps-hand-off" aria-hidden>
+            Hand off →
+          </span>
+        </button>
+      ))}
+    </div>
+  )
+}
+
+const initialsOf = (name: string) =>
+  name
+    .match(/(?<!\S)\S/gu)
+    ?.slice(0, 2)
+    .join('')
+    .toUpperCase() ?? '·'

@@ -1,0 +1,44 @@
+/** The data fences of a document as static HTML: the very cards that the screens have. */
+import { renderToStaticMarkup } from 'react-dom/server'
+import { embedBlockToRawBlock } from '../../../lib/apps/screen/embedBlocks'
+import { normBlock } from '../../../lib/apps/screen/normalizeExperience'
+import { textForm } from '../../../lib/apps/screen/rawValues'
+import { type Fields, listOf, recordOf } from '../../../lib/base/json/fields'
+import { parseConfig } from '../../../lib/docs/markdown/embeds'
+import type { AppBlock } from '../../../types'
+import { DataCard } from './cards/DataCard'
+import { FleetCard } from './cards/FleetCard'
+import { paletteColor } from './cards/palette'
+
+/** Nothing when the body yields no card. The caller sanitises what it gets. */
+export function renderEmbedBlockHtml(kind: string, body: string): string | undefined {
+  const config = parseConfig(body)
+  if (!config) return
+  if (kind === 'fleet') return renderToStaticMarkup(<FleetCard config={config} />) || undefined
+  const block =
+    kind === 'graph'
+      ? normalizeGraphEmbed(config)
+      : normBlock(
+          kind === 'image' ? { ...config, type: kind, src: config.url } : embedBlockToRawBlock(kind, body),
+        )
+  return block ? renderToStaticMarkup(<DataCard block={block} />) : undefined
+}
+
+/** A fence is written by hand: its ids may have spaces around them, and its nodes seldom have colours. */
+function normalizeGraphEmbed(config: Fields): AppBlock | null {
+  const trimmed = (raw: unknown, ...names: string[]) => ({
+    ...recordOf(raw),
+    ...Object.fromEntries(names.map(name => [name, textForm(recordOf(raw)[name]).trim()])),
+  })
+  const graph = normBlock({
+    ...trimmed(config, 'title', 'caption'),
+    type: 'graph',
+    nodes: listOf(config.nodes).map(node => trimmed(node, 'id', 'label')),
+    edges: listOf(config.edges).map(edge => trimmed(edge, 'from', 'to')),
+  })
+  if (graph?.type !== 'graph') return null
+  return {
+    ...graph,
+    nodes: graph.nodes.map((node, at) => ({ ...node, color: node.color ?? paletteColor(at) })),
+  }
+}

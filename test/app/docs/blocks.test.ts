@@ -1,0 +1,111 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { configFence as fence } from '../../../src/lib/docs/markdown/embeds'
+import { WATERING_WIDGET } from '../../fakes/backend/blockAnswers'
+import { asCloud } from '../../fakes/backend/routes/cloudEngine'
+import { startFakeBackend } from '../../fakes/backend/server'
+import { everyBlock } from '../../fakes/demo/everyBlock'
+import { layDemoHome } from '../../fakes/demo/home'
+import { temporaryFolder } from '../../support/temporaryFolder'
+import { blocksPage } from './blocksPage'
+
+test('a person edits data and has blocks generated', async () => {
+  const backend = await startFakeBackend()
+  onTestFinished(backend.close)
+  const home = temporaryFolder()
+  layDemoHome(home)
+  const { page, surface, open, call, block, press, saved } = await blocksPage({
+    home,
+    env: { TARQUEN_BACKEND_URL: asCloud(backend.url) },
+  })
+  await open(everyBlock)
+  await surface.frameLocator('iframe').getByText('72 litres').waitFor()
+  expect(await call('readBack')).toBe(everyBlock)
+
+  await press('metric', 'Edit this metric')
+  await page.getByLabel('Label').fill('Users')
+  await page.getByLabel('Value').fill('13')
+  await page.keyboard.press('Enter')
+  await saved().toContain('```metric\n{"label":"Users","value":"13"}\n```')
+  await block('metric').getByText('13').waitFor()
+  await press('chart', 'Edit this chart')
+  await page.keyboard.press('Escape')
+
+  await press('chart', 'Regenerate this block')
+  await block('chart').getByText('West', { exact: true }).waitFor()
+  await saved().toContain('{"label":"West","value":7}],"prompt":"The harvest by month"}')
+  await press('ask', 'Generate')
+  await saved().toContain('"answer":"You asked: **Which bed needs water first?**"')
+  await press('build', 'Generate')
+  await saved().toContain('\n\n## A plan for the autumn\n\n- Sow **garlic**\n')
+  await press('interactive', 'Generate')
+  await saved().toContain(`Drain the valves\n\n${WATERING_WIDGET}\n\n`)
+  backend.next('POST /api/agent/agent-1/image/generate', { images: [] })
+  await press('image', 'Generate')
+  await block('image').getByText('No image returned from Nuvro.').waitFor()
+  await press('image', 'Generate')
+  await block('image').locator('img[src^="data:image/jpeg"]').waitFor()
+})
+
+test('a widget runs walled off, a mission is run, taken up, steered and sent to a task', async () => {
+  const { page, surface, open, call, type, block, press, saved } = await blocksPage()
+  const widget = `<div style="height:400px">Grüße <SCRIPT>
+const tried = [() => parent.document, () => localStorage, () => tarquen, () => fetch('/index.html', { mode: 'no-cors' })]
+Promise.allSettled(tried.map(async reach => reach())).then(all => document.body.append(all.map(each => each.status).join()))
+</SCRIPT></div>`
+  await open(`One‹›\n\n\n\n${widget}\n`)
+  const walledOff = () =>
+    surface
+      .frameLocator('iframe[sandbox="allow-scripts"]')
+      .getByText('rejected,rejected,rejected,rejected')
+      .waitFor()
+  await walledOff()
+  await expect.poll(async () => (await surface.locator('iframe').boundingBox())?.height).toBeGreaterThan(400)
+  await type('!')
+  await saved().toBe(`One!\n\n\n\n${widget}\n`)
+  await surface.locator('[data-md-html]').evaluate(moved => moved.after(moved.previousElementSibling!, moved))
+  await walledOff()
+  const exported = await call<string>('exported')
+
+  await open(fence('mission', { prompt: 'Count the beds', status: 'running' }))
+  await saved().toContain('"status":"interrupted","runId":"","error":"this run has no receipt to check"')
+  await press('mission', 'Steer')
+  await type('Only the north{Enter}ones')
+  await press('mission', 'Add follow-up')
+  await saved().toContain(
+    '{"prompt":"Only the north\\nones\\n\\nThis continues an earlier mission in this doc.\\nOriginal mission: \\"Count the beds\\""}',
+  )
+
+  await page.evaluate(`Object.assign(editor.bridge, {
+    runMissionBlock: async () => { throw new Error('No missions today.') },
+    getMissionBlockStatus: async () => ({ ok: true, updatedAt: new Date().toISOString(), ...window.receipt }),
+    delegateTask: () => new Promise(answer => { window.answers = [...(window.answers ?? []), answer] }),
+  })`)
+  await press('mission', 'Run again')
+  await block('mission').getByText('No missions today.').waitFor()
+  await page.evaluate(`window.receipt = { status: 'running', stage: 'Reading' }
+    editor.bridge.runMissionBlock = async () => ({ ok: true, status: 'queued', runId: 'r1' })`)
+  await press('mission', 'Run again')
+  await block('mission').getByText('Reading').waitFor()
+  await open(await call<string>('draft'))
+  await block('mission').getByText('Reading').waitFor()
+  await page.evaluate(`window.receipt = { status: 'done', output: 'There are **four**. ' }`)
+  await block('mission').getByText('There are four.').waitFor()
+  await saved().toContain('"status":"done","runId":"r1","receiptPath":"","output":"There are **four**."')
+
+  await block('mission').getByRole('button', { name: 'Send to task' }).dblclick()
+  expect(await page.evaluate(`answers.map(answer => answer({ ok: true, task_id: 'T-7' })).length`)).toBe(1)
+  await block('mission').getByText('Task T-7 created. Work has not started.').waitFor()
+  await saved().toContain('"taskRef":"T-7"')
+
+  // An exported page has no policy of ours; the sandbox's document stands in for it.
+  await loadInSandbox(exported)
+  await page.frameLocator('#exported').frameLocator('[data-md-frame="mdw-0"]').getByText('Grüße').waitFor()
+
+  async function loadInSandbox(html: string) {
+    await page.evaluate(`{
+      const frame = Object.assign(document.createElement('iframe'), { id: 'exported', src: 'sandbox.html' })
+      frame.onload = () => frame.contentWindow.postMessage({ sandboxedHtml: ${JSON.stringify(html)} }, '*')
+      document.querySelector('.docs-editor-page').prepend(frame)
+    }`)
+  }
+})

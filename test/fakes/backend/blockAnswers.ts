@@ -1,0 +1,22 @@
+/** What the stand-in's model makes of the prompts of a document's blocks. */
+
+export const WATERING_WIDGET = `<div style="text-align:center">
+<label>Beds to water <input type="range" min="1" max="12" value="4" style="accent-color:#f0b23d;vertical-align:middle"></label>
+<div><output style="font-size:28px;color:#f0b23d"></output></div>
+<script>
+const beds = document.querySelector('input')
+beds.oninput = () => (document.querySelector('output').value = beds.value * 18 + ' litres')
+beds.oninput()
+</script>
+</div>`
+
+export function blockAnswer(prompt: string): string {
+  const title = /"(.*)"/.exec(prompt)?.[1] ?? prompt
+  const data = ['North', 'South', 'West'].map((label, at) => ({ label, value: 3 + at * 2 }))
+  if (prompt.includes('INTERACTIVE HTML widget for')) return WATERING_WIDGET.replace('\n', '\n\n')
+  if (prompt.startsWith('Build a polished SECTION'))
+    return `## ${title}\n\n- Sow **garlic**\n- Drain the valves`
+  if (prompt.startsWith('Make the data of a chart'))
+    return `Here it is:\n\`\`\`json\n${JSON.stringify({ title, data })}\n\`\`\``
+  return `You asked: **${title}**`
+}
