@@ -1,6 +1,6 @@
 /**
- * A page as PDF. The browser prints only some kinds of page, so a snapshot of it is printed instead: by a browser
- * without windows that lives for this one job. A snapshot runs no scripts and loads nothing.
+ * A page or an HTML text as PDF, printed by a browser without windows that lives for this one job and runs no scripts.
+ * The person's browser prints only some kinds of page, so of a page it is a snapshot that gets printed.
  */
 import { spawn } from 'node:child_process'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
@@ -24,10 +24,14 @@ const PATIENCE_MS = 120_000
 
 export async function printToPdf(page: ProtocolSession, options: PrintToPDFOptions): Promise<Buffer> {
   const { data: snapshot } = await page.send('Page.captureSnapshot', { format: 'mhtml' })
+  return printFile('page.mhtml', snapshot, options)
+}
+
+export async function printFile(name: string, content: string, options: PrintToPDFOptions): Promise<Buffer> {
   const folder = await mkdtemp(join(tmpdir(), 'nuvro-print-'))
   try {
-    const file = join(folder, 'page.mhtml')
-    await writeFile(file, snapshot)
+    const file = join(folder, name)
+    await writeFile(file, content)
     return await withBrowser(join(folder, 'profile'), browser => print(browser, file, options))
   } finally {
     await rm(folder, { recursive: true, force: true, maxRetries: 5 })
@@ -40,6 +44,7 @@ async function print(browser: ProtocolPipe, file: string, options: PrintToPDFOpt
   const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
   const page = browser.session(sessionId)
   await page.send('Page.enable')
+  await page.send('Emulation.setScriptExecutionDisabled', { value: true })
   await page.send('Page.setLifecycleEventsEnabled', { enabled: true })
   const loaded = new Set<string | undefined>()
   let check = () => {}

@@ -2,12 +2,19 @@ import type {
   Attachment,
   ContextPack,
   DirListing,
+  DocSourceAcknowledgement,
+  DocStats,
   FileIndex,
   FileRead,
+  GoogleDocAnswer,
+  GoogleDocRequest,
   MarkdownVersion,
   NuvroLogEntry,
   OpenedMarkdown,
   PdfFileRead,
+  PublishDocAnswer,
+  PublishDocRequest,
+  RenderedDocument,
   Result,
 } from '../../src/types'
 import { bareRequest, event, request } from '../kinds'
@@ -61,66 +68,21 @@ export const files = {
   /** Hands over the files that the system opened before a window could show them. */
   notifyMarkdownViewerReady: bareRequest<OpenedMarkdown[]>().on('tarquen:markdown-viewer-ready'),
 
-  exportDocPdf: request<
-    { html: string; suggestedName?: string },
-    Result<{ status?: string; path?: string }>
-  >(),
-  exportDocGdoc: request<
-    {
-      html: string
-      suggestedName?: string
-      sourcePath?: string
-      accountId?: string
-      businessId?: string
-      projectId?: string
-    },
-    Result<{ status?: string; id?: string; link?: string; mode?: 'created' | 'updated' | 'recreated' }>
-  >(),
+  exportDocPdf: request<RenderedDocument, Result<{ status?: string; path?: string }>>(),
+  exportDocGdoc: request<GoogleDocRequest, GoogleDocAnswer>(),
 
   // A document behind a link on the web.
-  publishDoc: request<
-    {
-      html: string
-      suggestedName?: string
-      sourcePath?: string
-      requireAuth?: boolean
-      sourceMd?: string
-    },
-    Result<{
-      status?: string
-      shareToken?: string
-      url?: string
-      analyticsUrl?: string
-      requireAuth?: boolean
-      mode?: 'published' | 'updated'
-    }>
-  >(),
+  publishDoc: request<PublishDocRequest, PublishDocAnswer>(),
   updatePublishedDoc: request<
     { sourcePath?: string; isPublished?: boolean; requireAuth?: boolean },
     Result<{ status?: string }>
   >(),
   getDocAnalytics: request<
     { sourcePath?: string },
-    Result<{
-      status?: string
-      views?: number
-      uniqueVisitors?: number
-      signedInCount?: number
-      lastViewAt?: string | null
-      viewers?: {
-        email: string | null
-        firstSeen: string | null
-        lastSeen: string | null
-        viewCount: number | null
-        signedIn: boolean
-      }[]
-    }>
+    Result<Partial<DocStats> & { status?: string; lastViewAt?: string | null }>
   >(),
   getDocSource: request<
-    {
-      sourcePath?: string
-      acknowledge?: { sourceMd: string; updatedAt: string; identity: string; localStamp: string }
-    },
+    { sourcePath?: string; acknowledge?: DocSourceAcknowledgement },
     Result<{
       status?: string
       sourceMd?: string

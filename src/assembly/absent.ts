@@ -9,6 +9,7 @@ import type { AppsNeighbours as Apps } from '../lib/apps/neighbours'
 import type { SlashSkills } from '../lib/chat/commands/neighbours'
 import type { CloudEngineNeighbours as CloudEngine } from '../lib/cloudEngine/neighbours'
 import type { DesktopToolsNeighbours as DesktopTools } from '../lib/cloudEngine/tools/neighbours'
+import type { DocExportNeighbours as DocExport } from '../lib/docs/export/neighbours'
 import type { CursorNeighbours as Cursor } from '../lib/engines/cursor/neighbours'
 import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
@@ -34,6 +35,11 @@ export const skillCatalog: SlashSkills = {
 
 export const googleInTurns: CloudEngine['google'] = {
   googleContextForSender: async () => ({ ok: false, error: 'Google accounts are not available yet.' }),
+}
+
+export const googleForExports: DocExport['google'] = {
+  ...googleInTurns,
+  googleSessionGuard: { run: (_context, work) => work() },
 }
 
 /** No calendar can be read, so there is no session to guard; skills are found all the same. */

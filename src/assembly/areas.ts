@@ -46,6 +46,7 @@ export const lateAreas = {
   computerUse: async () => (await import('./computerUse')).assembleComputerUse,
   cloudEngine: async () => (await import('./cloudEngine')).assembleCloudEngine,
   cursor: async () => (await import('./cursor')).assembleCursor,
+  docSharing: async () => (await import('./docSharing')).assembleDocSharing,
   skills: async () => (await import('./skills')).assembleSkills,
   apps: async () => (await import('./apps')).assembleApps,
   modelCatalog: async () => (await import('./modelCatalog')).assembleModelCatalog,

@@ -19,7 +19,13 @@ export function assembleDocs(areas: Areas): DocsArea {
     storeRoot: app.getPath('userData'),
     isWritable: fileAccess.isPathWritableAsync,
   })
-  documentsFeature({ bridge, fileAccess, approveReadPath, store })
+  documentsFeature({
+    bridge,
+    fileAccess,
+    approveReadPath,
+    store,
+    onRenamed: (from, to) => areas.docSharing.followRename(from, to),
+  })
   const { stopWatchOf, isWatching } = docWatchFeature({
     bridge,
     isPathReadableAsync: fileAccess.isPathReadableAsync,

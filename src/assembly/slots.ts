@@ -12,6 +12,7 @@ import type { AppsNeighbours } from '../lib/apps/neighbours'
 import type { CloudEngineNeighbours } from '../lib/cloudEngine/neighbours'
 import type { DesktopToolsNeighbours } from '../lib/cloudEngine/tools/neighbours'
 import type { CloudFoldersNeighbours } from '../lib/cloudFolders/neighbours'
+import type { DocExportNeighbours } from '../lib/docs/export/neighbours'
 import { isMarkdownPath } from '../lib/docs/markdownPath'
 import type { AcpNeighbours } from '../lib/engines/acp/neighbours'
 import type { CursorNeighbours } from '../lib/engines/cursor/neighbours'
@@ -146,6 +147,10 @@ export const cursorSlots = (areas: Areas): CursorNeighbours => ({
   google: absent.googleForHints,
 
   businesses: businessesOfSignedIn(areas),
+})
+
+export const docExportSlots = (_areas: Areas): DocExportNeighbours => ({
+  google: absent.googleForExports,
 })
 
 export const acpSlots = (areas: Areas): AcpNeighbours => ({

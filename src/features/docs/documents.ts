@@ -17,9 +17,16 @@ export interface DocumentsNeeds {
   fileAccess: Pick<FileAccess, 'isPathReadableAsync' | 'isPathWritableAsync'>
   approveReadPath: ApproveReadPath
   store: MarkdownStore
+  onRenamed?: (from: string, to: string) => Promise<void>
 }
 
-export function documentsFeature({ bridge, fileAccess, approveReadPath, store }: DocumentsNeeds): void {
+export function documentsFeature({
+  bridge,
+  fileAccess,
+  approveReadPath,
+  store,
+  onRenamed,
+}: DocumentsNeeds): void {
   const { isPathReadableAsync, isPathWritableAsync } = fileAccess
   /** Versions and drafts lie in our own store, so the right to read the document is enough. */
   const hasVersions = async (path: unknown) => isMarkdownPath(path) && isPathReadableAsync(path)
@@ -41,6 +48,7 @@ export function documentsFeature({ bridge, fileAccess, approveReadPath, store }:
       const path = await allowedPath(renamedPath(from, payload.newName), isPathWritableAsync)
       if (path === from) return { ok: true, path, unchanged: true }
       await store.withMarkdownFileOperation(from, () => renameWithoutReplacing(from, path))
+      await onRenamed?.(from, path)
       return { ok: true, path }
     }, 'rename failed'),
   )

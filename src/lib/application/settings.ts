@@ -5,6 +5,7 @@
 /** Names that lead nowhere by definition: until a service is set, no sign-in can reach a stranger's host. */
 export const DEFAULT_BACKEND_URL = 'https://api.nuvro.example'
 export const DEFAULT_APP_URL = 'https://app.nuvro.example'
+export const DEFAULT_WEB_BASE = 'https://nuvro.example'
 const DEFAULT_MUSE_URL = 'https://api.muse.example'
 /** These two are set when a release is built, never from the environment: what comes from there is run. */
 export const UPDATE_HOST = 'updates.nuvro.example'

@@ -120,6 +120,24 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
     return ok
   }
 
+  /** Puts another text into the file and on the screen. What is typed meanwhile wins. */
+  async function replaceText(replacement: string) {
+    const { path, text, savedText } = latest()
+    const put = (content: string, expected: string) =>
+      answerOrRefuse(() => bridge.writeFile(path, content, expected))
+    if (!(await keepDraft())) return { outcome: 'not written' } as const
+    const written = await put(replacement, savedText)
+    if (!written.ok) return { outcome: 'not written', error: written.error } as const
+    const typed = latest().text
+    if (typed === text) {
+      load(replacement)
+      return { outcome: 'replaced' } as const
+    }
+    const { ok, error } = await put(typed, replacement)
+    state.setState({ savedText: ok ? typed : replacement })
+    return { outcome: ok ? 'draft kept' : 'draft not written', error } as const
+  }
+
   function tell(notice: string, forMs: number): void {
     state.setState({ notice })
     clearTimeout(noticeEnd)
@@ -132,6 +150,8 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
     recordDraftRef,
     onEdited,
     tell,
+    latestText: () => latest().text,
+    replaceText: (text: string) => inTurn(() => replaceText(text)),
 
     /** Changes the text as the person could: it is saved, and can be undone. */
     edit(change: (text: string) => string): void {

@@ -36,6 +36,8 @@ export interface Chats {
   ): Promise<boolean>
   /** Changes what stands in a chat outside a turn, and saves it. Rejects when the chat can't be read or is another window's. */
   editMessages(projectId: string, threadId: string, change: (messages: Message[]) => Message[]): Promise<void>
+  requestVisualSummary(threadId: string, messageId: string): Promise<void>
+  clearVisualSummary(threadId: string, messageId: string): void
   /** The chat was deleted: what couldn't be saved of it must not bring it back. */
   forgetUnsaved(projectId: string, threadId: string): void
   /** This window shows the chat from now on; the returned function says that it no longer does. */

@@ -19,6 +19,7 @@ import { createReplyFrames } from './turns/replyFrames'
 import { newMessageId } from './turns/turn'
 import { createTurnDrafts } from './turns/turnDrafts'
 import { createTurns } from './turns/turns'
+import { createVisualSummaries, withoutAbandonedSummaries } from './visualSummaries'
 
 export interface ChatsNeeds {
   /** Missing in a page that isn't the application's own: then there is nothing to read, and sending says so. */
@@ -56,7 +57,7 @@ export function createChats({
     replies,
     bridge,
     engineDefaults,
-    finishLoaded: thread => recovery.finishLoaded(thread),
+    finishLoaded: thread => recovery.finishLoaded(withoutAbandonedSummaries(thread)),
     onSaveSettled(projectId, threadId) {
       if (state.getState().runningThreads.has(threadId)) return
       drafts.clearActiveTurnDraft(projectId, threadId)
@@ -154,6 +155,7 @@ export function createChats({
     steerQueuedFollowUps,
     runGoalCommand,
     ...createReceiptActions({ threads, send, ofOthers: neighbours.receiptAction }),
+    ...createVisualSummaries({ state, bridge, threads }),
     close() {
       unsubscribe?.()
       page.removeEventListener('pagehide', turnDrafts.writeAll)

@@ -51,6 +51,8 @@ export function ThreadView({
     onAnswered?.()
     chats.handleReceiptAction(threadId, messageId, action).catch((error: Error) => tell(error.message))
   })
+  const onVisualSummary = useStableCallback((id: string) => void chats.requestVisualSummary(threadId, id))
+  const onClearVisualSummary = useStableCallback((id: string) => chats.clearVisualSummary(threadId, id))
   const { onWebPageOpened, onDocument } = links
   const openLink = chatLinkClickHandler(
     window.tarquen,
@@ -62,7 +64,12 @@ export function ThreadView({
   const rows: RowSettings = {
     showReceipt: true,
     ...settings,
-    ...(!isReadOnly && { onServerOption: answer, onReceiptAction: act }),
+    ...(!isReadOnly && {
+      onServerOption: answer,
+      onReceiptAction: act,
+      onVisualSummary,
+      onClearVisualSummary,
+    }),
   }
 
   return (

@@ -40,6 +40,7 @@ export function MarkdownDocOverlay({
   const [theme, setTheme] = useState(readDocTheme)
   const [isExpanded, setExpanded] = useState(readExpanded)
   const root = useRef<HTMLElement>(null)
+  const surface = () => root.current!.querySelector<HTMLElement>('.docs-editor-surface')!
   useDocWatch(session, path)
   useScrollPosition(root, path)
 
@@ -53,7 +54,7 @@ export function MarkdownDocOverlay({
     >
       <header>
         <DocumentTitle session={session} />
-        <Slot items={headerActions} session={session} />
+        <Slot items={headerActions} session={session} surface={surface} />
         <ThemeMenu
           theme={theme}
           onChange={chosen => {

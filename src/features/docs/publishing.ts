@@ -1,0 +1,21 @@
+import type { MainBridge } from '../../../bridge/main'
+import { answerOrRefuse } from '../../lib/base/answers'
+import { createPublishDoc, type PublishNeeds } from '../../lib/docs/publish/publishDoc'
+import { createPublishedPages } from '../../lib/docs/publish/publishedPages'
+
+export function publishingFeature({ bridge, ...needs }: PublishNeeds & { bridge: MainBridge }): void {
+  const publishDoc = createPublishDoc(needs)
+  const pages = createPublishedPages(needs)
+
+  bridge.handle('publishDoc', request => answerOrRefuse(() => publishDoc(request), 'publish failed'))
+  bridge.handle('updatePublishedDoc', request => answerOrRefuse(() => pages.update(request), 'update failed'))
+  bridge.handle('getDocAnalytics', ({ sourcePath }) =>
+    answerOrRefuse(() => pages.analytics(sourcePath), 'could not load analytics'),
+  )
+  bridge.handle('getDocSource', ({ sourcePath, acknowledge }) =>
+    answerOrRefuse(
+      async () => (acknowledge ? pages.acknowledge(sourcePath, acknowledge) : pages.source(sourcePath)),
+      'could not load source',
+    ),
+  )
+}

@@ -1,0 +1,78 @@
+/** A document as a Google Doc. Later exports update that same Doc; one that was deleted in Drive is made anew. */
+import { resolve } from 'node:path'
+import type { GoogleDocAnswer, GoogleDocRequest } from '../../../types'
+import type { GetConfigPayload } from '../../account/configuration'
+import { statusOfError } from '../../backend/apiCallTelemetry'
+import type { GoogleApiJson } from '../../backend/apiJson'
+import { refuse } from '../../base/answers'
+import { messageOf } from '../../base/errors'
+import { type Fields, hasText, recordOf, textOf, trimmedTextOf } from '../../base/json/fields'
+import type { LinkFile } from '../linkFile'
+import { checkRenderedHtml, documentName, signedOut } from '../renderedDocument'
+
+const FILES = '/api/integrations/google-drive/files'
+const GOOGLE_DOC_TYPE = 'application/vnd.google-apps.document'
+const GONE = /\b(?:404|410)\b|not ?found|no longer|does not exist|trashed/i
+
+export interface GoogleDocExportNeeds {
+  googleApiJson: GoogleApiJson
+  getConfigPayloadAsync: GetConfigPayload
+  links: LinkFile
+}
+
+export function createGoogleDocExport({ googleApiJson, getConfigPayloadAsync, links }: GoogleDocExportNeeds) {
+  return async function exportGoogleDoc(
+    request: GoogleDocRequest,
+    businessId = '',
+  ): Promise<GoogleDocAnswer> {
+    checkRenderedHtml(request.html, 'This doc is empty.')
+    const { backendUrl, authToken: token } = await getConfigPayloadAsync({ includeCli: false })
+    if (!token) return signedOut('Sign in to Nuvro to export to a Google Doc.')
+
+    const accountId = trimmedTextOf(request.accountId)
+    const content = { content: request.html, mime_type: GOOGLE_DOC_TYPE, account_id: accountId || undefined }
+    const upload = (method: string, route: string, body: Fields) =>
+      googleApiJson(backendUrl, route, { method, body, token, businessId, timeoutMs: 60_000 }).then(idOf)
+    const update = (id: string) =>
+      upload('PUT', `${FILES}/${encodeURIComponent(id)}`, content).then(
+        answered => answered || id,
+        error => (isGone(error) ? '' : Promise.reject(error)),
+      )
+
+    const key = keyOf(request.sourcePath, businessId, accountId)
+    const remembered = textOf((await links.read(key)).id)
+    try {
+      const updated = remembered && (await update(remembered))
+      const id =
+        updated || (await upload('POST', FILES, { name: documentName(request.suggestedName), ...content }))
+      if (!id) return refuse('Drive did not return a document id.')
+      const link = `https://docs.google.com/document/d/${id}/edit`
+      // The Doc is there either way.
+      if (key)
+        await links.change(key, () => ({ id, link, updatedAt: new Date().toISOString() })).catch(() => {})
+      return { ok: true, id, link, mode: updated ? 'updated' : remembered ? 'recreated' : 'created' }
+    } catch (error) {
+      return refusalFor(error)
+    }
+  }
+}
+
+/** A document has one Doc for each business and account. One without a file has none. */
+function keyOf(sourcePath: unknown, businessId: string, accountId: string): string {
+  if (!hasText(sourcePath)) return ''
+  const path = resolve(sourcePath)
+  return businessId || accountId ? JSON.stringify([path, businessId, accountId]) : path
+}
+
+const idOf = (answer: unknown): string => textOf(recordOf(answer).id || recordOf(recordOf(answer).file).id)
+
+const isGone = (error: unknown) => [404, 410].includes(statusOfError(error)) || GONE.test(messageOf(error))
+
+/** The server's own words never reach the window. */
+function refusalFor(error: unknown): GoogleDocAnswer {
+  const message = messageOf(error)
+  if (/drive/i.test(message) && /not connected|reconnect/i.test(message))
+    return { ok: false, status: 'drive_not_connected', error: 'Google Drive is not connected.' }
+  if (statusOfError(error) === 401) return signedOut('Session expired. Sign in again.')
+  return refuse('Could not make the Google Doc. Try again.')
+}

@@ -1,0 +1,30 @@
+/** A file that says where on the web each document went. A change rereads it and touches one record. */
+import type { QueueFileOperation } from '../base/files/fileQueue'
+import { createJsonFile } from '../base/files/jsonFile'
+import { type Fields, recordOf } from '../base/json/fields'
+import { isRecord } from '../base/json/json'
+
+export type LinkFile = ReturnType<typeof createLinkFile>
+
+export function createLinkFile(file: string, queueFileOperation: QueueFileOperation) {
+  const links = createJsonFile<Fields>({
+    file,
+    empty: {},
+    valueIn: json => (isRecord(json) ? json : undefined),
+    queueFileOperation,
+  })
+  return {
+    /** Without fields when there is none. An unreadable file knows none, and the next change sets it aside. */
+    read: async (key: string): Promise<Fields> =>
+      recordOf((await links.read().catch(() => undefined))?.[key]),
+
+    /** Undefined removes the record. */
+    change: (key: string, work: (link: Fields) => Fields | undefined) =>
+      links.change(all => ({ ...all, [key]: work(recordOf(all[key])) })),
+
+    async move(from: string, to: string): Promise<void> {
+      if ((await links.read())[from])
+        await links.change(({ [from]: link, ...others }) => ({ ...others, [to]: link }))
+    },
+  }
+}

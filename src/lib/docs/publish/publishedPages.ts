@@ -1,0 +1,106 @@
+/** What its owner can do with a published page: restrict it, take it down, see who came, and fetch its source back. */
+import { resolve } from 'node:path'
+import type { DocSourceAcknowledgement, DocStats, DocViewer } from '../../../types'
+import type { ApiJsonOptions } from '../../backend/apiJson'
+import { type Fields, hasText, listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
+import { signedOut } from '../renderedDocument'
+import type { PublishNeeds } from './publishDoc'
+
+interface PublishedPage {
+  path: string
+  link: Fields
+  /** Calls a route below the page's own. */
+  ask(route: string, options: ApiJsonOptions): Promise<Fields>
+}
+
+export type PublishedPages = ReturnType<typeof createPublishedPages>
+
+export function createPublishedPages({ apiJson, getConfigPayloadAsync, links, readDocument }: PublishNeeds) {
+  async function withPage<const Answer>(sourcePath: unknown, work: (page: PublishedPage) => Promise<Answer>) {
+    const path = pathOf(sourcePath)
+    const { backendUrl, authToken: token } = await getConfigPayloadAsync({ includeCli: false })
+    if (!token) return signedOut('Sign in to Nuvro.')
+    const link = await links.read(path)
+    if (!identityOf(link)) throw new Error('This doc is not published.')
+    const base = `/api/apps/${encodeURIComponent(identityOf(link))}`
+    return work({
+      path,
+      link,
+      ask: (route, options) => apiJson(backendUrl, base + route, { ...options, token }).then(recordOf),
+    })
+  }
+
+  return {
+    update: (request: { sourcePath?: string; isPublished?: boolean; requireAuth?: boolean }) =>
+      withPage(request.sourcePath, async ({ path, ask }) => {
+        const [isPublished, requireAuth] = [flagOf(request.isPublished), flagOf(request.requireAuth)]
+        if ((isPublished ?? requireAuth) === undefined) throw new Error('nothing to change')
+        const body = { is_published: isPublished, require_auth: requireAuth }
+        await ask('', { method: 'PATCH', body, timeoutMs: 30_000 })
+        await links
+          .change(path, link =>
+            isPublished === false ? undefined : { ...link, requireAuth: requireAuth ?? link.requireAuth },
+          )
+          // It is the backend that decides who sees the page.
+          .catch(() => {})
+        return { ok: true }
+      }),
+
+    analytics: (sourcePath?: string) =>
+      withPage(sourcePath, async ({ ask }) => {
+        // One half is worth showing without the other.
+        const half = (route: string) => ask(route, { timeoutMs: 15_000 }).catch((): Fields => ({}))
+        const [totals, { users }] = await Promise.all([half('/analytics'), half('/users')])
+        return { ok: true, ...statsOf(totals, users), lastViewAt: textOf(totals.last_view_at) || null }
+      }),
+
+    source: (sourcePath?: string) =>
+      withPage(sourcePath, async ({ link, ask }) => {
+        const { source_md: sourceMd, updated_at } = await ask('/source', { timeoutMs: 30_000 })
+        if (typeof sourceMd !== 'string') throw new Error('No editable source stored for this doc.')
+        const [updatedAt, localStamp] = [textOf(updated_at), textOf(link.updatedAt)]
+        const serverNewer = Date.parse(updatedAt) > Date.parse(localStamp)
+        return { ok: true, sourceMd, updatedAt, serverNewer, identity: identityOf(link), localStamp }
+      }),
+
+    /** Moves the sync stamp, if exactly the pulled text is on disk and the page is still the one it came from. */
+    async acknowledge(sourcePath: unknown, pulled: DocSourceAcknowledgement) {
+      const path = pathOf(sourcePath)
+      const { sourceMd, updatedAt, identity, localStamp } = pulled
+      if (typeof sourceMd !== 'string' || Number.isNaN(Date.parse(textOf(updatedAt))))
+        throw new Error('Invalid source acknowledgement.')
+      if ((await readDocument(path)) !== sourceMd)
+        throw new Error('The local file changed before sync confirmation.')
+      await links.change(path, link => {
+        if (!identity || identityOf(link) !== identity || textOf(link.updatedAt) !== localStamp)
+          throw new Error('The publication changed before sync confirmation.')
+        return { ...link, updatedAt }
+      })
+      return { ok: true } as const
+    },
+  }
+}
+
+function pathOf(sourcePath: unknown): string {
+  if (!hasText(sourcePath)) throw new Error('no doc')
+  return resolve(sourcePath)
+}
+
+const identityOf = (link: Fields): string => textOf(link.appId) || textOf(link.shareToken)
+
+const flagOf = (value: unknown) => (typeof value === 'boolean' ? value : undefined)
+
+const statsOf = (totals: Fields, users: unknown): DocStats => ({
+  views: numberOf(totals.views) ?? 0,
+  uniqueVisitors: numberOf(totals.unique_visitors) ?? 0,
+  signedInCount: numberOf(totals.signed_in_count) ?? 0,
+  viewers: listOf(users).map(recordOf).map(viewerOf),
+})
+
+const viewerOf = (user: Fields): DocViewer => ({
+  email: textOf(user.email) || null,
+  firstSeen: textOf(user.first_seen_at) || null,
+  lastSeen: textOf(user.last_seen_at) || null,
+  viewCount: numberOf(user.view_count),
+  signedIn: Boolean(user.user_id),
+})

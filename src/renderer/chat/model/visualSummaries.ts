@@ -1,0 +1,61 @@
+/** A picture that sums up the conversation at one reply. It is kept in that message, and saved with the chat. */
+import type { StoreApi } from 'zustand/vanilla'
+import type { Bridge } from '../../../../bridge/page'
+import type { Thread, VisualSummary } from '../../../types'
+import type { ChatState } from './chatState'
+import type { Threads } from './threads'
+
+const CONTEXT_MESSAGES = 4
+
+export interface VisualSummariesNeeds {
+  state: StoreApi<ChatState>
+  bridge: Partial<Bridge> | undefined
+  threads: Pick<Threads, 'currentMessages' | 'projectOf' | 'findSummary' | 'persistThread'>
+}
+
+export function createVisualSummaries({ state, bridge, threads }: VisualSummariesNeeds) {
+  function show(threadId: string, messageId: string, visualSummary: VisualSummary | undefined): void {
+    const messages = threads
+      .currentMessages(threadId)
+      .map(message => (message.id === messageId ? { ...message, visualSummary } : message))
+    state.setState(({ messagesByThread }) => ({
+      messagesByThread: { ...messagesByThread, [threadId]: messages },
+    }))
+  }
+
+  function keep(threadId: string, messageId: string, visualSummary: VisualSummary | undefined): void {
+    show(threadId, messageId, visualSummary)
+    const projectId = threads.projectOf(threadId)
+    // A chat that was deleted while the picture was drawn must not come back.
+    if (!projectId || !threads.findSummary(projectId, threadId)) return
+    // A save that fails tells of it itself.
+    threads.persistThread(projectId, threadId).catch(() => {})
+  }
+
+  return {
+    async requestVisualSummary(threadId: string, messageId: string): Promise<void> {
+      const messages = threads.currentMessages(threadId)
+      const place = messages.findIndex(({ id }) => id === messageId)
+      if (place < 0) return
+      const context = messages
+        .slice(0, place)
+        .slice(-CONTEXT_MESSAGES)
+        .map(({ role, text = '' }) => ({ role, text }))
+      show(threadId, messageId, { status: 'generating' })
+      const message = messages[place]!.text ?? ''
+      const answer = await bridge?.generateVisualSummary?.({ message, context }).catch(() => undefined)
+      const { ok, ...told } = answer ?? { ok: false }
+      keep(threadId, messageId, { ...told, status: ok ? 'done' : 'error' })
+    },
+
+    clearVisualSummary: (threadId: string, messageId: string) => keep(threadId, messageId, undefined),
+  }
+}
+
+/** A picture that was being drawn when the chat was saved will never come, and could be neither hidden nor asked for. */
+export const withoutAbandonedSummaries = (thread: Thread): Thread => ({
+  ...thread,
+  messages: thread.messages.map(message =>
+    message.visualSummary?.status === 'generating' ? { ...message, visualSummary: undefined } : message,
+  ),
+})

@@ -1,0 +1,118 @@
+import { Check, Copy, ExternalLink } from 'lucide-react'
+import type { PropsWithChildren } from 'react'
+import { useStore } from 'zustand'
+import type { DocStats } from '../../../types'
+import { Button, IconButton } from '../../ui'
+import type { Publication } from './publication'
+import './publish.css'
+
+interface PublishControlsProps {
+  publication: Publication
+  message?: string
+  onOpenLink: (url: string) => unknown
+}
+
+export function PublishControls({ publication, message, onOpenLink }: PublishControlsProps) {
+  const { published, requireAuth, working, copied, serverNewer, stats } = useStore(publication.state)
+  const audience = requireAuth ? 'private · sign-in required' : 'public'
+  return (
+    <>
+      <header>
+        <strong data-live={published && ''}>{published ? 'Live' : 'Not published'}</strong>
+        {published && <span>{audience}</span>}
+      </header>
+      {published ? (
+        <div className="docs-publish-link">
+          <button type="button" title="Copy link" onClick={publication.copyLink}>
+            <span>{copied ? 'copied' : published.url}</span>
+            {copied ? <Check /> : <Copy />}
+          </button>
+          <IconButton
+            label="Open the page"
+            icon={<ExternalLink />}
+            onClick={() => onOpenLink(published.url)}
+          />
+        </div>
+      ) : (
+        <p>
+          Put this document on the web as it looks now. Its link stays the same when you publish it again.
+        </p>
+      )}
+      <label>
+        <input
+          type="checkbox"
+          checked={requireAuth}
+          onChange={({ target }) => publication.setRequireAuth(target.checked)}
+        />
+        Viewers must sign in
+      </label>
+      {serverNewer && (
+        <Button busy={working === 'pull'} busyLabel="pulling…" onClick={publication.pull}>
+          Pull newer web copy
+        </Button>
+      )}
+      {stats && (
+        <Stats {...stats}>
+          {published?.analyticsUrl && (
+            <Button size="small" icon={<ExternalLink />} onClick={() => onOpenLink(published.analyticsUrl)}>
+              Analytics
+            </Button>
+          )}
+        </Stats>
+      )}
+      <footer>
+        {published && (
+          <>
+            <Button
+              look="quiet"
+              aria-expanded={Boolean(stats)}
+              busy={working === 'stats'}
+              onClick={publication.toggleStats}
+            >
+              Stats
+            </Button>
+            <Button look="quiet" busy={working === 'update'} onClick={publication.unpublish}>
+              Unpublish
+            </Button>
+          </>
+        )}
+        <Button
+          look="primary"
+          busy={working === 'publish'}
+          busyLabel={published ? 'republishing…' : 'publishing…'}
+          onClick={publication.publish}
+        >
+          {published ? 'Republish' : 'Publish'}
+        </Button>
+      </footer>
+      {message && <p>{message}</p>}
+    </>
+  )
+}
+
+function Stats({ views, uniqueVisitors, signedInCount, viewers, children }: PropsWithChildren<DocStats>) {
+  return (
+    <section className="docs-publish-stats" aria-label="Stats">
+      <dl>
+        {Object.entries({ Views: views, Visitors: uniqueVisitors, 'Signed in': signedInCount }).map(
+          ([name, count]) => (
+            <div key={name}>
+              <dt>{name}</dt>
+              <dd>{count.toLocaleString()}</dd>
+            </div>
+          ),
+        )}
+      </dl>
+      <ul>
+        {viewers.map(({ email, viewCount }, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a visitor who isn't signed in has nothing else to go by
+          <li key={place}>
+            <span>{email ?? 'Anonymous'}</span>
+            {viewCount !== null && `${viewCount} ${viewCount === 1 ? 'view' : 'views'}`}
+          </li>
+        ))}
+      </ul>
+      {children}
+    </section>
+  )
+}

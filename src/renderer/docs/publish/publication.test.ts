@@ -1,0 +1,66 @@
+import { expect, test, vi } from 'vitest'
+import { documentsAtWork } from '../../../../test/support/documentsAtWork'
+import { publishingAtWork } from '../../../../test/support/publishingAtWork'
+import { createDocumentSession } from '../documentSession'
+import { createPublication } from './publication'
+
+/** A published document that was edited on the web since. */
+async function behindTheWeb() {
+  const disk = documentsAtWork({ 'a.md': 'Mine' })
+  const { tarquen: web, backend, storedLinks } = await publishingAtWork()
+  const path = disk.at('a.md')
+  await web.publishDoc({ html: '<p>', sourcePath: path })
+  const source = { source_md: 'Web', updated_at: '2999-01-01T00:00:00Z' }
+  backend.next(`GET /api/apps/${storedLinks()[path].appId}/source`, source)
+
+  const writeFile = vi.fn(disk.tarquen.writeFile)
+  const session = createDocumentSession({
+    bridge: { ...disk.tarquen, writeFile },
+    path,
+    text: 'Mine',
+    onRenamed() {},
+  })
+  const publication = createPublication({ bridge: web, session, render: async () => ({ html: '<p>' }) })
+  const hide = publication.show()
+  const type = () => session.state.setState({ text: 'Typed' })
+  const outcome = () => [session.latestText(), disk.read('a.md'), session.state.getState().notice]
+  return { disk, publication, writeFile, type, hide, outcome }
+}
+
+test('the web copy replaces the text, and what was not saved yet is in the history', async () => {
+  const { disk, publication, type, outcome } = await behindTheWeb()
+  type()
+  await publication.pull()
+  expect(outcome()).toEqual(['Web', 'Web', 'Saved the web copy.'])
+  expect(await disk.history('a.md')).toContain('draft: Typed')
+})
+
+test('typing while the web copy loads stops the pull', async () => {
+  const { publication, type, outcome } = await behindTheWeb()
+  const pulling = publication.pull()
+  type()
+  await pulling
+  expect(outcome()).toEqual([
+    'Typed',
+    'Mine',
+    'Local edits changed while loading. Pull again to replace them.',
+  ])
+})
+
+test('typing while the web copy is written wins', async () => {
+  const { disk, publication, writeFile, type, outcome } = await behindTheWeb()
+  writeFile.mockImplementationOnce((...write) => {
+    type()
+    return disk.tarquen.writeFile(...write)
+  })
+  await publication.pull()
+  expect(outcome()).toEqual(['Typed', 'Typed', 'Local edits changed while saving. Your draft was kept.'])
+})
+
+test('a pull ends with the showing of its document', async () => {
+  const { publication, hide, outcome } = await behindTheWeb()
+  const pulling = publication.pull()
+  hide()
+  await pulling
+  expect(outcome()).toEqual(['Mine', 'Mine', undefined])
+})

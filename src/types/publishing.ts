@@ -1,0 +1,62 @@
+/** Documents that leave the application: behind a link on the web, or as a Google Doc. */
+import type { Result } from './result'
+
+export interface RenderedDocument {
+  /** One text that needs nothing of the application. */
+  html: string
+  suggestedName?: string
+}
+
+export interface PublishDocRequest extends RenderedDocument {
+  /** Without it nothing is remembered, and each request makes a new page. */
+  sourcePath?: string
+  requireAuth?: boolean
+  sourceMd?: string
+}
+
+export type PublishDocAnswer = Result<{
+  status?: string
+  shareToken?: string
+  url?: string
+  analyticsUrl?: string
+  requireAuth?: boolean
+  mode?: 'published' | 'updated'
+}>
+
+export interface DocViewer {
+  email: string | null
+  firstSeen: string | null
+  lastSeen: string | null
+  viewCount: number | null
+  signedIn: boolean
+}
+
+export interface DocStats {
+  views: number
+  uniqueVisitors: number
+  signedInCount: number
+  viewers: DocViewer[]
+}
+
+/** What a pull answered, sent back once its text is in the file. */
+export interface DocSourceAcknowledgement {
+  sourceMd: string
+  updatedAt: string
+  identity: string
+  localStamp: string
+}
+
+export interface GoogleDocRequest extends RenderedDocument {
+  sourcePath?: string
+  accountId?: string
+  /** Not used: the business is the project's. */
+  businessId?: string
+  projectId?: string
+}
+
+export type GoogleDocAnswer = Result<{
+  status?: string
+  id?: string
+  link?: string
+  mode?: 'created' | 'updated' | 'recreated'
+}>

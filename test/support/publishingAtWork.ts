@@ -1,0 +1,38 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { publishingFeature } from '../../src/features/docs/publishing'
+import type { MainConfig } from '../../src/lib/account/configuration'
+import { createFileQueue } from '../../src/lib/base/files/fileQueue'
+import { createLinkFile } from '../../src/lib/docs/linkFile'
+import { connectedClient } from '../fakes/backend/connectedClient'
+import { fakeBridge } from './fakeIpc'
+import { temporaryFolder } from './temporaryFolder'
+
+/** The requests about published documents, for somebody who is signed in at the stand-in backend. */
+export async function publishingAtWork() {
+  const client = await connectedClient({
+    googleSessionGuard: () => ({ request: (_url, _route, options, send) => send(options) }),
+  })
+  const { bridge, tarquen } = fakeBridge()
+  const folder = temporaryFolder()
+  const config = { backendUrl: client.url, authToken: client.token, agentId: 'agent-1' }
+  const linksFile = join(folder, 'links.json')
+  const needs = {
+    ...client,
+    bridge,
+    getConfigPayloadAsync: async () => config as MainConfig,
+    links: createLinkFile(linksFile, createFileQueue().queueFileOperation),
+    readDocument: (path: string) => readFile(path, 'utf8'),
+  }
+  publishingFeature(needs)
+  return {
+    needs,
+    tarquen,
+    backend: client.backend,
+    config,
+    folder,
+    linksFile,
+    storedLinks: () => (existsSync(linksFile) ? JSON.parse(readFileSync(linksFile, 'utf8')) : {}),
+  }
+}
