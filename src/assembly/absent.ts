@@ -6,7 +6,6 @@
 import type { Neighbours as Security } from '../features/security/neighbours'
 import type { AccountNeighbours as Account } from '../lib/account/neighbours'
 import type { AppsNeighbours as Apps } from '../lib/apps/neighbours'
-import type { SlashSkills } from '../lib/chat/commands/neighbours'
 import type { CloudEngineNeighbours as CloudEngine } from '../lib/cloudEngine/neighbours'
 import type { DesktopToolsNeighbours as DesktopTools } from '../lib/cloudEngine/tools/neighbours'
 import type { DocExportNeighbours as DocExport } from '../lib/docs/export/neighbours'
@@ -19,18 +18,11 @@ import type { WindowsNeighbours as Windows } from '../lib/windows/neighbours'
 
 export const teamLoop = { loopResumeAttempted: async () => {} }
 
-export const improvementRuns = { loadLatestLocalCodexImproveReceipt: async () => null }
-
 export const browserInShell: DesktopTools['browser'] = { agentBrowserShellEnv: async () => null }
 
 export const googleHands: DesktopTools['google'] = {
   googleSessionGuard: { run: async () => ({ ok: false, error: 'Google accounts are not available yet.' }) },
   createDesktopCalendarEvent: async () => ({ ok: false, error: 'Google accounts are not available yet.' }),
-}
-
-export const skillCatalog: SlashSkills = {
-  list: async () => [],
-  read: async () => ({ ok: true, found: false }),
 }
 
 export const googleInTurns: CloudEngine['google'] = {

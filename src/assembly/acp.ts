@@ -1,6 +1,8 @@
 /** The engines beside Claude Code and Codex: agents that speak the Agent Client Protocol, Devin and Grok. */
 import { app } from '../../shell'
+import { acpGatesFeature } from '../features/engines/acpGates'
 import { type AcpEngines, createAcpEngines } from '../lib/engines/acp/acp'
+import { createAcpGates } from '../lib/engines/acp/gates/acpGates'
 import type { Areas } from '.'
 import { acpSlots } from './slots'
 
@@ -28,5 +30,13 @@ export function assembleAcp(areas: Areas): AcpEngines {
   })
   for (const lane of acp.lanes) chat.addLane(lane)
   chat.shownChats.watch(acp.rearmThread)
+  acpGatesFeature({
+    bridge: areas.security.bridge,
+    gates: createAcpGates({
+      scripts: application.scripts,
+      safeProjectPathAsync: areas.projects.safeProjectPathAsync,
+      defaultConfigCwdAsync: areas.account.defaultConfigCwdAsync,
+    }),
+  })
   return acp
 }

@@ -52,6 +52,7 @@ export const lateAreas = {
   modelCatalog: async () => (await import('./modelCatalog')).assembleModelCatalog,
   engineSignIns: async () => (await import('./engineSignIns')).assembleEngineSignIns,
   muse: async () => (await import('./muse')).assembleMuse,
+  improvement: async () => (await import('./improvement')).assembleImprovement,
   qv: async () => (await import('./qv')).assembleQv,
   slashCommands: async () => (await import('./slashCommands')).assembleSlashCommands,
   projectNotes: async () => (await import('./projectNotes')).assembleProjectNotes,

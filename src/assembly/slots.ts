@@ -123,8 +123,9 @@ export const notificationsSlots = (_areas: EarlyAreas) => ({
   loopResumeAttempted: absent.teamLoop.loopResumeAttempted,
 })
 
-export const receiptSlots = (_areas: EarlyAreas) => ({
-  loadLatestLocalCodexImproveReceipt: absent.improvementRuns.loadLatestLocalCodexImproveReceipt,
+export const receiptSlots = (areas: EarlyAreas) => ({
+  loadLatestLocalCodexImproveReceipt: async () =>
+    (await areas.all()).improvement.loadLatestLocalCodexImproveReceipt(),
 })
 
 export const enginesSlots = (areas: EarlyAreas): EngineNeighbours => ({
@@ -195,8 +196,4 @@ export const desktopToolsSlots = (areas: Areas): DesktopToolsNeighbours => ({
   browser: absent.browserInShell,
 
   google: absent.googleHands,
-})
-
-export const slashCommandsSlots = (_areas: Areas) => ({
-  skills: absent.skillCatalog,
 })

@@ -5,7 +5,7 @@ import type { AppRuntime } from './cliLaunch'
 import { type CliLocation, isEntryScript } from './cliLocation'
 
 /** The application's own search in the person's skills. */
-const SKILLS_SCRIPT = join('scripts', 'cursor-nuvro-skills.js')
+const SKILLS_SCRIPT = join('dist', 'scripts', 'cursor-nuvro-skills.js')
 const WITHOUT_UPDATE_CHECK = 'NUVRO_SKIP_UPDATE_CHECK=1'
 
 export interface CommandLinesNeeds {

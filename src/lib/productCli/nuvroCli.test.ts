@@ -83,12 +83,12 @@ test('command lines can be pasted and show the home folder as people write it', 
   expect(tool.formatNuvroCliCommand()).toBe('NUVRO_SKIP_UPDATE_CHECK=1 node ~/code/nuvro/bin/nuvro.js')
   expect([home, `${home}-old/x`].map(tool.displayHomePath)).toEqual(['~', `${home}-old/x`])
 
-  const packaged = toolOf({ files: [own, 'app/scripts/cursor-nuvro-skills.js'] })
+  const packaged = toolOf({ files: [own, 'app/dist/scripts/cursor-nuvro-skills.js'] })
   const { calendarToday, skillSearch } = packaged.tool.buildCursorCliHints()
   expect(calendarToday).toBe(
     `NUVRO_SKIP_UPDATE_CHECK=1 PLAIN_SCRIPT=1 "/app/nuvro-desktop" "${packaged.home}/${own}" calendar today`,
   )
-  expect(skillSearch).toContain('=1 node ~/app/scripts/cursor-nuvro-skills.js --search "<query>"')
+  expect(skillSearch).toContain('=1 node ~/app/dist/scripts/cursor-nuvro-skills.js --search "<query>"')
   expect(toolOf().tool.buildCursorCliHints().skillSearch).toBe('')
 })
 

@@ -1,4 +1,5 @@
 /** What engines are called, wherever a window names one. */
+import { capitalizeLabel } from '../../lib/base/text/capitalizeLabel'
 
 /** Tiers of the cloud, in the order in which a picker shows them. The second half of each pair of ids is an older one. */
 const CLOUD = new Map([
@@ -32,7 +33,10 @@ export const CLOUD_ORDER: readonly string[] = [...CLOUD.keys()]
 export const LOCAL_ORDER: readonly string[] = [...ON_THIS_COMPUTER.keys()]
 
 export const engineDisplayLabel = (id: string): string =>
-  CLOUD.get(id) ?? ON_THIS_COMPUTER.get(id) ?? WITHOUT_A_PLACE.get(id) ?? id
+  CLOUD.get(id) ?? ON_THIS_COMPUTER.get(id) ?? WITHOUT_A_PLACE.get(id) ?? registryAgentName(id) ?? id
+
+const registryAgentName = (id: string): string | undefined =>
+  /^acp-registry:(.+)/.exec(id)?.[1]?.split(/[-_]/).map(capitalizeLabel).join(' ')
 
 /** The name of a cloud tier; nothing for any other engine. */
 export const cloudEngineLabel = (id: string): string | undefined =>

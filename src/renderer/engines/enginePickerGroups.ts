@@ -42,6 +42,13 @@ export function collapseCodexEngines(
     .map(option => (option.id === 'codex-acp' ? { ...option, label: 'Codex' } : option))
 }
 
+/**
+ * Claude has two ways too, and they can do different things. One stands in the list, the way that the chat goes already
+ * if it does; this is the other, for those who look further.
+ */
+export const otherClaude = (selectedId: Backend): Backend =>
+  selectedId === 'claude' ? 'claude-acp' : 'claude'
+
 export const shownInPicker = ({ id, ready }: EngineOption, selectedId: Backend): boolean =>
   id === selectedId || (ready === true && id !== 'codex-acp')
 

@@ -30,6 +30,7 @@ test('in the settings a person adds a Codex account and connects Muse', { timeou
   await dialog.getByLabel('API key').fill('my-key')
   await page.keyboard.press('Enter')
   await card('Muse').getByText('Key added.').waitFor()
+  await card('Muse').getByRole('button', { name: 'Manage' }).waitFor()
   expect(readFileSync(join(home, '.nuvro/muse.json'), 'utf8')).toBe('{"api_key":"my-key"}')
   await takeScreenshots(page, 'accounts-muse')
 

@@ -31,6 +31,8 @@ if (words === '--version') {
   console.log('[experimental] Run the app server or related tooling')
 } else if (args[0] === 'app-server') {
   await serve()
+} else if (args.includes('exec')) {
+  writeFileSync('IMPROVED.md', 'A small improvement.\n')
 }
 
 async function serve() {

@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable } from 'node:stream'
 import { messageOf } from '../errors'
 import type { AgentPathEnv } from './agentPathEnv'
+import { spawnTied } from './tiedChild'
 
 export interface ProcessCaptureOptions {
   cwd?: string
@@ -14,6 +15,8 @@ export interface ProcessCaptureOptions {
   forceKillAfterMs?: number
   /** How many characters are kept of each output stream, the newest ones. */
   maxOutput?: number
+  /** For a long run: neither it nor what it starts can outlive this process. */
+  isTied?: boolean
 }
 
 export interface ProcessCapture {
@@ -68,7 +71,8 @@ export function createProcessCapture({
 
     let child: ChildProcess
     try {
-      child = spawn(command, args, { cwd, env: options.env ?? agentPathEnv() })
+      const place = { cwd, env: options.env ?? agentPathEnv() }
+      child = options.isTied ? spawnTied(command, args, place).child : spawn(command, args, place)
     } catch (error) {
       return outcome({ error: messageOf(error) })
     }

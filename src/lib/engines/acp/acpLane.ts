@@ -77,7 +77,7 @@ export function createAcpLane(needs: AcpLaneNeeds) {
     const { reply } = turn
     const { requestId, threadId } = reply
     const named = trimmedTextOf(start.engineId)
-    const resolved = await needs.runnable.resolveAcpRuntimeEngineCommand(named)
+    const resolved = await needs.runnable.resolveAcpRuntimeEngineCommand(named, trimmedTextOf(start.cwd))
     const engineId = resolved?.engine.id ?? (named || 'acp')
     const cloud = engineId === CLAUDE_ACP ? cloudBinding(start.cloud) : undefined
     const cwd = await (cloud

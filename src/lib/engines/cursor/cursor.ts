@@ -24,7 +24,10 @@ export interface CursorNeeds {
   loadCursorSdkAgentConstructor: () => Promise<CursorAgentMaker>
   account: Pick<Account, 'getConfigPayloadAsync' | 'defaultConfigCwdAsync'>
   backend: Pick<BackendClient, 'apiJson' | 'googleApiJson' | 'streamSseGet'>
-  nuvroCli: Pick<NuvroCli, 'spawnNuvroCliAsync' | 'peekNuvroCliReadiness' | 'displayHomePath'>
+  nuvroCli: Pick<
+    NuvroCli,
+    'spawnNuvroCliAsync' | 'peekNuvroCliReadiness' | 'displayHomePath' | 'buildCursorCliHints'
+  >
   chat: Pick<Chat, 'replyTo' | 'markTurnStart' | 'clearRendererSendFailure'>
   requests: Pick<RequestRegistry, 'abortedRequests' | 'trackActiveRequest' | 'clearActiveRequest'>
   activeCursorRuns: Runs['activeCursorRuns']

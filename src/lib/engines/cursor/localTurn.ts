@@ -63,10 +63,13 @@ export async function runLocalCursorTurn(
   running.reportStopped = () => completeMeter({ status: 'aborted', outputChars: 0, error: 'stopped by user' })
 
   try {
-    const intent = cursorNuvroToolIntent(sanitizeJsonText(start.userMessage || start.message), config)
+    const words = sanitizeJsonText(start.userMessage || start.message)
+    const intent = cursorNuvroToolIntent(words, config)
     const google = await needs.neighbours.google.googleContextForSender(reply.page, start.projectId)
     const context = await toolContexts.loadFor(google, turn.cwd, intent)
     const prompt = buildCursorNuvroPrompt(turn.message, {
+      skillSearch: intent.skills ? needs.nuvroCli.buildCursorCliHints().skillSearch : undefined,
+      words,
       intent,
       context,
       displayHomePath: needs.nuvroCli.displayHomePath,

@@ -7,6 +7,7 @@ import {
   useEngines,
   useEnginesState,
 } from '../../engines'
+import { useApprovedAgents } from '../../engines/picker/useApprovedAgents'
 import { engineSwitchingOf } from '../../engines/switching'
 import { useWorkbench } from '../../frame'
 import { Button } from '../../ui'
@@ -60,7 +61,7 @@ export function ChatComposer({ ref, projectId, threadId, projectPath, isCloudPro
         run={isRunning ? { startedAt, isStopping, onStop: () => chats.stopThread(threadId) } : undefined}
         lock={isReadOnly && <HeldElsewhere onNewChat={() => chats.newChat(projectId)} />}
         queue={<Queue threadId={threadId} />}
-        picker={<Picker threadId={threadId} isCloudProject={isCloudProject} />}
+        picker={<Picker threadId={threadId} projectPath={projectPath} isCloudProject={isCloudProject} />}
       />
     </>
   )
@@ -101,7 +102,12 @@ function useNextEngine(threadId: string): EngineDefaults {
 const defined = <Fields extends object>(fields: Fields): Partial<Fields> =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Partial<Fields>
 
-function Picker({ threadId, isCloudProject }: Pick<ChatComposerProps, 'threadId' | 'isCloudProject'>) {
+function Picker({
+  threadId,
+  projectPath,
+  isCloudProject,
+}: Pick<ChatComposerProps, 'threadId' | 'projectPath' | 'isCloudProject'>) {
+  const approved = useApprovedAgents(projectPath)
   const engines = useEngines()
   const { selectThreadEngine } = engineSwitchingOf(useWorkbench())
   const { picks } = useComposing()
@@ -127,12 +133,14 @@ function Picker({ threadId, isCloudProject }: Pick<ChatComposerProps, 'threadId'
       engines={[
         ...cloudEngineOptions(cloud, isCloudProject || choice.backend === 'nuvro'),
         ...engineOptions(readiness),
+        ...approved.agents,
       ]}
       models={models}
       speedModes={codexSpeedModesFor(catalog, choice.codexModel)}
       choice={choice}
       isChecking={isChecking}
       onChange={change}
+      onOpen={approved.look}
     />
   )
 }

@@ -155,6 +155,10 @@ test('what is written meanwhile waits, and goes out as one message', async () =>
   await window.steerQueuedFollowUps('t')
   expect(main.turns).toHaveLength(2)
   expect(window.texts().at(-1)).toBe('Look left')
+
+  await window.ask('/goal Ripe grapes')
+  await window.steerQueuedFollowUps('t')
+  expect(window.state.getState().messagesByThread.t?.at(-1)?.commandCard?.objective).toBe('Ripe grapes')
 })
 
 const CUT_OFF =

@@ -93,8 +93,8 @@ export function createChats({
     state,
     bridge,
     threads,
-    addUserMessage(threadId, text) {
-      const message: Message = { id: newMessageId(), role: 'user', text, createdAt: now() }
+    addUserMessage(threadId, content) {
+      const message: Message = { id: newMessageId(), role: 'user', ...content, createdAt: now() }
       state.setState(({ messagesByThread }) => ({
         messagesByThread: {
           ...messagesByThread,

@@ -44,7 +44,7 @@ export function createSending({
       return send(text, attachments, projectId, newId, options)
     }
     if (state.getState().runningThreads.has(threadId)) {
-      queueFollowUp(threadId, { text, attachments, options })
+      queueFollowUp(threadId, { text, attachments, options: withGoal(text, threadId, options) })
       return ''
     }
     turns.reserve(threadId)

@@ -29,8 +29,8 @@ export async function buildTurnPrompt(
 ): Promise<string> {
   const { backend, hasSession, history, project, member } = facts
   const path = project?.path
-  // An engine knows its own slash commands only at the start of a prompt.
-  if (/^\/[\w:-]+(?:\s|$)/.test(text)) return text
+  // An engine knows its own slash commands only at the start of a prompt. Cursor has none.
+  if (backend !== 'cursor' && /^\/[\w:-]+(?:\s|$)/.test(text)) return text
 
   const about = await buildNuvroContextPrefix(bridge, facts.context, path)
   const task = taskRuntimeContextBlock(facts.taskContext)

@@ -10,6 +10,7 @@ import {
   type EngineOption,
   groupEnginesForPicker,
   hasLocalEngineNeedingSetup,
+  otherClaude,
   splitClaudeModels,
   splitGptModels,
 } from '../enginePickerGroups'
@@ -36,6 +37,7 @@ export interface EnginePickerProps {
   /** Which engines can run is being found out. */
   isChecking?: boolean
   disabled?: boolean
+  onOpen?: () => void
 }
 
 const MODEL_FIELDS = {
@@ -45,8 +47,13 @@ const MODEL_FIELDS = {
   antigravity: 'antigravityModel',
 } as const satisfies Record<ModelProvider, keyof EngineDefaults>
 
+const CLAUDE_WAYS: { readonly [Engine in Backend]?: string } = {
+  claude: 'Starts anew for each message; has plan mode',
+  'claude-acp': 'Stays running; has a thinking effort',
+}
+
 /** Who answers the next message: the engine, its model, and how it works. */
-export function EnginePicker({ onChange, disabled, ...offer }: EnginePickerProps) {
+export function EnginePicker({ onChange, disabled, onOpen, ...offer }: EnginePickerProps) {
   const { choice, models } = offer
   const [work, tell] = useReducer(pickerWork, noWork)
   const lastChange = useRef(0)
@@ -70,6 +77,7 @@ export function EnginePicker({ onChange, disabled, ...offer }: EnginePickerProps
     <div className="engines-picker">
       <Menu
         side="top"
+        onOpenChange={isOpen => isOpen && onOpen?.()}
         trigger={
           <PickerButton
             disabled={disabled}
@@ -81,16 +89,22 @@ export function EnginePicker({ onChange, disabled, ...offer }: EnginePickerProps
           </PickerButton>
         }
       >
-        <Engines {...offer} onChange={change} />
-        {provider && (
-          <Models
-            provider={provider}
-            models={models[provider]}
-            selected={modelId}
-            onChange={id => change({ [MODEL_FIELDS[provider]]: id })}
-          />
-        )}
-        <Workings {...offer} onChange={change} />
+        <div className="engines-picker-columns">
+          <div>
+            <Engines {...offer} onChange={change} />
+          </div>
+          {provider && (
+            <div>
+              <Models
+                provider={provider}
+                models={models[provider]}
+                selected={modelId}
+                onChange={id => change({ [MODEL_FIELDS[provider]]: id })}
+              />
+              <Workings {...offer} onChange={change} />
+            </div>
+          )}
+        </div>
       </Menu>
       {work.message && <p role="alert">{work.message}</p>}
     </div>
@@ -102,7 +116,9 @@ type SectionProps = Omit<EnginePickerProps, 'disabled'>
 function Engines({ engines, choice, isChecking, onChange }: SectionProps) {
   // Where nothing is known to run, hiding the rest would leave no choice.
   const showAll = !engines.some(({ ready }) => ready)
-  const { cloud, local } = groupEnginesForPicker(engines, choice.backend, showAll)
+  const aside = otherClaude(choice.backend)
+  const listed = engines.filter(({ id }) => id !== aside)
+  const { cloud, local } = groupEnginesForPicker(listed, choice.backend, showAll)
   const all = groupEnginesForPicker(engines, choice.backend, true)
   const others = [...all.cloud, ...all.local].filter(
     ({ id }) => ![...cloud, ...local].some(it => it.id === id),
@@ -114,7 +130,7 @@ function Engines({ engines, choice, isChecking, onChange }: SectionProps) {
           key={id}
           value={id}
           disabled={ready === false && id !== choice.backend}
-          detail={readinessNote(ready, detail, isChecking)}
+          detail={readinessNote(ready, detail, isChecking) ?? (id === aside ? CLAUDE_WAYS[id] : undefined)}
         >
           {label}
         </MenuChoice>
@@ -170,7 +186,6 @@ function Models({ provider, models, selected = '', onChange }: ModelsProps) {
   )
   return (
     <>
-      <MenuLine />
       <MenuHeading>Model</MenuHeading>
       {rows(current)}
       {older.length > 0 && <SubMenu label="Older models">{rows(older)}</SubMenu>}

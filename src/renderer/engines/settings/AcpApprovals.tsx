@@ -1,7 +1,17 @@
 import { useEffect } from 'react'
+import { listOf, recordOf, textOf } from '../../../lib/base/json/fields'
+import { approvedAgentsOf } from '../../../lib/engines/acp/gates/approvedAgents'
 import type { AcpApprovalStage, AcpConnectionStatus, AcpRegistryAgent } from '../../../types'
 import { useActiveProject, useWorkbench } from '../../frame'
-import { Group, Row, statusViewReducer, useCopy, useRequestView } from '../../settings'
+import {
+  Group,
+  Note,
+  Row,
+  statusViewReducer,
+  useCopy,
+  useRequestView,
+  useStatusActions,
+} from '../../settings'
 import { Button } from '../../ui'
 import {
   asTitle,
@@ -30,14 +40,23 @@ export function AcpApprovals() {
   )
 
   const copying = { ...useCopy(), isTrusted: status?.approvalPacket?.ok === true }
-  const stages = status?.approvalPacket?.stages ?? []
+  const stages = listOf(status?.approvalPacket?.stages).filter(stage => textOf(stage?.id))
+  const proved = status?.registryAgents.agents.filter(agent => agent.liveProofStatus === 'live_proved') ?? []
   const agents = status?.registryAgents.agents.filter(agent => agent.installPlan) ?? []
   const installableIds = agents
     .filter(({ installPlan }) => !/fail|block|missing/i.test(installPlan?.preflightStatus ?? ''))
     .map(({ id }) => id)
-  if (stages.length + agents.length === 0) return null
+  if (stages.length + agents.length + proved.length === 0) return null
   return (
     <Group title="More agents">
+      {proved.length > 0 && (
+        <ProvedAgents
+          key={projectPath}
+          agents={proved}
+          exposure={status?.productExposure}
+          projectPath={projectPath}
+        />
+      )}
       {stages.map(stage => (
         <AcpApprovalStageRow key={stage.id} stage={stage} copying={copying} />
       ))}
@@ -45,6 +64,44 @@ export function AcpApprovals() {
         <AcpInstallRow key={agent.id} agent={agent} installableIds={installableIds} copying={copying} />
       ))}
     </Group>
+  )
+}
+
+interface ProvedAgentsProps {
+  agents: AcpRegistryAgent[]
+  exposure: unknown
+  projectPath: string | undefined
+}
+
+/** The last step of an agent's way into the picker. */
+function ProvedAgents({ agents, exposure, projectPath }: ProvedAgentsProps) {
+  const { bridge } = useWorkbench()
+  const { status: written, error, setStatus, act } = useStatusActions<unknown>()
+  const approved = approvedAgentsOf(written ?? exposure)
+  const isOffered = agents.every(agent => approved.some(({ id }) => id === agent.id))
+
+  async function change(): Promise<void> {
+    const answer = await bridge.refreshAcpProductExposure({ cwd: projectPath, approveLiveProved: !isOffered })
+    if (answer.exposure) setStatus(answer.exposure)
+    const failures = listOf(answer.exposure?.failures).map(failure => asTitle(textOf(recordOf(failure).code)))
+    if (!answer.ok) throw new Error(answer.error ?? `${failures.join('. ')}. Run the connection gate again.`)
+  }
+
+  return (
+    <Row
+      dot={isOffered ? 'success' : 'neutral'}
+      title={agents.map(({ id, label }) => textOf(label) || id).join(', ')}
+      detail={
+        isOffered ? 'Offered in this project’s chats' : 'Proved by a live turn, and waiting for your approval'
+      }
+      controls={
+        <Button onClick={() => act(change, 'That could not be saved.')}>
+          {isOffered ? 'Withdraw' : 'Offer in chats'}
+        </Button>
+      }
+    >
+      <Note tone="danger">{error}</Note>
+    </Row>
   )
 }
 

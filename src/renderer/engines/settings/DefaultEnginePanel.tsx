@@ -5,13 +5,14 @@ import { CODEX_EFFORTS } from '../engineDefaults'
 import { collapseCodexEngines } from '../enginePickerGroups'
 import { capitalizeLabel, isCodexEngine, modelProviderOf, reasoningEffortLabel } from '../engineSettings'
 import { useEngines, useEnginesState } from '../hooks'
-import { engineOptions } from '../offeredEngines'
+import { cloudEngineOptions, engineOptions } from '../offeredEngines'
 
 /** What new chats begin with. */
 export function DefaultEnginePanel() {
   const { setDefaults } = useEngines()
-  const { defaults, models, readiness } = useEnginesState(state => state)
+  const { defaults, models, readiness, cloud } = useEnginesState(state => state)
   const provider = modelProviderOf(defaults.backend)
+  const engines = [...cloudEngineOptions(cloud), ...engineOptions(readiness)]
   const modelTitle = `${capitalizeLabel(provider ?? '')} model`
   return (
     <Group title="Default engine">
@@ -20,7 +21,7 @@ export function DefaultEnginePanel() {
         controls={
           <Select
             label="Default engine for new chats"
-            options={collapseCodexEngines(engineOptions(readiness), defaults.backend).map(asOption)}
+            options={collapseCodexEngines(engines, defaults.backend).map(asOption)}
             value={defaults.backend}
             onChange={backend => setDefaults({ backend })}
           />

@@ -1,5 +1,10 @@
 import { type FormEvent, useEffect, useState } from 'react'
-import type { ClaudeAccountsStatus, CodexAccountsStatus } from '../../../types'
+import type {
+  ClaudeAccountActionResult,
+  ClaudeAccountsStatus,
+  CodexAccountActionResult,
+  CodexAccountsStatus,
+} from '../../../types'
 import { useWorkbench } from '../../frame'
 import { Badge, Command, Note, Row, useStatusActions } from '../../settings'
 import { Button, TextField, useStableCallback } from '../../ui'
@@ -19,11 +24,14 @@ export function EngineAccounts({ engine }: { engine: 'claude' | 'codex' }) {
   const [label, setLabel] = useState('')
   const isClaude = engine === 'claude'
 
-  const list = useStableCallback(async () => {
-    const answer = await (isClaude ? bridge.listClaudeAccounts() : bridge.listCodexAccounts({}))
+  function show(answer: ClaudeAccountActionResult | CodexAccountActionResult): void {
     if (!answer.ok) throw new Error(answer.error)
     setStatus(('claude' in answer ? answer.claude : 'codex' in answer ? answer.codex : undefined)?.accounts)
-  })
+  }
+
+  const list = useStableCallback(async () =>
+    show(await (isClaude ? bridge.listClaudeAccounts() : bridge.listCodexAccounts({}))),
+  )
   const refreshAccounts = useStableCallback(() => Promise.all([list(), engines.refreshReadiness()]))
   useEffect(() => void act(list, 'Could not list the accounts.'), [act, list])
 
@@ -42,9 +50,8 @@ export function EngineAccounts({ engine }: { engine: 'claude' | 'codex' }) {
 
   const switchTo = (profileId: string) =>
     act(async () => {
-      const answer = await (isClaude ? bridge.switchClaudeAccount : bridge.switchCodexAccount)({ profileId })
-      if (!answer.ok) throw new Error(answer.error)
-      await refreshAccounts()
+      show(await (isClaude ? bridge.switchClaudeAccount : bridge.switchCodexAccount)({ profileId }))
+      void engines.refreshReadiness()
     }, 'Could not switch the account.')
 
   function add(event: FormEvent): void {

@@ -4,6 +4,7 @@ import { useWorkbench } from '../../frame'
 import { Group, Note, Row, useStatusActions } from '../../settings'
 import { latencyText } from '../view/engineTexts'
 import { engineLabelForIds } from './engineLabelForIds'
+import { ImproveOnce } from './ImproveOnce'
 
 /** What the receipts of past turns say about the engines. */
 export function Improvement() {
@@ -13,7 +14,7 @@ export function Improvement() {
     () => void act(() => bridge.getImprovementStatus().then(setStatus), 'Could not read the receipts.'),
     [bridge, act, setStatus],
   )
-  if (!status && !error) return null
+  if (!status?.enabled && !error) return null
   const { receipts = 0, successful, failed, interrupted } = status?.totals ?? {}
   return (
     <Group title="Track record">
@@ -35,6 +36,7 @@ export function Improvement() {
           controls={`${count} ${count === 1 ? 'turn' : 'turns'}${avgLatencyMs === null ? '' : ` · ${latencyText(avgLatencyMs)} on average`}`}
         />
       ))}
+      {status && <ImproveOnce latest={status.localCodex} />}
     </Group>
   )
 }

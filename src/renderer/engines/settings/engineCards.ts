@@ -39,7 +39,7 @@ export function engineCards({ readiness, isCloudReady, defaultEngine }: EngineFa
     return card(id, detail || whereabouts(ok), ok, ok ? 'Check' : 'Set up')
   }
   const { muse, codex, claude } = readiness ?? {}
-  const hasMuseKey = muse?.auth === true
+  const hasMuseKey = muse?.ok === true
   const isCodexSignedOut = codex?.ok === true && codex.auth === false
   return [
     card('nuvro2-fast', 'Fast', isCloudReady),

@@ -3,11 +3,11 @@
  * are read at every turn, and none of them can fail one.
  */
 import { readFile } from 'node:fs/promises'
-import { join } from 'node:path'
 import { isSwitchedOn } from '../../../application/settings'
 import { codeOf, messageOf } from '../../../base/errors'
-import { listOf, recordOf } from '../../../base/json/fields'
 import type { LogTelemetry } from '../../../telemetry/telemetryLog'
+import { approvedAgentsOf } from '../gates/approvedAgents'
+import { readReceipt, receiptPathIn, stateFolderOf } from '../gates/stateFiles'
 import { type ResolvedEngine, resolveAcpEngineCommand } from './engineCommand'
 import { type AcpEngine, TARQUEN_ACP_ENGINES } from './engineTable'
 import { acpEnginesFromRegistryCache, applyAcpRegistryCommandOverrides } from './registrySummary'
@@ -22,14 +22,19 @@ export interface RunnableEnginesNeeds {
 export type RunnableEngines = ReturnType<typeof createRunnableEngines>
 
 export function createRunnableEngines({ env, appFolder, logTelemetry, search }: RunnableEnginesNeeds) {
-  const stateFile = (name: string) => join(env.TARQUEN_CWD || appFolder, '.nuvro/state', name)
+  const stateFile = (name: string, root = env.TARQUEN_CWD || appFolder) =>
+    receiptPathIn(stateFolderOf(root), name)
   const paths = {
-    summary: env.TARQUEN_ACP_REGISTRY_CACHE || stateFile('acp-registry-summary.json'),
-    overrides: env.TARQUEN_ACP_REGISTRY_COMMAND_OVERRIDES || stateFile('acp-registry-command-overrides.json'),
-    exposure: env.TARQUEN_ACP_PRODUCT_EXPOSURE || stateFile('acp-product-exposure.json'),
+    summary: env.TARQUEN_ACP_REGISTRY_CACHE || stateFile('registry-summary'),
+    overrides: env.TARQUEN_ACP_REGISTRY_COMMAND_OVERRIDES || stateFile('registry-command-overrides'),
+    exposure: env.TARQUEN_ACP_PRODUCT_EXPOSURE || stateFile('product-exposure'),
   }
 
-  async function loadAcpRegistryCacheEngines({ includeUnapproved = false } = {}): Promise<AcpEngine[]> {
+  /** The chat's project may approve an agent too. How one is started is never read from there. */
+  async function loadAcpRegistryCacheEngines({
+    includeUnapproved = false,
+    project = '',
+  } = {}): Promise<AcpEngine[]> {
     const summary = await readJson(paths.summary).catch(error => {
       // An installed application has none.
       const isUsual = !env.TARQUEN_ACP_REGISTRY_CACHE && codeOf(error) === 'ENOENT'
@@ -40,41 +45,23 @@ export function createRunnableEngines({ env, appFolder, logTelemetry, search }: 
     const overrides = await readJson(paths.overrides).catch(() => [])
     const engines = acpEnginesFromRegistryCache(applyAcpRegistryCommandOverrides(summary, overrides).cache)
     if (includeUnapproved) return engines
-    const approved = approvedAgentIds(await readJson(paths.exposure).catch(() => undefined))
-    return engines.filter(({ id }) => approved.includes(id))
+    const exposures = project ? [paths.exposure, stateFile('product-exposure', project)] : [paths.exposure]
+    const approved = (await Promise.all(exposures.map(readReceipt))).flatMap(approvedAgentsOf)
+    return engines.filter(engine => approved.some(({ id }) => id === engine.id))
   }
 
   return {
     loadAcpRegistryCacheEngines,
 
-    async resolveAcpRuntimeEngineCommand(engineId: string): Promise<ResolvedEngine | null> {
+    async resolveAcpRuntimeEngineCommand(engineId: string, project?: string): Promise<ResolvedEngine | null> {
       const includeUnapproved = isSwitchedOn(env.TARQUEN_ACP_ALLOW_REGISTRY_CACHE)
-      const listed = await loadAcpRegistryCacheEngines({ includeUnapproved })
+      const listed = await loadAcpRegistryCacheEngines({ includeUnapproved, project })
       const resolved = resolveAcpEngineCommand(engineId, env, [...listed, ...TARQUEN_ACP_ENGINES])
       if (resolved?.engine.id === 'antigravity' && resolved.command?.cmd === 'agy')
         resolved.command.cmd = await search.findAntigravityBinaryAsync()
       return resolved
     },
   }
-}
-
-function approvedAgentIds(exposure: unknown): string[] {
-  const { ok, approvedLiveProved, noAgentStarted, sourceFreshness, approvedRegistryAgents } =
-    recordOf(exposure)
-  const isTrusted = [ok, approvedLiveProved, noAgentStarted, recordOf(sourceFreshness).ok].every(
-    is => is === true,
-  )
-  if (!isTrusted) return []
-  return listOf(approvedRegistryAgents)
-    .map(recordOf)
-    .filter(
-      agent =>
-        agent.id &&
-        agent.approvedForDesktop === true &&
-        agent.liveProofStatus === 'live_proved' &&
-        agent.productExposure === 'approved_for_desktop_manifest',
-    )
-    .map(({ id }) => String(id))
 }
 
 const readJson = async (path: string): Promise<unknown> => JSON.parse(await readFile(path, 'utf8'))

@@ -6,13 +6,15 @@ import { hasCalendarSearchRequest } from '../intent/calendarSearch'
 import { hasExactSkillInventoryRequest } from '../intent/skillQuestions'
 import { hasCursorNuvroToolIntent, type ToolIntent } from '../intent/toolIntent'
 import { CALENDAR_EVENTS_ROUTE, type CalendarSnapshot } from './connections'
-import { inventoryFiles, type SkillInventory } from './skillInventory'
+import { inventoryFiles } from './skillInventory'
 import type { ToolContext } from './toolContext'
 
 const SKILLS_SHOWN = 3
 const MOST_SKILLS_WITHOUT_INVENTORY = 6
 const EVENTS_SHOWN = 3
 const CONNECTIONS_SHOWN = 12
+
+const SKILL_SEARCH = 'cursor-nuvro-skills --search "<query>" --limit 3 --json'
 
 const TASKS_LINE = `- Tasks: ${[
   '`nuvro nuvro.md`',
@@ -27,23 +29,25 @@ const TASKS_LINE = `- Tasks: ${[
 const ISO_TIME = /^\d{4}-(\d{2}-\d{2})T(\d{2}:\d{2})/
 
 export interface PreambleFacts {
+  /** The person's own. What stands around them in the message would pass for a question too. */
+  words: string
   intent: ToolIntent
   context: ToolContext
   displayHomePath: (path: string) => string
+  /** The whole command: the script lies on nobody's PATH. */
+  skillSearch?: string
 }
 
 /** What is empty or false is left out. */
 type Lines = (string | false | undefined)[]
 
 export function buildCursorNuvroPrompt(message: string, facts: PreambleFacts): string {
-  const preamble = buildCursorNuvroToolPreamble(message, facts)
+  const preamble = buildCursorNuvroToolPreamble(facts.words, facts)
   return preamble ? `${preamble}\n\n---\n\n${message}` : message
 }
 
-function buildCursorNuvroToolPreamble(
-  message: string,
-  { intent, context, displayHomePath }: PreambleFacts,
-): string {
+function buildCursorNuvroToolPreamble(message: string, facts: PreambleFacts): string {
+  const { intent, context } = facts
   if (!hasCursorNuvroToolIntent(intent)) return ''
   const connected = summarizeList(context.connectedIntegrations, CONNECTIONS_SHOWN)
   const connections = [intent.integrations && '`nuvro integrations`', connected && `connected: ${connected}`]
@@ -51,14 +55,17 @@ function buildCursorNuvroToolPreamble(
     '# Nuvro Tool Router',
     'CLI: prefix `NUVRO_SKIP_UPDATE_CHECK=1`.',
     intent.tasks && TASKS_LINE,
-    ...(intent.skills ? skillLines(message, context.skills, displayHomePath) : []),
+    ...(intent.skills ? skillLines(message, facts) : []),
     ...(intent.calendar ? calendarLines(message, context.calendar) : []),
     connections.some(Boolean) && `- Conn: ${connections.filter(Boolean).join('; ')}.`,
   ]
   return lines.filter(Boolean).join('\n')
 }
 
-function skillLines(message: string, skills: SkillInventory, display: (path: string) => string): Lines {
+function skillLines(
+  message: string,
+  { context: { skills }, displayHomePath: display, skillSearch }: PreambleFacts,
+): Lines {
   const { names } = skills
   if (names.length === 0) return []
   const usual = inventoryFiles('~')
@@ -69,7 +76,7 @@ function skillLines(message: string, skills: SkillInventory, display: (path: str
     // A few names would pass for the answer.
     !hasExactSkillInventoryRequest(message) && `- Skills now: ${summarizeList(names, SKILLS_SHOWN)}.`,
     names.length > MOST_SKILLS_WITHOUT_INVENTORY && `- Skill inv: \`${compact}\`; dupes: \`${full}\`.`,
-    '- Skill search: `cursor-nuvro-skills --search "<query>" --limit 3 --json`; open best SKILL.md.',
+    `- Skill search: \`${skillSearch || SKILL_SEARCH}\`; open best SKILL.md.`,
   ]
 }
 

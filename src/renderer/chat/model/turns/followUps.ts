@@ -1,6 +1,7 @@
 /** What the person writes while a turn runs. It goes into that turn if the engine can take it, else it is the next one. */
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../../bridge/page'
+import type { Message } from '../../../../types'
 import type { ChatState, QueuedFollowUp, SendOptions } from '../chatState'
 import { withMember, without, withoutMember } from '../records'
 import type { Threads } from '../threads'
@@ -10,7 +11,7 @@ export interface FollowUpsNeeds {
   bridge: Partial<Bridge> | undefined
   threads: Pick<Threads, 'projectOf' | 'persistThread'>
   /** Adds a message of the person's to a chat. */
-  addUserMessage: (threadId: string, text: string) => void
+  addUserMessage: (threadId: string, content: Pick<Message, 'text' | 'commandCard'>) => void
   /** Sends the follow-ups of an idle chat as one turn. */
   sendNext: (threadId: string, projectId: string, followUp: QueuedFollowUp) => Promise<unknown>
   /** Hands the final text of a running turn to someone else, too. */
@@ -72,7 +73,8 @@ export function createFollowUps({
       threadId,
       queueOf(threadId).filter(followUp => !steered.includes(followUp)),
     )
-    addUserMessage(threadId, options.displayText ?? text)
+    const { displayText = text, commandCard } = options
+    addUserMessage(threadId, { text: displayText, ...(commandCard && { commandCard }) })
     const projectId = threads.projectOf(threadId)
     if (projectId)
       threads

@@ -96,7 +96,7 @@ export function startLane(streams: ChatStreams, turn: LaneTurn): Promise<void> {
   if (turn.planMode && !hasPlanMode(backend))
     return Promise.reject(
       new Error(
-        `${engineDisplayLabel(backend)} has no plan mode. Pick Claude or Nuvro 2, or turn plan mode off.`,
+        `${engineDisplayLabel(backend)} has no plan mode. Pick Nuvro 2, or Claude under More engines, or turn plan mode off.`,
       ),
     )
   return lane(streams, turn)
