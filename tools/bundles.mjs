@@ -3,7 +3,7 @@ import { root } from './root.mjs'
 import { scriptNames } from './scriptLinks.mjs'
 
 /** Packages that have a compiled part or look for one, which can't be bundled. */
-const external = ['better-sqlite3', '@homebridge/dbus-native', 'x11', '@cursor/sdk']
+const external = ['better-sqlite3', '@homebridge/dbus-native', 'x11', '@cursor/sdk', '@lydell/node-pty']
 
 /** Whoever starts a tied child looks for it beside its own file. */
 const keeper = 'src/lib/base/process/keeper.js'

@@ -45,6 +45,7 @@ export const lateAreas = {
   contextPack: async () => (await import('./contextPack')).assembleContextPack,
   computerUse: async () => (await import('./computerUse')).assembleComputerUse,
   cloudEngine: async () => (await import('./cloudEngine')).assembleCloudEngine,
+  terminal: async () => (await import('./terminal')).assembleTerminal,
   cursor: async () => (await import('./cursor')).assembleCursor,
   docSharing: async () => (await import('./docSharing')).assembleDocSharing,
   skills: async () => (await import('./skills')).assembleSkills,

@@ -26,17 +26,14 @@ export function assembleDocs(areas: Areas): DocsArea {
     store,
     onRenamed: (from, to) => areas.docSharing.followRename(from, to),
   })
-  const { stopWatchOf, isWatching } = docWatchFeature({
+  const { stopWatchOf } = docWatchFeature({
     bridge,
     isPathReadableAsync: fileAccess.isPathReadableAsync,
   })
   areas.windows.accompany({ closed: stopWatchOf })
   areas.application.closeBeforeQuit.push(() =>
     saveBeforeQuit({
-      pages: areas.windows
-        .mainAppWindows()
-        .map(({ webContents }) => webContents)
-        .filter(({ id }) => isWatching(id)),
+      pages: areas.windows.mainAppWindows().map(({ webContents }) => webContents),
       runningSavesEnded: store.runningSavesEnded,
     }),
   )

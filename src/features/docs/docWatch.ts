@@ -40,5 +40,5 @@ export function docWatchFeature({ bridge, isPathReadableAsync }: DocWatchNeeds) 
     return { ok: true }
   })
 
-  return { stopWatchOf, isWatching: (pageId: number) => docWatchersBySender.has(pageId) }
+  return { stopWatchOf }
 }

@@ -1,10 +1,10 @@
 import { FileSearch } from 'lucide-react'
-import { SAVE_OPEN_DOCUMENT } from '../../lib/docs/saveOpenDocument'
 import { type Contribution, shortcut, type Workbench, whileOpen } from '../frame'
 import { lazyView } from '../ui'
 import { documentsOf } from './documents'
 import { DocumentPanel, DocumentWithoutFrame } from './overlay/DocumentPanel'
 import { quickOpenOf } from './quickOpen/quickOpen'
+import { saveBeforeTheEnd } from './saveBeforeTheEnd'
 
 const openQuickOpen = (workbench: Workbench) => quickOpenOf(workbench).openQuickOpen()
 
@@ -30,15 +30,9 @@ export const contribution: Contribution = {
   commands: [{ label: 'Open a document', Icon: FileSearch, shortcut: shortcut('P'), run: openQuickOpen }],
   chatHooks: workbench => ({ openDocPath: documentsOf(workbench).savedDocPath }),
   start(workbench) {
-    saveBeforeTheEnd(workbench)
+    saveBeforeTheEnd(() => documentsOf(workbench).state.getState().shown?.session)
     void takeDocumentsFromSystem(workbench)
   },
-}
-
-function saveBeforeTheEnd(workbench: Workbench): void {
-  const session = () => documentsOf(workbench).state.getState().shown?.session
-  window.addEventListener('pagehide', () => session()?.saveBlindly())
-  Object.assign(window, { [SAVE_OPEN_DOCUMENT]: () => session()?.secure() })
 }
 
 async function takeDocumentsFromSystem(workbench: Workbench): Promise<void> {

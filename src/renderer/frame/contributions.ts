@@ -5,6 +5,7 @@ import { contribution as cloudFolders } from '../cloudFolders/contribution'
 import { contribution as computerUse } from '../computerUse/contribution'
 import { contribution as docs } from '../docs/contribution'
 import { contribution as engines } from '../engines/contribution'
+import { contribution as files } from '../files/contribution'
 import { contribution as integrations } from '../integrations/contribution'
 import { contribution as look } from '../look/contribution'
 import { contribution as notifications } from '../notifications/contribution'
@@ -13,6 +14,7 @@ import { contribution as productCli } from '../productCli/contribution'
 import { contribution as projects } from '../projects/contribution'
 import { contribution as security } from '../security/contribution'
 import { contribution as settings } from '../settings/contribution'
+import { contribution as terminal } from '../terminal/contribution'
 import { contribution as updates } from '../updates/contribution'
 import { contribution as voice } from '../voice/contribution'
 import { contribution as frame } from './contribution'
@@ -27,6 +29,8 @@ export const contributions: readonly Contribution[] = [
   chat,
   docs,
   engines,
+  files,
+  terminal,
   account,
   updates,
   notifications,

@@ -8,6 +8,7 @@ const WORK = {
   agentBrowserControl: 'service',
   cloudToolsControl: 'service',
   relayedCommands: 'service',
+  terminals: 'service',
   orbServers: 'service',
   browserJobs: 'service',
   browserJobWindow: 'service',

@@ -1,7 +1,6 @@
-import { useMemo } from 'react'
 import { CopyButton } from './CopyButton'
 import './codeBlock.css'
-import { useHighlighted } from './highlight/useHighlighted'
+import { ColouredCode } from './highlight/ColouredCode'
 
 interface CodeBlockProps {
   code: string
@@ -10,22 +9,6 @@ interface CodeBlockProps {
 }
 
 export function CodeBlock({ code, language }: CodeBlockProps) {
-  const tokens = useHighlighted(code, language.toLowerCase())
-  const coloured = useMemo(
-    () =>
-      tokens.map(({ text, kind }, at) =>
-        kind ? (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a token is its place
-          <span key={at} data-kind={kind}>
-            {text}
-          </span>
-        ) : (
-          text
-        ),
-      ),
-    [tokens],
-  )
-  const colouredLength = useMemo(() => tokens.reduce((length, { text }) => length + text.length, 0), [tokens])
   return (
     <figure className="chat-code-block">
       <figcaption>
@@ -33,10 +16,7 @@ export function CodeBlock({ code, language }: CodeBlockProps) {
         <CopyButton label="Copy code" text={code} />
       </figcaption>
       <pre>
-        <code>
-          {coloured}
-          {code.slice(colouredLength)}
-        </code>
+        <ColouredCode code={code} language={language} />
       </pre>
     </figure>
   )

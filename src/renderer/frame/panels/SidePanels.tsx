@@ -1,5 +1,7 @@
+import { useState } from 'react'
 import { ViewErrorBoundary } from '../failures/ViewErrorBoundary'
 import type { SidePanel } from '../slots/contribution'
+import { WidthHandle } from '../WidthHandle'
 import { usePlace, useWorkbench } from '../workbench/useWorkbench'
 import { useFittedPanelWidth } from './horizontalFitStore'
 
@@ -7,17 +9,36 @@ import { useFittedPanelWidth } from './horizontalFitStore'
 export function SidePanels() {
   const { slots } = useWorkbench()
   const open = usePlace(place => place.panels)
-  return slots.panels.filter(({ id }) => open.includes(id)).map(panel => <Panel key={panel.id} {...panel} />)
+  return slots.panels.map(panel => <Panel key={panel.id} {...panel} isOpen={open.includes(panel.id)} />)
 }
 
-function Panel({ id, title, width: { preferred, min }, Content }: SidePanel) {
+function Panel({ isOpen, ...panel }: SidePanel & { isOpen: boolean }) {
+  const { id, title, chosenWidth, staysMounted, Content } = panel
+  const { min } = panel.width
   const { panels } = useWorkbench()
-  const width = useFittedPanelWidth(id, preferred, min)
+  const [preferred, setPreferred] = useState(() => chosenWidth?.read() ?? panel.width.preferred)
+  const width = useFittedPanelWidth(id, preferred, min, isOpen)
+  const [isKept, setKept] = useState(false)
+  if (isOpen && staysMounted && !isKept) setKept(true)
+  if (!isOpen && !isKept) return null
   return (
-    <aside className="frame-panel" aria-label={title} style={{ width }}>
+    <aside className="frame-panel" aria-label={title} style={{ width }} hidden={!isOpen}>
       <ViewErrorBoundary view={id}>
         <Content onClose={() => panels.close(id)} />
       </ViewErrorBoundary>
+      {chosenWidth && (
+        <WidthHandle
+          label={`${title} width`}
+          className="frame-panel-handle"
+          width={width}
+          outwards={() => -1}
+          onChange={wanted => {
+            const chosen = Math.round(Math.min(chosenWidth.max, Math.max(min, wanted)))
+            setPreferred(chosen)
+            chosenWidth.write(chosen)
+          }}
+        />
+      )}
     </aside>
   )
 }

@@ -47,8 +47,12 @@ export interface SidePanel {
   title: string
   /** In pixels. */
   width: { preferred: number; min: number }
+  /** With it the person can drag the panel's edge. It keeps their choice. */
+  chosenWidth?: { max: number; read(): number; write(width: number): void }
   /** It closes when the person goes to another tab. */
   closesWithTab?: boolean
+  /** Once it was open, closing only hides it: what runs in it goes on. */
+  staysMounted?: boolean
   Content: ComponentType<{ onClose: () => void }>
 }
 

@@ -1,0 +1,13 @@
+import { terminalFeature } from '../features/terminal/terminal'
+import type { Areas } from '.'
+
+export function assembleTerminal({ application, launch, projects, security }: Areas): void {
+  const { closeAll } = terminalFeature({
+    bridge: security.bridge,
+    isTrustedSender: security.isTrustedSender,
+    safeTaskProjectPathAsync: projects.safeTaskProjectPathAsync,
+    agentPathEnv: application.agentPathEnv,
+    home: launch.home,
+  })
+  application.runningWork.enter('terminals', { end: closeAll })
+}

@@ -1,0 +1,24 @@
+import { isAbsolute } from 'node:path'
+import { runsOnWindows } from '../base/machine'
+
+export const TERMINAL_NAME = 'xterm-256color'
+
+/** What launchers set for their own children. A person's shell has colours, and starts programs as they are. */
+const WITHHELD = new Set(['ELECTRON_RUN_AS_NODE', 'NO_COLOR', 'FORCE_COLOR', 'NODE_DISABLE_COLORS'])
+
+export interface LoginShell {
+  command: string
+  args: string[]
+  env: NodeJS.ProcessEnv
+}
+
+export function loginShell(inherited: NodeJS.ProcessEnv): LoginShell {
+  const kept = Object.entries(inherited).filter(
+    ([name, value]) => !WITHHELD.has(name) && !(name === 'CLICOLOR' && value === '0'),
+  )
+  const env = { ...Object.fromEntries(kept), TERM: TERMINAL_NAME, COLORTERM: 'truecolor' }
+  const { SHELL = '', ComSpec } = inherited
+  return runsOnWindows
+    ? { command: ComSpec || 'cmd.exe', args: [], env }
+    : { command: isAbsolute(SHELL) ? SHELL : '/bin/sh', args: ['-l'], env }
+}

@@ -1,0 +1,87 @@
+/** One login shell in a pseudo-terminal. It is held back while its output runs too far ahead of who draws it. */
+import type { spawn } from '@lydell/node-pty'
+import { runsOnWindows } from '../base/machine'
+import { tie } from '../base/process/tiedChild'
+import { terminalLimits } from './limits'
+import { loginShell, TERMINAL_NAME } from './loginShell'
+import { createInputQueue, readRestBeforeClosing } from './ptyRepairs'
+
+export interface ShellSessionOptions {
+  cwd: string
+  env: NodeJS.ProcessEnv
+  cols: number
+  rows: number
+  onData: (data: string) => void
+  onExit: (exitCode: number) => void
+}
+
+export interface ShellSession {
+  write(data: string): void
+  resize(cols: number, rows: number): void
+  acknowledge(length: number): void
+  /** Ends the shell with all that it has started. Nothing is heard of it afterwards. */
+  end(): void
+}
+
+export function startShellSession(
+  spawnPty: typeof spawn,
+  { cwd, cols, rows, onData, onExit, ...options }: ShellSessionOptions,
+): ShellSession {
+  const { command, args, env } = loginShell(options.env)
+  const tied = tie(mark =>
+    spawnPty(command, args, { name: TERMINAL_NAME, cwd, cols, rows, env: { ...env, ...mark } }),
+  )
+  const pty = tied.child
+  if (!runsOnWindows) readRestBeforeClosing(pty)
+  let unacknowledged = 0
+  let isPaused = false
+  let hasExited = false
+
+  const listeners = [
+    pty.onData(data => {
+      unacknowledged += data.length
+      if (!isPaused && unacknowledged >= terminalLimits.pauseAt) {
+        isPaused = true
+        pty.pause()
+      }
+      onData(data)
+    }),
+    pty.onExit(({ exitCode }) => {
+      hasExited = true
+      onExit(exitCode)
+    }),
+  ]
+
+  return {
+    write: runsOnWindows ? data => pty.write(data) : createInputQueue(pty),
+
+    resize: (cols, rows) => unlessGone(() => pty.resize(cols, rows)),
+
+    acknowledge(length) {
+      unacknowledged = Math.max(0, unacknowledged - length)
+      if (isPaused && unacknowledged < terminalLimits.resumeBelow) {
+        isPaused = false
+        pty.resume()
+      }
+    },
+
+    end() {
+      for (const listener of listeners) listener.dispose()
+      if (!hasExited) {
+        // On a Mac a program can't end while its output waits to be read.
+        pty.resume()
+        // A shell takes the hang-up as its sign to save its history and go; it ignores the keeper's first signal.
+        unlessGone(() => pty.kill())
+      }
+      void tied.end()
+    },
+  }
+}
+
+function unlessGone(act: () => void): void {
+  try {
+    act()
+  } catch {
+    // The shell has exited, and the news is on its way.
+  }
+}

@@ -1,0 +1,102 @@
+import { readdirSync, readFileSync, rmSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import type { Bridge } from '../../../../bridge/page'
+import { documentsAtWork } from '../../../../test/support/documentsAtWork'
+import { createFileBrowser } from './fileBrowser'
+import { renameFile } from './fileOperations'
+import { treeRows } from './folderTree'
+
+function browse(files: Record<string, string>, change: (real: Bridge) => Partial<Bridge> = () => ({})) {
+  const disk = documentsAtWork(files)
+  const bridge = { ...disk.tarquen, ...change(disk.tarquen) }
+  const browser = createFileBrowser({ bridge, rootPath: `${disk.at('.')}/`, unsavedEdits: new Map() })
+  const onDisk = () => Object.fromEntries(readdirSync(disk.at('.')).map(name => [name, disk.read(name)]))
+  return { ...disk, bridge, browser, onDisk, now: browser.state.getState }
+}
+
+test('folders are listed when they are opened; only a failure that somebody waits for is told', async () => {
+  const { browser, at } = browse({ 'a/b/c.ts': '', 'gone/x': '', 'z.md': '' })
+  const { tree } = browser
+  const rows = () => treeRows(tree.state.getState()).map(({ name, depth }) => ' '.repeat(depth) + name)
+  await tree.show(browser.rootPath)
+  await Promise.all([tree.toggle(at('a')), tree.load(at('a'))])
+  expect(rows()).toEqual(['a', ' b', 'gone', 'z.md'])
+
+  rmSync(at('gone'), { recursive: true })
+  await tree.load(at('gone'))
+  expect(tree.state.getState().treeError).toBeUndefined()
+  await tree.toggle(at('gone'))
+  expect(tree.state.getState()).toMatchObject({ treeError: expect.any(String), loadingPaths: new Set() })
+})
+
+test.each([
+  ['untitled', 'untitled.md'],
+  ['NOTES.txt', 'NOTES-2.txt'],
+  ['.keep', 'keep.md'],
+  ['../up.ts', '-up.ts'],
+])('a new file named %s is %s and empties no other', async (draft, name) => {
+  const before = { 'notes.txt': 'mine', '.keep': 'hidden' }
+  const { browser, onDisk, now, at } = browse(before)
+  browser.openNewFile()
+  browser.changeNewFile({ draft })
+  await browser.createFile()
+  expect(onDisk()).toEqual({ ...before, [name]: '' })
+  expect(now().file?.path).toBe(at(name))
+})
+
+test.each([
+  ['a taken name', { 'a.txt': 'a', 'B.txt': 'b' }, 'A file with that name already exists'],
+  ['a large file', { 'a.txt': 'x'.repeat(200_001) }, 'Only text files'],
+  ['a binary file', { 'a.bin': 'x'.repeat(20_000) }, 'Only text files'],
+  ['a small picture', { 'a.png': '\uFFFDPNG\0' }, 'Only text files'],
+])('a rename is refused for %s', async (_, files, error) => {
+  const { browser, onDisk, now, at } = browse(files)
+  await browser.openFile(at(Object.keys(files)[0]!))
+  await browser.rename('b.txt')
+  expect(now().error).toContain(error)
+  expect(onDisk()).toEqual(files)
+})
+
+test('a rename keeps the newest text, whether it was typed here or written by another', async () => {
+  const { browser, onDisk, now, at, write } = browse({ 'a.md': 'one' })
+  await browser.openFile(at('a.md'))
+  now().file?.session?.onEdited('two')
+  await browser.rename('b.md')
+  await browser.rename('c.txt')
+  expect(onDisk()).toEqual({ 'c.txt': 'two' })
+
+  browser.edit('three')
+  await browser.rename('d.txt')
+  expect([onDisk(), now().editorText]).toEqual([{ 'd.txt': 'three' }, 'three'])
+
+  browser.cancelEdit()
+  write('d.txt', 'four')
+  await browser.rename('e.txt')
+  expect(onDisk()).toEqual({ 'e.txt': 'four' })
+})
+
+test('on a disk that ignores case, a change of case loses nothing', async () => {
+  const { tarquen, at } = documentsAtWork({ 'a.txt': 'only copy' })
+  const folded = (path: string) => at(path.split('/').at(-1)!.toLowerCase())
+  const caseBlind: Bridge = {
+    ...tarquen,
+    writeFile: (path, text) => tarquen.writeFile(folded(path), text),
+    deleteFile: path => tarquen.deleteFile(folded(path)),
+  }
+  expect(await renameFile(caseBlind, at('a.txt'), 'A.txt')).toBe(at('A.txt'))
+  expect(readdirSync(at('.')).map(name => readFileSync(at(name), 'utf8'))).toEqual(['only copy'])
+})
+
+test('edits outlast a failed save and a look at another file', async () => {
+  const { browser, now, at } = browse({ 'a.txt': 'a', 'b.txt': 'b' }, () => ({
+    writeFile: async () => ({ ok: false, error: 'ENOSPC' }),
+  }))
+  await browser.openFile(at('a.txt'))
+  browser.edit('mine')
+  await browser.save()
+  expect(now().error).toBe('ENOSPC')
+  await browser.openFile(at('b.txt'))
+  expect(now().editorText).toBeUndefined()
+  await browser.openFile(at('a.txt'))
+  expect(now().editorText).toBe('mine')
+})

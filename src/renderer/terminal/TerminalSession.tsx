@@ -1,0 +1,70 @@
+import type { Terminal } from '@xterm/xterm'
+import { useEffect, useRef, useState } from 'react'
+import { perWindow, useWorkbench } from '../frame'
+import { Button } from '../ui'
+import { connectShell, type ShellEnd } from './connectShell'
+import { createEventRouter } from './eventRouter'
+
+const routerOf = perWindow(({ bridge }) => createEventRouter(bridge))
+
+export interface TerminalSessionProps {
+  projectPath: string | null
+  active: boolean
+}
+
+/** One shell. What it has printed stays to be read when it has ended. */
+export function TerminalSession(props: TerminalSessionProps) {
+  const [attempt, setAttempt] = useState(0)
+  return <Shell key={attempt} {...props} onRestart={() => setAttempt(attempt + 1)} />
+}
+
+function Shell({ projectPath, active, onRestart }: TerminalSessionProps & { onRestart: () => void }) {
+  const workbench = useWorkbench()
+  const holder = useRef<HTMLDivElement>(null)
+  const [terminal, setTerminal] = useState<Terminal>()
+  const [end, setEnd] = useState<ShellEnd>()
+
+  useEffect(() => {
+    const shown = new AbortController()
+    // Not with the pane, whose code is fetched ahead: the emulator is large, and many never open it.
+    import('./emulator')
+      .then(({ openEmulator }) => {
+        if (shown.signal.aborted || !holder.current) return
+        const { terminal, close } = openEmulator(holder.current)
+        const route = routerOf(workbench)
+        const stop = connectShell({ bridge: workbench.bridge, route, terminal, projectPath, onEnd: setEnd })
+        shown.signal.addEventListener('abort', () => {
+          stop()
+          close()
+        })
+        setTerminal(terminal)
+      })
+      .catch(() => setEnd({ error: 'Terminal could not open.' }))
+    return () => shown.abort()
+  }, [workbench, projectPath])
+
+  useEffect(() => {
+    if (active) terminal?.focus()
+  }, [active, terminal])
+
+  return (
+    <>
+      <div className="terminal-screen">
+        <div ref={holder} />
+      </div>
+      {end && (
+        <div className="terminal-end" role={'error' in end ? 'alert' : 'status'}>
+          <span>{wordsFor(end)}</span>
+          <Button size="small" onClick={onRestart}>
+            {'error' in end ? 'Try again' : 'Start again'}
+          </Button>
+        </div>
+      )}
+    </>
+  )
+}
+
+function wordsFor(end: ShellEnd): string {
+  if ('error' in end) return end.error
+  return end.exitCode === 0 ? 'The shell has ended.' : `The shell has ended with code ${end.exitCode}.`
+}
