@@ -11,6 +11,7 @@ import type { DesktopToolsNeighbours as DesktopTools } from '../lib/cloudEngine/
 import type { DocExportNeighbours as DocExport } from '../lib/docs/export/neighbours'
 import type { CursorNeighbours as Cursor } from '../lib/engines/cursor/neighbours'
 import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
+import type { MembersNeighbours as Members } from '../lib/members/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
 import type { FileAccessNeighbours as FileAccess } from '../lib/security/fileAccess/neighbours'
 import type { ThreadNeighbours as Threads } from '../lib/threads/neighbours'
@@ -46,18 +47,30 @@ export const messagesStatus: CloudEngine['messages'] = {
   buildFastLocalIMessageStatus: () => ({ connected: false }),
 }
 
-export const members: FileAccess['members'] & Projects['members'] & Threads['members'] = {
-  isOwnedMemberWorktreePath: async () => false,
-  ensureMemberTickWatchesForProject: async () => {},
+export const memberWorktrees: FileAccess['members'] = { isOwnedMemberWorktreePath: async () => false }
+
+/** Nothing starts a member's run, so there is none to stop. */
+export const memberRuns: Members['runs'] & Projects['members'] = {
   activeMemberLoopFor: () => null,
   activeMemberOperateFor: () => null,
-  rename: async () => {
-    throw new Error('Teammates are not available yet.')
-  },
+  stopMemberLoopProcess: async () => ({ ok: true }),
+  signalMemberOperate: () => {},
+  ensureMemberTickWatchesForProject: async () => {},
+  projectMemberLoopStatus: async () => null,
+}
+
+export const memberAlwaysOn: Members['alwaysOn'] = {
+  rearmProjectMemberAlwaysOnLoops: async () => {},
+  projectMemberAlwaysOnStatus: async () => null,
+  switchOff: async () => {},
+}
+
+export const memberEngines = { refreshSavedMemberChoice: async () => {} }
+
+export const memberDesks: Omit<Threads['members'], keyof typeof memberRuns | keyof typeof memberEngines> = {
   backfillMemberDeskThread: async () => false,
   mergeStoredMemberCompaction: (_stored, incoming) => incoming,
   mirrorMemberThreadBestEffort: async () => {},
-  refreshSavedMemberChoice: async () => {},
   scheduleMemberThreadCompaction: () => {},
 }
 
@@ -117,7 +130,8 @@ export const browserInWindows: Windows['browser'] = {
 
 export const orbInWindows: Windows['orb'] = { hideView: () => {} }
 
-export const homePlayer: Projects['homePlayer'] = {
+export const homePlayer: Projects['homePlayer'] & Members['homePlayer'] = {
+  stopWarmProcess: async () => {},
   localHomeFit: async () => ({
     compatible: false,
     reasons: [{ code: 'unavailable', message: 'The on-device teammate is not available yet.' }],

@@ -60,4 +60,5 @@ export const lateAreas = {
   desktopTools: async () => (await import('./desktopTools')).assembleDesktopTools,
   cloudComputer: async () => (await import('./cloudComputer')).assembleCloudComputer,
   cloudProjects: async () => (await import('./cloudProjects')).assembleCloudProjects,
+  members: async () => (await import('./members')).assembleMembers,
 }

@@ -1,7 +1,6 @@
 /** The folders that the person has opened to us. */
 import { app, type BrowserWindow, dialog, shell } from '../../shell'
 import { projectsFeature } from '../features/projects/projects'
-import { createMemberLifecycleRoute } from '../lib/members/memberLifecycleRoute'
 import { createProjectList } from '../lib/projects/projectList'
 import { createProjectPaths } from '../lib/projects/projectPaths'
 import { createProjects, type Projects } from '../lib/projects/projects'
@@ -61,10 +60,6 @@ export function assembleProjects(areas: EarlyAreas): ProjectsArea {
     windows: openWindows,
     openPath: shell.openPath,
     isTrustedSender,
-    memberLifecycleRoute: createMemberLifecycleRoute({
-      isTrustedSender,
-      memberProjectRootAsync: projects.memberProjectRootAsync,
-    }),
     neighbours,
   })
   return { ...projects, folderDialogs, google }

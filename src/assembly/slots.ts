@@ -18,6 +18,7 @@ import type { AcpNeighbours } from '../lib/engines/acp/neighbours'
 import type { CursorNeighbours } from '../lib/engines/cursor/neighbours'
 import type { EngineNeighbours } from '../lib/engines/neighbours'
 import type { FilesNeighbours } from '../lib/files/neighbours'
+import type { MembersNeighbours } from '../lib/members/neighbours'
 import { shouldSkipPath } from '../lib/projects/folderSearch/shouldSkipPath'
 import type { ProjectsNeighbours } from '../lib/projects/neighbours'
 import { resolveProjectDirectoryAsync } from '../lib/projects/projectPaths'
@@ -61,7 +62,7 @@ export const fileAccessSlots = (areas: EarlyAreas): FileAccessNeighbours => ({
     readProjectsAsync: () => areas.projects.readProjectsAsync(),
     safeProjectPathAsync: path => areas.projects.safeProjectPathAsync(path),
   },
-  members: absent.members,
+  members: absent.memberWorktrees,
   docs: { isMarkdownPath },
 })
 
@@ -95,7 +96,7 @@ export const projectsSlots = (areas: EarlyAreas): ProjectsNeighbours => ({
     shouldSkipPath: (path, home) => shouldSkipPath(path, home, areas.launch.machine.platform),
     suggested: path => areas.ifLoaded()?.folderSearch.suggested(path) ?? null,
   },
-  members: absent.members,
+  members: absent.memberRuns,
   google: absent.google,
   homePlayer: absent.homePlayer,
 })
@@ -111,11 +112,23 @@ export const threadsSlots = (areas: EarlyAreas): ThreadNeighbours => ({
       return resolveProjectDirectoryAsync(project?.path)
     },
   },
-  members: absent.members,
+  members: {
+    ...absent.memberDesks,
+    ensureMemberTickWatchesForProject: absent.memberRuns.ensureMemberTickWatchesForProject,
+    refreshSavedMemberChoice: absent.memberEngines.refreshSavedMemberChoice,
+  },
   codex: {
     refreshSavedChatGoals: thread => areas.engines.codex.refreshSavedChatGoals(thread),
     refreshSavedFleet: thread => areas.engines.codex.refreshSavedFleet(thread),
   },
+})
+
+export const membersSlots = (_areas: Areas): MembersNeighbours => ({
+  runs: absent.memberRuns,
+
+  alwaysOn: absent.memberAlwaysOn,
+
+  homePlayer: absent.homePlayer,
 })
 
 export const notificationsSlots = (_areas: EarlyAreas) => ({

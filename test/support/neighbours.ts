@@ -8,6 +8,7 @@ import { isMarkdownPath } from '../../src/lib/docs/markdownPath'
 import type { AcpNeighbours } from '../../src/lib/engines/acp/neighbours'
 import type { EngineNeighbours } from '../../src/lib/engines/neighbours'
 import { readinessByPath } from '../../src/lib/engines/readinessByPath'
+import type { MembersNeighbours } from '../../src/lib/members/neighbours'
 import { buildCursorEngineReadiness } from '../../src/lib/productCli/cursorReadiness'
 import type { ProjectsNeighbours } from '../../src/lib/projects/neighbours'
 import type { FileAccessNeighbours } from '../../src/lib/security/fileAccess/neighbours'
@@ -26,7 +27,7 @@ export const noSecurityNeighbours: SecurityNeighbours = {
 
 export const noFileAccessNeighbours: FileAccessNeighbours = {
   projects: { readProjectsAsync: async () => [], safeProjectPathAsync: async () => null },
-  members: absent.members,
+  members: absent.memberWorktrees,
   docs: { isMarkdownPath },
 }
 
@@ -56,14 +57,20 @@ export const noProjectsNeighbours: ProjectsNeighbours = {
   feed: absent.feed,
   tasks: absent.tasks,
   folderSearch: { suggested: () => null, shouldSkipPath: () => true },
-  members: absent.members,
+  members: absent.memberRuns,
   google: absent.google,
+  homePlayer: absent.homePlayer,
+}
+
+export const noMembersNeighbours: MembersNeighbours = {
+  runs: absent.memberRuns,
+  alwaysOn: absent.memberAlwaysOn,
   homePlayer: absent.homePlayer,
 }
 
 export const noThreadNeighbours: ThreadNeighbours = {
   projects: { projectFolder: async () => null },
-  members: absent.members,
+  members: { ...absent.memberDesks, ...absent.memberRuns, ...absent.memberEngines },
   codex: { refreshSavedChatGoals: async thread => thread, refreshSavedFleet: async thread => thread },
 }
 

@@ -5,7 +5,6 @@ import { fakeBridge } from '../../../test/support/fakeIpc'
 import { noFileAccessNeighbours, noProjectsNeighbours } from '../../../test/support/neighbours'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import { createFileQueue } from '../../lib/base/files/fileQueue'
-import { createMemberLifecycleRoute } from '../../lib/members/memberLifecycleRoute'
 import { createProjectList } from '../../lib/projects/projectList'
 import { createProjectPaths } from '../../lib/projects/projectPaths'
 import { createPersonalCloudProject } from '../../lib/projects/projectRows'
@@ -87,7 +86,6 @@ function workbench(home = temporaryFolder()) {
     windows: () => [{ webContents: page, isDestroyed: () => false }],
     openPath,
     isTrustedSender,
-    memberLifecycleRoute: createMemberLifecycleRoute({ isTrustedSender, ...projects }),
     logTelemetry: () => {},
     neighbours,
   })
@@ -283,24 +281,6 @@ test('a personal cloud project gets a home for its team, a business never does',
   expect(await projects.memberProjectRootAsync({ projectId: business.id })).toBeNull()
   expect(await projects.memberProjectRootAsync({ ...asked, projectPath: home })).toBeNull()
   expect(await projects.readProjectsAsync()).toEqual([{ ...personal, path: teamHome }, business])
-})
-
-test('a teammate at work keeps its name', async () => {
-  const { home, tarquen, neighbours, pick } = workbench()
-  const projectPath = folderIn(home, 'site')
-  await pick(projectPath)
-  const rename = vi.fn(async (_folder: string, slug: string, name: string) => ({ ok: true, slug, name }))
-  const isAtWork = (_folder: string, slug: string) => (slug === 'max' ? {} : null)
-  neighbours.members = { ...neighbours.members, rename, activeMemberLoopFor: isAtWork }
-  expect(await tarquen.renameProjectMember({ projectPath, slug: 'max', name: 'Moritz' })).toEqual({
-    ok: false,
-    error: 'Sleep this teammate before renaming while work is running',
-  })
-  expect(await tarquen.renameProjectMember({ projectPath, slug: 'ida', name: 'Ada' })).toMatchObject({
-    ok: true,
-    name: 'Ada',
-  })
-  expect(rename.mock.calls).toEqual([[projectPath, 'ida', 'Ada']])
 })
 
 test('a window uses Google for the project that it went to last', async () => {

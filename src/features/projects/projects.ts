@@ -8,7 +8,6 @@ import { type LocalFleetModelNeeds, localFleetModelFeature } from './localFleetM
 import { type NewProjectNeeds, newProjectFeature } from './newProject'
 import { type ProjectListNeeds, projectListFeature } from './projectList'
 import { type ProjectSetupFeatureNeeds, projectSetupFeature } from './projectSetup'
-import { type RenameMemberNeeds, renameMemberFeature } from './renameMember'
 
 export type ProjectsFeatureNeeds<Window extends PageWindow> = ProjectListNeeds &
   AddProjectNeeds<Window> &
@@ -17,7 +16,6 @@ export type ProjectsFeatureNeeds<Window extends PageWindow> = ProjectListNeeds &
   ProjectSetupFeatureNeeds &
   Omit<FolderAccessFeatureNeeds, 'folderAccess'> &
   GoogleProjectNeeds &
-  RenameMemberNeeds &
   LocalFleetModelNeeds
 
 export function projectsFeature<Window extends PageWindow>(needs: ProjectsFeatureNeeds<Window>) {
@@ -27,7 +25,6 @@ export function projectsFeature<Window extends PageWindow>(needs: ProjectsFeatur
   newProjectFeature(needs)
   projectSetupFeature(needs)
   folderAccessFeature({ ...needs, ...needs.projects })
-  renameMemberFeature(needs)
   localFleetModelFeature(needs)
   return googleProjectFeature(needs)
 }

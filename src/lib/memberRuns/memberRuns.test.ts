@@ -5,8 +5,8 @@ import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import {
   keepWorkingRunReceipt,
   latestMemberTickMtime,
-  memberLoopSlug,
   memberOperateProgressFromLine,
+  safeMemberExperimentId,
 } from './memberRuns'
 
 test('the record of a run is the one it printed, else a file that is newer than the run', async () => {
@@ -36,11 +36,9 @@ test.each([
 })
 
 test.each([
-  [' kim_2 ', 'kim_2'],
-  ['-kim', ''],
-  ['../kim', ''],
-  ['k'.repeat(102), ''],
-  [undefined, ''],
-])('the name %j becomes "%s"', (value, slug) => {
-  expect(memberLoopSlug(value)).toBe(slug)
+  [' exp-12ab ', { ok: true, id: 'exp-12ab' }],
+  ['exp_1', { ok: false, error: 'invalid experiment id' }],
+  [' ', { ok: false, error: 'experiment id required' }],
+])('the experiment %j is %j', (value, checked) => {
+  expect(safeMemberExperimentId(value)).toEqual(checked)
 })

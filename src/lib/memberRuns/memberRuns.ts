@@ -1,9 +1,10 @@
 /** What a team member's run says on its output and leaves in its project. */
 import { stat } from 'node:fs/promises'
-import { join, resolve } from 'node:path'
+import { type Refusal, refuse } from '../base/answers'
 import { isRecord, jsonOf } from '../base/json/json'
 import { parseTrailingJsonObject } from '../base/json/trailingJson'
 import { readProjectJson } from '../projects/projectJson'
+import { memberLoopFilePath } from './loopFiles'
 
 /** Opens each line with which a run tells how far it has come. */
 export const MEMBER_OPERATE_PROGRESS_PREFIX = 'NUVRO_MEMBER_OPERATE_PROGRESS\t'
@@ -15,11 +16,9 @@ export function memberOperateProgressFromLine(line: string): object | null {
   return typeof progress === 'object' ? progress : null
 }
 
-const latestTick = (slug: string) => join('.nuvro/state/member-loops', `${slug}.latest.json`)
-
 /** When the member's latest file was written; 0 when there is none. */
 export const latestMemberTickMtime = (projectRoot: string, slug: string): Promise<number> =>
-  stat(join(projectRoot, latestTick(slug))).then(
+  stat(memberLoopFilePath(projectRoot, slug, 'latest')).then(
     found => found.mtimeMs,
     () => 0,
   )
@@ -37,15 +36,13 @@ export async function keepWorkingRunReceipt(
   const printed = parseTrailingJsonObject(output)
   if (String(printed?.schema).startsWith('nuvro.member_operate.')) return printed
   if ((await latestMemberTickMtime(projectRoot, slug)) <= tickBefore) return null
-  const latest = await readProjectJson(projectRoot, latestTick(slug))
+  const latest = await readProjectJson(projectRoot, memberLoopFilePath(projectRoot, slug, 'latest'))
   return isRecord(latest) ? latest : null
 }
 
-/** A member's name as it may stand in paths and command lines; empty for anything else. */
-export function memberLoopSlug(value: unknown): string {
-  const slug = String(value ?? '').trim()
-  return /^[a-z\d][\w-]{0,100}$/i.test(slug) ? slug : ''
+/** The id of an experiment, as it may stand on a command line. */
+export function safeMemberExperimentId(value: unknown): { ok: true; id: string } | Refusal {
+  const id = String(value ?? '').trim()
+  if (!id) return refuse('experiment id required')
+  return /^exp[a-z\d-]+$/i.test(id) ? { ok: true, id } : refuse('invalid experiment id')
 }
-
-export const memberTickWatchKey = (projectRoot: string, slug: string): string =>
-  `${resolve(projectRoot)}\0${slug}`

@@ -22,11 +22,6 @@ export interface ProjectsNeighbours {
   }
   members: {
     ensureMemberTickWatchesForProject(projectPath: string): Promise<unknown>
-    /** The member's run in this application, or null. */
-    activeMemberLoopFor(projectPath: string, slug: string): object | null
-    activeMemberOperateFor(projectPath: string, slug: string): object | null
-    /** Throws what it refuses. */
-    rename(projectPath: string, slug: string, name: string): Promise<Result<{ slug: string; name: string }>>
   }
   google: {
     /** Makes the project the one for which a page uses Google, once the person's right to it is verified. */

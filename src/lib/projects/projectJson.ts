@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import { resolve } from 'node:path'
+import { basename, relative, resolve } from 'node:path'
 import { pathIsUnder } from '../base/files/pathIsUnder'
 import { jsonOf } from '../base/json/json'
 
@@ -8,4 +8,11 @@ export async function readProjectJson(projectRoot: string, path: string): Promis
   const file = resolve(projectRoot, path)
   if (!pathIsUnder(file, projectRoot)) return null
   return jsonOf(await readFile(file, 'utf8').catch(() => '')) ?? null
+}
+
+/** A path as it is shown within its project; empty for one that leads out of it. */
+export function relativeProjectPath(projectRoot: string, path: string): string {
+  const file = resolve(projectRoot, path)
+  if (!path || !pathIsUnder(file, projectRoot)) return ''
+  return relative(projectRoot, file) || basename(file)
 }

@@ -21,7 +21,7 @@ test('a team is told with what each member does, also in a project without tasks
       projectMemberLoopStatus: async (...args) => args as never,
       projectMemberAlwaysOnStatus: async (_project, slug) => slug as never,
       readLocalProjectTeam: async (_project, { loopStatusForSlug, alwaysOnForSlug }) => [
-        { ...ada, loopStatus: await loopStatusForSlug('ada'), alwaysOn: await alwaysOnForSlug('ada') },
+        { ...ada, loopStatus: await loopStatusForSlug('ada'), alwaysOn: (await alwaysOnForSlug('ada'))! },
       ],
     },
   )

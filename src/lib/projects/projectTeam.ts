@@ -12,7 +12,8 @@ import type {
 } from '../../types'
 import type { GetConfigPayload } from '../account/configuration'
 import type { BackendClient } from '../backend/backendClient'
-import { emptyTaskProjection, readTaskProjection } from '../tasks/projection/taskProjection'
+import { emptyTaskProjection, isTaskProjection, taskProjectionPath } from '../tasks/projection/taskProjection'
+import { readProjectJson } from './projectJson'
 
 type EventsByMember = Map<string, ProjectMemberTuskelEvent>
 
@@ -23,13 +24,13 @@ export interface MemberReaders {
     slug: string,
     events: EventsByMember,
     projection: TaskProjection,
-  ): Promise<ProjectMemberLoopStatus>
-  projectMemberAlwaysOnStatus(projectPath: string, slug: string): Promise<ProjectMemberAlwaysOnState>
+  ): Promise<ProjectMemberLoopStatus | null>
+  projectMemberAlwaysOnStatus(projectPath: string, slug: string): Promise<ProjectMemberAlwaysOnState | null>
   readLocalProjectTeam(
     projectPath: string,
     suppliers: {
-      loopStatusForSlug: (slug: string) => Promise<ProjectMemberLoopStatus>
-      alwaysOnForSlug: (slug: string) => Promise<ProjectMemberAlwaysOnState>
+      loopStatusForSlug: (slug: string) => Promise<ProjectMemberLoopStatus | null>
+      alwaysOnForSlug: (slug: string) => Promise<ProjectMemberAlwaysOnState | null>
     },
   ): Promise<ProjectTeamMember[]>
   getProjectMemberScope(
@@ -51,8 +52,11 @@ export function createProjectTeam(needs: ProjectTeamNeeds) {
   return {
     async listLocalProjectTeam(projectPath: string): Promise<ProjectTeamMember[]> {
       const feed = join(projectPath, '.nuvro/state/tuskel-feed.jsonl')
-      const events = await readers.readLatestTuskelMemberEvents(feed)
-      const projection = readTaskProjection(projectPath) ?? emptyTaskProjection(projectPath, now())
+      const [events, stored] = await Promise.all([
+        readers.readLatestTuskelMemberEvents(feed),
+        readProjectJson(projectPath, taskProjectionPath(projectPath)),
+      ])
+      const projection = isTaskProjection(stored) ? stored : emptyTaskProjection(projectPath, now())
       return readers.readLocalProjectTeam(projectPath, {
         loopStatusForSlug: slug => readers.projectMemberLoopStatus(projectPath, slug, events, projection),
         alwaysOnForSlug: slug => readers.projectMemberAlwaysOnStatus(projectPath, slug),

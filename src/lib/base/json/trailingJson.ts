@@ -11,3 +11,12 @@ export function parseTrailingJsonObject(output: string): Record<string, unknown>
   }
   return null
 }
+
+/** The value that a program printed: its whole output, else the last line that is JSON. Null when there is none. */
+export function parseLastJsonLine(output: string): unknown {
+  for (const text of [output, ...output.split('\n').reverse()]) {
+    const value = jsonOf(text.trim())
+    if (value !== undefined) return value
+  }
+  return null
+}

@@ -4,12 +4,12 @@ import { basename, join, resolve } from 'node:path'
 import type { MemberIdentity } from '../../../types'
 import { trimmedTextOf } from '../../base/json/fields'
 import { readFrontMatter } from '../../base/text/frontMatter'
-import { missionLine } from '../../members/missionLine'
+import { isChatSlug } from '../../members/identity'
+import { memberMissionFirstLine } from '../../members/roster/memberLines'
 import { placeBeforeOwnWords } from './placement'
 
 export const MEMBER_IDENTITY_HEADING = '## Member identity — highest priority'
 
-const MEMBER_SLUG_RE = /^[\w-]{1,80}$/
 const DESK_MARK = '_team_'
 const ROOM = /_room_[\w-]*$/
 
@@ -26,7 +26,7 @@ export interface MemberTurn {
 
 /** The slug that the window names, else the one in the id of a member's desk or room. */
 export function memberSlugForNuvro2Turn(threadId: string, explicitSlug?: unknown): string | null {
-  const valid = (slug: string) => (MEMBER_SLUG_RE.test(slug) ? slug : null)
+  const valid = (slug: string) => (isChatSlug(slug) ? slug : null)
   const explicit = valid(trimmedTextOf(explicitSlug))
   if (explicit) return valid(explicit.replace(ROOM, '')) ?? explicit
   const mark = threadId.lastIndexOf(DESK_MARK)
@@ -57,7 +57,7 @@ export async function loadNuvro2MemberIdentity({
   if (memberFile === null)
     return { ...place, name: readableMemberName(slug), role: 'team member', mission: '' }
   const { name, role, description = '' } = readFrontMatter(memberFile).fields
-  const mission = missionLine((await read('MISSION.md')) ?? '') || description
+  const mission = memberMissionFirstLine((await read('MISSION.md')) ?? '') || description
   return { ...place, name: name || slug, role: role || 'team member', mission }
 }
 

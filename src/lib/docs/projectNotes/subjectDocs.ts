@@ -1,6 +1,7 @@
 /** What a project has written down in its folder `nuvro`: of a member or a feature, and of itself. */
 import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { safeNuvroSlug } from '../../members/identity'
 import { localDay } from './dailyLog'
 
 const SUBJECTS = new Map([
@@ -14,9 +15,6 @@ interface Section {
   characters: number
   lines?: number
 }
-
-export const safeNuvroSlug = (slug: unknown): slug is string =>
-  typeof slug === 'string' && slug !== '' && !/[/\\]|\.\./.test(slug)
 
 /** Null for a type that has no folder, and for a slug that would lead out of it. */
 export function nuvroSubjectRoot(root: string, type: string, slug: unknown): string | null {

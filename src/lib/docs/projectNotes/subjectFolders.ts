@@ -1,4 +1,4 @@
-/** Which members and features a project has a folder for, and what lies in a member's. What can't be listed is empty. */
+/** Which members and features a project has a folder for, and what lies in it. What can't be listed is empty. */
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { NuvroFileSummary } from '../../../types'
@@ -17,7 +17,15 @@ export async function listProjectMemberFileSummaries(
   root: string,
   slug: string,
 ): Promise<NuvroFileSummary[]> {
-  const folder = join(root, 'nuvro', 'team', slug)
+  const files = await listFileSummaries(join(root, 'nuvro', 'team', slug))
+  return files.sort((a, b) => rankOf(a.name) - rankOf(b.name))
+}
+
+export const listProjectFeatureFileSummaries = (root: string, slug: string): Promise<NuvroFileSummary[]> =>
+  listFileSummaries(join(root, 'nuvro', 'features', slug))
+
+/** Folders first, then by name. */
+async function listFileSummaries(folder: string): Promise<NuvroFileSummary[]> {
   const files = await Promise.all(
     (await entriesOf(folder)).map(async entry => {
       const path = join(folder, entry.name)
@@ -25,10 +33,7 @@ export async function listProjectMemberFileSummaries(
       return { name: entry.name, path, isDir: entry.isDirectory(), updatedAt: found?.mtimeMs }
     }),
   )
-  return files.sort(
-    (a, b) =>
-      rankOf(a.name) - rankOf(b.name) || Number(b.isDir) - Number(a.isDir) || a.name.localeCompare(b.name),
-  )
+  return files.sort((a, b) => Number(b.isDir) - Number(a.isDir) || a.name.localeCompare(b.name))
 }
 
 const entriesOf = async (folder: string) =>

@@ -69,7 +69,7 @@ export const surfaceOf = (tasks: TaskProjectionTask[]): TaskSurface => ({
   done_count: tasks.filter(task => task?.status === 'done').length,
 })
 
-const isTaskProjection = (value: unknown): value is TaskProjection =>
+export const isTaskProjection = (value: unknown): value is TaskProjection =>
   isRecord(value) && value.schema === TASK_PROJECTION_SCHEMA && Array.isArray(value.tasks)
 
 /** A file that can't be read now may be a later release's, or half written: its tasks must not be lost. */

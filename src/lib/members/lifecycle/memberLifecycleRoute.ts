@@ -1,7 +1,7 @@
-import type { Refusal } from '../base/answers'
-import { answerOrRefuse, refuse } from '../base/answers'
-import { createKeyedQueue } from '../base/async/keyedQueue'
-import type { PageMessage } from '../security/pages'
+import type { Refusal } from '../../base/answers'
+import { answerOrRefuse, refuse } from '../../base/answers'
+import { createKeyedQueue } from '../../base/async/keyedQueue'
+import type { PageMessage } from '../../security/pages'
 
 export interface MemberLifecycleNeeds {
   isTrustedSender: (message: PageMessage) => boolean
@@ -9,8 +9,10 @@ export interface MemberLifecycleNeeds {
   memberProjectRootAsync: (payload: unknown) => Promise<string | null>
 }
 
+export type MemberLifecycleRoute = ReturnType<typeof createMemberLifecycleRoute>
+
 /**
- * The way of every request that hires, renames, archives or removes a member. A project takes one at a time, so that a
+ * The way of every request that renames, archives or removes a member. A project takes one at a time, so that a
  * member's profile and chats change together.
  */
 export function createMemberLifecycleRoute(needs: MemberLifecycleNeeds) {

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect, test } from 'vitest'
-import type { PageMessage } from '../security/pages'
+import type { PageMessage } from '../../security/pages'
 import { createMemberLifecycleRoute } from './memberLifecycleRoute'
 
 const message = {} as PageMessage

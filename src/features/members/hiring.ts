@@ -1,0 +1,35 @@
+import type { MainBridge } from '../../../bridge/main'
+import { refuse } from '../../lib/base/answers'
+import type { Hiring } from '../../lib/members/hiring/hiring'
+import type { Projects } from '../../lib/projects/projects'
+import type { TeamSuggestionsResult } from '../../types'
+
+export interface HiringFeatureNeeds {
+  bridge: MainBridge
+  projects: Pick<Projects, 'safeProjectPathAsync' | 'memberProjectRootAsync'>
+  hiring: Hiring
+  teamSuggestions: (root: string) => Promise<TeamSuggestionsResult>
+}
+
+/** Suggests, drafts and hires teammates. */
+export function hiringFeature({ bridge, projects, hiring, teamSuggestions }: HiringFeatureNeeds): void {
+  bridge.handle('teamSuggestions', async ({ projectPath }) => {
+    const root = await projects.safeProjectPathAsync(projectPath)
+    return root ? teamSuggestions(root) : refuse('invalid project')
+  })
+
+  bridge.handle('draftProjectMember', async ({ projectPath, description }) => {
+    const root = await projects.safeProjectPathAsync(projectPath)
+    return root ? hiring.draft(root, description) : refuse('invalid project')
+  })
+
+  bridge.handle('createProjectMember', async payload => {
+    const root = await projects.memberProjectRootAsync(payload)
+    if (root) return hiring.create(root, payload.contract ?? {})
+    return refuse(
+      payload.projectPath
+        ? 'This project folder is not on this Mac anymore. Open it again to add a teammate.'
+        : 'This project lives in the cloud. Open a folder on this Mac to add a teammate.',
+    )
+  })
+}

@@ -1,0 +1,27 @@
+/** What the team asks of other areas. `src/assembly/slots.ts` says who answers. */
+import type { ProjectMemberAlwaysOnState, Result } from '../../types'
+import type { MemberReaders } from '../projects/projectTeam'
+import type { Page } from '../security/pages'
+
+export interface MembersNeighbours {
+  runs: {
+    /** The member's run in this application, or null. */
+    activeMemberLoopFor(root: string, slug: string): object | null
+    activeMemberOperateFor(root: string, slug: string): object | null
+    stopMemberLoopProcess(root: string, slug: string): Promise<Result>
+    /** Sends SIGTERM to the member's operate run, if it has one, and doesn't wait. */
+    signalMemberOperate(root: string, slug: string): void
+    ensureMemberTickWatchesForProject(root: string): Promise<unknown>
+    projectMemberLoopStatus: MemberReaders['projectMemberLoopStatus']
+  }
+  alwaysOn: {
+    /** Sets the timers of the members who keep working. `sender` hears of their runs. */
+    rearmProjectMemberAlwaysOnLoops(root: string, sender?: Page): Promise<unknown>
+    projectMemberAlwaysOnStatus(root: string, slug: string): Promise<ProjectMemberAlwaysOnState | null>
+    /** Clears the member's timer, then stores its switch as off; the rest of its record stays. */
+    switchOff(root: string, slug: string): Promise<unknown>
+  }
+  homePlayer: {
+    stopWarmProcess(): Promise<unknown>
+  }
+}

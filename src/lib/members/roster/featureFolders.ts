@@ -1,0 +1,27 @@
+/** The features that a project keeps beside its team, a folder each. */
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { ProjectFeatureSummary } from '../../../types'
+import { listProjectNuvroDirs } from '../../docs/projectNotes/subjectFolders'
+import { titleOf } from '../memberFiles'
+
+/** Such as `> **Status:** planned`. */
+const STATUS = /^>[ \t]*\*{0,2}Status:?\*{0,2}:?[ \t]+(.+)$/im
+
+export async function listProjectFeatures(root: string): Promise<ProjectFeatureSummary[]> {
+  const slugs = await listProjectNuvroDirs(root, 'features')
+  return Promise.all(
+    slugs.map(async slug => {
+      const idea = await readFile(join(root, 'nuvro/features', slug, 'idea.md'), 'utf8').catch(() => '')
+      const status = STATUS.exec(idea)?.[1] ?? ''
+      return {
+        slug,
+        title: titleOf(idea) || slug,
+        status: status
+          .trim()
+          .replace(/^\*+|\*+$/g, '')
+          .trim(),
+      }
+    }),
+  )
+}

@@ -1,0 +1,45 @@
+/** The members in a project's folder. Nothing is remembered: people and engines edit these files at any time. */
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { ProjectTeamMember } from '../../../types'
+import { codeOf } from '../../base/errors'
+import { listProjectNuvroDirs } from '../../docs/projectNotes/subjectFolders'
+import { memberFolder } from '../memberFiles'
+import { localMemberFromMemberFile } from './memberRecord'
+
+/** What is known of a member beyond its files. One that fails, fails the list. */
+export interface MemberSuppliers {
+  loopStatusForSlug?: (slug: string) => unknown
+  alwaysOnForSlug?: (slug: string) => unknown
+}
+
+export const listLocalMemberSlugsForProject = (root: string): Promise<string[]> =>
+  listProjectNuvroDirs(root, 'team')
+
+export async function readLocalProjectTeam(
+  root: string,
+  suppliers: MemberSuppliers = {},
+): Promise<ProjectTeamMember[]> {
+  const slugs = await listLocalMemberSlugsForProject(root)
+  const members = await Promise.all(slugs.map(slug => readMember(root, slug, suppliers)))
+  return members.filter((member): member is ProjectTeamMember => Boolean(member?.slug))
+}
+
+async function readMember(root: string, slug: string, suppliers: MemberSuppliers) {
+  const read = (file: string) => readFile(join(memberFolder(root, slug), file), 'utf8')
+  const raw = await read('MEMBER.md').catch(() => null)
+  if (raw === null) return null
+  const [nowRaw, missionRaw] = await Promise.all([
+    read('now.md').catch(() => ''),
+    read('MISSION.md').catch(error => (codeOf(error) === 'ENOENT' ? '' : undefined)),
+  ])
+  return localMemberFromMemberFile({
+    slug,
+    raw,
+    nowRaw,
+    missionRaw,
+    missionKnown: missionRaw !== undefined,
+    loopStatus: await suppliers.loopStatusForSlug?.(slug),
+    alwaysOn: await suppliers.alwaysOnForSlug?.(slug),
+  })
+}

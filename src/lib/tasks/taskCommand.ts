@@ -1,0 +1,56 @@
+/** The one place that runs `nuvro task …`. A good answer is the tool's own, so it is the tool's `ok` that callers read. */
+import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { refuse } from '../base/answers'
+import { type Fields, recordOf, textOf } from '../base/json/fields'
+import { jsonOf } from '../base/json/json'
+import type { RunProcessCapture } from '../base/process/runProcessCapture'
+import type { NuvroCli } from '../productCli/nuvroCli'
+import { TASK_PROJECTION_SCHEMA } from './projection/taskProjection'
+
+const READ_VERBS = ['page', 'show', 'current', 'queue', 'ls', 'list', 'status', 'search']
+
+export interface TaskCommandNeeds {
+  nuvroCli: Pick<NuvroCli, 'nuvroCliBin' | 'nuvroCliLaunchAsync' | 'agentPathEnv'>
+  runProcessCapture: RunProcessCapture
+  safeTaskProjectPathAsync: (path: unknown) => Promise<string | null>
+}
+
+export type RunNuvroTaskCommand = (projectPath: string, args: string[]) => Promise<Fields>
+
+export function createTaskCommand(needs: TaskCommandNeeds): RunNuvroTaskCommand {
+  const { nuvroCli, runProcessCapture, safeTaskProjectPathAsync } = needs
+
+  return async function runNuvroTaskCommand(projectPath, args) {
+    const root = await safeTaskProjectPathAsync(projectPath)
+    if (!root) return refuse('invalid project')
+    await mkdir(join(root, 'nuvro'), { recursive: true })
+    const isRead = READ_VERBS.includes(args[0] ?? '')
+    const launch = await nuvroCli.nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), ['task', ...args])
+    const { status, stdout, stderr, error, timedOut } = await runProcessCapture(launch.command, launch.args, {
+      cwd: root,
+      env: { ...nuvroCli.agentPathEnv(), ...launch.env, NODE_NO_WARNINGS: '1', NUVRO_SKIP_UPDATE_CHECK: '1' },
+      timeoutMs: isRead ? 15_000 : 45_000,
+      maxOutput: 200_000,
+    })
+    // A change may have been written before the tool was stopped: nobody may repeat it blindly.
+    if (timedOut) return { ...refuse(error || 'task command timed out'), timedOut, uncertainCommit: !isRead }
+    if (error) return refuse(error)
+    if (status !== 0) return refuse(stderr.trim() || stdout.trim() || `nuvro task exited ${status}`)
+    const answer = jsonOf(stdout.trim() || '{}')
+    if (answer === undefined) return refuse(`invalid nuvro task output: ${stdout.slice(0, 300)}`)
+    return compactNuvroTaskCommandResult(recordOf(answer))
+  }
+}
+
+function compactNuvroTaskCommandResult(answer: Fields): Fields {
+  const { schema, tasks, generated_at = null, workspace_root = null } = recordOf(answer.projection)
+  if (schema !== TASK_PROJECTION_SCHEMA || !Array.isArray(tasks)) return answer
+  const counts = new Map<string, number>()
+  for (const task of tasks) {
+    const status = textOf(recordOf(task).status) || 'unknown'
+    counts.set(status, (counts.get(status) ?? 0) + 1)
+  }
+  const statuses = Object.fromEntries(counts)
+  return { ...answer, projection_summary: { generated_at, workspace_root, tasks: tasks.length, statuses } }
+}

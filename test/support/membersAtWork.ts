@@ -1,0 +1,122 @@
+/** A project, a window that asks about its team, and everything behind it: real files and the tool's stand-in. */
+import { join } from 'node:path'
+import { vi } from 'vitest'
+import { membersFeature } from '../../src/features/members/members'
+import type { MainConfig } from '../../src/lib/account/configuration'
+import { createFileQueue } from '../../src/lib/base/files/fileQueue'
+import { createProcessCapture } from '../../src/lib/base/process/runProcessCapture'
+import type { CatalogApp } from '../../src/lib/members/hiring/memberDraft'
+import type { MembersNeighbours } from '../../src/lib/members/neighbours'
+import { createRoster } from '../../src/lib/members/roster/roster'
+import { createNuvroCli } from '../../src/lib/productCli/nuvroCli'
+import { createProjectPaths } from '../../src/lib/projects/projectPaths'
+import { createProjectSetup } from '../../src/lib/projects/setup/projectSetup'
+import { createTaskCommand } from '../../src/lib/tasks/taskCommand'
+import { createThreadStore } from '../../src/lib/threads/threadStore'
+import type { Project, ProjectMemberContract, Thread } from '../../src/types'
+import { fakeNuvro } from '../fakes/nuvro/fakeNuvro'
+import { writeTree } from './cloudFolders/trees'
+import { fakeBridge } from './fakeIpc'
+import { noMembersNeighbours, noProjectsNeighbours } from './neighbours'
+import { temporaryFolder } from './temporaryFolder'
+
+export function membersAtWork() {
+  const [home, projectPath] = [temporaryFolder(), temporaryFolder()]
+  const { bridge, tarquen } = fakeBridge()
+  const tool = fakeNuvro()
+  const env = { PATH: process.env.PATH, ...tool.env }
+  const settings = { nuvroCliCheckout: '', workspaceFolder: '' }
+  const { runs, alwaysOn, homePlayer } = noMembersNeighbours
+  /** A test replaces what it needs of them. */
+  const neighbours: MembersNeighbours = {
+    runs: { ...runs },
+    alwaysOn: { ...alwaysOn },
+    homePlayer: { ...homePlayer },
+  }
+  const apps: CatalogApp[] = []
+  const clock = { now: Date.now() }
+  const isTrustedSender = vi.fn(() => true)
+  const apiJsonCached = vi.fn(async (): Promise<object> => ({ members: [] }))
+  const logTelemetry = vi.fn()
+
+  const project: Project = { id: 'garden', kind: 'local', name: 'garden', path: projectPath, addedAt: 1 }
+  const readProjectsAsync = async () => [project]
+  const paths = createProjectPaths({ readProjectsAsync, neighbours: noProjectsNeighbours })
+  const { queueFileOperation } = createFileQueue()
+  const threads = createThreadStore({ dataFolder: join(home, '.tarquen'), queueFileOperation })
+  const nuvroCli = createNuvroCli({
+    home,
+    env,
+    settings,
+    appFolder: home,
+    findNodeBinaryAsync: async () => process.execPath,
+  })
+  const runNuvroTaskCommand = createTaskCommand({
+    nuvroCli,
+    runProcessCapture: createProcessCapture({ ...nuvroCli, defaultSpawnCwdAsync: async cwd => cwd ?? home }),
+    safeTaskProjectPathAsync: paths.safeTaskProjectPathAsync,
+  })
+  const members = membersFeature({
+    bridge,
+    isTrustedSender,
+    projects: {
+      ...paths,
+      readProjectsAsync,
+      memberProjectRootAsync: payload => paths.safeProjectPathAsync(Object(payload).projectPath),
+    },
+    threads,
+    setup: createProjectSetup({ home, env, settings, version: '1.0.0', nuvroCli }),
+    roster: createRoster({
+      getConfigPayloadAsync: async () =>
+        ({ authToken: 'token', backendUrl: 'http://localhost' }) as MainConfig,
+      apiJsonCached,
+      logTelemetry,
+      neighbours,
+    }),
+    queueFileOperation,
+    loadMemberAppCatalog: async () => apps,
+    runNuvroTaskCommand,
+    neighbours,
+    now: () => clock.now,
+  })
+
+  return {
+    ...members,
+    tarquen,
+    projectPath,
+    tool,
+    threads,
+    nuvroCli,
+    neighbours,
+    apps,
+    clock,
+    isTrustedSender,
+    apiJsonCached,
+    logTelemetry,
+    runNuvroTaskCommand,
+    /** A path in the folder of the team. */
+    team: (path = '') => join(projectPath, 'nuvro/team', path),
+    write: (files: Record<string, string>) => writeTree(projectPath, files),
+    slugs: async () => (await tarquen.listProjectTeam(projectPath, true)).map(({ slug }) => slug),
+    hire: (name: string, more: Partial<ProjectMemberContract> = {}) =>
+      tarquen.createProjectMember({ projectPath, contract: { ...contract, name, ...more } }),
+    saveChat: (id: string, fields: Partial<Thread> = {}) =>
+      threads.writeThread({
+        id,
+        projectId: project.id,
+        title: id,
+        createdAt: 1,
+        updatedAt: 1,
+        messages: [],
+        ...fields,
+      }),
+  }
+}
+
+const contract = {
+  role: 'Gardener',
+  mission: 'Keep the beds\n  watered.',
+  scope: 'The valves',
+  proof: 'A wet bed',
+  stopRule: 'It costs money',
+}
