@@ -3,6 +3,7 @@
  * stands, that costs a few milliseconds, so every command begins with it. Until the packages are there, only Node.js
  * itself can be used; whatever is heavier is loaded when there is work for it.
  */
+import { spawnSync } from 'node:child_process'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { ensureBuild, ensureTestCopy } from './builds.mjs'
@@ -21,6 +22,7 @@ export async function setUpForTests() {
   ensurePackages()
   const copy = ensureTestCopy()
   await ensureBrowser(copy)
+  ensurePython()
   return copy
 }
 
@@ -36,4 +38,12 @@ async function ensureBrowser(appPath) {
     'Nuvro draws its windows with Chromium, Chrome, Edge or Brave, and found none of them: install one, or name it in TARQUEN_BROWSER_BIN.',
   )
   process.exit(1)
+}
+
+/** The stand-in for a cloud computer runs the real helper of a sync. The application itself needs no Python. */
+export function ensurePython() {
+  if (!spawnSync('python3', ['--version']).error || installSystemPackages(['python3'])) return
+  console.error(
+    'Cloud folders are tried against a stand-in that needs python3, which was not found: install it.',
+  )
 }

@@ -90,5 +90,7 @@ export const projects = {
     { projectId: string },
     Result<{ computerName?: string; remoteDir?: string }>
   >().on('tarquen:cloud-folder-detach'),
+  /** For a page that has just loaded: the syncs that are running tell their steps so far once more. */
+  repeatCloudFolderProgress: bareRequest<void>(),
   onCloudFolderEvent: event<CloudFolderEvent>().forgiving(),
 }

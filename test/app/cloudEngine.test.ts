@@ -1,5 +1,3 @@
-import { readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { asCloud } from '../fakes/backend/routes/cloudEngine'
 import { startFakeBackend } from '../fakes/backend/server'
@@ -14,16 +12,6 @@ test('a person chats with the cloud engine, with the computer of a business, and
   onTestFinished(backend.close)
   const home = temporaryFolder()
   layDemoHome(home)
-  const projects = join(home, '.tarquen/projects.json')
-  const acme = {
-    id: 'p_acme',
-    kind: 'cloud',
-    name: 'Acme',
-    addedAt: 1,
-    businessId: 'acme',
-    workspaceId: 'acme-main',
-  }
-  writeFileSync(projects, JSON.stringify([...JSON.parse(readFileSync(projects, 'utf8')), acme]))
   const env = { TARQUEN_BACKEND_URL: asCloud(backend.url), TARQUEN_SHOW_INTERNAL_RECEIPTS: '1' }
   const app = await startApplication({ home, env })
   const { page } = app

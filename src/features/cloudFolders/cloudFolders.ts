@@ -25,6 +25,8 @@ export function cloudFoldersFeature({ bridge, cloudFolders, isTrustedSender }: C
       : UNTRUSTED,
   )
 
+  bridge.handle('repeatCloudFolderProgress', cloudFolders.repeatProgress)
+
   bridge.handle('listCloudComputers', async (_, message) => {
     const answer = isTrustedSender(message)
       ? await cloudFolders.cloudFolderComputers().catch(() => refuse(COMPUTERS_NOT_LOADED))

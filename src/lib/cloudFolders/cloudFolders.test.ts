@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { failures } from '../../../test/fakes/backend/answers'
+import { cut, failures } from '../../../test/fakes/backend/answers'
 import { connectedClient } from '../../../test/fakes/backend/connectedClient'
 import { localNeeds } from '../../../test/support/cloudFolders/localNeeds'
 import { readTree, writeTree } from '../../../test/support/cloudFolders/trees'
@@ -120,3 +120,17 @@ test.each([
   [{ TARQUEN_AGENT_RUN: '1' }, false],
   [{ TARQUEN_UI_SMOKE_FAST: '1' }, false],
 ])('with %j, syncing by itself is %s', (env, expected) => expect(maySyncByItself(env)).toBe(expected))
+
+test('a sync tells of a lost connection, gets over one cut upload, and clears what old transfers left', async () => {
+  const { sync, backend } = await atWork()
+  const transfer = (digit: string) =>
+    join(backend.computers.ofPerson().folder, '.nuvro-cloud', digit.repeat(32))
+  for (const digit of '01') writeTree(transfer(digit), { 'in/part-0000': 'half' })
+  utimesSync(transfer('0'), 0, 0)
+
+  backend.next('POST /api/ai-computer/terminal', cut('half an answer'))
+  expect((await sync('p1', 'personal')).error).toMatch(/^The connection to the cloud computer was lost/)
+  backend.next('PUT /api/ai-computer/file', cut('half an answer'))
+  expect(await sync('p1', 'personal')).toMatchObject({ ok: true, sent: 1 })
+  expect([transfer('0'), transfer('1')].map(existsSync)).toEqual([false, true])
+})

@@ -16,7 +16,7 @@ export type CloudFolderService = ReturnType<typeof createCloudFolderService>
 export function createCloudFolderService(needs: CloudFolderServiceNeeds) {
   const { local, computers, projects, platform, broadcastCloudFolder, logTelemetry } = needs
   const { cloudFolderTargetCached, cloudFolderIsAwake } = createCloudFolders(computers)
-  const { startCloudFolderSync, detachCloudFolder } = createProjectSync({
+  const { startCloudFolderSync, detachCloudFolder, repeatProgress } = createProjectSync({
     local,
     computers,
     projects,
@@ -46,6 +46,7 @@ export function createCloudFolderService(needs: CloudFolderServiceNeeds) {
   return {
     startCloudFolderSync,
     detachCloudFolder,
+    repeatProgress,
     cloudFolderComputers: computers.cloudFolderComputers,
     auto,
   }

@@ -25,6 +25,8 @@ export const livesHere = (project?: Project): project is Project & { path: strin
 export function createProjectSync(needs: ProjectSyncNeeds) {
   const { local, computers, projects, broadcastCloudFolder, logTelemetry } = needs
   const cloudFolderSyncs = new Map<string, Promise<CloudFolderSyncResult>>()
+  /** Of the running syncs, by project. */
+  const stepsSoFar = new Map<string, CloudFolderEvent[]>()
   const find = async (projectId: string) =>
     (await projects.readProjectsAsync()).find(({ id }) => id === projectId)
 
@@ -32,11 +34,13 @@ export function createProjectSync(needs: ProjectSyncNeeds) {
   function startCloudFolderSync(projectId: string, computerId?: unknown, auto = false) {
     const running = cloudFolderSyncs.get(projectId)
     if (running) return running
-    broadcastCloudFolder({ projectId, kind: 'progress', step: 'starting', auto })
+    stepsSoFar.set(projectId, [])
+    tellStep({ projectId, kind: 'progress', step: 'starting', auto })
     const sync = cloudFolderSyncOnce(projectId, computerId)
       .catch(error => refuse(messageOf(error, 'The sync did not finish.').slice(0, 300)))
       .then(result => {
         cloudFolderSyncs.delete(projectId)
+        stepsSoFar.delete(projectId)
         broadcastCloudFolder({ projectId, kind: 'result', auto, result })
         if (!auto && result.ok) needs.onSettledByHand(projectId)
         return result
@@ -61,8 +65,7 @@ export function createProjectSync(needs: ProjectSyncNeeds) {
       local,
       api,
       wake,
-      onProgress: ({ step, files, total }) =>
-        broadcastCloudFolder({ projectId, kind: 'progress', step, files, total }),
+      onProgress: ({ step, files, total }) => tellStep({ projectId, kind: 'progress', step, files, total }),
     }).sync({ root: project.path, binding })
 
     const {
@@ -106,5 +109,15 @@ export function createProjectSync(needs: ProjectSyncNeeds) {
   const link = (projectId: string, cloudFolder: ProjectCloudFolder | undefined) =>
     projects.writeProjects(list => list.map(row => (row.id === projectId ? { ...row, cloudFolder } : row)))
 
-  return { startCloudFolderSync, detachCloudFolder }
+  function tellStep(step: CloudFolderEvent): void {
+    stepsSoFar.get(step.projectId)?.push(step)
+    broadcastCloudFolder(step)
+  }
+
+  /** A page that has heard them all before ends up where it was. */
+  function repeatProgress(): void {
+    for (const step of [...stepsSoFar.values()].flat()) broadcastCloudFolder(step)
+  }
+
+  return { startCloudFolderSync, detachCloudFolder, repeatProgress }
 }

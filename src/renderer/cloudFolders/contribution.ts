@@ -9,6 +9,7 @@ export const contribution: Contribution = {
   start(workbench) {
     const { hear, showChoice } = cloudFoldersOf(workbench)
     workbench.bridge.onCloudFolderEvent(hear)
+    void workbench.bridge.repeatCloudFolderProgress()
     onCloudComputerChoice(showChoice)
   },
 }

@@ -11,7 +11,7 @@ import { person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
-test('the cloud engine reads, writes and runs in the project, and a quit ends its command', {
+test('the cloud engine reads, writes and runs in the project, is undone, and its command dies with the application', {
   timeout: 120_000,
 }, async () => {
   const backend = await startFakeBackend()
@@ -44,12 +44,19 @@ test('the cloud engine reads, writes and runs in the project, and a quit ends it
   expect(posted?.body.result).toMatchObject({ status: 'ok', diff: { file: 'notes/today.md', added: 2 } })
   await takeScreenshots(page, 'desktop-tools')
 
+  await say('/undo ')
+  await chat.getByText('Rewound to before the last turn').waitFor()
+  expect(existsSync(inGarden('notes/today.md'))).toBe(false)
+  await ask('/plan note sow leeks', 'Plan mode is read-only (blocked append).')
+  await press('Turn off')
+
   backend.next('POST /api/nuvro2/turn/tool-result', ...Array(5).fill(failures.broken))
   await ask('run ls notes/seeds.md', 'The tool result could not reach Nuvro.')
   await expect.poll(() => app.telemetry('nuvro2_remote_tool_post_failed')).toMatchObject([{ attempts: 5 }])
 
   await say('run echo $$ > pid.tmp && mv pid.tmp pid.txt && exec sleep 600')
   await expect.poll(() => existsSync(inGarden('pid.txt')), { timeout: 20_000 }).toBe(true)
-  await app.quit()
-  await expect.poll(() => isPidAlive(Number(readFileSync(inGarden('pid.txt'), 'utf8')))).toBe(false)
+  const command = Number(readFileSync(inGarden('pid.txt'), 'utf8'))
+  app.process.kill('SIGKILL')
+  await expect.poll(() => isPidAlive(command), { timeout: 20_000 }).toBe(false)
 })

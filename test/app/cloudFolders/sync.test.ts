@@ -1,6 +1,7 @@
+import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { refuse } from '../../fakes/backend/answers'
+import { json, refuse } from '../../fakes/backend/answers'
 import { startFakeBackend } from '../../fakes/backend/server'
 import { layDemoHome } from '../../fakes/demo/home'
 import { startApplication } from '../../support/application'
@@ -16,6 +17,9 @@ test('a project goes onto a cloud computer, follows edits by itself, and is take
   const home = temporaryFolder()
   layDemoHome(home)
   const root = join(home, 'garden')
+  // Git ignores the garden's own state, so that stays here.
+  const sharedFiles = () =>
+    Object.fromEntries(Object.entries(readTree(root)).filter(([path]) => !path.startsWith('.nuvro/')))
   const twin = join(backend.computers.ofPerson().folder, 'projects/garden')
   writeTree(twin, { 'README.md': 'From the cloud' })
   const { page } = await startApplication({
@@ -31,7 +35,7 @@ test('a project goes onto a cloud computer, follows edits by itself, and is take
   await takeScreenshots(page, 'cloud-folder-choice')
   await press('Your computer')
   await popover.getByText('1 file changed on both sides').waitFor()
-  expect(readTree(twin)).toEqual(readTree(root))
+  expect(readTree(twin)).toEqual(sharedFiles())
   await takeScreenshots(page, 'cloud-folder-match')
 
   backend.next('POST /api/ai-computer/user/wake', refuse(403, 'No'))
@@ -43,10 +47,20 @@ test('a project goes onto a cloud computer, follows edits by itself, and is take
   await popover.getByText('Both sides match', { exact: true }).waitFor({ timeout: 60_000 })
   expect(readTree(twin)).toHaveProperty(['notes/later.md'])
 
+  // A page that loads in the middle of a sync must not say that all is well.
+  const waking = new Promise<ServerResponse>(resolve =>
+    backend.next('POST /api/ai-computer/user/wake', resolve),
+  )
+  await press('Sync now')
+  const wake = await waking
   await page.reload()
-  await page.getByRole('button', { name: 'Synced', exact: true }).click()
+  await page.getByRole('button', { name: 'Syncing' }).click()
+  await popover.getByText('Starting your computer').waitFor()
+  json({ status: 'running' })(wake)
+  await popover.getByText('Both sides match', { exact: true }).waitFor()
+
   await press('Take off cloud')
   await popover.getByText('Taken off the cloud').waitFor()
   await popover.getByRole('button', { name: 'Choose a computer' }).waitFor()
-  expect(readTree(twin)).toEqual(readTree(root))
+  expect(readTree(twin)).toEqual(sharedFiles())
 })

@@ -13,7 +13,7 @@ import { createInterface } from 'node:readline'
 import { setTimeout as pause } from 'node:timers/promises'
 
 /**
- * @typedef {{ order: 'keep' | 'end', leader: number, mark: string, graceMs: number }} KeeperOrder
+ * @typedef {{ order: 'keep' | 'end' | 'release', leader?: number, mark: string, graceMs: number }} KeeperOrder
  * @typedef {{ mark: string, known: Set<number>, ending?: Promise<void> }} Family `known` holds processes and groups.
  * @typedef {{ pid: number, parent: number, group: number, command: string }} Running
  */
@@ -38,9 +38,12 @@ void keepLooking()
 
 for await (const line of createInterface({ input: process.stdin })) {
   const { order, leader, mark, graceMs } = /** @type {KeeperOrder} */ (JSON.parse(line))
-  const family = families.get(mark) ?? { mark, known: new Set([leader]) }
+  const family = families.get(mark) ?? { mark, known: new Set() }
+  // The mark comes first, before there is a leader.
+  if (leader && (order === 'keep' || !families.has(mark))) family.known.add(leader)
   families.set(mark, family)
   if (order === 'end') family.ending ??= end(family, graceMs)
+  if (order === 'release') families.delete(mark)
 }
 giveUpAt = Date.now() + GRACE_WITHOUT_US_MS
 for (const family of families.values()) family.ending ??= end(family, GRACE_WITHOUT_US_MS)
@@ -48,7 +51,7 @@ for (const family of families.values()) family.ending ??= end(family, GRACE_WITH
 async function keepLooking() {
   for (;;) {
     await pause(LOOK_EVERY_MS, undefined, { ref: false })
-    const living = [...families.values()].filter(({ ending }) => !ending)
+    const living = [...families.values()].filter(({ ending, known }) => !ending && known.size > 0)
     const all = living.length > 0 && (await runningProcesses({ withEnvironment: false }))
     if (all) for (const family of living) if (!family.ending) membersOf(family, all)
   }

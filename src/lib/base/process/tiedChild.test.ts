@@ -104,3 +104,13 @@ test.each([
   main.kill('SIGKILL')
   await expect.poll(() => [...running(ids), ...keepers()], PATIENCE).toEqual([])
 })
+
+test('what a released child has started is left alone', async () => {
+  const { child, end, release } = start({ detached: true })
+  const ids = await idsFrom(child.stdout)
+  release()
+  await end()
+  // The keeper follows its orders in turn.
+  await start({ detached: true }).end()
+  expect(running(ids)).toEqual(ids)
+})

@@ -20,6 +20,8 @@ export interface Tied<Child> {
   child: Child
   /** Ends it with all that it has started, and settles when they have gone. Never fails; may be called again. */
   end(): Promise<void>
+  /** Lets what it has started live on, unless that is being ended already. */
+  release(): void
 }
 
 /** As `spawn`, and throws what that throws. */
@@ -37,7 +39,7 @@ export function spawnTied(
 
 /**
  * For a child that a library starts, such as a terminal's shell. `start` adds the mark to its environment and gives it
- * a session of its own; when the child has exited, call `end`.
+ * a session of its own; when the child has exited, call `end` or `release`.
  */
 export function tie<Child extends { readonly pid?: number }>(
   start: (mark: Record<string, string>) => Child,
@@ -48,8 +50,20 @@ export function tie<Child extends { readonly pid?: number }>(
   // Before the child, which must not be there for a moment without it.
   keeper ??= startKeeper()
   waitOnlyForEnds()
-  const child = start({ [mark]: '1' })
-  if (!child.pid) return { child, end: async () => {} }
+  // A kill may come before we have learnt the child's id. The keeper then finds it by its mark.
+  send({ order: 'keep', mark, graceMs })
+  const untie = () => void send({ order: 'release', mark, graceMs })
+  let child: Child
+  try {
+    child = start({ [mark]: '1' })
+  } catch (error) {
+    untie()
+    throw error
+  }
+  if (!child.pid) {
+    untie()
+    return { child, end: async () => {}, release() {} }
+  }
 
   const family: Family = { leader: child.pid, mark, graceMs }
   families.set(mark, family)
@@ -65,6 +79,12 @@ export function tie<Child extends { readonly pid?: number }>(
       }
       return family.ended
     },
+    release() {
+      if (family.ended) return
+      family.ended = Promise.resolve()
+      families.delete(mark)
+      untie()
+    },
   }
 }
 
@@ -73,7 +93,7 @@ export async function tiedChildrenEnded(): Promise<void> {
   await Promise.all([...families.values()].map(({ ended }) => ended))
 }
 
-interface Family extends Omit<KeeperOrder, 'order'> {
+interface Family extends Required<Omit<KeeperOrder, 'order'>> {
   /** Both are there once it is to end. */
   ended?: Promise<void>
   settle?: () => void
@@ -105,10 +125,11 @@ function tellKeeper({ leader, mark, graceMs, ended }: Family): void {
     for (const family of families.values()) tellKeeper(family)
     return
   }
-  const order: KeeperOrder = { order: ended ? 'end' : 'keep', leader, mark, graceMs }
-  keeper.stdin?.write(`${JSON.stringify(order)}\n`)
+  send({ order: ended ? 'end' : 'keep', leader, mark, graceMs })
   waitOnlyForEnds()
 }
+
+const send = (order: KeeperOrder) => keeper?.stdin?.write(`${JSON.stringify(order)}\n`)
 
 /** One that was killed is replaced at once. One that can't run is tried again with the next order. */
 function loseKeeper({ wasKilled }: { wasKilled: boolean }): void {

@@ -86,3 +86,13 @@ test('a business with its own Claude sign-in is sent no model', async () => {
     { ...common, worker: 'openai', model: 'gpt-6-astra' },
   ])
 })
+
+test('a backend that is not there is told in plain words', async () => {
+  const { backend, chat } = await cloudEngineAtWork()
+  await backend.close()
+  const turn = chat(business, 'startBusinessChat')
+  await turn.over()
+  expect(turn.events()).toMatchObject([
+    { error: 'Could not reach Nuvro. Check your connection and try again.' },
+  ])
+})

@@ -1,5 +1,6 @@
 import { BackendError } from '../../backend/backendError'
 import { messageOf } from '../../base/errors'
+import { recordOf, textOf } from '../../base/json/fields'
 import type { TurnEnd } from '../../chat/turnOutcome'
 import type { TurnReply } from '../../chat/turnReply'
 import type { TurnFacts } from '../../chat/turnTracker'
@@ -23,11 +24,17 @@ export async function runRemoteTurn(
     reply.end(await answer(throwIfStopped))
   } catch (error) {
     if (isStopped()) reply.stopped()
-    else if (!chat.wasCutOff(requestId)) reply.fail(messageOf(error), statusOf(error))
+    else if (!chat.wasCutOff(requestId)) reply.fail(reasonOf(error), statusOf(error))
   } finally {
     requests.clearActiveRequest(requestId)
     requests.abortedRequests.delete(requestId)
   }
 }
+
+/** The backend words its refusals for people; the system doesn't. */
+const reasonOf = (error: unknown) =>
+  ['connect', 'getaddrinfo'].includes(textOf(recordOf(error).syscall))
+    ? 'Could not reach Nuvro. Check your connection and try again.'
+    : messageOf(error)
 
 const statusOf = (error: unknown) => (error instanceof BackendError ? { statusCode: error.statusCode } : {})

@@ -1,12 +1,12 @@
 /**
- * Runs what a model asks for, within a time limit. A command that runs out of time, or is still running at a quit, ends
- * with all that it has started. One that ends by itself may leave a server behind, which is why it is no tied child.
+ * Runs what a model asks for, within a time limit. A command that runs out of time, or is still running when the
+ * application ends, ends with all that it has started. One that ends by itself may leave a server behind.
  */
 import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable } from 'node:stream'
 import { messageOf } from '../../base/errors'
-import { runsOnWindows } from '../../base/machine'
 import { sendSignal } from '../../base/process/sendSignal'
+import { type Tied, tie } from '../../base/process/tiedChild'
 
 const SHORTEST_LIMIT_MS = 1000
 
@@ -36,35 +36,46 @@ export interface CommandRun {
 export type RunCommand = (command: string, args: string[], options: CommandOptions) => Promise<CommandRun>
 
 export function createCommandRunner() {
-  const running = new Set<ChildProcess>()
+  const running = new Set<Tied<ChildProcess>>()
 
-  const runCommand: RunCommand = async (command, args, { timeoutMs, keep, ...place }) => {
+  const runCommand: RunCommand = async (command, args, { timeoutMs, keep, env, ...place }) => {
     const run: CommandRun = { stdout: '', stderr: '', status: null, timedOut: false, error: '' }
     const collect = (stream: Readable | null, name: 'stdout' | 'stderr') =>
       stream?.setEncoding('utf8').on('data', (text: string) => {
         run[name] += text.slice(0, keep - run[name].length)
       })
-    let child: ChildProcess
+    let tied: Tied<ChildProcess>
     try {
-      child = spawn(command, args, { ...place, detached: !runsOnWindows, stdio: ['ignore', 'pipe', 'pipe'] })
+      tied = tie(
+        mark =>
+          spawn(command, args, {
+            ...place,
+            env: { ...env, ...mark },
+            detached: true,
+            stdio: ['ignore', 'pipe', 'pipe'],
+          }),
+        { graceMs: 0 },
+      )
     } catch (error) {
       return { ...run, error: messageOf(error) }
     }
-    running.add(child)
+    const { child } = tied
+    running.add(tied)
     collect(child.stdout, 'stdout')
     collect(child.stderr, 'stderr')
 
     return new Promise(resolve => {
       let timer = setTimeout(
         () => {
-          killGroup(child)
+          kill(tied)
           settle({ timedOut: true })
         },
         Math.max(SHORTEST_LIMIT_MS, timeoutMs),
       )
       function settle(end: Partial<CommandRun>): void {
         clearTimeout(timer)
-        running.delete(child)
+        running.delete(tied)
+        tied.release()
         resolve({ ...run, ...end })
       }
       child.on('error', error => settle({ error: error.message }))
@@ -76,9 +87,11 @@ export function createCommandRunner() {
     })
   }
 
-  return { runCommand, endCommands: () => running.forEach(killGroup) }
+  return { runCommand, endCommands: () => running.forEach(kill) }
 }
 
-function killGroup(child: ChildProcess): void {
+/** Its group goes at once; the keeper finds those who have left that. */
+function kill({ child, end }: Tied<ChildProcess>): void {
+  void end()
   if (!child.pid || !sendSignal(-child.pid, 'SIGKILL')) child.kill('SIGKILL')
 }

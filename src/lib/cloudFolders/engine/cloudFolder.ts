@@ -6,9 +6,10 @@ import { randomBytes } from 'node:crypto'
 import { realpath } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { CloudFolderSyncResult } from '../../../types'
+import { isRetryableSseTransportError } from '../../backend/transportError'
 import { refuse } from '../../base/answers'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
-import { messageOf } from '../../base/errors'
+import { codeOf, messageOf } from '../../base/errors'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import type { AgentPathEnv } from '../../base/process/agentPathEnv'
 import { createGit } from '../../base/process/git'
@@ -166,6 +167,15 @@ async function pairOf({ root, binding, remoteDir }: SyncTarget): Promise<FolderP
 }
 
 const failed = (error: unknown): CloudFolderSyncResult => ({
-  ...refuse(messageOf(error, 'The sync did not finish.').slice(0, 400)),
+  ...refuse(reasonOf(error)),
   ...(error instanceof CloudCommandError && error.needsConfirm && { needsConfirm: error.needsConfirm }),
 })
+
+function reasonOf(error: unknown): string {
+  if (codeOf(error) === 'ENOSPC')
+    return 'The disk of this computer is full. Free some space, then sync again.'
+  const isCutOff = codeOf(error) === 'ECONNREFUSED' || isRetryableSseTransportError(error)
+  return isCutOff
+    ? 'The connection to the cloud computer was lost. The next sync does what is left.'
+    : messageOf(error, 'The sync did not finish.').slice(0, 400)
+}

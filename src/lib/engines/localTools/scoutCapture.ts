@@ -3,10 +3,8 @@
  * of one is an answer, and nothing that it started outlives its time.
  */
 
-import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable } from 'node:stream'
-import { runsOnWindows } from '../../base/machine'
-import { sendSignal } from '../../base/process/sendSignal'
+import { spawnTied } from '../../base/process/tiedChild'
 import { isEntryScript } from '../../productCli/cliLocation'
 
 /** How much of each output the engine gets. */
@@ -45,17 +43,16 @@ export async function runDispatchScoutCapture(
   let timer: NodeJS.Timeout | undefined
   const end = await new Promise<Partial<ScoutCapture>>(resolve => {
     try {
-      const leadsGroup = !runsOnWindows
-      const scout = spawn(command, args, {
+      const { child: scout, end: endScout } = spawnTied(command, args, {
         cwd,
         env,
-        detached: leadsGroup,
+        graceMs: 0,
         stdio: ['ignore', 'pipe', 'pipe'],
       })
       capture(scout.stdout, outputs.stdout)
       capture(scout.stderr, outputs.stderr)
       timer = setTimeout(() => {
-        killAll(scout, leadsGroup)
+        void endScout()
         resolve({ signal: 'SIGKILL', timedOut: true, error: 'scout timed out; try search' })
       }, timeoutMs)
       scout.on('error', error => resolve({ error: error.message }))
@@ -84,17 +81,12 @@ export async function runDispatchScoutCapture(
   }
 }
 
-function capture(stream: Readable, output: CappedText): void {
-  stream.setEncoding('utf8').on('data', (piece: string) => {
+function capture(stream: Readable | null, output: CappedText): void {
+  stream?.setEncoding('utf8').on('data', (piece: string) => {
     const { text, truncated } = appendDispatchScoutOutput(output.text, piece, LONGEST_CAPTURE)
     output.text = text
     output.truncated ||= truncated
   })
-}
-
-function killAll(scout: ChildProcess, leadsGroup: boolean): void {
-  const isGroupKilled = leadsGroup && scout.pid && sendSignal(-scout.pid, 'SIGKILL')
-  if (!isGroupKilled) scout.kill('SIGKILL')
 }
 
 /** As much of the piece as there is room for. */

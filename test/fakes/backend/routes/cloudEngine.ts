@@ -57,7 +57,7 @@ export const relaying =
     const id = randomUUID()
     send(
       response,
-      { type: 'tool_call', id, tool: name, input: args },
+      { type: 'tool_call', id, ...announced(name, args) },
       { type: 'tool_call_request', call_id: id, name, args },
     )
     const result = await new Promise<Fields>(resolve => awaitedResults.set(id, resolve))
@@ -69,6 +69,14 @@ export const relaying =
     )
     response.end()
   }
+
+const FILE_TOOLS: Record<string, string> = { read: 'Read', append: 'Edit', bash: 'Bash' }
+
+/** The window is told of a step under the name that local engines have for it. */
+function announced(name: string, args: Fields) {
+  const tool = name === 'local_file_op' && FILE_TOOLS[String(args.type)]
+  return tool ? { tool, input: { file_path: args.path, command: args.command } } : { tool: name, input: args }
+}
 
 const A_SUM = [
   { action: 'screenshot' },
@@ -124,7 +132,7 @@ function turn(body: Call['body']): Reply {
     )
   if (verb === 'run')
     return relaying('local_file_op', { type: 'bash', command: rest }, ({ error, stdout, stderr }) =>
-      error ? `That did not work: ${error}` : `It printed:\n\n${stdout}${stderr}`,
+      error ? `That did not work: ${error}` : `It printed:\n\n~~~\n${stdout}${stderr}\n~~~`,
     )
   if (/use my computer/i.test(words)) return atTheComputer(A_SUM)
   if (/take your time/i.test(words)) return endless

@@ -14,6 +14,15 @@ export const demo: DemoArea = {
     // For the folder search to find.
     write('Projects/bird-feeder/README.md', '# Bird feeder\n')
     const recipes = { ...project, id: 'p_recipes', name: 'recipes', path: join(home, 'recipes') }
-    write('.tarquen/projects.json', [project, recipes])
+    const acme = {
+      id: 'p_acme',
+      kind: 'cloud',
+      name: 'Acme',
+      addedAt: project.addedAt,
+      computerId: 'business:acme',
+      businessId: 'acme',
+      workspaceId: 'acme-main',
+    }
+    write('.tarquen/projects.json', [project, recipes, acme])
   },
 }

@@ -1,6 +1,6 @@
 /** The four ways to change a file. Each is decided in full before a byte is written. */
 import { isUtf8 } from 'node:buffer'
-import { access, appendFile, constants, mkdir, readFile, stat } from 'node:fs/promises'
+import { access, appendFile, constants, mkdir, readFile, stat, truncate, unlink } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { ifMissing } from '../../../base/errors'
 import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
@@ -61,7 +61,19 @@ export async function assertChangeable(file: string, path: string): Promise<void
 
 export async function applyChange(file: string, { after, appended }: Change): Promise<void> {
   await mkdir(dirname(file), { recursive: true })
-  await (appended === undefined ? writeFileAtomic(file, after) : appendFile(file, appended))
+  await (appended === undefined ? writeFileAtomic(file, after) : appendWhole(file, appended))
+}
+
+/** A disk that fills up takes the first bytes, and the model would add them again. */
+async function appendWhole(file: string, text: string): Promise<void> {
+  const size = (await stat(file).catch(ifMissing))?.size
+  try {
+    await appendFile(file, text)
+  } catch (error) {
+    // It is the first failure that counts.
+    await (size === undefined ? unlink(file) : truncate(file, size)).catch(() => {})
+    throw error
+  }
 }
 
 /** Only the diff is made from it. */

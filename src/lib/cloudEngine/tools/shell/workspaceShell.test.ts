@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs'
+import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { desktopToolsAtWork } from '../../../../../test/support/desktopToolsAtWork'
@@ -88,4 +88,12 @@ test('git goes by port 443 when port 22 is silent, unless the person has chosen 
   expect(await said('git fetch git@localhost:a/b')).toMatch(/^ssh -o ConnectTimeout=10 (?!-o HostName)/)
   await run("git config core.sshCommand 'ssh -v'")
   expect(await said('git fetch git@github.com:a/b')).toMatch(/^ssh -v /)
+})
+
+test('a quit ends a command that is still running', async () => {
+  const { run, tools, workDir } = await shell()
+  const running = run('touch begun; sleep 600')
+  await expect.poll(() => existsSync(join(workDir, 'begun')), { timeout: 15_000 }).toBe(true)
+  tools.endCommands()
+  expect(await running).toMatchObject({ outcome: 'error' })
 })

@@ -32,6 +32,8 @@ MIB = 1024 * 1024
 PART_BYTES = 3 * MIB
 RECORD_OVERHEAD = 16 * 1024
 FREE_SPACE_RESERVE = 256 * MIB
+TRANSFER_ID = re.compile("[0-9a-f]{32}")
+ABANDONED_AFTER_SECONDS = 24 * 60 * 60
 
 
 class Refusal(Exception):
@@ -139,9 +141,13 @@ def trash(work, folder, folder_id):
 
 
 def finish(work):
-    if not re.fullmatch("[0-9a-f]{32}", os.path.basename(work)):
+    if not TRANSFER_ID.fullmatch(os.path.basename(work)):
         raise Refusal("bad transfer id")
     shutil.rmtree(work)
+    # A sync that was cut off never came here, and left its archives.
+    for entry in os.scandir(STATE):
+        if TRANSFER_ID.fullmatch(entry.name) and time.time() - entry.stat().st_mtime > ABANDONED_AFTER_SECONDS:
+            shutil.rmtree(entry.path, ignore_errors=True)
 
 
 def run(work, run_id, folder, command):

@@ -1,5 +1,6 @@
 /** A cloud computer's workspace, reached through its terminal, its file store, and the helper that we put there. */
 import { createHash } from 'node:crypto'
+import { codeOf } from '../../../base/errors'
 import { finiteNumber, listOf, recordOf, textOf } from '../../../base/json/fields'
 import { listingOf, type Side } from '../listing'
 import { REMOTE, SKIP_DIRS } from '../names'
@@ -44,8 +45,12 @@ export function createWorkspace(api: WorkspaceApi) {
     throw new CloudCommandError(words.trim().slice(0, 400), exitCode)
   }
 
+  /** A long sync meets connections that the server closed while they lay idle. A file can safely be moved twice. */
+  const fileCall: WorkspaceApi = (...call) =>
+    api(...call).catch(error => (codeOf(error) === 'ECONNRESET' ? api(...call) : Promise.reject(error)))
+
   async function getText(path: string): Promise<string> {
-    const answer = await api('GET', `/file?path=${encodeURIComponent(path)}`, { timeoutMs: 120_000 })
+    const answer = await fileCall('GET', `/file?path=${encodeURIComponent(path)}`, { timeoutMs: 120_000 })
     const { content, content_b64 } = recordOf(answer)
     if (typeof content === 'string') return content
     if (typeof content_b64 === 'string') return Buffer.from(content_b64, 'base64').toString()
@@ -53,7 +58,7 @@ export function createWorkspace(api: WorkspaceApi) {
   }
 
   const putText = (path: string, content: string) =>
-    api('PUT', '/file', { body: { path, content }, timeoutMs: 60_000 })
+    fileCall('PUT', '/file', { body: { path, content }, timeoutMs: 60_000 })
 
   const helper = (verb: string, args: (string | number)[], timeout?: number) =>
     bash(['python3', REMOTE_HELPER, verb, ...args.map(shq)].join(' '), timeout)
@@ -63,7 +68,7 @@ export function createWorkspace(api: WorkspaceApi) {
     helper,
     putJson: (path: string, value: unknown) => putText(path, JSON.stringify(value)),
     putBytes: (path: string, bytes: Buffer) =>
-      api('PUT', '/file', { body: { path, content_b64: bytes.toString('base64') }, timeoutMs: 120_000 }),
+      fileCall('PUT', '/file', { body: { path, content_b64: bytes.toString('base64') }, timeoutMs: 120_000 }),
 
     async installHelper() {
       await bash(PREPARE, 30)
