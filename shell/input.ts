@@ -15,7 +15,7 @@ export interface KeyboardInputEvent {
 /** In the page's own pixels. */
 export interface MouseInputEvent extends Point {
   type: 'mouseDown' | 'mouseUp' | 'mouseMove'
-  button?: 'left' | 'middle' | 'right'
+  button?: 'left' | 'middle' | 'right' | 'back' | 'forward'
   clickCount?: number
   modifiers?: Modifier[]
 }

@@ -56,7 +56,10 @@ export class Session extends EventEmitter<SessionEvents> {
   readonly #pages = new Set<ProtocolSession>()
   #cacheIsStale = false
 
-  constructor(readonly partition: string) {
+  constructor(
+    readonly partition: string,
+    readonly usesCache: boolean,
+  ) {
     super()
   }
 
@@ -113,14 +116,20 @@ export class Session extends EventEmitter<SessionEvents> {
     this.#pages.add(page)
     void closed.then(() => this.#pages.delete(page))
     if (this.#cacheIsStale) await this.clearCache()
+    if (this.usesCache) return
+    // The browser heeds this only for a page whose requests it reports.
+    await Promise.all([
+      page.send('Network.enable', { maxTotalBufferSize: 0 }),
+      page.send('Network.setCacheDisabled', { cacheDisabled: true }),
+    ])
   }
 }
 
 const sessions = new Map<string, Session>()
 
-/** A partition whose name begins with "persist:" outlasts the application; any other lives in memory. */
-function fromPartition(partition: string): Session {
-  if (!sessions.has(partition)) sessions.set(partition, new Session(partition))
+/** A partition whose name begins with "persist:" outlasts the application; any other lives in memory. The first call decides about its cache. */
+function fromPartition(partition: string, { cache = true } = {}): Session {
+  if (!sessions.has(partition)) sessions.set(partition, new Session(partition, cache))
   return sessions.get(partition)!
 }
 

@@ -18,12 +18,14 @@ import {
 import { engineInUse, startEngine } from './startEngine'
 
 const patient = { timeout: 15_000 }
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 60_000 })
 
 /** It refuses to be framed, and shows which cookie came with the request. */
 const server = createServer(({ url, headers: { cookie = 'none' } }, response) => {
   if (url === '/report')
     return response.writeHead(200, { 'Content-Disposition': 'attachment; filename=report.txt' }).end('Grapes')
+  if (url === '/fresh')
+    return response.writeHead(200, { 'Cache-Control': 'max-age=600' }).end(String(Math.random()))
   if (url === '/sign-in') response.setHeader('Set-Cookie', 'who=ada; SameSite=Strict; Max-Age=600')
   response.writeHead(200, { 'Content-Type': 'text/html', 'X-Frame-Options': 'DENY' })
   return response.end(`<title>${cookie}</title><body style="margin: 0; background: #00f">
@@ -117,10 +119,17 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
     await run(`void open('/pop-up')`)
     await expect.poll(() => asked, patient).toEqual([`${site}/other`, `foreground-tab ${site}/pop-up`])
 
+    const pressed = once(contents, 'before-mouse-event')
+    await contents.capturePage()
+    for (const type of ['mouseDown', 'mouseUp'] as const)
+      await contents.sendInputEvent({ type, button: 'forward', x: 20, y: 200 })
+    expect((await pressed)[1]).toEqual({ type: 'mouseUp', button: 'forward' })
+
     contents.findInPage('vine')
     await once(contents, 'found-in-page')
     contents.findInPage('vine', { findNext: true, forward: false })
     expect((await once(contents, 'found-in-page'))[1]).toEqual({ matches: 3, activeMatchOrdinal: 3 })
+    expect(contents.getURL()).toBe(`${site}/`)
   })
 
   test('a download lands where it is sent, beside its namesake, or nowhere', async () => {
@@ -165,6 +174,36 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
     ).toEqual([true, false])
     expect([...pages]).toEqual([contents.id])
     expect(await run(CAMERA)).toBe('NotAllowedError')
+  })
+
+  test('a session without a cache asks its server each time', async () => {
+    const twice = `(async () => { const get = async () => (await fetch('/fresh')).text(); return (await get()) === (await get()) })()`
+    expect(await (await openView()).run(twice)).toBe(true)
+    const { run } = await openView({ session: session.fromPartition('uncached', { cache: false }) })
+    expect(await run(twice)).toBe(false)
+  })
+
+  test('a child window opens over its parent, tells of a full screen and goes with the parent', async () => {
+    const filling = session.fromPartition('filling')
+    filling.setPermissionRequestHandler((_contents, permission, answer) =>
+      answer(permission === 'fullscreen'),
+    )
+    const parent = new BrowserWindow({ x: 20, y: 40, width: 700, height: 540 })
+    const child = new BrowserWindow({
+      parent,
+      modal: true,
+      width: 600,
+      height: 440,
+      webPreferences: { session: filling },
+    })
+    expect(child.getBounds()).toEqual({ x: 70, y: 90, width: 600, height: 440 })
+    await child.loadURL(site)
+    const entered = once(child.webContents, 'enter-html-full-screen')
+    await child.webContents.executeJavaScript('document.body.requestFullscreen()', true)
+    await entered
+    const closed = once(child, 'closed')
+    parent.close()
+    await closed
   })
 
   test('what is typed into a view never lands in the page that has the focus', async () => {

@@ -23,7 +23,7 @@ import { type NativeImage, nativeImage } from './nativeImage'
 import { followNavigation, type Navigation, type NavigationObserver } from './navigation'
 import type { KeyStroke } from './page/keyStroke'
 import { withoutAbsent } from './page/messages'
-import type { ContextMenuParams, KeyInput, Notice } from './page/notices'
+import type { ContextMenuParams, KeyInput, MouseInput, Notice } from './page/notices'
 import { PageProcesses } from './pageProcesses'
 import {
   applicationScripts,
@@ -66,6 +66,9 @@ interface WebContentsEvents {
   'page-title-updated': [event: ShellEvent, title: string]
   'update-target-url': [event: ShellEvent, url: string]
   'before-input-event': [event: ShellEvent, input: KeyInput]
+  'before-mouse-event': [event: ShellEvent, input: MouseInput]
+  'enter-html-full-screen': []
+  'leave-html-full-screen': []
   'context-menu': [event: ShellEvent, params: ContextMenuParams]
   'found-in-page': [event: ShellEvent, result: FoundInPage]
   'audio-state-changed': [details: { audible: boolean }]
@@ -475,6 +478,10 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
         return void this.emit('context-menu', event, notice[1])
       case 'key':
         return void this.emit('before-input-event', event, notice[1])
+      case 'mouse':
+        return void this.emit('before-mouse-event', event, notice[1])
+      case 'full-screen':
+        return void this.emit(notice[1] ? 'enter-html-full-screen' : 'leave-html-full-screen')
       case 'shortcut':
         return this.#observer.shortcut(notice[1])
       case 'pointer':

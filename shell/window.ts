@@ -1,6 +1,7 @@
 /** The application's windows. A window is there at once; what is asked of it before it shows happens when it does. */
 import { EventEmitter } from 'node:events'
 import { app, lastWindowClosed } from './app'
+import { centred, keepInFront } from './childWindow'
 import { ShellEvent } from './events'
 import type { Rectangle, Size } from './geometry'
 import { pressInApplicationMenu } from './menu'
@@ -27,6 +28,9 @@ export interface BrowserWindowOptions {
   backgroundColor?: string
   /** A window that isn't shown yet waits as a minimized one. */
   show?: boolean
+  /** It opens over this window, stays in front of it and goes with it. So every child is a modal one. */
+  parent?: BrowserWindow
+  modal?: true
   /** These two are so in a hidden copy of the application, where no window shows, and only there. */
   skipTaskbar?: true
   paintWhenInitiallyHidden?: true
@@ -78,7 +82,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     super()
     const { x, y, width = 800, height = 600, minWidth = 0, minHeight = 0, webPreferences = {} } = options
     const bounds = {
-      ...centred({ width, height }),
+      ...centred({ width, height }, options.parent?.getBounds() ?? screen.getPrimaryDisplay().workArea),
       ...(x !== undefined && { x }),
       ...(y !== undefined && { y }),
     }
@@ -218,11 +222,12 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   async #open(
     bounds: Rectangle,
     partition: string,
-    { backgroundColor, show = true }: BrowserWindowOptions,
+    { backgroundColor, parent, show = true }: BrowserWindowOptions,
   ): Promise<Native> {
     const engine = await runningEngine()
     const window = await engine.openWindow({ title: this.#title, backgroundColor, bounds, partition })
     window.events.on('focus', focused => this.#focusMoved(this, focused))
+    if (parent) keepInFront(window, parent)
     if (show) this.#shown(!engine.headless)
     else if (!engine.headless) this.minimize()
     return { engine, window }
@@ -295,16 +300,6 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     openWindows.delete(this)
     this.emit('closed')
     if (openWindows.size === 0) lastWindowClosed()
-  }
-}
-
-function centred({ width, height }: Size): Rectangle {
-  const { workArea } = screen.getPrimaryDisplay()
-  return {
-    x: Math.round(workArea.x + (workArea.width - width) / 2),
-    y: Math.round(workArea.y + (workArea.height - height) / 2),
-    width,
-    height,
   }
 }
 

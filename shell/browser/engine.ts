@@ -14,14 +14,14 @@ import {
   type WindowRequest,
 } from './engineWindows'
 import { findBrowser } from './findBrowser'
-import { provideHostApp, withoutLauncherTools } from './hostApp'
-import { hostedWindows } from './hostedWindows'
+import { provideHostApp, seemsInstalled, startWithHost, withoutLauncherTools } from './hostApp'
+import { hostAddress, hostedWindows } from './hostedWindows'
 import { partitionBrowsers } from './partitionBrowsers'
 import { plainWindows } from './plainWindows'
 import { earlierBrowserGone, mayBeInUse, prepareProfile } from './profile'
 import { connectProtocolPipe, type ProtocolSession } from './protocolPipe'
 import { browserSwitches, ownAddresses } from './switches'
-import { followTargets, gone } from './targets'
+import { followTargets, gone, newToken } from './targets'
 
 export type { EngineWindow, WindowLook } from './engineWindows'
 
@@ -65,7 +65,15 @@ export interface Engine {
 /** How long the browser may take to close its windows and write its profile before it is ended by force. */
 const QUIT_PATIENCE_MS = 3000
 
-export async function launchEngine(options: EngineOptions): Promise<Engine> {
+export function launchEngine(options: EngineOptions): Promise<Engine> {
+  const { hosted, headless, profileFolder } = options
+  // On macOS an app's start may go by way of a launcher of its own. This way hasn't been tried there.
+  const bringsWindow = hosted && !headless && process.platform !== 'darwin' && seemsInstalled(profileFolder)
+  return launch(options, bringsWindow ? newToken() : undefined)
+}
+
+/** With a token the browser opens the first host by itself, sooner than it could be asked to. */
+async function launch(options: EngineOptions, token?: string): Promise<Engine> {
   const program = findBrowser()
   if (!program) throw new Error('No Chromium, Chrome, Edge or Brave was found on this computer.')
   const { headless, profileFolder } = options
@@ -73,20 +81,27 @@ export async function launchEngine(options: EngineOptions): Promise<Engine> {
   if (mayBeInUse(profileFolder)) await earlierBrowserGone(profileFolder)
   const switches = [
     `--user-data-dir=${profileFolder}`,
-    ...browserSwitches({ platform: process.platform, runsAsRoot: process.getuid?.() === 0 }),
+    ...browserSwitches({
+      platform: process.platform,
+      runsAsRoot: process.getuid?.() === 0,
+      hosted: options.hosted,
+    }),
     ownAddresses(await fileServerPort()),
     ...(options.switches ?? []),
   ]
   const env = withoutLauncherTools(profileFolder)
   /** The second time it hands over to the running browser. Both end when the pipes to this process close. */
-  const start = (window: string) =>
+  const start = (...window: string[]) =>
     spawn(
       program,
-      [...switches, '--remote-debugging-pipe', ...(headless ? ['--headless=new'] : []), window],
+      [...switches, '--remote-debugging-pipe', ...(headless ? ['--headless=new'] : []), ...window],
       // A group of its own: Ctrl+C in a terminal reaches the application alone, which then ends the browser.
       { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: true, env },
     )
-  const child = start('--no-startup-window')
+  const look = options.firstWindow ?? {}
+  const child = start(
+    ...(token ? startWithHost(hostAddress(token, 'started', look)) : ['--no-startup-window']),
+  )
   const lastWords = listen(child)
   const closed = new Promise<void>(resolve => {
     child.on('exit', () => resolve())
@@ -107,15 +122,24 @@ export async function launchEngine(options: EngineOptions): Promise<Engine> {
   )
   let hidden: Promise<ProtocolSession> | undefined
 
-  const [{ userAgent }] = await Promise.all([
+  // Nothing here waits for the answer before it.
+  const hosts = hostedWindows({ pipe, targets, profileFolder })
+  const isProvided = options.hosted ? provideHostApp(pipe) : Promise.resolve(false)
+  const starting = token && hosts.startedHost(token, isProvided)
+  const greeting = Promise.all([
     pipe.send('Browser.getVersion'),
+    isProvided,
     pipe.send('Target.setDiscoverTargets', { discover: true }),
-  ]).catch(() => {
+  ])
+  greeting.catch(gone)
+  const started = await starting
+  // A browser that was told to open an app which it doesn't have leaves sooner or later.
+  if (token && !started) return quit().then(() => launch(options))
+  const [{ userAgent }, hosted] = await greeting.catch(() => {
     throw new Error(`The browser did not start: ${lastWords() || program}`)
   })
-  const hosted = options.hosted && (await provideHostApp(pipe))
   const open: OpenWindow = hosted
-    ? hostedWindows({ pipe, targets, profileFolder })
+    ? hosts.open
     : plainWindows({
         pipe,
         targets,
@@ -125,7 +149,7 @@ export async function launchEngine(options: EngineOptions): Promise<Engine> {
         openInPartition: partitions.openWindow,
       })
   /** Waits until somebody takes it over. */
-  let first: Promise<EngineWindow> | undefined = open(options.firstWindow ?? {})
+  let first: Promise<EngineWindow> | undefined = started ? hosts.windowOf(started, {}) : open(look)
   const firstPage = first.then(({ page }) => page)
   firstPage.catch(gone)
 
@@ -153,15 +177,17 @@ export async function launchEngine(options: EngineOptions): Promise<Engine> {
     },
     onUninvited: listener => uninvitedListeners.push(listener),
     closed,
-    async quit() {
-      // Without an answer it has ended, or hangs.
-      void pipe.send('Browser.close').catch(() => {})
-      await partitions.quit()
-      const ended = closed.then(() => true)
-      if (await Promise.race([ended, sleep(QUIT_PATIENCE_MS)])) return
-      endByForce(child)
-      await closed
-    },
+    quit,
+  }
+
+  async function quit() {
+    // Without an answer it has ended, or hangs.
+    void pipe.send('Browser.close').catch(() => {})
+    await partitions.quit()
+    const ended = closed.then(() => true)
+    if (await Promise.race([ended, sleep(QUIT_PATIENCE_MS)])) return
+    endByForce(child)
+    await closed
   }
 
   function startAgain(address: string) {

@@ -10,6 +10,8 @@ import type { ProtocolSession } from './protocolPipe'
 /** Any name of this form serves in the developer mode. */
 export const HOST_ORIGIN = `isolated-app://${'a'.repeat(55)}c`
 export const HOST_APP = `${HOST_ORIGIN}/`
+/** The browser's own name for it: the address, hashed twice and written in the letters a to p. */
+const APP_ID = 'bafecmphjegogdpmfbedckkfffmjcaam'
 export const MANIFEST_PATH = '/.well-known/manifest.webmanifest'
 
 /**
@@ -61,6 +63,19 @@ export const hostManifest = {
     ...Object.fromEntries(FEATURES.map(feature => [feature, ['*']])),
   },
 }
+
+/** What can be told before the browser runs: it keeps an installed app's icons in the profile. */
+export const seemsInstalled = (profileFolder: string): boolean => existsSync(iconsFolder(profileFolder))
+
+export const iconsFolder = (profileFolder: string): string =>
+  join(profileFolder, 'Default', 'Web Applications', 'Manifest Resources', APP_ID)
+
+/** With these the browser opens a host as it starts. It stays after its last window, as it does without one. */
+export const startWithHost = (url: string): string[] => [
+  `--app-id=${APP_ID}`,
+  `--app-launch-url-for-shortcuts-menu-item=${url}`,
+  '--keep-alive-for-test',
+]
 
 /** False where the browser has no such apps, or isn't allowed to install one. */
 export async function provideHostApp(browser: ProtocolSession): Promise<boolean> {

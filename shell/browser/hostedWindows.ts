@@ -4,15 +4,17 @@
  */
 import { EventEmitter } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { EMPTY_APPLICATION_PAGE } from '../addresses'
 import { evaluate } from '../evaluate'
 import {
   type EnginePage,
   type EngineWindow,
   firstDocument,
   lookInAddress,
-  type OpenWindow,
   openFromPage,
   placeWindow,
+  type WindowLook,
+  type WindowRequest,
 } from './engineWindows'
 import { HOST_APP, hostTitle } from './hostApp'
 import type { ProtocolPipe, ProtocolSession } from './protocolPipe'
@@ -36,18 +38,46 @@ const DEFAULT_PARTITION = 'persist:default'
 /** How long a view may take to notice that it has been given the focus. */
 const FOCUS_PATIENCE_MS = 1000
 
-export function hostedWindows(needs: HostedWindowsNeeds): OpenWindow {
+/** A host that the browser was told to open as it starts, and that isn't there by now, won't come. */
+const STARTING_MS = 10_000
+
+export const hostAddress = (
+  token: string,
+  way: string,
+  { title = '', backgroundColor }: WindowLook,
+): string => `${HOST_APP}?host=${token}-${way}${lookInAddress({ title: hostTitle(title), backgroundColor })}`
+
+export function hostedWindows(needs: HostedWindowsNeeds) {
   const { pipe, targets } = needs
   const hosts = new Set<ProtocolSession>()
-  return async ({ title = '', backgroundColor, bounds }) => {
-    const look = lookInAddress({ title: hostTitle(title), backgroundColor })
+  return { open, startedHost, windowOf }
+
+  async function open(request: WindowRequest): Promise<EngineWindow> {
     const host = await targets.open(async (token, arrived) => {
-      const url = (way: string) => `${HOST_APP}?host=${token}-${way}${look}`
-      if (await openFromPage(hosts, url('opened'), bounds ?? {}, arrived)) return
-      await pipe.send('PWA.launch', { manifestId: HOST_APP, url: url('launched') })
+      if (await openFromPage(hosts, hostAddress(token, 'opened', request), request.bounds ?? {}, arrived))
+        return
+      await pipe.send('PWA.launch', { manifestId: HOST_APP, url: hostAddress(token, 'launched', request) })
     })
-    const { windowId } = await pipe.send('Browser.getWindowForTarget', { targetId: host.targetId })
-    await Promise.all([bounds && placeWindow({ browser: pipe, windowId }, bounds), prepareHost(host)])
+    return windowOf(host, request)
+  }
+
+  /** The host that came with the browser's start. Nothing when none did. */
+  function startedHost(token: string, isProvided: Promise<boolean>): Promise<Target | undefined> {
+    const giveUp = async () => {
+      if (await isProvided) await sleep(STARTING_MS, undefined, { ref: false })
+      throw new Error('The browser started without its window.')
+    }
+    return targets.open(giveUp, token).catch(() => undefined)
+  }
+
+  async function windowOf(host: Target, { bounds }: WindowRequest) {
+    const placed = pipe
+      .send('Browser.getWindowForTarget', { targetId: host.targetId })
+      .then(async ({ windowId }) => {
+        if (bounds) await placeWindow({ browser: pipe, windowId }, bounds)
+        return windowId
+      })
+    const [windowId] = await Promise.all([placed, prepareHost(host)])
     hosts.add(host.page)
     void host.closed.then(() => hosts.delete(host.page))
     return hostedWindow(needs, host, windowId)
@@ -101,15 +131,18 @@ function hostedWindow(
     close,
     setTitle: title => evaluate(top, `document.title = ${JSON.stringify(hostTitle(title))}`),
     setBackground: color => host('setBackground', color),
-    ownPage: async partition => ({ ...(await openView(partition)), close }),
+    ownPage: async partition => ({
+      ...(await openView(partition, partition ? undefined : EMPTY_APPLICATION_PAGE)),
+      close,
+    }),
     openView,
   }
 
-  async function openView(partition: string): Promise<EnginePage> {
+  async function openView(partition: string, emptyPage = 'about:blank'): Promise<EnginePage> {
     let id = ''
     const opening = targets.open(async token => {
       id = token
-      await host('open', id, partition || DEFAULT_PARTITION)
+      await host('open', id, partition || DEFAULT_PARTITION, emptyPage)
       await closed
       throw new Error('The window closed before its page opened.')
     })

@@ -5,16 +5,28 @@ interface Situation {
   platform: NodeJS.Platform
   /** On Linux the browser refuses its sandbox to the root user and would not start. */
   runsAsRoot: boolean
+  /** Its windows are to host their views. */
+  hosted?: boolean
 }
 
-export function browserSwitches({ platform, runsAsRoot }: Situation): string[] {
+const UNWANTED = [
+  'Translate',
+  'MediaRouter',
+  'OptimizationHints',
+  'NetworkTimeServiceQuerying',
+  'IsolatedWebAppsWindowOpenPermissionServiceNotification',
+]
+/** Started ahead for the next page, but of no use to a host or a view: they have storages of their own. */
+const SPARE_PROCESS = 'SpareRendererForSitePerProcess'
+
+export function browserSwitches({ platform, runsAsRoot, hosted }: Situation): string[] {
   return [
     // It shows the application and nothing of its own: no welcome, no questions, no extensions.
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
     '--disable-extensions',
-    '--disable-features=Translate,MediaRouter,OptimizationHints,NetworkTimeServiceQuerying,IsolatedWebAppsWindowOpenPermissionServiceNotification',
+    `--disable-features=${[...UNWANTED, ...(hosted ? [SPARE_PROCESS] : [])]}`,
 
     // It calls nobody by itself.
     '--disable-background-networking',

@@ -27,6 +27,8 @@ export type Targets = ReturnType<typeof followTargets>
 
 const TOKEN = /opening-[\da-f-]{36}/
 
+export const newToken = (): string => `opening-${randomUUID()}`
+
 export function followTargets({ pipe, browserClosed, uninvited }: TargetsNeeds) {
   const known = new Map<string, { events: Target['events']; ended: () => void }>()
   const expected = new Map<string, { resolve(target: Promise<Target>): void; reject(error: Error): void }>()
@@ -47,8 +49,10 @@ export function followTargets({ pipe, browserClosed, uninvited }: TargetsNeeds) 
 
   return {
     /** `open` makes the browser open a page with the token somewhere in its address. */
-    open(open: (token: string, arrived: Promise<unknown>) => Promise<unknown>): Promise<Target> {
-      const token = `opening-${randomUUID()}`
+    open(
+      open: (token: string, arrived: Promise<unknown>) => Promise<unknown>,
+      token = newToken(),
+    ): Promise<Target> {
       const arrived = new Promise<Target>((resolve, reject) => expected.set(token, { resolve, reject }))
       open(token, arrived).catch(error => {
         expected.get(token)?.reject(error)

@@ -4,8 +4,9 @@
  */
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Engine, EngineWindow } from '../browser/engine'
+import { centred, keepInFront } from '../childWindow'
 import { evaluate } from '../evaluate'
-import type { Rectangle, Size } from '../geometry'
+import type { Size } from '../geometry'
 import { screen } from '../screen'
 import type { BrowserWindow } from '../window'
 import { type Html, html } from './html'
@@ -74,22 +75,6 @@ export async function openDialogWindow(engine: Engine, options: DialogWindowOpti
   }
 }
 
-/**
- * The click that brings the parent forward still reaches its page. One whose input the browser ignores doesn't hear of
- * the focus either, and the dialog would stay behind it.
- */
-function keepInFront(window: EngineWindow, parent: DialogParent) {
-  const comeForward = () => void window.page.send('Page.bringToFront').catch(gone)
-  const leave = () => void window.close().catch(gone)
-  parent.on('focus', comeForward)
-  parent.on('closed', leave)
-  if (parent.isDestroyed()) leave()
-  void window.closed.then(() => {
-    parent.off('focus', comeForward)
-    parent.off('closed', leave)
-  })
-}
-
 function handKeysBack({ page }: EngineWindow, parent: DialogParent | undefined) {
   page.on('Runtime.bindingCalled', ({ name, payload: key }) => {
     if (name === HAND_BACK) parent?.webContents.executeJavaScript(retype(key)).catch(gone)
@@ -109,13 +94,6 @@ export async function heightOf(engine: Engine, form: Html, width: number): Promi
 }
 
 const page = (form: Html): string => html`<style>${style}</style>${form}`.source
-
-const centred = ({ width, height }: Size, over: Rectangle): Rectangle => ({
-  x: Math.round(over.x + (over.width - width) / 2),
-  y: Math.round(over.y + (over.height - height) / 2),
-  width,
-  height,
-})
 
 // These run in pages.
 

@@ -22,7 +22,14 @@
   afterPage('keydown', stopShortcut)
   afterPage('click', keepLinkInWindow)
   afterPage('auxclick', keepLinkInWindow)
+  afterPage('mouseup', stopHistoryButton)
   afterPage('contextmenu', askForMenu)
+  // The browser would zoom the whole window, though not on a Mac. Within a view it doesn't ask.
+  if (!isMac)
+    addEventListener('wheel', event => event.ctrlKey && event.preventDefault(), {
+      capture: true,
+      passive: false,
+    })
   addEventListener('focus', () => notify('focus', true))
   addEventListener('blur', () => notify('focus', false))
   if (document.hasFocus()) notify('focus', true)
@@ -32,6 +39,9 @@
     window.navigation.addEventListener('navigate', keepPage)
     for (const type of ['DOMContentLoaded', 'resize'])
       addEventListener(type, () => notify('size', innerWidth, innerHeight))
+    addEventListener('fullscreenchange', () => notify('full-screen', document.fullscreenElement !== null), {
+      capture: true,
+    })
     followTitle()
   }
 
@@ -108,6 +118,13 @@
       return
     event.preventDefault()
     if (!event.repeat) notify('shortcut', inputOf(event))
+  }
+
+  /** @param {MouseEvent} event */
+  function stopHistoryButton(event) {
+    if (event.button !== 3 && event.button !== 4) return
+    event.preventDefault()
+    notify('mouse', { type: 'mouseUp', button: event.button === 3 ? 'back' : 'forward' })
   }
 
   /** @param {Event} event */

@@ -17,6 +17,8 @@ export type Notice =
   | ['menu', params: ContextMenuParams]
   /** Before the page has it. */
   | ['key', input: KeyInput]
+  | ['mouse', input: MouseInput]
+  | ['full-screen', on: boolean]
   /** The page had no use for it. */
   | ['shortcut', stroke: KeyStroke]
 
@@ -24,6 +26,12 @@ export type Notice =
 export interface KeyInput extends KeyStroke {
   type: 'keyDown'
   isAutoRepeat: boolean
+}
+
+/** Only the buttons that a browser would go through its history for are told. */
+export interface MouseInput {
+  type: 'mouseUp'
+  button: 'back' | 'forward'
 }
 
 export interface ContextMenuParams {

@@ -21,9 +21,12 @@ test('a folder that the person picks is one project, now and after the next star
 
   const later = await startApplication({ home: app.home })
   expect(await later.inPage(tarquen => tarquen.listProjects())).toEqual([project])
-  await later.quit()
+})
 
-  writeFileSync(file, '[{')
-  const damaged = await startApplication({ home: app.home })
+test('a damaged list of projects is not taken for an empty one', async () => {
+  const home = temporaryFolder()
+  mkdirSync(join(home, '.tarquen'))
+  writeFileSync(join(home, '.tarquen/projects.json'), '[{')
+  const damaged = await startApplication({ home })
   await expect(damaged.inPage(tarquen => tarquen.listProjects())).rejects.toThrow('is unreadable')
 })

@@ -14,7 +14,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, onTestFailed, onTestFinished } from 'vitest'
 import type { Bridge } from '../../bridge/page'
 import { connectToBrowser, hasTitle, loadedPage, showsApplication } from './connect'
-import { openDisplay, pressKey, shownWindows } from './display'
+import { openDisplay, pressKey, shownWindows, turnWheel } from './display'
 import { type Launch, type LaunchOptions, launch, processesOf } from './launch'
 import { temporaryFolder } from './temporaryFolder'
 
@@ -34,6 +34,8 @@ export interface Application extends Launch {
   windows(): string[]
   /** Presses a key of the computer's own keyboard, such as "ctrl+w". */
   pressKey(key: string): void
+  /** Turns the wheel of its mouse while a key is held. */
+  turnWheel(key: string): void
   /** The lines of the telemetry log, all or those of one kind. */
   telemetry(kind?: string): TelemetryLine[]
   /** Ends it the way the system does. */
@@ -64,6 +66,7 @@ export async function startApplication(options: Partial<LaunchOptions> = {}): Pr
     inPage: (work, value) => page.evaluate(`(${work})(window.tarquen, ${JSON.stringify(value)})`),
     windows: () => shownWindows(screen),
     pressKey: key => pressKey(screen, key),
+    turnWheel: key => turnWheel(screen, key),
     telemetry: kind => readTelemetry(launched.home).filter(line => !kind || line.kind === kind),
     quit() {
       launched.process.kill('SIGTERM')
@@ -103,7 +106,7 @@ async function nothingStaysBehind(home: string) {
     throw new Error(`Left behind by the application:\n${left.map(({ command }) => command).join('\n')}`)
 }
 
-function readTelemetry(home: string): TelemetryLine[] {
+export function readTelemetry(home: string): TelemetryLine[] {
   const file = join(home, '.tarquen/telemetry.jsonl')
   if (!existsSync(file)) return []
   return readFileSync(file, 'utf8')

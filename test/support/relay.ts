@@ -72,6 +72,6 @@ export async function openRelay(address: string): Promise<ConnectOverCDPTranspor
 }
 
 function stands({ type, url, title }: Protocol.Target.TargetInfo): boolean {
-  if (type === 'webview') return url !== '' && !url.startsWith('about:blank#')
+  if (type === 'webview') return url !== '' && !url.includes('#opening-')
   return type === 'app' || (type === 'page' && title !== '' && !url.startsWith('isolated-app:'))
 }

@@ -6,7 +6,7 @@ import { GoalBar } from './goals/GoalBar'
 import { ChatScreen } from './screen/ChatScreen'
 import { OfflineNote } from './screen/OfflineNote'
 import { chatCards } from './thread'
-import { CodexApprovals } from './tools'
+import { CodexApprovals } from './tools/CodexApprovalDialog'
 
 export const contribution: Contribution = {
   // Not lazy: windows begin with it.

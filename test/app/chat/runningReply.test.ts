@@ -4,7 +4,8 @@ import { fakeCodex } from '../../fakes/codex/fakeCodex'
 import { openVineyard, person } from '../../support/person'
 
 test('while a reply runs it can be read, stopped and written after', async () => {
-  const { page } = await openVineyard(fakeClaude())
+  const claude = fakeClaude()
+  const { page } = await openVineyard(claude)
   const { chat, composer, press, reads, say } = person(page)
   const controls = page.getByRole('button', { name: /^(Send|Queue|Stop)$/ })
   const shown = () =>
@@ -12,23 +13,26 @@ test('while a reply runs it can be read, stopped and written after', async () =>
   await say('Red or white? OPTIONS: [Red, White]')
   await chat.getByRole('button', { name: 'Red', exact: true }).click()
   await reads('You said: Red')
-  expect(await shown()).toEqual(['Send'])
+  await expect.poll(shown).toEqual(['Send'])
 
-  // Ten seconds: a slow machine has to get through all of this while it streams.
-  await say('streams 20000')
-  await chat.getByText('word2000').waitFor()
-  expect(await shown()).toEqual(['Queue', 'Stop'])
+  await say('walks the rows')
+  await reads('Row 60 stands well.')
+  await expect.poll(shown).toEqual(['Queue', 'Stop'])
   await chat.hover()
   await page.mouse.wheel(0, -100_000)
   const read = chat.getByText('You said: Red', { exact: true })
-  await read.waitFor()
+  await expect.poll(async () => (await read.boundingBox())?.y).toBeGreaterThan(0)
+  // Waits until the scrolling has ended.
+  await read.hover()
   await say('Thanks')
   const before = await read.boundingBox()
-  await chat.getByText('word4900').waitFor()
+  const rows = await chat.getByText(/^Row \d+ stands/).count()
+  await reads(`Row ${rows + 10} stands well.`)
   expect(await read.boundingBox()).toEqual(before)
   await press('Jump to latest')
+  claude.enough()
   await reads('You said: Thanks')
-  expect(await shown()).toEqual(['Send'])
+  await expect.poll(shown).toEqual(['Send'])
 
   const keyboard = await page.context().newCDPSession(page)
   await composer.focus()

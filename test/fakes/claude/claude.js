@@ -9,7 +9,7 @@
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { appendFileSync } from 'node:fs'
+import { appendFileSync, existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { text } from 'node:stream/consumers'
@@ -59,6 +59,17 @@ const behaviours = {
       say(`word${said} `)
     }
     say(String(Date.now()))
+    piece({ type: 'content_block_stop', index: 0 })
+    result({ result: 'Told.' })
+  },
+  /** Tells of one row after another, until the test has heard enough. */
+  async 'walks the rows'() {
+    begin()
+    piece({ type: 'content_block_start', index: 0, content_block: { type: 'text', text: '' } })
+    for (let row = 1; !existsSync(join(process.env.FAKE_CLAUDE, 'enough')); row++) {
+      say(`Row ${row} stands well.\n\n`)
+      await pause(row < 60 ? 1 : 100)
+    }
     piece({ type: 'content_block_stop', index: 0 })
     result({ result: 'Told.' })
   },

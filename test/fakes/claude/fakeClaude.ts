@@ -24,6 +24,8 @@ export function fakeClaude() {
     folder,
     /** For whoever starts Claude: this process, or the application that runs for the test. */
     env: { TARQUEN_CLAUDE_BIN: fakeClaudeBin, FAKE_CLAUDE: folder },
+    /** Ends the reply to "walks the rows". */
+    enough: () => writeFileSync(join(folder, 'enough'), ''),
     /** Every start and every message so far, the oldest first. */
     calls: (): ClaudeCall[] =>
       existsSync(calls)

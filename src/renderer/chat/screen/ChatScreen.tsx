@@ -1,14 +1,20 @@
 import { useRef, useState } from 'react'
 import { useDocumentsInChat } from '../../docs'
 import { useActiveProject, usePlace, useReservedPanelWidth, useWorkbench } from '../../frame'
-import { Slot } from '../../ui'
+import { lazyView, Slot } from '../../ui'
 import { ChatComposer } from '../composer'
 import { useMessages } from '../model'
-import { ArtifactBar, ArtifactPane, ThreadView } from '../thread'
-import { planReply } from '../tools'
+import { ArtifactBar, ArtifactPane } from '../thread'
+import { planReply } from '../tools/labels/plan'
 import './chatScreen.css'
 import { readingKeys } from './readingKeys'
 import { useLatestArtifact } from './useLatestArtifact'
+
+// A window begins with an empty chat, which needs none of it.
+const ThreadView = lazyView(
+  async () => (await import('../thread/ThreadView')).ThreadView,
+  <div className="chat-thread-room" />,
+)
 
 /** A chat from top to foot: what was said, and the place to say more. */
 export function ChatScreen() {

@@ -5,7 +5,7 @@ import { usePlace, useWorkbench } from '../../frame'
 import { IconButton, Slot } from '../../ui'
 import { ChatComposer } from '../composer'
 import { useChatState } from '../model'
-import { ThreadView } from '../thread'
+import { ThreadView } from '../thread/ThreadView'
 import './splitChatPane.css'
 
 /** A second chat beside the main view. */

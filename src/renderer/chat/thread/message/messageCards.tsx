@@ -1,6 +1,9 @@
 import { type ComponentType, createContext, useContext } from 'react'
 import type { Message } from '../../../../types'
-import { AmbientCardView, CardFallbackBoundary, CloudWakeCard, HelperRows } from '../../tools'
+import { AmbientCardView } from '../../tools/ambient/AmbientCardView'
+import { CardFallbackBoundary } from '../../tools/CardFallbackBoundary'
+import { CloudWakeCard } from '../../tools/CloudWakeCard'
+import { HelperRows } from '../../tools/HelperRows'
 import type { MessageRowProps } from './MessageRow'
 import { VisualSummaryPanel } from './VisualSummaryPanel'
 

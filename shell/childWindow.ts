@@ -1,0 +1,28 @@
+/** A window that belongs to another: it opens over it, stays in front of it and goes with it. */
+import type { EngineWindow } from './browser/engine'
+import { gone } from './browser/targets'
+import type { Rectangle, Size } from './geometry'
+import type { BrowserWindow } from './window'
+
+export const centred = ({ width, height }: Size, over: Rectangle): Rectangle => ({
+  x: Math.round(over.x + (over.width - width) / 2),
+  y: Math.round(over.y + (over.height - height) / 2),
+  width,
+  height,
+})
+
+/**
+ * The click that brings the parent forward still reaches its page. One whose input the browser ignores doesn't hear of
+ * the focus either, and its child would stay behind it.
+ */
+export function keepInFront(window: EngineWindow, parent: Pick<BrowserWindow, 'isDestroyed' | 'on' | 'off'>) {
+  const comeForward = () => void window.page.send('Page.bringToFront').catch(gone)
+  const leave = () => void window.close().catch(gone)
+  parent.on('focus', comeForward)
+  parent.on('closed', leave)
+  if (parent.isDestroyed()) leave()
+  void window.closed.then(() => {
+    parent.off('focus', comeForward)
+    parent.off('closed', leave)
+  })
+}
