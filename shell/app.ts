@@ -3,14 +3,13 @@ import { EventEmitter, once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { getAppMetrics } from './appMetrics'
 import { commandLine } from './commandLine'
 import { dock, keepBadge } from './dock'
 import { ShellEvent } from './events'
 import { isPackaged } from './isPackaged'
 import { openWindows } from './openWindows'
 import { appPath, getPath, setPath } from './paths'
-import { getProcessMetrics } from './processMetrics'
+import { getProcessIds, getProcessMetrics } from './processMetrics'
 import { setAsDefaultProtocolClient } from './protocolClient'
 import { createSingleInstance } from './singleInstance'
 import { beforeReady, engineInUse, engineStarted } from './startEngine'
@@ -62,7 +61,7 @@ class App extends EventEmitter<AppEvents> {
   readonly releaseSingleInstanceLock = instance.releaseSingleInstanceLock
   readonly isPackaged = isPackaged
   readonly dock = dock
-  readonly getAppMetrics = getAppMetrics
+  readonly getProcessIds = getProcessIds
   readonly getProcessMetrics = getProcessMetrics
 
   /** The folder of the application's manifest. */

@@ -1,6 +1,6 @@
-/** The browser's processes, as the system sees them. */
+/** The application's processes, as the system sees them. */
 import { outputOf } from './command'
-import { engineInUse } from './startEngine'
+import { beforeReady, engineInUse } from './startEngine'
 
 export interface ProcessMetric {
   pid: number
@@ -14,7 +14,16 @@ export interface ProcessMetric {
 
 const TYPES: Record<string, ProcessMetric['type']> = { renderer: 'Tab', browser: 'Browser', GPU: 'GPU' }
 
-/** A process that ends meanwhile is left out. Fails where the system has no `ps`. */
+let browserPid: number | undefined
+
+beforeReady(async engine => {
+  browserPid = engine.pid
+})
+
+/** Those that the system takes for the application: this one, and the browser that owns its windows. */
+export const getProcessIds = (): number[] => (browserPid ? [process.pid, browserPid] : [process.pid])
+
+/** Of the browser's processes. One that ends meanwhile is left out. Fails where the system has no `ps`. */
 export async function getProcessMetrics(): Promise<ProcessMetric[]> {
   const engine = await engineInUse()
   if (!engine) return []

@@ -5,12 +5,13 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { app, BrowserWindow, dialog, globalShortcut, Notification, shell } from '../shell'
-import { beforeReady, startEngine } from '../shell/startEngine'
+import { beforeReady, engineStarted, startEngine } from '../shell/startEngine'
 import { makeDataFolder, tarquenDir } from './lib/application/dataFolder'
 import { beginBoot } from './lib/application/startup/boot'
 import { browserSwitches } from './lib/application/startup/browserSwitches'
 import { enableCompileCache } from './lib/application/startup/compileCache'
 import { ownUserDataDir } from './lib/application/startup/explicitUserData'
+import { isStuckOnFullDisk, tellFullDisk } from './lib/application/startup/fullDisk'
 import { installInvisibleRun } from './lib/application/startup/invisibleRun'
 import { createLaunchTrace } from './lib/application/startup/launchTrace'
 import { installProcessGuards } from './lib/application/startup/processGuards'
@@ -100,6 +101,9 @@ for (const [name, value] of browserSwitches({ env, platform, isPackaged, selfTes
 const firstWindow = { title: 'Nuvro', backgroundColor: 'light-dark(#fffcf7, #0b0b0d)' }
 startEngine(firstWindow).catch(error =>
   tellStartFailure(error, { ...trace, ...telemetry, dialog, exit: app.exit }),
+)
+void isStuckOnFullDisk({ started: engineStarted, folder: app.getPath('userData') }).then(
+  isStuck => isStuck && tellFullDisk({ Notification, exit: app.exit }),
 )
 
 const application = trace

@@ -34,7 +34,7 @@ export function assembleComputerUse({
       appRoot: appPath,
       isReleased: existsSync(join(appPath, 'app-update.yml')),
     }),
-    ownApp: () => ({ pids: app.getAppMetrics().map(({ pid }) => pid), name: app.getName() }),
+    ownApp: () => ({ pids: app.getProcessIds(), name: app.getName() }),
     abortTurn(requestId) {
       if (application.requests.activeNuvro2Turns.has(requestId)) chat.abortChatRequest(requestId, 'user')
     },

@@ -1,7 +1,8 @@
-import { existsSync, mkdirSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { mkdirSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { fakeClaude, fakeClaudeBin } from '../fakes/claude/fakeClaude'
+import { hasRealEngine } from '../support/hasRealEngine'
 import { openVineyard, person } from '../support/person'
 import { takeScreenshots } from '../support/screenshots'
 
@@ -41,10 +42,6 @@ test('a chat that cannot be saved says so, and is saved once that works', async 
   await notice.waitFor({ state: 'detached' })
   expect(readdirSync(folder)).toHaveLength(1)
 })
-
-const hasRealEngine = ['/opt/homebrew/bin', '/usr/local/bin', ...process.env.PATH!.split(delimiter)].some(
-  folder => ['claude', 'codex'].some(name => existsSync(join(folder, name))),
-)
 
 test.skipIf(hasRealEngine)('that no engine can answer is said before the first message', async () => {
   const { home, page } = await openVineyard({})

@@ -7,7 +7,7 @@ import { Mark } from '../account/Mark'
 import { useWorkbench } from '../frame'
 import { SettingsButton } from '../settings/SettingsButton'
 import { Button, IconButton } from '../ui'
-import { plainErrorText } from '../ui/plainErrorText'
+import { saveErrorText } from '../ui/plainErrorText'
 import { windowStorage } from '../windowStorage'
 import { openCloudWorkspace } from './firstCloudProject'
 import { NAME_BEAT } from './meeting/firstMeeting'
@@ -32,7 +32,7 @@ export function Welcome() {
 
   async function attempt(work: Promise<unknown>, fallback: string): Promise<void> {
     setFailure('')
-    await work.catch(error => setFailure(plainErrorText(error, fallback)))
+    await work.catch(error => setFailure(saveErrorText(error, fallback)))
   }
 
   async function send(event: FormEvent): Promise<void> {

@@ -1,6 +1,7 @@
 const LONGEST = 160
 const NETWORK =
   /fetch failed|Failed to fetch|ENOTFOUND|\bECONN|EAI_AGAIN|ETIMEDOUT|socket hang up|getaddrinfo/i
+const DISK_FULL = /\b(?:ENOSPC|EDQUOT)\b/
 const TECHNICAL =
   /^HTTP \d|[{}<>]|\bat .*:\d+|\w*Error\b|\bE[A-Z]{3,}\b|\b(?:undefined|null|stderr|exit code|IPC)\b/
 
@@ -10,6 +11,12 @@ export function plainErrorText(failure: unknown, fallback: string): string {
   if (NETWORK.test(text)) return 'Could not reach Nuvro. Check your connection and try again.'
   return TECHNICAL.test(text) || text.length > LONGEST || !/^[A-Z]/.test(text) ? fallback : text
 }
+
+/** The same for work that writes: a full disk is something that the person can mend. */
+export const saveErrorText = (failure: unknown, fallback: string): string =>
+  isDiskFull(failure) ? 'The disk is full. Free some space and try again.' : plainErrorText(failure, fallback)
+
+export const isDiskFull = (failure: unknown): boolean => DISK_FULL.test(failureText(failure))
 
 export const failureText = (failure: unknown): string =>
   (typeof failure === 'string' ? failure : failure instanceof Error ? failure.message : '').trim()

@@ -5,7 +5,6 @@ import { isPidAlive } from '../../../src/lib/base/process/processIdentity'
 import { markAsRelease, startUpdateFeed } from '../../fakes/updateFeed'
 import { startApplication } from '../../support/application'
 import { installCopy, testedApp } from '../../support/launch'
-import { person, vineyard } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
@@ -25,10 +24,9 @@ test('an installed copy finds an update, is replaced by it and comes back', asyn
       TARQUEN_UPDATE_SMOKE: '1',
       TARQUEN_UPDATE_SMOKE_USER_DATA: join(home, 'tmp/user-data'),
       TARQUEN_UPDATE_FEED_URL: feed.url,
-      TARQUEN_FAKE_PICK_DIRECTORY: vineyard(),
     },
   })
-  await person(app.page).press('Add a folder')
+  await app.page.getByRole('textbox', { name: 'Your answer' }).waitFor()
   await app.inPage(tarquen => tarquen.checkForUpdates())
   await app.page.getByText('Nuvro 1.1.0 is downloaded. Restart to install.').waitFor()
   await takeScreenshots(app.page, 'update-ready')

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { launchForTest } from '../../support/application'
 import { desk, openChat, PATIENT, tabsOf } from './desk'
 
-test('a window comes back where it was, with its tabs', { timeout: 180_000 }, async () => {
+test('a window comes back where it was, with its tabs and unsent words', { timeout: 180_000 }, async () => {
   const { start, saved, xdotool, frontTitle } = await desk(1512, 969, { barHeight: 25 })
   const app = await start()
   const { page } = app
@@ -18,20 +18,23 @@ test('a window comes back where it was, with its tabs', { timeout: 180_000 }, as
   await expect
     .poll(saved, PATIENT)
     .toMatchObject([{ bounds: { x: 61, y: 63, width: 1391, height: 868 }, threadId: 'Barrels' }])
+  await page.getByRole('textbox', { name: 'Message' }).fill('Order two more')
   await page.reload()
   await expect.poll(() => tabsOf(page), PATIENT).toEqual(['Frost', 'Oak'])
 
   xdotool('getactivewindow', 'windowsize', 1100, 700, 'windowmove', 200, 150)
   const moved = { x: 200, y: 150, width: 1100, height: 700 }
   await expect.poll(saved, PATIENT).toMatchObject([{ bounds: moved }])
-  const draftOwner = await app.inPage(tarquen => tarquen.getWindowDraftOwner())
   app.process.kill('SIGKILL')
   await app.exited
 
   const again = await start()
   await expect.poll(() => tabsOf(again.page), PATIENT).toEqual(expect.arrayContaining(['Frost', 'Oak']))
   expect(await again.inPage(tarquen => tarquen.windowTarget)).toBeNull()
-  expect(await again.inPage(tarquen => tarquen.getWindowDraftOwner())).toBe(draftOwner)
+  await again.page.locator('[data-chrome-tab]', { hasText: 'Oak' }).click()
+  await expect
+    .poll(() => again.page.getByRole('textbox', { name: 'Message' }).inputValue())
+    .toBe('Order two more')
   await again.quit()
   expect(saved()).toMatchObject([{ bounds: moved }])
 })

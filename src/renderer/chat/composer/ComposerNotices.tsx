@@ -42,7 +42,7 @@ function EngineNotice({ engineId }: { engineId: Backend }) {
     <Notice role="status" action={checkAgain}>
       {other
         ? `${chosen.label} isn’t ready on this computer. Install it and sign in, or pick ${other.label} below.`
-        : 'No engine is ready on this computer. Install Claude Code or Codex, and sign in to it.'}
+        : 'No engine is ready on this computer. Sign in to Nuvro, or install Claude Code or Codex.'}
     </Notice>
   )
 }

@@ -4,6 +4,7 @@
  */
 export { ChatComposer, type ChatComposerProps } from './ChatComposer'
 export { type Composing, ComposingProvider, createComposing } from './composing'
+export { restoreChatDrafts } from './drafts/chatDrafts'
 export {
   type IdeaDraft,
   ideaDraftKey,

@@ -1,13 +1,15 @@
 import { type RefObject, useEffect } from 'react'
 import { writesCharacter } from './writesCharacter'
 
-/** Whoever begins to type while nothing has the focus, as after selecting some text, writes here. */
+/** Whoever begins to type where letters mean nothing, as after selecting some text or in the sidebar, writes here. */
 export function useTypingAnywhere(box: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const take = (event: KeyboardEvent) => {
-      // The space bar scrolls.
-      const isMeantForText = writesCharacter(event) && event.key !== ' '
-      if (isMeantForText && document.activeElement === document.body) box.current?.focus()
+      // The space bar scrolls, or presses.
+      if (!writesCharacter(event) || event.key === ' ') return
+      // A dialog loses the focus when its button is disabled, and nobody means the chat behind it.
+      const isCovered = box.current?.closest('[aria-hidden="true"]')
+      if (!isCovered && document.activeElement?.matches('body, nav button')) box.current?.focus()
     }
     window.addEventListener('keydown', take)
     return () => window.removeEventListener('keydown', take)

@@ -53,6 +53,15 @@ export function threadStatuses(
   return statuses
 }
 
+/** The few chats that can still have news. What was seen once stays seen, so an older `seen` leaves none out. */
+export function unsettledFacts(
+  facts: Readonly<Record<string, ThreadFacts>>,
+  seen: SeenThreads,
+): Record<string, ThreadFacts> {
+  const withNews = Object.keys(threadStatuses(facts, new Set(), seen, undefined))
+  return Object.fromEntries(withNews.map(threadId => [threadId, facts[threadId]!]))
+}
+
 /** The very same when the chat was seen since its last turn. */
 export const withSeen = (
   seen: SeenThreads,

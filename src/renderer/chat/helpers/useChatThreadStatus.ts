@@ -9,6 +9,7 @@ import {
   type ThreadStatusInputs,
   threadFacts,
   threadStatuses,
+  unsettledFacts,
   withSeen,
 } from './threadStatus'
 
@@ -24,7 +25,8 @@ export function useChatThreadStatus({
   facts: Readonly<Record<string, ThreadFacts>>
   byThread: Readonly<Record<string, ThreadStatus>>
 } {
-  const [seen, setSeen] = useState(readSeen)
+  const [seenAtFirst] = useState(readSeen)
+  const [seen, setSeen] = useState(seenAtFirst)
   const isLooking = useSyncExternalStore(watchFocus, () => document.hasFocus())
   const facts = useMemo(
     () => threadFacts({ threadsByProject, recentActivity }),
@@ -51,9 +53,11 @@ export function useChatThreadStatus({
     setSeen(after)
   }, [watched, finishedAt])
 
+  // Going to another chat mustn't walk through all of them.
+  const unsettled = useMemo(() => unsettledFacts(facts, seenAtFirst), [facts, seenAtFirst])
   const byThread = useMemo(
-    () => threadStatuses(facts, runningThreads, seen, watched),
-    [facts, runningThreads, seen, watched],
+    () => threadStatuses(unsettled, runningThreads, seen, watched),
+    [unsettled, runningThreads, seen, watched],
   )
   return { facts, byThread }
 }

@@ -1,10 +1,10 @@
 /** A save that fails is told in its chat, and tried again until it works. */
 import type { StoreApi } from 'zustand/vanilla'
+import { isDiskFull } from '../../ui/plainErrorText'
 import type { ChatState } from './chatState'
 import { withEntry, without } from './records'
 
 const RETRY_MS = 5000
-const DISK_FULL = /\b(?:ENOSPC|EDQUOT)\b/
 
 export function createSaveRetries(state: StoreApi<ChatState>) {
   const timers = new Map<string, ReturnType<typeof setTimeout>>()
@@ -33,6 +33,6 @@ export function createSaveRetries(state: StoreApi<ChatState>) {
 }
 
 const sentenceOf = (error: unknown): string =>
-  DISK_FULL.test(String(error))
+  isDiskFull(error)
     ? 'This chat isn’t saved: the disk is full. Free some space and keep this window open; Nuvro saves it as soon as it can.'
     : 'This chat isn’t saved: its file could not be written. Keep this window open; Nuvro saves it as soon as it can.'

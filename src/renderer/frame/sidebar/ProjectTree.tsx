@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useMemo } from 'react'
+import { type KeyboardEvent, useCallback, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { useChatState } from '../../chat/model'
 import { useStableCallback, WindowedList } from '../../ui'
@@ -29,10 +29,17 @@ export function ProjectTree() {
   const activeThreadId = usePlace(place => (place.mainView === 'chat' ? place.threadId : ''))
   const statuses = useChatStatuses()
   const expectsTeam = isOffered(slots, 'teamChat')
-  const rows = useMemo(
-    () => sidebarRows({ projects: list ?? [], branches, threadsByProject, activeThreadId, expectsTeam }),
-    [list, branches, threadsByProject, activeThreadId, expectsTeam],
+  const rowsWith = useCallback(
+    (activeThreadId: string) =>
+      sidebarRows({ projects: list ?? [], branches, threadsByProject, activeThreadId, expectsTeam }),
+    [list, branches, threadsByProject, expectsTeam],
   )
+  const listed = useMemo(() => rowsWith(''), [rowsWith])
+  // The rows stay the very same while the person goes from one listed chat to another.
+  const rows = useMemo(() => {
+    const isListed = listed.some(row => row.kind === 'chat' && row.chat.id === activeThreadId)
+    return isListed || !activeThreadId ? listed : rowsWith(activeThreadId)
+  }, [listed, rowsWith, activeThreadId])
 
   const ids = () => list?.map(({ id }) => id) ?? []
   const move = (projectId: string, target: DropTarget) =>

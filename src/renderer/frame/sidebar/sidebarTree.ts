@@ -2,6 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import { messageOf } from '../../../lib/base/errors'
 import type { Project, ThreadSummary } from '../../../types'
+import { saveErrorText } from '../../ui/plainErrorText'
 import { perWindow } from '../workbench/perWindow'
 import { type Branch, closedBranch, type Section } from './sidebarRows'
 
@@ -67,7 +68,9 @@ export const sidebarTreeOf = perWindow(({ bridge, chats, navigation, projects })
     /** Tells the person at the foot of the list when the work fails. */
     attempt(work: Promise<unknown>): void {
       state.setState({ trouble: undefined })
-      work.catch(error => state.setState({ trouble: messageOf(error) }))
+      work.catch(error =>
+        state.setState({ trouble: saveErrorText(error, 'That could not be saved. Try again.') }),
+      )
     },
 
     /** Unfolds the project that the person is in, and each one that they go to. A project that is alone starts folded. */

@@ -1,7 +1,6 @@
 import type { Backend, Message } from '../../../types'
 import type { OutgoingMessage } from '../../chat/model'
-import { canStepIn, engineOptions } from '../../engines'
-import { isCloudEngine } from '../../engines/enginePickerGroups'
+import { canStepIn, cloudEngineOptions, engineOptions } from '../../engines'
 import type { Workbench } from '../../frame'
 import { windowStorage } from '../../windowStorage'
 import { nuvroSays, personSays } from '../messages'
@@ -29,6 +28,7 @@ export async function answerInMeeting(
     },
   )
   writeFirstMeeting(windowStorage, state)
+  const targetBackend = await settleOnEngine(workbench, message)
   const lines = beats.map(beatMessage)
   const add = (said: Message[]) => chats.editMessages(projectId, threadId, known => [...known, ...said])
   if (firstTurnText === undefined) {
@@ -40,7 +40,7 @@ export async function answerInMeeting(
   if (![firstTurnText, 'Skip', 'Continue'].includes(text.trim())) await add([personSays(text)])
   return chats.send(firstTurnText, attachments, projectId, threadId, {
     ...options,
-    targetBackend: engineThatCanAnswer(workbench, options.targetBackend),
+    targetBackend,
     preface: lines,
   })
 }
@@ -48,11 +48,22 @@ export async function answerInMeeting(
 export const beatMessage = ({ text, options, statusLabel }: Beat): Message =>
   nuvroSays(text, { serverOptions: options, statusLabel })
 
-/** The first turn shouldn't fail for want of a program that the person has never heard of. */
-function engineThatCanAnswer({ engines }: Workbench, picked: Backend | undefined): Backend {
-  const { readiness, defaults } = engines.state.getState()
-  const wanted = picked ?? defaults.backend
-  const offered = engineOptions(readiness)
+/**
+ * The first turn shouldn't fail for want of a program that the person has never heard of, and neither should their next
+ * chat. Where nothing on this computer is ready it goes to the cloud, and waits there for the sign-in.
+ */
+async function settleOnEngine(
+  { chats, engines }: Workbench,
+  { projectId, threadId, options }: OutgoingMessage,
+): Promise<Backend> {
+  const { readiness, cloud, defaults } = engines.state.getState()
+  const wanted = options.targetBackend ?? chats.state.getState().backendByThread[threadId] ?? defaults.backend
+  const tiers = cloudEngineOptions(cloud)
+  const offered = [...engineOptions(readiness), ...tiers]
   if (offered.find(({ id }) => id === wanted)?.ready !== false) return wanted
-  return (offered.find(canStepIn) ?? offered.find(isCloudEngine))?.id ?? wanted
+  const backend = (offered.find(canStepIn) ?? tiers[0])?.id ?? wanted
+  if (backend === wanted) return wanted
+  engines.setDefaults({ backend })
+  await chats.saveEngineChoice(projectId, threadId, { backend })
+  return backend
 }

@@ -1,6 +1,9 @@
 import { Cloud, Folder, FolderGit2, FolderOpen, FolderPlus, Search } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { useStore } from 'zustand'
 import type { Project } from '../../../types'
+import { isSignedIn } from '../../account/account'
+import { accountOf } from '../../account/accountOf'
 import { useWorkbench } from '../../frame'
 import { Button, Dialog, TextField } from '../../ui'
 import { BusinessLinks } from './BusinessLinks'
@@ -11,11 +14,17 @@ import { usePicker } from './usePicker'
 
 /** Adds a project: a folder that is found, picked or made, or a workspace in the cloud. */
 export default function ProjectPicker({ onClose }: { onClose: () => void }) {
-  const { listActions } = useWorkbench()
+  const workbench = useWorkbench()
+  const account = accountOf(workbench)
+  const isSignedOut = useStore(account.state, ({ config }) => !!config && !isSignedIn(config))
   const [filter, setFilter] = useState('')
   async function onAdded(project: Project): Promise<void> {
-    await listActions.showAdded(project)
+    await workbench.listActions.showAdded(project)
     onClose()
+  }
+  function signIn(): void {
+    onClose()
+    account.showSignIn(true)
   }
   const picker = usePicker(onAdded)
   const found = useFolderSearch(filter, onAdded)
@@ -35,7 +44,13 @@ export default function ProjectPicker({ onClose }: { onClose: () => void }) {
         />
         <div className="projects-picker-lists">
           <Folders found={found} isBusy={isBusy} />
-          <Workspaces picker={picker} filter={filter.trim().toLowerCase()} isBusy={isBusy} />
+          {isSignedOut ? (
+            <Offer title="In the cloud" note="Sign in to Nuvro to connect cloud workspaces.">
+              <Button onClick={signIn}>Sign in</Button>
+            </Offer>
+          ) : (
+            <Workspaces picker={picker} filter={filter.trim().toLowerCase()} isBusy={isBusy} />
+          )}
           {!filter && <BusinessLinks />}
         </div>
         {picker.failure && <p role="alert">{picker.failure}</p>}

@@ -3,6 +3,7 @@ import { messageOf } from '../../../lib/base/errors'
 import type { Project } from '../../../types'
 import { isNotServed } from '../../chat/composer/isNotServed'
 import { useWorkbench } from '../../frame'
+import { saveErrorText } from '../../ui/plainErrorText'
 import { windowStorage } from '../../windowStorage'
 import { folderSearchReducer, noFolderSearch } from './folderSearchState'
 
@@ -61,7 +62,10 @@ export function useFolderSearch(query: string, onAdded: (project: Project) => Pr
         if (!project) throw new Error(error || 'Could not add that folder.')
         await onAdded(project)
       } catch (error) {
-        dispatch({ type: 'addFailed', message: messageOf(error) })
+        dispatch({
+          type: 'addFailed',
+          message: saveErrorText(error, 'That folder could not be added. Try again.'),
+        })
       }
       dispatch({ type: 'addFinished' })
     },

@@ -4,6 +4,7 @@ import type { CloudWorkspace, Project } from '../../../types'
 import { isNotServed } from '../../chat/composer/isNotServed'
 import { useWorkbench } from '../../frame'
 import { projectStartMessage } from '../../onboarding/messages'
+import { saveErrorText } from '../../ui/plainErrorText'
 import { cacheWorkspaces, firstPickerState, type PickerAction, pickerReducer } from './pickerState'
 
 /** The ways to a project besides the folder search: the system's picker, a new folder, a cloud workspace. */
@@ -39,7 +40,7 @@ export function usePicker(onAdded: (project: Project) => Promise<void>) {
       if (project && start.type === 'startCreate')
         chats.newThread(project.id, undefined, [projectStartMessage(project.name)])
     } catch (error) {
-      setFailure(messageOf(error))
+      setFailure(saveErrorText(error, 'The project could not be added. Try again.'))
     }
     dispatch(finish)
   }

@@ -78,7 +78,7 @@ export function createDraftStore(storage: () => Pick<Storage, 'getItem' | 'setIt
   return { read, write, subscribe, inMemory: inMemory as ReadonlyMap<string, Draft> }
 }
 
-function draftOf(stored: string): Draft {
+export function draftOf(stored: string): Draft {
   const draft = jsonOf(stored)
   const isDraft = isRecord(draft) && typeof draft.text === 'string' && Array.isArray(draft.attachments)
   return isDraft ? (draft as unknown as Draft) : emptyDraft

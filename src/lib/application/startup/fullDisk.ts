@@ -1,0 +1,45 @@
+/**
+ * On a disk without any room the browser neither opens a window nor gives up, also not once there is room again. The
+ * copy would hold the lock for ever and send every later launch away.
+ */
+import { statfs } from 'node:fs/promises'
+import { setTimeout as sleep } from 'node:timers/promises'
+
+const PATIENCE_MS = 15_000
+/** For the notice to reach the system. */
+const LEAVE_AFTER_MS = 2000
+const LEAST_ROOM_BYTES = 1024 * 1024
+
+export interface FullDiskWatch {
+  /** Settles when the browser stands. */
+  started: Promise<void>
+  /** Where the browser writes. */
+  folder: string
+  patienceMs?: number
+  leastRoomBytes?: number
+}
+
+/** A start that is merely slow is waited for. */
+export async function isStuckOnFullDisk(watch: FullDiskWatch): Promise<boolean> {
+  const { started, folder, patienceMs = PATIENCE_MS, leastRoomBytes = LEAST_ROOM_BYTES } = watch
+  const isLate = await Promise.race([started.then(() => false), sleep(patienceMs, true, { ref: false })])
+  // A folder that can't be looked at tells nothing of its disk.
+  const disk = isLate && (await statfs(folder).catch(() => undefined))
+  return !!disk && disk.bavail * disk.bsize < leastRoomBytes
+}
+
+export interface TellFullDiskNeeds {
+  Notification: new (notice: { title: string; body: string }) => { show(): void }
+  exit: (code: number) => void
+}
+
+/** No window can say it, so the system does. */
+export function tellFullDisk({ Notification, exit }: TellFullDiskNeeds): void {
+  const notice = {
+    title: 'Nuvro could not start.',
+    body: 'The disk is full. Free some space and start it again.',
+  }
+  console.error(notice.title, notice.body)
+  new Notification(notice).show()
+  setTimeout(exit, LEAVE_AFTER_MS, 1)
+}

@@ -1,0 +1,9 @@
+import { existsSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+
+/** The application would find it, so a computer without any can't be played here. */
+export const hasRealEngine = [
+  '/opt/homebrew/bin',
+  '/usr/local/bin',
+  ...process.env.PATH!.split(delimiter),
+].some(folder => ['claude', 'codex'].some(name => existsSync(join(folder, name))))
