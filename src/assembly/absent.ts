@@ -13,7 +13,6 @@ import type { CursorNeighbours as Cursor } from '../lib/engines/cursor/neighbour
 import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
 import type { MembersNeighbours as Members } from '../lib/members/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
-import type { FileAccessNeighbours as FileAccess } from '../lib/security/fileAccess/neighbours'
 import type { ThreadNeighbours as Threads } from '../lib/threads/neighbours'
 import type { WindowsNeighbours as Windows } from '../lib/windows/neighbours'
 
@@ -46,8 +45,6 @@ export const googleForHints: Cursor['google'] = {
 export const messagesStatus: CloudEngine['messages'] = {
   buildFastLocalIMessageStatus: () => ({ connected: false }),
 }
-
-export const memberWorktrees: FileAccess['members'] = { isOwnedMemberWorktreePath: async () => false }
 
 /** Nothing starts a member's run, so there is none to stop. */
 export const memberRuns: Members['runs'] & Projects['members'] = {

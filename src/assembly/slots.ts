@@ -9,6 +9,7 @@
 import type { Neighbours as SecurityNeighbours } from '../features/security/neighbours'
 import type { AccountNeighbours } from '../lib/account/neighbours'
 import type { AppsNeighbours } from '../lib/apps/neighbours'
+import { createGit } from '../lib/base/process/git'
 import type { CloudEngineNeighbours } from '../lib/cloudEngine/neighbours'
 import type { DesktopToolsNeighbours } from '../lib/cloudEngine/tools/neighbours'
 import type { CloudFoldersNeighbours } from '../lib/cloudFolders/neighbours'
@@ -62,7 +63,12 @@ export const fileAccessSlots = (areas: EarlyAreas): FileAccessNeighbours => ({
     readProjectsAsync: () => areas.projects.readProjectsAsync(),
     safeProjectPathAsync: path => areas.projects.safeProjectPathAsync(path),
   },
-  members: absent.memberWorktrees,
+  members: {
+    async isOwnedMemberWorktreePath(path, projectRoots) {
+      const { isOwnedMemberWorktreePath } = await import('../lib/memberRuns/worktree/readGrant')
+      return isOwnedMemberWorktreePath(createGit(areas.application.agentPathEnv), path, projectRoots)
+    },
+  },
   docs: { isMarkdownPath },
 })
 

@@ -27,7 +27,7 @@ export const noSecurityNeighbours: SecurityNeighbours = {
 
 export const noFileAccessNeighbours: FileAccessNeighbours = {
   projects: { readProjectsAsync: async () => [], safeProjectPathAsync: async () => null },
-  members: absent.memberWorktrees,
+  members: { isOwnedMemberWorktreePath: async () => false },
   docs: { isMarkdownPath },
 }
 

@@ -19,11 +19,26 @@ export function isPidAlive(pid: unknown): boolean {
  * A process's start time, as a text to compare exactly: every asker gets the same, whatever its time zone and language.
  * Null when there is no such process or the system won't tell.
  */
-export async function processIdentity(pid: unknown): Promise<string | null> {
+export const processIdentity = (pid: unknown): Promise<string | null> =>
+  askProcessList(pid, 'lstart', { TZ: 'UTC', LC_ALL: 'C' })
+
+/**
+ * Whether the id is proved to have gone to another process than the one that started at `identity`. Other programs
+ * write that time in the local zone and language, so this form counts too. A system that won't tell proves nothing.
+ */
+export async function isAnotherProcess(pid: unknown, identity: string): Promise<boolean> {
+  const differs = (startTime: string | null) => startTime !== null && startTime !== identity
+  return differs(await processIdentity(pid)) && differs(await askProcessList(pid, 'lstart'))
+}
+
+/** Null when there is no such process or the system won't tell. */
+export const processCommandLine = (pid: unknown): Promise<string | null> => askProcessList(pid, 'command')
+
+async function askProcessList(pid: unknown, column: string, env?: NodeJS.ProcessEnv): Promise<string | null> {
   if (!isPid(pid)) return null
   try {
-    const { stdout } = await promisify(execFile)('ps', ['-p', String(pid), '-o', 'lstart='], {
-      env: { ...process.env, TZ: 'UTC', LC_ALL: 'C' },
+    const { stdout } = await promisify(execFile)('ps', ['-ww', '-p', String(pid), '-o', `${column}=`], {
+      env: { ...process.env, ...env },
       timeout: PS_TIMEOUT_MS,
     })
     return stdout.trim() || null

@@ -1,0 +1,18 @@
+import { type Fields, finiteNumber, hasText } from '../../base/json/fields'
+import { isAnotherProcess, isPidAlive, processCommandLine } from '../../base/process/processIdentity'
+
+/** The operate script, or the command-line tool's own member loop. */
+const MEMBER_RUN = /member-operate(\.[cm]?[jt]s\b|\s|$)|\bmember\s+loop\b/
+
+/**
+ * Whether the process that wrote a lease still runs. A living process keeps it until it is proved to be another: the
+ * process list may fail on a busy machine, and can't be read at all inside the background sandbox.
+ */
+export async function leaseHolderIsAlive(lease: Fields): Promise<boolean> {
+  const pid = finiteNumber(lease.pid)
+  if (!isPidAlive(pid)) return false
+  if (hasText(lease.process_identity)) return !(await isAnotherProcess(pid, lease.process_identity))
+  if ((finiteNumber(lease.expires_at_ms) ?? 0) > Date.now()) return true
+  const commandLine = await processCommandLine(pid)
+  return commandLine === null || MEMBER_RUN.test(commandLine)
+}

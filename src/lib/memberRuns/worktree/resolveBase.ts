@@ -1,0 +1,51 @@
+import type { Git } from '../../base/process/git'
+import { refHead, symbolicRef } from './gitFacts'
+
+const FETCH_TIMEOUT_MS = 45_000
+const ASK_REMOTE_TIMEOUT_MS = 15_000
+
+export interface WorktreeBase {
+  ref: string | null
+  head: string | null
+  remote: string | null
+  fetch: { attempted: boolean; ok: boolean; error: string | null }
+  source: 'remote_default' | 'local_head' | 'none'
+}
+
+/** What a new worktree is cut from: the remote's default branch, as fresh as it can be had, else the local HEAD. */
+export async function resolveBase(git: Git, root: string): Promise<WorktreeBase> {
+  const remotes = (await git.runGit(root, ['remote'])).stdout.split('\n')
+  const remote = remotes.includes('origin') ? 'origin' : remotes[0] || null
+  const fetch = remote ? await fetchFrom(git, root, remote) : { attempted: false, ok: false, error: null }
+
+  const published = remote && (await remoteDefault(git, root, remote))
+  if (published) return { ...published, remote, fetch, source: 'remote_default' }
+  const head = await refHead(git, root, 'HEAD')
+  return { ref: head && 'HEAD', head, remote, fetch, source: head ? 'local_head' : 'none' }
+}
+
+async function fetchFrom(git: Git, root: string, remote: string): Promise<WorktreeBase['fetch']> {
+  const { ok, stderr, error, status } = await git.runGit(root, ['fetch', '--', remote], {
+    timeoutMs: FETCH_TIMEOUT_MS,
+  })
+  return { attempted: true, ok, error: ok ? null : stderr || error || `exit ${status}` }
+}
+
+async function remoteDefault(git: Git, root: string, remote: string) {
+  const pointer = `refs/remotes/${remote}/HEAD`
+  const resolved = async (ref?: string | null) => {
+    const head = ref && (await refHead(git, root, ref))
+    return ref && head ? { ref, head } : null
+  }
+  const known = await resolved(await symbolicRef(git, root, pointer))
+  if (known) return known
+
+  const { stdout } = await git.runGit(root, ['ls-remote', '--symref', '--', remote, 'HEAD'], {
+    timeoutMs: ASK_REMOTE_TIMEOUT_MS,
+  })
+  const branch = /^ref: refs\/heads\/(.+)\tHEAD$/m.exec(stdout)?.[1]
+  const told = await resolved(branch && `${remote}/${branch}`)
+  // Only spares the next tick the question, so it may fail.
+  if (told) await git.runGit(root, ['symbolic-ref', pointer, `refs/remotes/${told.ref}`])
+  return told
+}

@@ -1,0 +1,175 @@
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { type GitCheckout, gitProject } from '../../../../test/support/gitProject'
+import { cleanupMemberOperateWorktree } from './cleanUpWorktree'
+import { inspectMemberOperateWorktree } from './inspectWorktree'
+import { prepareMemberOperateWorktree, type WorktreeRequest } from './prepareWorktree'
+import { isOwnedMemberWorktreePath } from './readGrant'
+import { executionWorktreeRecord } from './worktreeRecord'
+
+// Git starts dozens of times in one test, which a busy machine is slow at.
+vi.setConfig({ testTimeout: 60_000 })
+
+const BRANCH = 'codex/member-operate/ada'
+const MARK = `branch.${BRANCH}.nuvro-member-operate`
+const POLICY = '.nuvro/state/alpha-scout-spending-policy.json'
+
+function setUp() {
+  const repository = gitProject()
+  const { git, root, checkoutAt } = repository
+  const prepare = (request?: Partial<WorktreeRequest>) =>
+    prepareMemberOperateWorktree(git, { root, member: 'ada', ...request })
+
+  async function isolate(request?: Partial<WorktreeRequest>) {
+    const isolation = await prepare(request)
+    if (!isolation.ok) throw new Error(isolation.error)
+    const place = { worktreePath: isolation.path, branch: isolation.branch, baseHead: isolation.base_head }
+    return {
+      ...checkoutAt(isolation.path),
+      isolation,
+      inspect: () => inspectMemberOperateWorktree(git, place),
+      cleanUp: (member = 'ada') => cleanupMemberOperateWorktree(git, { ...place, root, member }),
+    }
+  }
+  return { ...repository, prepare, isolate }
+}
+
+test('a worktree holds only commits, and goes without a trace when nothing was produced', async () => {
+  const { home, project, isolate } = setUp()
+  project.write({ 'draft.md': 'not committed' })
+  const ada = await isolate()
+  expect(executionWorktreeRecord(ada.isolation)).toMatchObject({
+    isolated: true,
+    path: join(home, '.agent-worktrees/garden/ada-operate'),
+    branch: BRANCH,
+    base: 'HEAD',
+    base_source: 'local_head',
+    fetch: { attempted: false },
+    created: true,
+    resumed_branch: false,
+  })
+  expect(readdirSync(ada.path).sort()).toEqual(['.git', 'README.md'])
+  expect(await ada.cleanUp('kim')).toMatchObject({ removed: false, reason: 'not_owned' })
+  expect(await ada.cleanUp()).toMatchObject({
+    removed: true,
+    reason: 'nothing_produced',
+    branch_deleted: true,
+  })
+  expect(existsSync(ada.path)).toBe(false)
+  expect(project.run('config', '--list') + project.run('branch')).not.toContain('member-operate')
+})
+
+test('members who start together are cut from the fresh remote branch, also while it is out of reach', async () => {
+  const { home, project, publish, isolate } = setUp()
+  const colleague = publish()
+  colleague.commit({ 'new.md': 'new' })
+  colleague.run('push')
+  const published = {
+    base: 'origin/main',
+    base_source: 'remote_default',
+    base_head: colleague.run('rev-parse', 'HEAD'),
+  }
+  expect((await isolate()).isolation).toMatchObject({ ...published, fetch: { ok: true } })
+
+  rmSync(join(home, 'origin.git'), { recursive: true })
+  const members = ['kim', 'lee', 'max', 'noa']
+  for (const { isolation } of await Promise.all(members.map(member => isolate({ member }))))
+    expect(isolation).toMatchObject({
+      ...published,
+      fetch: { ok: false, error: expect.stringContaining('origin.git') },
+    })
+  expect(project.run('config', '--get-regexp', 'nuvro-member-operate').split('\n')).toHaveLength(5)
+})
+
+test('work is resumed: as it lies, in the middle of a rebase, and after its folder was lost', async () => {
+  const { project, isolate } = setUp()
+  const ada = await isolate()
+  ada.commit({ 'README.md': 'Roses\n' })
+  const reused = { path: ada.path, created: false, reused: true }
+  expect((await isolate()).isolation).toMatchObject(reused)
+
+  project.commit({ 'README.md': 'Tulips\n' })
+  expect(() => ada.run('rebase', 'main')).toThrow()
+  expect((await isolate()).isolation).toMatchObject(reused)
+
+  rmSync(ada.path, { recursive: true })
+  expect((await isolate()).isolation).toMatchObject({ path: ada.path, created: true, resumed_branch: true })
+  expect(readFileSync(join(ada.path, 'README.md'), 'utf8')).toBe('Roses\n')
+})
+
+test('a folder in the way is left alone, and a fresh copy has a branch of its own', async () => {
+  const { home, checkoutAt, isolate } = setUp()
+  checkoutAt(home).write({ '.agent-worktrees/garden/ada-operate/mine.md': 'mine' })
+  const ada = await isolate()
+  expect(ada.path).toMatch(/ada-operate-\w+$/)
+  const { isolation } = await isolate({ fresh: true, previous: ada.isolation })
+  expect(isolation).toMatchObject({ created: true, branch: expect.stringMatching(/\/ada-\w+$/) })
+})
+
+test.each<[string, (project: GitCheckout) => unknown]>([
+  ['not_a_git_repo', ({ path }) => rmSync(join(path, '.git'), { recursive: true })],
+  ['no_base_ref', ({ run }) => run('checkout', '--orphan', 'empty')],
+  ['branch_not_owned', ({ run }) => run('branch', BRANCH)],
+  ['worktree_not_owned', ({ run }) => [run('checkout', '-b', BRANCH), run('config', MARK, 'ada')]],
+  ['worktree_add_failed', ({ run }) => run('branch', 'codex')],
+])('%s leaves no worktree', async (code, arrange) => {
+  const { home, project, prepare } = setUp()
+  arrange(project)
+  expect(await prepare()).toMatchObject({ ok: false, isolated: false, code })
+  expect(existsSync(join(home, '.agent-worktrees/garden/ada-operate'))).toBe(false)
+})
+
+test.each<[string, (worktree: GitCheckout) => unknown]>([
+  ['a new file', ({ write }) => write({ 'a.md': 'a' })],
+  ['a commit', ({ commit }) => commit({ 'a.md': 'a' })],
+  ['a commit on no branch', ({ run, commit }) => [run('checkout', '--detach'), commit({ 'a.md': 'a' })]],
+])('cleaning up keeps %s', async (_, work) => {
+  const ada = await setUp().isolate()
+  work(ada)
+  expect(await ada.cleanUp()).toMatchObject({ removed: false, reason: 'work_produced' })
+  expect(existsSync(join(ada.path, 'a.md'))).toBe(true)
+})
+
+test('an inspection lists each change once, and its digest moves with every edit', async () => {
+  const ada = await setUp().isolate()
+  ada.commit({ 'gone.md': 'soon gone' })
+  ada.run('mv', 'README.md', 'READ ME.md')
+  rmSync(join(ada.path, 'gone.md'))
+  ada.write({ 'né.md': 'one' })
+  const first = await ada.inspect()
+  expect(first).toMatchObject({
+    dirty: ['R  README.md -> READ ME.md', ' D gone.md', '?? né.md'],
+    dirty_count: 3,
+    commits_ahead: 1,
+  })
+  expect(await ada.inspect()).toEqual(first)
+  ada.write({ 'né.md': 'two' })
+  expect(await ada.inspect()).not.toEqual(first)
+})
+
+test('the spending policy is copied in, is no work, and is never written through a link', async () => {
+  const { home, project, prepare, isolate } = setUp()
+  project.write({ [POLICY]: '{"usd":1}' })
+  const ada = await isolate()
+  expect(ada.isolation.operator_state_synced).toEqual([POLICY])
+  expect(statSync(join(ada.path, POLICY)).mode & 0o777).toBe(0o600)
+  expect(await ada.inspect()).toMatchObject({ produced: false })
+
+  rmSync(join(ada.path, '.nuvro'), { recursive: true })
+  symlinkSync(home, join(ada.path, '.nuvro'))
+  expect(await prepare()).toMatchObject({ ok: false, isolated: true, code: 'operator_policy_sync_failed' })
+  expect(existsSync(join(home, 'state'))).toBe(false)
+})
+
+test('only what really lies in a marked worktree may be read', async () => {
+  const { git, home, root, project, isolate } = setUp()
+  const [ada, bot] = [await isolate(), await isolate({ member: 'QA_bot' })]
+  project.run('worktree', 'add', '../other')
+  symlinkSync(join(home, '.gitconfig'), join(ada.path, 'link'))
+  const mayRead = (...path: string[]) => isOwnedMemberWorktreePath(git, join(...path), ['/nowhere', root])
+  expect([await mayRead(ada.path, 'README.md'), await mayRead(bot.path)]).toEqual([true, true])
+  expect([await mayRead(ada.path, 'link'), await mayRead(home, 'other/README.md')]).toEqual([false, false])
+  project.run('config', MARK, 'kim')
+  expect(await mayRead(ada.path, 'README.md')).toBe(false)
+})

@@ -1,0 +1,35 @@
+import { readFile } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+
+export interface WorktreeEntry {
+  path: string
+  /** Null when it is detached. */
+  branch: string | null
+  head: string | null
+}
+
+/** Reads `git worktree list --porcelain`, whose first entry is the primary checkout. With `-z`, lines end in NUL. */
+export function parseWorktreeList(text: string, lineEnd = '\n'): WorktreeEntry[] {
+  return text.split(lineEnd + lineEnd).flatMap(block => {
+    const lines = block.split(lineEnd)
+    const field = (key: string) => lines.find(line => line.startsWith(`${key} `))?.slice(key.length + 1)
+    const path = field('worktree')
+    return path ? [{ path, branch: branchName(field('branch')), head: field('HEAD') ?? null }] : []
+  })
+}
+
+/** In the middle of a rebase a worktree is detached, yet its branch is checked out there. */
+export async function rebaseHeldBranch(worktreePath: string): Promise<string | null> {
+  const gitFolder = /^gitdir:\s*(.+)$/m.exec(await textIn(join(worktreePath, '.git')))?.[1]
+  if (!gitFolder) return null
+  for (const kind of ['rebase-merge', 'rebase-apply']) {
+    const branch = branchName(await textIn(resolve(worktreePath, gitFolder, kind, 'head-name')))
+    if (branch) return branch
+  }
+  return null
+}
+
+const branchName = (ref = '') => /^refs\/heads\/(.+)$/.exec(ref)?.[1] ?? null
+
+/** What can't be read names nothing. */
+const textIn = async (path: string) => (await readFile(path, 'utf8').catch(() => '')).trim()
