@@ -10,6 +10,7 @@ import type {
   MemberDraftResult,
   MemberDreamPreview,
   MemberDreamReview,
+  MemberEngine,
   MemberLifecyclePayload,
   MemberLoopEvent,
   MemberLoopRunResult,
@@ -89,19 +90,26 @@ export const team = {
   // The desk.
   readProjectMemberDesk: request<
     MemberAddress,
-    { content: string; files: NuvroFileSummary[]; logs: NuvroLogEntry[]; error?: string }
+    { content: string | null; files: NuvroFileSummary[]; logs: NuvroLogEntry[]; error?: string }
   >().args('projectPath', 'slug'),
   listProjectMemberFiles: request<MemberAddress, NuvroFileSummary[]>().args('projectPath', 'slug'),
   writeMemberFeedbackInbox: request<
     { projectPath?: string; slug: string; text: string },
-    Result<{ wrote?: boolean; path?: string; line?: string; queued?: boolean; resumed?: boolean }>
+    Result<{
+      wrote?: boolean
+      path?: string
+      line?: string
+      goalSet?: string
+      queued?: boolean
+      resumed?: boolean
+    }>
   >(),
   getMemberBrains: request<
     { projectPath: string; slugs?: string[] },
     Result<{ brains?: Record<string, MemberBrainConfig>; defaultBrain?: MemberBrain }>
   >().args('projectPath', 'slugs'),
   setMemberBrain: request<
-    MemberAddress & { brain: MemberBrainConfig | MemberBrain },
+    MemberAddress & { brain: MemberBrainConfig | MemberEngine },
     Result<{ slug?: string; brain?: MemberBrainConfig }>
   >().args('projectPath', 'slug', 'brain'),
 

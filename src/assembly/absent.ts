@@ -11,6 +11,7 @@ import type { DesktopToolsNeighbours as DesktopTools } from '../lib/cloudEngine/
 import type { DocExportNeighbours as DocExport } from '../lib/docs/export/neighbours'
 import type { CursorNeighbours as Cursor } from '../lib/engines/cursor/neighbours'
 import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
+import type { DeskNeighbours as Desks } from '../lib/members/desk/neighbours'
 import type { MembersNeighbours as Members } from '../lib/members/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
 import type { ThreadNeighbours as Threads } from '../lib/threads/neighbours'
@@ -56,19 +57,27 @@ export const memberRuns: Members['runs'] & Projects['members'] = {
   projectMemberLoopStatus: async () => null,
 }
 
-export const memberAlwaysOn: Members['alwaysOn'] = {
+export const memberAlwaysOn: Members['alwaysOn'] & Desks['alwaysOn'] = {
+  isMemberAlwaysOnArmed: () => false,
+  runMemberAlwaysOnTick: async () => ({ ok: false, code: 'off' }),
   rearmProjectMemberAlwaysOnLoops: async () => {},
   projectMemberAlwaysOnStatus: async () => null,
   switchOff: async () => {},
 }
 
-export const memberEngines = { refreshSavedMemberChoice: async () => {} }
+export const memberLoopsState: Desks['loops'] = {
+  readProjectMemberLoopsState: async () => ({ members: {} }),
+  updateProjectMemberLoopsState: async () => {},
+}
 
-export const memberDesks: Omit<Threads['members'], keyof typeof memberRuns | keyof typeof memberEngines> = {
+/** No run is put into words yet, so none gets a row and no reply becomes a goal. */
+export const memberStory: Desks['story'] & Pick<Threads['members'], 'backfillMemberDeskThread'> = {
+  memberTickReceiptFingerprint: () => '',
+  memberTickChatMessage: () => null,
+  memberTickRecentSincePerson: () => [],
+  memberDeskBackfillAllowed: () => false,
   backfillMemberDeskThread: async () => false,
-  mergeStoredMemberCompaction: (_stored, incoming) => incoming,
-  mirrorMemberThreadBestEffort: async () => {},
-  scheduleMemberThreadCompaction: () => {},
+  adoptReplyAsGoal: async () => ({ adopted: false }),
 }
 
 export const tasks: Projects['tasks'] = { taskDiscoveryRoots: () => [] }

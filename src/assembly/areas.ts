@@ -61,4 +61,5 @@ export const lateAreas = {
   cloudComputer: async () => (await import('./cloudComputer')).assembleCloudComputer,
   cloudProjects: async () => (await import('./cloudProjects')).assembleCloudProjects,
   members: async () => (await import('./members')).assembleMembers,
+  memberDesks: async () => (await import('./memberDesks')).assembleMemberDesks,
 }

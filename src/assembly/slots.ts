@@ -8,6 +8,7 @@
  */
 import type { Neighbours as SecurityNeighbours } from '../features/security/neighbours'
 import type { AccountNeighbours } from '../lib/account/neighbours'
+import { endQuietly } from '../lib/application/requests/runningWork'
 import type { AppsNeighbours } from '../lib/apps/neighbours'
 import { createGit } from '../lib/base/process/git'
 import type { CloudEngineNeighbours } from '../lib/cloudEngine/neighbours'
@@ -19,6 +20,7 @@ import type { AcpNeighbours } from '../lib/engines/acp/neighbours'
 import type { CursorNeighbours } from '../lib/engines/cursor/neighbours'
 import type { EngineNeighbours } from '../lib/engines/neighbours'
 import type { FilesNeighbours } from '../lib/files/neighbours'
+import type { DeskNeighbours } from '../lib/members/desk/neighbours'
 import type { MembersNeighbours } from '../lib/members/neighbours'
 import { shouldSkipPath } from '../lib/projects/folderSearch/shouldSkipPath'
 import type { ProjectsNeighbours } from '../lib/projects/neighbours'
@@ -119,9 +121,17 @@ export const threadsSlots = (areas: EarlyAreas): ThreadNeighbours => ({
     },
   },
   members: {
-    ...absent.memberDesks,
+    backfillMemberDeskThread: absent.memberStory.backfillMemberDeskThread,
     ensureMemberTickWatchesForProject: absent.memberRuns.ensureMemberTickWatchesForProject,
-    refreshSavedMemberChoice: absent.memberEngines.refreshSavedMemberChoice,
+    refreshSavedMemberChoice: async (...member) =>
+      (await areas.all()).memberDesks.refreshSavedMemberChoice(...member),
+    async mirrorMemberThreadBestEffort(thread) {
+      // The save of any other chat doesn't wait for the late areas.
+      if (thread.nuvroContext?.teamMember)
+        await endQuietly(async () => (await areas.all()).memberDesks.mirrorMemberThreadBestEffort(thread))
+    },
+    scheduleMemberThreadCompaction: thread =>
+      void endQuietly(async () => (await areas.all()).memberDesks.scheduleMemberThreadCompaction(thread)),
   },
   codex: {
     refreshSavedChatGoals: thread => areas.engines.codex.refreshSavedChatGoals(thread),
@@ -135,6 +145,14 @@ export const membersSlots = (_areas: Areas): MembersNeighbours => ({
   alwaysOn: absent.memberAlwaysOn,
 
   homePlayer: absent.homePlayer,
+})
+
+export const memberDesksSlots = (_areas: Areas): DeskNeighbours => ({
+  loops: absent.memberLoopsState,
+
+  alwaysOn: absent.memberAlwaysOn,
+
+  story: absent.memberStory,
 })
 
 export const notificationsSlots = (_areas: EarlyAreas) => ({

@@ -189,6 +189,8 @@ export interface RoomMessageMeta {
   memberActivity?: MemberActivity
   memberWorkCard?: MemberWorkCard
   memberRun?: MemberRunMeta
+  /** Names the usage limit that a note tells of. */
+  engineLimitKey?: string
   nativeProblemRun?: NativeProblemRun
   homeDraft?: HomeDraft
 }

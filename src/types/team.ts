@@ -249,8 +249,20 @@ export interface ProjectFeatureSummary {
 /** The engine on which a member works by itself. */
 export type MemberBrain = 'claude' | 'codex' | 'cursor' | 'devin' | 'antigravity' | 'grok'
 
+/** What a person can choose for a member. Each runs on one of the brains. */
+export type MemberEngine =
+  | MemberBrain
+  | 'nuvro2-fast'
+  | 'nuvro2-pro'
+  | 'nuvro2-max'
+  | 'nuvro-api'
+  | 'nuvro'
+  | 'claude-acp'
+  | 'codex-acp'
+  | 'muse'
+
 export interface MemberBrainConfig {
-  engine: MemberBrain
+  engine: MemberEngine
   model?: string
 }
 

@@ -70,7 +70,13 @@ export const noMembersNeighbours: MembersNeighbours = {
 
 export const noThreadNeighbours: ThreadNeighbours = {
   projects: { projectFolder: async () => null },
-  members: { ...absent.memberDesks, ...absent.memberRuns, ...absent.memberEngines },
+  members: {
+    ...absent.memberStory,
+    ...absent.memberRuns,
+    mirrorMemberThreadBestEffort: async () => {},
+    refreshSavedMemberChoice: async () => {},
+    scheduleMemberThreadCompaction: () => {},
+  },
   codex: { refreshSavedChatGoals: async thread => thread, refreshSavedFleet: async thread => thread },
 }
 

@@ -3,6 +3,7 @@ import type { WindowChatOwnership } from '../../lib/chat/ownership/windowChatOwn
 import type { PageMessage } from '../../lib/security/pages'
 import {
   type Desk,
+  holdsEveryMessage,
   keepEarlierDeskMessages,
   keptDeskChatCopy,
   restoreKeptDeskChat,
@@ -58,10 +59,17 @@ export function keptDeskChatsFeature({
       () => ownership.assertEditor(windowId, deskKey),
     )
     if (!restored) throw new Error('Could not bring the chat back.')
-    // Its messages are in the room now; a copy that stays does no harm.
-    await threads.deleteThreadFile(projectId, keptId).catch(() => {})
+    // A copy that stays does no harm.
+    await deleteOnceRestored(restored, keptId).catch(() => {})
     return ownership.observe(windowId, restored)
   })
+
+  /** A compaction may have added to the kept chat since it was read: those messages are nowhere else. */
+  const deleteOnceRestored = (room: Thread, keptId: string) =>
+    threads.deleteThreadFile(room.projectId, keptId, async () => {
+      const kept = await threads.readThreadAsync(room.projectId, keptId, { strict: true })
+      if (kept && !holdsEveryMessage(room, kept.messages)) throw new Error('The kept chat has grown.')
+    })
 
   /** The first part of this conversation has left the room before; the rest follows it. */
   async function closeArchive(desk: Desk, archiveId: string, shown: readonly Message[]): Promise<Thread> {

@@ -17,6 +17,7 @@ import {
   mergeAmbientCardMessages,
   upsertMessageIntoThread,
 } from '../../lib/threads/mergeMessages'
+import { mergeStoredMemberCompaction } from '../../lib/threads/mergeRoom'
 import type { ThreadNeighbours } from '../../lib/threads/neighbours'
 import type { ThreadUpdate } from '../../lib/threads/threadFiles'
 import { threadOf } from '../../lib/threads/threadRecord'
@@ -141,7 +142,7 @@ export function savedChatsFeature({
   }
 
   function keepRoom(stored: Thread | null, sent: ThreadSave): ThreadSave {
-    const next = stored ? neighbours.members.mergeStoredMemberCompaction(stored, sent) : sent
+    const next = stored ? mergeStoredMemberCompaction(stored, sent, { now: now() }) : sent
     return stored && isGreetingOnlyThreadShrink(stored, next) ? { ...next, messages: stored.messages } : next
   }
 

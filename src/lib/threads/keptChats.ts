@@ -23,6 +23,12 @@ export function unionMessages(stored: readonly Message[] = [], extra: readonly M
   return messages
 }
 
+/** As far as they have ids. */
+export function holdsEveryMessage(chat: Thread, messages: readonly Message[]): boolean {
+  const held = new Set(chat.messages.map(({ id }) => id))
+  return messages.every(({ id }) => !id || held.has(id))
+}
+
 /** Whether the person said anything. */
 export const hasPersonMessage = (messages: readonly Message[]): boolean =>
   messages.some(

@@ -1,7 +1,15 @@
 import type { Message, Thread } from '../../types'
 
-/** Rows that the main process writes for a member. They end no turn. */
-const MEMBER_ROWS = ['member_operate_stream_', 'm_member_tick_']
+/** How the ids of the rows begin that the main process writes for a member. */
+export const RUN_CARD = 'member_operate_stream_'
+export const TICK_ROW = 'm_member_tick_'
+export const INBOX_ROW = 'm_member_chat_inbox_'
+
+/** They end no turn. */
+const MEMBER_ROWS = [RUN_CARD, TICK_ROW]
+
+export const isBackgroundDeskRow = ({ id }: Message): boolean =>
+  [TICK_ROW, INBOX_ROW].some(row => id?.startsWith(row))
 
 /**
  * A window greets in a room before it has loaded it. Saving that greeting must not empty a room that already has

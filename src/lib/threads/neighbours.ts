@@ -1,5 +1,5 @@
 /** What the saved chats ask of other areas. `src/assembly/slots.ts` says who answers. */
-import type { Thread, ThreadSave } from '../../types'
+import type { Thread } from '../../types'
 
 export interface ThreadNeighbours {
   projects: {
@@ -11,8 +11,6 @@ export interface ThreadNeighbours {
     ensureMemberTickWatchesForProject(projectFolder: string): Promise<unknown>
     /** Adds to a member's room what the member finished while nobody looked. True when that changed the chat. */
     backfillMemberDeskThread(projectFolder: string, projectId: string, threadId: string): Promise<boolean>
-    /** The window's copy of a room with what only the stored one knows: its memory and the members' own rows. */
-    mergeStoredMemberCompaction(stored: Thread, incoming: ThreadSave): ThreadSave
     /** Writes the room into the member's folder, where its engine reads it. Never fails. */
     mirrorMemberThreadBestEffort(thread: Thread): Promise<unknown>
     /** The room got another engine: the member goes on working with that one. */

@@ -98,11 +98,11 @@ export function createThreadFiles({
     },
 
     /** True when there was a file. `mayDelete` is asked when it is this deletion's turn, and throws to refuse. */
-    async deleteThreadFile(projectId: string, threadId: string, mayDelete?: () => void): Promise<boolean> {
+    async deleteThreadFile(projectId: string, threadId: string, mayDelete?: () => unknown): Promise<boolean> {
       const file = fileOf(projectId, threadId)
       if (!file) return false
       return inFileQueue(queueFileOperation, file, async () => {
-        mayDelete?.()
+        await mayDelete?.()
         try {
           await rm(file)
           return true

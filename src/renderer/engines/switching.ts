@@ -1,6 +1,6 @@
 /** Changes the engine of a chat, and the engine or the model of a teammate. */
 import type { Bridge } from '../../../bridge/page'
-import { memberDeskKey } from '../../lib/members/deskKey'
+import { memberDeskThreadId } from '../../lib/members/deskKey'
 import type { Backend, Message, Project } from '../../types'
 import type { Composing } from '../chat/composer'
 import type { Chats, EngineModels } from '../chat/model'
@@ -146,7 +146,7 @@ export function createEngineSwitching({
   function deskOf(teamMember: string) {
     const projectId = active().project?.id
     if (!projectId) throw new Error('Choose a project first.')
-    const deskKey = memberDeskKey(projectId, teamMember)
+    const deskKey = memberDeskThreadId(projectId, teamMember)
     const rows = chats.state.getState().threadsByProject[projectId]
     const row = rows?.find(({ id, nuvroContext }) => id === deskKey || nuvroContext?.deskKey === deskKey)
     return { projectId, deskKey, row, threadId: row?.id ?? deskKey }

@@ -20,6 +20,7 @@ const WORK = {
   devin: 'turns',
   acp: 'turns',
   engineLogins: 'service',
+  memberInboxes: 'service',
   memberOperates: 'service',
   missionRuns: 'service',
   alwaysOnTimers: 'service',

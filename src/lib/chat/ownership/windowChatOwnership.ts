@@ -91,6 +91,13 @@ export function createWindowChatOwnership({ changed = () => {} }: WindowChatOwne
       if (!before || known === chatFingerprint(before)) observe(windowId, after)
     },
 
+    /** The main process made a change that is merged into every save: it makes no window's copy an old one. */
+    observeMergedChange(before: Thread | null, after: Thread): void {
+      const known = before?.messages.length ? chatFingerprint(before) : undefined
+      for (const [windowId, { observed }] of views)
+        if (!known || observed.get(keyOf(after)) === known) observe(windowId, after)
+    },
+
     /** The chat, or the turn asked about, as this window may see it. */
     state(windowId: number, threadId = '', requestId = ''): ChatWindowState {
       const turn = requestId ? turns.get(requestId) : turnOf(threadId)

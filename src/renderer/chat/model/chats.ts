@@ -4,6 +4,14 @@ import type { Attachment, Message, NuvroContext, ReceiptAction, ThreadSummary } 
 import type { ChatState, EngineChoice, QueuedFollowUp, SendOptions, StreamingReplies } from './chatState'
 import type { StopSource } from './turns/turns'
 
+/** A chat whose id follows from what it belongs to. */
+export interface FixedThread {
+  title: string
+  context: NuvroContext
+  /** Without one it keeps the engine that it has. */
+  engine?: EngineChoice
+}
+
 export interface Chats {
   state: StoreApi<ChatState>
   replies: StoreApi<StreamingReplies>
@@ -22,6 +30,15 @@ export interface Chats {
   ): string
   /** True once the window has the chat's messages. */
   loadThreadIntoWindow(projectId: string, threadId: string): Promise<boolean>
+  /** Reads such a chat, or makes it in this window. Nothing when it can't be read or is no longer wanted. */
+  ensureThread(
+    projectId: string,
+    threadId: string,
+    thread: FixedThread,
+    isWanted?: () => boolean,
+  ): Promise<'found' | 'made' | undefined>
+  /** Empties a desk, once its conversation is kept as a chat of its own. False when it isn't: nothing changes then. */
+  startOver(projectId: string, deskKey: string, desk: FixedThread): Promise<boolean>
   /** Saves the chat as the window has it. */
   persistThread(projectId: string, threadId: string, changes?: Partial<ThreadSummary>): Promise<void>
   /**

@@ -8,6 +8,7 @@ import { createChatWindows } from './chatWindows'
 import { createActiveTurnDrafts } from './drafts/activeTurnDraft'
 import { createRecovery } from './drafts/recovery'
 import { createEngineChoiceSave } from './engineChoice'
+import { createFixedThreads } from './fixedThreads'
 import { type ChatHooks, joinHooks } from './neighbours'
 import { createPushedEvents } from './pushedEvents'
 import { createReceiptActions } from './receiptActions'
@@ -143,6 +144,7 @@ export function createChats({
     newChat: projectId => newThread(projectId),
     newThread,
     loadThreadIntoWindow: threads.loadThreadIntoWindow,
+    ...createFixedThreads({ state, bridge, threads, windows, stopThread: turns.stopThread, cancelQueued }),
     persistThread: threads.persistThread,
     saveEngineChoice: createEngineChoiceSave({ state, threads, windows }),
     forgetUnsaved: threads.forgetUnsaved,

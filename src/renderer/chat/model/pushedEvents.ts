@@ -29,8 +29,15 @@ export function createPushedEvents({ state, threads, neighbours }: PushedEventsN
     if (message.meta?.memberWorkCard?.slug) neighbours.showWorkCard(projectId, message.meta.memberWorkCard)
     if (thread) {
       threads.noteSummary(projectId, { ...thread, id: threadId })
+      // With the stamp of a compaction that it hasn't made, the window's next save would undo that.
+      const isAsCompacted =
+        state.getState().contextByThread[threadId]?.compactedAt === thread.nuvroContext?.compactedAt
       state.setState(known => ({
-        contextByThread: withEntry(known.contextByThread, threadId, thread.nuvroContext),
+        contextByThread: withEntry(
+          known.contextByThread,
+          threadId,
+          isAsCompacted ? thread.nuvroContext : undefined,
+        ),
         ...withEngine(known, threadId, { backend: thread.backend }),
       }))
     }

@@ -4,6 +4,7 @@ import type { Bridge } from '../../../../bridge/page'
 import { createSingleFlights } from '../../../lib/base/async/singleFlight'
 import { unionMessages } from '../../../lib/threads/keptChats'
 import { lastTurnOutcome } from '../../../lib/threads/lastTurnOutcome'
+import { afterCut } from '../../../lib/threads/mergeRoom'
 import type { Message, NuvroContext, Thread, ThreadSummary } from '../../../types'
 import { shortHead } from '../tools/labels/cutText'
 import {
@@ -213,9 +214,23 @@ export function createThreads({
     noteSaved(thread)
     stopRetrying(projectId, threadId)
     if (!saved) return
+    if (saved.nuvroContext?.compactedAt !== thread.nuvroContext?.compactedAt) takeOverCompaction(saved)
     const lastTurn = lastTurnOutcome(thread.messages) ?? undefined
     noteSummary(projectId, { id: threadId, title: saved.title, updatedAt: saved.updatedAt, lastTurn })
     return saved
+  }
+
+  /** The room was compacted since this window read it. Its next turn begins a session that reads the brief. */
+  function takeOverCompaction({ id, messages, nuvroContext, sessionId = null }: Thread): void {
+    state.setState(known => ({
+      messagesByThread: withEntry(
+        known.messagesByThread,
+        id,
+        afterCut(messages, known.messagesByThread[id] ?? []),
+      ),
+      contextByThread: withEntry(known.contextByThread, id, nuvroContext),
+      sessionByThread: withEntry(known.sessionByThread, id, sessionId),
+    }))
   }
 
   /** Saves a question and the place of its reply. A long chat isn't sent whole for that. */

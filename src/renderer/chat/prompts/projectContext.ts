@@ -27,7 +27,7 @@ export async function buildNuvroContextPrefix(
     if (!desk) return ''
     const files = desk.files.filter(({ isDir }) => !isDir).slice(0, 12)
     return paragraphs(
-      cut(desk.content),
+      cut(desk.content ?? ''),
       labelled('Files:\n', lines(...files.map(({ name, path }) => `- ${name}: ${path}`))),
       labelled(
         'Recent logs:\n',

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useCallback, useMemo } from 'react'
 import { useStore } from 'zustand'
+import { deskThreadsOf } from '../../chat/desks'
 import { useChatState } from '../../chat/model'
 import { useStableCallback, WindowedList } from '../../ui'
 import { useChatStatuses } from '../chatStatus/chatStatus'
@@ -63,9 +64,9 @@ export function ProjectTree() {
   }
 
   function pick(projectId: string, kind: 'member' | 'feature', slug: string): void {
-    if (kind === 'feature') chats.newThread(projectId, { feature: slug })
+    if (kind === 'feature') void deskThreadsOf(workbench).openFeatureDeskChat(projectId, slug)
     else if (expectsTeam) navigation.go({ mainView: 'teamChat', projectId, threadId: '', memberSlug: slug })
-    else chats.newThread(projectId, { teamMember: slug })
+    else void deskThreadsOf(workbench).showMemberDesk(projectId, slug)
   }
 
   function renderRow(row: SidebarRow) {

@@ -1,0 +1,68 @@
+/** What a window reads of a member's folder for a turn, and the feedback that it leaves there. */
+import type { MainBridge } from '../../../bridge/main'
+import { listProjectNuvroLogSummaries } from '../../lib/docs/projectNotes/dailyLog'
+import { readProjectNuvroDocContent } from '../../lib/docs/projectNotes/subjectDocs'
+import { listProjectMemberFileSummaries } from '../../lib/docs/projectNotes/subjectFolders'
+import { memberLoopFilePath } from '../../lib/memberRuns/loopFiles'
+import { createFeedbackInbox, memberFeedbackInboxPath } from '../../lib/members/desk/feedbackInbox'
+import type { DeskNeighbours } from '../../lib/members/desk/neighbours'
+import { memberLoopSlug, safeNuvroSlug } from '../../lib/members/identity'
+import { memberFolder } from '../../lib/members/memberFiles'
+import { readProjectJson } from '../../lib/projects/projectJson'
+import type { Page, PageMessage } from '../../lib/security/pages'
+
+export interface DeskFilesNeeds {
+  bridge: MainBridge
+  isTrustedSender: (message: PageMessage) => boolean
+  safeProjectPathAsync: (path: unknown) => Promise<string | null>
+  isPathWritableAsync: (path: string) => Promise<boolean>
+  neighbours: Pick<DeskNeighbours, 'story' | 'alwaysOn'>
+}
+
+export function deskFilesFeature(needs: DeskFilesNeeds): void {
+  const { bridge, isTrustedSender, safeProjectPathAsync, isPathWritableAsync } = needs
+  const { story, alwaysOn } = needs.neighbours
+  const writeMemberFeedbackInbox = createFeedbackInbox()
+
+  bridge.handle('readProjectMemberDesk', async ({ projectPath, slug }) => {
+    const root = await safeProjectPathAsync(projectPath)
+    if (!root || !safeNuvroSlug(slug)) return { content: null, files: [], logs: [], error: 'invalid member' }
+    const [{ content }, files, logs] = await Promise.all([
+      readProjectNuvroDocContent(root, 'team', slug),
+      listProjectMemberFileSummaries(root, slug),
+      listProjectNuvroLogSummaries(memberFolder(root, slug)),
+    ])
+    return { content, files, logs }
+  })
+
+  bridge.handle('writeMemberFeedbackInbox', async ({ projectPath, text, ...member }, message) => {
+    const refuse = (error: string) => ({ ok: false as const, wrote: false, error })
+    if (!isTrustedSender(message)) return refuse('untrusted sender')
+    const root = await safeProjectPathAsync(projectPath)
+    const slug = memberLoopSlug(member.slug)
+    const path = root && memberFeedbackInboxPath(root, slug)
+    if (!root || !path) return refuse('invalid member feedback inbox target')
+    if (!(await isPathWritableAsync(path))) return refuse('path not allowed')
+
+    const written = await writeMemberFeedbackInbox(path, text)
+    if (!written.ok) return written
+    // The item is in the file whatever becomes of these two.
+    const goal = await offerAsGoal(root, slug, text).catch(() => undefined)
+    const pickUp = written.wrote && (await letMemberPickUp(root, slug, message.sender).catch(() => undefined))
+    return { ...written, ...goal, ...pickUp }
+  })
+
+  async function offerAsGoal(root: string, slug: string, text: string) {
+    const latest = await readProjectJson(root, memberLoopFilePath(root, slug, 'latest'))
+    const { adopted, title } = await story.adoptReplyAsGoal({ root, slug, text, latest })
+    return adopted ? { goalSet: title } : undefined
+  }
+
+  /** A member who keeps working looks at once, unless it is at work or held: then its next run does. */
+  async function letMemberPickUp(root: string, slug: string, sender: Page) {
+    if (!(await alwaysOn.projectMemberAlwaysOnStatus(root, slug))?.on) return undefined
+    const check = await alwaysOn.runMemberAlwaysOnTick(root, slug, sender).catch(() => undefined)
+    const resumed = check?.ok === true && !check.code
+    return { queued: !resumed, resumed }
+  }
+}

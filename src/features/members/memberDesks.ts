@@ -1,0 +1,62 @@
+/** A member's desk, put together: its chat, the files beside it, and the engine that it runs on. */
+import { createContinuousChoice } from '../../lib/members/brain/continuousChoice'
+import { createChatMirror } from '../../lib/members/desk/chatMirror'
+import type { WriteBrief } from '../../lib/members/desk/compaction/brief'
+import { createCompaction } from '../../lib/members/desk/compaction/compaction'
+import { createDeskThread, type DeskThreadNeeds } from '../../lib/members/desk/deskThread'
+import { createChatInbox } from '../../lib/members/desk/inbox/chatInbox'
+import type { DeskNeighbours } from '../../lib/members/desk/neighbours'
+import { createTickRows } from '../../lib/members/desk/tickRows'
+import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import type { ThreadStore } from '../../lib/threads/threadStore'
+import { type BrainsFeatureNeeds, brainsFeature } from './brains'
+import { type DeskFilesNeeds, deskFilesFeature } from './deskFiles'
+
+export interface MemberDesksNeeds
+  extends BrainsFeatureNeeds,
+    DeskFilesNeeds,
+    Pick<DeskThreadNeeds, 'readProjectsAsync' | 'ownership' | 'broadcastChatEvent'> {
+  threads: ThreadStore
+  writeBrief: WriteBrief
+  logTelemetry: LogTelemetry
+  neighbours: DeskNeighbours
+}
+
+export type MemberDesks = ReturnType<typeof memberDesksFeature>
+
+export function memberDesksFeature(needs: MemberDesksNeeds) {
+  const { bridge, isTrustedSender, safeProjectPathAsync, isPathWritableAsync, readProjectsAsync } = needs
+  const { threads, ownership, brains, writeBrief, broadcastChatEvent, logTelemetry, neighbours } = needs
+  const { resolveMemberBrain, resolveMemberModel } = brains
+
+  brainsFeature({ bridge, isTrustedSender, safeProjectPathAsync, brains })
+  deskFilesFeature({ bridge, isTrustedSender, safeProjectPathAsync, isPathWritableAsync, neighbours })
+
+  const mirrorMemberThreadBestEffort = createChatMirror({ readProjectsAsync })
+  const scheduleMemberThreadCompaction = createCompaction({
+    readProjectsAsync,
+    threads,
+    ownership,
+    writeBrief,
+    mirrorMemberThreadBestEffort,
+  })
+  const desk = createDeskThread({
+    readProjectsAsync,
+    threads,
+    ownership,
+    resolveMemberBrain,
+    mirrorMemberThreadBestEffort,
+    scheduleMemberThreadCompaction,
+    broadcastChatEvent,
+  })
+  return {
+    ...desk,
+    ...createChatInbox({ readProjectsAsync, desk, logTelemetry }),
+    ...createContinuousChoice({ readProjectsAsync, threads, brains, loops: neighbours.loops }),
+    appendMemberTickReceiptToThread: createTickRows({ desk, neighbours, logTelemetry }),
+    mirrorMemberThreadBestEffort,
+    scheduleMemberThreadCompaction,
+    resolveMemberBrain,
+    resolveMemberModel,
+  }
+}

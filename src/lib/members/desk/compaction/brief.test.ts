@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest'
+import { room, said } from '../../../../../test/support/desksAtWork'
+import type { ProcessCapture, RunProcessCapture } from '../../../base/process/runProcessCapture'
+import { createBriefWriter } from './brief'
+
+async function briefWith(installed: string[], run: Partial<ProcessCapture>) {
+  const runProcessCapture = vi.fn<RunProcessCapture>(async () => ({ ok: true, ...run }) as ProcessCapture)
+  const engine = (name: string) => ({ find: async () => name, env: async () => ({ ACCOUNT: name }) })
+  const writeBrief = createBriefWriter({
+    engines: { claude: engine('claude'), codex: engine('codex') },
+    findExecutableOnPathAsync: async name => (installed.includes(name) ? `/bin/${name}` : ''),
+    runProcessCapture,
+  })
+  const thread = room([], { backend: 'codex', codexModel: 'gpt-1', nuvroContext: { compressedBrief: 'Old' } })
+  const brief = await writeBrief(thread, [said('Hi')])
+  const [command, args = [], options] = runProcessCapture.mock.calls[0] ?? []
+  return { brief, command: [command, ...args].join(' '), options }
+}
+
+test('the room’s own engine writes the brief where it is installed, else the other', async () => {
+  const own = await briefWith(['codex', 'claude'], { stdout: 'word\n'.repeat(1000) })
+  expect(own.command).toMatch(/^\/bin\/codex exec --sandbox read-only --ephemeral --model gpt-1 /)
+  expect(own.options?.input).toMatch(/memory:\nOld\n\n.*\n\[{"role":"user","text":"Hi"}]$/)
+  expect(own.brief).toBe('word '.repeat(800).trim())
+  const other = await briefWith(['claude'], { stdout: '{"result":"B"}' })
+  expect(other).toMatchObject({
+    brief: 'B',
+    command: expect.stringContaining('claude -p --output'),
+    options: { env: { ACCOUNT: 'claude' } },
+  })
+})
+
+test.each([
+  ['no engine', [], { stdout: 'B' }],
+  ['a failed run', ['codex'], { ok: false, stdout: 'B' }],
+  ['an answer without a result', ['claude'], { stdout: '{"result":1}' }],
+  ['a failure told as the result', ['claude'], { stdout: '{"is_error":true,"result":"Not logged in"}' }],
+])('%s gives no brief', async (_, installed, run) => {
+  expect((await briefWith(installed, run)).brief).toBe('')
+})

@@ -1,0 +1,22 @@
+/** The files in a member's folder that join its desk to the world outside the application. */
+import { mkdir } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
+import { writeFileAtomic } from '../../base/files/writeFileAtomic'
+import { memberLoopSlug } from '../identity'
+import { memberFolder } from '../memberFiles'
+
+export const CHAT_FILENAME = 'chat.md'
+export const CHAT_INBOX_FILENAME = 'chat-inbox.jsonl'
+export const FEEDBACK_FILENAME = 'feedback.md'
+
+/** Empty without a root, and for a slug that is no safe name. */
+export function deskFilePath(root: string, slug: unknown, name: string): string {
+  const folder = memberLoopSlug(slug)
+  return root.trim() && folder && join(memberFolder(resolve(root), folder), name)
+}
+
+/** For the person's eyes only. Others write in the project too, so a link at the path isn't followed. */
+export async function writeDeskFile(path: string, text: string): Promise<void> {
+  await mkdir(dirname(path), { recursive: true })
+  await writeFileAtomic(path, text, { mode: 0o600, replaceLink: true })
+}

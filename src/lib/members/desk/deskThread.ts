@@ -1,0 +1,167 @@
+/**
+ * What the main process writes into the chat with a member, whether a window is open or not. Every row is decided in
+ * the step of the file's queue that writes it, on what is really stored: two deliveries of one thing can't both land.
+ */
+import { createHash } from 'node:crypto'
+import type { ChatEventEnvelope, Message, Project, Thread, ThreadMessageEnvelope } from '../../../types'
+import type { WindowChatOwnership } from '../../chat/ownership/windowChatOwnership'
+import { projectForMemberRoot } from '../../projects/projectForMemberRoot'
+import type { ThreadStore } from '../../threads/threadStore'
+import { threadSummaryForEvent } from '../../threads/threadSummaryForEvent'
+import { appendEngineLimitNote, type EngineHold } from '../brain/engineHolds'
+import type { MemberBrains } from '../brain/memberBrains'
+import { memberDeskThreadId, memberThreadLabel } from '../deskKey'
+
+export interface DeskThreadNeeds {
+  readProjectsAsync: () => Promise<Project[]>
+  threads: Pick<ThreadStore, 'updateThreadFile' | 'readThreadAsync'>
+  ownership: Pick<WindowChatOwnership, 'observeMergedChange'>
+  resolveMemberBrain: MemberBrains['resolveMemberBrain']
+  mirrorMemberThreadBestEffort: (thread: Thread, root: string) => Promise<boolean>
+  scheduleMemberThreadCompaction: (thread: Thread) => void
+  broadcastChatEvent: (event: ChatEventEnvelope, meta: { backend: string }) => unknown
+  now?: () => number
+}
+
+export interface DeskRow {
+  messageId: string
+  /** Null when the stored messages make the row needless. */
+  buildMessage: (stored: Message[]) => Omit<Message, 'id' | 'role'> | null
+  /** Names the sender in the log when a window can't be told. */
+  backend: string
+}
+
+export interface DeskEdit {
+  /** The whole new list. */
+  messages: Message[]
+  /** The rows that are new or replaced. */
+  upserted: Message[]
+  removedIds: string[]
+  moveToEnd?: boolean
+}
+
+export type DeskThread = ReturnType<typeof createDeskThread>
+
+/** The id of the row that reports this, the same at every delivery. */
+export const deskRowId = (prefix: string, slug: string, reported: string): string =>
+  prefix + createHash('sha256').update(`${slug}:${reported}`).digest('hex').slice(0, 20)
+
+export function createDeskThread(needs: DeskThreadNeeds) {
+  const { threads, ownership, scheduleMemberThreadCompaction, now = Date.now } = needs
+  let lastNoteAt = 0
+
+  /** True when the row was written, false when it wasn't needed. Rejects when the desk can't be read or written. */
+  async function appendMemberDeskMessageToThread(root: string, slug: string, row: DeskRow): Promise<boolean> {
+    const { messageId, buildMessage, backend } = row
+    const saved = await write(
+      root,
+      slug,
+      stored => {
+        const built = !stored.some(({ id }) => id === messageId) && buildMessage(stored)
+        return built ? [...stored, { id: messageId, role: 'assistant', ...built }] : null
+      },
+      written => needs.mirrorMemberThreadBestEffort(written, root),
+    )
+    if (!saved) return false
+    scheduleMemberThreadCompaction(saved)
+    announce(saved, { message: saved.messages.at(-1)! }, backend)
+    return true
+  }
+
+  /** Null when the edit changed nothing. Rejects when the desk can't be read or written. */
+  async function updateMemberDeskThreadMessages(
+    root: string,
+    slug: string,
+    edit: (stored: Message[]) => DeskEdit | null,
+  ): Promise<Thread | null> {
+    let done = null as DeskEdit | null
+    const saved = await write(root, slug, stored => {
+      done = edit(stored)
+      return done?.messages ?? null
+    })
+    if (!saved || !done) return null
+    const { upserted, removedIds, moveToEnd } = done
+    for (const [place, message] of upserted.entries()) {
+      const removal = place === 0 && removedIds.length > 0 && { removeIds: removedIds }
+      announce(saved, { message, upsert: true, ...(moveToEnd && { moveToEnd }), ...removal }, 'member-loop')
+    }
+    if (upserted.some(({ meta }) => meta?.final || meta?.kind === 'member_next_run'))
+      scheduleMemberThreadCompaction(saved)
+    return saved
+  }
+
+  function postMemberNote(
+    root: string,
+    slug: string,
+    text: string,
+    kind: string,
+    engineLimit: EngineHold | null = null,
+  ) {
+    // Two notes of one millisecond would share their id.
+    lastNoteAt = Math.max(now(), lastNoteAt + 1)
+    const note: Message = {
+      id: `${kind}_${slug}_${lastNoteAt}`,
+      role: 'assistant',
+      text,
+      createdAt: lastNoteAt,
+      pending: false,
+      meta: { kind, final: true, memberRun: { owner: 'main', slug, seq: lastNoteAt } },
+    }
+    return updateMemberDeskThreadMessages(root, slug, stored =>
+      engineLimit
+        ? appendEngineLimitNote(stored, note, engineLimit)
+        : { messages: [...stored, note], upserted: [note], removedIds: [] },
+    )
+  }
+
+  async function write(
+    root: string,
+    slug: string,
+    change: (stored: Message[]) => Message[] | null,
+    afterWrite?: (written: Thread) => unknown,
+  ): Promise<Thread | null> {
+    const projectId = (await projectForMemberRoot(await needs.readProjectsAsync(), root))?.id
+    if (!projectId) return null
+    const id = memberDeskThreadId(projectId, slug)
+    const brain = await needs.resolveMemberBrain(null, root, slug)
+    let stored = null as Thread | null
+    return threads.updateThreadFile(
+      projectId,
+      id,
+      async found => {
+        // A file that can't be understood comes as none, and must not be replaced by a desk of one row.
+        stored = found ?? (await threads.readThreadAsync(projectId, id, { strict: true }))
+        const messages = change(stored?.messages ?? [])
+        return (
+          messages && {
+            ...stored,
+            id,
+            projectId,
+            title: stored?.title || `Working with ${memberThreadLabel(slug)}`,
+            createdAt: stored?.createdAt || now(),
+            updatedAt: now(),
+            backend: stored?.backend || (brain === 'claude' || brain === 'devin' ? brain : 'codex'),
+            archivedAt: stored?.archivedAt ?? null,
+            nuvroContext: { ...stored?.nuvroContext, teamMember: slug, deskKey: id },
+            messages,
+          }
+        )
+      },
+      written => {
+        ownership.observeMergedChange(stored, written)
+        return afterWrite?.(written)
+      },
+    )
+  }
+
+  function announce(
+    thread: Thread,
+    news: Pick<ThreadMessageEnvelope, 'message' | 'upsert' | 'moveToEnd' | 'removeIds'>,
+    backend: string,
+  ): void {
+    const about = { threadId: thread.id, projectId: thread.projectId, thread: threadSummaryForEvent(thread) }
+    needs.broadcastChatEvent({ type: 'thread-message', ...about, ...news }, { backend })
+  }
+
+  return { appendMemberDeskMessageToThread, updateMemberDeskThreadMessages, postMemberNote }
+}

@@ -1,0 +1,64 @@
+/** A line in the desk for a run that no card tells of: one of the tool's own loop, or one made while the application was closed. */
+import type { Message } from '../../../types'
+import type { Fields } from '../../base/json/fields'
+import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import { TICK_ROW } from '../../threads/memberRooms'
+import { type DeskThread, deskRowId } from './deskThread'
+import type { DeskNeighbours } from './neighbours'
+import { memberLatestReceiptForDeskThread, memberLoopReceiptTimestamp } from './tickReceipts'
+import { timedMemberMainFsStep } from './timedStep'
+
+export interface TickRowsNeeds {
+  desk: Pick<DeskThread, 'appendMemberDeskMessageToThread'>
+  neighbours: Pick<DeskNeighbours, 'story' | 'alwaysOn'>
+  logTelemetry: LogTelemetry
+  now?: () => number
+}
+
+export function createTickRows({
+  desk,
+  neighbours: { story, alwaysOn },
+  logTelemetry,
+  now = Date.now,
+}: TickRowsNeeds) {
+  /** True when a row was written. */
+  return async function appendMemberTickReceiptToThread(
+    root: string,
+    slug: string,
+    incoming: Fields,
+    { backfill = false } = {},
+  ): Promise<boolean> {
+    const receipt = memberLatestReceiptForDeskThread(incoming)
+    const time = memberLoopReceiptTimestamp(receipt)
+    // Such a run has its card.
+    if (receipt.keep_working === true && alwaysOn.isMemberAlwaysOnArmed(root, slug)) return false
+    const fingerprint = story.memberTickChatMessage(receipt) && story.memberTickReceiptFingerprint(receipt)
+    if (!fingerprint) return false
+
+    function buildMessage(stored: Message[]) {
+      const { finished_at } = receipt
+      if (finished_at && stored.some(({ meta }) => meta?.memberRun?.receiptFinishedAt === finished_at))
+        return null
+      if (backfill && !story.memberDeskBackfillAllowed(stored, time)) return null
+      const recentTicks = story.memberTickRecentSincePerson(stored)
+      const line = story.memberTickChatMessage(receipt, { ...previousTick(stored), recentTicks })
+      if (!line) return null
+      const { statusLabel, text, blockedReason } = line
+      const blocked = blockedReason ? { memberTickBlockedReason: blockedReason } : {}
+      return { origin: 'task' as const, statusLabel, text, createdAt: time || now(), ...blocked }
+    }
+
+    const row = { messageId: deskRowId(TICK_ROW, slug, fingerprint), buildMessage, backend: 'member-loop' }
+    // The receipt stays in the project, and the desk catches up when it is opened.
+    return timedMemberMainFsStep(logTelemetry, 'member_tick_append', () =>
+      desk.appendMemberDeskMessageToThread(root, slug, row),
+    ).catch(() => false)
+  }
+}
+
+function previousTick(stored: Message[]) {
+  const row = stored.findLast(({ id }) => id?.startsWith(TICK_ROW))
+  return row?.statusLabel === 'Blocked' || row?.statusLabel === 'Stopped'
+    ? { previousBlockedReason: row.memberTickBlockedReason ?? '', previousText: '' }
+    : { previousBlockedReason: '', previousText: row?.text ?? '' }
+}

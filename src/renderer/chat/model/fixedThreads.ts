@@ -1,0 +1,84 @@
+/** Chats whose id follows from what they belong to. There is never a second one: it is found again, or begun anew. */
+import type { StoreApi } from 'zustand/vanilla'
+import type { Bridge } from '../../../../bridge/page'
+import { type ChatState, withEngine } from './chatState'
+import type { Chats } from './chats'
+import type { ChatWindows } from './chatWindows'
+import { without } from './records'
+import type { Threads } from './threads'
+
+export interface FixedThreadsNeeds extends Pick<Chats, 'stopThread' | 'cancelQueued'> {
+  state: StoreApi<ChatState>
+  bridge: Partial<Bridge> | undefined
+  threads: Threads
+  windows: Pick<ChatWindows, 'leaveUnlessShown'>
+}
+
+export function createFixedThreads(needs: FixedThreadsNeeds): Pick<Chats, 'ensureThread' | 'startOver'> {
+  const { state, bridge, threads, windows, stopThread, cancelQueued } = needs
+
+  const ensureThread: Chats['ensureThread'] = async (
+    projectId,
+    id,
+    { title, context, engine },
+    isWanted = () => true,
+  ) => {
+    const isThere = await threads.loadThreadIntoWindow(projectId, id)
+    // What can't be read must not be written over.
+    if (!isWanted() || state.getState().loadFailures[id] === 'failed') return undefined
+    const isMade = !isThere && !state.getState().messagesByThread[id]
+    if (isMade) {
+      threads.newThread(projectId, { id, context })
+      threads.noteSummary(projectId, { id, title })
+    }
+    state.setState(known => ({
+      contextByThread: { ...known.contextByThread, [id]: { ...context, ...known.contextByThread[id] } },
+      ...(engine && withEngine(known, id, engine)),
+      // Another engine knows nothing of the session.
+      ...(engine &&
+        engine.backend !== known.backendByThread[id] && {
+          sessionByThread: without(known.sessionByThread, id),
+        }),
+    }))
+    return isMade ? 'made' : 'found'
+  }
+
+  const startOver: Chats['startOver'] = async (projectId, id, desk) => {
+    if (!(await ensureThread(projectId, id, { ...desk, engine: undefined }))) return false
+    const kept = await bridge
+      ?.keepDeskChat?.(projectId, id, threads.currentMessages(id))
+      .catch(() => undefined)
+    if (!kept) return false
+    cancelQueued(id)
+    await endTurn(id)
+    state.setState(known => {
+      // The archive went with the old conversation.
+      const { compactedArchiveId: _, ...context } = known.contextByThread[id] ?? {}
+      return {
+        messagesByThread: { ...known.messagesByThread, [id]: [] },
+        sessionByThread: without(known.sessionByThread, id),
+        contextByThread: { ...known.contextByThread, [id]: context },
+        ...withEngine(known, id, desk.engine ?? {}),
+      }
+    })
+    threads.noteSummary(projectId, { id, title: desk.title, archivedAt: null })
+    // A save that fails tells of it itself.
+    await threads.persistThread(projectId, id, { title: desk.title }).catch(() => {})
+    windows.leaveUnlessShown(id)
+    return true
+  }
+
+  /** Its last words must not land in the new conversation. */
+  const endTurn = (threadId: string) =>
+    new Promise<void>(resolve => {
+      if (!state.getState().runningThreads.has(threadId)) return resolve()
+      const unsubscribe = state.subscribe(({ runningThreads }) => {
+        if (runningThreads.has(threadId)) return
+        unsubscribe()
+        resolve()
+      })
+      stopThread(threadId, 'new_chat')
+    })
+
+  return { ensureThread, startOver }
+}

@@ -1,0 +1,193 @@
+/** The teams that a window knows, and hiring and archiving with all that follows from them for chats and places. */
+import { createStore } from 'zustand/vanilla'
+import type { Bridge } from '../../../bridge/page'
+import { refuse } from '../../lib/base/answers'
+import { messageOf } from '../../lib/base/errors'
+import type {
+  ArchiveProjectMemberResult,
+  Backend,
+  CreateProjectMemberResult,
+  NuvroFileSummary,
+  NuvroLogEntry,
+  ProjectMemberContract,
+  ProjectTeamMember,
+} from '../../types'
+import { DEFAULT_MEMBER, type DeskThreads, deskThreadsOf } from '../chat/desks/deskThreads'
+import type { Chats } from '../chat/model'
+import { without } from '../chat/model/records'
+import type { Navigation } from '../frame/navigation/navigation'
+import { perWindow } from '../frame/workbench/perWindow'
+import type { Projects } from '../projects/projects'
+import { memberHelloMessage } from './helloMessage'
+
+const BUSY = 'Team is busy'
+const NOT_CREATED = 'Could not create teammate.'
+const NOT_ARCHIVED = 'Could not archive teammate.'
+
+export interface TeammatesState {
+  teamByProject: Record<string, ProjectTeamMember[]>
+  /** By `projectId:slug`. */
+  docsByMember: Record<string, { content: string | null; files: NuvroFileSummary[]; logs: NuvroLogEntry[] }>
+  /** One member is hired or archived at a time. */
+  isBusy: boolean
+  /** What is going on, or how it ended. */
+  notice: string
+}
+
+export interface TeammatesNeeds {
+  bridge: Pick<
+    Bridge,
+    'listProjectTeam' | 'readProjectMemberDesk' | 'createProjectMember' | 'archiveProjectMember'
+  >
+  projects: Pick<Projects, 'find' | 'load'>
+  chats: Chats
+  desks: Pick<DeskThreads, 'openMemberDeskThread'>
+  navigation: Navigation
+}
+
+/** What becomes of the tasks that a member still holds. */
+type OpenWork = Pick<Parameters<Bridge['archiveProjectMember']>[0], 'taskAction' | 'target'>
+
+export const teammatesOf = perWindow(workbench => {
+  const { bridge, projects, chats, navigation } = workbench
+  return createTeammates({ bridge, projects, chats, navigation, desks: deskThreadsOf(workbench) })
+})
+
+export function createTeammates({ bridge, projects, chats, desks, navigation }: TeammatesNeeds) {
+  const state = createStore<TeammatesState>(() => ({
+    teamByProject: {},
+    docsByMember: {},
+    isBusy: false,
+    notice: '',
+  }))
+  const placeNow = () => navigation.state.getState().place
+  const tell = (notice: string) => state.setState({ notice })
+
+  const setTeam = (projectId: string, team: ProjectTeamMember[]) =>
+    state.setState(({ teamByProject }) => ({ teamByProject: { ...teamByProject, [projectId]: team } }))
+
+  async function loadTeam(projectId: string): Promise<void> {
+    const path = projects.find(projectId)?.path
+    if (path) setTeam(projectId, await bridge.listProjectTeam(path))
+  }
+
+  async function loadMemberDocs(projectId: string, slug: string): Promise<void> {
+    const docs = await bridge.readProjectMemberDesk(projects.find(projectId)?.path ?? '', slug)
+    state.setState(({ docsByMember }) => ({
+      docsByMember: { ...docsByMember, [`${projectId}:${slug}`]: docs },
+    }))
+  }
+
+  /** A project may get its folder with its first member. */
+  async function pathOf(projectId: string): Promise<string | undefined> {
+    if (!projects.find(projectId)?.path) await projects.load()
+    return projects.find(projectId)?.path
+  }
+
+  async function whileBusy<Result>(
+    notice: string,
+    failure: string,
+    work: () => Promise<Result>,
+  ): Promise<Result> {
+    state.setState({ isBusy: true, notice })
+    try {
+      return await work()
+    } catch (error) {
+      tell(messageOf(error, failure))
+      throw error
+    } finally {
+      state.setState({ isBusy: false })
+    }
+  }
+
+  async function createTeammate(
+    projectId: string,
+    contract: ProjectMemberContract,
+    engine?: Backend,
+  ): Promise<CreateProjectMemberResult> {
+    const project = projects.find(projectId)
+    if (!project) return refuse('No workspace selected')
+    if (state.getState().isBusy) return refuse(BUSY)
+    return whileBusy('Creating teammate…', NOT_CREATED, async () => {
+      const result = await bridge.createProjectMember({
+        projectPath: project.path ?? '',
+        projectId,
+        contract,
+      })
+      if (!result.slug) throw new Error(result.error || NOT_CREATED)
+      if (!(await pathOf(projectId))) throw new Error('Could not prepare teammate workspace')
+      // The teammate exists, whether or not the team can be read just now.
+      await loadTeam(projectId).catch(() => {})
+      await welcome(projectId, result.slug, contract, engine)
+      tell(`Created ${contract.name}.`)
+      return result
+    }).catch(error => refuse(messageOf(error, NOT_CREATED)))
+  }
+
+  /** Takes the person to the new desk, unless they have gone to another project. */
+  async function welcome(
+    projectId: string,
+    slug: string,
+    { name, setup }: ProjectMemberContract,
+    engine?: Backend,
+  ) {
+    const isCurrent = () => placeNow().projectId === projectId
+    const threadId = await desks.openMemberDeskThread(projectId, slug, { title: name, engine, isCurrent })
+    if (!threadId) return
+    if (setup)
+      await chats.editMessages(projectId, threadId, said =>
+        said.length > 0 ? said : [memberHelloMessage(name)],
+      )
+    if (isCurrent()) navigation.go({ mainView: 'teamChat', memberSlug: slug, threadId })
+    // The member's pane reads them again when it is shown.
+    await loadMemberDocs(projectId, slug).catch(() => {})
+  }
+
+  /** An answer that lists tasks asks what becomes of them. Any other failure rejects. */
+  async function archiveTeammate(
+    projectId: string,
+    slug: string,
+    openWork: OpenWork = {},
+  ): Promise<ArchiveProjectMemberResult> {
+    const projectPath = await pathOf(projectId)
+    if (!projectPath) throw new Error('Select a local workspace first')
+    if (state.getState().isBusy) return refuse(BUSY)
+    const name = state.getState().teamByProject[projectId]?.find(member => member.slug === slug)?.name
+    return whileBusy(`Archiving ${name ?? 'teammate'}...`, NOT_ARCHIVED, async () => {
+      stopChats(projectId, slug)
+      const reason = 'Archived from Team member surface'
+      const result = await bridge.archiveProjectMember({
+        ...openWork,
+        name,
+        projectId,
+        projectPath,
+        slug,
+        reason,
+      })
+      if (!result.ok && !result.tasks?.length) throw new Error(result.error || NOT_ARCHIVED)
+      if (result.ok) await forget(projectId, slug)
+      tell(result.ok ? `Archived ${name ?? 'teammate'}.` : result.error || NOT_ARCHIVED)
+      return result
+    })
+  }
+
+  function stopChats(projectId: string, slug: string): void {
+    for (const { id, nuvroContext } of chats.state.getState().threadsByProject[projectId] ?? []) {
+      if (nuvroContext?.teamMember !== slug && !id.endsWith(`_team_${slug}`)) continue
+      chats.cancelQueued(id)
+      chats.stopThread(id)
+    }
+  }
+
+  async function forget(projectId: string, slug: string): Promise<void> {
+    const showsMember = (place = placeNow()) => place.projectId === projectId && place.memberSlug === slug
+    if (showsMember()) navigation.go({ mainView: 'teamChat', memberSlug: DEFAULT_MEMBER, threadId: '' })
+    navigation.forget(showsMember)
+    const { teamByProject, docsByMember } = state.getState()
+    state.setState({ docsByMember: without(docsByMember, `${projectId}:${slug}`) })
+    setTeam(projectId, teamByProject[projectId]?.filter(member => member.slug !== slug) ?? [])
+    await Promise.allSettled([loadTeam(projectId), chats.loadThreads(projectId)])
+  }
+
+  return { state, loadTeam, loadMemberDocs, createTeammate, archiveTeammate }
+}

@@ -1,0 +1,95 @@
+/** A project with the member `scout`, a window, and all that writes into the member's desk: on real files. */
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { vi } from 'vitest'
+import * as absent from '../../src/assembly/absent'
+import { memberDesksFeature } from '../../src/features/members/memberDesks'
+import { keptDeskChatsFeature } from '../../src/features/threads/keptDeskChats'
+import { savedChatsFeature } from '../../src/features/threads/savedChats'
+import { createFileQueue } from '../../src/lib/base/files/fileQueue'
+import { createWindowChatOwnership } from '../../src/lib/chat/ownership/windowChatOwnership'
+import { createMemberBrains } from '../../src/lib/members/brain/memberBrains'
+import type { WriteBrief } from '../../src/lib/members/desk/compaction/brief'
+import type { DeskNeighbours } from '../../src/lib/members/desk/neighbours'
+import { createThreadStore } from '../../src/lib/threads/threadStore'
+import type { ChatEventEnvelope, Message, Project, Thread } from '../../src/types'
+import { fakeBridge } from './fakeIpc'
+import { noThreadNeighbours } from './neighbours'
+import { temporaryFolder } from './temporaryFolder'
+
+export const DESK = 'desk_p1_team_scout'
+
+export const said = (id: string, more: Partial<Message> = {}): Message => ({
+  id,
+  role: 'user',
+  text: id,
+  createdAt: 1,
+  ...more,
+})
+
+export const saidOften = (count: number, from = 1): Message[] =>
+  Array.from({ length: count }, (_, place) => said(`m${from + place}`))
+
+export const room = (messages: Message[], more: Partial<Thread> = {}): Thread => ({
+  id: DESK,
+  projectId: 'p1',
+  title: 'Scout',
+  createdAt: 1,
+  updatedAt: 1,
+  nuvroContext: { teamMember: 'scout', deskKey: DESK },
+  messages,
+  ...more,
+})
+
+export function desksAtWork() {
+  const [dataFolder, root] = [temporaryFolder(), temporaryFolder()]
+  mkdirSync(join(root, 'nuvro/team/scout'), { recursive: true })
+  const project: Project = { id: 'p1', kind: 'local', name: 'garden', path: root, addedAt: 1 }
+  const { bridge, tarquen } = fakeBridge()
+  const { queueFileOperation } = createFileQueue()
+  const threads = createThreadStore({ dataFolder, queueFileOperation })
+  const shared = { bridge, isTrustedSender: () => true, threads, ownership: createWindowChatOwnership() }
+  /** A test replaces what it needs of them. */
+  const neighbours: DeskNeighbours = {
+    loops: { ...absent.memberLoopsState },
+    alwaysOn: { ...absent.memberAlwaysOn },
+    story: { ...absent.memberStory },
+  }
+  const writeBrief = vi.fn<WriteBrief>(async () => 'B')
+  const events: ChatEventEnvelope[] = []
+
+  const desks = memberDesksFeature({
+    ...shared,
+    safeProjectPathAsync: async path => (path === root ? root : null),
+    isPathWritableAsync: async () => true,
+    readProjectsAsync: async () => [project],
+    brains: createMemberBrains({
+      dataFolder,
+      queueFileOperation,
+      resolveDesktopCodexModel: async id => `${id}-healed`,
+    }),
+    writeBrief,
+    broadcastChatEvent: event => events.push(event),
+    logTelemetry: () => {},
+    neighbours,
+  })
+  const members = { ...noThreadNeighbours.members, ...desks }
+  savedChatsFeature({ ...shared, neighbours: { ...noThreadNeighbours, members } })
+  keptDeskChatsFeature({ ...shared, neighbours: { members } })
+
+  return {
+    ...desks,
+    tarquen,
+    root,
+    dataFolder,
+    threads,
+    neighbours,
+    writeBrief,
+    events,
+    /** A file in the member's folder. */
+    own: (name: string) => join(root, 'nuvro/team/scout', name),
+    chatFile: (id = DESK) => join(dataFolder, 'threads/p1', `${id}.json`),
+    read: async (id = DESK) => (await threads.readThreadAsync('p1', id))!,
+    texts: async (id = DESK) => (await threads.readThreadAsync('p1', id))?.messages.map(({ text }) => text),
+  }
+}
