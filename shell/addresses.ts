@@ -11,6 +11,3 @@ export const SHELL_ORIGIN = 'http://shell.localhost'
  * of another origin the pictures can be shown but not read.
  */
 export const PICTURE_ORIGIN = 'http://picture.localhost'
-
-/** A view that begins here is in the process that the application's page needs. From `about:blank` it takes a second one. */
-export const EMPTY_APPLICATION_PAGE = `${APPLICATION_ORIGIN}/empty`

@@ -4,7 +4,6 @@
  */
 import { EventEmitter } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { EMPTY_APPLICATION_PAGE } from '../addresses'
 import { evaluate } from '../evaluate'
 import {
   type EnginePage,
@@ -131,18 +130,15 @@ function hostedWindow(
     close,
     setTitle: title => evaluate(top, `document.title = ${JSON.stringify(hostTitle(title))}`),
     setBackground: color => host('setBackground', color),
-    ownPage: async partition => ({
-      ...(await openView(partition, partition ? undefined : EMPTY_APPLICATION_PAGE)),
-      close,
-    }),
+    ownPage: async partition => ({ ...(await openView(partition)), close }),
     openView,
   }
 
-  async function openView(partition: string, emptyPage = 'about:blank'): Promise<EnginePage> {
+  async function openView(partition: string): Promise<EnginePage> {
     let id = ''
     const opening = targets.open(async token => {
       id = token
-      await host('open', id, partition || DEFAULT_PARTITION, emptyPage)
+      await host('open', id, partition || DEFAULT_PARTITION)
       await closed
       throw new Error('The window closed before its page opened.')
     })

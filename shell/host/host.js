@@ -35,10 +35,10 @@
         ?.setAttribute('content', getComputedStyle(root).backgroundColor)
     },
 
-    /** @param {string} id @param {string} partition @param {string} emptyPage */
-    open(id, partition, emptyPage) {
+    /** @param {string} id @param {string} partition */
+    open(id, partition) {
       const view = /** @type {View} */ (document.createElement('controlledframe'))
-      Object.assign(view, { className: 'view', partition, src: `${emptyPage}#${id}` })
+      Object.assign(view, { className: 'view', partition, src: `about:blank#${id}` })
       follow(view, id)
       views.set(id, view)
       document.body.append(view)

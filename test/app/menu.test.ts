@@ -24,7 +24,7 @@ async function writing(words: string) {
     for (const key of keys) app.pressKey(key)
     await expect.poll(hasKeyboard).toBe(true)
   }
-  return { app, composer, inMenu }
+  return { app, composer, hasKeyboard, inMenu }
 }
 
 test('the application menu edits what the person was writing, however it is opened', async () => {
@@ -51,7 +51,7 @@ test('a right click on text offers to cut it, and nothing of the browser’s', a
 })
 
 test("the menu's shortcuts work while it is closed, and its zoom enlarges the page", async () => {
-  const { app, inMenu } = await writing('')
+  const { app, hasKeyboard, inMenu } = await writing('')
   const scale = () => app.page.evaluate('devicePixelRatio')
   await inMenu(() => app.pressKey('F10'), 'v', 'Right', 'z', 'Return')
   await expect.poll(scale).toBeGreaterThan(1)
@@ -59,6 +59,7 @@ test("the menu's shortcuts work while it is closed, and its zoom enlarges the pa
   await expect.poll(scale).toBe(1)
 
   await Promise.all([app.page.waitForEvent('load'), app.pressKey('ctrl+r')])
+  await expect.poll(hasKeyboard).toBe(true)
   app.pressKey('ctrl+shift+n')
   await expect.poll(() => app.pages().length).toBe(2)
   await expect.poll(app.windows).toHaveLength(2)
