@@ -60,7 +60,12 @@ export const files = {
       error?: string
     }
   >().args('filePath', 'id'),
-  keepMarkdownDraft: request<File & { content: string }, Result>().args('filePath', 'content'),
+  /** With `replaces`, the texts that the file may hold, it is only held: to be saved if the page goes before it has. */
+  keepMarkdownDraft: request<File & { content: string; replaces?: string[] }, Result>().args(
+    'filePath',
+    'content',
+    'replaces',
+  ),
   watchDoc: request<File, Result>().on('tarquen:doc-watch-start').args('filePath'),
   unwatchDoc: bareRequest<{ ok: boolean }>().on('tarquen:doc-watch-stop'),
   onDocChanged: event<{ path: string }>(),

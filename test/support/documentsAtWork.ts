@@ -7,6 +7,7 @@ import { docWatchFeature } from '../../src/features/docs/docWatch'
 import { fileReadingFeature } from '../../src/features/files/reading'
 import { fileWritingFeature } from '../../src/features/files/writing'
 import { createFileQueue } from '../../src/lib/base/files/fileQueue'
+import { createHeldDrafts } from '../../src/lib/docs/versions/heldDrafts'
 import { createMarkdownStore } from '../../src/lib/docs/versions/markdownStore'
 import { createApprovedPaths } from '../../src/lib/security/approvedPaths'
 import { createApproveReadPath } from '../../src/lib/security/fileAccess/approveReadPath'
@@ -41,10 +42,17 @@ export function documentsAtWork(files: Record<string, string>) {
   const store = createMarkdownStore({ storeRoot: data, isWritable: isPathWritableAsync })
   fileReadingFeature({ bridge, fileAccess, neighbours: { listWorkspaceFiles: async () => null } })
   fileWritingFeature({ bridge, isPathWritableAsync, queueFileOperation, saveMarkdown: store.saveMarkdown })
+  const heldDrafts = createHeldDrafts({
+    folder: join(data, 'unsaved'),
+    store,
+    isReadable: isPathReadableAsync,
+  })
+  onTestFinished(async () => void (await heldDrafts.saveFor()))
   documentsFeature({
     bridge,
     fileAccess,
     store,
+    holdDraft: heldDrafts.hold,
     approveReadPath: createApproveReadPath(approved, data, queueFileWrite),
   })
   const { stopWatchOf } = docWatchFeature({ bridge, isPathReadableAsync })
@@ -61,5 +69,13 @@ export function documentsAtWork(files: Record<string, string>) {
     )
   }
 
-  return { tarquen, at, write, history, read: (path: string) => readFileSync(at(path), 'utf8') }
+  return {
+    tarquen,
+    data,
+    closePage: () => heldDrafts.saveFor(page.id),
+    at,
+    write,
+    history,
+    read: (path: string) => readFileSync(at(path), 'utf8'),
+  }
 }

@@ -1,5 +1,7 @@
-import { linkSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
-import { expect, test } from 'vitest'
+import { linkSync, readdirSync, renameSync, rmSync, statSync, truncateSync, writeSync } from 'node:fs'
+import { open } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { documentsAtWork } from '../../../test/support/documentsAtWork'
 import { versionsToDrop } from '../../lib/docs/versions/versionFolder'
 
@@ -32,6 +34,30 @@ test('a document is left alone when its old text cannot be kept', async () => {
     '../../data/markdown-versions': 'in the way',
   })
   expect([(await tarquen.writeFile(at('a.md'), 'new')).ok, read('a.md')]).toEqual([false, 'old'])
+})
+
+test('a save that the disk cuts short leaves the old text, and trying again adds no version', async () => {
+  const { tarquen, at, read, history } = documentsAtWork({ 'a.md': 'the old text' })
+  const handle = await open(at('a.md'), 'r+')
+  const write = vi.spyOn(Object.getPrototypeOf(handle), 'write')
+  onTestFinished(() => write.mockRestore())
+  for (const text of ['a new text', 'a newer text']) {
+    write.mockImplementationOnce(async () => {
+      writeSync(handle.fd, 'a new', 0)
+      throw new Error('ENOSPC')
+    })
+    expect(await tarquen.writeFile(at('a.md'), text, 'the old text')).toEqual({ ok: false, error: 'ENOSPC' })
+  }
+  await handle.close()
+  expect([read('a.md'), await history('a.md')]).toEqual(['the old text', ['the old text']])
+})
+
+test('a version that has lost its end is not offered as the earlier text', async () => {
+  const { tarquen, at, data } = documentsAtWork({ 'a.md': 'the old text' })
+  await tarquen.writeFile(at('a.md'), 'new')
+  const kept = readdirSync(data, { recursive: true, withFileTypes: true }).find(entry => entry.isFile())!
+  truncateSync(join(kept.parentPath, kept.name), 3)
+  expect(await tarquen.markdownVersions(at('a.md'), kept.name)).toEqual({ error: 'This version is damaged.' })
 })
 
 const MB = 1024 * 1024

@@ -1,5 +1,5 @@
 /** Opening and renaming a document, and its earlier versions. Saving is `writeFile`, in `features/files`. */
-import type { MainBridge } from '../../../bridge/main'
+import type { MainBridge, Payload } from '../../../bridge/main'
 import { answerOrRefuse, refuse } from '../../lib/base/answers'
 import { messageOf } from '../../lib/base/errors'
 import { hasText, textOf } from '../../lib/base/json/fields'
@@ -7,6 +7,7 @@ import { documentPath } from '../../lib/docs/documentPath'
 import { isMarkdownPath } from '../../lib/docs/markdownPath'
 import { readMarkdownPayload } from '../../lib/docs/readMarkdownPayload'
 import { renamedPath, renameWithoutReplacing } from '../../lib/docs/renameDoc'
+import type { HeldDrafts } from '../../lib/docs/versions/heldDrafts'
 import { fitsDocument, type MarkdownStore } from '../../lib/docs/versions/markdownStore'
 import { allowedPath } from '../../lib/security/fileAccess/allowedPath'
 import type { ApproveReadPath } from '../../lib/security/fileAccess/approveReadPath'
@@ -17,6 +18,7 @@ export interface DocumentsNeeds {
   fileAccess: Pick<FileAccess, 'isPathReadableAsync' | 'isPathWritableAsync'>
   approveReadPath: ApproveReadPath
   store: MarkdownStore
+  holdDraft: HeldDrafts['hold']
   onRenamed?: (from: string, to: string) => Promise<void>
 }
 
@@ -25,6 +27,7 @@ export function documentsFeature({
   fileAccess,
   approveReadPath,
   store,
+  holdDraft,
   onRenamed,
 }: DocumentsNeeds): void {
   const { isPathReadableAsync, isPathWritableAsync } = fileAccess
@@ -58,12 +61,20 @@ export function documentsFeature({
     return store.readVersions(payload.filePath, payload.id).catch(error => ({ error: messageOf(error) }))
   })
 
-  bridge.handle('keepMarkdownDraft', payload =>
+  bridge.handle('keepMarkdownDraft', (payload, { sender }) =>
     answerOrRefuse(async () => {
+      if (payload?.replaces) return hold(sender.id, payload)
       if (!(await hasVersions(payload?.filePath))) return refuse('path not allowed')
       if (!fitsDocument(payload.content)) return refuse('Invalid draft.')
       await store.keepDraft(payload.filePath, payload.content)
       return { ok: true }
     }),
   )
+
+  /** At once, since the page may be about to go. Its right to the file is tested when the draft is saved. */
+  function hold(pageId: number, { filePath, content, replaces = [] }: Payload<'keepMarkdownDraft'>) {
+    if (!hasText(filePath) || ![content, ...replaces].every(fitsDocument)) return refuse('Invalid draft.')
+    holdDraft(pageId, { path: filePath, text: content, replaces })
+    return { ok: true }
+  }
 }

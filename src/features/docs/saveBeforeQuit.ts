@@ -2,7 +2,8 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { SAVE_OPEN_DOCUMENT } from '../../lib/docs/saveOpenDocument'
 
-const PATIENCE_MS = 3000
+const PAGE_PATIENCE_MS = 1000
+const DISK_PATIENCE_MS = 3000
 
 export interface SaveBeforeQuitNeeds {
   pages: { executeJavaScript(code: string): Promise<unknown> }[]
@@ -10,10 +11,12 @@ export interface SaveBeforeQuitNeeds {
   runningSavesEnded: () => Promise<unknown>
 }
 
-export function saveBeforeQuit({ pages, runningSavesEnded }: SaveBeforeQuitNeeds): Promise<unknown> {
+export async function saveBeforeQuit({ pages, runningSavesEnded }: SaveBeforeQuitNeeds): Promise<void> {
   const saves = pages.map(page => page.executeJavaScript(`window.${SAVE_OPEN_DOCUMENT}?.()`))
-  return Promise.race([
-    Promise.allSettled(saves).then(runningSavesEnded),
-    pause(PATIENCE_MS, undefined, { ref: false }),
-  ])
+  // A page that hangs has handed its text over, and is not waited for long.
+  await atMost(PAGE_PATIENCE_MS, Promise.allSettled(saves))
+  await atMost(DISK_PATIENCE_MS, runningSavesEnded())
 }
+
+const atMost = (ms: number, work: Promise<unknown>) =>
+  Promise.race([work, pause(ms, undefined, { ref: false })])

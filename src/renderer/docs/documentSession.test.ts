@@ -1,4 +1,5 @@
 import { rmSync } from 'node:fs'
+import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { documentsAtWork } from '../../../test/support/documentsAtWork'
 import { createDocumentSession } from './documentSession'
@@ -52,4 +53,38 @@ test('edits of a deleted file hold it open until it is saved again, and go along
   session.edit(text => `${text}, and more`)
   await session.rename('b')
   expect([read('b.md'), now().path, await session.secure()]).toEqual(['mine, and more', at('b.md'), true])
+})
+
+type Opened = ReturnType<typeof open>
+
+test.each<[string, (opened: Opened) => unknown, string, string[]]>([
+  ['go into the file', () => {}, 'mine, typed', ['A']],
+  ['follow a save that is under way', ({ session }) => void session.flush(), 'mine, typed', ['mine', 'A']],
+  [
+    'leave a change from outside alone',
+    ({ write }) => write('a.md', 'theirs'),
+    'theirs',
+    ['draft: mine, typed'],
+  ],
+  ['bring a deleted file back', ({ at }) => rmSync(at('a.md')), 'mine, typed', []],
+])('the last words in a window that closes %s', async (_what, meanwhile, inFile, kept) => {
+  const opened = open()
+  const { session, closePage, read, history } = opened
+  session.edit(() => 'mine')
+  session.onTyping(() => 'mine, typed')
+  session.handOver()
+  meanwhile(opened)
+  await setImmediate()
+  await closePage()
+  expect([read('a.md'), await history('a.md')]).toEqual([inFile, kept])
+})
+
+test('edits that were given up stay out of the file when the window closes', async () => {
+  const { session, closePage, read } = open()
+  session.edit(() => 'mine')
+  session.handOver()
+  session.discard()
+  await setImmediate()
+  await closePage()
+  expect(read('a.md')).toBe('A')
 })

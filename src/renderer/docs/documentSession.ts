@@ -7,6 +7,7 @@ import type { Bridge } from '../../../bridge/page'
 import { answerOrRefuse } from '../../lib/base/answers'
 import { createKeyedQueue } from '../../lib/base/async/keyedQueue'
 import { decideDocReload } from '../../lib/docs/decideDocReload'
+import { createDraftHandOver } from './draftHandOver'
 
 const AUTOSAVE_MS = 500
 
@@ -49,7 +50,18 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
   const recordDraftRef = { current: null as ((text: string) => void) | null }
   let autosave: ReturnType<typeof setTimeout> | undefined
   let noticeEnd: ReturnType<typeof setTimeout> | undefined
-  let keptDraft: string | undefined
+  /** Not in the file, and not to be rescued: it is in the version history, or was given up. */
+  let settledText: string | undefined
+  let textBeingWritten: string | undefined
+  let peekTyped: (() => string | undefined) | undefined
+
+  const handOver = createDraftHandOver(bridge, () => {
+    const { path, text: recorded, savedText } = state.getState()
+    const text = peekTyped?.() ?? recorded
+    const replaces = textBeingWritten === undefined ? [savedText] : [savedText, textBeingWritten]
+    if (text !== settledText && replaces.some(other => other !== text)) return { path, text, replaces }
+  })
+  state.subscribe(({ text }) => handOver.soon(text.length))
 
   /** With what is still being typed. */
   function latest(): DocumentState {
@@ -72,7 +84,10 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
   }
 
   async function write(path: string, text: string, expected?: string): Promise<boolean> {
+    textBeingWritten = text
+    handOver.now()
     const answer = await answerOrRefuse(() => bridge.writeFile(path, text, expected))
+    textBeingWritten = undefined
     if (answer.ok) state.setState({ savedText: text, problem: undefined, isHeldOpen: false })
     else if ('diskContent' in answer && answer.diskContent !== undefined) meetDisk(answer.diskContent)
     else fail(answer.error ?? '')
@@ -114,9 +129,10 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
   /** Puts edits that aren't in the file into its version history. True when nothing is left to lose. */
   async function keepDraft(): Promise<boolean> {
     const { path, text, savedText } = latest()
-    if (text === savedText || text === keptDraft) return true
+    if (text === savedText || text === settledText) return true
     const { ok } = await answerOrRefuse(() => bridge.keepMarkdownDraft(path, text))
-    if (ok) keptDraft = text
+    if (ok) settledText = text
+    handOver.now()
     return ok
   }
 
@@ -149,6 +165,10 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
     readDraftRef,
     recordDraftRef,
     onEdited,
+    onTyping(peek: () => string | undefined): void {
+      peekTyped = peek
+      handOver.soon(state.getState().text.length)
+    },
     tell,
     latestText: () => latest().text,
     replaceText: (text: string) => inTurn(() => replaceText(text)),
@@ -202,12 +222,13 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
         return isSafe
       }),
 
-    /** The page is going away and hears no more answers, so both are sent at once. */
-    saveBlindly(): void {
-      const { path, text, savedText, problem } = latest()
-      if (text === savedText) return
-      bridge.keepMarkdownDraft(path, text).catch(() => {})
-      if (!problem) bridge.writeFile(path, text, savedText).catch(() => {})
+    /** The person gives up the edits that aren't in the file. */
+    discard(): void {
+      settledText = latest().text
+      handOver.now()
     },
+
+    /** The page is going away, and the main process is to save the rest. */
+    handOver: handOver.now,
   }
 }

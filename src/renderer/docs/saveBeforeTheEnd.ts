@@ -8,14 +8,14 @@ const editors = new Set<ShownSession>()
 
 /** For each place that edits a document, until the function that it answers is called. */
 export function saveBeforeTheEnd(session: ShownSession): () => void {
-  const saveBlindly = () => session()?.saveBlindly()
+  const handOver = () => session()?.handOver()
   editors.add(session)
-  window.addEventListener('pagehide', saveBlindly)
+  window.addEventListener('pagehide', handOver)
   Object.assign(window, {
     [SAVE_OPEN_DOCUMENT]: () => Promise.all([...editors].map(shown => shown()?.secure())),
   })
   return () => {
     editors.delete(session)
-    window.removeEventListener('pagehide', saveBlindly)
+    window.removeEventListener('pagehide', handOver)
   }
 }

@@ -6,9 +6,10 @@ import { FolderListing } from './listing/FolderListing'
 import { ListingToolbar } from './listing/ListingToolbar'
 import { NewFileForm } from './listing/NewFileForm'
 import { createFileBrowser, type FileBrowserModel, type FileBrowserNeeds } from './model/fileBrowser'
+import { createUnsavedEdits } from './model/unsavedEdits'
 import { FileToolbar, FileViewer } from './viewer/FileViewer'
 
-const unsavedEditsOf = perWindow(() => new Map<string, string>())
+const unsavedEditsOf = perWindow(createUnsavedEdits)
 
 /** The files below one folder. Another folder needs another key. */
 export function FileBrowser(props: Pick<FileBrowserNeeds, 'rootPath' | 'onOpenDocument'>) {

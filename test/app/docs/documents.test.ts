@@ -33,7 +33,13 @@ test('a document is found, edited, changed from outside, restored, renamed and t
   await page.keyboard.type('plan')
   await page.keyboard.press('Enter')
   await expect.poll(() => page.evaluate('document.activeElement.ariaLabel')).toBe('Document')
-  await typeAfter('Water at six.', '!')
+  await typeAfter('Water at six.', '')
+  // A dialog gives the caret back where it was.
+  await page.keyboard.press('Control+p')
+  await page.getByRole('option', { name: 'plan.md' }).waitFor()
+  await page.keyboard.press('Escape')
+  await editor.and(page.locator(':focus')).waitFor()
+  await page.keyboard.type('!')
   await onDisk('plan.md').toBe(PLAN.replace('six.', 'six.!'))
 
   writeFileSync(at('plan.md'), PLAN.replace('six', 'seven'))

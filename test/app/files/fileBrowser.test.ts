@@ -28,7 +28,8 @@ test('a person browses, edits, renames, previews and creates files, and finds th
   await press('Edit')
   await page.keyboard.type('// ')
   await takeScreenshots(page, 'files-editor')
-  await page.keyboard.press('Control+s')
+  await page.reload()
+  await files.getByRole('textbox').press('Control+s')
   await files.getByRole('button', { name: 'Edit', exact: true }).waitFor()
   expect(readTree(root)['src/prune.ts']).toBe('// export const buds = 2\r\n\r\n// In February.\r\n')
 

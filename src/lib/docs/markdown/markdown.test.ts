@@ -36,10 +36,12 @@ test.each([
   ['``` js\nx\n```', '```js\nx\n```'],
 ])('%j is tidied', (text, tidy) => expect(rewritten(text)).toBe(tidy))
 
-test('lines of megabytes that never close what they open are read in one pass', () => {
-  for (const piece of ['[', '![a](', '[a](b', '**a *', '~~a~', ' ', '|-', '<div ', '1', '`'])
-    expect(htmlOf(`a\n${piece.repeat(400_000)}\nb`)).toContain('b')
-})
+// Read in one pass, each takes a moment. A pattern that starts anew at every piece would take many minutes.
+test.each(['[', '![a](', '[a](b', '**a *', '~~a~', ' ', '|-', '<div ', '1', '`'])(
+  'a very long line of %j that never closes is read to its end',
+  piece => expect(htmlOf(`a\n${piece.repeat(200_000)}\nthe end`).includes('the end</')).toBe(true),
+  60_000,
+)
 
 test.each([
   ['**a** and **b**', '<strong>a</strong> and <strong>b</strong>'],

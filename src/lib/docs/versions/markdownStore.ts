@@ -51,7 +51,6 @@ export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeed
     saveMarkdown: (file: string, text: string, expected?: string): Promise<Conflict | undefined> =>
       withMarkdownFileOperation(file, async path => {
         if (!(await isWritable(path))) throw new Error('path not allowed')
-        await mkdir(dirname(path), { recursive: true })
         const { handle, isNew } = await openForSaving(path, { mayCreate: expected === undefined })
         try {
           const found = await handle.stat({ bigint: true })
@@ -94,6 +93,7 @@ async function openForSaving(path: string, { mayCreate }: { mayCreate: boolean }
     return { handle: await open(path, 'r+'), isNew: false }
   } catch (error) {
     if (codeOf(error) !== 'ENOENT' || !mayCreate) throw error
+    await mkdir(dirname(path), { recursive: true })
     return { handle: await open(path, 'wx+'), isNew: true }
   }
 }
@@ -109,7 +109,12 @@ async function save(file: OpenFile, bytes: Buffer, expected?: string): Promise<C
   // Keeping a large text takes long enough for another program to come between.
   const latest = expected === undefined ? undefined : await readIfTouched(file, start)
   if (latest && !latest.equals(current)) return conflict(latest)
-  if (isChanged) await rewrite(handle, bytes)
+  if (!isChanged) return
+  await rewrite(handle, bytes).catch(async error => {
+    // A full disk stops the write halfway, and still has the room that the old text took.
+    await rewrite(handle, current).catch(() => {})
+    throw error
+  })
 }
 
 async function readIfTouched({ path, handle }: OpenFile, start: BigIntStats): Promise<Buffer | undefined> {

@@ -26,12 +26,16 @@ export const listVersions = async (folder: string): Promise<MarkdownVersion[]> =
 
 export async function readVersion(folder: string, id: unknown): Promise<string> {
   if (typeof id !== 'string' || !VERSION_NAME.test(id)) throw new Error('Invalid version.')
-  return readFile(join(folder, id), 'utf8')
+  const bytes = await readFile(join(folder, id))
+  if (bytes.length !== sizeOf(id)) throw new Error('This version is damaged.')
+  return bytes.toString()
 }
 
 export async function keepVersion(folder: string, bytes: Buffer, suffix: '' | '.draft' = ''): Promise<void> {
   await mkdir(folder, { recursive: true, mode: 0o700 })
   const older = await namesIn(folder)
+  // A save that fails is tried at every pause in the typing, and would fill the history with one text.
+  if (older[0]?.endsWith('.draft') === Boolean(suffix) && (await holds(folder, older[0], bytes))) return
   const time = Math.max(Date.now(), older[0] ? timeOf(older[0]) + 1 : 0)
   const name = `${String(time).padStart(13, '0')}-${bytes.length}-${randomUUID()}${suffix}`
   await writeFileAtomic(join(folder, name), bytes, { mode: 0o600 })
@@ -44,12 +48,15 @@ export function versionsToDrop(names: readonly string[]): string[] {
   const kept = new Set([...firstOfDay.values()].slice(0, DAYS_KEPT))
   let total = 0
   for (const name of names.slice(0, RECENT_VERSIONS)) {
-    total += Number(name.split('-')[1])
+    total += sizeOf(name)
     if (total > RECENT_BYTES) break
     kept.add(name)
   }
   return names.filter(name => !kept.has(name))
 }
+
+const holds = async (folder: string, name: string, bytes: Buffer) =>
+  sizeOf(name) === bytes.length && (await readFile(join(folder, name)).catch(() => undefined))?.equals(bytes)
 
 async function namesIn(folder: string): Promise<string[]> {
   const names = (await readdir(folder).catch(ifMissing)) ?? []
@@ -59,4 +66,5 @@ async function namesIn(folder: string): Promise<string[]> {
     .reverse()
 }
 
+const sizeOf = (name: string) => Number(name.split('-')[1])
 const timeOf = (name: string) => Number(name.slice(0, 13))

@@ -6,6 +6,7 @@ import type { DraftHistory } from './draftHistory'
 import { keepLineAtEnd } from './editing/blockKinds'
 import { type Caret, captureCaret, restoreCaret } from './editing/caretPath'
 import { handleEditorCopy } from './editing/copy'
+import { keepSelectionAcrossFocus } from './editing/keepSelection'
 import { handleEditorKey } from './editing/keys'
 import { handleEditorPaste } from './editing/paste'
 import { handleBeforeInput, handleInput } from './editing/typing'
@@ -26,6 +27,8 @@ export interface SurfaceHost {
   bridge?: Partial<Bridge>
   /** Select all was pressed with everything selected already. */
   onSelectAllInSource?: () => void
+  /** A key is being typed. `peek` gives the text with what isn't recorded yet, and leaves the undo step whole. */
+  onTyping?: (peek: () => string | undefined) => void
   askForLink: () => Promise<string | undefined>
 }
 
@@ -86,6 +89,11 @@ export function openSurface(
     if (typed) record(typed.before)
   }
 
+  function peek() {
+    const text = pending && elementToMarkdown(root)
+    return text === lastRead ? undefined : text
+  }
+
   const surface: Surface = {
     root,
     get host() {
@@ -106,6 +114,7 @@ export function openSurface(
       pending ??= { before: captureCaret(root), since: performance.now() }
       clearTimeout(pending.timer)
       pending.timer = window.setTimeout(flush, PAUSE_MS)
+      surface.host.onTyping?.(peek)
     },
     flush,
     undo() {
@@ -164,6 +173,7 @@ export function openSurface(
   // Text that the browser drags would take the source of its whole block along. Blocks move by their grip.
   on('dragstart', event => event.preventDefault())
   on('focusout', flush)
+  keepSelectionAcrossFocus(root, listening)
   document.execCommand('defaultParagraphSeparator', false, 'p')
   return surface
 }

@@ -79,6 +79,7 @@ export function MarkdownDocOverlay({
       <MarkdownBlockEditor
         value={text}
         onChange={session.onEdited}
+        onTyping={session.onTyping}
         documentPath={path}
         projectPath={projectPath}
         bridge={bridge}

@@ -14,7 +14,8 @@ export function SaveProblemBanner({
   if (!problem) return null
   const { sentence, choices } = wordsFor(problem, session)
   return (
-    <div className="docs-problem" role="alert">
+    // A press leaves the caret in the text: the banner is about to go, and the next key would land in the chat.
+    <div className="docs-problem" role="alert" onMouseDown={event => event.preventDefault()}>
       <p>{sentence}</p>
       {Object.entries(choices).map(([label, choose]) => (
         <Button key={label} size="small" onClick={choose}>
@@ -22,12 +23,25 @@ export function SaveProblemBanner({
         </Button>
       ))}
       {isHeldOpen && (
-        <Button size="small" look="danger" onClick={onDiscard}>
+        <Button
+          size="small"
+          look="danger"
+          onClick={() => {
+            session.discard()
+            onDiscard()
+          }}
+        >
           Close without saving
         </Button>
       )}
     </div>
   )
+}
+
+function reasonOf(error: string): string {
+  if (/ENOSPC|EDQUOT/.test(error)) return 'The disk is full.'
+  if (/EACCES|EPERM|EROFS|path not allowed/.test(error)) return 'Nuvro may not write there.'
+  return error
 }
 
 function wordsFor(
@@ -45,7 +59,7 @@ function wordsFor(
       return { sentence: 'This file was moved or deleted.', choices: { 'Save it again': session.keepMine } }
     case 'failed':
       return {
-        sentence: `Your edits could not be saved. ${problem.error}`,
+        sentence: `Your edits could not be saved. ${reasonOf(problem.error)}`,
         choices: { 'Try again': session.flush },
       }
   }

@@ -13,18 +13,11 @@ export function PresentButton({ session, surface }: HeaderActionProps) {
   const [deck, setDeck] = useState<{ text: string; startAt: number; returnFocus: () => void }>()
 
   function present() {
-    const selection = getSelection()!
-    const caret = selection.rangeCount > 0 ? selection.getRangeAt(0).cloneRange() : undefined
     const focused = document.activeElement as HTMLElement | null
     setDeck({
       text: session.latestText(),
-      startAt: slideIndexAtNode(surface(), selection.anchorNode),
-      returnFocus() {
-        focused?.focus({ preventScroll: true })
-        if (!caret || !focused?.isContentEditable) return
-        selection.removeAllRanges()
-        selection.addRange(caret)
-      },
+      startAt: slideIndexAtNode(surface(), getSelection()!.anchorNode),
+      returnFocus: () => focused?.focus({ preventScroll: true }),
     })
   }
 

@@ -5,11 +5,16 @@ import { documentsAtWork } from '../../../../test/support/documentsAtWork'
 import { createFileBrowser } from './fileBrowser'
 import { renameFile } from './fileOperations'
 import { treeRows } from './folderTree'
+import { createUnsavedEdits } from './unsavedEdits'
 
 function browse(files: Record<string, string>, change: (real: Bridge) => Partial<Bridge> = () => ({})) {
   const disk = documentsAtWork(files)
   const bridge = { ...disk.tarquen, ...change(disk.tarquen) }
-  const browser = createFileBrowser({ bridge, rootPath: `${disk.at('.')}/`, unsavedEdits: new Map() })
+  const browser = createFileBrowser({
+    bridge,
+    rootPath: `${disk.at('.')}/`,
+    unsavedEdits: createUnsavedEdits(),
+  })
   const onDisk = () => Object.fromEntries(readdirSync(disk.at('.')).map(name => [name, disk.read(name)]))
   return { ...disk, bridge, browser, onDisk, now: browser.state.getState }
 }
@@ -99,4 +104,16 @@ test('edits outlast a failed save and a look at another file', async () => {
   expect(now().editorText).toBeUndefined()
   await browser.openFile(at('a.txt'))
   expect(now().editorText).toBe('mine')
+})
+
+test('a save replaces what another has written only when it is asked for again', async () => {
+  const { browser, now, at, write, read } = browse({ 'a.txt': 'a' })
+  await browser.openFile(at('a.txt'))
+  browser.edit('mine')
+  write('a.txt', 'theirs')
+  await browser.openFile(at('a.txt'))
+  await browser.save()
+  expect([read('a.txt'), now().error]).toEqual(['theirs', expect.stringContaining('changed on disk')])
+  await browser.save()
+  expect([read('a.txt'), now().error]).toEqual(['mine', undefined])
 })

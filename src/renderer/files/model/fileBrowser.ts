@@ -10,6 +10,7 @@ import { liesUnder, type NewFileKind, newFileName, safeFileName, withoutTrailing
 import { createFile, renameFile, write } from './fileOperations'
 import { createFolderTree } from './folderTree'
 import { readSavedPlace, savePlace } from './savedPlace'
+import type { UnsavedEdits } from './unsavedEdits'
 
 export interface OpenFile extends FileRead {
   path: string
@@ -41,8 +42,7 @@ export interface FileBrowserNeeds {
   rootPath: string
   /** Shows a markdown file of the project elsewhere, or rejects with why it can't. */
   onOpenDocument?: (document: HandedDocument) => Promise<unknown>
-  /** By path. They outlast the browser, so that looking at something else costs nobody their edits. */
-  unsavedEdits: Map<string, string>
+  unsavedEdits: UnsavedEdits
 }
 
 export type FileBrowserModel = ReturnType<typeof createFileBrowser>
@@ -68,7 +68,8 @@ export function createFileBrowser({ bridge, onOpenDocument, unsavedEdits, ...nee
     const text = session ? undefined : wholeText(read)
     state.setState({
       file: { ...read, path, session },
-      editorText: text === undefined ? undefined : (unsavedEdits.get(path) ?? (edits ? text : undefined)),
+      editorText:
+        text === undefined ? undefined : (unsavedEdits.get(path)?.text ?? (edits ? text : undefined)),
       isOpening: false,
       isRenaming: false,
       newFile: undefined,
@@ -130,6 +131,15 @@ export function createFileBrowser({ bridge, onOpenDocument, unsavedEdits, ...nee
     if (state.getState().file?.path === path) state.setState({ editorText: undefined })
   }
 
+  /** Once for each change: agents write the same files, and a plain file has no earlier versions. */
+  async function warnOfOutsideChange({ path, content }: OpenFile, text: string): Promise<void> {
+    const onDisk = (await read(path)).content
+    const edit = unsavedEdits.get(path) ?? { text, replaces: content }
+    if (onDisk === undefined || onDisk === edit.replaces || onDisk === text) return
+    unsavedEdits.set(path, { text: edit.text, replaces: onDisk })
+    throw new Error('This file changed on disk while you were editing. Save again to replace it.')
+  }
+
   function rememberPlace(): void {
     const filePath = state.getState().file?.path ?? null
     const { currentPath } = tree.state.getState()
@@ -181,8 +191,9 @@ export function createFileBrowser({ bridge, onOpenDocument, unsavedEdits, ...nee
     edit(editorText: string): void {
       const { file } = state.getState()
       if (!file) return
+      const replaces = unsavedEdits.get(file.path)?.replaces ?? file.content ?? ''
       if (editorText === file.content) unsavedEdits.delete(file.path)
-      else unsavedEdits.set(file.path, editorText)
+      else unsavedEdits.set(file.path, { text: editorText, replaces })
       state.setState({ editorText })
     },
 
@@ -195,10 +206,13 @@ export function createFileBrowser({ bridge, onOpenDocument, unsavedEdits, ...nee
       attempt('save failed', async () => {
         const { file, editorText: content } = state.getState()
         if (!file || content === undefined) return
+        await warnOfOutsideChange(file, content)
         await write(bridge, file.path, content, 'save failed')
         if (state.getState().file === file) state.setState({ file: { ...file, content } })
         // What was typed meanwhile is still to be saved.
-        if ((unsavedEdits.get(file.path) ?? content) === content) stopEditing(file.path)
+        const text = unsavedEdits.get(file.path)?.text ?? content
+        if (text === content) stopEditing(file.path)
+        else unsavedEdits.set(file.path, { text, replaces: content })
       }),
 
     openNewFile: () =>
@@ -229,7 +243,7 @@ export function createFileBrowser({ bridge, onOpenDocument, unsavedEdits, ...nee
         if (file.session && !(await file.session.flush())) return
         await showMade(
           async () => {
-            const path = await renameFile(bridge, file.path, name, unsavedEdits.get(file.path))
+            const path = await renameFile(bridge, file.path, name, unsavedEdits.get(file.path)?.text)
             unsavedEdits.delete(file.path)
             return path
           },

@@ -33,6 +33,7 @@ export function MarkdownView({ session, projectPath, onDiscard }: MarkdownViewPr
       <MarkdownBlockEditor
         value={text}
         onChange={session.onEdited}
+        onTyping={session.onTyping}
         documentPath={path}
         projectPath={projectPath}
         bridge={bridge}

@@ -119,6 +119,6 @@ function subjectIn(root: HTMLElement): Subject | undefined {
   const range = root.contains(document.activeElement) ? rangeIn(root) : undefined
   const line = range && lineAt(root, range.startContainer)
   if (!range || !line?.isContentEditable || line.matches('pre, [data-md-block-prompt]')) return
-  if (!range.collapsed) return range.cloneRange()
+  if (!range.collapsed) return range.toString() ? range.cloneRange() : undefined
   if (line instanceof HTMLTableCellElement) return line
 }

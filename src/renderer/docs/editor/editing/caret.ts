@@ -70,7 +70,10 @@ export function isAtEnd(caret: Range, line: Node): boolean {
 export function placeCaret(node: Node, offset: number): void {
   const editable = elementAt(node).closest<HTMLElement>('[contenteditable="true"]')
   getSelection()?.collapse(node, offset)
-  if (editable !== document.activeElement) editable?.focus({ preventScroll: true })
+  if (editable === document.activeElement) return
+  editable?.focus({ preventScroll: true })
+  // The focus has brought back the selection that it left.
+  getSelection()?.collapse(node, offset)
 }
 
 export function caretToStart(block: Element): void {
