@@ -14,7 +14,6 @@ import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
 import type { DeskNeighbours as Desks } from '../lib/members/desk/neighbours'
 import type { MembersNeighbours as Members } from '../lib/members/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
-import type { ThreadNeighbours as Threads } from '../lib/threads/neighbours'
 import type { WindowsNeighbours as Windows } from '../lib/windows/neighbours'
 
 export const teamLoop = { loopResumeAttempted: async () => {} }
@@ -68,16 +67,6 @@ export const memberAlwaysOn: Members['alwaysOn'] & Desks['alwaysOn'] = {
 export const memberLoopsState: Desks['loops'] = {
   readProjectMemberLoopsState: async () => ({ members: {} }),
   updateProjectMemberLoopsState: async () => {},
-}
-
-/** No run is put into words yet, so none gets a row and no reply becomes a goal. */
-export const memberStory: Desks['story'] & Pick<Threads['members'], 'backfillMemberDeskThread'> = {
-  memberTickReceiptFingerprint: () => '',
-  memberTickChatMessage: () => null,
-  memberTickRecentSincePerson: () => [],
-  memberDeskBackfillAllowed: () => false,
-  backfillMemberDeskThread: async () => false,
-  adoptReplyAsGoal: async () => ({ adopted: false }),
 }
 
 export const tasks: Projects['tasks'] = { taskDiscoveryRoots: () => [] }

@@ -1,14 +1,16 @@
 /** The chat with each teammate as far as the main process has a hand in it, and the engine that the teammate runs on. */
+
 import { type MemberDesks, memberDesksFeature } from '../features/members/memberDesks'
 import { createChatBroadcast } from '../lib/application/requests/chatBroadcast'
 import { createExecutableSearch } from '../lib/base/process/findExecutable'
 import { createMemberBrains } from '../lib/members/brain/memberBrains'
 import { createBriefWriter } from '../lib/members/desk/compaction/brief'
+import { createMemberCommand } from '../lib/members/memberCommand'
 import type { Areas } from '.'
 import { memberDesksSlots } from './slots'
 
 export function assembleMemberDesks(areas: Areas): MemberDesks {
-  const { application, chat, launch, projects, security, threads } = areas
+  const { application, chat, launch, productCli, projects, security, threads } = areas
   const { claude, codex, search } = areas.engines
 
   const desks = memberDesksFeature({
@@ -23,6 +25,11 @@ export function assembleMemberDesks(areas: Areas): MemberDesks {
       dataFolder: launch.dataFolder,
       queueFileOperation: launch.files.queueFileOperation,
       resolveDesktopCodexModel: codex.resolveDesktopCodexModel,
+    }),
+    runNuvroMemberCommand: createMemberCommand({
+      nuvroCli: productCli.nuvroCli,
+      runProcessCapture: application.runProcessCapture,
+      safeProjectPathAsync: projects.safeProjectPathAsync,
     }),
     writeBrief: createBriefWriter({
       engines: {

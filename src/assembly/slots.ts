@@ -6,6 +6,7 @@
  *     late:          async path => (await areas.all()).feed.setupNew(path)
  *     late, at once: page => areas.ifLoaded()?.browser.owns(page) ?? false
  */
+
 import type { Neighbours as SecurityNeighbours } from '../features/security/neighbours'
 import type { AccountNeighbours } from '../lib/account/neighbours'
 import { endQuietly } from '../lib/application/requests/runningWork'
@@ -21,6 +22,7 @@ import type { CursorNeighbours } from '../lib/engines/cursor/neighbours'
 import type { EngineNeighbours } from '../lib/engines/neighbours'
 import type { FilesNeighbours } from '../lib/files/neighbours'
 import type { DeskNeighbours } from '../lib/members/desk/neighbours'
+import { memberDeskThreadId } from '../lib/members/deskKey'
 import type { MembersNeighbours } from '../lib/members/neighbours'
 import { shouldSkipPath } from '../lib/projects/folderSearch/shouldSkipPath'
 import type { ProjectsNeighbours } from '../lib/projects/neighbours'
@@ -121,7 +123,10 @@ export const threadsSlots = (areas: EarlyAreas): ThreadNeighbours => ({
     },
   },
   members: {
-    backfillMemberDeskThread: absent.memberStory.backfillMemberDeskThread,
+    // Only a desk waits for the late areas when it is opened.
+    backfillMemberDeskThread: async (folder, projectId, threadId) =>
+      threadId.startsWith(memberDeskThreadId(projectId, '')) &&
+      (await areas.all()).memberDesks.backfillMemberDeskThread(folder, projectId, threadId),
     ensureMemberTickWatchesForProject: absent.memberRuns.ensureMemberTickWatchesForProject,
     refreshSavedMemberChoice: async (...member) =>
       (await areas.all()).memberDesks.refreshSavedMemberChoice(...member),
@@ -151,8 +156,6 @@ export const memberDesksSlots = (_areas: Areas): DeskNeighbours => ({
   loops: absent.memberLoopsState,
 
   alwaysOn: absent.memberAlwaysOn,
-
-  story: absent.memberStory,
 })
 
 export const notificationsSlots = (_areas: EarlyAreas) => ({

@@ -220,8 +220,8 @@ export interface MemberRunMeta {
   status?: string
   startedAt?: number
   updatedAt?: number
-  finishedAt?: number
-  receiptFinishedAt?: number | string
+  finishedAt?: number | null
+  receiptFinishedAt?: number | string | null
   waitKey?: string
   /** For whoever looks into the run, never shown. */
   failureReason?: string

@@ -344,9 +344,9 @@ export interface MemberOperateEvent extends Omit<MemberLoopEvent, 'type'> {
 
 export interface MemberOperateProgress {
   kind: 'phase' | 'tool' | 'text' | 'thinking' | (string & {})
-  text: string
-  /** The text goes on from the one before. */
-  append?: boolean
+  text?: string
+  /** Comes instead of `text`: a piece that goes on from the one before. */
+  append?: string
   /** The file that the step touched. */
   path?: string
 }

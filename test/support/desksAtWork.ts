@@ -1,4 +1,5 @@
 /** A project with the member `scout`, a window, and all that writes into the member's desk: on real files. */
+
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { vi } from 'vitest'
@@ -7,12 +8,16 @@ import { memberDesksFeature } from '../../src/features/members/memberDesks'
 import { keptDeskChatsFeature } from '../../src/features/threads/keptDeskChats'
 import { savedChatsFeature } from '../../src/features/threads/savedChats'
 import { createFileQueue } from '../../src/lib/base/files/fileQueue'
+import { createProcessCapture } from '../../src/lib/base/process/runProcessCapture'
 import { createWindowChatOwnership } from '../../src/lib/chat/ownership/windowChatOwnership'
 import { createMemberBrains } from '../../src/lib/members/brain/memberBrains'
 import type { WriteBrief } from '../../src/lib/members/desk/compaction/brief'
 import type { DeskNeighbours } from '../../src/lib/members/desk/neighbours'
+import { createMemberCommand } from '../../src/lib/members/memberCommand'
+import { createNuvroCli } from '../../src/lib/productCli/nuvroCli'
 import { createThreadStore } from '../../src/lib/threads/threadStore'
 import type { ChatEventEnvelope, Message, Project, Thread } from '../../src/types'
+import { fakeNuvro } from '../fakes/nuvro/fakeNuvro'
 import { fakeBridge } from './fakeIpc'
 import { noThreadNeighbours } from './neighbours'
 import { temporaryFolder } from './temporaryFolder'
@@ -53,14 +58,24 @@ export function desksAtWork() {
   const neighbours: DeskNeighbours = {
     loops: { ...absent.memberLoopsState },
     alwaysOn: { ...absent.memberAlwaysOn },
-    story: { ...absent.memberStory },
   }
   const writeBrief = vi.fn<WriteBrief>(async () => 'B')
   const events: ChatEventEnvelope[] = []
 
+  const safeProjectPathAsync = async (path: unknown) => (path === root ? root : null)
+  const nuvroCli = createNuvroCli({
+    home: dataFolder,
+    env: { PATH: process.env.PATH, ...fakeNuvro().env },
+    settings: { nuvroCliCheckout: '' },
+    appFolder: dataFolder,
+    findNodeBinaryAsync: async () => process.execPath,
+  })
+  const runProcessCapture = createProcessCapture({ ...nuvroCli, defaultSpawnCwdAsync: async () => root })
+
   const desks = memberDesksFeature({
     ...shared,
-    safeProjectPathAsync: async path => (path === root ? root : null),
+    safeProjectPathAsync,
+    runNuvroMemberCommand: createMemberCommand({ nuvroCli, runProcessCapture, safeProjectPathAsync }),
     isPathWritableAsync: async () => true,
     readProjectsAsync: async () => [project],
     brains: createMemberBrains({

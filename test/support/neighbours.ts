@@ -71,8 +71,8 @@ export const noMembersNeighbours: MembersNeighbours = {
 export const noThreadNeighbours: ThreadNeighbours = {
   projects: { projectFolder: async () => null },
   members: {
-    ...absent.memberStory,
     ...absent.memberRuns,
+    backfillMemberDeskThread: async () => false,
     mirrorMemberThreadBestEffort: async () => {},
     refreshSavedMemberChoice: async () => {},
     scheduleMemberThreadCompaction: () => {},

@@ -1,4 +1,5 @@
 /** What a window reads of a member's folder for a turn, and the feedback that it leaves there. */
+
 import type { MainBridge } from '../../../bridge/main'
 import { listProjectNuvroLogSummaries } from '../../lib/docs/projectNotes/dailyLog'
 import { readProjectNuvroDocContent } from '../../lib/docs/projectNotes/subjectDocs'
@@ -7,7 +8,9 @@ import { memberLoopFilePath } from '../../lib/memberRuns/loopFiles'
 import { createFeedbackInbox, memberFeedbackInboxPath } from '../../lib/members/desk/feedbackInbox'
 import type { DeskNeighbours } from '../../lib/members/desk/neighbours'
 import { memberLoopSlug, safeNuvroSlug } from '../../lib/members/identity'
+import type { RunNuvroMemberCommand } from '../../lib/members/memberCommand'
 import { memberFolder } from '../../lib/members/memberFiles'
+import { adoptReplyAsGoal } from '../../lib/members/replyGoal'
 import { readProjectJson } from '../../lib/projects/projectJson'
 import type { Page, PageMessage } from '../../lib/security/pages'
 
@@ -16,12 +19,13 @@ export interface DeskFilesNeeds {
   isTrustedSender: (message: PageMessage) => boolean
   safeProjectPathAsync: (path: unknown) => Promise<string | null>
   isPathWritableAsync: (path: string) => Promise<boolean>
-  neighbours: Pick<DeskNeighbours, 'story' | 'alwaysOn'>
+  runNuvroMemberCommand: RunNuvroMemberCommand
+  neighbours: Pick<DeskNeighbours, 'alwaysOn'>
 }
 
 export function deskFilesFeature(needs: DeskFilesNeeds): void {
   const { bridge, isTrustedSender, safeProjectPathAsync, isPathWritableAsync } = needs
-  const { story, alwaysOn } = needs.neighbours
+  const { alwaysOn } = needs.neighbours
   const writeMemberFeedbackInbox = createFeedbackInbox()
 
   bridge.handle('readProjectMemberDesk', async ({ projectPath, slug }) => {
@@ -54,8 +58,9 @@ export function deskFilesFeature(needs: DeskFilesNeeds): void {
 
   async function offerAsGoal(root: string, slug: string, text: string) {
     const latest = await readProjectJson(root, memberLoopFilePath(root, slug, 'latest'))
-    const { adopted, title } = await story.adoptReplyAsGoal({ root, slug, text, latest })
-    return adopted ? { goalSet: title } : undefined
+    const runMemberCommand = (args: string[]) => needs.runNuvroMemberCommand(root, args)
+    const goal = await adoptReplyAsGoal({ slug, text, latest, runMemberCommand })
+    return goal.adopted ? { goalSet: goal.title } : undefined
   }
 
   /** A member who keeps working looks at once, unless it is at work or held: then its next run does. */

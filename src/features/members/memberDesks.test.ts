@@ -15,18 +15,13 @@ import type { Fields } from '../../lib/base/json/fields'
 
 const read = (file: string) => readFileSync(file, 'utf8')
 
-/** Every receipt with a summary is worth a row. */
 function withTicks() {
   const at = desksAtWork()
-  Object.assign(at.neighbours.story, {
-    memberTickReceiptFingerprint: (receipt: Fields) => receipt.receipt_path,
-    memberTickChatMessage: ({ summary }: Fields) => summary && { statusLabel: 'Worked', text: summary },
-  })
   const tick = (summary: string, more: Fields = {}) =>
     at.appendMemberTickReceiptToThread(at.root, 'scout', {
       receipt_path: 'x.json',
       run_id: summary,
-      summary,
+      task_result: { summary },
       ...more,
     })
   return { ...at, tick }
@@ -43,10 +38,10 @@ describe('rows of the main process', () => {
       nuvroContext: { deskKey: DESK },
     })
     expect(events).toMatchObject([
-      { type: 'thread-message', threadId: DESK, message: { text: 'dug', origin: 'task' } },
+      { type: 'thread-message', threadId: DESK, message: { text: 'dug.', origin: 'task' } },
     ])
     expect(read(own('chat.md'))).toMatch(
-      /^# Recent messages\n\n## Working with Scout · \w{3} \d+, \d{4} \d+:\d\d [AP]M\n\ndug\n$/,
+      /^# Recent messages\n\n## Working with Scout · \w{3} \d+, \d{4} \d+:\d\d [AP]M\n\ndug\.\n$/,
     )
 
     const card = said('card', {
@@ -87,9 +82,9 @@ describe('rows of the main process', () => {
     await tick('old', { finished_at: '2020-01-01T00:00:00Z' })
     await tick('fresh')
     await tarquen.saveThread(room([said('a'), said('b')]))
-    expect(await texts()).toEqual(['a', 'b', 'old', 'fresh'])
+    expect(await texts()).toEqual(['a', 'b', 'old.', 'fresh.'])
     await tarquen.saveThread(room([]))
-    expect(await texts()).toEqual(['fresh'])
+    expect(await texts()).toEqual(['fresh.'])
   })
 })
 
@@ -247,13 +242,17 @@ test('feedback goes on top once, and a member who keeps working picks it up', as
   expect(read(own('feedback.md'))).toBe('- [ ] Fix the login page\n- [x] Fix the login page\n')
   expect(await tell('Hi', '../x')).toMatchObject({ ok: false, error: 'invalid member feedback inbox target' })
 
-  neighbours.story.adoptReplyAsGoal = async ({ text }) => ({ adopted: true, title: text })
+  writeFileSync(own('MEMBER.md'), '# Scout')
+  mkdirSync(join(root, '.nuvro/state/member-loops'), { recursive: true })
+  const stuck = { needs_user: true, reason: 'goal_mission_terminal:stopped' }
+  writeFileSync(join(root, '.nuvro/state/member-loops/scout.latest.json'), JSON.stringify(stuck))
   neighbours.alwaysOn.projectMemberAlwaysOnStatus = async () => ({ on: true })
   neighbours.alwaysOn.runMemberAlwaysOnTick = vi
     .fn()
     .mockResolvedValueOnce({ ok: true })
     .mockRejectedValue(new Error())
   expect(await tell('Dig')).toMatchObject({ goalSet: 'Dig', resumed: true, queued: false })
+  expect(read(own('goals.json'))).toContain('Set from the owner reply in chat')
   expect(await tell('Sow')).toMatchObject({ ok: true, wrote: true, resumed: false, queued: true })
 })
 

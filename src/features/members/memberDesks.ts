@@ -1,4 +1,5 @@
 /** A member's desk, put together: its chat, the files beside it, and the engine that it runs on. */
+
 import { createContinuousChoice } from '../../lib/members/brain/continuousChoice'
 import { createChatMirror } from '../../lib/members/desk/chatMirror'
 import type { WriteBrief } from '../../lib/members/desk/compaction/brief'
@@ -7,6 +8,8 @@ import { createDeskThread, type DeskThreadNeeds } from '../../lib/members/desk/d
 import { createChatInbox } from '../../lib/members/desk/inbox/chatInbox'
 import type { DeskNeighbours } from '../../lib/members/desk/neighbours'
 import { createTickRows } from '../../lib/members/desk/tickRows'
+import { createMemberRunChatController } from '../../lib/members/runChat/controller'
+import { createDeskBackfill } from '../../lib/members/ticks/deskBackfill'
 import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
 import type { ThreadStore } from '../../lib/threads/threadStore'
 import { type BrainsFeatureNeeds, brainsFeature } from './brains'
@@ -27,10 +30,18 @@ export type MemberDesks = ReturnType<typeof memberDesksFeature>
 export function memberDesksFeature(needs: MemberDesksNeeds) {
   const { bridge, isTrustedSender, safeProjectPathAsync, isPathWritableAsync, readProjectsAsync } = needs
   const { threads, ownership, brains, writeBrief, broadcastChatEvent, logTelemetry, neighbours } = needs
+  const { runNuvroMemberCommand } = needs
   const { resolveMemberBrain, resolveMemberModel } = brains
 
   brainsFeature({ bridge, isTrustedSender, safeProjectPathAsync, brains })
-  deskFilesFeature({ bridge, isTrustedSender, safeProjectPathAsync, isPathWritableAsync, neighbours })
+  deskFilesFeature({
+    bridge,
+    isTrustedSender,
+    safeProjectPathAsync,
+    isPathWritableAsync,
+    runNuvroMemberCommand,
+    neighbours,
+  })
 
   const mirrorMemberThreadBestEffort = createChatMirror({ readProjectsAsync })
   const scheduleMemberThreadCompaction = createCompaction({
@@ -49,11 +60,17 @@ export function memberDesksFeature(needs: MemberDesksNeeds) {
     scheduleMemberThreadCompaction,
     broadcastChatEvent,
   })
+  const appendMemberTickReceiptToThread = createTickRows({ desk, neighbours, logTelemetry })
   return {
     ...desk,
     ...createChatInbox({ readProjectsAsync, desk, logTelemetry }),
     ...createContinuousChoice({ readProjectsAsync, threads, brains, loops: neighbours.loops }),
-    appendMemberTickReceiptToThread: createTickRows({ desk, neighbours, logTelemetry }),
+    memberRunChat: createMemberRunChatController({
+      updateThread: desk.updateMemberDeskThreadMessages,
+      formatTime: time => new Date(time).toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' }),
+    }),
+    appendMemberTickReceiptToThread,
+    backfillMemberDeskThread: createDeskBackfill({ appendMemberTickReceiptToThread }),
     mirrorMemberThreadBestEffort,
     scheduleMemberThreadCompaction,
     resolveMemberBrain,

@@ -1,10 +1,12 @@
 /** What a team member's run says on its output and leaves in its project. */
+
 import { stat } from 'node:fs/promises'
 import { type Refusal, refuse } from '../base/answers'
 import { isRecord, jsonOf } from '../base/json/json'
 import { parseTrailingJsonObject } from '../base/json/trailingJson'
 import { readProjectJson } from '../projects/projectJson'
 import { memberLoopFilePath } from './loopFiles'
+import { isOperateReceipt } from './receiptKind'
 
 /** Opens each line with which a run tells how far it has come. */
 export const MEMBER_OPERATE_PROGRESS_PREFIX = 'NUVRO_MEMBER_OPERATE_PROGRESS\t'
@@ -34,7 +36,7 @@ export async function keepWorkingRunReceipt(
   tickBefore: number,
 ): Promise<Record<string, unknown> | null> {
   const printed = parseTrailingJsonObject(output)
-  if (String(printed?.schema).startsWith('nuvro.member_operate.')) return printed
+  if (isOperateReceipt(printed)) return printed
   if ((await latestMemberTickMtime(projectRoot, slug)) <= tickBefore) return null
   const latest = await readProjectJson(projectRoot, memberLoopFilePath(projectRoot, slug, 'latest'))
   return isRecord(latest) ? latest : null

@@ -2,11 +2,12 @@
 
 const COLOUR_CODE = /\u001b\[[\d;]*m/g
 
+export const withoutColourCodes = (text: string): string => text.replace(COLOUR_CODE, '')
+
 /** Without colour codes, code blocks and the marks of markdown. */
 export const compactPlainText = (value: unknown, limit = 360): string =>
   oneLine(
-    String(value ?? '')
-      .replace(COLOUR_CODE, '')
+    withoutColourCodes(String(value ?? ''))
       .replace(/```[\s\S]*?```/g, ' ')
       .replace(/[`*_#>]/g, ''),
     limit,

@@ -1,6 +1,8 @@
 /** The receipts of a member's runs, as its desk reads them. The application's script and the tool's loop write them differently. */
-import { type Fields, firstText, hasText, listOf, recordOf, textOf } from '../../base/json/fields'
+
+import { type Fields, firstText, hasText, listOf, recordOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
+import { isOperateReceipt } from '../../memberRuns/receiptKind'
 
 const TIME_FIELDS = ['finished', 'created', 'started', 'requested'].flatMap(event => [
   `${event}_at`,
@@ -17,8 +19,8 @@ export function memberLatestReceiptForDeskThread(receipt: Fields): Fields {
     shaped.receipt_path = path.includes(`#${runId}`) ? path : `${path}#${runId}`
   }
   const status = firstText(receipt, ['status', 'state']).toLowerCase()
-  const isOperate = textOf(receipt.schema).startsWith('nuvro.member_operate.')
-  if (!isOperate || receipt.ok !== true || !['worked', 'operated'].includes(status)) return shaped
+  if (!isOperateReceipt(receipt) || receipt.ok !== true || !['worked', 'operated'].includes(status))
+    return shaped
 
   const agent = recordOf(receipt.agent)
   shaped.agent = {

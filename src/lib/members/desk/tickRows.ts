@@ -1,8 +1,13 @@
 /** A line in the desk for a run that no card tells of: one of the tool's own loop, or one made while the application was closed. */
+
 import type { Message } from '../../../types'
 import type { Fields } from '../../base/json/fields'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
 import { TICK_ROW } from '../../threads/memberRooms'
+import { memberDeskBackfillAllowed } from '../ticks/backfillRules'
+import { memberTickReceiptFingerprint } from '../ticks/evidence'
+import { memberTickRecentSincePerson } from '../ticks/repeats'
+import { memberTickChatMessage } from '../ticks/tickLine'
 import { type DeskThread, deskRowId } from './deskThread'
 import type { DeskNeighbours } from './neighbours'
 import { memberLatestReceiptForDeskThread, memberLoopReceiptTimestamp } from './tickReceipts'
@@ -10,14 +15,14 @@ import { timedMemberMainFsStep } from './timedStep'
 
 export interface TickRowsNeeds {
   desk: Pick<DeskThread, 'appendMemberDeskMessageToThread'>
-  neighbours: Pick<DeskNeighbours, 'story' | 'alwaysOn'>
+  neighbours: Pick<DeskNeighbours, 'alwaysOn'>
   logTelemetry: LogTelemetry
   now?: () => number
 }
 
 export function createTickRows({
   desk,
-  neighbours: { story, alwaysOn },
+  neighbours: { alwaysOn },
   logTelemetry,
   now = Date.now,
 }: TickRowsNeeds) {
@@ -32,16 +37,16 @@ export function createTickRows({
     const time = memberLoopReceiptTimestamp(receipt)
     // Such a run has its card.
     if (receipt.keep_working === true && alwaysOn.isMemberAlwaysOnArmed(root, slug)) return false
-    const fingerprint = story.memberTickChatMessage(receipt) && story.memberTickReceiptFingerprint(receipt)
+    const fingerprint = memberTickChatMessage(receipt) && memberTickReceiptFingerprint(receipt)
     if (!fingerprint) return false
 
     function buildMessage(stored: Message[]) {
       const { finished_at } = receipt
       if (finished_at && stored.some(({ meta }) => meta?.memberRun?.receiptFinishedAt === finished_at))
         return null
-      if (backfill && !story.memberDeskBackfillAllowed(stored, time)) return null
-      const recentTicks = story.memberTickRecentSincePerson(stored)
-      const line = story.memberTickChatMessage(receipt, { ...previousTick(stored), recentTicks })
+      if (backfill && !memberDeskBackfillAllowed(stored, time)) return null
+      const recentTicks = memberTickRecentSincePerson(stored)
+      const line = memberTickChatMessage(receipt, { ...previousTick(stored), recentTicks })
       if (!line) return null
       const { statusLabel, text, blockedReason } = line
       const blocked = blockedReason ? { memberTickBlockedReason: blockedReason } : {}

@@ -4,7 +4,6 @@ import { endHelperObservation, updateChatHelpers } from './chatHelpers'
 import { activeChatTaskMembers, appendTaskMessage } from './chatTasks'
 import { parseChecklistPlan } from './checklistPlan'
 import { engineHandoffFromTool, recordEngineHandoffResult } from './engineHandoff'
-import { plainWaitReason } from './plainWaitReason'
 import { latestThreadArtifact } from './threadArtifact'
 import { SEEN_FROM_THE_START, threadFacts, threadStatuses, withSeen } from './threadStatus'
 
@@ -109,15 +108,6 @@ test('the answer is written into the call that waits for it, once', () => {
   expect(recordEngineHandoffResult(message, 'call', '{"exit_code":2}').toolCalls?.[0]?.handoff?.failed).toBe(
     true,
   )
-})
-
-test.each([
-  ['goal_mission_terminal:completed', 'is tied to work that already finished'],
-  ['It is pinned to mission m-1 (stopped)', 'is tied to work that was stopped'],
-  ['Clean the worktree first', 'needs you before it can go on'],
-  ['Which colour do you want?', undefined],
-])('a member waits: %s', (raw, reason) => {
-  expect(plainWaitReason(raw)?.reason).toBe(reason)
 })
 
 test('a plan is read from a checklist', () => {

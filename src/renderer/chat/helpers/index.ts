@@ -4,7 +4,6 @@ export { activeHelper, endHelperObservation, updateChatHelpers } from './chatHel
 export { activeChatTaskMembers, appendTaskMessage } from './chatTasks'
 export { type ChecklistPlan, type PlanPhase, parseChecklistPlan } from './checklistPlan'
 export { engineHandoffFromTool, parseEngineCommand, recordEngineHandoffResult } from './engineHandoff'
-export { type PlainWaitReason, plainWaitReason } from './plainWaitReason'
 export { latestThreadArtifact, type ThreadArtifact } from './threadArtifact'
 export type { ThreadFacts, ThreadStatus } from './threadStatus'
 export { useChatThreadStatus } from './useChatThreadStatus'

@@ -1,3 +1,5 @@
+import { type Fields, firstText, textOf } from '../../base/json/fields'
+
 /** Why a member waits, in words for the person. What members say of it is often written for engineers. */
 export interface PlainWaitReason {
   /** For programs only. */
@@ -9,6 +11,8 @@ export interface PlainWaitReason {
   fix: string
   needsOwner: true
 }
+
+export const NEW_GOAL_FIX = 'Reply with a new goal.'
 
 const FINISHED = /^(?:complete|completed|done|finished)$/i
 
@@ -27,7 +31,7 @@ const FOR_ENGINEERS = [
 
 /** Nothing when the text is plain already. */
 export function plainWaitReason(raw: unknown): PlainWaitReason | undefined {
-  const text = typeof raw === 'string' ? raw.replace(/\s+/g, ' ').trim() : ''
+  const text = textOf(raw).replace(/\s+/g, ' ').trim()
   for (const form of ENDED_GOAL) {
     const state = form.exec(text)?.[1]
     if (state)
@@ -37,7 +41,7 @@ export function plainWaitReason(raw: unknown): PlainWaitReason | undefined {
         reason: FINISHED.test(state.trim())
           ? 'is tied to work that already finished'
           : 'is tied to work that was stopped',
-        fix: 'Reply with a new goal.',
+        fix: NEW_GOAL_FIX,
         needsOwner: true,
       }
   }
@@ -50,3 +54,20 @@ export function plainWaitReason(raw: unknown): PlainWaitReason | undefined {
     needsOwner: true,
   }
 }
+
+/** Completes "Waiting on you: ". */
+export function plainWaitClause(wait: PlainWaitReason | undefined, who = 'it'): string {
+  if (!wait) return ''
+  const whose = who === 'it' ? 'its' : `${who}'s`
+  return wait.subject ? `${whose} ${wait.subject} ${wait.reason}` : `${who} ${wait.reason}`
+}
+
+export const waitsOnPerson = ({ needs_user, blocked_on_human, status }: Fields): boolean =>
+  needs_user === true ||
+  blocked_on_human === true ||
+  /^(?:needs_user|blocked_on_human)$/i.test(textOf(status))
+
+export const receiptAsk = (receipt: Fields): string => firstText(receipt, ['ask', 'human_ask'])
+
+export const receiptWaitReason = (receipt: Fields): PlainWaitReason | undefined =>
+  plainWaitReason(receiptAsk(receipt)) ?? plainWaitReason(receipt.reason)

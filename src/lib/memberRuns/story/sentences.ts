@@ -1,0 +1,11 @@
+/** What the texts about a member's work do to words that others wrote. */
+
+export const withoutEndMarks = (text: string): string => text.replace(/[.!?]+$/, '')
+
+/** "TRQ-12: Fix the login" is "Fix the login". */
+export const withoutTaskReference = (title: string): string =>
+  title.replace(/^[A-Z]{2,6}-\d+\s*[:—-]?\s*/, '')
+
+/** Those of the sentences that there are, as one text. */
+export const joinSentences = (...sentences: (string | undefined)[]): string =>
+  sentences.filter(Boolean).join(' ')

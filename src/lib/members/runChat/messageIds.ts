@@ -1,0 +1,19 @@
+/** How the messages of a member's runs are named and known. Pages may import this. */
+import type { Message } from '../../../types'
+import { RUN_CARD } from '../../threads/memberRooms'
+import { isMemberRunMessage } from '../../threads/mergeMessages'
+
+/** A window gives its own live card the same id, so that the two are one. */
+export const memberRunCardId = (runId: string): string => RUN_CARD + (idPart(runId) || 'run')
+
+export const memberNextRunMessageId = (slug: string): string =>
+  `member_always_on_next_${idPart(slug) || 'member'}`
+
+export const isMemberRunCard = (message: Message): boolean =>
+  isMemberRunMessage(message) && Boolean(message.id?.startsWith(RUN_CARD))
+
+const idPart = (text: string) =>
+  text
+    .replace(/[^\w.-]/g, '_')
+    .replace(/^_+/, '')
+    .slice(0, 72)

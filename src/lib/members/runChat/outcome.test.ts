@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest'
+import { memberNextRunText, type NextRun } from './nextRunText'
+import { memberRunFinalOutcome, type RunEnd } from './outcome'
+
+const ended = (end: Partial<RunEnd>) => memberRunFinalOutcome({ code: 0, durationMs: 5000, ...end })
+const commit = (kind: string, ...real_paths: string[]) => ({ kind, real_paths })
+const NOTHING = 'Nothing changed this run, because'
+
+test.each<[Partial<RunEnd>, string]>([
+  [{ stoppedByPerson: true, receipt: { useful_change: true } }, 'Stopped. You turned off work continuously.'],
+  [{ signal: 'SIGKILL', durationMs: 5 }, 'Stopped before finishing. Nothing was saved from this run.'],
+  [{ durationMs: 300 }, 'Failed to start. Nothing changed.'],
+  [
+    { code: 1, errorLine: 'TypeError: x at /a/b.js:1:2' },
+    'Failed before it could report back. Nothing changed.',
+  ],
+  [
+    { code: null, errorLine: 'The valve is shut.', errorFix: 'Open it.' },
+    'Failed before it could report back: the valve is shut. Open it.',
+  ],
+  [{}, `${NOTHING} it ended without reporting any work.`],
+])('a run ends: %j', (end, text) => {
+  expect(ended(end).text).toBe(text)
+})
+
+const rejected = { reason: 'model_unavailable', rejected_model: { model: 'm1' } }
+
+test.each([
+  [{ ...rejected, keep_working: true }, 'Model unavailable', 'm1 is unavailable.'],
+  [
+    { ...rejected, keep_working: true, needs_user: true },
+    'Choose a model',
+    'Codex cannot use m1 with this account. Choose another model in this chat.',
+  ],
+  [
+    { blocked_on_human: true, human_ask: 'Which *bed* first?' },
+    'Waiting on you',
+    'Waiting on you: which bed first.',
+  ],
+  [
+    { status: 'NEEDS_USER', reason: 'goal_mission_terminal:done' },
+    'Waiting on you',
+    'Waiting on you: its goal is tied to work that already finished. Reply with a new goal.',
+  ],
+  [{ ok: false, reason: 'operator_stopped' }, 'Stopped', 'Stopped before finishing.'],
+  [
+    { ok: false, keep_working: true, agent: { engine: 'claude', error: 'usage limit' } },
+    'Out of usage',
+    'Claude is out of usage. Nothing changed. The next check can use Nuvro Fast.',
+  ],
+  [
+    { ok: false, status: 'timed_out' },
+    'Ran out of time',
+    'Ran out of time before finishing. The next run picks up from here.',
+  ],
+  [{ ok: false, reason: 'agent_exit_2' }, 'Failed', 'The engine stopped before reporting a result.'],
+  [{ status: 'failed', reason: 'wake_failed' }, 'Failed', 'Failed: wake failed. Nothing changed.'],
+  [
+    {
+      useful_change: true,
+      task_evidence_changed: true,
+      run_progress: {
+        commits: [commit('real', 'x/a', 'b'), commit('note_only', 'z'), commit('real', 'y/a', 'c', 'd', 'e')],
+      },
+    },
+    'Done',
+    'Done. Changed a, b, c and 2 more in 2 saved changes. Moved its task forward.',
+  ],
+  [{ useful_change: true, summary: 'Finished: the pump runs!' }, 'Done', 'Done. The pump runs.'],
+  [
+    { useful_change: true, summary: 'Merged it', next_step: 'TRQ-1: the pump.' },
+    'Done',
+    'Done. Finished a piece of work on the pump.',
+  ],
+  [
+    { status: 'operated', selected_target: 'the pump', target_backoff: { rotated_to: 'the valve.' } },
+    'Nothing changed',
+    `${NOTHING} the work on the pump produced no saved change and no task update. Next run tries the valve.`,
+  ],
+])('the receipt %j reads "%s"', (receipt, statusLabel, text) => {
+  const outcome = ended({ receipt })
+  expect(outcome).toMatchObject({ statusLabel, text })
+  expect(outcome.heldBecause).toBeUndefined()
+})
+
+test.each([
+  ['skipped', 'member_already_running', 'member already running'],
+  ['deferred', 'codex_transport_outage', 'its engine could not be reached'],
+  ['budget_hold', 'budget_exceeded', 'its daily spend limit is reached'],
+  ['budget_hold', 'accounting_corrupt', 'its spending could not be checked'],
+])('a run that started no engine names the cause: %s, %s', (status, reason, cause) => {
+  expect(ended({ receipt: { ok: true, status, reason, selected_target: 'the pump' } })).toMatchObject({
+    text: `${NOTHING} ${cause}.`,
+    heldBecause: cause,
+  })
+})
+
+const nextAt = new Date(2026, 0, 1, 0, 5).getTime()
+
+test.each<[NextRun, string]>([
+  [{}, 'Next run soon.'],
+  [
+    { nextAt, startError: 'The valve is shut' },
+    'Could not start: the valve is shut. Trying again at 12:05 AM.',
+  ],
+  [{ nextAt, outcome: ended({ code: 1 }) }, 'Last run did not finish. Trying again at 12:05 AM.'],
+  [{ nextAt, outcome: ended({}), noChangeStreak: 1 }, 'Next run at 12:05 AM.'],
+  [
+    { outcome: ended({}), noChangeStreak: 2 },
+    'Nothing changed in the last 2 runs. Next run soon tries something different.',
+  ],
+  [
+    { nextAt, outcome: ended({ receipt: { needs_user: true, ask: 'Run nuvro task list' } }) },
+    'Waiting on you: it needs you before it can go on. Reply to say what to do next.',
+  ],
+])('between runs %#', (next, text) => {
+  expect(memberNextRunText(next)).toBe(text)
+})

@@ -1,0 +1,196 @@
+/** How a run ended, in a sentence that is true: "Done" is said only of a run that changed something durable. */
+import { type Fields, firstText, listOf, recordOf, textOf } from '../../base/json/fields'
+import { isRecord } from '../../base/json/json'
+import { plainStartFailure } from '../../chat/startFailure'
+import { safeWorkPhrase } from '../../memberRuns/story/safeWorkPhrase'
+import { joinSentences, withoutEndMarks, withoutTaskReference } from '../../memberRuns/story/sentences'
+import {
+  plainWaitClause,
+  receiptAsk,
+  receiptWaitReason,
+  waitsOnPerson,
+} from '../../memberRuns/story/waitReason'
+import { engineLabel, modelSelectionOutcome, rejectedMemberModel, usageLimitHit } from '../brain/engineHolds'
+import { MEMBER_RUN_OUTCOME_LABELS } from '../workCard/labels'
+import { compact, fileName, plainReason, sentence } from './runText'
+
+/** A run that ends this soon has done no work, whatever its exit code. */
+export const INSTANT_EXIT_MS = 1000
+
+export interface MemberRunOutcome {
+  status: keyof typeof MEMBER_RUN_OUTCOME_LABELS
+  statusLabel: string
+  text: string
+  stopCode?: 'stopped_by_owner'
+  failedToStart?: boolean
+  /** For whoever looks into the run, never shown. */
+  failureReason?: string
+  /** Why the run ended before an engine was started. Whoever handed it work must not tell that work as finished. */
+  heldBecause?: string
+  /** Completes "Waiting on you: ". */
+  waitingOn?: string
+  waitFix?: string
+  waitCode?: 'goal_work_ended' | 'needs_owner' | 'ask' | 'model_unavailable'
+  /** Trying again can't help until the person acts. */
+  needsOwner?: boolean
+}
+
+export interface RunEnd {
+  code?: number | null
+  signal?: string | null
+  receipt?: unknown
+  durationMs: number
+  stoppedByPerson?: boolean
+  errorLine?: string
+  errorFix?: string
+}
+
+const HELD_STATUSES = ['idle', 'skipped', 'waiting', 'wait', 'deferred', 'budget_hold']
+
+const HOLD_CAUSES: [reason: RegExp, cause: string][] = [
+  [/^budget_exceeded$/, 'its daily spend limit is reached'],
+  [/^accounting_/, 'its spending could not be checked'],
+  [/^rate_limit$/, 'its engine is at a usage limit'],
+  [/_transport_outage$/, 'its engine could not be reached'],
+]
+
+export function memberRunFinalOutcome(end: RunEnd): MemberRunOutcome {
+  if (end.stoppedByPerson)
+    return outcome('stopped', 'Stopped. You turned off work continuously.', { stopCode: 'stopped_by_owner' })
+  return isRecord(end.receipt) ? receiptOutcome(end.receipt, end.errorLine) : exitOutcome(end)
+}
+
+const outcome = (
+  status: MemberRunOutcome['status'],
+  text: string,
+  details?: Partial<MemberRunOutcome>,
+): MemberRunOutcome => ({ status, statusLabel: MEMBER_RUN_OUTCOME_LABELS[status], text, ...details })
+
+const nothingChanged = (why: string) => `Nothing changed this run, because ${why}.`
+
+function exitOutcome({ code, signal, durationMs, errorLine = '', errorFix }: RunEnd): MemberRunOutcome {
+  if (signal) return outcome('stopped', 'Stopped before finishing. Nothing was saved from this run.')
+  const failedToStart = durationMs < INSTANT_EXIT_MS
+  if (!failedToStart && code === 0)
+    return outcome('nothing', nothingChanged('it ended without reporting any work'))
+  const { what, fix, generic } = plainStartFailure(errorLine)
+  const lead = failedToStart ? 'Failed to start' : 'Failed before it could report back'
+  const text = `${generic ? lead : `${lead}: ${what}`}. ${fix || errorFix || 'Nothing changed.'}`
+  return outcome('failed', text, { failedToStart, failureReason: errorLine.slice(0, 200) })
+}
+
+/** The first rule that applies decides. */
+function receiptOutcome(receipt: Fields, errorLine = ''): MemberRunOutcome {
+  const status = textOf(receipt.status).toLowerCase()
+  const lostModel = modelLostUnattended(receipt)
+  if (lostModel)
+    return outcome('failed', `${lostModel} is unavailable.`, { statusLabel: 'Model unavailable' })
+  const rejectedModel = rejectedMemberModel(receipt)
+  if (rejectedModel) return modelSelectionOutcome(rejectedModel)
+  if (waitsOnPerson(receipt)) return waiting(receipt)
+  if (status === 'stopped' || receipt.reason === 'operator_stopped')
+    return outcome('stopped', 'Stopped before finishing.')
+  if (usageLimitHit(receipt)) return outOfUsage(receipt)
+  if (status === 'timed_out')
+    return outcome('failed', 'Ran out of time before finishing. The next run picks up from here.', {
+      statusLabel: 'Ran out of time',
+    })
+  if (receipt.ok === false || status === 'failed' || status === 'blocked')
+    return failed(receipt, errorLine || status)
+  if (HELD_STATUSES.includes(status)) return held(textOf(receipt.reason) || status)
+  return receipt.useful_change === true ? done(receipt) : unchanged(receipt)
+}
+
+/** Nobody is there to choose another model, so such a run fails instead of waiting. */
+function modelLostUnattended(receipt: Fields): string {
+  const { keep_working, brain, rejected_model, needs_user, preferred_engine_hold, agent } = receipt
+  if (keep_working !== true || recordOf(brain).model_source === 'nuvro_credit_fallback') return ''
+  if (!(rejected_model && needs_user !== true) && !preferred_engine_hold) return ''
+  return (
+    textOf(recordOf(rejected_model).model) || firstText(recordOf(agent), ['model', 'engine']) || 'The model'
+  )
+}
+
+function waiting(receipt: Fields): MemberRunOutcome {
+  const wait = receiptWaitReason(receipt)
+  const waitingOn =
+    plainWaitClause(wait) ||
+    plainReason(compact(receiptAsk(receipt), 220) || textOf(receipt.reason)) ||
+    'it needs your answer before going on'
+  return outcome('waiting', joinSentences(`Waiting on you: ${waitingOn}.`, wait?.fix), {
+    waitingOn,
+    waitFix: wait?.fix ?? '',
+    waitCode: wait?.code ?? 'ask',
+    needsOwner: wait?.needsOwner ?? false,
+  })
+}
+
+function outOfUsage({ agent, keep_working }: Fields): MemberRunOutcome {
+  const { engine, model } = recordOf(agent)
+  const next =
+    keep_working === true && engine !== 'nuvro'
+      ? 'The next check can use Nuvro Fast.'
+      : 'It can try again after the limit resets.'
+  return outcome('failed', `${engineLabel(engine, model)} is out of usage. Nothing changed. ${next}`, {
+    statusLabel: 'Out of usage',
+  })
+}
+
+function failed({ blocked_reason, early_exit, reason, agent }: Fields, lastResort: string): MemberRunOutcome {
+  if (!blocked_reason && /^(?:exited |agent_exit_)\d+$/.test(textOf(reason)))
+    return outcome('failed', 'The engine stopped before reporting a result.')
+  const told = [blocked_reason, recordOf(early_exit).reason, reason, recordOf(agent).error]
+    .map(textOf)
+    .find(Boolean)
+  const why = plainReason(told ?? lastResort)
+  return outcome('failed', why ? `Failed: ${why}. Nothing changed.` : 'Failed. Nothing changed.')
+}
+
+function held(reason: string): MemberRunOutcome {
+  const cause = HOLD_CAUSES.find(([when]) => when.test(reason))?.[1]
+  const heldBecause = cause ?? (plainReason(reason) || 'there was nothing ready to work on')
+  return outcome('nothing', nothingChanged(heldBecause), { heldBecause })
+}
+
+function done(receipt: Fields): MemberRunOutcome {
+  const summary = safeWorkPhrase(recordOf(receipt.reflection).summary || receipt.summary, 240)
+  const target = targetOf(receipt)
+  const lead =
+    receiptChangeLine(receipt) ||
+    sentence(summary.replace(/^finished\b:?\s*/i, ''), 240) ||
+    (target ? `Finished a piece of work on ${target}.` : 'Finished a piece of work.')
+  return outcome('done', `Done. ${lead}`)
+}
+
+function unchanged(receipt: Fields): MemberRunOutcome {
+  const target = targetOf(receipt)
+  const why = `${target ? `the work on ${target}` : 'it'} produced no saved change and no task update`
+  const nextTry = safeTitle(recordOf(receipt.target_backoff).rotated_to) || 'a different angle'
+  return outcome('nothing', `${nothingChanged(why)} Next run tries ${nextTry}.`)
+}
+
+const FILES_NAMED = 3
+
+/** What git and the task list show of the run; empty when they show nothing. */
+function receiptChangeLine({ run_progress, task_evidence_changed }: Fields): string {
+  const commits = listOf(recordOf(run_progress).commits)
+    .map(recordOf)
+    .filter(({ kind }) => kind === 'real')
+  const paths = commits.flatMap(({ real_paths }) => listOf(real_paths))
+  const names = [...new Set(paths.map(path => fileName(textOf(path))))].filter(Boolean)
+  const more = names.length > FILES_NAMED ? ` and ${names.length - FILES_NAMED} more` : ''
+  const count = commits.length === 1 ? '1 saved change' : `${commits.length} saved changes`
+  const saved =
+    names.length > 0
+      ? `Changed ${names.slice(0, FILES_NAMED).join(', ')}${more} in ${count}.`
+      : `Made ${count}.`
+  return joinSentences(
+    commits.length > 0 ? saved : '',
+    task_evidence_changed === true ? 'Moved its task forward.' : '',
+  )
+}
+
+const targetOf = (receipt: Fields) =>
+  safeTitle(withoutTaskReference(firstText(receipt, ['selected_target', 'next_step'])))
+
+const safeTitle = (title: unknown) => withoutEndMarks(safeWorkPhrase(title, 160))

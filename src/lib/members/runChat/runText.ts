@@ -1,0 +1,22 @@
+/** The forms that words of a run take on its card. */
+import { textOf } from '../../base/json/fields'
+import { capitalizeLabel } from '../../base/text/capitalizeLabel'
+import { compactPlainText } from '../../base/text/plainText'
+import { withoutEndMarks } from '../../memberRuns/story/sentences'
+
+/** Without the marks of markdown. What a code block holds stays: it may be all that a step says. */
+export const compact = (value: unknown, limit: number): string =>
+  compactPlainText(textOf(value).replaceAll('`', ''), limit)
+
+export function sentence(text: string, limit: number): string {
+  const words = compact(text, limit).replace(/[.!?…]+$/, '')
+  return words && `${capitalizeLabel(words)}.`
+}
+
+/** A code or a sentence as the end of another sentence. */
+export function plainReason(reason: string): string {
+  const words = withoutEndMarks(compact(reason.replaceAll('_', ' '), 200))
+  return words.charAt(0).toLowerCase() + words.slice(1)
+}
+
+export const fileName = (path: string): string => path.split(/[/\\]/).findLast(Boolean) ?? ''
