@@ -5,13 +5,13 @@
 import { assembleAccount } from './account'
 import { assembleApplication } from './application'
 import { assembleBackend } from './backend'
-import { assembleChat } from './chat'
-import { assembleEngines } from './engines'
+import { assembleChat } from './chat/index'
+import { assembleEngines } from './engines/index'
 import { assembleLook } from './look'
-import { assembleProductCli } from './productCli'
-import { assembleProjects } from './projects'
+import { assembleProductCli } from './productCli/index'
+import { assembleProjects } from './projects/index'
 import { assembleSecurity } from './security'
-import { assembleThreads } from './threads'
+import { assembleThreads } from './threads/index'
 import { assembleWindows } from './windows'
 
 /** What the first window can't do without. Every start pays for these. */
@@ -32,34 +32,34 @@ export const earlyAreas = {
 /** All the rest: loaded after the first paint, or as soon as a page asks for something that no early area answers. */
 export const lateAreas = {
   telemetry: async () => (await import('./telemetry')).assembleTelemetry,
-  chatSearch: async () => (await import('./chatSearch')).assembleChatSearch,
-  folderSearch: async () => (await import('./folderSearch')).assembleFolderSearch,
+  chatSearch: async () => (await import('./threads/search')).assembleChatSearch,
+  folderSearch: async () => (await import('./projects/folderSearch')).assembleFolderSearch,
   updates: async () => (await import('./updates')).assembleUpdates,
   cloudFolders: async () => (await import('./cloudFolders')).assembleCloudFolders,
-  installers: async () => (await import('./installers')).assembleInstallers,
-  acp: async () => (await import('./acp')).assembleAcp,
+  installers: async () => (await import('./productCli/installers')).assembleInstallers,
+  acp: async () => (await import('./engines/acp')).assembleAcp,
   notifications: async () => (await import('./notifications')).assembleNotifications,
-  attachments: async () => (await import('./attachments')).assembleAttachments,
-  docs: async () => (await import('./docs')).assembleDocs,
+  attachments: async () => (await import('./chat/attachments')).assembleAttachments,
+  docs: async () => (await import('./docs/index')).assembleDocs,
   files: async () => (await import('./files')).assembleFiles,
-  contextPack: async () => (await import('./contextPack')).assembleContextPack,
+  contextPack: async () => (await import('./chat/contextPack')).assembleContextPack,
   computerUse: async () => (await import('./computerUse')).assembleComputerUse,
-  cloudEngine: async () => (await import('./cloudEngine')).assembleCloudEngine,
+  cloudEngine: async () => (await import('./cloudEngine/index')).assembleCloudEngine,
   terminal: async () => (await import('./terminal')).assembleTerminal,
-  cursor: async () => (await import('./cursor')).assembleCursor,
-  docSharing: async () => (await import('./docSharing')).assembleDocSharing,
-  skills: async () => (await import('./skills')).assembleSkills,
+  cursor: async () => (await import('./engines/cursor')).assembleCursor,
+  docSharing: async () => (await import('./docs/sharing')).assembleDocSharing,
+  skills: async () => (await import('./engines/skills')).assembleSkills,
   apps: async () => (await import('./apps')).assembleApps,
-  modelCatalog: async () => (await import('./modelCatalog')).assembleModelCatalog,
-  engineSignIns: async () => (await import('./engineSignIns')).assembleEngineSignIns,
-  muse: async () => (await import('./muse')).assembleMuse,
-  improvement: async () => (await import('./improvement')).assembleImprovement,
-  qv: async () => (await import('./qv')).assembleQv,
-  slashCommands: async () => (await import('./slashCommands')).assembleSlashCommands,
-  projectNotes: async () => (await import('./projectNotes')).assembleProjectNotes,
-  desktopTools: async () => (await import('./desktopTools')).assembleDesktopTools,
-  cloudComputer: async () => (await import('./cloudComputer')).assembleCloudComputer,
-  cloudProjects: async () => (await import('./cloudProjects')).assembleCloudProjects,
-  members: async () => (await import('./members')).assembleMembers,
-  memberDesks: async () => (await import('./memberDesks')).assembleMemberDesks,
+  modelCatalog: async () => (await import('./engines/modelCatalog')).assembleModelCatalog,
+  engineSignIns: async () => (await import('./engines/signIns')).assembleEngineSignIns,
+  muse: async () => (await import('./engines/muse')).assembleMuse,
+  improvement: async () => (await import('./engines/improvement')).assembleImprovement,
+  qv: async () => (await import('./engines/qv')).assembleQv,
+  slashCommands: async () => (await import('./chat/slashCommands')).assembleSlashCommands,
+  projectNotes: async () => (await import('./projects/notes')).assembleProjectNotes,
+  desktopTools: async () => (await import('./cloudEngine/desktopTools')).assembleDesktopTools,
+  cloudComputer: async () => (await import('./cloudEngine/cloudComputer')).assembleCloudComputer,
+  cloudProjects: async () => (await import('./projects/cloudProjects')).assembleCloudProjects,
+  members: async () => (await import('./members/index')).assembleMembers,
+  memberDesks: async () => (await import('./members/desks')).assembleMemberDesks,
 }

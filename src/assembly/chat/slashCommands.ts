@@ -1,0 +1,6 @@
+import { slashCommandsFeature } from '../../features/chat/slashCommands'
+import type { Areas } from '..'
+
+export function assembleSlashCommands({ launch, security, skills }: Areas): void {
+  slashCommandsFeature({ bridge: security.bridge, homeDir: launch.home, skills })
+}

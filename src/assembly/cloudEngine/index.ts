@@ -1,0 +1,67 @@
+/** The engines that run at the backend, their credit meters, and the jobs that they hand to this computer. */
+import { cloudEngineFeature } from '../../features/cloudEngine/cloudEngine'
+import { createChatBroadcast } from '../../lib/application/requests/chatBroadcast'
+import { type CloudEngine, createCloudEngine } from '../../lib/cloudEngine/cloudEngine'
+import { withMemberBriefing } from '../../lib/cloudEngine/context/memberBriefing'
+import { createCreditsLedger } from '../../lib/cloudEngine/credits/creditsLedger'
+import { createBackgroundResults } from '../../lib/cloudEngine/jobs/backgroundResult'
+import { createDispatchScout } from '../../lib/cloudEngine/jobs/dispatchScout'
+import {
+  createIntegrationsStatusCache,
+  type IntegrationsStatusStore,
+} from '../../lib/integrations/integrationsStatus'
+import { projectForMemberRoot } from '../../lib/projects/projectForMemberRoot'
+import type { Areas } from '..'
+import { cloudEngineSlots } from '../slots'
+
+export interface CloudEngineArea extends Pick<CloudEngine, 'meters' | 'resolveNuvro2BackendUrl'> {
+  ledger: ReturnType<typeof createCreditsLedger>
+  /** There is one of it; whoever else learns the status writes it here. */
+  integrationsStatus: IntegrationsStatusStore
+  withMemberBriefing: typeof withMemberBriefing
+  runNuvro2DispatchScout: ReturnType<typeof createDispatchScout>
+  postNuvro2BackgroundResult: ReturnType<typeof createBackgroundResults>
+}
+
+export function assembleCloudEngine(areas: Areas): CloudEngineArea {
+  const { account, application, backend, chat, engines, productCli, projects, security, threads } = areas
+  const { dataFolder, env, files, home, machine, telemetry } = areas.launch
+
+  const integrationsStatus = createIntegrationsStatusCache({ home, queueFileWrite: files.queueFileWrite })
+  const cloudEngine = createCloudEngine({
+    env,
+    machine,
+    logTelemetry: telemetry.logTelemetry,
+    backend,
+    account,
+    chat: chat.turns,
+    requests: application.requests,
+    receipts: threads.receipts,
+    integrationsStatus,
+    chatFolder: engines.chatFolder,
+    isPathReadableAsync: security.fileAccess.isPathReadableAsync,
+    resolveDesktopCodexModel: engines.codex.resolveDesktopCodexModel,
+    neighbours: cloudEngineSlots(areas),
+  })
+  cloudEngineFeature({ bridge: security.bridge, cloudEngine, addLane: chat.addLane })
+
+  return {
+    meters: cloudEngine.meters,
+    resolveNuvro2BackendUrl: cloudEngine.resolveNuvro2BackendUrl,
+    ledger: createCreditsLedger({ env, dataFolder }),
+    integrationsStatus,
+    withMemberBriefing,
+    runNuvro2DispatchScout: createDispatchScout({
+      nuvroCli: productCli.nuvroCli,
+      agentPathEnv: application.agentPathEnv,
+    }),
+    postNuvro2BackgroundResult: createBackgroundResults({
+      projectForMemberRoot: async folder => projectForMemberRoot(await projects.readProjectsAsync(), folder),
+      updateThreadFile: threads.updateThreadFile,
+      broadcastChatEvent: createChatBroadcast({
+        windows: security.openWindows,
+        sendChatEvent: chat.turns.sendChatEvent,
+      }),
+    }),
+  }
+}

@@ -1,0 +1,63 @@
+/** Documents that leave the application: behind a link, as a PDF or as a Google Doc. Also a reply's visual summary. */
+import { readFile } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import { dialog, printHtmlToPDF } from '../../../shell'
+import { exportsFeature } from '../../features/docs/exports'
+import { publishingFeature } from '../../features/docs/publishing'
+import { windowAsking } from '../../features/projects/dialogs'
+import { createGoogleDocExport } from '../../lib/docs/export/googleDocExport'
+import { createVisualSummaries } from '../../lib/docs/export/visualSummary'
+import { createLinkFile } from '../../lib/docs/linkFile'
+import type { Areas } from '..'
+import { docExportSlots } from '../slots'
+
+export interface DocSharingArea {
+  /** A page stays its document's: it can still be taken down, and a new file of the old name doesn't inherit it. */
+  followRename(from: string, to: string): Promise<void>
+}
+
+export function assembleDocSharing(areas: Areas): DocSharingArea {
+  const { dataFolder, env, files, telemetry } = areas.launch
+  const { approveReadPath, bridge, fileAccess, openWindows } = areas.security
+  const { getConfigPayloadAsync, getDefaultAgentId } = areas.account
+  const { apiJson, googleApiJson } = areas.backend
+  const linksIn = (name: string) => createLinkFile(join(dataFolder, name), files.queueFileOperation)
+
+  const publishLinks = linksIn('publish-links.json')
+  publishingFeature({
+    bridge,
+    apiJson,
+    getConfigPayloadAsync,
+    links: publishLinks,
+    async readDocument(path) {
+      if (!(await fileAccess.isPathReadableAsync(path))) throw new Error('path not allowed')
+      return readFile(path, 'utf8')
+    },
+  })
+  exportsFeature({
+    bridge,
+    async askWhereToSave(asking, options) {
+      if (env.TARQUEN_FAKE_EXPORT_PDF_PATH) return resolve(env.TARQUEN_FAKE_EXPORT_PDF_PATH)
+      const { canceled, filePath } = await dialog.showSaveDialog(windowAsking(asking, openWindows()), options)
+      return canceled ? undefined : filePath
+    },
+    printHtml: html =>
+      printHtmlToPDF(html, { pageSize: 'A4', printBackground: true, preferCSSPageSize: true }),
+    google: docExportSlots(areas).google,
+    exportGoogleDoc: createGoogleDocExport({
+      googleApiJson,
+      getConfigPayloadAsync,
+      links: linksIn('gdoc-links.json'),
+    }),
+    generateVisualSummary: createVisualSummaries({
+      imagesFolder: join(dataFolder, 'attachments', 'images'),
+      apiJson,
+      getConfigPayloadAsync,
+      getDefaultAgentId,
+      approveReadPath,
+      logTelemetry: telemetry.logTelemetry,
+    }),
+  })
+  // The file has its new name either way, and carries its token.
+  return { followRename: (from, to) => publishLinks.move(from, to).catch(() => {}) }
+}

@@ -1,0 +1,30 @@
+/** Codex, improving a project unattended. */
+import { improvementFeature } from '../../features/engines/improvement'
+import { isSwitchedOn } from '../../lib/application/settings'
+import { createGit } from '../../lib/base/process/git'
+import { createImprovementRuns, type ImprovementRuns } from '../../lib/engines/codex/improve/improvementRuns'
+import type { Areas } from '..'
+
+export function assembleImprovement({
+  application,
+  engines,
+  launch,
+  projects,
+  security,
+}: Areas): ImprovementRuns {
+  const { accounts, resolveDesktopCodexModel } = engines.codex
+  const runs = createImprovementRuns({
+    env: launch.env,
+    runGit: createGit(application.agentPathEnv).runGit,
+    runProcessCapture: application.runProcessCapture,
+    projects,
+    codex: {
+      find: engines.search.findCodexBinaryAsync,
+      resolveModel: resolveDesktopCodexModel,
+      environment: async () => accounts.accountEnv(await accounts.activeProfile()),
+    },
+  })
+  const showInternalReceipts = isSwitchedOn(launch.env.TARQUEN_SHOW_INTERNAL_RECEIPTS)
+  improvementFeature({ bridge: security.bridge, runs, showInternalReceipts })
+  return runs
+}

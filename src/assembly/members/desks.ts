@@ -1,0 +1,57 @@
+/** The chat with each teammate as far as the main process has a hand in it, and the engine that the teammate runs on. */
+
+import { type MemberDesks, memberDesksFeature } from '../../features/members/memberDesks'
+import { createChatBroadcast } from '../../lib/application/requests/chatBroadcast'
+import { createExecutableSearch } from '../../lib/base/process/findExecutable'
+import { createMemberBrains } from '../../lib/members/brain/memberBrains'
+import { createBriefWriter } from '../../lib/members/desk/compaction/brief'
+import { createMemberCommand } from '../../lib/members/memberCommand'
+import type { Areas } from '..'
+import { memberDesksSlots } from '../slots'
+
+export function assembleMemberDesks(areas: Areas): MemberDesks {
+  const { application, chat, launch, productCli, projects, security, threads } = areas
+  const { claude, codex, search } = areas.engines
+
+  const desks = memberDesksFeature({
+    bridge: security.bridge,
+    isTrustedSender: security.isTrustedSender,
+    isPathWritableAsync: security.fileAccess.isPathWritableAsync,
+    safeProjectPathAsync: projects.safeProjectPathAsync,
+    readProjectsAsync: projects.readProjectsAsync,
+    threads,
+    ownership: chat.ownership,
+    brains: createMemberBrains({
+      dataFolder: launch.dataFolder,
+      queueFileOperation: launch.files.queueFileOperation,
+      resolveDesktopCodexModel: codex.resolveDesktopCodexModel,
+    }),
+    runNuvroMemberCommand: createMemberCommand({
+      nuvroCli: productCli.nuvroCli,
+      runProcessCapture: application.runProcessCapture,
+      safeProjectPathAsync: projects.safeProjectPathAsync,
+    }),
+    writeBrief: createBriefWriter({
+      engines: {
+        claude: {
+          find: search.findClaudeBinaryAsync,
+          env: async () => claude.environment.claudeProcessEnv(await claude.accounts.activeProfile()),
+        },
+        codex: {
+          find: search.findCodexBinaryAsync,
+          env: async () => codex.accounts.accountEnv(await codex.accounts.activeProfile()),
+        },
+      },
+      findExecutableOnPathAsync: createExecutableSearch(application.agentPathEnv),
+      runProcessCapture: application.runProcessCapture,
+    }),
+    broadcastChatEvent: createChatBroadcast({
+      windows: security.openWindows,
+      sendChatEvent: chat.turns.sendChatEvent,
+    }),
+    logTelemetry: launch.telemetry.logTelemetry,
+    neighbours: memberDesksSlots(areas),
+  })
+  application.runningWork.enter('memberInboxes', { end: desks.watchChatInboxes() })
+  return desks
+}

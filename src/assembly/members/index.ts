@@ -1,0 +1,38 @@
+/** A project's teammates as folders of files. What they do is the business of `memberRuns`. */
+import { membersFeature } from '../../features/members/members'
+import { defaultPackRoot, loadAppCatalog } from '../../lib/apps/appCatalog'
+import { createRoster, type Roster } from '../../lib/members/roster/roster'
+import { createTaskCommand } from '../../lib/tasks/taskCommand'
+import type { Areas } from '..'
+import { membersSlots } from '../slots'
+
+export type MembersArea = Roster & ReturnType<typeof membersFeature>
+
+export function assembleMembers(areas: Areas): MembersArea {
+  const { account, application, backend, launch, productCli, projects, security, threads } = areas
+  const neighbours = membersSlots(areas)
+
+  const roster = createRoster({
+    getConfigPayloadAsync: account.getConfigPayloadAsync,
+    apiJsonCached: backend.apiJsonCached,
+    logTelemetry: launch.telemetry.logTelemetry,
+    neighbours,
+  })
+  const lifecycle = membersFeature({
+    bridge: security.bridge,
+    isTrustedSender: security.isTrustedSender,
+    projects,
+    threads,
+    setup: productCli.projectSetup,
+    roster,
+    queueFileOperation: launch.files.queueFileOperation,
+    loadMemberAppCatalog: () => loadAppCatalog(defaultPackRoot(launch.appPath, launch.env)),
+    runNuvroTaskCommand: createTaskCommand({
+      nuvroCli: productCli.nuvroCli,
+      runProcessCapture: application.runProcessCapture,
+      safeTaskProjectPathAsync: projects.safeTaskProjectPathAsync,
+    }),
+    neighbours,
+  })
+  return { ...roster, ...lifecycle }
+}

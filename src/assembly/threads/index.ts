@@ -1,0 +1,49 @@
+/** The files that keep chats and the receipts of their turns. */
+import { join } from 'node:path'
+import { keptDeskChatsFeature } from '../../features/threads/keptDeskChats'
+import { savedChatsFeature } from '../../features/threads/savedChats'
+import { turnReceiptsFeature } from '../../features/threads/turnReceipts'
+import { isSwitchedOn } from '../../lib/application/settings'
+import { createImprovementStatus } from '../../lib/threads/improvementStatus'
+import { createThreadStore, type ThreadStore } from '../../lib/threads/threadStore'
+import { createTurnReceipts, type TurnReceipts } from '../../lib/threads/turnReceipts'
+import type { EarlyAreas } from '..'
+import { receiptSlots, threadsSlots } from '../slots'
+
+export interface ThreadsArea extends ThreadStore {
+  receipts: TurnReceipts
+}
+
+export function assembleThreads(areas: EarlyAreas): ThreadsArea {
+  const { dataFolder, env, files, telemetry } = areas.launch
+  const { bridge, isTrustedSender } = areas.security
+  const { ownership, turns } = areas.chat
+  const neighbours = threadsSlots(areas)
+
+  const threads = createThreadStore({ dataFolder, queueFileOperation: files.queueFileOperation })
+  savedChatsFeature({ bridge, isTrustedSender, threads, ownership, neighbours })
+  keptDeskChatsFeature({ bridge, isTrustedSender, threads, ownership, neighbours })
+
+  const { loadLatestLocalCodexImproveReceipt } = receiptSlots(areas)
+  const receiptsFolder = join(dataFolder, 'receipts')
+  const showInternalReceipts = isSwitchedOn(env.TARQUEN_SHOW_INTERNAL_RECEIPTS)
+  const receipts = createTurnReceipts({
+    receiptsFolder,
+    showInternalReceipts,
+    queueFileWrite: files.queueFileWrite,
+    logTelemetry: telemetry.logTelemetry,
+    sendChatEvent: turns.sendChatEvent,
+  })
+  turnReceiptsFeature({
+    bridge,
+    receipts,
+    buildImprovementStatus: createImprovementStatus({
+      receiptsFolder,
+      showInternalReceipts,
+      telemetryFile: join(dataFolder, 'telemetry.jsonl'),
+      allowTrainingReceipts: isSwitchedOn(env.TARQUEN_ALLOW_TRAINING_RECEIPTS),
+      loadLatestLocalCodexImproveReceipt,
+    }),
+  })
+  return { ...threads, receipts }
+}
