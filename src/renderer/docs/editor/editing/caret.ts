@@ -69,10 +69,8 @@ export function isAtEnd(caret: Range, line: Node): boolean {
 /** Cells and columns are editable by themselves, so the focus goes along. */
 export function placeCaret(node: Node, offset: number): void {
   const editable = elementAt(node).closest<HTMLElement>('[contenteditable="true"]')
-  getSelection()?.collapse(node, offset)
-  if (editable === document.activeElement) return
-  editable?.focus({ preventScroll: true })
-  // The focus has brought back the selection that it left.
+  // The focus first: it brings back the selection that it left.
+  if (editable !== document.activeElement) editable?.focus({ preventScroll: true })
   getSelection()?.collapse(node, offset)
 }
 
