@@ -13,5 +13,5 @@ test('whoever tries the demo is signed in and finds chats', async () => {
     const rows = await tarquen.listThreads(project!.id)
     return Promise.all(rows.map(({ id }) => tarquen.loadThread(project!.id, id)))
   })
-  expect(chats.map(chat => chat?.messages.length)).toEqual([4, 2, 2])
+  expect(chats.map(chat => chat?.messages.length)).toEqual([1, 4, 2, 3, 2])
 })

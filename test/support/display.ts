@@ -15,7 +15,9 @@ export interface Display {
 
 export async function openDisplay(size = '1920x1200'): Promise<Display> {
   if (process.platform !== 'linux') return { env: {}, close: () => {} }
-  const screen = startBound('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], {
+  // It would start anew whenever its last client leaves, and drop a window manager that is just connecting.
+  const options = ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-noreset']
+  const screen = startBound('Xvfb', options, {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   })
   const [number] = await once(screen.stdio[3]!, 'data')
