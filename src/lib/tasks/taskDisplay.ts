@@ -1,0 +1,35 @@
+/** How a task is named where there is little room. Pages may import this. */
+import type { TaskProjectionTask } from '../../types'
+import { textOf } from '../base/json/fields'
+
+type TaskIds = Partial<Pick<TaskProjectionTask, 'id' | 'display_id' | 'legacy_ref'>>
+
+/** A long title ends before its dash, or else at a word; the dots may take it two characters past `max`. */
+export function taskDisplayTitle(taskOrTitle: { title?: string | null } | string, max = 54): string {
+  const title = textOf(typeof taskOrTitle === 'string' ? taskOrTitle : taskOrTitle.title)
+    .replace(/\s{2,}|[^\S ]/g, ' ')
+    .trim()
+    .replace(/^(?:task ?: ?)+/i, '')
+  if (title.length <= max) return title || 'Task'
+  const dash = title.search(/ [–—] /)
+  return dash >= 12 && dash <= max ? title.slice(0, dash) : clipAtWord(title, max)
+}
+
+/** Such as TRQ-41; for a task without a display id, the beginning of its id. */
+export function taskDisplayRef(taskOrId: TaskIds | string, max = 8): string {
+  const task = typeof taskOrId === 'string' ? { id: taskOrId } : taskOrId
+  const reference =
+    textOf(task.display_id)
+      .replace(/[^a-z\d-]/gi, '')
+      .replace(/--+/g, '-') ||
+    textOf(task.legacy_ref || task.id)
+      .replace(/[^a-z\d]/gi, '')
+      .slice(0, max)
+  return reference.toUpperCase() || 'TASK'
+}
+
+function clipAtWord(text: string, max: number): string {
+  const piece = text.slice(0, Math.max(1, max - 1)).trimEnd()
+  const space = piece.lastIndexOf(' ')
+  return `${space >= Math.floor(max * 0.6) ? piece.slice(0, space) : piece}...`
+}

@@ -1,0 +1,38 @@
+import type { TaskProjection, TaskProjectionTask } from '../../../../types'
+import { hasText, listOf } from '../../../base/json/fields'
+import { hashKey, normalizeGoalKey } from '../shared/text'
+import { recordsIn } from '../tasks/taskFacts'
+import type { TeamHubRunInput } from '../types'
+import { runFromMissionProjection } from './missionRun'
+import { runFromProjectionTask, taskVisibleInTeamHub } from './taskRun'
+
+/** The missions, then the tasks that the hub shows, then the goals that none of those tasks carries yet. */
+export function runsFromTaskProjection(
+  projection: TaskProjection | null,
+  projectId: string,
+  tasksById: ReadonlyMap<string, TaskProjectionTask>,
+): TeamHubRunInput[] {
+  const missionRuns = recordsIn(projection?.missions).map(mission =>
+    runFromMissionProjection(mission, projectId),
+  )
+  const taskRuns = recordsIn(projection?.tasks)
+    .filter(taskVisibleInTeamHub)
+    .map(task => runFromProjectionTask(task, projectId, tasksById))
+  const carried = new Set([...new Set(taskRuns.map(run => run.goal))].map(normalizeGoalKey))
+  const goalRuns = listOf(projection?.goals?.items)
+    .filter(goal => hasText(goal) && !carried.has(normalizeGoalKey(goal)))
+    .map((goal, index) => runFromGoalFile(goal, index, projectId))
+  return [...missionRuns, ...taskRuns, ...goalRuns]
+}
+
+const runFromGoalFile = (goal: string, index: number, projectId: string): TeamHubRunInput => ({
+  id: `goal-file:${index}:${hashKey(goal)}`,
+  title: goal,
+  projectId,
+  goal,
+  longTerm: true,
+  loop: false,
+  state: 'waiting',
+  loopStage: 'plan',
+  stateSource: 'goal_file',
+})

@@ -1,0 +1,41 @@
+/** Picking and ordering. Ties always keep the order in which the items came. */
+
+type Rank<Item> = (item: Item) => number
+
+/** The first of each value, without the empty ones. */
+export const unique = <Item>(items: readonly (Item | null | undefined)[]): Item[] =>
+  (items.length > 1 ? [...new Set(items)] : items).filter((item): item is Item => Boolean(item))
+
+export const count = <Item>(items: readonly Item[], isCounted: (item: Item) => boolean): number =>
+  items.reduce((sum, item) => sum + Number(isCounted(item)), 0)
+
+/** Lowest first; a later rank decides only where the earlier ones tie. */
+export const sortedBy = <Item>(items: readonly Item[], ...ranks: Rank<Item>[]): Item[] =>
+  items.toSorted((one, other) => compare(one, other, ranks))
+
+/** What `sortedBy` would put first. */
+export function firstBy<Item>(items: readonly Item[], ...ranks: Rank<Item>[]): Item | undefined {
+  return items.length
+    ? items.reduce((first, item) => (compare(item, first, ranks) < 0 ? item : first))
+    : undefined
+}
+
+export function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => string): Map<string, Item[]> {
+  const groups = new Map<string, Item[]>()
+  for (const item of items) addTo(groups, keyOf(item), item)
+  return groups
+}
+
+export function addTo<Item>(groups: Map<string, Item[]>, key: string, item: Item): void {
+  const group = groups.get(key)
+  if (group) group.push(item)
+  else groups.set(key, [item])
+}
+
+function compare<Item>(one: Item, other: Item, ranks: Rank<Item>[]): number {
+  for (const rank of ranks) {
+    const difference = rank(one) - rank(other)
+    if (difference) return difference
+  }
+  return 0
+}
