@@ -30,7 +30,8 @@ export function setup() {
     copyFileSync(join(pinned, name), join(folder, name))
   // Left to itself, npm would keep the packages a second time.
   const downloads = join(folder, 'downloads')
-  const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--cache', downloads], {
+  // The lock holds all the same, but `ci` refuses it: OpenCode names builds for other systems that can't be had.
+  const { status } = spawnSync('npm', ['install', '--no-audit', '--no-fund', '--cache', downloads], {
     cwd: folder,
     stdio: ['ignore', 2, 2],
   })
