@@ -13,5 +13,7 @@ test('whoever tries the demo is signed in and finds chats', async () => {
     const rows = await tarquen.listThreads(project!.id)
     return Promise.all(rows.map(({ id }) => tarquen.loadThread(project!.id, id)))
   })
-  expect(chats.map(chat => chat?.messages.length)).toEqual([1, 4, 2, 3, 2])
+  // The desks of its teammates come on top of these, some only after the start.
+  const plainChats = chats.filter(chat => !chat?.nuvroContext)
+  expect(plainChats.map(chat => chat?.messages.length)).toEqual([4, 2, 2])
 })

@@ -9,6 +9,8 @@ const keys = 30
 export const measure: Measure = screen =>
   withHome(async home => {
     const { page, stop } = await startApplication(home, screen)
+    // The welcome screen takes the focus as it comes.
+    await pause(3000)
     await page.evaluate(`globalThis.times = []
       const field = document.body.appendChild(document.createElement('input'))
       field.style = 'position: fixed; inset: 0 auto auto 0'
