@@ -1,12 +1,12 @@
 import type {
   AppDescriptor,
   CompanyShapeStatus,
+  DiscoveredTasks,
   MissionBlockResult,
   MissionEvent,
   MissionRunOptions,
   MissionRunResult,
   NativeProblemRun,
-  Project,
   Result,
   ReviewInboxSource,
   TaskCurrentQueueResult,
@@ -24,13 +24,13 @@ interface TaskAddress {
 }
 
 /** Tasks are kept by the product's command-line tool; its answers keep their own spelling. */
-interface ChangedTask {
+interface ChangedTask extends MaybeUncertain {
   task_id?: string
   task?: TaskProjectionTask
   projection?: TaskProjection
 }
 
-/** With a command that was cut off nobody knows whether the tool still wrote the change. */
+/** With a command that was cut off, or whose answer can't be read, nobody knows whether the tool still wrote the change. */
 interface MaybeUncertain {
   timedOut?: boolean
   uncertainCommit?: boolean
@@ -49,7 +49,7 @@ export const tasks = {
     { projectPath: string },
     { projection: TaskProjection | null; error?: string }
   >().args('projectPath'),
-  discoverTaskProjections: bareRequest<{ project: Project; projection: TaskProjection }[]>(),
+  discoverTaskProjections: bareRequest<DiscoveredTasks[]>(),
   readTaskCurrent: request<TaskReadPayload, TaskCurrentQueueResult>(),
   readTaskQueue: request<TaskReadPayload, TaskCurrentQueueResult>(),
   readTaskPage: request<TaskAddress, Result<{ page?: TaskPageContract | null }>>(),
@@ -57,7 +57,7 @@ export const tasks = {
 
   createTask: request<
     { projectPath: string; title: string; tag?: string; note?: string; actor?: string },
-    Result<ChangedTask>
+    Result<ChangedTask & { desktop_fallback?: boolean; cli_error?: string | null }>
   >(),
   delegateTask: request<
     {
@@ -69,10 +69,10 @@ export const tasks = {
       note?: string
       actor?: string
     },
-    Result<ChangedTask & MaybeUncertain & { owner?: string; via?: string; handoff?: unknown }>
+    Result<ChangedTask & { owner?: string; via?: string; handoff?: unknown }>
   >(),
   noteTask: request<TaskAddress & { note: string; actor?: string }, Result<ChangedTask>>(),
-  claimTask: request<TaskAddress & { owner?: string }, Result<ChangedTask & MaybeUncertain>>(),
+  claimTask: request<TaskAddress & { owner?: string }, Result<ChangedTask>>(),
   backlogTask: request<
     TaskAddress & { reason?: string; note?: string; actor?: string },
     Result<ChangedTask & { action?: string }>

@@ -69,8 +69,6 @@ export const memberLoopsState: Desks['loops'] = {
   updateProjectMemberLoopsState: async () => {},
 }
 
-export const tasks: Projects['tasks'] = { taskDiscoveryRoots: () => [] }
-
 export const feed: Projects['feed'] = { setupNew: async () => {} }
 
 export const browser: Security['browser'] & Account['browser'] & Engines['browser'] = {

@@ -28,6 +28,7 @@ import { shouldSkipPath } from '../lib/projects/folderSearch/shouldSkipPath'
 import type { ProjectsNeighbours } from '../lib/projects/neighbours'
 import { resolveProjectDirectoryAsync } from '../lib/projects/projectPaths'
 import type { FileAccessNeighbours } from '../lib/security/fileAccess/neighbours'
+import { taskDiscoveryRoots } from '../lib/tasks/taskDiscoveryRoots'
 import { canUseLegacyChats } from '../lib/threads/legacyChats'
 import type { ThreadNeighbours } from '../lib/threads/neighbours'
 import type { WindowsNeighbours } from '../lib/windows/neighbours'
@@ -101,7 +102,7 @@ export const accountSlots = (areas: EarlyAreas): AccountNeighbours => ({
 export const projectsSlots = (areas: EarlyAreas): ProjectsNeighbours => ({
   cloudFolders: { refresh: async () => areas.ifLoaded()?.cloudFolders.refresh() },
   feed: absent.feed,
-  tasks: absent.tasks,
+  tasks: { taskDiscoveryRoots: () => taskDiscoveryRoots(areas.launch.home) },
   folderSearch: {
     shouldSkipPath: (path, home) => shouldSkipPath(path, home, areas.launch.machine.platform),
     suggested: path => areas.ifLoaded()?.folderSearch.suggested(path) ?? null,

@@ -4,6 +4,7 @@
  */
 import type { RoomMessageMeta } from './messages'
 import type { MissionProjection, SteeringProjection } from './missions'
+import type { Project } from './projects'
 import type { Result } from './result'
 
 /** The file in which a project's tasks are read. */
@@ -20,6 +21,12 @@ export interface TaskProjection {
   missions?: MissionProjection[]
   steering?: SteeringProjection[]
   tasks: TaskProjectionTask[]
+}
+
+/** A folder with tasks that was found where checkouts lie. It need not be in the list of projects. */
+export interface DiscoveredTasks {
+  project: Required<Pick<Project, 'id' | 'name' | 'path' | 'addedAt'>>
+  projection: TaskProjection
 }
 
 export interface TaskSurface {

@@ -4,28 +4,24 @@ import { vi } from 'vitest'
 import { membersFeature } from '../../src/features/members/members'
 import type { MainConfig } from '../../src/lib/account/configuration'
 import { createFileQueue } from '../../src/lib/base/files/fileQueue'
-import { createProcessCapture } from '../../src/lib/base/process/runProcessCapture'
 import type { CatalogApp } from '../../src/lib/members/hiring/memberDraft'
 import type { MembersNeighbours } from '../../src/lib/members/neighbours'
 import { createRoster } from '../../src/lib/members/roster/roster'
-import { createNuvroCli } from '../../src/lib/productCli/nuvroCli'
 import { createProjectPaths } from '../../src/lib/projects/projectPaths'
 import { createProjectSetup } from '../../src/lib/projects/setup/projectSetup'
 import { createTaskCommand } from '../../src/lib/tasks/taskCommand'
 import { createThreadStore } from '../../src/lib/threads/threadStore'
 import type { Project, ProjectMemberContract, Thread } from '../../src/types'
-import { fakeNuvro } from '../fakes/nuvro/fakeNuvro'
 import { writeTree } from './cloudFolders/trees'
 import { fakeBridge } from './fakeIpc'
 import { noMembersNeighbours, noProjectsNeighbours } from './neighbours'
+import { nuvroCliAtWork } from './nuvroCliAtWork'
 import { temporaryFolder } from './temporaryFolder'
 
 export function membersAtWork() {
   const [home, projectPath] = [temporaryFolder(), temporaryFolder()]
   const { bridge, tarquen } = fakeBridge()
-  const tool = fakeNuvro()
-  const env = { PATH: process.env.PATH, ...tool.env }
-  const settings = { nuvroCliCheckout: '', workspaceFolder: '' }
+  const { tool, env, settings, nuvroCli, runProcessCapture } = nuvroCliAtWork(home)
   const { runs, alwaysOn, homePlayer } = noMembersNeighbours
   /** A test replaces what it needs of them. */
   const neighbours: MembersNeighbours = {
@@ -44,16 +40,9 @@ export function membersAtWork() {
   const paths = createProjectPaths({ readProjectsAsync, neighbours: noProjectsNeighbours })
   const { queueFileOperation } = createFileQueue()
   const threads = createThreadStore({ dataFolder: join(home, '.tarquen'), queueFileOperation })
-  const nuvroCli = createNuvroCli({
-    home,
-    env,
-    settings,
-    appFolder: home,
-    findNodeBinaryAsync: async () => process.execPath,
-  })
   const runNuvroTaskCommand = createTaskCommand({
     nuvroCli,
-    runProcessCapture: createProcessCapture({ ...nuvroCli, defaultSpawnCwdAsync: async cwd => cwd ?? home }),
+    runProcessCapture,
     safeTaskProjectPathAsync: paths.safeTaskProjectPathAsync,
   })
   const members = membersFeature({

@@ -55,7 +55,7 @@ export const noAccountNeighbours: AccountNeighbours = {
 export const noProjectsNeighbours: ProjectsNeighbours = {
   cloudFolders: { refresh: async () => {} },
   feed: absent.feed,
-  tasks: absent.tasks,
+  tasks: { taskDiscoveryRoots: () => [] },
   folderSearch: { suggested: () => null, shouldSkipPath: () => true },
   members: absent.memberRuns,
   google: absent.google,

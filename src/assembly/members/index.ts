@@ -2,14 +2,13 @@
 import { membersFeature } from '../../features/members/members'
 import { defaultPackRoot, loadAppCatalog } from '../../lib/apps/appCatalog'
 import { createRoster, type Roster } from '../../lib/members/roster/roster'
-import { createTaskCommand } from '../../lib/tasks/taskCommand'
 import type { Areas } from '..'
 import { membersSlots } from '../slots'
 
 export type MembersArea = Roster & ReturnType<typeof membersFeature>
 
 export function assembleMembers(areas: Areas): MembersArea {
-  const { account, application, backend, launch, productCli, projects, security, threads } = areas
+  const { account, backend, launch, productCli, projects, security, tasks, threads } = areas
   const neighbours = membersSlots(areas)
 
   const roster = createRoster({
@@ -27,11 +26,7 @@ export function assembleMembers(areas: Areas): MembersArea {
     roster,
     queueFileOperation: launch.files.queueFileOperation,
     loadMemberAppCatalog: () => loadAppCatalog(defaultPackRoot(launch.appPath, launch.env)),
-    runNuvroTaskCommand: createTaskCommand({
-      nuvroCli: productCli.nuvroCli,
-      runProcessCapture: application.runProcessCapture,
-      safeTaskProjectPathAsync: projects.safeTaskProjectPathAsync,
-    }),
+    runNuvroTaskCommand: tasks.runNuvroTaskCommand,
     neighbours,
   })
   return { ...roster, ...lifecycle }

@@ -10,6 +10,10 @@ import { TASK_PROJECTION_SCHEMA } from './projection/taskProjection'
 
 const READ_VERBS = ['page', 'show', 'current', 'queue', 'ls', 'list', 'status', 'search']
 
+/** The answer to a change carries the project's whole projection, and is of no use without its beginning. */
+const LONGEST_ANSWER = 32_000_000
+const LONGEST_ERROR = 200_000
+
 export interface TaskCommandNeeds {
   nuvroCli: Pick<NuvroCli, 'nuvroCliBin' | 'nuvroCliLaunchAsync' | 'agentPathEnv'>
   runProcessCapture: RunProcessCapture
@@ -31,15 +35,19 @@ export function createTaskCommand(needs: TaskCommandNeeds): RunNuvroTaskCommand 
       cwd: root,
       env: { ...nuvroCli.agentPathEnv(), ...launch.env, NODE_NO_WARNINGS: '1', NUVRO_SKIP_UPDATE_CHECK: '1' },
       timeoutMs: isRead ? 15_000 : 45_000,
-      maxOutput: 200_000,
+      forceKillAfterMs: 2000,
+      maxOutput: LONGEST_ANSWER,
     })
     // A change may have been written before the tool was stopped: nobody may repeat it blindly.
     if (timedOut) return { ...refuse(error || 'task command timed out'), timedOut, uncertainCommit: !isRead }
     if (error) return refuse(error)
-    if (status !== 0) return refuse(stderr.trim() || stdout.trim() || `nuvro task exited ${status}`)
+    if (status !== 0)
+      return refuse((stderr.trim() || stdout.trim()).slice(-LONGEST_ERROR) || `nuvro task exited ${status}`)
     const answer = jsonOf(stdout.trim() || '{}')
-    if (answer === undefined) return refuse(`invalid nuvro task output: ${stdout.slice(0, 300)}`)
-    return compactNuvroTaskCommandResult(recordOf(answer))
+    if (answer !== undefined) return compactNuvroTaskCommandResult(recordOf(answer))
+    // It ended well, so a change is likely to be stored, whatever it printed.
+    const unreadable = refuse(`invalid nuvro task output: ${stdout.slice(0, 300)}`)
+    return isRead ? unreadable : { ...unreadable, uncertainCommit: true }
   }
 }
 

@@ -15,6 +15,9 @@ export function taskDisplayTitle(taskOrTitle: { title?: string | null } | string
   return dash >= 12 && dash <= max ? title.slice(0, dash) : clipAtWord(title, max)
 }
 
+export const taskThreadTitle = (taskOrTitle: { title?: string | null } | string, max?: number): string =>
+  `Task: ${taskDisplayTitle(taskOrTitle, max)}`
+
 /** Such as TRQ-41; for a task without a display id, the beginning of its id. */
 export function taskDisplayRef(taskOrId: TaskIds | string, max = 8): string {
   const task = typeof taskOrId === 'string' ? { id: taskOrId } : taskOrId
@@ -27,6 +30,10 @@ export function taskDisplayRef(taskOrId: TaskIds | string, max = 8): string {
       .slice(0, max)
   return reference.toUpperCase() || 'TASK'
 }
+
+/** Always the same for one task, so that its chat is found again. */
+export const taskThreadId = (projectId: string, taskId: string): string =>
+  `task_${projectId || 'project'}_${taskId || 'task'}`.replace(/[^\w-]/g, '_')
 
 function clipAtWord(text: string, max: number): string {
   const piece = text.slice(0, Math.max(1, max - 1)).trimEnd()

@@ -3,11 +3,12 @@ import type { Bridge } from '../../../../bridge/page'
 import { oneLine } from '../../../lib/base/text/plainText'
 import { memberThreadLabel } from '../../../lib/members/deskKey'
 import { findMemberDeskThread } from '../../../lib/members/memberConversation'
+import { taskThreadId } from '../../../lib/tasks/taskDisplay'
 import type { Backend } from '../../../types'
 import type { Navigation } from '../../frame/navigation/navigation'
 import { perWindow } from '../../frame/workbench/perWindow'
 import type { Chats, EngineChoice } from '../model'
-import { deskKeyFor, featureDeskKey, taskThreadId } from '../model/deskKey'
+import { deskKeyFor, featureDeskKey } from '../model/deskKey'
 
 // As in `lib/members/identity.ts`, which a page can't import.
 export const DEFAULT_MEMBER = 'nuvro'

@@ -9,6 +9,4 @@ export const featureDeskKey = (projectId: string, feature: string): string =>
 
 export const appDeskKey = (projectId: string, app: string): string => `desk_${projectId}_app_${app}`
 
-export const taskThreadId = (projectId: string, taskId: string): string => `task_${projectId}_${taskId}`
-
 const cleaned = (text: string): string => text.replace(/[^\w-]/g, '_')

@@ -156,6 +156,7 @@ const ownWords = ({ message }: Call['body']) =>
     .split(/\n\n<(?:nuvro_|system-reminder)/)[0]!
     .split('\n\n')
     .at(-1)!
+    .trim()
 
 const spoken = (...pieces: string[]) => [
   { type: 'text_start', index: 0 },
