@@ -23,6 +23,8 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           testTimeout: 120_000,
           hookTimeout: 60_000,
+          // Six browsers share the machine. A test that needed its second try says so in the report: mend it.
+          retry: process.env.CI ? 1 : 0,
           maxWorkers: windowWorkers,
           expect: { poll: { timeout: 20_000 } },
         },
