@@ -3,6 +3,7 @@ import type { Bridge } from '../../../bridge/page'
 
 /** Reading and sending a long text takes its time, so it waits for a pause in the typing. A short one goes at once. */
 const CHARACTERS_PER_MS = 5000
+const SHORT_TEXT = 50_000
 
 export interface UnsavedText {
   path: string
@@ -32,7 +33,9 @@ export function createDraftHandOver(
 
   function soon(textLength: number): void {
     clearTimeout(timer)
-    timer = setTimeout(now, textLength / CHARACTERS_PER_MS)
+    // Not even the shortest timer: the browser holds timers back while keys keep coming.
+    if (textLength <= SHORT_TEXT) queueMicrotask(now)
+    else timer = setTimeout(now, textLength / CHARACTERS_PER_MS)
   }
 
   return { now, soon }

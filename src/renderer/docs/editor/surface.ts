@@ -166,6 +166,8 @@ export function openSurface(
   on('keydown', handleEditorKey)
   on('beforeinput', handleBeforeInput)
   on('input', handleInput)
+  // When `gather` told of it, the browser hadn't made its change yet.
+  on('input', () => surface.host.onTyping?.(peek))
   on('paste', handleEditorPaste)
   on('copy', handleEditorCopy)
   on('cut', handleEditorCopy)
