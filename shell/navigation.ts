@@ -39,6 +39,7 @@ interface Load {
 }
 
 const LONGEST_PAUSE_MS = 256
+const LONGEST_STOP_MS = 2000
 
 export function followNavigation(
   { page, targetId: mainFrame, reload }: EnginePage,
@@ -56,6 +57,8 @@ export function followNavigation(
   let history = { currentIndex: 0, length: 0 }
   /** What is told of a document waits for the history, so that a listener finds it current. */
   let told: Promise<unknown> = Promise.resolve()
+  /** A refused navigation that is still under way would abort the next one. */
+  let stopped: Promise<unknown> | undefined
   const tell = (news: () => void) => void told.then(news)
 
   const rules: RequestRules = {
@@ -76,8 +79,7 @@ export function followNavigation(
   page.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
     // These load nothing, so that no request of theirs can be held. The page has begun to leave when we say no.
     const loadsNothing = !/^https?:/.test(url)
-    if (frameId === mainFrame && loadsNothing && !observer.mayGo(url, false))
-      void page.send('Page.stopLoading').catch(() => {})
+    if (frameId === mainFrame && loadsNothing && !observer.mayGo(url, false)) stopped = stopLeaving()
   })
   page.on('Page.frameStartedLoading', ({ frameId }) => {
     // Where the page wants to go by itself, it starts when it may.
@@ -127,6 +129,7 @@ export function followNavigation(
       send(url)
       // These ask no server, and so don't pass the rules above.
       if (!/^https?:/.test(url)) tell(() => observer.leaving(url))
+      await stopped
       const { loaderId, errorText } = await page.send('Page.navigate', { url })
       // A move within the document loads nothing, and a download leaves the page as it is.
       if (load === own && !loaderId) settle(load => tell(load.resolve))
@@ -149,6 +152,12 @@ export function followNavigation(
     broken() {
       stop()
     },
+  }
+
+  /** The browser answers at once, perhaps before it has heard of the navigation. The page answers after it. */
+  function stopLeaving(): Promise<unknown> {
+    const heard = page.send('Page.stopLoading').then(() => page.send('Runtime.evaluate', { expression: '0' }))
+    return Promise.race([heard.catch(() => {}), sleep(LONGEST_STOP_MS, undefined, { ref: false })])
   }
 
   function send(url: string) {

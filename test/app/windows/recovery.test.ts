@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type Application, startApplication } from '../../support/application'
-import { connectToBrowser, isHost, loadedPage } from '../../support/connect'
+import { connectToBrowser, isHost, showsApplication } from '../../support/connect'
 import { takeScreenshots } from '../../support/screenshots'
 import { PATIENT } from './desk'
 
@@ -11,20 +11,28 @@ async function processOf(page: Page): Promise<number> {
   return Number.parseInt((await browser.send('DOM.performSearch', { query: 'none' })).searchId, 10)
 }
 
-/** Playwright gives a page up for good once it has crashed, so each one that comes back is found anew. */
+/**
+ * Playwright gives a page up for good once it has crashed, so each one that comes back is found anew. A connection
+ * that is made in the middle of a navigation never learns the new address: then another one is tried.
+ */
+function findAnew(app: Application, isIt: (page: Page) => boolean): Promise<Page> {
+  return vi.waitFor(async () => {
+    const context = await connectToBrowser(app)
+    return vi.waitUntil(() => context.pages().find(isIt), 3000)
+  }, PATIENT)
+}
+
 async function pageAfter(app: Application, crashes: number): Promise<Page> {
   await expect.poll(() => app.telemetry('renderer_gone'), PATIENT).toHaveLength(crashes)
   await expect.poll(app.windows, PATIENT).toEqual(['demo - Nuvro'])
-  const page = await loadedPage(await connectToBrowser(app))
+  const page = await findAnew(app, showsApplication)
   await page.getByRole('button', { name: 'Add a folder' }).first().waitFor()
   return page
 }
 
 const env = { TARQUEN_CWD: '/x/demo' }
 
-test('a page that is killed comes back twice, and then when it is asked to', {
-  timeout: 180_000,
-}, async () => {
+test('a page that is killed comes back twice, and then when it is asked to', async () => {
   const app = await startApplication({ env })
   await app.page.getByRole('button', { name: 'Add a folder' }).first().waitFor()
   app.pressKey('ctrl+t')
@@ -38,7 +46,7 @@ test('a page that is killed comes back twice, and then when it is asked to', {
       { reloaded: true },
       { reloaded: false },
     ])
-  const errorPage = (await connectToBrowser(app)).pages().find(page => page.url().startsWith('data:'))!
+  const errorPage = await findAnew(app, page => page.url().startsWith('data:'))
   expect(await errorPage.evaluate('typeof tarquen')).toBe('undefined')
   await takeScreenshots(errorPage, 'needs-to-reload')
   app.pressKey('Tab')
@@ -46,7 +54,7 @@ test('a page that is killed comes back twice, and then when it is asked to', {
   await pageAfter(app, 3)
 })
 
-test('a page that hangs is replaced when the person says so', { timeout: 180_000 }, async () => {
+test('a page that hangs is replaced when the person says so', async () => {
   const app = await startApplication({ env })
   await app.page.getByRole('button', { name: 'Add a folder' }).first().waitFor()
   const rendererPid = await processOf(app.page)
