@@ -5,9 +5,9 @@ import { join } from 'node:path'
 export const projectMemberLoopsStatePath = (root: string): string =>
   join(root, '.nuvro/state/member-loops.json')
 
-/** A member's newest result, its lease, the request that it stop, or its book of the day's spend. */
+/** A member's newest result, its lease, the request that it stop, the day's spend, its last steps, or its trials. */
 export const memberLoopFilePath = (
   root: string,
   slug: string,
-  kind: 'latest' | 'lock' | 'stop' | 'spend',
+  kind: 'latest' | 'lock' | 'stop' | 'spend' | 'activity' | 'learning',
 ): string => join(root, '.nuvro/state/member-loops', `${slug}.${kind}.json`)

@@ -74,7 +74,7 @@ const requests = {
     const turn = turnOf(sessionId, client)
     const behaviour = Object.entries(behaviours).find(([beginning]) => words.startsWith(beginning))?.[1]
     await (behaviour ? behaviour(turn, words) : turn.say(`You said: ${words}`))
-    return { stopReason: 'end_turn' }
+    return { stopReason: words === 'gives up' ? 'cancelled' : 'end_turn' }
   },
 }
 

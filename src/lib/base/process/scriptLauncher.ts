@@ -11,9 +11,11 @@ export interface ScriptLauncherNeeds {
 
 export type ScriptLauncher = ReturnType<typeof createScriptLauncher>
 
+export const scriptPathIn = (appPath: string, name: string) => join(appPath, 'dist/scripts', `${name}.js`)
+
 /** Starts the application's own scripts by their name: `prune-receipts` for `scripts/prune-receipts.ts`. */
 export function createScriptLauncher({ appPath, agentPathEnv, runProcessCapture }: ScriptLauncherNeeds) {
-  const scriptPath = (name: string) => join(appPath, 'dist/scripts', `${name}.js`)
+  const scriptPath = (name: string) => scriptPathIn(appPath, name)
 
   /** For whoever starts it another way: to follow its output, or from a launch agent. */
   function scriptCommand(name: string, args: string[], env = agentPathEnv()) {

@@ -117,7 +117,7 @@ function acpRenderableText(content: unknown, { debug }: UpdateState): string {
 }
 
 /** Images, diffs, terminals and links have no text. */
-function normalizeAcpTextContent(content: unknown): string {
+export function normalizeAcpTextContent(content: unknown): string {
   if (Array.isArray(content)) return content.map(normalizeAcpTextContent).join('')
   if (!isRecord(content)) return textOf(content)
   if (typeof content.text === 'string') return content.text

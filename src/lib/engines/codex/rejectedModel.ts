@@ -7,12 +7,12 @@ export function rejectedModel(output: string): boolean {
   return !events.some(isAnswer) && events.some(isRejection)
 }
 
-function isAnswer({ type, item }: Fields): boolean {
+export function isAnswer({ type, item }: Fields): boolean {
   const { type: itemType, text } = recordOf(item)
   return type === 'turn.completed' || (type === 'item.completed' && itemType === 'agent_message' && !!text)
 }
 
-function isRejection({ type, error, message }: Fields): boolean {
+export function isRejection({ type, error, message }: Fields): boolean {
   if (type !== 'error' && type !== 'turn.failed') return false
   const told = recordOf(error)
   // The service's own answer may come quoted in the message.

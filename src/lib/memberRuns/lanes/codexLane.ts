@@ -1,0 +1,96 @@
+/** Codex, which reads the prompt from its input and prints one event a line. */
+import { isRecord, jsonOf } from '../../base/json/json'
+import { isAnswer, isRejection } from '../../engines/codex/rejectedModel'
+import { truncate } from '../shortText'
+import { memberHelperIntro } from '../story/workStory'
+import { codexAnswerText, formatCodexProgress } from './codexProgress'
+import { addCodexTurnUsage, type CodexUsage } from './codexUsage'
+import { findCodexBinary } from './findProgram'
+import { type AgentResult, appendCapped, type LaneContext, type LaneRequest, LONGEST_OUTPUT } from './lane'
+import { runLane } from './runLane'
+import { createThinkingBuffer } from './thinkingBuffer'
+
+export interface CodexRequest extends LaneRequest {
+  codexBin?: string | null
+  /** That of the account which the always-on plan chose. */
+  env?: NodeJS.ProcessEnv | null
+  model: string
+  effort: string
+  sandbox?: 'read-only' | 'workspace-write'
+  bypassSandbox?: boolean
+}
+
+export async function spawnCodexAgent(context: LaneContext, request: CodexRequest): Promise<AgentResult> {
+  const { model, effort, sandbox = 'workspace-write', bypassSandbox = true } = request
+  const command = await findCodexBinary(context, request.codexBin)
+  const cwd = request.execCwd || context.root
+  const events = createEventReader(context)
+  context.onProgress({ kind: 'phase', text: memberHelperIntro('codex', model) })
+  const result = await runLane(context, request, {
+    engine: 'codex',
+    command,
+    args: [
+      ...['exec', '--ephemeral', '--json'],
+      ...(bypassSandbox ? ['--dangerously-bypass-approvals-and-sandbox'] : []),
+      ...['-m', model, '-c', `model_reasoning_effort="${effort}"`, '-s', sandbox, '-C', cwd, '-'],
+    ],
+    recordedCommand: `${command} exec --ephemeral --json -m ${model} -C ${cwd} -`,
+    env: request.env,
+    input: request.prompt,
+    onStdoutLine: events.read,
+    onOversize: events.loseUsage,
+  })
+  const { answer, usage, isRefused } = events.finish()
+  return {
+    ...result,
+    effort,
+    sandbox,
+    bypass_sandbox: bypassSandbox,
+    modelRejected: isRefused && !result.ok && !result.signal && !result.timed_out,
+    output: truncate(answer, LONGEST_OUTPUT) || result.output,
+    usage,
+    cost_usd: null,
+  }
+}
+
+function createEventReader({ onProgress }: LaneContext) {
+  const thinking = createThinkingBuffer(onProgress)
+  let answer = ''
+  let usage: CodexUsage | null = null
+  let isUsageKnown = true
+  let wasRejected = false
+  let hasAnswered = false
+
+  return {
+    read(line: string): void {
+      const event = jsonOf(line)
+      if (!isRecord(event)) return
+      wasRejected ||= isRejection(event)
+      hasAnswered ||= isAnswer(event)
+      if (event.type === 'turn.completed' && isUsageKnown) {
+        usage = addCodexTurnUsage(usage, event)
+        isUsageKnown = usage !== null
+      }
+      const words = codexAnswerText(event).trim()
+      if (words) answer = appendCapped(answer, answer ? `\n\n${words}` : words)
+
+      const progress = formatCodexProgress(event)
+      if (progress?.kind === 'thinking') thinking.add(progress.append ?? '')
+      else if (progress) {
+        thinking.flush()
+        onProgress(progress)
+      }
+    },
+
+    /** A line that was too long to read may have carried a count. */
+    loseUsage(): void {
+      usage = null
+      isUsageKnown = false
+    },
+
+    finish() {
+      thinking.flush()
+      return { answer, usage, isRefused: wasRejected && !hasAnswered }
+    },
+  }
+}

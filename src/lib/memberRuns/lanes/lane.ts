@@ -1,0 +1,74 @@
+/** What every lane is given, and the record with which it answers. A lane never rejects. */
+import type { MemberOperateProgress } from '../../../types'
+import type { ActiveWorker } from './activeWorker'
+import type { CodexUsage } from './codexUsage'
+
+export const LONGEST_OUTPUT = 16_000
+export const LONGEST_STDERR = 4000
+
+export interface LaneContext {
+  /** The project: an engine works there unless it is given another folder. */
+  root: string
+  env: NodeJS.ProcessEnv
+  home: string
+  /** The application folder. */
+  appPath: string
+  worker: ActiveWorker
+  onProgress(progress: MemberOperateProgress): void
+}
+
+export interface LaneRequest {
+  prompt: string
+  model?: string | null
+  maxWallSeconds: number
+  execCwd?: string
+}
+
+/** The receipt keeps it as `agent`. */
+export interface AgentResult {
+  engine: 'codex' | 'claude' | 'cursor' | 'antigravity' | 'grok' | 'devin' | 'nuvro'
+  /** Never holds the prompt. */
+  command: string
+  cwd: string
+  model: string | null
+  ok: boolean
+  status: number | null
+  signal: string | null
+  timed_out: boolean
+  stopped_early?: boolean
+  /** No process ever ran, so nothing was spent. */
+  start_failed?: true
+  elapsed_seconds?: number
+  error?: string | null
+  startedAt: string
+  finishedAt: string
+  proof_only_env: true
+  output: string
+  stderr?: string
+
+  /** Codex. */
+  effort?: string
+  sandbox?: string
+  bypass_sandbox?: boolean
+  modelRejected?: boolean
+  usage?: CodexUsage | null
+  /** Counted tokens are no billed amount. */
+  cost_usd?: null
+
+  /** Devin. */
+  permission_mode?: string
+  transport?: 'acp'
+
+  /** The cloud engine. */
+  lane?: 'fast' | 'pro' | 'max'
+}
+
+/** With it the command-line tool lets nobody accept or complete a task from inside a run. */
+export const proofOnlyEnv = (env: NodeJS.ProcessEnv): NodeJS.ProcessEnv => ({
+  ...env,
+  NUVRO_AGENT_PROOF_ONLY: '1',
+})
+
+/** One character more than a receipt keeps, so that the receipt can tell of the cut. */
+export const appendCapped = (held: string, piece: string, longest = LONGEST_OUTPUT): string =>
+  held + piece.slice(0, longest + 1 - held.length)
