@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import { app, BrowserWindow, dialog, globalShortcut, Notification, shell } from '../shell'
 import { beforeReady, engineStarted, startEngine } from '../shell/startEngine'
 import { makeDataFolder, tarquenDir } from './lib/application/dataFolder'
+import { exitInBackgroundWork } from './lib/application/startup/backgroundWork'
 import { beginBoot } from './lib/application/startup/boot'
 import { browserSwitches } from './lib/application/startup/browserSwitches'
 import { enableCompileCache } from './lib/application/startup/compileCache'
@@ -32,6 +33,7 @@ const home = homedir()
 const selfTest = detectSelfTest(env)
 
 // Who must not run leaves; who must not be seen hides.
+exitInBackgroundWork(env)
 exitTestRunBeforeWindow({ appPath, env, argv, platform })
 const invisible = installInvisibleRun({
   appPath,

@@ -25,7 +25,7 @@ interface Passes {
 
 /** All members of a project together: how they do, and the loop that wakes them in turn. */
 export const teamHub = {
-  getTeamLoopPulse: request<string, TeamLoopPulse>(),
+  getTeamLoopPulse: request<string, TeamLoopPulse | { ok: false; error: string }>(),
   getTeamScoreboard: request<{ projectPath: string }, TeamScoreboard>().args('projectPath'),
   getGmSnapshot: request<{ projectPath: string }, GmSnapshot>().on('tarquen:gm-snapshot').args('projectPath'),
   readTeamCommanderSupervisor: request<
@@ -33,7 +33,7 @@ export const teamHub = {
     Result<{ supervisor?: Record<string, unknown> | null; path?: string }>
   >().args('projectPath'),
   writeTeamCommanderSupervisor: request<
-    { projectPath: string; supervisor: Record<string, unknown> },
+    { projectPath: string; projectId?: string; supervisor: Record<string, unknown> | null },
     Result<{ path?: string }>
   >(),
 
@@ -96,10 +96,10 @@ export const teamHub = {
       minutes?: number
       ticks?: number
       intervalMinutes?: number
-      pid?: number
-      receiptPath?: string
-      cadenceReceiptPath?: string
-      cadenceOk?: boolean
+      pid?: number | null
+      receiptPath?: string | null
+      cadenceReceiptPath?: string | null
+      cadenceOk?: boolean | null
       cadenceTicks?: number
       cadenceExecutedCount?: number
       cadenceRunnableCount?: number
@@ -113,11 +113,11 @@ export const teamHub = {
       stopped?: boolean
       found?: boolean
       runningBefore?: boolean
-      signal?: string
-      pid?: number
+      signal?: string | null
+      pid?: number | null
       receiptPath?: string
-      startReceiptPath?: string
-      cadenceReceiptPath?: string
+      startReceiptPath?: string | null
+      cadenceReceiptPath?: string | null
     }>
   >().args('projectPath'),
 

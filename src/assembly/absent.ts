@@ -16,7 +16,8 @@ import type { MembersNeighbours as Members } from '../lib/members/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
 import type { WindowsNeighbours as Windows } from '../lib/windows/neighbours'
 
-export const teamLoop = { loopResumeAttempted: async () => {} }
+/** Read by `scripts/team-hub-loop-cadence.ts`. */
+export const companyShape = { hasStatusScript: false }
 
 export const browserInShell: DesktopTools['browser'] = { agentBrowserShellEnv: async () => null }
 

@@ -60,6 +60,7 @@ export const lateAreas = {
   desktopTools: async () => (await import('./cloudEngine/desktopTools')).assembleDesktopTools,
   cloudComputer: async () => (await import('./cloudEngine/cloudComputer')).assembleCloudComputer,
   cloudProjects: async () => (await import('./projects/cloudProjects')).assembleCloudProjects,
+  teamHub: async () => (await import('./teamHub')).assembleTeamHub,
   tasks: async () => (await import('./tasks')).assembleTasks,
   members: async () => (await import('./members/index')).assembleMembers,
   memberDesks: async () => (await import('./members/desks')).assembleMemberDesks,

@@ -159,9 +159,9 @@ export const memberDesksSlots = (_areas: Areas): DeskNeighbours => ({
   alwaysOn: absent.memberAlwaysOn,
 })
 
-export const notificationsSlots = (_areas: EarlyAreas) => ({
+export const notificationsSlots = (areas: EarlyAreas) => ({
   /** Settles when this launch has tried to bring back a team loop that was left on. */
-  loopResumeAttempted: absent.teamLoop.loopResumeAttempted,
+  loopResumeAttempted: async () => (await areas.all()).teamHub.loopResumeAttempted,
 })
 
 export const receiptSlots = (areas: EarlyAreas) => ({

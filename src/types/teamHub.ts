@@ -6,8 +6,8 @@ export interface TeamHubLoopControlState {
   action?: 'pause' | 'resume' | (string & {})
   paused: boolean
   reason: string
-  updatedAt?: string
-  updatedBy?: string
+  updatedAt?: string | null
+  updatedBy?: string | null
   controlPath?: string
   receiptPath?: string
   error?: string

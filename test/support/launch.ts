@@ -81,7 +81,7 @@ export function launch({
 
 /** Lays the application's own files into a folder, as a release has them. */
 export function installCopy(appPath: string): void {
-  for (const folder of ['dist', 'shell/host'])
+  for (const folder of ['dist', 'shell/host', 'scripts/lib/background-cli.sb'])
     cpSync(join(testedApp, folder), join(appPath, folder), {
       recursive: true,
       dereference: true,

@@ -35,6 +35,8 @@ export interface Settings {
   workspaceFolder: string
   /** The maker's name in reverse, as the system's background services are labelled. */
   launchAgentPrefix: string
+  /** The same for the services of single workers, which are only ever cleared away. */
+  workerLaunchAgentPrefix: string
 }
 
 /** How a setting says yes. Whatever else it holds is a no. */
@@ -58,5 +60,6 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     nuvroCliCheckout: env.TARQUEN_NUVRO_CLI_CHECKOUT ?? '',
     workspaceFolder: env.TARQUEN_WORKSPACE_FOLDER ?? '',
     launchAgentPrefix: env.TARQUEN_LAUNCH_AGENT_PREFIX || 'example.nuvro',
+    workerLaunchAgentPrefix: env.TARQUEN_WORKER_LAUNCH_AGENT_PREFIX || 'example.tarquen',
   }
 }

@@ -38,8 +38,10 @@ export interface LoopStateNeeds {
   now?: () => number
 }
 
+export const loopStatePath = (home: string): string => join(tarquenDir(home), 'loop-state.json')
+
 export function createLoopState({ home, queueFileWrite, now = Date.now }: LoopStateNeeds) {
-  const file = join(tarquenDir(home), 'loop-state.json')
+  const file = loopStatePath(home)
   const write = (state: TarquenLoopState) => queueFileWrite(file, JSON.stringify(state, null, 2))
   return {
     tarquenLoopStatePath: () => file,

@@ -27,6 +27,9 @@ export function fakeNuvro() {
     /** From now on these commands (`init`, `task new`, `--version`) fail in these ways; all others work. */
     fail: (failures: Record<string, Failure>) =>
       writeFileSync(join(folder, 'failures.json'), JSON.stringify(failures)),
+    /** From now on these commands (`mission run`) change nothing, and print this: a text as it is, else as JSON. */
+    answer: (answers: Record<string, { prints: unknown; status?: number }>) =>
+      writeFileSync(join(folder, 'answers.json'), JSON.stringify(answers)),
   }
 }
 

@@ -38,5 +38,10 @@ if (folder) {
   appendFileSync(join(folder, 'calls.jsonl'), `${JSON.stringify({ args, cwd: process.cwd(), env })}\n`)
   failures[readJson(join(folder, 'failures.json'))?.[name]]?.()
 }
+const canned = folder && readJson(join(folder, 'answers.json'))?.[args.slice(0, 2).join(' ')]
+if (canned) {
+  console.log(typeof canned.prints === 'string' ? canned.prints : JSON.stringify(canned.prints))
+  process.exit(canned.status ?? 0)
+}
 if (!name) fail(`unknown command "${args.join(' ')}"`)
 commands[name]()

@@ -24,6 +24,8 @@ export interface ProcessCapture {
   ok: boolean
   /** Null when the child never started or a signal ended it. */
   status: number | null
+  /** The signal that ended it. */
+  signal?: NodeJS.Signals
   stdout: string
   stderr: string
   /** Why the child didn't start or was stopped. Empty after any exit of its own. */
@@ -107,6 +109,7 @@ export function createProcessCapture({
           outcome({
             ok: exitCode === 0 && !error,
             status: startError === undefined ? exitCode : null,
+            ...(child.signalCode && { signal: child.signalCode }),
             stdout: stdout(),
             stderr: stderr(),
             error,
@@ -126,7 +129,7 @@ export function createProcessCapture({
 }
 
 /** Without a stream (no more file descriptors to make one) there is no text either. */
-function keepNewest(stream: Readable | null, maxLength: number): () => string {
+export function keepNewest(stream: Readable | null, maxLength: number): () => string {
   let text = ''
   const newest = () => text.slice(Math.max(0, text.length - maxLength))
   stream?.setEncoding('utf8')

@@ -12,7 +12,8 @@ const verbs = {
   current: select,
   queue: select,
 
-  new: ({ add, commit }) => commit({ task: add(args[2], { tag: option('--tag') }) }),
+  new: ({ add, commit }) =>
+    commit({ task: add(args[2], { tag: option('--tag'), goal_id: option('--goal-id') ?? undefined }) }),
   delegate,
   say: ({ named, commit }) => commit({ task: record(named(), 'message', { content: args[3] }) }),
   claim: change(task => {
@@ -56,13 +57,14 @@ export const commands = Object.fromEntries(
 
 function list({ tasks, projection }) {
   const listed = hasFlag('--all') ? tasks : tasks.filter(task => !isClosed(task))
-  print({ ok: true, tasks: listed, projection: projection() })
+  print({ ok: true, tasks: listed.filter(isOfGoal), projection: projection() })
 }
 
 function select({ tasks }) {
   const fits = (name, value) => !hasFlag(name) || option(name) === value
   const items = tasks
     .filter(task => hasFlag('--all') || !isClosed(task))
+    .filter(isOfGoal)
     .filter(task => fits('--tag', task.tag) && fits('--status', task.status))
     .filter(task => !task.claimed_by || fits('--as', task.claimed_by))
     .slice(0, Number(option('--limit') ?? Infinity))
@@ -70,6 +72,10 @@ function select({ tasks }) {
   const found = { selected, page: selected && pageOf(selected) }
   const capabilities = { schema: 'nuvro.task_capabilities.v1' }
   print({ ok: true, ...found, capabilities, current: found, queue: { items } })
+}
+
+function isOfGoal(task) {
+  return !hasFlag('--goal-id') || task.goal_id === option('--goal-id')
 }
 
 function pageOf(task) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { teamHubLaunchAgentLabel } from './launchAgentLabel'
+import { teamHubLaunchAgentLabel } from './label'
 
 test.each([
   ['/a', 'example.nuvro.team-hub-loop.a.3hmt1'],

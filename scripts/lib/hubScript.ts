@@ -1,0 +1,45 @@
+/**
+ * What the scripts of the team's loop share. Each ends with one line of JSON: its result on standard output, or its
+ * failure on standard error, of which it also leaves a receipt.
+ */
+import { resolve } from 'node:path'
+import { messageOf } from '../../src/lib/base/errors'
+import { writeReceipt } from '../../src/lib/teamHub/loop/receipts'
+
+export type HubArguments = ReturnType<typeof readHubArguments>
+
+export function readHubArguments(args: string[], env = process.env) {
+  const has = (flag: string) => args.includes(flag)
+  /** Whatever follows the option; undefined when nothing does. */
+  const text = (option: string) => (has(option) ? args[args.indexOf(option) + 1] : undefined)
+  return {
+    has,
+    text,
+    /** `otherwise` stands for 0 too, and for what is no number. */
+    number: (option: string, otherwise: number) => Number(text(option)) || otherwise,
+    projectPath: resolve(text('--project') ?? '.'),
+    execute: has('--execute'),
+    mode: has('--execute') ? 'execute' : 'dry-run',
+    autonomyConfirmed: has('--confirm-autonomy-policy') || env.TEAM_HUB_AUTONOMY_CONFIRMED === '1',
+  }
+}
+
+export function requireAutonomyConfirmation({ execute, autonomyConfirmed }: HubArguments): void {
+  if (execute && !autonomyConfirmed)
+    throw new Error('--execute requires --confirm-autonomy-policy or TEAM_HUB_AUTONOMY_CONFIRMED=1.')
+}
+
+/** Answers the exit status. */
+export async function tellFailure(
+  given: HubArguments,
+  kind: string,
+  failure: unknown,
+  more = {},
+): Promise<1> {
+  const error = messageOf(failure)
+  const fields = { ok: false, ...more, autonomyConfirmed: given.autonomyConfirmed, error }
+  // The disk may be what failed; the line below still tells.
+  const receiptPath = await writeReceipt(given.projectPath, kind, fields).catch(() => null)
+  console.error(JSON.stringify({ ok: false, error, receiptPath }))
+  return 1
+}

@@ -1,0 +1,113 @@
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { fakeMac } from '../test/fakes/mac/fakeMac'
+import { aMission } from '../test/support/teamHub'
+import { linuxMachine, teamLoopAtWork } from '../test/support/teamLoopAtWork'
+
+const RUNNER = 'team-hub-loop-runner'
+const DUE = '--now 2025-01-01T00:15:00Z'
+const ACTING = `${DUE} --execute --confirm-autonomy-policy`
+
+function withMission() {
+  const loop = teamLoopAtWork()
+  const lines = [
+    aMission({ objective: 'An earlier wording' }),
+    aMission(),
+    aMission({ id: 'm2', objective: '' }),
+  ]
+  loop.giveState('missions.jsonl', `${lines.map(line => JSON.stringify(line)).join('\n')}\n{"torn`)
+  return loop
+}
+
+test('a dry run tells what is due and calls nothing', async () => {
+  const { run, read, commands } = withMission()
+  const [due, early] = [await run(RUNNER, DUE), await run(RUNNER, '--now 2025-01-01T00:14:59Z')]
+  expect(due.line).toMatchObject({ mode: 'dry-run', loopRunnableCount: 1, executedCount: 0 })
+  expect(read(due.line.receiptPath).actions).toMatchObject([
+    { title: 'Loop tick: Mission: Ship notes', executed: false },
+  ])
+  expect(read(early.line.receiptPath)).toMatchObject({
+    loopRunnableCount: 0,
+    skipped: [{ nextCheckLine: 'Next tick: 2025-01-01T00:15:00Z' }],
+  })
+  expect(commands()).toEqual([])
+})
+
+test.each([
+  ['--execute', '{}', '--execute requires --confirm-autonomy-policy or TEAM_HUB_AUTONOMY_CONFIRMED=1.'],
+  [ACTING, '{"tasks": [', expect.stringContaining('tasks.projection.json')],
+])(
+  'a pass with %s on the projection %s fails, and leaves a receipt of that',
+  async (args, projection, error) => {
+    const { run, read, giveState, commands } = withMission()
+    giveState('tasks.projection.json', projection)
+    const { status, line, stdout } = await run(RUNNER, args)
+    expect([status, stdout, commands()]).toEqual([1, '', []])
+    expect(read(line.receiptPath)).toMatchObject({ ok: false, mode: 'execute', error })
+  },
+)
+
+test.each([
+  [
+    'is done',
+    { prints: '\u001b[32mnuvro\u001b[0m {"ok":true}\nbye' },
+    { executedCount: 1, failedActions: [] },
+  ],
+  [
+    'fails',
+    { prints: { ok: true, ticks: [{ status: 'failed', reason: 'x' }] } },
+    {
+      executedCount: 0,
+      failedActions: [{ error: 'Mission tick failed: x', errorCode: 'mission_tick_failed' }],
+    },
+  ],
+  [
+    'waits for its goal to be started',
+    { prints: 'at {x} {"error":{"note":"}","code":"native_goal_not_started"}}', status: 2 },
+    { failedActions: [], skippedActions: [{ missionId: 'm1', skipReason: 'needs_native_goal_start' }] },
+  ],
+])('a mission tick that %s', async (_, answer, outcome) => {
+  const { run, read, tool, commands } = withMission()
+  tool.answer({ 'mission run': answer })
+  const { status, line } = await run(RUNNER, ACTING)
+  expect(commands()).toEqual(['mission run m1 --max-ticks 1 --max-wall 60 --complete-on-pass --json'])
+  expect(status).toBe(0)
+  expect(line).toMatchObject(outcome)
+  expect(read(line.receiptPath)).toMatchObject(outcome)
+})
+
+test('with its budget spent a pass starts no action, and wakes the members instead', async () => {
+  const { run, commands, giveScript } = withMission()
+  giveScript('member-operate-batch', '')
+  const env = { TEAM_HUB_LOOP_RUNNER_BUDGET_MS: '1', TEAM_HUB_LOOP_SKIP_MEMBER_OPERATE: '' }
+  expect((await run(RUNNER, ACTING, env)).line).toMatchObject({
+    deferredActions: [{ reason: 'tick budget spent' }],
+    memberOperateReason: 'kicked',
+    runnableCount: 2,
+    executedCount: 1,
+  })
+  expect(commands()).toEqual([])
+})
+
+test('on a Mac a pass that acts runs in the sandbox, once', async () => {
+  const [{ run, tool, appPath }, mac] = [withMission(), fakeMac()]
+  tool.answer({ 'mission run': { prints: { ok: true } } })
+  expect((await run(RUNNER, ACTING, mac.env)).line).toMatchObject({ executedCount: 1 })
+  expect(mac.calls().map(({ args }) => args.slice(0, 2))).toEqual([
+    ['-f', join(appPath, 'scripts/lib/background-cli.sb')],
+  ])
+  expect(tool.calls()).toMatchObject([{ env: { NUVRO_BACKGROUND_CLI_ONLY: '1' } }])
+})
+
+test.each([
+  ['process.exitCode = process.env.DISPLAY ? 9 : 3', true, 3],
+  ['process.kill(process.pid, "SIGINT")', true, 130],
+  ['process.kill(process.pid, "SIGKILL")', true, 1],
+  ['process.exitCode = 3', false, 1],
+])('the wrapper of %s (on a Mac: %s) ends with %i', async (program, isMac, status) => {
+  const { host } = teamLoopAtWork({ DISPLAY: ':0', ...fakeMac().env })
+  const words = host.scriptWords('run-background-cli', [process.execPath, '-e', program])
+  expect(await host.run(words, { env: isMac ? {} : { TARQUEN_FAKE_MACHINE: linuxMachine() } })).toMatchObject(
+    { status },
+  )
+})

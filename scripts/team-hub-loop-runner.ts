@@ -1,0 +1,40 @@
+/**
+ * `team-hub-loop-runner [--project <path>] [--limit <n>] [--now <time>] [--execute --confirm-autonomy-policy]`: one pass
+ * of the team's loop. Without `--execute` it only writes down what it would do.
+ */
+import { messageOf } from '../src/lib/base/errors'
+import { RUNNER, runPass } from '../src/lib/teamHub/loop/runner/runPass'
+import { createScriptHost, positiveWholeNumber, type ScriptHost } from '../src/lib/teamHub/loop/scriptHost'
+import { readHubArguments, requireAutonomyConfirmation, tellFailure } from './lib/hubScript'
+import { passThrough } from './lib/passThrough'
+import { runScript } from './lib/runScript'
+
+runScript({ strict: false }, async ({ args, machine, appPath }) => {
+  const host = createScriptHost(appPath, process.env)
+  const given = readHubArguments(args)
+  const { projectPath, execute, mode, autonomyConfirmed } = given
+  if (execute && machine.platform === 'darwin' && host.env.NUVRO_BACKGROUND_CLI_ONLY !== '1')
+    return runIsolated(args, host)
+
+  const startedAt = Date.now()
+  const budgetMs = positiveWholeNumber(host.env.TEAM_HUB_LOOP_RUNNER_BUDGET_MS, 150_000)
+  try {
+    requireAutonomyConfirmation(given)
+    const limit = Math.max(1, Math.floor(given.number('--limit', 1)))
+    const options = { projectPath, execute, autonomyConfirmed, limit, now: given.text('--now') }
+    console.log(JSON.stringify(await runPass({ ...options, startedAt, budgetMs }, host)))
+  } catch (error) {
+    const time = { budget_ms: budgetMs, elapsed_ms: Date.now() - startedAt }
+    return tellFailure(given, RUNNER, error, { mode, ...time, deferred_count: 0, deferredActions: [] })
+  }
+})
+
+/** Also a pass that somebody starts by hand acts only inside the isolation profile. */
+async function runIsolated(args: string[], { scriptWords }: ScriptHost): Promise<number> {
+  const { status } = await passThrough(scriptWords('run-background-cli', scriptWords(RUNNER, args))).catch(
+    error => {
+      throw new Error(`Background CLI isolation failed: ${messageOf(error)}`)
+    },
+  )
+  return status ?? 1
+}

@@ -1,0 +1,71 @@
+/** The loop that keeps a project's whole team at work, and what it has got done. */
+import { commanderSupervisorFeature } from '../features/teamHub/commanderSupervisor'
+import { createProjectRequest } from '../features/teamHub/projectRequest'
+import { teamActivityFeature } from '../features/teamHub/teamActivity'
+import { teamLoopFeature } from '../features/teamHub/teamLoop'
+import { protectedProjectFolderForPath } from '../lib/projects/protectedFolders'
+import { type BoundedRuns, createBoundedRuns } from '../lib/teamHub/loop/control/boundedRuns'
+import { createDurationRuns, type DurationRuns } from '../lib/teamHub/loop/control/durationRuns'
+import { createLoopFiles } from '../lib/teamHub/loop/control/loopFiles'
+import { createPauseSwitch, type PauseSwitch } from '../lib/teamHub/loop/control/pauseSwitch'
+import { createLoopResume } from '../lib/teamHub/loop/control/resume'
+import { createLoopState } from '../lib/teamHub/loopState'
+import type { Areas } from '.'
+
+export interface TeamHubArea {
+  pauseSwitch: PauseSwitch
+  boundedRuns: BoundedRuns
+  durationRuns: DurationRuns
+  /** Settles when this launch has tried to bring back a loop that was left on. */
+  loopResumeAttempted: Promise<void>
+}
+
+export function assembleTeamHub({ application, launch, projects, security, windows }: Areas): TeamHubArea {
+  const { appPath, env, home, machine } = launch
+  const { logTelemetry } = launch.telemetry
+  const { agentPathEnv, scripts } = application
+  const { bridge } = security
+  const { safeProjectPathAsync } = projects
+  const isSelfTest = env.TARQUEN_TEAM_HUB_COMMAND_SMOKE === '1'
+
+  const files = createLoopFiles(launch.files)
+  const loopState = createLoopState({ home, queueFileWrite: launch.files.queueFileWrite })
+  const pauseSwitch = createPauseSwitch(files)
+  const boundedRuns = createBoundedRuns({ appPath, scripts, agentPathEnv, files, isSelfTest })
+  const durationRuns = createDurationRuns({ appPath, scripts, agentPathEnv, files, loopState, isSelfTest })
+
+  const inProject = createProjectRequest({
+    isTrustedSender: security.isTrustedSender,
+    hasAutonomyPolicyConfirmation: security.confirmations.hasAutonomyPolicyConfirmation,
+    safeProjectPathAsync,
+  })
+  teamLoopFeature({ bridge, inProject, pauseSwitch, boundedRuns, durationRuns })
+  teamActivityFeature({ bridge, inProject, home, logTelemetry })
+  commanderSupervisorFeature({ bridge, inProject, files })
+
+  const resume = createLoopResume({
+    loopState,
+    resumeDurationRun: durationRuns.resumeDurationRun,
+    safeProjectPathAsync,
+    readFilePermissionMomentState: security.permissionMoment.readFilePermissionMomentState,
+    protectedProjectFolderForPath: path => protectedProjectFolderForPath(path, home, machine.platform),
+    logTelemetry,
+  })
+  const watchdog = resume.start()
+  windows.accompany({
+    // The first window stands before the resume has been tried.
+    firstLoaded: ({ webContents: page }) =>
+      void watchdog.attempted.then(async () => {
+        const folder = !page.isDestroyed() && resume.takeDeferredFolder()
+        if (folder) await projects.maybeEmitFilePermissionMoment(page, folder, 'loop_resume')
+      }),
+  })
+  application.runningWork.enter('teamHubRuns', {
+    end() {
+      watchdog.stop()
+      durationRuns.end()
+    },
+  })
+
+  return { pauseSwitch, boundedRuns, durationRuns, loopResumeAttempted: watchdog.attempted }
+}

@@ -1,0 +1,124 @@
+/** A job that macOS starts on an interval, with the application open or closed: its property list, and the calls to launchd. */
+import { spawnSync } from 'node:child_process'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+
+const LAUNCHCTL_TIMEOUT_MS = 15_000
+
+export interface LaunchAgent {
+  label: string
+  programArguments: string[]
+  environment?: Record<string, string>
+  intervalMinutes: number
+  runAtLoad: boolean
+  outLog: string
+  errorLog: string
+  workingDirectory: string
+}
+
+/** What an installed file says. */
+export interface InstalledLaunchAgent {
+  /** Every text value, in the order of the file. */
+  strings: string[]
+  /** The argument that follows an option. */
+  valueAfter(option: string): string | undefined
+  intervalMinutes: number | null
+  runAtLoad: boolean
+}
+
+export interface LaunchctlResult {
+  ok: boolean
+  /** Null when it couldn't run or took too long. */
+  status: number | null
+  stdout: string
+  stderr: string
+}
+
+export type Launchctl = ReturnType<typeof createLaunchctl>
+
+export const launchAgentsFolder = (home: string): string => join(home, 'Library/LaunchAgents')
+
+export const launchAgentPath = (home: string, label: string): string =>
+  join(launchAgentsFolder(home), `${label}.plist`)
+
+/** Any name as a part of a label. */
+export const agentSlugPart = (name: string, otherwise: string): string =>
+  name
+    .toLowerCase()
+    .replace(/[^a-z\d]+/g, '-')
+    .replace(/^-|-$/g, '')
+    .slice(0, 42) || otherwise
+
+/** Tells two folders of one name apart in a label (djb2). Installed agents are found by it, so it must not change. */
+export function hashString(text: string): string {
+  let hash = 5381
+  for (const character of text) hash = (hash * 33 + character.charCodeAt(0)) >>> 0
+  return hash.toString(36).slice(0, 6)
+}
+
+export function launchAgentPlist(agent: LaunchAgent): string {
+  const { label, programArguments, environment, intervalMinutes, runAtLoad } = agent
+  const string = (text: string) => `<string>${plistEscape(text)}</string>`
+  const entry = (key: string, ...value: string[]) => [`<key>${plistEscape(key)}</key>`, ...value]
+  const nested = (tag: string, lines: string[]) => [
+    `<${tag}>`,
+    ...lines.map(line => `  ${line}`),
+    `</${tag}>`,
+  ]
+  const variables = Object.entries(environment ?? {}).flatMap(([name, value]) => entry(name, string(value)))
+  return [
+    '<?xml version="1.0" encoding="UTF-8"?>',
+    '<!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">',
+    '<plist version="1.0">',
+    ...nested('dict', [
+      ...entry('Label', string(label)),
+      ...entry('ProgramArguments', ...nested('array', programArguments.map(string))),
+      ...(environment ? entry('EnvironmentVariables', ...nested('dict', variables)) : []),
+      ...entry('StartInterval', `<integer>${Math.max(60, Math.round(intervalMinutes * 60))}</integer>`),
+      ...entry('RunAtLoad', `<${runAtLoad}/>`),
+      ...entry('StandardOutPath', string(agent.outLog)),
+      ...entry('StandardErrorPath', string(agent.errorLog)),
+      ...entry('WorkingDirectory', string(agent.workingDirectory)),
+    ]),
+    '</plist>\n',
+  ].join('\n')
+}
+
+/** Null when there is no file, or nothing in it can be read. */
+export async function readLaunchAgent(path: string): Promise<InstalledLaunchAgent | null> {
+  const text = await readFile(path, 'utf8').catch(() => '')
+  if (!text) return null
+  const strings = [...text.matchAll(/<string>(.*?)<\/string>/g)].map(([, value = '']) => plistUnescape(value))
+  const seconds = Number(/<key>StartInterval<\/key>\s*<integer>(\d+)</.exec(text)?.[1])
+  return {
+    strings,
+    valueAfter: option => (strings.includes(option) ? strings[strings.indexOf(option) + 1] : undefined),
+    intervalMinutes: seconds / 60 || null,
+    runAtLoad: /<key>RunAtLoad<\/key>\s*<true\s*\/>/.test(text),
+  }
+}
+
+/** For scripts: each call blocks until launchd has answered. None throws. */
+export function createLaunchctl(program: string) {
+  const domain = `gui/${process.getuid?.()}`
+
+  function call(...args: string[]): LaunchctlResult {
+    const limit = { timeout: LAUNCHCTL_TIMEOUT_MS, killSignal: 'SIGKILL' } as const
+    const { status, stdout, stderr, error } = spawnSync(program, args, { encoding: 'utf8', ...limit })
+    return { ok: status === 0, status, stdout: stdout ?? '', stderr: stderr || error?.message || '' }
+  }
+
+  return {
+    bootstrap: (path: string) => call('bootstrap', domain, path),
+    /** Also ends a run of the agent that is under way. */
+    bootout: (label: string) => call('bootout', `${domain}/${label}`),
+    /** `ok` when launchd holds the agent. */
+    print: (label: string) => call('print', `${domain}/${label}`),
+  }
+}
+
+const plistEscape = (text: string) =>
+  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
+
+const plistUnescape = (text: string) =>
+  text.replaceAll('&lt;', '<').replaceAll('&gt;', '>').replaceAll('&amp;', '&')

@@ -1,0 +1,25 @@
+/** A day of the team's work is the person's calendar day, not that of UTC. */
+
+/** They are slow to make. */
+const formats = new Map<string, Intl.DateTimeFormat>()
+
+/** Such as 2025-06-09; empty for what is no time, or no time zone. */
+export function localDayKey(time: Date | number | string, timeZone?: string): string {
+  try {
+    const date = new Date(time)
+    // The machine's own zone may change while we run, and a format would keep the old one.
+    if (!timeZone) return new Date(+date - date.getTimezoneOffset() * 60_000).toISOString().slice(0, 10)
+    const parts = formatFor(timeZone).formatToParts(date)
+    return ['year', 'month', 'day'].map(type => parts.find(part => part.type === type)?.value).join('-')
+  } catch {
+    return ''
+  }
+}
+
+function formatFor(timeZone: string): Intl.DateTimeFormat {
+  const format =
+    formats.get(timeZone) ??
+    new Intl.DateTimeFormat('en-US', { timeZone, year: 'numeric', month: '2-digit', day: '2-digit' })
+  formats.set(timeZone, format)
+  return format
+}

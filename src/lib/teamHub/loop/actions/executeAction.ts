@@ -1,0 +1,85 @@
+/** Carries out one action of a pass. Every failure is thrown. */
+import { type Fields, listOf, recordOf } from '../../../base/json/fields'
+import type { LoopAction, NextGoalAction, SidecarAction } from '../runner/types'
+import type { ScriptHost } from '../scriptHost'
+import { actionFailure } from './failures'
+import { executeLoopTickTask } from './loopTickTask'
+import { createNuvroCalls, DEFAULT_OWNER, idArgument, type NuvroCalls } from './nuvroCalls'
+import { launchSidecarWorker } from './sidecarLaunch'
+
+export interface ActionPlace {
+  projectPath: string
+  host: ScriptHost
+  /** When the pass's time is up. */
+  deadline: number
+}
+
+export function executeAction(
+  action: LoopAction,
+  place: ActionPlace,
+): Promise<Fields & { executed: boolean }> {
+  const nuvro = createNuvroCalls(place.projectPath, place.host)
+  if (action.kind === 'supervisor_sidecar') return executeSidecar(action, nuvro, place)
+  if (action.kind === 'commander_supervisor_next_goal') return executeNextGoal(action, nuvro)
+  if (action.missionId) return executeMissionTick(action.missionId, nuvro, place.deadline)
+  return executeLoopTickTask(action, nuvro, place.projectPath)
+}
+
+async function executeSidecar(action: SidecarAction, nuvro: NuvroCalls, { projectPath, host }: ActionPlace) {
+  const { title, parentTaskRef, guardrailLine, existingTaskId, existingTaskRef } = action
+  if (existingTaskId) {
+    const reused = `Team Hub heartbeat reused this Loop Supervisor sidecar for ${parentTaskRef}.`
+    await nuvro.note(existingTaskId, reused, guardrailLine)
+    const workerLaunch = { mode: 'reused_existing_no_launch' }
+    return { executed: false, taskId: existingTaskId, taskRef: existingTaskRef, workerLaunch }
+  }
+  const note = [
+    `Loop Supervisor sidecar for ${parentTaskRef}.`,
+    `Parent task: ${action.parentTaskTitle}.`,
+    `Supervisor decision: ${action.supervisorDecision}.`,
+    `Sidecar while waiting: ${action.sidecar}`,
+    guardrailLine,
+  ].join('\n')
+  const options = ['--to', DEFAULT_OWNER, '--via', 'local', '--tag', 'mission', '--note', note]
+  const task = await nuvro.createTask('sidecar', 'delegate', title, ...options)
+  await nuvro.claim(task.taskId)
+  return { executed: true, ...task, workerLaunch: await launchSidecarWorker(action, task, projectPath, host) }
+}
+
+async function executeNextGoal(action: NextGoalAction, nuvro: NuvroCalls) {
+  const { title, parentTaskRef, guardrailLine, existingTaskId, existingTaskRef } = action
+  if (existingTaskId) {
+    const reused = `Team Hub heartbeat reused this Commander supervisor next-goal boundary for ${parentTaskRef}.`
+    await nuvro.note(existingTaskId, reused, guardrailLine)
+    return { executed: false, taskId: existingTaskId, taskRef: existingTaskRef }
+  }
+  const task = await nuvro.createTask('next-goal', 'new', title, '--tag', 'mission')
+  await nuvro.note(
+    task.taskId,
+    `Commander supervisor next-goal boundary after ${parentTaskRef}.`,
+    `Proof: ${action.proof}`,
+    `Project state: ${action.projectStatePath}`,
+    guardrailLine,
+  )
+  await nuvro.claim(task.taskId)
+  return { executed: true, ...task }
+}
+
+async function executeMissionTick(missionId: string, nuvro: NuvroCalls, deadline: number) {
+  // A mission always gets the time to settle, however little the pass has left.
+  const timeoutMs = Math.min(Math.max(deadline - Date.now(), 20_000), 75_000)
+  const wall = String(Math.min(Math.floor(timeoutMs / 1000), 60))
+  const limits = ['--max-ticks', '1', '--max-wall', wall]
+  const missionResult = await nuvro.runNuvro(
+    ['mission', 'run', idArgument(missionId), ...limits, '--complete-on-pass', '--json'],
+    timeoutMs,
+  )
+  const failedTick = listOf(missionResult.ticks)
+    .map(recordOf)
+    .find(({ ok, status }) => ok === false || status === 'errored' || status === 'failed')
+  if (missionResult.ok === false || failedTick) {
+    const reason = failedTick?.reason || 'mission returned a failed result'
+    throw actionFailure(`Mission tick failed: ${reason}`, { code: 'mission_tick_failed', missionResult })
+  }
+  return { executed: true, missionResult }
+}

@@ -1,0 +1,85 @@
+/**
+ * Wakes a few members in the background, one batch at a time. The lock only names the last batch: it is never removed,
+ * and is free once that process has gone.
+ */
+import { join } from 'node:path'
+import { messageOf } from '../../../base/errors'
+import { readJsonStrict, writeJsonAtomic } from '../../../base/files/strictJson'
+import { type Fields, recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
+import {
+  isAnotherProcess,
+  isPidAlive,
+  processCommandLine,
+  processIdentity,
+} from '../../../base/process/processIdentity'
+import type { ScriptHost } from '../scriptHost'
+
+const BATCH = 'member-operate-batch'
+const MEMBERS = 2
+const SECONDS_PER_MEMBER = 900
+/** The members run in turn, and each needs a little time around its work. */
+const OVERDUE_MS = ((SECONDS_PER_MEMBER + 30) * MEMBERS + 150) * 1000
+
+export type BatchStart =
+  | { kicked: true; pid: number; startedAt: string; lockPath: string; command: string }
+  | { kicked: false; reason: 'already_running' | 'running_overdue'; pid: unknown; startedAt: unknown }
+  | { kicked: false; reason: 'spawn_failed'; error: string }
+
+/** Never fails. */
+export async function kickMemberOperateBatch(
+  projectPath: string,
+  autonomyConfirmed: boolean,
+  host: ScriptHost,
+): Promise<BatchStart> {
+  const lockPath = join(projectPath, '.nuvro/state/team-hub-member-operate.lock.json')
+  const read = await readJsonStrict(lockPath)
+  const lock = recordOf(read.ok && read.json)
+  if (await isOwnedBatchAlive(lock, projectPath, host.env)) {
+    const isInTime = Date.now() - Date.parse(textOf(lock.startedAt)) < OVERDUE_MS
+    const reason = isInTime ? 'already_running' : 'running_overdue'
+    return { kicked: false, reason, pid: lock.pid, startedAt: lock.startedAt }
+  }
+
+  const words = host.scriptWords(BATCH, [
+    ...[
+      '--project',
+      projectPath,
+      '--execute',
+      '--limit',
+      String(MEMBERS),
+      '--concurrency',
+      '1',
+      '--seek-work',
+    ],
+    ...[
+      '--max-wall',
+      String(SECONDS_PER_MEMBER),
+      ...(autonomyConfirmed ? ['--confirm-autonomy-policy'] : []),
+    ],
+  ])
+  try {
+    const env = { MEMBER_OPERATE_TUSKEL_POST: host.env.MEMBER_OPERATE_TUSKEL_POST || '0' }
+    const pid = await host.detach(words, { env })
+    const started = { pid, startedAt: new Date().toISOString(), command: words.join(' ') }
+    // Without the lock, each member's own lease still keeps it from running twice.
+    await writeJsonAtomic(lockPath, { ...started, processIdentity: await processIdentity(pid) }).catch(
+      () => {},
+    )
+    return { kicked: true, ...started, lockPath }
+  } catch (error) {
+    return { kicked: false, reason: 'spawn_failed', error: messageOf(error) }
+  }
+}
+
+async function isOwnedBatchAlive(
+  lock: Fields,
+  projectPath: string,
+  env: NodeJS.ProcessEnv,
+): Promise<boolean> {
+  if (!isPidAlive(lock.pid)) return false
+  // In isolation the system may refuse to tell, and no second batch is started on missing evidence.
+  if (!(await processIdentity(lock.pid))) return env.NUVRO_BACKGROUND_CLI_ONLY === '1'
+  if (lock.processIdentity) return !(await isAnotherProcess(lock.pid, textOf(lock.processIdentity)))
+  const command = await processCommandLine(lock.pid)
+  return command === trimmedTextOf(lock.command) && command.includes(BATCH) && command.includes(projectPath)
+}

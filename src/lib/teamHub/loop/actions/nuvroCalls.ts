@@ -1,0 +1,67 @@
+/** The loop changes tasks and missions only through the command-line tool, which owns their files. */
+import { stripVTControlCharacters } from 'node:util'
+import { type Fields, firstText, recordOf, textOf } from '../../../base/json/fields'
+import { jsonOf } from '../../../base/json/json'
+import type { ProcessCapture } from '../../../base/process/runProcessCapture'
+import { isEntryScript } from '../../../productCli/cliLocation'
+import { taskRefFrom } from '../runner/taskRules'
+import { type ScriptHost, truncate } from '../scriptHost'
+import { actionFailure } from './failures'
+
+/** The member who takes the tasks that the loop makes for nobody in particular. */
+export const DEFAULT_OWNER = 'dozadur-irerod'
+
+/** Ten failures must fit into the one line that a pass answers with. */
+const LONGEST_DETAIL = 2000
+
+export type NuvroCalls = ReturnType<typeof createNuvroCalls>
+
+export function createNuvroCalls(projectPath: string, host: ScriptHost) {
+  const tool = host.env.NUVRO_CLI_BIN || 'nuvro'
+  const program = isEntryScript(tool) ? [process.execPath, tool] : [tool]
+
+  async function runNuvro(args: string[], timeoutMs = 30_000): Promise<Fields> {
+    const run = await host.run([...program, ...args], { cwd: projectPath, timeoutMs })
+    if (run.ok) return answerOf(run.stdout)
+    const { stdout, stderr } = run
+    const detail = stderr.trim() || stdout.trim() || (run.timedOut ? '' : run.error)
+    const words = [`nuvro ${args.join(' ')} failed`, whyOf(run, timeoutMs), truncate(detail, LONGEST_DETAIL)]
+    throw actionFailure(words.filter(Boolean).join(': '), { stdout, stderr })
+  }
+
+  const runNuvroTask = (...args: string[]) => runNuvro(['task', ...args])
+
+  return {
+    runNuvro,
+    runNuvroTask,
+
+    /** `what` names the task in the failure when the tool doesn't say which one it made. */
+    async createTask(what: string, verb: 'new' | 'delegate', title: string, ...options: string[]) {
+      const answer = await runNuvroTask(verb, title, ...options, '--json')
+      const taskId = firstText(answer, ['task_id', 'id']) || textOf(recordOf(answer.task).id)
+      if (!taskId) throw new Error(`${what} task id missing for ${title}`)
+      return { taskId, taskRef: taskRefFrom(answer, taskId) }
+    },
+
+    note: (taskId: string, ...lines: string[]) =>
+      runNuvroTask('say', idArgument(taskId), lines.join('\n').trim(), '--as', 'nuvro', '--json'),
+
+    claim: (taskId: string) => runNuvroTask('claim', idArgument(taskId), '--as', DEFAULT_OWNER, '--json'),
+  }
+}
+
+/** Ids come from the project's files. With a hyphen in front the tool would read one as an option. */
+export function idArgument(id: string): string {
+  if (id.startsWith('-')) throw new Error(`invalid id ${id}`)
+  return id
+}
+
+function answerOf(stdout: string): Fields {
+  if (!stdout.trim()) return {}
+  const plain = stripVTControlCharacters(stdout)
+  const answer = jsonOf(stdout) ?? jsonOf(plain.slice(plain.indexOf('{'), plain.lastIndexOf('}') + 1))
+  return answer === undefined ? { raw: stdout } : recordOf(answer)
+}
+
+const whyOf = ({ timedOut, signal, status }: ProcessCapture, timeoutMs: number): string =>
+  timedOut || signal ? `timed out after ${timeoutMs}ms (signal ${signal ?? 'none'})` : `exit ${status}`

@@ -1,0 +1,96 @@
+/**
+ * The company-shape status names the next safe command for a person. The loop runs it only when it is one of three
+ * steps that merely read, with arguments that it knows. The text is taken apart here and never reaches a shell.
+ */
+import { type Fields, recordOf, textOf } from '../../../base/json/fields'
+
+const LANE_PACKET = 'feedback-batch:lane-packet'
+const ASK_BUNDLE = 'feedback-batch:lane-ask-bundle'
+const PROOF_INVENTORY = 'feedback-batch:post-merge-proof-inventory'
+
+const SAFE_COMPANY_SHAPE_SCRIPTS = new Map([
+  [LANE_PACKET, 'feedback-batch-lane-packet'],
+  [ASK_BUNDLE, 'feedback-batch-lane-ask-bundle'],
+  [PROOF_INVENTORY, 'feedback-batch-post-merge-proof-inventory'],
+])
+
+const APPROVAL_OPTIONS = ['--approval-text', '--approval-source', '--approval-ref']
+const OPTION_VALUES = new Map([
+  ['--lane', /^lane-[a-z\d-]+$/],
+  ['--attempts', /^\d+$/],
+  ['--interval-ms', /^\d+$/],
+  ...APPROVAL_OPTIONS.map(option => [option, /./] as const),
+])
+
+export interface ProofStep {
+  script: string
+  args: string[]
+}
+
+export interface MaintenancePlan {
+  reason: string
+  sourceCommand: string | null
+  /** Without it nothing is run. */
+  step?: ProofStep
+}
+
+export function companyShapeMaintenancePlan(packet: Fields): MaintenancePlan {
+  const [next, decision] = [recordOf(packet.nextSafeCommand), recordOf(packet.splitLaneDecision)]
+  const sourceCommand = textOf(next.command) || textOf(recordOf(decision.nextSafeCommand).command)
+  if (!sourceCommand) return { reason: 'no company-shape next safe command', sourceCommand: null }
+  const refused = (reason: string) => ({ reason, sourceCommand })
+
+  const step = safeCompanyShapeScriptCommand(sourceCommand)
+  if (!step) return refused('next safe command is not an allowed read-only company-shape proof command')
+  if (next.externalActionsAllowed || next.safeToAct || decision.safeToAct)
+    return refused('company-shape command is not read-only')
+  if (decision.state === 'ready-for-human-decision' && sourceCommand.includes(LANE_PACKET))
+    return refused('lane proof is already askable')
+  const reason = sourceCommand.includes(PROOF_INVENTORY)
+    ? 'company-shape post-merge proof inventory needs receipt refresh'
+    : 'company-shape lane proof needs read-only refresh'
+  return { reason, sourceCommand, step }
+}
+
+function safeCompanyShapeScriptCommand(command: string): ProofStep | null {
+  if (/[;&|`$<>]/.test(command)) return null
+  const [tool, verb, name = '', separator = '--', ...args] = splitCommandLine(command) ?? []
+  const script = SAFE_COMPANY_SHAPE_SCRIPTS.get(name)
+  if (tool !== 'npm' || verb !== 'run' || separator !== '--' || !script) return null
+
+  const values = new Map<string, string>()
+  for (let place = 0; place < args.length; place++) {
+    const option = args[place]!
+    if (option === '--no-report') continue
+    const value = args[++place] ?? ''
+    // Of an option with two values, the script might read the one that wasn't checked.
+    if (!OPTION_VALUES.get(option)?.test(value) || (values.get(option) ?? value) !== value) return null
+    values.set(option, value)
+  }
+  const hasApproval = APPROVAL_OPTIONS.some(option => values.has(option))
+  if (hasApproval && (name !== ASK_BUNDLE || !isExactApproval(values))) return null
+  // The report documents are tracked files, which are a person's to change.
+  const wouldReport = name === ASK_BUNDLE && !args.includes('--no-report')
+  return { script, args: wouldReport ? [...args, '--no-report'] : args }
+}
+
+const isExactApproval = (values: Map<string, string>): boolean =>
+  values.has('--lane') &&
+  values.get('--approval-text') ===
+    `Approve controlled merge/deploy/live canary for ${values.get('--lane')} only.` &&
+  values.get('--approval-source') === 'human' &&
+  values.get('--approval-ref') === 'latest-human-approval'
+
+/** Null when a quote is left open. */
+function splitCommandLine(command: string): string[] | null {
+  const words = ['']
+  let quote = ''
+  for (let place = 0; place < command.length; place++) {
+    const character = command[place]!
+    if (character === quote) quote = ''
+    else if (!quote && /["']/.test(character)) quote = character
+    else if (!quote && /\s/.test(character)) words.push('')
+    else words[words.length - 1] += quote && character === '\\' ? (command[++place] ?? '') : character
+  }
+  return quote ? null : words.filter(Boolean)
+}

@@ -1,0 +1,97 @@
+/** Runs one of the loop's scripts to its end, and reads the line that it answers with. */
+import { type Fields, recordOf, textOf } from '../../../base/json/fields'
+import { isRecord } from '../../../base/json/json'
+import { parseLastJsonLine } from '../../../base/json/trailingJson'
+import type { AgentPathEnv } from '../../../base/process/agentPathEnv'
+import type { ProcessCapture } from '../../../base/process/runProcessCapture'
+import type { ScriptLauncher } from '../../../base/process/scriptLauncher'
+import { teamHubLoopScriptArgs } from '../../hubLoop'
+import { augmentTeamHubLaunchAgentStatus } from '../launchAgent/status'
+import type { LoopFiles } from './loopFiles'
+import { type LoopRequest, within } from './loopRequest'
+import { smokeTeamHubLoopCadenceResult, smokeTeamHubLoopRunnerResult } from './selfTestResults'
+
+export interface BoundedRunsNeeds {
+  appPath: string
+  scripts: ScriptLauncher
+  agentPathEnv: AgentPathEnv
+  files: LoopFiles
+  /** Then no pass runs, and its result is made up. */
+  isSelfTest: boolean
+}
+
+export type ScriptResult = Fields & { ok: boolean }
+export type BoundedRuns = ReturnType<typeof createBoundedRuns>
+
+export function createBoundedRuns({ appPath, scripts, agentPathEnv, files, isSelfTest }: BoundedRunsNeeds) {
+  /** Never fails. */
+  async function runTeamHubNodeScript(
+    name: string,
+    args: string[],
+    timeoutMs = 90_000,
+  ): Promise<ScriptResult> {
+    const selfTestEnv = isSelfTest && { TEAM_HUB_LOOP_FAKE_SIDECAR_WORKER: '1' }
+    const env = { ...selfTestEnv, ...agentPathEnv(), NODE_NO_WARNINGS: '1' }
+    return scriptResult(name, await scripts.captureScript(name, args, { cwd: appPath, env, timeoutMs }))
+  }
+
+  async function agent(root: string, ...args: string[]) {
+    const status = await runTeamHubNodeScript(
+      'team-hub-loop-launch-agent',
+      ['--project', root, ...args],
+      30_000,
+    )
+    return augmentTeamHubLaunchAgentStatus(root, status)
+  }
+
+  return {
+    runOnce: (root: string, request: LoopRequest): Promise<ScriptResult> =>
+      isSelfTest
+        ? smokeTeamHubLoopRunnerResult(root, request, files)
+        : runTeamHubNodeScript('team-hub-loop-runner', teamHubLoopScriptArgs(root, request), 120_000),
+
+    runCadence(root: string, request: LoopRequest): Promise<ScriptResult> {
+      const ticks = within(request.ticks, 1, 10)
+      const intervalMinutes = within(request.intervalMinutes, 0, 60)
+      if (isSelfTest)
+        return smokeTeamHubLoopCadenceResult(root, { ...request, ticks, intervalMinutes }, files)
+      const pace = ['--ticks', `${ticks}`, '--interval-minutes', `${intervalMinutes}`]
+      return runTeamHubNodeScript(
+        'team-hub-loop-cadence',
+        [...teamHubLoopScriptArgs(root, request), ...pace],
+        180_000,
+      )
+    },
+
+    launchAgent: {
+      status: (root: string) => agent(root),
+      /** Only writes its file. */
+      install: (root: string, request: LoopRequest) =>
+        agent(
+          root,
+          ...['--install', '--execute', '--confirm-autonomy-policy', '--maintain-company-shape-proof'],
+          ...['--interval-minutes', `${within(request.intervalMinutes, 1, 60, 15)}`],
+          ...['--limit', `${within(request.limit, 1, 10, 3)}`],
+          ...(request.runAtLoad === true ? ['--run-at-load'] : []),
+        ),
+      load: (root: string) => agent(root, '--load', '--confirm-autonomy-policy'),
+      unload: (root: string) => agent(root, '--unload', '--confirm-autonomy-policy'),
+      cleanUp: (root: string) => agent(root, '--cleanup-stale-workers', '--confirm-stale-worker-cleanup'),
+    },
+  }
+}
+
+export function scriptResult(name: string, { error, status, stdout, stderr }: ProcessCapture): ScriptResult {
+  const line = parseLastJsonLine(stdout)
+  const receiptPath = recordOf(line).receiptPath ?? null
+  if (error) return { ok: false, error, receiptPath }
+  if (status === 0)
+    return isRecord(line) ? (line as ScriptResult) : { ok: false, error: `invalid ${name} output` }
+  const failure = recordOf(parseLastJsonLine(stderr) ?? line)
+  return {
+    ...failure,
+    ok: false,
+    error: textOf(failure.error) || stderr.trim() || stdout.trim() || `script exited ${status}`,
+    receiptPath: failure.receiptPath ?? receiptPath,
+  }
+}

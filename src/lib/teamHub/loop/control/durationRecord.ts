@@ -1,0 +1,78 @@
+/** What a project remembers of its last duration run. */
+import { readJsonStrict } from '../../../base/files/strictJson'
+import type { Fields } from '../../../base/json/fields'
+import { isRecord } from '../../../base/json/json'
+import { parseLastJsonLine } from '../../../base/json/trailingJson'
+import { processCommandLine } from '../../../base/process/processIdentity'
+import { teamHubDurationStatePath } from '../../hubLoop'
+import type { CadenceEnd } from './cadenceChild'
+import type { DurationPlan } from './loopRequest'
+
+const KEPT_TAIL = 4000
+
+export interface DurationRecord extends Partial<DurationPlan> {
+  ok?: boolean
+  running?: boolean
+  pid?: number | null
+  command?: string
+  resumed?: true
+  startedAt?: string
+  /** Of the start or the resume. */
+  receiptPath?: string
+  cadenceReceiptPath?: string | null
+  /** The line that the cadence answered with. */
+  cadence?: { ok?: boolean; ticks?: number; executedCount?: number; receiptPath?: string } | null
+  finishedAt?: string
+  exitCode?: number | null
+  exitSignal?: string | null
+  stdoutTail?: string
+  stderrTail?: string
+  stoppedAt?: string
+  stopReceiptPath?: string
+}
+
+export async function readTeamHubDurationState(root: string): Promise<DurationRecord | null> {
+  const read = await readJsonStrict(teamHubDurationStatePath(root))
+  return read.ok && isRecord(read.json) ? read.json : null
+}
+
+/** The system gives a dead process's id to another, so the process must also be a cadence with the recorded command. */
+export async function isRecordedCadence({ pid, command }: DurationRecord): Promise<boolean> {
+  if (typeof command !== 'string' || !command.includes('team-hub-loop-cadence')) return false
+  const running = await processCommandLine(pid)
+  // Without a language set, macOS spells other characters its own way.
+  return running !== null && command.split(/[^ -~]+/).every(piece => running.includes(piece))
+}
+
+export function finishedRecord(record: DurationRecord, end: CadenceEnd, wasStopped: boolean): DurationRecord {
+  const line = parseLastJsonLine(end.stdout)
+  const cadence: DurationRecord['cadence'] = isRecord(line) ? (line as Fields) : null
+  return {
+    ...record,
+    ok: record.ok !== false && (wasStopped || (cadence?.ok !== false && end.exitCode === 0)),
+    running: false,
+    finishedAt: new Date().toISOString(),
+    exitCode: end.exitCode,
+    exitSignal: end.exitSignal,
+    cadenceReceiptPath: cadence?.receiptPath ?? record.cadenceReceiptPath ?? null,
+    cadence: cadence ?? record.cadence ?? null,
+    stdoutTail: end.stdout.slice(-KEPT_TAIL),
+    stderrTail: end.stderr.slice(-KEPT_TAIL),
+  }
+}
+
+export const statusOf = (record: DurationRecord, running: boolean) => ({
+  ok: true,
+  found: true,
+  running,
+  infinite: record.infinite === true,
+  minutes: record.minutes ?? 0,
+  ticks: record.ticks ?? 0,
+  intervalMinutes: record.intervalMinutes ?? 0,
+  pid: record.pid ?? null,
+  receiptPath: record.receiptPath ?? null,
+  cadenceReceiptPath: record.cadenceReceiptPath ?? null,
+  cadenceOk: record.cadence?.ok ?? null,
+  cadenceExecutedCount: record.cadence?.executedCount ?? 0,
+  cadenceTicks: record.cadence?.ticks ?? record.ticks ?? 0,
+})

@@ -1,0 +1,181 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { startBound } from '../../../../../test/support/boundProcess'
+import { loopControlAtWork } from '../../../../../test/support/loopControlAtWork'
+import { isPidAlive } from '../../../base/process/processIdentity'
+import type { RunningLoop } from '../../loopState'
+import { planTeamHubDuration } from './loopRequest'
+import { createLoopResume } from './resume'
+
+const RECORD = 'team-hub-loop-duration.json'
+const CONTROL = 'team-hub-loop-control.json'
+const ENDLESS = { mode: 'infinity', execute: true }
+const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 15_000 })
+
+function atWork(options = {}) {
+  const loop = loopControlAtWork(options)
+  const { projectPath, durationRuns, loopState } = loop
+  loop.giveScript('team-hub-loop-runner', '')
+  const gate = { folder: null as string | null, state: {} }
+  const [logTelemetry, safeProjectPathAsync] = [vi.fn(), vi.fn(async (path: string) => path)]
+  return {
+    ...loop,
+    gate,
+    logTelemetry,
+    safeProjectPathAsync,
+    start: (request: object) => durationRuns.startTeamHubDurationRun(projectPath, request),
+    status: () => durationRuns.readTeamHubDurationStatus(projectPath),
+    stop: () => durationRuns.stopTeamHubDurationRun(projectPath),
+    record: () => loop.state(RECORD),
+    flag: loopState.readTarquenLoopState,
+    leaveOn: (fields: object) =>
+      loopState.writeTarquenLoopState({ on: true, execute: true, projectPath, ...fields } as RunningLoop),
+    /** The next launch of the application, once it has tried to resume. */
+    async restart() {
+      const runs = loop.launch()
+      const resume = createLoopResume({
+        loopState,
+        logTelemetry,
+        safeProjectPathAsync,
+        resumeDurationRun: runs.resumeDurationRun,
+        readFilePermissionMomentState: async () => gate.state,
+        protectedProjectFolderForPath: () => gate.folder,
+      })
+      const watchdog = resume.start()
+      await watchdog.attempted.finally(watchdog.stop)
+      return { ...resume, ...runs }
+    },
+  }
+}
+
+test.each([
+  [{}, { minutes: 1, intervalMinutes: 1, ticks: 2 }],
+  [
+    { minutes: 90, intervalMinutes: -1 },
+    { minutes: 60, intervalMinutes: 1, ticks: 61 },
+  ],
+  [
+    { minutes: 10, intervalMinutes: 90 },
+    { minutes: 10, intervalMinutes: 60, ticks: 2 },
+  ],
+  [
+    { mode: 'Infinity', intervalMinutes: 'x' },
+    { infinite: true, minutes: 0, intervalMinutes: 15, ticks: 0 },
+  ],
+])('the plan for %j', (request, plan) => {
+  expect(planTeamHubDuration(request)).toMatchObject(plan)
+})
+
+test('of two starts at once one runs, and its stop and its end are both recorded', async () => {
+  const { start, stop, record, flag } = atWork()
+  expect(await Promise.all([start(ENDLESS), start(ENDLESS)])).toMatchObject([{ ok: true }, { ok: false }])
+  expect(await flag()).toMatchObject({ on: true, mode: 'infinity', minutes: null, pid: record().pid })
+  expect(await stop()).toMatchObject({ stopped: true, signal: 'SIGTERM' })
+  await eventually(record).toMatchObject({ ok: true, exitSignal: 'SIGTERM', stoppedAt: expect.any(String) })
+  expect(await flag()).toMatchObject({ on: false, reason: 'stopped-by-user' })
+})
+
+test('the end of an older child leaves the newer run alone', async () => {
+  const { start, stop, record, flag, status } = atWork()
+  await start({ execute: true })
+  const older = record().pid
+  await Promise.all([stop(), start({ execute: true })])
+  await eventually(() => isPidAlive(older)).toBe(false)
+  expect([await status(), await flag()]).toMatchObject([{ running: true }, { on: true }])
+})
+
+test.each([
+  ['a bounded run is not', { minutes: 5, execute: true }, { on: false, reason: 'duration-complete' }],
+  ['an endless run is', ENDLESS, { on: true }],
+  ['a dry run is never', { mode: 'infinity' }, null],
+])('after it has ended by itself, %s left on', async (_, request, left) => {
+  const { start, status, flag, giveState } = atWork()
+  giveState(CONTROL, { paused: true })
+  await start(request)
+  await eventually(status).toMatchObject({ running: false, cadenceOk: true, cadenceTicks: 0 })
+  expect(await flag()).toEqual(left && expect.objectContaining(left))
+})
+
+test('a process that has got the recorded id is not taken for the run', async () => {
+  const { stop, status, giveState, record } = atWork()
+  const stranger = startBound(process.execPath, ['-e', 'setTimeout(() => {}, 60_000)'], {})
+  const recorded = {
+    running: true,
+    pid: stranger.pid,
+    command: `${process.execPath} team-hub-loop-cadence.js`,
+  }
+  giveState(RECORD, recorded)
+  expect(await stop()).toMatchObject({ stopped: false, signal: null })
+  giveState(RECORD, recorded)
+  expect(await status()).toMatchObject({ running: false })
+  expect(record()).toMatchObject({ running: false, finishedAt: expect.any(String) })
+  expect(stranger.kill()).toBe(true)
+})
+
+test('a run that can’t be recorded is told as failed, and is not left on', async () => {
+  const { start, flag, projectPath } = atWork()
+  mkdirSync(join(projectPath, '.nuvro/state', RECORD), { recursive: true })
+  expect([await start(ENDLESS), await flag()]).toMatchObject([{ ok: false }, null])
+})
+
+test('a run that a quit has ended comes back at its full length', async () => {
+  const { start, record, flag, durationRuns, restart } = atWork()
+  await start({ minutes: 30, intervalMinutes: 5, execute: true })
+  durationRuns.end()
+  await eventually(record).toMatchObject({ running: false })
+  await restart()
+  expect(record()).toMatchObject({ running: true, resumed: true, minutes: 30, ticks: 7 })
+  expect(await flag()).toMatchObject({ pid: record().pid, resumedAt: record().startedAt })
+})
+
+test('a run that outlived its application is not doubled, and can be stopped', async () => {
+  const { start, record, restart, projectPath } = atWork()
+  await start(ENDLESS)
+  const { pid } = record()
+  const next = await restart()
+  expect(await next.stopTeamHubDurationRun(projectPath)).toMatchObject({ stopped: true, pid })
+  await eventually(() => isPidAlive(pid)).toBe(false)
+})
+
+test('a loop in a protected folder waits until the person was told, and then while it is paused', async () => {
+  const { leaveOn, gate, restart, logTelemetry, safeProjectPathAsync, projectPath, giveState, receipts } =
+    atWork()
+  const resumes = () => receipts('team-hub-loop-duration-resume')
+  await leaveOn({ mode: 'infinity' })
+  gate.folder = 'Documents'
+  const { watchTarquenLoop, takeDeferredFolder } = await restart()
+  gate.state = { fullDiskAccess: { dismissed: true } }
+  await watchTarquenLoop()
+  expect(logTelemetry.mock.calls).toEqual([
+    ['loop_resume_deferred', { reason: 'protected_folder_unseen_permission' }],
+  ])
+  expect(safeProjectPathAsync).not.toHaveBeenCalled()
+
+  expect(takeDeferredFolder()).toBe(projectPath)
+  giveState(CONTROL, { paused: true })
+  await watchTarquenLoop()
+  expect(resumes()).toEqual([])
+  giveState(CONTROL, { paused: false })
+  await watchTarquenLoop()
+  expect(resumes()).toMatchObject([{ ok: true, infinite: true, intervalMinutes: 15 }])
+})
+
+test('only a loop that acts comes back', async () => {
+  const { leaveOn, restart, flag, status } = atWork()
+  await leaveOn({ execute: false })
+  await restart()
+  expect([await flag(), await status()]).toMatchObject([
+    { on: false, reason: 'not-execute' },
+    { found: false },
+  ])
+})
+
+test('in the self-test nothing is started, and the stop spares the application', async () => {
+  const { start, stop, flag } = atWork({ isSelfTest: true })
+  expect(await start({ minutes: 2, limit: 2, execute: true })).toMatchObject({
+    pid: process.pid,
+    executedCount: 6,
+  })
+  expect([await flag(), await stop()]).toMatchObject([null, { stopped: true }])
+})

@@ -1,0 +1,225 @@
+/**
+ * The loop as the application keeps it running: for some minutes or without end, one run for each project. A run that
+ * acts also sets the left-on flag, by which it comes back after a restart. Start, stop, status and the child's end take
+ * turns, so that none writes over what another has just recorded.
+ */
+import { refuse } from '../../../base/answers'
+import { createKeyedQueue } from '../../../base/async/keyedQueue'
+import { messageOf } from '../../../base/errors'
+import { textOf } from '../../../base/json/fields'
+import { isPidAlive } from '../../../base/process/processIdentity'
+import { sendSignal } from '../../../base/process/sendSignal'
+import { teamHubDurationRunKey, teamHubDurationStatePath } from '../../hubLoop'
+import type { createLoopState } from '../../loopState'
+import {
+  type CadenceChild,
+  type CadenceChildNeeds,
+  type CadenceEnd,
+  spawnTeamHubDurationCadence,
+} from './cadenceChild'
+import {
+  type DurationRecord,
+  finishedRecord,
+  isRecordedCadence,
+  readTeamHubDurationState,
+  statusOf,
+} from './durationRecord'
+import type { LoopFiles } from './loopFiles'
+import { type DurationPlan, type LoopRequest, modeOf, planTeamHubDuration } from './loopRequest'
+import { smokeTeamHubLoopCadenceResult } from './selfTestResults'
+
+export interface DurationRunsNeeds extends CadenceChildNeeds {
+  files: LoopFiles
+  loopState: ReturnType<typeof createLoopState>
+  /** Then no child is started. */
+  isSelfTest: boolean
+}
+
+export type DurationRuns = ReturnType<typeof createDurationRuns>
+
+interface Run {
+  child: CadenceChild
+  stopping?: true
+}
+
+const START = 'team-hub-loop-duration-start'
+
+export function createDurationRuns(needs: DurationRunsNeeds) {
+  const { files, loopState, isSelfTest } = needs
+  const runs = new Map<string, Run>()
+  const queue = createKeyedQueue()
+  let isQuitting = false
+
+  const inTurn = <Value>(root: string, work: () => Promise<Value>) => queue(teamHubDurationRunKey(root), work)
+  const runOf = (root: string) => runs.get(teamHubDurationRunKey(root))
+  const writeTeamHubDurationState = (root: string, record: DurationRecord) =>
+    files.save(teamHubDurationStatePath(root), record)
+
+  async function isRunning(root: string, record: DurationRecord | null): Promise<boolean> {
+    if (!record?.running || !record.pid) return false
+    return isSelfTest || runOf(root)?.child.pid === record.pid || isRecordedCadence(record)
+  }
+
+  async function isBusy(root: string): Promise<boolean> {
+    const [run, record] = [runOf(root), await readTeamHubDurationState(root)]
+    return (run && !run.stopping) || (isPidAlive(record?.pid) && isRunning(root, record))
+  }
+
+  /** The flag, if it is on for this project. */
+  async function leftOn(root: string) {
+    const flag = await loopState.readTarquenLoopState()
+    const isOwn =
+      flag?.on === true && teamHubDurationRunKey(textOf(flag.projectPath)) === teamHubDurationRunKey(root)
+    return isOwn ? flag : null
+  }
+
+  async function clearFlag(root: string, reason: string) {
+    if (await leftOn(root)) await loopState.clearTarquenLoopState({ projectPath: root, reason })
+  }
+
+  /** Starts the child and records it. One that can't be recorded is ended again, for no view could stop it. */
+  async function launch(root: string, request: LoopRequest, plan: DurationPlan, resumed?: true) {
+    const kind = resumed ? 'team-hub-loop-duration-resume' : START
+    const facts = { resumed, ...plan, startedAt: new Date().toISOString() }
+    let child: CadenceChild | undefined
+    try {
+      child = await spawnTeamHubDurationCadence(root, request, plan, needs)
+      if (isQuitting) throw new Error('The application is closing.')
+      watch(root, { child })
+      const { pid, command } = child
+      const started = { ok: true as const, running: true, ...facts, pid, command, cadenceReceiptPath: null }
+      const receiptPath = await files.leaveReceipt(root, kind, { ...started, projectPath: root })
+      await writeTeamHubDurationState(root, { ...started, receiptPath, cadence: null })
+      return { ...started, receiptPath }
+    } catch (failure) {
+      child?.stop()
+      const failed = { ok: false as const, running: false, ...facts, error: messageOf(failure) }
+      return {
+        ...failed,
+        receiptPath: await files.leaveReceipt(root, kind, { ...failed, projectPath: root }),
+      }
+    }
+  }
+
+  function watch(root: string, run: Run) {
+    runs.set(teamHubDurationRunKey(root), run)
+    // The record then stays running until a status finds the process gone.
+    run.child.closed.then(end => inTurn(root, () => finish(root, run, end))).catch(() => {})
+  }
+
+  async function finish(root: string, run: Run, end: CadenceEnd) {
+    if (runOf(root) === run) runs.delete(teamHubDurationRunKey(root))
+    const record = await readTeamHubDurationState(root)
+    // A later run owns the record.
+    if (record?.pid !== run.child.pid) return
+    const wasStopped = Boolean(record.stoppedAt || run.stopping)
+    if (!record.infinite && !wasStopped) await clearFlag(root, 'duration-complete')
+    await writeTeamHubDurationState(root, finishedRecord(record, end, wasStopped))
+  }
+
+  async function start(root: string, request: LoopRequest) {
+    if (await isBusy(root)) return refuse('A timed orchestration loop is already running.')
+    const plan = planTeamHubDuration(request)
+    const how = { mode: modeOf(request), ...plan }
+    if (isSelfTest) return { ...how, ...(await startForSelfTest(root, request, plan)) }
+
+    const launched = await launch(root, request, plan)
+    const { receiptPath, startedAt } = launched
+    if (!launched.ok) return { ok: false, ...how, receiptPath, error: launched.error }
+    const { pid } = launched
+    if (request.execute)
+      await loopState.writeTarquenLoopState({
+        on: true,
+        projectPath: teamHubDurationRunKey(root),
+        mode: plan.infinite ? 'infinity' : 'minutes',
+        minutes: plan.infinite ? null : plan.minutes,
+        intervalMinutes: plan.intervalMinutes,
+        execute: true,
+        pid,
+        startedAt,
+      })
+    return { ok: true, ...how, pid, receiptPath, cadenceReceiptPath: null, executedCount: 0 }
+  }
+
+  async function startForSelfTest(root: string, request: LoopRequest, plan: DurationPlan) {
+    const cadence = await smokeTeamHubLoopCadenceResult(root, { ...request, ...plan }, files)
+    const result = { ok: cadence.ok, pid: process.pid, cadenceReceiptPath: cadence.receiptPath }
+    const started = { ...result, running: true, ...plan, startedAt: new Date().toISOString(), cadence }
+    const receiptPath = await files.leaveReceipt(root, START, { ...started, projectPath: root })
+    await writeTeamHubDurationState(root, { ...started, receiptPath })
+    return { ...result, receiptPath, executedCount: cadence.executedCount }
+  }
+
+  /** The person confirmed it when they started it. A bounded run comes back at its full length. */
+  async function resume(root: string) {
+    const flag = await leftOn(root)
+    if (!flag || (await isBusy(root))) return
+    const launched = await launch(root, { execute: true }, planTeamHubDuration(flag), true)
+    if (launched.ok)
+      await loopState.writeTarquenLoopState({ ...flag, pid: launched.pid, resumedAt: launched.startedAt })
+  }
+
+  async function status(root: string) {
+    const record = await readTeamHubDurationState(root)
+    if (!record) return { ok: true, found: false, running: false }
+    const running = await isRunning(root, record)
+    if (record.running && !running) {
+      const finishedAt = record.finishedAt ?? new Date().toISOString()
+      // The answer is true without it, and the next status tries again.
+      await writeTeamHubDurationState(root, { ...record, running, finishedAt }).catch(() => {})
+    }
+    return statusOf(record, running)
+  }
+
+  async function stop(root: string) {
+    const [run, record] = [runOf(root), await readTeamHubDurationState(root)]
+    const runningBefore = await isRunning(root, record)
+    if (run) stopRun(run)
+    if (runningBefore && !isSelfTest && record?.pid !== run?.child.pid) sendSignal(record!.pid!, 'SIGTERM')
+    await clearFlag(root, 'stopped-by-user')
+    if (await leftOn(root))
+      return refuse('The loop has stopped, but that could not be saved, so it will start again.')
+    if (!record) return { ok: true, found: false, stopped: Boolean(run) }
+
+    const result = {
+      ok: true,
+      found: true,
+      runningBefore,
+      startReceiptPath: record.receiptPath ?? null,
+      cadenceReceiptPath: record.cadenceReceiptPath ?? null,
+      pid: record.pid ?? null,
+      signal: runningBefore ? 'SIGTERM' : null,
+    }
+    const receiptPath = await files.leaveReceipt(root, 'team-hub-loop-duration-stop', {
+      ...result,
+      projectPath: root,
+    })
+    const stoppedAt = new Date().toISOString()
+    await writeTeamHubDurationState(root, {
+      ...record,
+      running: false,
+      stoppedAt,
+      stopReceiptPath: receiptPath,
+    })
+    return { ...result, stopped: runningBefore, receiptPath }
+  }
+
+  return {
+    startTeamHubDurationRun: (root: string, request: LoopRequest) => inTurn(root, () => start(root, request)),
+    readTeamHubDurationStatus: (root: string) => inTurn(root, () => status(root)),
+    stopTeamHubDurationRun: (root: string) => inTurn(root, () => stop(root)),
+    /** Does nothing unless the flag is on for this project and no run of it is alive. */
+    resumeDurationRun: (root: string) => inTurn(root, () => resume(root)),
+
+    /** For a quit. The flag stays as it is. */
+    end() {
+      isQuitting = true
+      runs.forEach(stopRun)
+    },
+  }
+}
+
+function stopRun(run: Run): void {
+  run.stopping = true
+  run.child.stop()
+}

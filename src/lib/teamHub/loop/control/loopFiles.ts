@@ -1,0 +1,22 @@
+/** How the application writes the loop's files: whole, and one write of a file after the other. */
+import { type FileQueue, inFileQueue } from '../../../base/files/fileQueue'
+import { writeJsonAtomic } from '../../../base/files/strictJson'
+import { newReceiptPath } from '../receipts'
+
+export type LoopFiles = ReturnType<typeof createLoopFiles>
+
+export function createLoopFiles({ queueFileOperation, queueFileWrite }: FileQueue) {
+  return {
+    /** For state that the loop obeys: a write that fails is told. */
+    save: (file: string, value: unknown) =>
+      inFileQueue(queueFileOperation, file, () => writeJsonAtomic(file, value)),
+
+    /** Answers its path. Never fails: what it tells of has happened all the same. */
+    async leaveReceipt(root: string, kind: string, fields: object): Promise<string> {
+      const path = newReceiptPath(root, kind)
+      const receipt = { kind, source: 'desktop-ui', createdAt: new Date().toISOString(), ...fields }
+      await queueFileWrite(path, JSON.stringify(receipt, null, 2))
+      return path
+    },
+  }
+}

@@ -1,0 +1,55 @@
+/** Holds a project's loop before its next tick, whoever runs it. It starts and stops nothing itself. */
+import { readJsonStrict } from '../../../base/files/strictJson'
+import { recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
+import { teamHubLoopControlPath } from '../../hubLoop'
+import type { LoopFiles } from './loopFiles'
+
+export type PauseSwitch = ReturnType<typeof createPauseSwitch>
+
+export function createPauseSwitch({ save, leaveReceipt }: LoopFiles) {
+  async function answer(root: string, action: string, after: ControlView, before?: ControlView) {
+    const receipt = { ok: true, action, projectPath: root, controlPath: after.controlPath, before, after }
+    return {
+      ok: true,
+      action,
+      ...after,
+      receiptPath: await leaveReceipt(root, 'team-hub-loop-control', receipt),
+    }
+  }
+
+  return {
+    status: async (root: string) => answer(root, 'status', await readTeamHubLoopControl(root)),
+
+    /** Fails when the switch can't be written. */
+    async change(root: string, request: { action?: unknown; reason?: unknown; actor?: unknown }) {
+      const action = trimmedTextOf(request.action)
+      if (action !== 'pause' && action !== 'resume') throw new Error('action must be pause or resume')
+      const before = await readTeamHubLoopControl(root)
+      const paused = action === 'pause'
+      const state = {
+        paused,
+        reason: paused ? trimmedTextOf(request.reason) || 'paused from Team' : '',
+        updatedAt: new Date().toISOString(),
+        updatedBy: trimmedTextOf(request.actor) || 'human',
+      }
+      await save(before.controlPath, state)
+      return answer(root, action, { ...state, controlPath: before.controlPath }, before)
+    },
+  }
+}
+
+type ControlView = Awaited<ReturnType<typeof readTeamHubLoopControl>>
+
+/** A switch that can't be read shows as not paused. */
+export async function readTeamHubLoopControl(root: string) {
+  const controlPath = teamHubLoopControlPath(root)
+  const read = await readJsonStrict(controlPath)
+  const { paused, reason, updatedAt, updatedBy } = recordOf(read.ok && read.json)
+  return {
+    paused: Boolean(paused),
+    reason: textOf(reason),
+    updatedAt: textOf(updatedAt) || null,
+    updatedBy: textOf(updatedBy) || null,
+    controlPath,
+  }
+}

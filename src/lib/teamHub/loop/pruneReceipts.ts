@@ -1,0 +1,80 @@
+/** Keeps a runs folder small. A receipt stays while it is recent, among the newest of its kind, or tracked by git. */
+import { existsSync } from 'node:fs'
+import { realpath, unlink } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import type { Git } from '../../base/process/git'
+import { listRunFiles, RUNS_FOLDER } from './receipts'
+
+export const KEEP_PER_KIND = 30
+export const KEEP_DAYS = 3
+
+const DAY_MS = 86_400_000
+const RECEIPT_ENDING = /(-\d{4}-\d\d-\d\dT[\d-]+Z)?\.(jsonl?|out\.log)$/i
+
+export interface PruneOptions {
+  repoRoot: string
+  git: Git
+  /** Without it nothing is deleted. */
+  apply?: boolean
+  keepPerKind?: number
+  keepDays?: number
+}
+
+export interface PruneReport {
+  ok: boolean
+  considered: number
+  planned: number
+  deleted: number
+  /** The size of the planned files. */
+  bytes: number
+  kinds: number
+  trackedKept: number
+  error?: string
+}
+
+const NOTHING_DONE = { ok: false, considered: 0, planned: 0, deleted: 0, bytes: 0, kinds: 0, trackedKept: 0 }
+
+/** Never fails. */
+export async function pruneReceipts(options: PruneOptions): Promise<PruneReport> {
+  const { repoRoot, git, apply = false, keepPerKind = KEEP_PER_KIND, keepDays = KEEP_DAYS } = options
+  const cutOff = Date.now() - Math.max(0, keepDays) * DAY_MS
+  const files = await listRunFiles(repoRoot, name => RECEIPT_ENDING.test(name)).catch(() => null)
+  if (!files) return NOTHING_DONE
+  const tracked = await trackedNames(repoRoot, git)
+  if (!tracked) return { ...NOTHING_DONE, error: 'git could not say which receipts it tracks' }
+
+  const receipts = files.filter(({ name }) => !tracked.has(name))
+  const newerOfKind = new Map<string, number>()
+  const planned = receipts.filter(({ name, modifiedAt }) => {
+    const kind = name.replace(RECEIPT_ENDING, '')
+    const place = newerOfKind.get(kind) ?? 0
+    newerOfKind.set(kind, place + 1)
+    return place >= keepPerKind && modifiedAt < cutOff
+  })
+
+  let deleted = 0
+  for (const { path } of apply ? planned : [])
+    deleted += await unlink(path).then(
+      () => 1,
+      () => 0,
+    )
+  return {
+    ok: true,
+    considered: receipts.length,
+    planned: planned.length,
+    deleted,
+    bytes: planned.reduce((sum, { size }) => sum + size, 0),
+    kinds: newerOfKind.size,
+    trackedKept: tracked.size,
+  }
+}
+
+/** Null when git fails inside a repository: then any of the files may be tracked. */
+async function trackedNames(root: string, { runGit }: Git): Promise<Set<string> | null> {
+  const { ok, stdout } = await runGit(root, ['ls-files', '-z', RUNS_FOLDER])
+  if (ok) return new Set(stdout.split('\0').flatMap(path => basename(path) || []))
+  return liesInRepository(await realpath(root).catch(() => root)) ? null : new Set()
+}
+
+const liesInRepository = (folder: string): boolean =>
+  existsSync(join(folder, '.git')) || (dirname(folder) !== folder && liesInRepository(dirname(folder)))

@@ -1,0 +1,55 @@
+/** Every run of the loop, and every change to it, leaves one JSON file in the project's runs folder. */
+import { readdir, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { readJsonStrict, writeJsonAtomic } from '../../base/files/strictJson'
+import { type Fields, recordOf } from '../../base/json/fields'
+import { isoFileStamp } from '../../base/text/timeTexts'
+
+export const RUNS_FOLDER = 'nuvro/runs'
+
+export const newReceiptPath = (root: string, kind: string): string =>
+  join(root, RUNS_FOLDER, `${kind}-${isoFileStamp()}.json`)
+
+/** For scripts, which fail when they can't leave their receipt. Answers its path. */
+export async function writeReceipt(root: string, kind: string, fields: object): Promise<string> {
+  const path = newReceiptPath(root, kind)
+  await writeJsonAtomic(path, { kind, createdAt: new Date().toISOString(), ...fields })
+  return path
+}
+
+/** The newest one that can be read. */
+export async function latestTeamHubReceipt(
+  root: string,
+  prefix: string,
+): Promise<{ receiptPath: string; payload: Fields } | null> {
+  const files = await listRunFiles(root, name => name.startsWith(prefix) && name.endsWith('.json')).catch(
+    () => [],
+  )
+  for (const { path } of files) {
+    const read = await readJsonStrict(path)
+    if (read.ok && !read.missing) return { receiptPath: path, payload: recordOf(read.json) }
+  }
+  return null
+}
+
+export interface RunFile {
+  name: string
+  path: string
+  modifiedAt: number
+  size: number
+}
+
+/** Plain files only, the newest first. Fails when the folder can't be listed. */
+export async function listRunFiles(root: string, isWanted: (name: string) => boolean): Promise<RunFile[]> {
+  const folder = join(root, RUNS_FOLDER)
+  const files: RunFile[] = []
+  // In turn: thousands at once would keep every other file operation of the process waiting.
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    if (!entry.isFile() || !isWanted(entry.name)) continue
+    const path = join(folder, entry.name)
+    // Another run may just have pruned it.
+    const stats = await stat(path).catch(() => null)
+    if (stats) files.push({ name: entry.name, path, modifiedAt: stats.mtimeMs, size: stats.size })
+  }
+  return files.sort((one, other) => other.modifiedAt - one.modifiedAt)
+}

@@ -1,0 +1,66 @@
+/** What the loop's scripts use to start other programs. */
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { createProcessCapture, type ProcessCaptureOptions } from '../../base/process/runProcessCapture'
+import { createScriptLauncher } from '../../base/process/scriptLauncher'
+
+const LONGEST_OUTPUT = 8000
+/** The command-line tool answers a change with all of the project's tasks. */
+const MOST_CAPTURED = 32_000_000
+
+export type ScriptHost = ReturnType<typeof createScriptHost>
+
+interface Start {
+  /** By default the application folder. */
+  cwd?: string
+  /** Added to the host's own. */
+  env?: NodeJS.ProcessEnv
+}
+
+export function createScriptHost(appPath: string, inherited: NodeJS.ProcessEnv) {
+  const env: NodeJS.ProcessEnv = { ...inherited, NODE_NO_WARNINGS: '1' }
+  const agentPathEnv = () => env
+  const runProcessCapture = createProcessCapture({
+    agentPathEnv,
+    defaultSpawnCwdAsync: async cwd => cwd ?? appPath,
+  })
+  const { scriptPath } = createScriptLauncher({ appPath, agentPathEnv, runProcessCapture })
+
+  /** The runtime, the script's file and its arguments. */
+  const scriptWords = (name: string, args: string[]) => [process.execPath, scriptPath(name), ...args]
+
+  return {
+    env,
+    scriptPath,
+    scriptWords,
+
+    run: (
+      [command, ...args]: string[],
+      start: Start & Pick<ProcessCaptureOptions, 'timeoutMs' | 'input' | 'isTied'>,
+    ) =>
+      runProcessCapture(command!, args, {
+        ...start,
+        env: { ...env, ...start.env },
+        maxOutput: MOST_CAPTURED,
+        forceKillAfterMs: 2000,
+      }),
+
+    /** For work that goes on after the script has ended. Answers its process id; fails when it doesn't start. */
+    async detach([command, ...args]: string[], start: Start): Promise<number> {
+      const place = { cwd: start.cwd ?? appPath, env: { ...env, ...start.env } }
+      const child = spawn(command!, args, { ...place, detached: true, stdio: 'ignore' })
+      await once(child, 'spawn')
+      child.unref()
+      return child.pid!
+    },
+  }
+}
+
+/** A child's output as it goes into a receipt. */
+export const truncate = (text: string, longest = LONGEST_OUTPUT): string =>
+  text.length > longest ? `${text.slice(0, longest)}\n...[truncated]` : text
+
+export function positiveWholeNumber(setting: string | undefined, otherwise: number): number {
+  const number = Number(setting)
+  return Number.isInteger(number) && number > 0 ? number : otherwise
+}

@@ -1,0 +1,35 @@
+/** The application's hold on a project's loop, with real scripts behind it. */
+import { onTestFinished } from 'vitest'
+import { createFileQueue } from '../../src/lib/base/files/fileQueue'
+import { createProcessCapture } from '../../src/lib/base/process/runProcessCapture'
+import { createScriptLauncher } from '../../src/lib/base/process/scriptLauncher'
+import { createBoundedRuns } from '../../src/lib/teamHub/loop/control/boundedRuns'
+import { createDurationRuns } from '../../src/lib/teamHub/loop/control/durationRuns'
+import { createLoopFiles } from '../../src/lib/teamHub/loop/control/loopFiles'
+import { createLoopState } from '../../src/lib/teamHub/loopState'
+import { teamLoopAtWork } from './teamLoopAtWork'
+
+export function loopControlAtWork({ isSelfTest = false, env = {} } = {}) {
+  const loop = teamLoopAtWork(env)
+  const { home, appPath } = loop
+  const agentPathEnv = () => loop.env
+  const runProcessCapture = createProcessCapture({ agentPathEnv, defaultSpawnCwdAsync: async () => appPath })
+  const scripts = createScriptLauncher({ appPath, agentPathEnv, runProcessCapture })
+  const queue = createFileQueue()
+  const files = createLoopFiles(queue)
+  const loopState = createLoopState({ home, ...queue })
+  const needs = { appPath, scripts, agentPathEnv, files, loopState, isSelfTest }
+
+  /** What one launch of the application holds. */
+  function launch() {
+    const runs = createDurationRuns(needs)
+    onTestFinished(async () => {
+      runs.end()
+      // The end of a child is written down, and the folder must outlast that.
+      while ((await runs.readTeamHubDurationStatus(loop.projectPath)).running && !isSelfTest);
+    })
+    return runs
+  }
+
+  return { ...loop, files, loopState, launch, durationRuns: launch(), boundedRuns: createBoundedRuns(needs) }
+}
