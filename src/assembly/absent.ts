@@ -93,9 +93,8 @@ export const messages: Security['messages'] = {
   triggerPermission: async () => ({ ok: false, error: 'Messages is not available yet.' }),
 }
 
-export const achievements: Account['achievements'] = {
+export const achievements: Omit<Account['achievements'], 'scorecards'> = {
   buildCareerXpProfile: async () => null,
-  scorecards: null,
 }
 
 export const apps: Engines['apps'] = { activeAppProfileClaudeArgs: async () => [] }

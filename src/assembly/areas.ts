@@ -61,6 +61,7 @@ export const lateAreas = {
   cloudComputer: async () => (await import('./cloudEngine/cloudComputer')).assembleCloudComputer,
   cloudProjects: async () => (await import('./projects/cloudProjects')).assembleCloudProjects,
   teamHub: async () => (await import('./teamHub')).assembleTeamHub,
+  scorecards: async () => (await import('./pains/scorecards')).assembleScorecards,
   tasks: async () => (await import('./tasks')).assembleTasks,
   members: async () => (await import('./members/index')).assembleMembers,
   memberDesks: async () => (await import('./members/desks')).assembleMemberDesks,

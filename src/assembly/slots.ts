@@ -96,7 +96,14 @@ export const accountSlots = (areas: EarlyAreas): AccountNeighbours => ({
 
   threads: { canUseLegacyChats: config => canUseLegacyChats(config, areas.backend.apiJsonCached) },
 
-  achievements: absent.achievements,
+  achievements: {
+    ...absent.achievements,
+    scorecards: {
+      buildOperatorScorecard: async of => (await areas.all()).scorecards.buildOperatorScorecard(of),
+      writeOperatorScorecard: async (...card) =>
+        (await areas.all()).scorecards.writeOperatorScorecard(...card),
+    },
+  },
 })
 
 export const projectsSlots = (areas: EarlyAreas): ProjectsNeighbours => ({

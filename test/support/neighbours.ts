@@ -49,7 +49,13 @@ export const noAccountNeighbours: AccountNeighbours = {
   browser: absent.browser,
   projects: { safeProjectPathAsync: async () => null, fetchBusinessComputers: async () => [] },
   threads: { canUseLegacyChats: async () => false },
-  achievements: absent.achievements,
+  achievements: {
+    ...absent.achievements,
+    scorecards: {
+      buildOperatorScorecard: async () => Promise.reject(new Error('No journal.')),
+      writeOperatorScorecard: async () => '',
+    },
+  },
 }
 
 export const noProjectsNeighbours: ProjectsNeighbours = {

@@ -10,16 +10,14 @@ import { type OperatorIdentity, operatorFallbackFromConfig, operatorFromBackend 
 /** What other areas know about the person's work. */
 export interface Achievements {
   buildCareerXpProfile: (projectPath: string) => Promise<CareerXpProfile | null>
-  /** Null as long as nobody keeps scores. */
   scorecards: {
     buildOperatorScorecard: (of: {
       workspaceRoot: string
       operator: OperatorIdentity
     }) => Promise<OperatorMemberScorecard>
-    nextMoveFor: (scorecard: OperatorMemberScorecard) => string
     /** Answers where the card was written. */
     writeOperatorScorecard: (scorecard: OperatorMemberScorecard, projectPath: string) => Promise<string>
-  } | null
+  }
 }
 
 export interface CurrentOperatorNeeds {
@@ -71,15 +69,10 @@ export function createCurrentOperator(needs: CurrentOperatorNeeds) {
     return names.map(compactIdentityField).find(Boolean) ?? ''
   }
 
-  async function scoreOf(
-    operator: OperatorIdentity,
-    folder: string,
-  ): Promise<OperatorMemberScorecard | null> {
+  async function scoreOf(operator: OperatorIdentity, folder: string): Promise<OperatorMemberScorecard> {
     const { scorecards } = achievements
-    if (!scorecards) return null
     try {
-      const built = await scorecards.buildOperatorScorecard({ workspaceRoot: folder, operator })
-      const scorecard = { ...built, nextMove: scorecards.nextMoveFor(built) }
+      const scorecard = await scorecards.buildOperatorScorecard({ workspaceRoot: folder, operator })
       // The person sees the score also when the project's copy can't be written.
       const outputPath = await scorecards.writeOperatorScorecard(scorecard, folder).catch(() => undefined)
       return { ...scorecard, ...(outputPath && { outputPath }) }

@@ -1,0 +1,31 @@
+/** `design-review [--root <folder>] [--json] [--soft] [--no-receipt]`: fails when a critical rule of design is broken. */
+import { mkdir } from 'node:fs/promises'
+import { dirname, relative, resolve } from 'node:path'
+import { writeFileAtomic } from '../src/lib/base/files/writeFileAtomic'
+import { isoFileStamp } from '../src/lib/base/text/timeTexts'
+import { type DesignReview, reviewDesign } from '../src/lib/pains/productScore/designReview/reviewDesign'
+import { designReviewText } from '../src/lib/pains/productScore/designReview/reviewText'
+import { runScript } from './lib/runScript'
+
+runScript({ strict: false }, async ({ args }) => {
+  const cwd = process.cwd()
+  const root = args.includes('--root') ? args[args.indexOf('--root') + 1] : undefined
+  const review = await reviewDesign({ cwd, root })
+  // The review is told also where its receipt can't be written.
+  const receiptPath = args.includes('--no-receipt')
+    ? undefined
+    : await writeReceipt(review).catch(() => undefined)
+  console.log(
+    args.includes('--json')
+      ? JSON.stringify({ ...review, receiptPath }, null, 2)
+      : designReviewText(review, receiptPath && relative(cwd, receiptPath)),
+  )
+  return review.ok || args.includes('--soft') ? 0 : 1
+})
+
+async function writeReceipt(review: DesignReview): Promise<string> {
+  const receiptPath = resolve(`nuvro/runs/design-review-${isoFileStamp(new Date(review.ts))}.json`)
+  await mkdir(dirname(receiptPath), { recursive: true })
+  await writeFileAtomic(receiptPath, JSON.stringify({ ...review, receiptPath }, null, 2))
+  return receiptPath
+}

@@ -1,0 +1,90 @@
+/** Scans a source tree for the few rules of design that nobody disputes. It only reads, so it can run at any hour. */
+import { readFile } from 'node:fs/promises'
+import { join, relative, resolve } from 'node:path'
+import {
+  duplicatedTokens,
+  foreignAccents,
+  hexLiterals,
+  pureBlackOrWhite,
+  TOKEN_FILES,
+  tokensIn,
+} from './colorRules'
+import { allCaps, explanatoryCopy } from './copyRules'
+import { type Finding, finding, type Severity } from './finding'
+import { readSources, type SourceLine } from './sourceFiles'
+
+export interface ReviewRequest {
+  /** The project folder. */
+  cwd: string
+  /** A folder or one file. */
+  root?: string
+  signal?: AbortSignal
+}
+
+export type DesignReview = Awaited<ReturnType<typeof reviewDesign>>
+
+const GLOBAL_STYLES = { file: 'src/globals.css', line: 1 }
+const GLASS = /backdrop-blur|backdrop-filter\s*:/
+const MOST_GLASS = 8
+const MOST_GRADIENTS = 14
+
+export async function reviewDesign({ cwd, root = 'src', signal }: ReviewRequest) {
+  const rootPath = resolve(cwd, root)
+  const scanRoot = relative(cwd, rootPath)
+  const sources = await readSources(rootPath, cwd, signal)
+  const lines = sources.flat()
+  const tokenFiles = [join(cwd, 'src'), rootPath].flatMap(folder =>
+    TOKEN_FILES.map(name => join(folder, name)),
+  )
+  const tokens = tokensIn((await Promise.all(tokenFiles.map(stylesOf))).join('\n'))
+  const literals = hexLiterals(lines)
+  const findings = [
+    ...(sources.length === 0 ? [emptyScan(scanRoot)] : []),
+    ...allCaps(lines),
+    ...duplicatedTokens(literals, tokens),
+    ...foreignAccents(literals, tokens),
+    ...pureBlackOrWhite(lines),
+    ...tooMuchGlass(lines),
+    ...tooManyGradients(await stylesOf(join(cwd, GLOBAL_STYLES.file))),
+    ...explanatoryCopy(lines),
+  ]
+  const of = (severity: Severity) => findings.filter(found => found.severity === severity)
+  const counts = { critical: of('critical').length, warn: of('warn').length, info: of('info').length }
+  // Warnings cost by the rule: one drift in two hundred places is still one.
+  const warningRules = new Set(of('warn').map(({ rule }) => rule)).size
+  return {
+    kind: 'design-review',
+    ts: new Date().toISOString(),
+    scanRoot,
+    filesScanned: sources.length,
+    totalHexLiterals: literals.length,
+    tokensKnown: tokens.size,
+    score: Math.max(0, 100 - 25 * counts.critical - 4 * warningRules - counts.info),
+    ok: counts.critical === 0,
+    counts,
+    findings,
+  }
+}
+
+/** A project needn't have these files. */
+const stylesOf = (file: string) => readFile(file, 'utf8').catch(() => '')
+
+const emptyScan = (file: string) =>
+  finding(
+    'scan-empty',
+    { file, line: 1 },
+    'design-review scanned zero readable source files. Check --root and fail closed instead of writing a false clean receipt.',
+    { filesScanned: 0 },
+  )
+
+function tooMuchGlass(lines: SourceLine[]): Finding[] {
+  const count = lines.filter(({ raw }) => GLASS.test(raw)).length
+  const message = `${count} backdrop-blur/glass surfaces (> ${MOST_GLASS}) — glassmorphism everywhere reads as AI slop; reserve glass for 1–2 hero moments.`
+  return count > MOST_GLASS ? [finding('glass-density', GLOBAL_STYLES, message, { count })] : []
+}
+
+function tooManyGradients(styles: string): Finding[] {
+  const count = styles.split('gradient').length - 1
+  const message = `${count} gradient declarations in globals.css (> ${MOST_GRADIENTS}) — audit for decorative gradients.`
+  return count > MOST_GRADIENTS ? [finding('gradient-density', GLOBAL_STYLES, message, { count })] : []
+}

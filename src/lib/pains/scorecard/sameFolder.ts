@@ -1,0 +1,15 @@
+import { realpath } from 'node:fs/promises'
+import { resolve } from 'node:path'
+
+export type IsProjectFolder = (path: string) => Promise<boolean>
+
+/** Tells whether a path leads to the folder, through links too. Each path is looked up once. */
+export function sameFolderAs(folder: string): IsProjectFolder {
+  const realPaths = new Map<string, Promise<string>>()
+  function real(path: string) {
+    const found = realPaths.get(path) ?? realpath(path).catch(() => resolve(path))
+    realPaths.set(path, found)
+    return found
+  }
+  return async path => path !== '' && (await real(path)) === (await real(folder))
+}
