@@ -169,16 +169,18 @@ export const team = {
     .args('projectPath', 'slug', 'runId'),
   getMemberOperateStatus: request<
     MemberAddress & { runId?: string },
-    Result<{ running: boolean; runId?: string }>
+    Result<{ running: boolean; runId?: string | null }>
   >().args('projectPath', 'slug', 'runId'),
   onMemberOperateEvent: event<MemberOperateEvent>(),
   setMemberLoopAlwaysOn: request<
     MemberAddress & {
       on: boolean
       intervalMinutes?: number
+      dailyCapUsd?: string | number | null
+      reservationUsd?: string | number | null
       confirmAutonomyPolicy?: AutonomyPolicyConfirmation
     },
-    Result<{ code?: string; state?: ProjectMemberAlwaysOnState }>
+    Result<{ code?: string; state?: ProjectMemberAlwaysOnState | null; agent?: Result }>
   >(),
   setMemberSpendLimit: request<
     MemberAddress & { dailyCapUsd: string | number | null },

@@ -12,6 +12,7 @@ import type { DocExportNeighbours as DocExport } from '../lib/docs/export/neighb
 import type { CursorNeighbours as Cursor } from '../lib/engines/cursor/neighbours'
 import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
 import type { DeskNeighbours as Desks } from '../lib/members/desk/neighbours'
+import type { LoopsNeighbours as Loops } from '../lib/members/loops/neighbours'
 import type { MembersNeighbours as Members } from '../lib/members/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
 import type { WindowsNeighbours as Windows } from '../lib/windows/neighbours'
@@ -47,17 +48,10 @@ export const messagesStatus: CloudEngine['messages'] = {
   buildFastLocalIMessageStatus: () => ({ connected: false }),
 }
 
-/** Nothing starts a member's run, so there is none to stop. */
-export const memberRuns: Members['runs'] & Projects['members'] = {
-  activeMemberLoopFor: () => null,
-  activeMemberOperateFor: () => null,
-  stopMemberLoopProcess: async () => ({ ok: true }),
-  signalMemberOperate: () => {},
-  ensureMemberTickWatchesForProject: async () => {},
-  projectMemberLoopStatus: async () => null,
-}
-
-export const memberAlwaysOn: Members['alwaysOn'] & Desks['alwaysOn'] = {
+export const memberAlwaysOn: Members['alwaysOn'] & Desks['alwaysOn'] & Loops['alwaysOn'] = {
+  armMemberAlwaysOnLoop: async () => {},
+  disarmMemberAlwaysOnLoop: () => {},
+  syncMemberAlwaysOnAgent: async () => ({ ok: false, error: 'Working continuously is not available yet.' }),
   isMemberAlwaysOnArmed: () => false,
   runMemberAlwaysOnTick: async () => ({ ok: false, code: 'off' }),
   rearmProjectMemberAlwaysOnLoops: async () => {},
@@ -65,10 +59,7 @@ export const memberAlwaysOn: Members['alwaysOn'] & Desks['alwaysOn'] = {
   switchOff: async () => {},
 }
 
-export const memberLoopsState: Desks['loops'] = {
-  readProjectMemberLoopsState: async () => ({ members: {} }),
-  updateProjectMemberLoopsState: async () => {},
-}
+export const memberTickWatcher: Loops['tickWatcher'] = { watch: () => {} }
 
 export const feed: Projects['feed'] = { setupNew: async () => {} }
 

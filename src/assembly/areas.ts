@@ -65,4 +65,5 @@ export const lateAreas = {
   tasks: async () => (await import('./tasks')).assembleTasks,
   members: async () => (await import('./members/index')).assembleMembers,
   memberDesks: async () => (await import('./members/desks')).assembleMemberDesks,
+  memberLoops: async () => (await import('./members/loops')).assembleMemberLoops,
 }

@@ -23,6 +23,7 @@ import type { EngineNeighbours } from '../lib/engines/neighbours'
 import type { FilesNeighbours } from '../lib/files/neighbours'
 import type { DeskNeighbours } from '../lib/members/desk/neighbours'
 import { memberDeskThreadId } from '../lib/members/deskKey'
+import type { LoopsNeighbours } from '../lib/members/loops/neighbours'
 import type { MembersNeighbours } from '../lib/members/neighbours'
 import { shouldSkipPath } from '../lib/projects/folderSearch/shouldSkipPath'
 import type { ProjectsNeighbours } from '../lib/projects/neighbours'
@@ -106,6 +107,10 @@ export const accountSlots = (areas: EarlyAreas): AccountNeighbours => ({
   },
 })
 
+/** Doesn't hurry the late areas: once they are there, the members of all projects are watched. */
+const watchMembers = (areas: EarlyAreas) => async (root: string) =>
+  areas.ifLoaded()?.memberLoops.ensureMemberTickWatchesForProject(root)
+
 export const projectsSlots = (areas: EarlyAreas): ProjectsNeighbours => ({
   cloudFolders: { refresh: async () => areas.ifLoaded()?.cloudFolders.refresh() },
   feed: absent.feed,
@@ -114,7 +119,7 @@ export const projectsSlots = (areas: EarlyAreas): ProjectsNeighbours => ({
     shouldSkipPath: (path, home) => shouldSkipPath(path, home, areas.launch.machine.platform),
     suggested: path => areas.ifLoaded()?.folderSearch.suggested(path) ?? null,
   },
-  members: absent.memberRuns,
+  members: { ensureMemberTickWatchesForProject: watchMembers(areas) },
   google: absent.google,
   homePlayer: absent.homePlayer,
 })
@@ -135,7 +140,7 @@ export const threadsSlots = (areas: EarlyAreas): ThreadNeighbours => ({
     backfillMemberDeskThread: async (folder, projectId, threadId) =>
       threadId.startsWith(memberDeskThreadId(projectId, '')) &&
       (await areas.all()).memberDesks.backfillMemberDeskThread(folder, projectId, threadId),
-    ensureMemberTickWatchesForProject: absent.memberRuns.ensureMemberTickWatchesForProject,
+    ensureMemberTickWatchesForProject: watchMembers(areas),
     refreshSavedMemberChoice: async (...member) =>
       (await areas.all()).memberDesks.refreshSavedMemberChoice(...member),
     async mirrorMemberThreadBestEffort(thread) {
@@ -152,18 +157,34 @@ export const threadsSlots = (areas: EarlyAreas): ThreadNeighbours => ({
   },
 })
 
-export const membersSlots = (_areas: Areas): MembersNeighbours => ({
-  runs: absent.memberRuns,
+export const membersSlots = (areas: Areas): MembersNeighbours => ({
+  runs: {
+    hasMemberRun: (...member) => areas.memberLoops.hasMemberRun(...member),
+    stopMemberLoopProcess: (...member) => areas.memberLoops.stopMemberLoopProcess(...member),
+    signalMemberOperate: (...member) => areas.memberLoops.signalMemberOperate(...member),
+    ensureMemberTickWatchesForProject: watchMembers(areas),
+    projectMemberLoopStatus: (...member) => areas.memberLoops.projectMemberLoopStatus(...member),
+  },
 
   alwaysOn: absent.memberAlwaysOn,
 
   homePlayer: absent.homePlayer,
 })
 
-export const memberDesksSlots = (_areas: Areas): DeskNeighbours => ({
-  loops: absent.memberLoopsState,
+export const memberDesksSlots = (areas: Areas): DeskNeighbours => ({
+  loops: {
+    readProjectMemberLoopsState: root => areas.memberLoops.readProjectMemberLoopsState(root),
+    updateProjectMemberLoopsState: (...change) => areas.memberLoops.updateProjectMemberLoopsState(...change),
+    watchMemberTickIfNeeded: (...member) => areas.memberLoops.watchMemberTickIfNeeded(...member),
+  },
 
   alwaysOn: absent.memberAlwaysOn,
+})
+
+export const memberLoopsSlots = (_areas: Areas): LoopsNeighbours => ({
+  alwaysOn: absent.memberAlwaysOn,
+
+  tickWatcher: absent.memberTickWatcher,
 })
 
 export const notificationsSlots = (areas: EarlyAreas) => ({

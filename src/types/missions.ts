@@ -80,7 +80,10 @@ export type MissionRunResult = Result<{
   options?: MissionRunOptions
 }>
 
-export type MemberLoopRunResult = MissionRunResult
+export type MemberLoopRunResult = Omit<MissionRunResult, 'pid'> & {
+  /** Of the loop that is awake already; null while that is starting. */
+  pid?: number | null
+}
 
 export interface MissionEvent {
   missionId: string

@@ -359,7 +359,7 @@ export interface MemberOperateResult {
   member?: string
   reason?: string
   summary?: string
-  receiptPath?: string
+  receiptPath?: string | null
   receipt_path?: string
   next_command?: string | null
   next_step?: string | null

@@ -13,6 +13,7 @@ import { createWindowChatOwnership } from '../../src/lib/chat/ownership/windowCh
 import { createMemberBrains } from '../../src/lib/members/brain/memberBrains'
 import type { WriteBrief } from '../../src/lib/members/desk/compaction/brief'
 import type { DeskNeighbours } from '../../src/lib/members/desk/neighbours'
+import { createLoopsState } from '../../src/lib/members/loops/loopsState'
 import { createMemberCommand } from '../../src/lib/members/memberCommand'
 import { createNuvroCli } from '../../src/lib/productCli/nuvroCli'
 import { createThreadStore } from '../../src/lib/threads/threadStore'
@@ -56,7 +57,7 @@ export function desksAtWork() {
   const shared = { bridge, isTrustedSender: () => true, threads, ownership: createWindowChatOwnership() }
   /** A test replaces what it needs of them. */
   const neighbours: DeskNeighbours = {
-    loops: { ...absent.memberLoopsState },
+    loops: { ...createLoopsState({ queueFileOperation }), watchMemberTickIfNeeded: () => {} },
     alwaysOn: { ...absent.memberAlwaysOn },
   }
   const writeBrief = vi.fn<WriteBrief>(async () => 'B')

@@ -58,18 +58,26 @@ export const noAccountNeighbours: AccountNeighbours = {
   },
 }
 
+const noMemberRuns: MembersNeighbours['runs'] = {
+  hasMemberRun: () => false,
+  stopMemberLoopProcess: async () => ({ ok: true }),
+  signalMemberOperate: () => {},
+  ensureMemberTickWatchesForProject: async () => {},
+  projectMemberLoopStatus: async () => null,
+}
+
 export const noProjectsNeighbours: ProjectsNeighbours = {
   cloudFolders: { refresh: async () => {} },
   feed: absent.feed,
   tasks: { taskDiscoveryRoots: () => [] },
   folderSearch: { suggested: () => null, shouldSkipPath: () => true },
-  members: absent.memberRuns,
+  members: noMemberRuns,
   google: absent.google,
   homePlayer: absent.homePlayer,
 }
 
 export const noMembersNeighbours: MembersNeighbours = {
-  runs: absent.memberRuns,
+  runs: noMemberRuns,
   alwaysOn: absent.memberAlwaysOn,
   homePlayer: absent.homePlayer,
 }
@@ -77,7 +85,7 @@ export const noMembersNeighbours: MembersNeighbours = {
 export const noThreadNeighbours: ThreadNeighbours = {
   projects: { projectFolder: async () => null },
   members: {
-    ...absent.memberRuns,
+    ...noMemberRuns,
     backfillMemberDeskThread: async () => false,
     mirrorMemberThreadBestEffort: async () => {},
     refreshSavedMemberChoice: async () => {},

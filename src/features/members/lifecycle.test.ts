@@ -115,9 +115,9 @@ test.each<[string, (team: Team) => unknown, object?]>([
   [
     'Background work is still stopping. Try again shortly',
     ({ neighbours, clock }) =>
-      vi.spyOn(neighbours.runs, 'activeMemberOperateFor').mockImplementation(() => {
+      vi.spyOn(neighbours.runs, 'hasMemberRun').mockImplementation(() => {
         clock.now += 6000
-        return {}
+        return true
       }),
   ],
   [
@@ -152,13 +152,13 @@ test.each<[string, (team: Team) => unknown, object?]>([
 
 test('she is locked from before her run is stopped, and moved only when it has ended', async () => {
   const { archive, slugs, neighbours, memberLifecycle, projectPath } = await twoTeammates()
-  const run = vi.spyOn(neighbours.runs, 'activeMemberLoopFor').mockReturnValue({})
+  const run = vi.spyOn(neighbours.runs, 'hasMemberRun').mockReturnValue(true)
   const archiving = archive('ada')
   await vi.waitUntil(() => run.mock.calls.length > 1, 30_000)
   expect(['ada', 'bob'].map(slug => memberLifecycle.isLocked(projectPath, slug))).toEqual([true, false])
   await expect(memberLifecycle.rename(projectPath, 'ada', 'Eve')).rejects.toThrow('Teammate is being updated')
   expect(await slugs()).toEqual(['ada', 'bob'])
-  run.mockReturnValue(null)
+  run.mockReturnValue(false)
   expect(await archiving).toMatchObject({ ok: true })
 })
 
@@ -225,7 +225,7 @@ test.each([
 
 test('not every teammate can be given every name at any time', async () => {
   const { rename, neighbours, team } = await twoTeammates()
-  neighbours.runs.activeMemberOperateFor = (_root, slug) => (slug === 'bob' ? {} : null)
+  neighbours.runs.hasMemberRun = (_root, slug) => slug === 'bob'
   mkdirSync(team('twin'))
   symlinkSync(team('ada/MEMBER.md'), team('twin/MEMBER.md'))
   for (const [slug, name, error] of [

@@ -313,13 +313,21 @@ describe('a member’s engine', () => {
     await threads.writeThread(
       room([], { id: 'later', updatedAt: 9, backend: 'grok', nuvroContext: { teamMember: 'scout' } }),
     )
-    let state = { members: { scout: { on: true } } }
-    neighbours.loops.readProjectMemberLoopsState = async () => state
-    neighbours.loops.updateProjectMemberLoopsState = async (_, change) => (state = await change(state))
+    const { loops } = neighbours
+    await loops.updateProjectMemberLoopsState(root, state => ({ ...state, members: { scout: { on: true } } }))
     await refreshSavedMemberChoice(root, 'scout')
-    expect(state.members.scout).toMatchObject({
+    expect((await loops.readProjectMemberLoopsState(root)).members.scout).toMatchObject({
       on: true,
       continuousChoice: { agent: 'claude', model: 'opus' },
     })
   })
+})
+
+test('a desk that is saved just after its member was archived doesn’t bring the folder back', async () => {
+  const { own, mirrorMemberThreadBestEffort } = desksAtWork()
+  const talk = room([said('hello'), said('bye', { role: 'assistant' })])
+  expect(await mirrorMemberThreadBestEffort(talk)).toBe(true)
+  rmSync(own(''), { recursive: true })
+  expect(await mirrorMemberThreadBestEffort(talk)).toBe(false)
+  expect(existsSync(own(''))).toBe(false)
 })

@@ -70,7 +70,10 @@ export function memberDesksFeature(needs: MemberDesksNeeds) {
       formatTime: time => new Date(time).toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' }),
     }),
     appendMemberTickReceiptToThread,
-    backfillMemberDeskThread: createDeskBackfill({ appendMemberTickReceiptToThread }),
+    backfillMemberDeskThread: createDeskBackfill({
+      appendMemberTickReceiptToThread,
+      watchMemberTickIfNeeded: neighbours.loops.watchMemberTickIfNeeded,
+    }),
     mirrorMemberThreadBestEffort,
     scheduleMemberThreadCompaction,
     resolveMemberBrain,

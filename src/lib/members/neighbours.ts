@@ -5,11 +5,10 @@ import type { Page } from '../security/pages'
 
 export interface MembersNeighbours {
   runs: {
-    /** The member's run in this application, or null. */
-    activeMemberLoopFor(root: string, slug: string): object | null
-    activeMemberOperateFor(root: string, slug: string): object | null
+    /** Of any kind, in this application. */
+    hasMemberRun(root: string, slug: string): boolean
     stopMemberLoopProcess(root: string, slug: string): Promise<Result>
-    /** Sends SIGTERM to the member's operate run, if it has one, and doesn't wait. */
+    /** Sends SIGTERM to the member's tick or handoff, if it has one, and doesn't wait. */
     signalMemberOperate(root: string, slug: string): void
     ensureMemberTickWatchesForProject(root: string): Promise<unknown>
     projectMemberLoopStatus: MemberReaders['projectMemberLoopStatus']

@@ -6,16 +6,29 @@ import { startApplication, withHome } from '../running'
 
 const rounds = 15
 
+export const measure: Measure = async screen => {
+  const [fresh, worked] = [await listTeam(screen, false), await listTeam(screen, true)]
+  return [
+    { name: 'Listing a team of 100 members', unit: 'ms', runs: fresh.lists, aim: 100 },
+    { name: 'The same with their loop states', unit: 'ms', runs: worked.lists, aim: 300 },
+    { name: 'Longest wait of another request meanwhile', unit: 'ms', runs: worked.waits, aim: 50 },
+  ]
+}
+
 /** From the page's question to its answer. Requests sent meanwhile show how long the main process is held. */
-export const measure: Measure = screen =>
+const listTeam = (screen: Parameters<Measure>[0], haveWorked: boolean) =>
   withHome(async home => {
     const path = join(home, 'garden')
     writeTree(home, {
       '.tarquen/projects.json': JSON.stringify([{ id: 'p1', name: 'garden', kind: 'local', path }]),
     })
-    for (let number = 0; number < 100; number++) writeMember(path, `member-${number}`)
+    const slugs = Array.from({ length: 100 }, (_, number) => `member-${number}`)
+    for (const slug of slugs) {
+      writeMember(path, slug)
+      if (haveWorked) writeLoop(path, slug)
+    }
     const { page, stop } = await startApplication(home, screen)
-    const { lists, waits } = await page
+    return page
       .evaluate<{ lists: number[]; waits: number[] }>(`(async () => {
         const list = () => tarquen.listProjectTeam(${JSON.stringify(path)}, true)
         const timeOf = async work => {
@@ -35,10 +48,6 @@ export const measure: Measure = screen =>
         return { lists, waits }
       })()`)
       .finally(stop)
-    return [
-      { name: 'Listing a team of 100 members', unit: 'ms', runs: lists, aim: 100 },
-      { name: 'Longest wait of another request meanwhile', unit: 'ms', runs: waits, aim: 50 },
-    ]
   })
 
 function writeMember(project: string, slug: string) {
@@ -48,5 +57,16 @@ function writeMember(project: string, slug: string) {
     'MEMBER.md': memberContractMarkdown(contract, slug),
     'MISSION.md': memberMissionMarkdown(contract, slug),
     'now.md': `# Now\n\n- ${text}\n`,
+  })
+}
+
+/** Ten wakes, of which the newest has to be found. */
+function writeLoop(project: string, slug: string) {
+  const wake = JSON.stringify({ decision: 'tick', reason: 'active_goal', created_at: '2026-01-01T08:00:00Z' })
+  const wakes = Array.from({ length: 10 }, (_, day) => [`nuvro/runs/member-wake-${slug}-${day}.json`, wake])
+  writeTree(project, {
+    ...Object.fromEntries(wakes),
+    [`.nuvro/state/member-loops/${slug}.latest.json`]: JSON.stringify({ status: 'completed' }),
+    [`nuvro/team/${slug}/goals.json`]: JSON.stringify({ goals: [{ title: 'Water', status: 'active' }] }),
   })
 }

@@ -3,8 +3,9 @@ import type { Project, Thread } from '../../../types'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { isHomePlayerThread } from '../../homePlayer/homePlayerThread'
 import { resolveProjectDirectoryAsync } from '../../projects/projectPaths'
+import { FRONT_DOOR_SLUG } from '../identity'
 import { memberThreadHasCommittedMirrorRow, renderMemberChatMarkdown } from './chatMarkdown'
-import { CHAT_FILENAME, deskFilePath, writeDeskFile } from './deskFiles'
+import { CHAT_FILENAME, deskFilePath, replaceDeskFile, writeDeskFile } from './deskFiles'
 
 export function createChatMirror({ readProjectsAsync }: { readProjectsAsync: () => Promise<Project[]> }) {
   const inTurn = createKeyedQueue()
@@ -16,8 +17,11 @@ export function createChatMirror({ readProjectsAsync }: { readProjectsAsync: () 
       (await resolveProjectDirectoryAsync(
         (await readProjectsAsync()).find(({ id }) => id === thread.projectId)?.path,
       ))
-    const path = root && deskFilePath(root, thread.nuvroContext?.teamMember, CHAT_FILENAME)
-    if (path) await inTurn(path, () => writeDeskFile(path, renderMemberChatMarkdown(thread)))
+    const slug = thread.nuvroContext?.teamMember
+    const path = root && deskFilePath(root, slug, CHAT_FILENAME)
+    // A save that comes after the member was archived must not bring its folder back. The front door never is.
+    const write = slug === FRONT_DOOR_SLUG ? writeDeskFile : replaceDeskFile
+    if (path) await inTurn(path, () => write(path, renderMemberChatMarkdown(thread)))
     return Boolean(path)
   }
 

@@ -15,8 +15,11 @@ export function deskFilePath(root: string, slug: unknown, name: string): string 
   return root.trim() && folder && join(memberFolder(resolve(root), folder), name)
 }
 
-/** For the person's eyes only. Others write in the project too, so a link at the path isn't followed. */
 export async function writeDeskFile(path: string, text: string): Promise<void> {
   await mkdir(dirname(path), { recursive: true })
-  await writeFileAtomic(path, text, { mode: 0o600, replaceLink: true })
+  await replaceDeskFile(path, text)
 }
+
+/** For the person's eyes only. Others write in the project too, so a link at the path isn't followed. */
+export const replaceDeskFile = (path: string, text: string): Promise<void> =>
+  writeFileAtomic(path, text, { mode: 0o600, replaceLink: true })

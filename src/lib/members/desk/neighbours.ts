@@ -1,20 +1,11 @@
 /** What a member's desk asks of other areas. `src/assembly/slots.ts` says who answers. */
-import type { Fields } from '../../base/json/fields'
 import type { Page } from '../../security/pages'
-
-interface MemberLoopsState {
-  /** By slug, as stored. */
-  members: Record<string, Fields | undefined>
-}
+import type { LoopsState } from '../loops/loopsState'
+import type { TickWatches } from '../loops/tickWatches'
 
 export interface DeskNeighbours {
-  loops: {
-    readProjectMemberLoopsState(root: string): Promise<MemberLoopsState>
-    updateProjectMemberLoopsState(
-      root: string,
-      change: <State extends MemberLoopsState>(state: State) => Promise<State>,
-    ): Promise<unknown>
-  }
+  loops: Pick<LoopsState, 'readProjectMemberLoopsState' | 'updateProjectMemberLoopsState'> &
+    Pick<TickWatches, 'watchMemberTickIfNeeded'>
   alwaysOn: {
     /** Whether this application's own timer keeps the member working. */
     isMemberAlwaysOnArmed(root: string, slug: string): boolean

@@ -28,10 +28,7 @@ export interface MemberWorkNeeds {
 export type MemberWork = ReturnType<typeof createMemberWork>
 
 export function createMemberWork({ runNuvroTaskCommand, neighbours, now = Date.now }: MemberWorkNeeds) {
-  const isAtWork = (root: string, slug: string): boolean =>
-    Boolean(
-      neighbours.runs.activeMemberLoopFor(root, slug) || neighbours.runs.activeMemberOperateFor(root, slug),
-    )
+  const isAtWork = (root: string, slug: string): boolean => neighbours.runs.hasMemberRun(root, slug)
 
   async function changeTask(root: string, args: string[], otherwise: string) {
     const { ok, error } = await runNuvroTaskCommand(root, [...args, '--json'])

@@ -1,16 +1,15 @@
 /** Catches a desk up, when it is opened, on what its member finished while nobody looked. */
-import { readdir } from 'node:fs/promises'
-import { join } from 'node:path'
 import type { Fields } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { memberLoopFilePath } from '../../memberRuns/loopFiles'
+import { latestMemberTickMtime } from '../../memberRuns/memberRuns'
 import { readProjectJson } from '../../projects/projectJson'
 import { candidateReceiptsFromSource } from '../desk/tickReceipts'
 import { memberDeskThreadId } from '../deskKey'
 import { listLocalMemberSlugsForProject } from '../roster/localTeam'
+import { listMemberRunFiles } from '../runFiles'
 import { memberDeskBackfillSelection } from './backfillRules'
 
-const RUNS_FOLDER = 'nuvro/runs'
 const SUMMARIES_READ = 2
 
 export interface DeskBackfillNeeds {
@@ -21,10 +20,13 @@ export interface DeskBackfillNeeds {
     receipt: Fields,
     how: { backfill: true },
   ): Promise<boolean>
+  watchMemberTickIfNeeded(root: string, slug: string, initialMtimeMs: number): void
   now?: () => number
 }
 
-export function createDeskBackfill({ appendMemberTickReceiptToThread, now = Date.now }: DeskBackfillNeeds) {
+export function createDeskBackfill(needs: DeskBackfillNeeds) {
+  const { appendMemberTickReceiptToThread, watchMemberTickIfNeeded, now = Date.now } = needs
+
   /** True when the chat has changed. One that is no member's desk is left alone. */
   return async function backfillMemberDeskThread(
     root: string,
@@ -40,26 +42,13 @@ export function createDeskBackfill({ appendMemberTickReceiptToThread, now = Date
       team.find(known => memberDeskThreadId(projectId, known) === threadId)
     if (!slug) return false
 
-    const files = [
-      memberLoopFilePath(root, slug, 'latest'),
-      ...(await memberLoopRunSummaryPaths(root, slug, team)),
-    ]
+    // What ends from now on is the watch's to tell.
+    watchMemberTickIfNeeded(root, slug, await latestMemberTickMtime(root, slug))
+    const summaries = (await listMemberRunFiles(root, slug, 'loop')).slice(-SUMMARIES_READ).reverse()
+    const files = [memberLoopFilePath(root, slug, 'latest'), ...summaries]
     const sources = await Promise.all(files.map(file => readProjectJson(root, file)))
     const [newest] = memberDeskBackfillSelection(sources.flatMap(candidateReceiptsFromSource), { now: now() })
     const receipt = newest?.kind === 'path' ? await readProjectJson(root, newest.path) : newest?.source
     return isRecord(receipt) && appendMemberTickReceiptToThread(root, slug, receipt, { backfill: true })
   }
-}
-
-/** The newest summaries of the member's loops. Those of "ada-two" begin like those of "ada". */
-async function memberLoopRunSummaryPaths(root: string, slug: string, team: string[]): Promise<string[]> {
-  const isOf = (name: string, member: string) => name.startsWith(`member-loop-${member}-`)
-  const namesakes = team.filter(other => other.startsWith(`${slug}-`))
-  const names = await readdir(join(root, RUNS_FOLDER)).catch((): string[] => [])
-  return names
-    .filter(name => name.endsWith('.json') && isOf(name, slug) && !namesakes.some(other => isOf(name, other)))
-    .sort()
-    .reverse()
-    .slice(0, SUMMARIES_READ)
-    .map(name => join(RUNS_FOLDER, name))
 }

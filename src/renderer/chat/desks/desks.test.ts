@@ -3,6 +3,7 @@ import type { Bridge } from '../../../../bridge/page'
 import { createFakeMain } from '../../../../test/page/fakeMain'
 import type { Message, Project, ProjectMemberContract, Thread } from '../../../types'
 import { createNavigation, nowhere } from '../../frame/navigation/navigation'
+import { createMemberStream } from '../../members/memberStream'
 import { createTeammates } from '../../members/teammates'
 import { createChats } from '../model/createChats'
 import { createAppDeskChats } from './appDeskChats'
@@ -124,4 +125,21 @@ test('a new teammate says hello at its desk; archiving stops its turn and asks a
   await team.archiveTeammate('p', 'ada', { taskAction: 'stop' })
   expect(team.state.getState()).toMatchObject({ isBusy: false, notice: 'Archived Ada.' })
   expect(place()).toMatchObject({ memberSlug: 'nuvro', threadId: '' })
+})
+
+test('a run that the window started is one message at the end of the desk, and stays ended', async () => {
+  const { chats, main, shown, save } = openWindow()
+  const { writeMemberStream } = createMemberStream({ chats, nameOf: () => 'Ada' })
+  save(DESK, { messages: [said('hello')] })
+  await writeMemberStream('p', 'ada', ' ', 'Waking')
+  await writeMemberStream('p', 'ada', 'Reading', 'Working', { runId: 'r1' })
+  await chats.editMessages('p', DESK, messages => [...messages, said('and?')])
+  await writeMemberStream('p', 'ada', 'Done.', 'Done', { runId: 'r1', pending: false, final: true })
+  await writeMemberStream('p', 'ada', 'A late word', 'Working', { runId: 'r1' })
+  await writeMemberStream('p', 'ada', 'Again', 'Waking', { runId: 'r2' })
+  expect(shown(DESK)).toEqual(['hello', 'and?', 'Done.', 'Again'])
+  expect(main.saved.get(DESK)?.messages.slice(2)).toMatchObject([
+    { id: 'member_operate_stream_r1', pending: false, meta: { kind: 'member_stream', final: true } },
+    { id: 'member_operate_stream_r2', pending: true, statusLabel: 'Waking' },
+  ])
 })

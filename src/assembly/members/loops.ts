@@ -1,0 +1,34 @@
+/** Waking, stopping and running a teammate, and the work that teammates hand to each other. */
+import { type MemberLoops, memberLoopsFeature } from '../../features/members/memberLoops'
+import { endQuietly } from '../../lib/application/requests/runningWork'
+import { createOperateScript } from '../../lib/members/operate/operateScript'
+import type { Areas } from '..'
+import { memberLoopsSlots } from '../slots'
+
+export function assembleMemberLoops(areas: Areas): MemberLoops {
+  const { application, launch, memberDesks, members, productCli, projects, qv, security } = areas
+
+  const loops = memberLoopsFeature({
+    bridge: security.bridge,
+    isTrustedSender: security.isTrustedSender,
+    hasAutonomyPolicyConfirmation: security.confirmations.hasAutonomyPolicyConfirmation,
+    safeProjectPathAsync: projects.safeProjectPathAsync,
+    readProjectsAsync: projects.readProjectsAsync,
+    runs: application.runs,
+    queueFileOperation: launch.files.queueFileOperation,
+    nuvroCli: productCli.nuvroCli,
+    runProcessCapture: application.runProcessCapture,
+    operateScript: createOperateScript({
+      scriptPath: application.scripts.scriptPath,
+      agentPathEnv: application.agentPathEnv,
+    }),
+    findQv: qv.findQv,
+    desks: memberDesks,
+    isLocked: members.memberLifecycle.isLocked,
+    logTelemetry: launch.telemetry.logTelemetry,
+    neighbours: memberLoopsSlots(areas),
+  })
+  // The first window has asked for its project's watches before there was anybody to answer.
+  endQuietly(() => projects.armMemberTickWatchesForOpenProjects())
+  return loops
+}

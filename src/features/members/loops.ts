@@ -1,0 +1,74 @@
+/** Waking a member, putting it to sleep, letting it keep working, and seeing where it stands. */
+import type { MainBridge } from '../../../bridge/main'
+import { answerOrRefuse, refuse } from '../../lib/base/answers'
+import { trimmedTextOf } from '../../lib/base/json/fields'
+import { memberLoopSlug } from '../../lib/members/identity'
+import type { KeepWorkingSwitch } from '../../lib/members/loops/keepWorkingSwitch'
+import { memberLoopOptions } from '../../lib/members/loops/loopOptions'
+import { BEING_REMOVED, type LoopProcess } from '../../lib/members/loops/loopProcess'
+import { clearMemberStopRequest } from '../../lib/members/loops/stopRequest'
+import { autonomyPolicyRequiredResult } from '../../lib/security/confirmations'
+import type { AutonomyPolicyScope, ProjectMemberLoopStatus } from '../../types'
+import { createMemberGuard, type MemberGuardNeeds } from './memberGuard'
+
+export interface StartGuardNeeds extends MemberGuardNeeds {
+  bridge: MainBridge
+  hasAutonomyPolicyConfirmation: (payload: unknown, scope: AutonomyPolicyScope) => boolean
+  isLocked: (root: string, slug: string) => boolean
+}
+
+export interface LoopsFeatureNeeds extends StartGuardNeeds {
+  loops: LoopProcess
+  keepWorking: KeepWorkingSwitch
+  projectMemberLoopStatus: (root: string, slug: string) => Promise<ProjectMemberLoopStatus>
+}
+
+export function loopsFeature(needs: LoopsFeatureNeeds): void {
+  const { bridge, hasAutonomyPolicyConfirmation, isLocked, loops, keepWorking } = needs
+  const guard = createMemberGuard(needs)
+
+  bridge.handle('runMemberLoop', async (request, message) => {
+    const member = await guard.existing(request, message)
+    if (!member.ok) return member
+    const options = memberLoopOptions(request.opts)
+    if ((options.alive || options.execute) && !hasAutonomyPolicyConfirmation(request, 'member-loop-run'))
+      return autonomyPolicyRequiredResult()
+    if (options.execute) await clearMemberStopRequest(member.root, member.slug)
+    return loops.startMemberLoopProcess(message.sender, member.root, member.slug, options)
+  })
+
+  bridge.handle('stopMemberLoop', async (request, message) => {
+    if (!needs.isTrustedSender(message)) return refuse('untrusted sender')
+    const root = await needs.safeProjectPathAsync(request.projectPath)
+    const [slug, runId] = [memberLoopSlug(request.slug), trimmedTextOf(request.runId)]
+    // The loop of a project that has left the list can still be stopped by its id.
+    return root && slug
+      ? keepWorking.putToSleep(root, slug, runId)
+      : loops.stopMemberLoopProcess(root, slug, runId)
+  })
+
+  bridge.handle('setMemberLoopAlwaysOn', async (request, message) => {
+    const member = await guard.existing(request, message)
+    if (!member.ok) return member
+    const { root, slug } = member
+    if (request.on !== true) return keepWorking.turnOff(root, slug, request)
+    if (isLocked(root, slug)) return refuse(BEING_REMOVED)
+    if (!hasAutonomyPolicyConfirmation(request, 'member-loop-run')) return autonomyPolicyRequiredResult()
+    return answerOrRefuse(() => keepWorking.turnOn(root, slug, request, message.sender))
+  })
+
+  bridge.handle('setMemberSpendLimit', async (request, message) => {
+    const member = await guard.named(request, message)
+    if (!member.ok) return member
+    return answerOrRefuse(() => keepWorking.setSpendLimit(member.root, member.slug, request.dailyCapUsd))
+  })
+
+  bridge.handle('getProjectMemberLoopStatus', async (request, message) => {
+    const member = await guard.existing(request, message)
+    if (!member.ok) return member
+    return answerOrRefuse(async () => ({
+      ok: true,
+      loopStatus: await needs.projectMemberLoopStatus(member.root, member.slug),
+    }))
+  })
+}

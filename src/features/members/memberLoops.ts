@@ -1,0 +1,119 @@
+/** A member at work, put together: its loop, single ticks, the keep-working switch, and work handed to it by another. */
+import type { Runs } from '../../lib/application/requests/runs'
+import type { QueueFileOperation } from '../../lib/base/files/fileQueue'
+import { createTeamHandoff } from '../../lib/members/handoff/teamHandoff'
+import { createKeepWorkingSwitch } from '../../lib/members/loops/keepWorkingSwitch'
+import { createLoopProcess } from '../../lib/members/loops/loopProcess'
+import { createLoopsState } from '../../lib/members/loops/loopsState'
+import type { LoopsNeighbours } from '../../lib/members/loops/neighbours'
+import { createRunEvents } from '../../lib/members/loops/runEvents'
+import { createLoopStatus } from '../../lib/members/loops/status/loopStatus'
+import { createTickWatches } from '../../lib/members/loops/tickWatches'
+import { createMemberCommand, type MemberCommandNeeds } from '../../lib/members/memberCommand'
+import { createOperateRuns } from '../../lib/members/operate/operateRuns'
+import type { OperateScript } from '../../lib/members/operate/operateScript'
+import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import type { Project } from '../../types'
+import { loopsFeature, type StartGuardNeeds } from './loops'
+import type { MemberDesks } from './memberDesks'
+import { operateFeature } from './operate'
+
+export interface MemberLoopsNeeds extends StartGuardNeeds, MemberCommandNeeds {
+  readProjectsAsync: () => Promise<Project[]>
+  runs: Pick<Runs, 'activeMemberLoops' | 'activeMemberOperates'>
+  queueFileOperation: QueueFileOperation
+  operateScript: OperateScript
+  findQv: () => Promise<string>
+  desks: Pick<
+    MemberDesks,
+    | 'resolveMemberBrain'
+    | 'resolveMemberModel'
+    | 'memberContinuousChoice'
+    | 'memberRunChat'
+    | 'postMemberNote'
+  >
+  logTelemetry: LogTelemetry
+  neighbours: LoopsNeighbours
+}
+
+export type MemberLoops = ReturnType<typeof memberLoopsFeature>
+
+export function memberLoopsFeature(needs: MemberLoopsNeeds) {
+  const { bridge, isTrustedSender, hasAutonomyPolicyConfirmation, safeProjectPathAsync, isLocked } = needs
+  const { runs, queueFileOperation, nuvroCli, runProcessCapture, operateScript, desks } = needs
+  const { logTelemetry, neighbours } = needs
+
+  const state = createLoopsState({ queueFileOperation })
+  const events = createRunEvents({ push: bridge.push, logTelemetry })
+  const watches = createTickWatches({ tickWatcher: neighbours.tickWatcher })
+  const loops = createLoopProcess({
+    activeMemberLoops: runs.activeMemberLoops,
+    nuvroCli,
+    runProcessCapture,
+    brains: desks,
+    events,
+    watchMemberTickIfNeeded: watches.watchMemberTickIfNeeded,
+    isLocked,
+  })
+  const { activeMemberLoopFor, stopMemberLoopProcess } = loops
+  const projectMemberLoopStatus = createLoopStatus({
+    isInFlight: (root, slug) => Boolean(activeMemberLoopFor(root, slug)?.run.child),
+  })
+  const keepWorking = createKeepWorkingSwitch({
+    updateMemberRow: state.updateMemberRow,
+    stopMemberLoopProcess,
+    memberContinuousChoice: desks.memberContinuousChoice,
+    memberRunChat: desks.memberRunChat,
+    alwaysOn: neighbours.alwaysOn,
+  })
+  const operates = createOperateRuns({
+    activeMemberOperates: runs.activeMemberOperates,
+    operateScript,
+    brains: desks,
+    events,
+    isLocked,
+    logTelemetry,
+  })
+  const { activeMemberOperateFor } = operates
+  const teamHandoff = createTeamHandoff({
+    listProjects: needs.readProjectsAsync,
+    chooseEngine: desks.memberContinuousChoice,
+    operateScript,
+    findQv: needs.findQv,
+    isBusy: (...member) =>
+      isLocked(...member) || Boolean(activeMemberLoopFor(...member) ?? activeMemberOperateFor(...member)),
+    postResult: (root, slug, text) => desks.postMemberNote(root, slug, text, 'member_handoff_result'),
+    chat: desks.memberRunChat,
+  })
+
+  const guards = { bridge, isTrustedSender, safeProjectPathAsync, hasAutonomyPolicyConfirmation, isLocked }
+  loopsFeature({ ...guards, loops, keepWorking, projectMemberLoopStatus })
+  operateFeature({
+    ...guards,
+    operateScript,
+    operates,
+    runNuvroMemberCommand: createMemberCommand({ nuvroCli, runProcessCapture, safeProjectPathAsync }),
+  })
+
+  return {
+    ...state,
+    ...events,
+    ...watches,
+    activeMemberLoopFor,
+    stopMemberLoopProcess,
+    projectMemberLoopStatus,
+    activeMemberOperateFor,
+    operateScript,
+    teamHandoff,
+
+    /** Of any kind: a loop, a tick, or a handoff. */
+    hasMemberRun: (root: string, slug: string): boolean =>
+      Boolean(activeMemberLoopFor(root, slug) ?? activeMemberOperateFor(root, slug)) ||
+      teamHandoff.isRunning(root, slug),
+
+    signalMemberOperate(root: string, slug: string): void {
+      operates.stopMemberOperate(root, slug)
+      teamHandoff.stop(root, slug)
+    },
+  }
+}

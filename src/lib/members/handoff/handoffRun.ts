@@ -1,0 +1,88 @@
+/** One run of the operate script for a handoff. It shows as a card in the receiver's desk. */
+import { randomBytes } from 'node:crypto'
+import type { MemberOperateProgress } from '../../../types'
+import { type Fields, recordOf, textOf } from '../../base/json/fields'
+import { parseTrailingJsonObject } from '../../base/json/trailingJson'
+import { readWorkerLines } from '../../base/process/readWorkerLines'
+import { MEMBER_OPERATE_PROGRESS_PREFIX, memberOperateProgressFromLine } from '../../memberRuns/memberRuns'
+import { keepTail, type Worker } from '../loops/worker'
+import type { OperateScript } from '../operate/operateScript'
+import type { MemberRunChat } from '../runChat/controller'
+import type { MemberRunOutcome } from '../runChat/outcome'
+import { type HandoffEngine, type HandoffRecord, handoffPath } from './handoffRecord'
+
+const WALL_SECONDS = 1800
+const STDOUT_KEPT = 1_000_000
+const FAILURE_LINES_KEPT = 80
+
+export interface Handoff {
+  root: string
+  script: string
+  record: HandoffRecord
+}
+
+export interface HandoffRun {
+  runId: string
+  child: Worker
+  engine: HandoffEngine | null
+  failureLines: string[]
+  /** Set when the process has closed, before its card is written. */
+  exit?: { code: number | null; signal: string | null }
+  /** Never rejects. */
+  ended: Promise<{ payload: Fields; outcome: MemberRunOutcome | null }>
+}
+
+export interface HandoffRunNeeds {
+  operateScript: OperateScript
+  /** The path of the cloud engine's runner, or empty. */
+  findQv: () => Promise<string>
+  chat: Pick<MemberRunChat, 'runStarted' | 'runProgress' | 'runError' | 'runClosed'>
+}
+
+/** Rejects when the process can't be spawned. */
+export async function launchHandoffRun(
+  { operateScript, findQv, chat }: HandoffRunNeeds,
+  { root, script, record }: Handoff,
+  engine: HandoffEngine | null,
+): Promise<HandoffRun> {
+  const { id, from, to, ask } = record
+  const qv = engine?.agent === 'nuvro' && (await findQv())
+  const child = operateScript.spawn(root, script, [
+    ...[to, '--json', '--execute', '--confirm-autonomy-policy', '--max-wall', String(WALL_SECONDS)],
+    ...['--handoff-file', handoffPath(root, id)],
+    ...(engine ? ['--agent', engine.agent] : []),
+    ...(engine?.model ? ['--model', engine.model] : []),
+    ...(qv ? ['--qv-bin', qv] : []),
+  ])
+  const runId = `member_${to}_${Date.now()}_${randomBytes(3).toString('hex')}`
+  chat.runStarted({ root, slug: to, runId, goal: `${from}'s handoff: ${ask}` })
+
+  function noteFailure(line: string): void {
+    run.failureLines = [...run.failureLines, line].slice(-FAILURE_LINES_KEPT)
+    chat.runError(runId, line)
+  }
+
+  const stdout = keepTail(child.stdout, STDOUT_KEPT)
+  readWorkerLines(child.stderr, line => {
+    if (!line.startsWith(MEMBER_OPERATE_PROGRESS_PREFIX)) return noteFailure(line)
+    chat.runProgress(runId, memberOperateProgressFromLine(line) as MemberOperateProgress | null)
+  })
+  child.on('error', ({ message }) => noteFailure(message))
+
+  const ended: HandoffRun['ended'] = new Promise(resolve => {
+    child.on('close', async (code, signal) => {
+      run.exit = { code, signal }
+      const receipt = parseTrailingJsonObject(stdout())
+      const outcome = await chat.runClosed(runId, { code, signal, receipt }).catch(() => null)
+      resolve({ payload: receipt ?? {}, outcome })
+    })
+  })
+  const run: HandoffRun = { runId, child, engine, failureLines: [], ended }
+  return run
+}
+
+/** All that a run said of why it failed. */
+export function failureTextOf({ failureLines }: HandoffRun, payload: Fields): string {
+  const { output, error } = recordOf(payload.agent)
+  return [...failureLines, textOf(output), textOf(error)].filter(Boolean).join('\n')
+}

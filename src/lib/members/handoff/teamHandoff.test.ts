@@ -1,0 +1,196 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { DESK } from '../../../../test/support/desksAtWork'
+import {
+  eventually,
+  loopsAtWork,
+  progressLine,
+  type ScriptedTick,
+} from '../../../../test/support/loopsAtWork'
+import { handoffPath, readRecord } from './handoffRecord'
+import { handoffModelFallback } from './modelFallback'
+import { createTeamHandoff } from './teamHandoff'
+
+const WORKED = { ok: true, status: 'worked', useful_change: true, agent: { output: ' The beds are dry. ' } }
+const STARTED = 'The result will be posted in this chat when it is done.'
+
+/** A tick that waits outlives the proof of its start; any other ends within it, however slow the machine is. */
+function withTick(tick: ScriptedTick, engine = { agent: 'claude', model: 'claude-fable-5' }) {
+  const at = loopsAtWork()
+  const { desks, root } = at
+  at.scriptTick(tick)
+  const handoff = createTeamHandoff({
+    listProjects: at.listProjects,
+    chooseEngine: async () => ({ ok: true, engine: engine.agent, ...engine }),
+    operateScript: at.operateScript,
+    findQv: async () => '/bin/qv',
+    isBusy: () => false,
+    postResult: (root, slug, text) => desks.postMemberNote(root, slug, text, 'member_handoff_result'),
+    chat: desks.memberRunChat,
+    startProofMs: tick.until ? 1 : 60_000,
+  })
+  const call = (name: string, args: object, threadId = DESK) => handoff.call(name, args, { threadId })
+  return {
+    ...at,
+    call,
+    hand: (more = {}, threadId = DESK) =>
+      call('team_handoff', { to: 'bob', ask: ' Check the beds ', ...more }, threadId),
+    record: (id: unknown) => readRecord(root, String(id)),
+    posts: () => eventually(desks.texts),
+  }
+}
+
+test('the receiver works in its own desk, and the asker hears of the result once', async () => {
+  const at = withTick(
+    { stderr: [progressLine('Digging')], until: 'go', payload: WORKED },
+    { agent: 'nuvro', model: 'pro' },
+  )
+  const { hand, call, root, desks } = at
+  const both = await Promise.all([hand(), hand()])
+  const { id, ...started } = both.find(({ ok }) => ok)!
+  expect(started).toEqual({
+    ok: true,
+    to: 'bob',
+    status: 'running',
+    engine: 'nuvro pro',
+    text: `bob started on it. ${STARTED}`,
+  })
+  expect(both.find(({ ok }) => !ok)?.error).toBe(
+    'bob is already working on something. Try again when that run ends.',
+  )
+  expect(await call('team_handoff_status', { id })).toMatchObject({
+    status: 'running',
+    from: 'scout',
+    finished_at: null,
+  })
+
+  at.write({ go: '' })
+  const text = 'Done. Finished a piece of work.'
+  expect(await at.posts()).toEqual([`bob finished your handoff. ${text}\n\nThe beds are dry.`])
+  expect(await call('team_handoff_status', { id })).toMatchObject({
+    status: 'done',
+    text,
+    answer: 'The beds are dry.',
+  })
+  expect((await desks.read('desk_p1_team_bob')).messages).toMatchObject([
+    { text, meta: { memberWorkCard: { goal: "scout's handoff: Check the beds" } } },
+  ])
+  expect(at.ticks()).toEqual([
+    `bob --json --execute --confirm-autonomy-policy --max-wall 1800 --handoff-file ${handoffPath(root, String(id))} --agent nuvro --model pro --qv-bin /bin/qv`,
+  ])
+  expect(await hand({ ask: 'x'.repeat(4000) })).toMatchObject({ ok: true })
+  await eventually(async () => (await desks.texts())?.length === 2)
+})
+
+test('a request that can’t be met is refused, and leaves no record', async () => {
+  const { hand, call, root, teamHandoff, isLocked } = withTick({})
+  const refusals: [Promise<{ error?: string }>, string][] = [
+    [hand({}, 'chat'), 'Could not tell which project'],
+    [hand({ project_path: '/elsewhere' }, 'chat'), 'That folder is not one of'],
+    [hand({ to: '../bob' }), 'Name the teammate'],
+    [hand({ to: 'eve' }), 'There is no teammate called eve'],
+    [hand({}, `task_p1_${'A1'.repeat(13)}`), 'Could not tell which teammate is asking'],
+    [hand({ project_path: `${root}/`, from: 'bob' }, ''), 'That is you.'],
+    [hand({ ask: ' ' }), 'Say what they should do.'],
+    [hand({ ask: 'x'.repeat(4001) }), 'The ask is too long.'],
+    [call('team_handoff_status', { id: '../../../tick' }), 'No handoff with that id'],
+    [call('team_hug', {}), 'Unknown team tool team_hug.'],
+  ]
+  for (const [answer, words] of refusals) expect((await answer).error).toContain(words)
+  isLocked.mockReturnValue(true)
+  expect(
+    (await teamHandoff.call('team_handoff', { to: 'bob', ask: 'x' }, { threadId: DESK })).error,
+  ).toContain('already working')
+  expect(existsSync(join(root, '.nuvro'))).toBe(false)
+})
+
+test.each<[ScriptedTick, string]>([
+  [
+    { code: 1, stderr: ["Error: Cannot find module '/app/x.js'", '    at load'] },
+    'bob could not start: part of Nuvro is missing. Update Nuvro to the latest version.',
+  ],
+  [
+    { payload: { ok: true, status: 'skipped', reason: 'member_already_running' } },
+    'bob could not start. Nothing changed this run, because member already running.',
+  ],
+])('a run that ends at once without working is told in the answer only: %j', async (tick, error) => {
+  const { hand, record, desks } = withTick(tick)
+  const answer = await hand()
+  expect(answer).toMatchObject({ ok: false, status: 'failed', error })
+  expect(await record(answer.id)).toMatchObject({ status: 'failed' })
+  expect(await desks.texts()).toBeUndefined()
+})
+
+test.each<[object, number, string]>([
+  [{ ok: false, status: 'failed', reason: 'no_soil' }, 1, 'could not finish your handoff. Failed: no soil.'],
+  [
+    { ok: true, status: 'budget_hold', reason: 'budget_exceeded' },
+    0,
+    'could not finish your handoff. Nothing changed this run, because its daily',
+  ],
+  [
+    { ok: false, status: 'waiting', needs_user: true, ask: 'Which bed?' },
+    1,
+    'bob finished your handoff. Waiting on you',
+  ],
+])('a run that ends later with %j', async (payload, code, words) => {
+  const { hand, write, posts } = withTick({ until: 'go', payload, code })
+  expect(await hand()).toMatchObject({ ok: true })
+  write({ go: '' })
+  expect(await posts()).toEqual([expect.stringContaining(words)])
+})
+
+test('a model at its limit hands over to another, and both answers say so', async () => {
+  const limited = { code: 1, stderr: ['You have hit your Fable limit'] }
+  const { hand, record, posts } = withTick({
+    ...limited,
+    onModel: { 'claude-opus-5-5': { payload: WORKED } },
+  })
+  const answer = await hand()
+  expect(answer).toMatchObject({
+    status: 'done',
+    engine: 'claude claude-opus-5-5',
+    text: `bob started on it on Claude Opus, because Claude Fable hit its limit. ${STARTED}`,
+  })
+  expect(await posts()).toEqual([
+    expect.stringContaining('Claude Fable hit its limit, so this ran on Claude Opus. Done.'),
+  ])
+  expect(await record(answer.id)).toMatchObject({
+    fell_back_from: 'claude-fable-5',
+    model: 'claude-opus-5-5',
+    exit_code: 0,
+  })
+})
+
+test.each([
+  ['claude', 'claude-fable-5', 'usage limit reached', true],
+  ['claude', 'claude-fable-5', 'not logged in', false],
+  ['claude', null, 'quota for Fable is used up', true],
+  ['claude', null, 'usage limit reached', false],
+  ['claude', 'claude-opus-5-5', 'hit your Fable limit', false],
+  ['codex', null, 'hit your Fable limit', false],
+])('%s on %s, failing with "%s", falls back: %s', (agent, model, failure, fallsBack) => {
+  expect(handoffModelFallback({ agent, model }, failure) !== null).toBe(fallsBack)
+})
+
+test('without the script the handoff fails, and the receiver is free again', async () => {
+  const { hand, call, scriptPath, posts } = withTick({ payload: WORKED })
+  scriptPath.mockReturnValueOnce('/nowhere')
+  const { id, error } = await hand()
+  expect(error).toBe('The teammate runner is missing from this install. Update Nuvro to the latest version.')
+  expect(await call('team_handoff_status', { id })).toMatchObject({ status: 'failed', text: '' })
+  expect(await hand()).toMatchObject({ ok: true, status: 'done' })
+  await posts()
+})
+
+test('removing the receiver reaches its run', async () => {
+  const { teamHandoff, hasMemberRun, signalMemberOperate, root, posts } = withTick({ until: 'never' })
+  await teamHandoff.call('team_handoff', { to: 'bob', ask: 'Dig' }, { threadId: DESK })
+  expect(hasMemberRun(root, 'bob')).toBe(true)
+  signalMemberOperate(root, 'bob')
+  expect(await posts()).toEqual([
+    expect.stringContaining('could not finish your handoff. Stopped before finishing.'),
+  ])
+  expect(hasMemberRun(root, 'bob')).toBe(false)
+})

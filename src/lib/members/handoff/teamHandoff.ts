@@ -1,0 +1,207 @@
+/**
+ * One teammate hands work to another, who starts on it in a process of its own. The asker is told once how it went:
+ * in the tool's answer when the run dies at once, else later in its desk.
+ */
+import { resolve } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Project } from '../../../types'
+import { answerOrRefuse, refuse } from '../../base/answers'
+import { messageOf } from '../../base/errors'
+import { type Fields, recordOf, trimmedTextOf } from '../../base/json/fields'
+import { pathExistsAsync } from '../../projects/fileProbes'
+import type { ContinuousChoice } from '../brain/memberEngines'
+import { memberLoopSlug, memberOperateKey } from '../identity'
+import { memberProfilePath } from '../memberFiles'
+import { type CallContext, resolveCaller } from './callContext'
+import {
+  type HandoffEngine,
+  type HandoffRecord,
+  newHandoffRecord,
+  readRecord,
+  saveRecord,
+} from './handoffRecord'
+import { failureOf, type HandoffResult, handoffResult, resultPost, startedText } from './handoffResult'
+import {
+  failureTextOf,
+  type Handoff,
+  type HandoffRun,
+  type HandoffRunNeeds,
+  launchHandoffRun,
+} from './handoffRun'
+import { handoffModelFallback } from './modelFallback'
+
+const START_PROOF_MS = 1500
+const LONGEST_ASK = 4000
+const NO_RUNNER = 'The teammate runner is missing from this install.'
+
+/** `text` is for the engine to read first; a failure has `error` instead. */
+export type TeamToolAnswer = Fields & { ok: boolean; text?: string; error?: string }
+
+export interface TeamHandoffNeeds extends HandoffRunNeeds {
+  listProjects: () => Promise<Project[]>
+  chooseEngine: (root: string, slug: string) => Promise<ContinuousChoice>
+  /** The receiver has other work in this application. */
+  isBusy: (root: string, slug: string) => boolean
+  /** Into the asker's desk. */
+  postResult: (root: string, slug: string, text: string) => Promise<unknown>
+  /** A run that lives this long has started. */
+  startProofMs?: number
+}
+
+export type TeamHandoff = ReturnType<typeof createTeamHandoff>
+
+export function createTeamHandoff(needs: TeamHandoffNeeds) {
+  const { listProjects, startProofMs = START_PROOF_MS } = needs
+  /** By receiver, from the last check until the handoff has settled. */
+  const running = new Map<string, { run?: HandoffRun }>()
+  const keyOf = (root: string, slug: string) => memberOperateKey(resolve(root), slug)
+  const isRunning = (root: string, slug: string): boolean => running.has(keyOf(root, slug))
+
+  async function start(args: Fields, context: CallContext): Promise<TeamToolAnswer> {
+    const { root, from } = resolveCaller(await listProjects(), args, context)
+    const [to, ask] = [trimmedTextOf(args.to), trimmedTextOf(args.ask)]
+    await checkRequest(root, from, to, ask)
+    if (isRunning(root, to) || needs.isBusy(root, to))
+      return refuse(`${to} is already working on something. Try again when that run ends.`)
+
+    const place: { run?: HandoffRun } = {}
+    running.set(keyOf(root, to), place)
+    try {
+      return await begin(root, newHandoffRecord(from, to, ask))
+    } finally {
+      // With a run, the place is given up when that has settled.
+      if (!place.run) running.delete(keyOf(root, to))
+    }
+  }
+
+  async function begin(root: string, record: HandoffRecord): Promise<TeamToolAnswer> {
+    const { id, to } = record
+    await saveRecord(root, record)
+    const script = await needs.operateScript.find(root)
+    if (!script) {
+      await saveRecord(root, record, { status: 'failed', result: NO_RUNNER })
+      return { ...refuse(`${NO_RUNNER} Update Nuvro to the latest version.`), id }
+    }
+    const handoff = { root, script, record }
+    const choice = await needs.chooseEngine(root, to).catch(() => null)
+    const engine = choice?.ok && choice.agent ? { agent: choice.agent, model: choice.model } : null
+    let first: HandoffRun
+    try {
+      first = await launch(handoff, engine)
+    } catch (error) {
+      const { line, plainReason } = failureOf([messageOf(error)])
+      const text = plainReason || 'the run did not launch.'
+      await finish(handoff, { status: 'failed', text, failure_reason: line || null })
+      return couldNotStart(record, `: ${text}`)
+    }
+    return proveStart(handoff, first)
+  }
+
+  async function proveStart(handoff: Handoff, first: HandoffRun): Promise<TeamToolAnswer> {
+    const { root, record } = handoff
+    const { id, from, to } = record
+    const settled = settle(handoff, first)
+    await within(startProofMs, first.ended)
+    const early = first.exit && (await within(2 * startProofMs + 50, settled))
+    if (early && !early.ok && (early.wasHeld || first.exit?.code !== 0))
+      return couldNotStart(record, early.plainReason ? `: ${early.plainReason}` : `. ${early.fields.text}`)
+
+    // The record has the result too, for a desk that can't be written.
+    settled.then(result => needs.postResult(root, from, resultPost(to, result))).catch(() => {})
+    const { engine, fell_back_from } = record
+    return {
+      ok: true,
+      id,
+      to,
+      status: early ? 'done' : 'running',
+      engine: engine ? [engine.agent, engine.model].filter(Boolean).join(' ') : 'its default engine',
+      ...(fell_back_from && { fell_back_from }),
+      text: startedText(record),
+    }
+  }
+
+  async function launch(handoff: Handoff, engine: HandoffEngine | null, fellBackFrom?: string | null) {
+    const { root, record } = handoff
+    const run = await launchHandoffRun(needs, handoff, engine)
+    Object.assign(running.get(keyOf(root, record.to))!, { run })
+    await note(handoff, {
+      status: 'running',
+      pid: run.child.pid ?? null,
+      run_id: run.runId,
+      engine,
+      ...(fellBackFrom && { fell_back_from: fellBackFrom }),
+    })
+    return run
+  }
+
+  /** Never rejects. */
+  async function settle(handoff: Handoff, run: HandoffRun): Promise<HandoffResult> {
+    const { root, record } = handoff
+    const end = await run.ended
+    const hasFailed = run.exit?.code !== 0 && !run.child.killed
+    const fallback = hasFailed && handoffModelFallback(run.engine, failureTextOf(run, end.payload))
+    try {
+      if (fallback) return settle(handoff, await launch(handoff, fallback, run.engine?.model))
+    } catch (error) {
+      run.failureLines.push(messageOf(error))
+    }
+    running.delete(keyOf(root, record.to))
+    const result = handoffResult(run, end, record.fell_back_from)
+    await finish(handoff, result.fields)
+    return result
+  }
+
+  async function status(args: Fields, context: CallContext): Promise<TeamToolAnswer> {
+    const { root } = resolveCaller(await listProjects(), args, context)
+    const record = await readRecord(root, trimmedTextOf(args.id))
+    if (!record) return refuse('No handoff with that id in this project.')
+    const { id, to, from, text = '', answer = '', created_at, finished_at = null } = record
+    return { ok: true, id, to, from, status: record.status, text, answer, created_at, finished_at }
+  }
+
+  return {
+    /** Answers one of `TEAM_TOOLS`. Never rejects. */
+    call: (name: string, args?: unknown, context: CallContext = {}): Promise<TeamToolAnswer> =>
+      answerOrRefuse(() => {
+        if (name === 'team_handoff') return start(recordOf(args), context)
+        if (name === 'team_handoff_status') return status(recordOf(args), context)
+        return refuse(`Unknown team tool ${name}.`)
+      }),
+
+    isRunning,
+
+    /** Tells the run that the member does for another to end, and doesn't wait. */
+    stop: (root: string, slug: string): void =>
+      void running.get(keyOf(root, slug))?.run?.child.kill('SIGTERM'),
+  }
+}
+
+/** Throws the sentence for the engine. */
+async function checkRequest(root: string, from: string, to: string, ask: string): Promise<void> {
+  if (!memberLoopSlug(to)) throw new Error('Name the teammate to hand this to, like "browser-dev".')
+  if (!(await pathExistsAsync(memberProfilePath(root, to))))
+    throw new Error(`There is no teammate called ${to} in this project.`)
+  if (!memberLoopSlug(from))
+    throw new Error('Could not tell which teammate is asking. Pass from with your own team name.')
+  if (from.toLowerCase() === to.toLowerCase())
+    throw new Error('That is you. Do it here, or hand it to another teammate.')
+  if (!ask) throw new Error('Say what they should do.')
+  if (ask.length > LONGEST_ASK) throw new Error('The ask is too long. Keep it under 4,000 characters.')
+}
+
+/** Once there is a run, a record that can't be written must not keep its end from being told. */
+const note = ({ root, record }: Handoff, news: Partial<HandoffRecord>) =>
+  saveRecord(root, record, news).catch(() => {})
+
+const finish = (handoff: Handoff, result: Partial<HandoffRecord>) =>
+  note(handoff, { ...result, finished_at: new Date().toISOString() })
+
+const couldNotStart = ({ id, to }: HandoffRecord, why: string): TeamToolAnswer => ({
+  ...refuse(`${to} could not start${why}`),
+  id,
+  status: 'failed',
+})
+
+/** Undefined when it takes longer. */
+const within = <Value>(limitMs: number, work: Promise<Value>) =>
+  Promise.race([work, sleep(limitMs, undefined, { ref: false })])

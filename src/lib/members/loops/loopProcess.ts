@@ -1,0 +1,104 @@
+/** Waking a member starts the tool's loop for it. Stopping ends whichever loop it has, and keeps it asleep. */
+import type { MemberLoopEvent, MemberLoopRunResult, Result } from '../../../types'
+import type { MemberLoop } from '../../application/requests/runs'
+import { answerOrRefuse, refuse } from '../../base/answers'
+import { messageOf } from '../../base/errors'
+import type { RunProcessCapture } from '../../base/process/runProcessCapture'
+import { latestMemberTickMtime } from '../../memberRuns/memberRuns'
+import type { MemberCommandNeeds } from '../memberCommand'
+import { memberRunIn, newMemberRunId } from './activeRuns'
+import { type EngineChoosers, engineArguments } from './engineArguments'
+import { type MemberLoopOptions, memberLoopArguments } from './loopOptions'
+import type { RunEvents, Sender } from './runEvents'
+import type { TickWatches } from './tickWatches'
+import { spawnMemberWorker, type Worker, type WorkerLaunch } from './worker'
+
+const STOP_TIMEOUT_MS = 10_000
+
+export const BEING_REMOVED = 'Teammate is being removed'
+
+export interface LoopProcessNeeds {
+  activeMemberLoops: Map<string, MemberLoop>
+  nuvroCli: MemberCommandNeeds['nuvroCli']
+  runProcessCapture: RunProcessCapture
+  brains: EngineChoosers
+  events: RunEvents
+  watchMemberTickIfNeeded: TickWatches['watchMemberTickIfNeeded']
+  isLocked: (root: string, slug: string) => boolean
+}
+
+export type LoopProcess = ReturnType<typeof createLoopProcess>
+
+export function createLoopProcess(needs: LoopProcessNeeds) {
+  const { activeMemberLoops, nuvroCli, runProcessCapture, brains, events } = needs
+
+  const activeMemberLoopFor = (root: string, slug: string) => memberRunIn(activeMemberLoops, root, slug)
+
+  async function toolLaunch(words: string[]): Promise<WorkerLaunch> {
+    const { command, args, env } = await nuvroCli.nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), words)
+    return { command, args, env: { ...nuvroCli.agentPathEnv(), ...env, NODE_NO_WARNINGS: '1' } }
+  }
+
+  async function startMemberLoopProcess(
+    sender: Sender,
+    root: string,
+    slug: string,
+    options: MemberLoopOptions,
+  ): Promise<MemberLoopRunResult> {
+    if (needs.isLocked(root, slug)) return refuse(BEING_REMOVED)
+    const awake = activeMemberLoopFor(root, slug)
+    if (awake) {
+      const { runId, run } = awake
+      return { ...refuse('member already awake'), code: 'already_running', runId, pid: run.pid ?? null }
+    }
+    const runId = newMemberRunId('member', slug)
+    const loop: MemberLoop = { slug, projectPath: root, startedAt: Date.now(), options }
+    // Before the first wait, so that two quick wakes can't both start.
+    activeMemberLoops.set(runId, loop)
+    try {
+      const engine = await engineArguments(brains, root, slug, options)
+      const launch = await toolLaunch([...memberLoopArguments(slug, options), ...engine])
+      const tickBefore = await latestMemberTickMtime(root, slug)
+      const child = spawnMemberWorker(root, launch)
+      Object.assign(loop, { child, pid: child.pid })
+      follow(child, sender, { slug, projectPath: root, runId }, options.label)
+      needs.watchMemberTickIfNeeded(root, slug, tickBefore)
+      return { ok: true, runId, options }
+    } catch (error) {
+      if (!loop.child) activeMemberLoops.delete(runId)
+      return refuse(messageOf(error))
+    }
+  }
+
+  function follow(child: Worker, sender: Sender, run: Omit<MemberLoopEvent, 'type'>, label?: string) {
+    const { slug, runId } = run
+    const tell = (news: Pick<MemberLoopEvent, 'type' | 'line' | 'code' | 'signal'>) =>
+      events.sendMemberLoopEvent(sender, { ...run, ...news })
+
+    child.on('error', ({ message }) => tell({ type: 'error', line: message }))
+    child.on('close', (code, signal) => {
+      activeMemberLoops.delete(runId)
+      const how = signal ? `by ${signal}` : `with code ${code ?? 0}`
+      tell({ type: 'exit', code, signal, line: `${slug} loop exited ${how}.` })
+    })
+    tell({ type: 'started', line: label ? `Started ${slug} for ${label}.` : `Started ${slug}.` })
+    events.streamMemberLoopLines(child, 'stdout', sender, run)
+    events.streamMemberLoopLines(child, 'stderr', sender, run)
+  }
+
+  /** The run's id is enough. A member without a loop is put to sleep all the same. */
+  async function stopMemberLoopProcess(root?: string | null, slug?: string, runId = ''): Promise<Result> {
+    const loop = activeMemberLoops.get(runId) ?? (root && slug ? activeMemberLoopFor(root, slug)?.run : null)
+    const [cwd, member] = [root || loop?.projectPath, slug || loop?.slug]
+    if (!cwd || !member) return refuse('member loop not found')
+    return answerOrRefuse(async () => {
+      loop?.child?.kill('SIGTERM')
+      const { command, args, env } = await toolLaunch(['member', 'loop', member, '--stop', '--json'])
+      const stop = await runProcessCapture(command, args, { cwd, env, timeoutMs: STOP_TIMEOUT_MS })
+      if (stop.ok) return { ok: true }
+      return refuse(stop.stderr.trim() || stop.stdout.trim() || stop.error || `stop exited ${stop.status}`)
+    })
+  }
+
+  return { activeMemberLoopFor, startMemberLoopProcess, stopMemberLoopProcess }
+}

@@ -1,0 +1,22 @@
+/** What waking and stopping a member asks of other areas. `src/assembly/slots.ts` says who answers. */
+import type { ProjectMemberAlwaysOnState, Result } from '../../../types'
+import type { Page } from '../../security/pages'
+
+export interface LoopsNeighbours {
+  alwaysOn: {
+    /** Sets the member's timer; a new one checks at once. `sender` hears of the runs. */
+    armMemberAlwaysOnLoop(root: string, slug: string, sender: Page, intervalMinutes: number): Promise<unknown>
+    disarmMemberAlwaysOnLoop(root: string, slug: string): void
+    /** Installs or removes the agent that keeps the member working after a quit. */
+    syncMemberAlwaysOnAgent(
+      root: string,
+      slug: string,
+      wanted: { on: boolean; intervalMinutes?: number },
+    ): Promise<Result>
+    projectMemberAlwaysOnStatus(root: string, slug: string): Promise<ProjectMemberAlwaysOnState | null>
+  }
+  tickWatcher: {
+    /** From now on, results of the member that are newer than this are told in its desk. */
+    watch(member: { root: string; slug: string; initialMtimeMs: number }): unknown
+  }
+}

@@ -1,0 +1,6 @@
+import { rm } from 'node:fs/promises'
+import { memberLoopFilePath } from '../../memberRuns/loopFiles'
+
+/** A stop holds every worker of the member, also after a restart. Only the person's own start lifts it. */
+export const clearMemberStopRequest = (root: string, slug: string): Promise<void> =>
+  rm(memberLoopFilePath(root, slug, 'stop'), { force: true })

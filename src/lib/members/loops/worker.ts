@@ -1,0 +1,31 @@
+/** A process that works for a member: the tool's loop, or the operate script. */
+import type { ChildProcessByStdio } from 'node:child_process'
+import type { Readable } from 'node:stream'
+import { spawnTied } from '../../base/process/tiedChild'
+
+/** The operate script takes up to 15 seconds to stop its engine and write its receipt. */
+const GRACE_MS = 20_000
+
+export interface WorkerLaunch {
+  command: string
+  args: string[]
+  env: NodeJS.ProcessEnv
+}
+
+export type Worker = ChildProcessByStdio<null, Readable, Readable>
+
+/** Throws what `spawn` throws; a program that is missing shows as the child's "error", followed by its "close". */
+export const spawnMemberWorker = (root: string, { command, args, env }: WorkerLaunch): Worker =>
+  spawnTied(command, args, { cwd: root, env, stdio: ['ignore', 'pipe', 'pipe'], graceMs: GRACE_MS })
+    .child as Worker
+
+/** Collects an output, and answers its newest characters when asked. */
+export function keepTail(stream: Readable, length: number): () => string {
+  let text = ''
+  stream.setEncoding('utf8').on('data', (chunk: string) => {
+    text += chunk
+    // Seldom, because a cut copies the text.
+    if (text.length > 2 * length) text = text.slice(-length)
+  })
+  return () => text.slice(-length)
+}

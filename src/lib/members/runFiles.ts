@@ -1,0 +1,25 @@
+/** What the command-line tool leaves of a member's wakes and loops, in the project's folder of runs. */
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { createSingleFlights } from '../base/async/singleFlight'
+import { listLocalMemberSlugsForProject } from './roster/localTeam'
+
+const RUNS_FOLDER = 'nuvro/runs'
+
+/** A whole team asks at once when it is listed. */
+const shareListing = createSingleFlights<[names: string[], team: string[]]>()
+
+/** Their paths within the project, in the order of their names. Those of "ada-two" begin like those of "ada". */
+export async function listMemberRunFiles(root: string, slug: string, kind: 'wake' | 'loop') {
+  const [names, team] = await shareListing(root, () =>
+    Promise.all([readdir(join(root, RUNS_FOLDER)).catch(() => []), listLocalMemberSlugsForProject(root)]),
+  )
+  const prefixOf = (member: string) => `member-${kind}-${member}-`
+  const own = prefixOf(slug)
+  const ofNamesakes = team.filter(other => other.startsWith(`${slug}-`)).map(prefixOf)
+  return names
+    .filter(name => name.startsWith(own) && name.endsWith('.json'))
+    .filter(name => !ofNamesakes.some(prefix => name.startsWith(prefix)))
+    .sort()
+    .map(name => join(RUNS_FOLDER, name))
+}

@@ -1,0 +1,126 @@
+/** A project with `scout` and `bob`, and all that starts their work: real processes of the tool's and the script's stand-ins. */
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { onTestFinished, vi } from 'vitest'
+import { memberLoopsFeature } from '../../src/features/members/memberLoops'
+import { createRunningWork } from '../../src/lib/application/requests/runningWork'
+import { createRuns } from '../../src/lib/application/requests/runs'
+import { createFileQueue } from '../../src/lib/base/files/fileQueue'
+import type { LoopsNeighbours } from '../../src/lib/members/loops/neighbours'
+import { createOperateScript } from '../../src/lib/members/operate/operateScript'
+import { createActionTickets } from '../../src/lib/security/actionTickets'
+import { createConfirmations } from '../../src/lib/security/confirmations'
+import type { AutonomyPolicyConfirmation, AutonomyPolicyScope, MemberOperateEvent } from '../../src/types'
+import { writeTree } from './cloudFolders/trees'
+import { desksAtWork } from './desksAtWork'
+import { fakeBridge } from './fakeIpc'
+import { nuvroCliAtWork } from './nuvroCliAtWork'
+
+export interface ScriptedTick {
+  stderr?: string[]
+  /** It goes on once this file is in the project. */
+  until?: string
+  payload?: object
+  code?: number
+  /** What it does instead when it is started with one of these models. */
+  onModel?: Record<string, ScriptedTick>
+}
+
+export const progressLine = (text: string) =>
+  `NUVRO_MEMBER_OPERATE_PROGRESS\t${JSON.stringify({ kind: 'phase', text })}`
+
+export function loopsAtWork() {
+  const desks = desksAtWork()
+  const { root } = desks
+  const write = (files: Record<string, string>) => writeTree(root, files)
+  write({ 'nuvro/team/scout/MEMBER.md': '# Scout\n', 'nuvro/team/bob/MEMBER.md': '# Bob\n' })
+  const { bridge, tarquen, page } = fakeBridge()
+  const { tool, nuvroCli, runProcessCapture } = nuvroCliAtWork(desks.dataFolder)
+  const tickets = createActionTickets()
+  const runningWork = createRunningWork()
+  onTestFinished(runningWork.endAll)
+
+  const alwaysOn = {
+    armMemberAlwaysOnLoop: vi.fn(async () => {}),
+    disarmMemberAlwaysOnLoop: vi.fn(),
+    syncMemberAlwaysOnAgent: vi.fn<LoopsNeighbours['alwaysOn']['syncMemberAlwaysOnAgent']>(async () => ({
+      ok: true,
+    })),
+    projectMemberAlwaysOnStatus: async () => null,
+  }
+  const scriptPath = vi.fn(() => fileURLToPath(new URL('../fakes/operate/scriptedTick.js', import.meta.url)))
+  const operateScript = createOperateScript({ scriptPath, agentPathEnv: nuvroCli.agentPathEnv })
+  const [isTrustedSender, isLocked, watch, logTelemetry] = [
+    vi.fn(() => true),
+    vi.fn(() => false),
+    vi.fn(),
+    vi.fn(),
+  ]
+  const listProjects = async () => [
+    { id: 'p1', kind: 'local' as const, name: 'garden', path: root, addedAt: 1 },
+  ]
+
+  const loops = memberLoopsFeature({
+    bridge,
+    isTrustedSender,
+    hasAutonomyPolicyConfirmation: createConfirmations(tickets).hasAutonomyPolicyConfirmation,
+    safeProjectPathAsync: async path => (path === root ? root : null),
+    readProjectsAsync: listProjects,
+    runs: createRuns(runningWork),
+    queueFileOperation: createFileQueue().queueFileOperation,
+    nuvroCli,
+    runProcessCapture,
+    operateScript,
+    findQv: async () => '/bin/qv',
+    desks,
+    isLocked,
+    logTelemetry,
+    neighbours: { alwaysOn, tickWatcher: { watch } },
+  })
+  const events: MemberOperateEvent[] = []
+  tarquen.onMemberLoopEvent(event => events.push(event))
+  tarquen.onMemberOperateEvent(event => events.push(event))
+  const read = (path: string) => readFileSync(join(root, path), 'utf8')
+
+  return {
+    ...loops,
+    root,
+    desks,
+    tarquen,
+    page,
+    tool,
+    alwaysOn,
+    scriptPath,
+    listProjects,
+    isTrustedSender,
+    isLocked,
+    watch,
+    logTelemetry,
+    events,
+    write,
+    read,
+    scriptTick: (tick: ScriptedTick) => write({ 'tick.json': JSON.stringify(tick) }),
+    /** The command line of every tick so far. */
+    ticks: (): string[] =>
+      read('ticks.jsonl')
+        .trim()
+        .split('\n')
+        .map(line => JSON.parse(line).join(' ')),
+    /** The person's word, good for one request. */
+    confirmed(scope: AutonomyPolicyScope): { confirmAutonomyPolicy: AutonomyPolicyConfirmation } {
+      const { ticket, issuedAt } = Object(tickets.issueActionIntentTicket({ kind: 'autonomy-policy', scope }))
+      return {
+        confirmAutonomyPolicy: {
+          confirmed: true,
+          source: 'renderer-autonomy-policy',
+          scope,
+          issuedAt,
+          ticket,
+        },
+      }
+    },
+  }
+}
+
+export const eventually = (condition: () => unknown) => vi.waitUntil(condition, 30_000)
