@@ -15,6 +15,7 @@ import type { DeskNeighbours as Desks } from '../lib/members/desk/neighbours'
 import type { LoopsNeighbours as Loops } from '../lib/members/loops/neighbours'
 import type { MembersNeighbours as Members } from '../lib/members/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
+import type { ReviewInboxNeighbours as ReviewInbox } from '../lib/tasks/review/neighbours'
 import type { WindowsNeighbours as Windows } from '../lib/windows/neighbours'
 
 /** Read by `scripts/team-hub-loop-cadence.ts`. */
@@ -102,6 +103,10 @@ export const appData: Apps = {
     ...(connector === 'security-audit' && { source: 'security-seed' }),
   }),
   appPromptContext: async () => '',
+}
+
+export const statusPacket: ReviewInbox = {
+  buildCompanyShapeStatus: () => Promise.reject(new Error('The company-shape status is not available yet.')),
 }
 
 export const orb: Security['orb'] = { allowsNavigation: () => false, handlesExternal: () => false }

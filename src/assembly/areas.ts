@@ -62,8 +62,9 @@ export const lateAreas = {
   cloudProjects: async () => (await import('./projects/cloudProjects')).assembleCloudProjects,
   teamHub: async () => (await import('./teamHub')).assembleTeamHub,
   scorecards: async () => (await import('./pains/scorecards')).assembleScorecards,
-  tasks: async () => (await import('./tasks')).assembleTasks,
+  tasks: async () => (await import('./tasks/index')).assembleTasks,
   members: async () => (await import('./members/index')).assembleMembers,
   memberDesks: async () => (await import('./members/desks')).assembleMemberDesks,
   memberLoops: async () => (await import('./members/loops')).assembleMemberLoops,
+  missions: async () => (await import('./tasks/missions')).assembleMissions,
 }

@@ -14,6 +14,7 @@ import { contribution as productCli } from '../productCli/contribution'
 import { contribution as projects } from '../projects/contribution'
 import { contribution as security } from '../security/contribution'
 import { contribution as settings } from '../settings/contribution'
+import { contribution as tasks } from '../tasks/contribution'
 import { contribution as terminal } from '../terminal/contribution'
 import { contribution as updates } from '../updates/contribution'
 import { contribution as voice } from '../voice/contribution'
@@ -31,6 +32,7 @@ export const contributions: readonly Contribution[] = [
   engines,
   files,
   terminal,
+  tasks,
   account,
   updates,
   notifications,

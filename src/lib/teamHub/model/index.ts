@@ -2,12 +2,12 @@
  * The team hub model: who does what, and what comes next. It is pure and needs no Node.js, so the hub's views and
  * the background loop build the same one. Files of this folder import each other directly, never through here.
  */
+export * from '../teamHubLite'
 export { parseMemberReviewCommand } from './board/reviewGate'
 export { buildTeamHubSimRows, findTeamHubMemberReviewGate } from './board/simRows'
 export { buildTeamHubModel } from './buildModel'
 export { taskAcceptedAt, taskCountsAsAcceptedProof, taskIsCertifiedReviewCard } from './gm/acceptance'
 export { teamHubMemberSearchText, teamHubRoomMatchesMemberSearch } from './rooms/memberSearch'
-export * from './runs/runFilters'
 export * from './shared/labels'
 export { unique } from './shared/lists'
 export * from './shared/ranks'

@@ -1,9 +1,10 @@
 /** A project's tasks, which the product's command-line tool keeps. */
-import { tasksFeature } from '../features/tasks/tasks'
-import { taskTelemetryFeature } from '../features/tasks/taskTelemetry'
-import { createTaskCommand, type RunNuvroTaskCommand } from '../lib/tasks/taskCommand'
-import { taskDiscoveryRoots } from '../lib/tasks/taskDiscoveryRoots'
-import type { Areas } from '.'
+import { reviewInboxFeature } from '../../features/tasks/reviewInbox'
+import { tasksFeature } from '../../features/tasks/tasks'
+import { taskTelemetryFeature } from '../../features/tasks/taskTelemetry'
+import { createTaskCommand, type RunNuvroTaskCommand } from '../../lib/tasks/taskCommand'
+import { taskDiscoveryRoots } from '../../lib/tasks/taskDiscoveryRoots'
+import type { Areas } from '..'
 
 export interface TasksArea extends ReturnType<typeof tasksFeature> {
   runNuvroTaskCommand: RunNuvroTaskCommand
@@ -31,5 +32,6 @@ export function assembleTasks({ application, launch, productCli, projects, secur
     logTelemetry: launch.telemetry.logTelemetry,
     nuvroCliSource: nuvroCli.nuvroCliSource,
   })
+  reviewInboxFeature({ bridge, safeProjectPathAsync: projects.safeProjectPathAsync })
   return { ...capture, runNuvroTaskCommand }
 }

@@ -1,0 +1,34 @@
+/** Missions: the command-line tool's runs, and the blocks of documents. */
+import { missionsFeature } from '../../features/tasks/missions'
+import { createMissionBlocks } from '../../lib/tasks/missions/block/missionBlocks'
+import { createMissionRuns } from '../../lib/tasks/missions/missionRuns'
+import type { Areas } from '..'
+
+export function assembleMissions(areas: Areas): void {
+  const { application, launch, notifications, productCli, projects, security } = areas
+  const { claude, search } = areas.engines
+  const { safeProjectPathAsync } = projects
+
+  missionsFeature({
+    bridge: security.bridge,
+    isTrustedSender: security.isTrustedSender,
+    hasAutonomyPolicyConfirmation: security.confirmations.hasAutonomyPolicyConfirmation,
+    safeProjectPathAsync,
+    runs: createMissionRuns({
+      nuvroCli: productCli.nuvroCli,
+      activeMissionRuns: application.runs.activeMissionRuns,
+      noteMissionRunExit: notifications.sources.noteMissionRunExit,
+    }),
+    blocks: createMissionBlocks({
+      env: launch.env,
+      claude: {
+        find: search.findClaudeBinaryAsync,
+        env: async () => claude.environment.claudeProcessEnv(await claude.accounts.activeProfile()),
+      },
+      runProcessCapture: application.runProcessCapture,
+      safeProjectPathAsync,
+      readProjectsAsync: projects.readProjectsAsync,
+    }),
+    logTelemetry: launch.telemetry.logTelemetry,
+  })
+}

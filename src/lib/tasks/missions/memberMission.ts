@@ -1,0 +1,37 @@
+/** A member that keeps working needs a north star, or each of its runs stops to ask for one. */
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { ifMissing } from '../../base/errors'
+import { writeFileAtomic } from '../../base/files/writeFileAtomic'
+import { type MissionRepair, repairMemberMission } from '../../members/hiring/missionRepair'
+import { memberFolder, memberProfilePath } from '../../members/memberFiles'
+
+const LONGEST_SHOWN = 220
+
+export interface MemberMissionNeeds {
+  postMemberNote: (root: string, slug: string, text: string, kind: string) => Promise<unknown>
+}
+
+export function createMemberMissionRepair({ postMemberNote }: MemberMissionNeeds) {
+  /** Rejects when a file is there and can't be read: what it holds must not be written over. */
+  return async function ensureAlwaysOnMemberMission(root: string, slug: string): Promise<MissionRepair> {
+    const missionPath = join(memberFolder(root, slug), 'MISSION.md')
+    const [missionText = null, memberText = ''] = await Promise.all(
+      [missionPath, memberProfilePath(root, slug)].map(path => readFile(path, 'utf8').catch(ifMissing)),
+    )
+    const repair = repairMemberMission({ missionText, memberText, slug })
+    if (repair.action === 'ok' || repair.action === 'none') return repair
+    await writeFileAtomic(missionPath, repair.text)
+    // The member can work, told or not.
+    await postMemberNote(root, slug, noteOn(repair, slug), 'member_mission_note').catch(() => {})
+    return repair
+  }
+}
+
+function noteOn({ action, northStar }: MissionRepair, slug: string): string {
+  const shown =
+    northStar.length > LONGEST_SHOWN ? `${northStar.slice(0, LONGEST_SHOWN - 3).trim()}...` : northStar
+  return action === 'create'
+    ? `I had no written mission, so I wrote one from my role: "${shown}" Edit nuvro/team/${slug}/MISSION.md any time to steer me.`
+    : `My mission was written but not marked, so I marked it and can start: "${shown}"`
+}

@@ -1,0 +1,104 @@
+/**
+ * Missions are run by the command-line tool. This starts its runner, tells what it prints line by line, and stops it. No
+ * timer is set here: the runner ends by itself within its wall time.
+ */
+import type { ChildProcess } from 'node:child_process'
+import type { MissionEvent, MissionRunResult, Result } from '../../../types'
+import type { MissionRun } from '../../application/requests/runs'
+import { refuse } from '../../base/answers'
+import { trimmedTextOf } from '../../base/json/fields'
+import { readLines } from '../../base/process/readLines'
+import { spawnTied } from '../../base/process/tiedChild'
+import type { MissionRunExit } from '../../notifications/notificationSources'
+import { readMissionLinesForSurface } from '../surface/missionSurfaceShape'
+import type { TaskCommandNeeds } from '../taskCommand'
+import { newMissionRunId } from './runId'
+import { type MissionRunLimits, missionRunOptions } from './runOptions'
+
+const LONGEST_LINE = 6000
+
+export interface MissionRunsNeeds extends Pick<TaskCommandNeeds, 'nuvroCli'> {
+  /** By run id. A quit ends what is in here. */
+  activeMissionRuns: Map<string, MissionRun>
+  noteMissionRunExit: (exit: MissionRunExit) => Promise<unknown>
+}
+
+export type MissionRuns = ReturnType<typeof createMissionRuns>
+
+type Tell = (event: MissionEvent) => void
+
+export function createMissionRuns({ nuvroCli, activeMissionRuns, noteMissionRunExit }: MissionRunsNeeds) {
+  async function start(
+    root: string,
+    askedId: unknown,
+    asked: unknown,
+    tell: Tell,
+  ): Promise<MissionRunResult> {
+    const missionId = trimmedTextOf(askedId)
+    if (!missionId) return refuse('mission id required')
+    const { missions } = await readMissionLinesForSurface(root)
+    if (!missions.some(({ id }) => id === missionId)) return refuse('mission not found')
+    // The id comes from a file of the project, and the tool would read this one as an option.
+    if (missionId.startsWith('-')) return refuse('mission id cannot start with -')
+
+    const options = missionRunOptions(asked)
+    const launch = await nuvroCli.nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), runArgs(missionId, options))
+
+    // Nothing waits from here on, so of two starts only one gets through.
+    const running = activeMissionRunFor(missionId)
+    if (running) return { ...refuse('mission already running'), code: 'already_running', ...running }
+    const { child } = spawnTied(launch.command, launch.args, {
+      cwd: root,
+      env: { ...nuvroCli.agentPathEnv(), ...launch.env, NODE_NO_WARNINGS: '1' },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    })
+    const startedAt = Date.now()
+    const runId = newMissionRunId(startedAt, 6)
+    activeMissionRuns.set(runId, { child, missionId, pid: child.pid, projectPath: root, startedAt, options })
+    const line = `Started mission ${missionId}${options.label ? ` for ${options.label}` : ''}.`
+    tell({ missionId, runId, type: 'started', line })
+    follow(child, { missionId, runId }, tell)
+    return { ok: true, runId, options }
+  }
+
+  function follow(child: ChildProcess, run: { missionId: string; runId: string }, tell: Tell): void {
+    const { missionId, runId } = run
+    for (const type of ['stdout', 'stderr'] as const) {
+      const output = child[type]
+      const take = (line: string) => line.trim() && tell({ ...run, type, line: shortened(line.trimEnd()) })
+      if (output) readLines(output, take, { longest: 2 * LONGEST_LINE })
+    }
+    child.on('error', ({ message }) => tell({ ...run, type: 'error', line: message }))
+    child.on('close', (code, signal) => {
+      activeMissionRuns.delete(runId)
+      // The window hears of the end even if no notice can be kept.
+      noteMissionRunExit({ missionId, code, signal }).catch(() => {})
+      const how = signal ? `by ${signal}` : `with code ${code ?? 0}`
+      tell({ ...run, type: 'exit', line: `Mission ${missionId} exited ${how}.`, code, signal })
+    })
+  }
+
+  /** In any project. */
+  function activeMissionRunFor(missionId: string) {
+    const [runId, run] = [...activeMissionRuns].find(([, run]) => run.missionId === missionId) ?? []
+    return run && { runId, pid: run.pid }
+  }
+
+  /** The run stays listed until it has really ended. */
+  function stop(runId: unknown): Result {
+    const run = activeMissionRuns.get(trimmedTextOf(runId))
+    if (!run) return refuse('mission run not found')
+    run.child.kill('SIGTERM')
+    return { ok: true }
+  }
+
+  return { start, stop }
+}
+
+const runArgs = (missionId: string, { maxTicks, maxWallSeconds, cadence }: MissionRunLimits) => [
+  ...['mission', 'run', missionId, '--max-ticks', String(maxTicks), '--max-wall', String(maxWallSeconds)],
+  ...(cadence ? ['--cadence', cadence] : []),
+  '--json',
+]
+
+const shortened = (line: string) => (line.length > LONGEST_LINE ? `${line.slice(0, LONGEST_LINE)}...` : line)

@@ -1,0 +1,51 @@
+/** The few lines that never reach a chat: "gm" shows the team, and "gm ava" or "wake up ava" wakes a member. */
+import { hasText } from '../../base/json/fields'
+import { unique } from '../model/shared/lists'
+
+export type GmRoute =
+  { kind: 'gm-mode' } | { kind: 'wake'; slug: string } | { kind: 'unknown-member'; token: string }
+
+/** Null for ordinary chat, which "gm Alice" is where no member has that name. */
+export function parseGmCommand(text: string, memberSlugs: readonly string[]): GmRoute | null {
+  const line = lowered(text)
+  if (line === 'gm') return { kind: 'gm-mode' }
+  const [, verb, token] = /^(gm|wake\s+up)\s+(\S+)$/.exec(line) ?? []
+  if (!token) return null
+  if (memberSlugs.map(lowered).includes(token)) return { kind: 'wake', slug: token }
+  return verb === 'gm' ? null : { kind: 'unknown-member', token }
+}
+
+export const isPersonDeskSend = (send: { teamMember?: string | null; mainView?: string }): boolean =>
+  hasText(send.teamMember) || send.mainView === 'teamChat'
+
+/** At a member's desk the bare words mean that member. */
+export function resolvePersonDeskGmRoute(
+  route: GmRoute | null,
+  text: string,
+  selectedSlug?: string | null,
+): GmRoute | null {
+  const slug = lowered(selectedSlug ?? '')
+  return slug && /^(?:gm|wake(?:\s+up)?)$/.test(lowered(text)) ? { kind: 'wake', slug } : route
+}
+
+export const shouldNoOpDuplicateOperateWake = (
+  route: GmRoute | null,
+  actorId: string,
+  operatingActorIds: Iterable<string>,
+): boolean =>
+  route?.kind === 'wake' &&
+  hasText(actorId) &&
+  [...operatingActorIds].some(id => id.trim() === actorId.trim())
+
+export function buildPersonDeskUnknownMemberReply(
+  token: string,
+  members: readonly { slug: string; name?: string }[],
+): string {
+  const names = unique(members.map(({ slug, name }) => name?.trim() || slug))
+  const missing = `No one named "${token.trim() || 'that'}" on this project`
+  if (names.length === 0) return `${missing} yet.`
+  if (names.length === 1) return `${missing}. ${names[0]} is here.`
+  return `${missing}. The team here is ${new Intl.ListFormat('en-US').format(names)}.`
+}
+
+const lowered = (text: string) => text.trim().toLowerCase()

@@ -1,0 +1,12 @@
+/** What a window needs of the hub at every send, without the weight of its model. All of it is pure. */
+export * from './commands/classifyCommand'
+export * from './commands/gmRouting'
+export * from './commands/taskCapture'
+export * from './linkedTasks/addressedTask'
+export { teamHubLinkedTaskIsReportable } from './linkedTasks/entry'
+export * from './linkedTasks/fromMessages'
+export * from './linkedTasks/ledger'
+export * from './linkedTasks/startGuards'
+export * from './memberThreadOrder'
+export * from './mergeState'
+export * from './model/runs/runFilters'

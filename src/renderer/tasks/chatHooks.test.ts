@@ -1,0 +1,83 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { createFakeMain } from '../../../test/page/fakeMain'
+import { createChats } from '../chat/model/createChats'
+import { taskChatHooks } from './chatHooks'
+
+const address = { projectPath: '/p', taskId: 'a1' }
+
+/** Ada's room, in which she has just told of a new task. */
+async function roomWithTask() {
+  const main = createFakeMain()
+  const usual = main.openWindow(1)
+  const task = { id: 'a1', display_id: 'TRQ-1', title: 'Sow beans', status: 'open' }
+  const done = () => vi.fn().mockResolvedValue({ ok: true })
+  const bridge = {
+    readTaskProjection: vi.fn().mockResolvedValue({ projection: { tasks: [task] } }),
+    claimTask: done(),
+    noteTask: done(),
+    stopTask: done(),
+    recordLinkedTaskStartFailure: done(),
+  }
+  const chats = createChats({ ...usual, hooks: () => [hooks] })
+  const hooks = taskChatHooks({ bridge, chats, projects: { find: () => ({ path: '/p' }) } })
+  onTestFinished(chats.close)
+  await chats.loadThreads('p')
+  const room = chats.newThread('p', { teamMember: 'ada' })
+  const say = (text: string) => chats.send(text, [], 'p', room)
+  async function reply(number: number, result: string) {
+    const turn = await vi.waitUntil(() => main.turns[number])
+    turn.say({ type: 'result', result })
+    turn.end()
+  }
+  const ledger = () => main.saved.get(room)?.nuvroContext?.linkedTasks
+  await Promise.all([say('We need beans'), reply(0, 'Task created: TRQ-1')])
+  await vi.waitUntil(ledger)
+  const texts = () => main.saved.get(room)?.messages.map(({ text }) => text)
+  return { main, bridge, chats, task, say, reply, ledger, texts }
+}
+
+test('a room’s task is started once, steered, noted on and asked about, all without the member', async () => {
+  const { main, bridge, task, say, reply, ledger } = await roomWithTask()
+  expect(ledger()).toMatchObject([{ taskId: 'a1', title: 'Sow beans', owner: 'ada' }])
+
+  expect(await Promise.all([say('do it'), say('start it')])).toEqual([
+    'Started "Sow beans" in a chat of its own.',
+    '"Sow beans" is already running.',
+  ])
+  expect(bridge.claimTask.mock.calls).toEqual([[{ ...address, owner: 'ada' }]])
+
+  await say('use two rows for that task')
+  await expect
+    .poll(() => main.saved.get('task_p_a1')?.messages.at(-1)?.text)
+    .toBe('use two rows for that task')
+  await reply(1, 'Sown.')
+  await expect
+    .poll(() => bridge.noteTask.mock.calls.flat())
+    .toEqual([
+      { ...address, note: 'use two rows for that task' },
+      { ...address, note: 'Sown.', actor: expect.stringMatching(/^Claude[\w-]*$/) },
+    ])
+
+  task.status = 'done'
+  expect(await say('is it done yet?')).toBe('"Sow beans": done.')
+  // The project lists only its last few finished tasks.
+  bridge.readTaskProjection.mockResolvedValue({ projection: { tasks: [] } })
+  expect(await say('status')).toBe('"Sow beans": done.')
+  expect(main.turns).toHaveLength(2)
+})
+
+test.each([
+  ['another holds it', 0],
+  ['its chat can’t be read', 1],
+])('the member answers in the room when a task can’t start: %s', async (_, releases) => {
+  const { bridge, chats, say, reply, texts } = await roomWithTask()
+  if (releases) vi.spyOn(chats, 'ensureThread').mockResolvedValue(undefined)
+  else
+    bridge.claimTask.mockResolvedValue({ ok: false, error: '{"reason":"already_claimed","claimed_by":"bo"}' })
+  await Promise.all([say('do it'), reply(1, 'On it.')])
+  await expect
+    .poll(() => texts()?.slice(2))
+    .toEqual(['do it', "Could not start this in the background, so I'm answering here instead.", 'On it.'])
+  expect(bridge.recordLinkedTaskStartFailure).toHaveBeenCalledOnce()
+  expect(bridge.stopTask).toHaveBeenCalledTimes(releases)
+})

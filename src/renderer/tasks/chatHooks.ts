@@ -1,0 +1,20 @@
+/** What tasks add to chats: a member's room knows those that it has made, and a task hears how its turn went. */
+import type { ChatHooks } from '../chat/model'
+import { engineDisplayLabel } from '../engines/engineNames'
+import { type RoomNeeds, roomOf } from './linkedTasks/room'
+import { createRoomOrders } from './linkedTasks/roomOrders'
+
+export function taskChatHooks(needs: RoomNeeds): ChatHooks {
+  const { bridge, chats } = needs
+  return {
+    takeMessage: createRoomOrders(needs),
+
+    async turnSaved({ projectId, threadId, taskContext, text }) {
+      if (!taskContext) return void (await roomOf(needs, projectId, threadId)?.refreshLedger())
+      const note = text.trim().slice(0, 4000)
+      const engine = engineDisplayLabel(chats.state.getState().backendByThread[threadId] ?? 'nuvro')
+      // The name of an actor has no blanks.
+      if (note) await bridge.noteTask?.({ ...taskContext, note, actor: engine.replace(/[^\w.-]+/g, '-') })
+    },
+  }
+}

@@ -1,0 +1,64 @@
+/** A member's room as its tasks see it: a chat that keeps a ledger of them. */
+import type { Bridge } from '../../../../bridge/page'
+import { extractTeamHubLinkedTasksFromMessages } from '../../../lib/teamHub/linkedTasks/fromMessages'
+import { mergeTeamHubLinkedTasks, refreshTeamHubLinkedTasks } from '../../../lib/teamHub/linkedTasks/ledger'
+import type { LinkedTaskState, Project } from '../../../types'
+import type { Chats } from '../../chat/model'
+
+export interface RoomNeeds {
+  bridge: Partial<Bridge>
+  chats: Chats
+  projects: { find(projectId: string): Pick<Project, 'path'> | undefined }
+}
+
+export type Room = NonNullable<ReturnType<typeof roomOf>>
+
+/** Nothing for a chat that is no member's, or whose project has no folder. */
+export function roomOf({ bridge, chats, projects }: RoomNeeds, projectId: string, threadId: string) {
+  const known = chats.state.getState
+  const member = known().contextByThread[threadId]?.teamMember
+  const projectPath = projects.find(projectId)?.path
+  if (!member || !projectPath) return undefined
+
+  const ledger = () => known().contextByThread[threadId]?.linkedTasks ?? []
+  const summary = () => known().threadsByProject[projectId]?.find(({ id }) => id === threadId)
+
+  /** Each has the time of its message, so that a full ledger makes room for the newest. */
+  function toldOf(): LinkedTaskState[] {
+    const source = {
+      owner: member,
+      sourceThreadId: threadId,
+      sourceTitle: summary()?.title || `Working with ${member}`,
+    }
+    return (known().messagesByThread[threadId] ?? []).flatMap(message =>
+      extractTeamHubLinkedTasksFromMessages([message], {
+        ...source,
+        createdAt: +new Date(message.createdAt),
+      }),
+    )
+  }
+
+  /** Takes in what the messages tell of and what the project knows, and saves the room when that is news. */
+  const refreshLedger = async (): Promise<LinkedTaskState[]> => {
+    const told = toldOf()
+    if (told.length + ledger().length === 0) return []
+    const wasListed = Boolean(summary())
+    // Without the project's tasks the links are kept as they were last seen.
+    const read = await bridge.readTaskProjection?.(projectPath).catch(() => undefined)
+    // The ledger has the last word: an old "Task created" must not open a task that has ended since.
+    const linkedTasks = refreshTeamHubLinkedTasks(
+      mergeTeamHubLinkedTasks(told, ledger()),
+      read?.projection?.tasks,
+    )
+    const isDeleted = wasListed && !summary()
+    if (isDeleted || JSON.stringify(linkedTasks) === JSON.stringify(ledger())) return linkedTasks
+    chats.state.setState(({ contextByThread }) => ({
+      contextByThread: { ...contextByThread, [threadId]: { ...contextByThread[threadId], linkedTasks } },
+    }))
+    // A save that fails tells of it itself.
+    await chats.persistThread(projectId, threadId).catch(() => {})
+    return linkedTasks
+  }
+
+  return { projectId, projectPath, threadId, member, ledger, refreshLedger }
+}

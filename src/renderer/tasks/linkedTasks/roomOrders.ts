@@ -1,0 +1,156 @@
+/** What the person says to a task in a member's room is carried out by the window: start it, tell its state, steer it. */
+import { messageOf } from '../../../lib/base/errors'
+import { taskThreadId, taskThreadTitle } from '../../../lib/tasks/taskDisplay'
+import {
+  resolveTeamHubLinkedTaskStart,
+  resolveTeamHubLinkedTaskStatus,
+  resolveTeamHubLinkedTaskSteering,
+} from '../../../lib/teamHub/linkedTasks/addressedTask'
+import {
+  linkedTaskClaimAllowsStart,
+  reserveTeamHubLinkedTaskStart,
+} from '../../../lib/teamHub/linkedTasks/startGuards'
+import type { LinkedTaskState, Message, RoomMessageMeta } from '../../../types'
+import { engineOf } from '../../chat/model/chatState'
+import type { ChatNeighbours, OutgoingMessage } from '../../chat/model/neighbours'
+import { type Room, type RoomNeeds, roomOf } from './room'
+
+type Order = (room: Room, task: LinkedTaskState, message: OutgoingMessage) => Promise<string>
+
+export function createRoomOrders(needs: RoomNeeds): ChatNeighbours['takeMessage'] {
+  const { bridge, chats } = needs
+  const known = chats.state.getState
+  /** The chats of tasks that are being started. */
+  const starting = new Set<string>()
+
+  const start: Order = async (room, task, message) => {
+    const threadId = chatOf(room, task)
+    const { requestIdByThread, runningThreads } = known()
+    if (!reserveTeamHubLinkedTaskStart(threadId, starting, requestIdByThread, runningThreads))
+      return answer(message, `"${task.title}" is already running.`)
+
+    let isClaimed = false
+    const failure = await (async () => {
+      const claim = await bridge.claimTask?.({ ...addressOf(room, task), owner: room.member })
+      if (!linkedTaskClaimAllowsStart(claim, room.member)) return claim?.error || 'unparsed_output'
+      isClaimed = claim?.ok === true
+      await beginTurn(room, task, message.text)
+    })().catch(error => messageOf(error, 'unparsed_output'))
+    starting.delete(threadId)
+    if (failure) return answerInRoom(room, task, message, { reason: failure, isClaimed })
+
+    const { taskId, taskRef } = task
+    const meta = {
+      kind: 'task_started',
+      taskId,
+      taskRef,
+      taskEngine: known().backendByThread[threadId],
+      threadId,
+    }
+    const said = await answer(message, `Started "${task.title}" in a chat of its own.`, meta)
+    void room.refreshLedger()
+    return said
+  }
+
+  /** Settles once the engine has the turn, long before its end. It runs on the room's engine. */
+  async function beginTurn(room: Room, task: LinkedTaskState, words: string): Promise<void> {
+    const { projectId, member } = room
+    const [threadId, title] = [chatOf(room, task), taskThreadTitle(task)]
+    const context = { teamMember: member, linkedTasks: [task] }
+    const { backend, ...models } = engineOf(known(), room.threadId)
+    const engine = backend && { backend, ...models }
+    const isThere = await chats.ensureThread(projectId, threadId, { title, context, engine })
+    if (!isThere) throw new Error("The task's chat could not be read.")
+    await new Promise((onBackgroundStart, reject) => {
+      const options = { origin: 'task', taskContext: addressOf(room, task), onBackgroundStart } as const
+      chats
+        .send(`${task.title}\n\n${words}`, [], projectId, threadId, options)
+        .then(onBackgroundStart, reject)
+    })
+  }
+
+  function answerInRoom(
+    room: Room,
+    task: LinkedTaskState,
+    { text, projectId, threadId, options }: OutgoingMessage,
+    { reason, isClaimed }: { reason: string; isClaimed: boolean },
+  ): Promise<string> {
+    const note = 'Background start failed. Answered in the member room instead.'
+    // The person gets their answer whatever becomes of these.
+    void Promise.allSettled([
+      bridge.recordLinkedTaskStartFailure?.({ stage: 'claim', reason }),
+      isClaimed && bridge.stopTask?.({ ...addressOf(room, task), note, actor: room.member }),
+    ])
+    const notice = rowOf(
+      'assistant',
+      "Could not start this in the background, so I'm answering here instead.",
+    )
+    return chats.send(text, [], projectId, threadId, { ...options, modelText: text, preface: [notice] })
+  }
+
+  const tellStatus: Order = async (room, asked, message) => {
+    const fresh = (await room.refreshLedger()).find(
+      ({ taskId, taskRef }) => taskId === asked.taskId || (taskRef && taskRef === asked.taskRef),
+    )
+    const { title, status = 'created', proof } = fresh ?? asked
+    const lines = [`"${title}": ${status.replace(/[_-]/g, ' ')}.`, proof && `Proof: ${proof}`]
+    return answer(message, lines.filter(Boolean).join('\n\n'), { kind: 'task_status' })
+  }
+
+  /** The task keeps the direction, and a turn that works on it hears it at once. */
+  const steer: Order = async (room, task, message) => {
+    const { text } = message
+    const taskContext = addressOf(room, task)
+    const noted = await bridge.noteTask?.({ ...taskContext, note: text })
+    if (!noted?.ok) throw new Error(`That could not be added to "${task.title}". Try again.`)
+    const threadId = chatOf(room, task)
+    if (known().runningThreads.has(threadId)) {
+      chats.queueFollowUp(threadId, { text, attachments: [], options: { origin: 'task', taskContext } })
+      void chats.steerQueuedFollowUps(threadId)
+    }
+    return answer(message, `Added that to "${task.title}".`)
+  }
+
+  async function answer(
+    { projectId, threadId, text }: OutgoingMessage,
+    reply: string,
+    meta?: RoomMessageMeta,
+  ) {
+    const rows = [rowOf('user', text), { ...rowOf('assistant', reply), meta }]
+    await chats.editMessages(projectId, threadId, messages => [...messages, ...rows])
+    return reply
+  }
+
+  const orders = [
+    [resolveTeamHubLinkedTaskStatus, tellStatus],
+    [resolveTeamHubLinkedTaskSteering, steer],
+    [resolveTeamHubLinkedTaskStart, start],
+  ] as const
+
+  return message => {
+    const { text, attachments, projectId, threadId, options } = message
+    const room = roomOf(needs, projectId, threadId)
+    const isPlainTalk = attachments.length === 0 && !options.modelText && !options.taskContext
+    // In a task's own chat the words are for its worker. Behind a running turn they wait, and come here again.
+    if (!room || !isPlainTalk || isTaskChat(threadId) || known().runningThreads.has(threadId)) return
+    for (const [resolve, carryOut] of orders) {
+      const task = resolve(text, room.ledger())
+      if (task) return carryOut(room, task, message)
+    }
+  }
+}
+
+const isTaskChat = (threadId = '') => threadId.startsWith('task_')
+
+/** A thread that a member's words have named may be anything. */
+const chatOf = ({ projectId }: Room, { threadId, taskId }: LinkedTaskState): string =>
+  threadId && isTaskChat(threadId) ? threadId : taskThreadId(projectId, taskId)
+
+const addressOf = ({ projectPath }: Room, { taskId }: LinkedTaskState) => ({ projectPath, taskId })
+
+const rowOf = (role: Message['role'], text: string): Message => ({
+  id: `m_${crypto.randomUUID()}`,
+  role,
+  text,
+  createdAt: Date.now(),
+})
