@@ -64,12 +64,10 @@ export const memberTickWatcher: Loops['tickWatcher'] = { watch: () => {} }
 
 export const feed: Projects['feed'] = { setupNew: async () => {} }
 
-export const browser: Security['browser'] & Account['browser'] & Engines['browser'] = {
-  isInAppBrowserWebContents: () => false,
+export const browser: Pick<Security['browser'], 'ownsPrivateSignInContents'> &
+  Omit<Account['browser'], 'closeAccountPindrellTabs'> &
+  Engines['browser'] = {
   ownsPrivateSignInContents: () => false,
-  permissionGate: { handle: () => false, isGranted: () => false },
-  openPdfLinkInBrowser: () => false,
-  closeAccountPindrellTabs: () => {},
   stopMacBrowserJobs: async () => {},
   syncMacBrowserJobs: async () => {},
   agentBrowserMcpServers: async () => [],
@@ -110,12 +108,6 @@ export const statusPacket: ReviewInbox = {
 }
 
 export const orb: Security['orb'] = { allowsNavigation: () => false, handlesExternal: () => false }
-
-export const browserInWindows: Windows['browser'] = {
-  createBrowserSurface() {
-    throw new Error('The in-app browser is not available yet.')
-  },
-}
 
 export const orbInWindows: Windows['orb'] = { hideView: () => {} }
 

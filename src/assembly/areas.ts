@@ -46,6 +46,7 @@ export const lateAreas = {
   computerUse: async () => (await import('./computerUse')).assembleComputerUse,
   cloudEngine: async () => (await import('./cloudEngine/index')).assembleCloudEngine,
   terminal: async () => (await import('./terminal')).assembleTerminal,
+  browser: async () => (await import('./browser/index')).assembleBrowser,
   cursor: async () => (await import('./engines/cursor')).assembleCursor,
   docSharing: async () => (await import('./docs/sharing')).assembleDocSharing,
   skills: async () => (await import('./engines/skills')).assembleSkills,

@@ -12,6 +12,7 @@ import type { AccountNeighbours } from '../lib/account/neighbours'
 import { endQuietly } from '../lib/application/requests/runningWork'
 import type { AppsNeighbours } from '../lib/apps/neighbours'
 import { createGit } from '../lib/base/process/git'
+import type { BrowserSurface } from '../lib/browser/surface/browserSurface'
 import type { CloudEngineNeighbours } from '../lib/cloudEngine/neighbours'
 import type { DesktopToolsNeighbours } from '../lib/cloudEngine/tools/neighbours'
 import type { CloudFoldersNeighbours } from '../lib/cloudFolders/neighbours'
@@ -47,7 +48,15 @@ export const backendSlots = (_areas: EarlyAreas) => ({
 })
 
 export const securitySlots = (areas: EarlyAreas): SecurityNeighbours => ({
-  browser: absent.browser,
+  browser: {
+    isInAppBrowserWebContents: page => areas.ifLoaded()?.browser.isInAppBrowserWebContents(page) ?? false,
+    ownsPrivateSignInContents: absent.browser.ownsPrivateSignInContents,
+    permissionGate: {
+      handle: (...request) => areas.ifLoaded()?.browser.permissionGate.handle(...request) ?? false,
+      isGranted: (...check) => areas.ifLoaded()?.browser.permissionGate.isGranted(...check) ?? false,
+    },
+    openPdfLinkInBrowser: (...link) => areas.ifLoaded()?.browser.openPdfLinkInBrowser(...link) ?? false,
+  },
   orb: absent.orb,
   computerUse: {
     permissionStatus: async () => (await areas.all()).computerUse.permissionStatus(),
@@ -56,10 +65,11 @@ export const securitySlots = (areas: EarlyAreas): SecurityNeighbours => ({
   messages: absent.messages,
 })
 
-export const windowsSlots = (areas: EarlyAreas): WindowsNeighbours => ({
+export const windowsSlots = (areas: EarlyAreas): WindowsNeighbours<BrowserSurface> => ({
   shownChats: { screen: (pageId, showsChat) => areas.chat.shownChats.screen(pageId, showsChat) },
 
-  browser: absent.browserInWindows,
+  // Only late areas ask for a window's browser.
+  browser: { createBrowserSurface: getWindow => areas.ifLoaded()!.browser.createBrowserSurface(getWindow) },
 
   orb: absent.orbInWindows,
 })
@@ -88,7 +98,10 @@ export const accountSlots = (areas: EarlyAreas): AccountNeighbours => ({
     checkCliReadinessAsync: credentials => areas.engines.checkCliReadinessAsync(credentials),
   },
   google: absent.google,
-  browser: absent.browser,
+  browser: {
+    ...absent.browser,
+    closeAccountPindrellTabs: () => areas.ifLoaded()?.browser.closeAccountPindrellTabs(),
+  },
   projects: {
     safeProjectPathAsync: path => areas.projects.safeProjectPathAsync(path),
     fetchBusinessComputers: async (...signIn) =>

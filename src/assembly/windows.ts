@@ -20,6 +20,7 @@ import { createMainWindows, type MainWindows } from '../features/windows/mainWin
 import { attachRendererRecovery } from '../features/windows/recovery/rendererRecovery'
 import { windowRequestsFeature } from '../features/windows/windowRequests'
 import { sendSignal } from '../lib/base/process/sendSignal'
+import type { BrowserSurface } from '../lib/browser/surface/browserSurface'
 import type { PageMessage } from '../lib/security/pages'
 import { type AppBrowserWindows, createAppBrowserWindows } from '../lib/windows/appBrowserWindows'
 import { createLayoutFile, keepsLayout } from '../lib/windows/layout/layoutFile'
@@ -34,7 +35,7 @@ export interface WindowsArea extends MainWindows {
   windowOf(message: PageMessage): BrowserWindow | null
   /** Opens the windows of the last launch, or a first one. */
   openSaved(): BrowserWindow
-  appBrowserWindows: AppBrowserWindows
+  appBrowserWindows: AppBrowserWindows<BrowserSurface>
 }
 
 export function assembleWindows(areas: EarlyAreas): WindowsArea {

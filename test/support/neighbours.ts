@@ -16,7 +16,12 @@ import type { ThreadNeighbours } from '../../src/lib/threads/neighbours'
 import type { CliReadiness } from '../../src/types'
 
 export const noSecurityNeighbours: SecurityNeighbours = {
-  browser: absent.browser,
+  browser: {
+    isInAppBrowserWebContents: () => false,
+    ownsPrivateSignInContents: () => false,
+    permissionGate: { handle: () => false, isGranted: () => false },
+    openPdfLinkInBrowser: () => false,
+  },
   orb: absent.orb,
   computerUse: {
     permissionStatus: async () => ({ screenRecording: 'not-determined' }),
@@ -46,7 +51,7 @@ const noEngines: CliReadiness = {
 export const noAccountNeighbours: AccountNeighbours = {
   engines: { checkCliReadiness: () => noEngines, checkCliReadinessAsync: async () => noEngines },
   google: absent.google,
-  browser: absent.browser,
+  browser: { ...absent.browser, closeAccountPindrellTabs: () => {} },
   projects: { safeProjectPathAsync: async () => null, fetchBusinessComputers: async () => [] },
   threads: { canUseLegacyChats: async () => false },
   achievements: {

@@ -1,7 +1,7 @@
 /** Which in-app browser belongs to which window. Each has one at most, made on first use and destroyed with it. */
 import type { BrowserSurfaceState } from '../../types'
 import type { Page, PageWindow } from '../security/pages'
-import type { BrowserSurface } from './neighbours'
+import type { WindowBrowser } from './neighbours'
 
 export interface AppBrowserWindowsNeeds<Surface> {
   /** The application window that shows this page. */
@@ -10,9 +10,11 @@ export interface AppBrowserWindowsNeeds<Surface> {
   onState(page: Page, state: BrowserSurfaceState): void
 }
 
-export type AppBrowserWindows = ReturnType<typeof createAppBrowserWindows<BrowserSurface>>
+export type AppBrowserWindows<Surface extends WindowBrowser = WindowBrowser> = ReturnType<
+  typeof createAppBrowserWindows<Surface>
+>
 
-export function createAppBrowserWindows<Surface extends BrowserSurface>({
+export function createAppBrowserWindows<Surface extends WindowBrowser>({
   findWindow,
   createSurface,
   onState,

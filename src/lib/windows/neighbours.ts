@@ -3,7 +3,7 @@ import type { BrowserSurfaceState } from '../../types'
 import type { Page, PageWindow } from '../security/pages'
 
 /** A window's in-app browser, as far as the window has to know it. */
-export interface BrowserSurface {
+export interface WindowBrowser {
   onState(listener: (state: BrowserSurfaceState) => void): unknown
   ownsWebContents(page: Page): boolean
   setVisible(visible: boolean): unknown
@@ -12,9 +12,9 @@ export interface BrowserSurface {
   destroyAll(): void
 }
 
-export interface WindowsNeighbours {
+export interface WindowsNeighbours<Surface extends WindowBrowser = WindowBrowser> {
   shownChats: { screen(pageId: number, showsChat: boolean): void }
-  browser: { createBrowserSurface(getWindow: () => PageWindow): BrowserSurface }
+  browser: { createBrowserSurface(getWindow: () => PageWindow): Surface }
   orb: {
     /** Without it the menu's item is greyed out. */
     requestOrbFromFocusedWindow?: () => void

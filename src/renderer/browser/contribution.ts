@@ -1,8 +1,30 @@
-import type { Contribution } from '../frame'
+import { Globe } from 'lucide-react'
+import { type Contribution, shortcut } from '../frame'
 import { settingsBlock } from '../settings/settingsBlock'
+import { BrowserLauncher, BrowserPanel } from './BrowserPanel'
+import { browserOf } from './model/browser'
+import { PANE_WIDTH, paneWidth } from './model/paneWidth'
 
 export const contribution: Contribution = {
+  panels: [
+    { id: 'browser', title: 'Browser', width: PANE_WIDTH, chosenWidth: paneWidth, Content: BrowserPanel },
+  ],
+  topBarItems: [BrowserLauncher],
+  shortcuts: [
+    { key: 'b', shift: true, run: workbench => browserOf(workbench).toggle() },
+    { key: 'l', run: workbench => browserOf(workbench).goToAddress() },
+  ],
+  commands: [
+    {
+      label: 'Show or hide the browser',
+      Icon: Globe,
+      shortcut: shortcut('B', { shift: true }),
+      run: workbench => browserOf(workbench).toggle(),
+    },
+  ],
   settings: [
     settingsBlock('computer', async () => (await import('./jobs/MacBrowserJobsPanel')).MacBrowserJobsPanel),
   ],
+  // An engine may want the browser, and a page may ask something, while the pane is closed.
+  start: browserOf,
 }

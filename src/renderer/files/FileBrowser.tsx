@@ -12,7 +12,7 @@ import { FileToolbar, FileViewer } from './viewer/FileViewer'
 const unsavedEditsOf = perWindow(createUnsavedEdits)
 
 /** The files below one folder. Another folder needs another key. */
-export function FileBrowser(props: Pick<FileBrowserNeeds, 'rootPath' | 'onOpenDocument'>) {
+export function FileBrowser(props: Pick<FileBrowserNeeds, 'rootPath' | 'onOpenDocument' | 'onOpenPdf'>) {
   const workbench = useWorkbench()
   const [browser] = useState(() =>
     createFileBrowser({ ...props, bridge: workbench.bridge, unsavedEdits: unsavedEditsOf(workbench) }),

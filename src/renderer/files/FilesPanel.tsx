@@ -1,5 +1,6 @@
 import { FolderX, X } from 'lucide-react'
 import { useStore } from 'zustand'
+import { browserOf } from '../browser/model/browser'
 import { documentsOf } from '../docs'
 import { useActiveProject, useWorkbench } from '../frame'
 import { Button, EmptyState, IconButton, lazyView } from '../ui'
@@ -30,6 +31,7 @@ export function FilesPanel({ onClose }: { onClose: () => void }) {
           key={rootPath}
           rootPath={rootPath}
           onOpenDocument={({ filePath }) => documentsOf(workbench).openMarkdownPath(filePath)}
+          onOpenPdf={pdf => browserOf(workbench).openPdf(pdf)}
         />
       ) : (
         <EmptyState

@@ -4,7 +4,8 @@
  */
 import { useSyncExternalStore } from 'react'
 
-const OVERLAY = '[aria-modal="true"], dialog[open], [data-native-page-overlay]'
+const DIALOG = '[aria-modal="true"], dialog[open]'
+const OVERLAY = `${DIALOG}, [data-native-page-overlay]`
 const OUT_OF_SIGHT = '[hidden], [inert], [aria-hidden="true"]'
 const overlayAttributes = ['aria-modal', 'open', 'data-native-page-overlay']
 
@@ -13,8 +14,20 @@ export function useNativePageCovered(isForced = false): boolean {
   return isForced || isCovered
 }
 
-const isPageCovered = () =>
-  [...document.querySelectorAll(OVERLAY)].some(overlay => !overlay.closest(OUT_OF_SIGHT))
+/** A dialog covers the whole page, anything else only what it lies over. */
+export function coversArea(area: Element): boolean {
+  const { left, top, right, bottom } = area.getBoundingClientRect()
+  return openOverlays().some(overlay => {
+    const box = overlay.getBoundingClientRect()
+    const overlaps = box.left < right && box.right > left && box.top < bottom && box.bottom > top
+    return overlaps || overlay.matches(DIALOG)
+  })
+}
+
+const openOverlays = () =>
+  [...document.querySelectorAll(OVERLAY)].filter(overlay => !overlay.closest(OUT_OF_SIGHT))
+
+const isPageCovered = () => openOverlays().length > 0
 
 function watchOverlays(changed: () => void): () => void {
   // Replies stream into the page all the time: whatever touches no overlay ends here.

@@ -1,6 +1,5 @@
 import { SquarePen } from 'lucide-react'
 import { memo, useEffect, useState } from 'react'
-import { useDocumentsInChat } from '../../docs'
 import { readLifeAppEngine } from '../../engines/lifeApps/lifeAppEngine'
 import { useActiveProject } from '../../frame'
 import { EmptyState, IconButton } from '../../ui'
@@ -9,6 +8,7 @@ import { lastUserMessageId } from '../composer/useChatSendFeedback'
 import { useChats, useIsReadOnly, useIsRunning, useIsStopping, useMessages, useRunStart } from '../model'
 import { HELD_ELSEWHERE } from '../model/chatWindows'
 import { appDeskKey } from '../model/deskKey'
+import { useChatLinks } from '../screen/useChatLinks'
 import '../screen/chatScreen.css'
 import '../screen/splitChatPane.css'
 import { ThreadView } from '../thread/ThreadView'
@@ -47,7 +47,7 @@ function DeskChat({
   const isStopping = useIsStopping(threadId)
   const isReadOnly = useIsReadOnly(threadId)
   const startedAt = useRunStart(threadId)
-  const documents = useDocumentsInChat(projectPath)
+  const links = useChatLinks(projectPath)
   const [isNotKept, setNotKept] = useState(false)
   useEffect(() => {
     void chats.ensureThread(projectId, threadId, { title, context: { deskKey: threadId } })
@@ -70,7 +70,7 @@ function DeskChat({
         projectId={projectId}
         threadId={threadId}
         greeting={<EmptyState title={`Ask about your ${desk === 'crm' ? 'customers' : desk}`} />}
-        {...documents}
+        {...links}
       />
       <div className="chat-foot">
         {isNotKept && <p role="alert">Could not save the previous chat. It stays here.</p>}

@@ -1,11 +1,11 @@
 import { useRef, useState } from 'react'
-import { useDocumentsInChat } from '../../docs'
 import { useActiveProject, usePlace, useReservedPanelWidth, useWorkbench } from '../../frame'
 import { lazyView, Slot } from '../../ui'
 import { ChatComposer } from '../composer'
 import { useMessages } from '../model'
 import { ArtifactBar, ArtifactPane } from '../thread'
 import { planReply } from '../tools/labels/plan'
+import { useChatLinks } from './useChatLinks'
 import './chatScreen.css'
 import { readingKeys } from './readingKeys'
 import { useLatestArtifact } from './useLatestArtifact'
@@ -22,7 +22,7 @@ export function ChatScreen() {
   const threadId = usePlace(place => place.threadId)
   const isNew = useMessages(threadId)?.length === 0 || !threadId
   const project = useActiveProject()
-  const documents = useDocumentsInChat(project?.path ?? '')
+  const links = useChatLinks(project?.path ?? '')
   const { artifact, isNews } = useLatestArtifact(threadId)
   const [isPaneOpen, setPaneOpen] = useState(false)
   const composer = useRef<HTMLTextAreaElement>(null)
@@ -41,7 +41,7 @@ export function ChatScreen() {
             projectId={id}
             threadId={threadId}
             onAnswered={() => composer.current?.focus()}
-            {...documents}
+            {...links}
           />
         )}
         <div className="chat-foot">

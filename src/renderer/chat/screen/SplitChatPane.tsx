@@ -1,11 +1,11 @@
 import { Maximize2, X } from 'lucide-react'
 import { useStore } from 'zustand'
-import { useDocumentsInChat } from '../../docs'
 import { usePlace, useWorkbench } from '../../frame'
 import { IconButton, Slot } from '../../ui'
 import { ChatComposer } from '../composer'
 import { useChatState } from '../model'
 import { ThreadView } from '../thread/ThreadView'
+import { useChatLinks } from './useChatLinks'
 import './splitChatPane.css'
 
 /** A second chat beside the main view. */
@@ -13,7 +13,7 @@ export default function SplitChatPane({ onClose }: { onClose: () => void }) {
   const { listActions, projects, slots } = useWorkbench()
   const { projectId, threadId } = usePlace(place => place.splitChat) ?? { projectId: '', threadId: '' }
   const path = useStore(projects.state, ({ list }) => list?.find(({ id }) => id === projectId)?.path ?? '')
-  const documents = useDocumentsInChat(path)
+  const links = useChatLinks(path)
   const title = useChatState(
     state => state.threadsByProject[projectId]?.find(({ id }) => id === threadId)?.title,
   )
@@ -32,7 +32,7 @@ export default function SplitChatPane({ onClose }: { onClose: () => void }) {
         />
         <IconButton label="Close split chat" icon={<X />} size="small" onClick={onClose} />
       </header>
-      <ThreadView pane="split" projectId={projectId} threadId={threadId} {...documents} />
+      <ThreadView pane="split" projectId={projectId} threadId={threadId} {...links} />
       <div className="chat-foot">
         <Slot items={slots.aboveComposer} projectId={projectId} threadId={threadId} />
         <ChatComposer projectId={projectId} threadId={threadId} projectPath={path} />

@@ -42,12 +42,19 @@ export interface FileBrowserNeeds {
   rootPath: string
   /** Shows a markdown file of the project elsewhere, or rejects with why it can't. */
   onOpenDocument?: (document: HandedDocument) => Promise<unknown>
+  onOpenPdf?: (document: HandedDocument) => void
   unsavedEdits: UnsavedEdits
 }
 
 export type FileBrowserModel = ReturnType<typeof createFileBrowser>
 
-export function createFileBrowser({ bridge, onOpenDocument, unsavedEdits, ...needs }: FileBrowserNeeds) {
+export function createFileBrowser({
+  bridge,
+  onOpenDocument,
+  onOpenPdf,
+  unsavedEdits,
+  ...needs
+}: FileBrowserNeeds) {
   const rootPath = withoutTrailingSlash(needs.rootPath)
   const saved = readSavedPlace()
   const place = saved.rootPath === rootPath ? saved : undefined
@@ -89,6 +96,10 @@ export function createFileBrowser({ bridge, onOpenDocument, unsavedEdits, ...nee
   async function openFile(filePath: string): Promise<void> {
     const opening = ++newestOpening
     if (!(await mayLeave()) || opening !== newestOpening) return
+    if (onOpenPdf && /\.pdf$/i.test(filePath) && liesUnder(filePath, rootPath)) {
+      state.setState({ isOpening: false, error: undefined })
+      return onOpenPdf({ filePath, rootPath, fileName: fileNameOf(filePath) })
+    }
     if (!onOpenDocument || !isMarkdownPath(filePath) || !liesUnder(filePath, rootPath))
       return openHere(filePath)
     state.setState({ isOpening: false, error: undefined })

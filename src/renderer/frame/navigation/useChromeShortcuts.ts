@@ -11,20 +11,22 @@ export function useChromeShortcuts(toggleSidebar: () => void): void {
   const { navigation, chats, slots, tabs } = workbench
 
   const onKeyDown = useStableCallback((event: KeyboardEvent) => {
-    if (event.defaultPrevented || event.isComposing || selectsText(event) || belongsToBrowserView()) return
+    if (event.defaultPrevented || event.isComposing || selectsText(event)) return
     const { place, back, forward } = navigation.state.getState()
     const { list, activeKey } = tabs.state.getState()
 
-    const own = chromeShortcut(event, {
-      newChat: () => void chats.newChat(place.projectId),
-      closeActiveTab: tabs.closeActiveTab,
-      goBack: back.length > 0 ? navigation.goBack : undefined,
-      goForward: forward.length > 0 ? navigation.goForward : undefined,
-      toggleSidebar,
-      tabs: list,
-      activeTab: list.find(tab => tabKey(tab) === activeKey),
-      activateTab: tab => tabs.activate(tab, { leavesTrace: false }),
-    })
+    const own =
+      !belongsToBrowserView() &&
+      chromeShortcut(event, {
+        newChat: () => void chats.newChat(place.projectId),
+        closeActiveTab: tabs.closeActiveTab,
+        goBack: back.length > 0 ? navigation.goBack : undefined,
+        goForward: forward.length > 0 ? navigation.goForward : undefined,
+        toggleSidebar,
+        tabs: list,
+        activeTab: list.find(tab => tabKey(tab) === activeKey),
+        activateTab: tab => tabs.activate(tab, { leavesTrace: false }),
+      })
     const ofArea = findShortcut(event, slots.shortcuts)
     if (!own && !ofArea) return
     event.preventDefault()

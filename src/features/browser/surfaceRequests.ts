@@ -1,0 +1,131 @@
+/** A window drives its own browser, and no other. */
+import type { MainBridge } from '../../../bridge/main'
+import type { BrowserSurface } from '../../lib/browser/surface/browserSurface'
+import type { ActionFamily } from '../../lib/browser/surface/surfaceCore'
+import type { Page } from '../../lib/security/pages'
+import { type IsTrustedSender, trustedOnly } from './trusted'
+
+export interface SurfaceRequestsNeeds {
+  bridge: MainBridge
+  isTrustedSender: IsTrustedSender
+  browserSurfaceFor(page: Page): BrowserSurface
+}
+
+export function surfaceRequestsFeature({
+  bridge,
+  isTrustedSender,
+  browserSurfaceFor,
+}: SurfaceRequestsNeeds): void {
+  const trusted = trustedOnly(isTrustedSender)
+  const onSurface = <Payload, Answer>(work: (payload: Payload, surface: BrowserSurface) => Answer) =>
+    trusted((payload: Payload, { sender }) => work(payload, browserSurfaceFor(sender)))
+  const action = <Payload>(
+    family: ActionFamily,
+    work: (payload: Payload, surface: BrowserSurface) => boolean,
+  ) =>
+    onSurface((payload: Payload, surface) =>
+      work(payload, surface) ? DONE : refusal(surface.actionFailureReason(family) ?? 'error'),
+    )
+
+  bridge.handle(
+    'browserGetState',
+    onSurface((_, surface) => ({ ...DONE, state: surface.getState() })),
+  )
+  bridge.handle(
+    'browserSetBounds',
+    onSurface((rectangle, surface) => {
+      surface.setBounds(rectangle)
+      return DONE
+    }),
+  )
+  bridge.handle(
+    'browserSetVisible',
+    onSurface(({ visible, restoreSession, panelOpen }, surface) => {
+      surface.setVisible(Boolean(visible), restoreSession === true, panelOpen)
+      return DONE
+    }),
+  )
+
+  bridge.handle(
+    'browserOpenTab',
+    trusted(({ url }, { sender }) => {
+      try {
+        const id = browserSurfaceFor(sender).openTab(url)
+        return id === null ? refusal('tab_cap') : { ...DONE, id }
+      } catch {
+        return refusal('view_init_failed')
+      }
+    }),
+  )
+  bridge.handle(
+    'browserCloseTab',
+    action('close', ({ id }, surface) => surface.closeTab(id)),
+  )
+  bridge.handle(
+    'browserReopenTab',
+    onSurface((_, surface) => ({ ok: surface.reopenTab() })),
+  )
+  bridge.handle(
+    'browserMoveTab',
+    action('move', ({ id, toIndex }, surface) => surface.moveTab(id, toIndex)),
+  )
+  bridge.handle(
+    'browserActivateTab',
+    action('activate', ({ id }, surface) => surface.activateTab(id)),
+  )
+
+  bridge.handle(
+    'browserNavigate',
+    onSurface(({ id, url }, surface) =>
+      surface.navigate(id, url) ? DONE : refusal(surface.navigateRefusalReason(id, url) ?? 'load_failed'),
+    ),
+  )
+  bridge.handle(
+    'browserBack',
+    action('history', ({ id }, surface) => surface.goBack(id)),
+  )
+  bridge.handle(
+    'browserForward',
+    action('history', ({ id }, surface) => surface.goForward(id)),
+  )
+  bridge.handle(
+    'browserReload',
+    action('reload', ({ id, ignoreCache }, surface) => surface.reload(id, ignoreCache === true)),
+  )
+  bridge.handle(
+    'browserStop',
+    action('stop', ({ id }, surface) => surface.stop(id)),
+  )
+
+  bridge.handle(
+    'browserZoom',
+    action('zoom', ({ id, direction }, surface) => surface.zoom(id, direction)),
+  )
+  bridge.handle(
+    'browserFind',
+    action('find', ({ id, text, ...way }, surface) => surface.find(id, text, way)),
+  )
+  bridge.handle(
+    'browserFindClose',
+    onSurface(({ id }, surface) => ({ ok: surface.closeFind(id) })),
+  )
+  bridge.handle(
+    'browserCopyUrl',
+    onSurface(async ({ id }, surface) => ({ ok: await surface.copyPageUrl(id) })),
+  )
+  bridge.handle(
+    'browserSetMuted',
+    action('mute', ({ id, muted }, surface) => surface.muteTab(id, muted === true)),
+  )
+  bridge.handle(
+    'browserOpenDownload',
+    onSurface(({ id }, surface) => surface.openDownload(id)),
+  )
+  bridge.handle(
+    'browserRevealDownload',
+    onSurface(({ id }, surface) => surface.revealDownload(id)),
+  )
+}
+
+const DONE = { ok: true } as const
+const refusal = (reason: string) => ({ ok: false as const, reason })

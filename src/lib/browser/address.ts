@@ -1,0 +1,51 @@
+/** What a typed text opens. Every browser of the application goes by these rules, and pages may use them too. */
+import { isHttpUrl } from '../base/text/webAddress'
+
+/** Of a tab that shows no page. */
+export const DEFAULT_URL = 'about:blank'
+
+const SEARCH_PAGE = 'https://www.google.com/search'
+const HOST_AND_PORT = /^([^\s:/?#]+):\d{1,5}(?:[/?#].*)?$/s
+const SCHEME = /^[a-z][a-z\d+.-]*:/i
+const LOCAL_PATH = /^(~|\.\.?\/|\/(?!\/)|\\\\|[a-z]:[/\\]|file:)/i
+
+/** A web address, or the search for the words. Null for what is neither, such as a path or another scheme. */
+export function normalizeUrl(value: unknown): string | null {
+  const text = String(value ?? '').trim()
+  if (!text || isLocalPathInput(text)) return null
+  const host = HOST_AND_PORT.exec(text)?.[1]
+  if (host && (host.includes('.') || isLoopbackHost(host))) return withScheme(text)
+  if (SCHEME.test(text)) return webAddressOf(text)
+  if (/^\S+\.\S+$/.test(text) || isLoopbackHost(text)) return withScheme(text)
+  // Half of a surrogate pair can't be encoded.
+  return /\p{Surrogate}/u.test(text) ? null : `${SEARCH_PAGE}?q=${encodeURIComponent(text)}`
+}
+
+export const isLocalPathInput = (text: string): boolean => LOCAL_PATH.test(text)
+
+export function isLoopbackHost(text: string): boolean {
+  const address = `http://${text.trim()}`
+  if (!URL.canParse(address)) return false
+  return /^((.+\.)?localhost|\[::1\]|0\.0\.0\.0|127\.[\d.]+)\.?$/.test(new URL(address).hostname)
+}
+
+/** Null for what can't be opened again later: a project's board is served on another port at every start. */
+export function restorableTabUrl(value: unknown): string | null {
+  const address = normalizeUrl(value)
+  if (!address?.startsWith('http://127.0.0.1:')) return address
+  const { pathname, searchParams } = new URL(address)
+  return pathname === '/' && searchParams.get('projectBoard') === '1' ? null : address
+}
+
+/** The normal form of a complete http or https address. */
+export const webAddressOf = (value: unknown): string | null => (isHttpUrl(value) ? new URL(value).href : null)
+
+export const webOriginOf = (value: unknown): string | null =>
+  isHttpUrl(value) ? new URL(value).origin : null
+
+/** Host and port as people name a site. Empty for what is no web address. */
+export const siteOf = (value: unknown): string =>
+  isHttpUrl(value) ? new URL(value).host.replace(/^www\./, '') : ''
+
+/** Development servers speak plain http. */
+const withScheme = (text: string) => webAddressOf(`${isLoopbackHost(text) ? 'http' : 'https'}://${text}`)

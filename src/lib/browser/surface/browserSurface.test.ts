@@ -1,0 +1,186 @@
+import { EventEmitter } from 'node:events'
+import { readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { browserAtWork } from '../../../../test/support/browserAtWork'
+import type { BrowserSurface } from './browserSurface'
+
+const at = (name: unknown) => `https://garden.example/${name}`
+const BOARD = 'http://127.0.0.1:81/?projectBoard=1'
+
+/** The active one in brackets. */
+function strip(surface: BrowserSurface): string {
+  const { tabs, activeTabId } = surface.getState()
+  const nameOf = (url: string) => (url === BOARD ? 'board' : url.replace(at(''), ''))
+  return tabs.map(({ id, url }) => (id === activeTabId ? `[${nameOf(url)}]` : nameOf(url))).join(' ')
+}
+
+test('tabs close towards their neighbour, come back to their place, and end at twelve', () => {
+  const { surface } = browserAtWork()
+  const [a, b, c] = ['a', 'b', 'c'].map(name => surface.openTab(at(name))!)
+  surface.activateTab(b!)
+  surface.closeTab(b!)
+  expect(strip(surface)).toBe('a [c]')
+  surface.closeTab(surface.openTab('file:///etc/passwd')!)
+  surface.reopenTab()
+  surface.moveTab(a!, 99)
+  expect(strip(surface)).toBe('[b] c a')
+  surface.cycleTab(-1)
+  surface.closeTab(c!)
+  expect(strip(surface)).toBe('b [a]')
+  expect([surface.closeTab(c!), surface.actionFailureReason('close')]).toEqual([false, 'no_tab'])
+
+  while (surface.openTab() !== null);
+  expect([surface.getState().tabs.length, surface.reopenTab()]).toEqual([12, false])
+  expect(surface.getState()).toMatchObject({ canOpenTab: false, canReopenTab: true })
+})
+
+test('a view is in the window only while its page has something to show', () => {
+  const { surface, pageOf, viewsInWindow } = browserAtWork()
+  surface.setBounds({ x: 10.4, y: 0, width: -5, height: 100 })
+  surface.setBounds({ x: Number.NaN, y: 0, width: 1, height: 1 })
+  const id = surface.openTab()!
+  const page = pageOf(id)
+  const steps: [string, () => unknown, number][] = [
+    ['blank', () => surface.setVisible(true), 0],
+    ['refused', () => surface.navigate(id, '~/notes'), 0],
+    ['sent off', () => surface.navigate(id, 'garden.example'), 1],
+    ['aborted', () => page.emit('did-fail-load', {}, -3, '', at(''), true), 1],
+    ['failed', () => page.emit('did-fail-load', {}, -105, '', at(''), true), 0],
+    ['tried again by itself', () => page.emit('did-start-loading') && page.emit('did-stop-loading'), 0],
+    ['reloaded', () => surface.reloadFromMenu(false), 1],
+    ['hung', () => page.emit('unresponsive'), 1],
+    ['crashed', () => page.emit('render-process-gone', {}, {}), 0],
+    ['back', () => page.arrive(at('')), 1],
+  ]
+  for (const [name, step, views] of steps) {
+    step()
+    expect(viewsInWindow(), name).toHaveLength(views)
+  }
+  expect(viewsInWindow()[0]?.bounds).toEqual({ x: 13, y: 0, width: 0, height: 125 })
+  surface.setVisible(false, false, true)
+  expect([viewsInWindow(), surface.reloadFromMenu(false), page.reload.mock.calls.length]).toEqual([
+    [],
+    true,
+    1,
+  ])
+})
+
+test('a page opens only web addresses, and only as tabs beside it', () => {
+  const { surface, pageOf } = browserAtWork()
+  const page = pageOf(surface.openTab(at('a')))
+  surface.openTab(at('z'), { activate: false })
+  for (const url of ['about:blank', 'file:///etc/passwd', at('b')])
+    page.openWindow!({ url, disposition: 'background-tab', frameName: '', referrer: { url: '' } })
+  expect(strip(surface)).toBe('[a] b z')
+  const event = { preventDefault: vi.fn() }
+  for (const url of ['calls://ann', at('c')]) page.emit('will-navigate', event, url)
+  expect(event.preventDefault).toHaveBeenCalledOnce()
+})
+
+const initialSession = { tabs: [{ url: at('a') }, { url: BOARD }, null, { url: at('b') }], activeIndex: 1 }
+
+test('saved tabs come back before a board, and a closing window leaves them saved', () => {
+  const { surface, sessions } = browserAtWork({ initialSession })
+  surface.openTab(BOARD, { activate: false })
+  surface.setVisible(true)
+  expect(strip(surface)).toBe('[a] b board')
+  surface.destroyAll()
+  expect(sessions.at(-1)).toEqual({ version: 1, tabs: [{ url: at('a') }, { url: at('b') }], activeIndex: 0 })
+})
+
+test('where a tab was opened before the first showing, the saved ones can be reopened', () => {
+  const { surface } = browserAtWork({ initialSession })
+  surface.openTab(at('agent'))
+  surface.setVisible(true)
+  expect(strip(surface)).toBe('[agent]')
+  while (surface.reopenTab());
+  expect(strip(surface)).toBe('agent a [b]')
+})
+
+test('a board tab has its own storage, is reused, and is never saved', () => {
+  const configureHostedSession = vi.fn()
+  const { surface, pageOf, sessions } = browserAtWork({
+    hostedBoard: {
+      address: at('board'),
+      hostedPreferences: ({ partition }) => ({ partition }),
+      configureHostedSession,
+    },
+  })
+  const computer = { business_id: 'b', workspace_id: 'w', name: '' }
+  const open = (partition: string) => surface.openHostedPindrell({ projectId: 'p', computer, partition })
+  expect(['ann', 'ann', 'bob'].map(open)).toMatchObject([
+    { created: true },
+    { created: false },
+    { created: true },
+  ])
+  const { tabs, canReopenTab } = surface.getState()
+  expect(tabs.map(({ id }) => pageOf(id).preferences.partition)).toEqual(['bob'])
+  expect([configureHostedSession.mock.calls.length, canReopenTab, sessions.at(-1)?.tabs]).toEqual([
+    2,
+    false,
+    [],
+  ])
+})
+
+test('zoom follows the site, and is saved when the window closes', () => {
+  const save = vi.fn(async () => {})
+  const { surface, pageOf } = browserAtWork({
+    zoomStore: { load: () => new Map([['https://garden.example', 1.05]]), save },
+  })
+  surface.zoom(surface.openTab(at('a'))!, 'in')
+  const page = pageOf(surface.openTab(at('b')))
+  expect(page.zoom).toBe(1.1)
+  page.arrive('https://other.example/')
+  expect(page.zoom).toBe(1)
+  expect([surface.zoom(0, 'toString' as never), surface.actionFailureReason('zoom')]).toEqual([
+    false,
+    'bad_direction',
+  ])
+  surface.destroyAll()
+  expect(save).toHaveBeenCalledExactlyOnceWith(new Map([['https://garden.example', 1.1]]))
+})
+
+test('downloads of one name in two windows get a file each, which opens while it is there', async () => {
+  const one = browserAtWork()
+  const other = browserAtWork({ getDownloadsDir: () => one.downloadsDir })
+  writeFileSync(join(one.downloadsDir, 'report.pdf'), '')
+  const items = [one, other].map(({ surface, pageOf }) => {
+    const page = pageOf(surface.openTab(at('report.pdf')))
+    const item = Object.assign(new EventEmitter(), {
+      getFilename: () => 'report.pdf',
+      getTotalBytes: () => 0,
+      getReceivedBytes: () => 0,
+      setSavePath: vi.fn(),
+      getSavePath: (): string => item.setSavePath.mock.lastCall?.[0],
+    })
+    page.session.emit('will-download', {}, item, page)
+    return item
+  })
+  expect(items.map(item => basename(item.getSavePath()))).toEqual(['report (1).pdf', 'report (2).pdf'])
+  expect(one.sessions.at(-1)?.tabs, 'it is not fetched again at the next start').toEqual([])
+
+  writeFileSync(items[0]!.getSavePath(), '')
+  items[0]!.emit('done', {}, 'completed')
+  items[1]!.emit('done', {}, 'cancelled')
+  expect(await one.surface.openDownload(1)).toEqual({ ok: true })
+  expect(await other.surface.openDownload(1)).toEqual({ ok: false, reason: 'not_found' })
+  rmSync(items[0]!.getSavePath())
+  expect(await one.surface.revealDownload(1)).toEqual({ ok: false, reason: 'missing' })
+})
+
+test('the menu on a link that cannot be opened still copies it, and saves the page as a PDF', async () => {
+  const { surface, pageOf, menus, downloadsDir } = browserAtWork()
+  const page = pageOf(surface.openTab(at('a')))
+  page.emit('page-title-updated', {}, 'Beans/Kale')
+  page.emit('context-menu', {}, { linkURL: 'mailto:ann@garden.example' })
+  const item = (name: string) => menus[0]!.find(({ label }) => label === name)
+  expect([item('Open Link in New Tab')?.enabled, item('Actual Size')?.enabled, item('Copy')]).toEqual([
+    false,
+    false,
+    undefined,
+  ])
+  expect(item('Copy Link Address')).toBeDefined()
+  await item('Save as PDF…')?.click?.(undefined as never, undefined)
+  expect(readdirSync(downloadsDir)).toEqual(['Beans_Kale.pdf'])
+})

@@ -1,0 +1,42 @@
+import type { BrowserWindow, Menu, Session, WebContentsView, WebPreferences } from '../../../../shell'
+import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { BrowserHistoryStore } from '../stores/historyStore'
+import type { BrowserZoomStore } from '../stores/zoomStore'
+import type { BrowserSession } from './session'
+
+export interface SurfaceOptions {
+  getWindow(): BrowserWindow
+  createView(webPreferences: WebPreferences): WebContentsView
+  platform: NodeJS.Platform
+  logTelemetry: LogTelemetry
+  Menu: Pick<typeof Menu, 'buildFromTemplate'>
+  clipboard: { writeText(text: string): Promise<void> }
+  historyStore: Pick<BrowserHistoryStore, 'record' | 'noteTitle'>
+  zoomStore: BrowserZoomStore
+  getDownloadsDir(): string
+  /** The person is asked where each download goes. */
+  promptSaveLocation?: boolean
+  /** Answers what went wrong, or nothing. */
+  openDownloadFile(path: string): Promise<string>
+  revealDownloadFile(path: string): void
+  /** A view is kept ready, so that the next tab doesn't wait for one. */
+  prewarm?: boolean
+  /** As it was read from its file. */
+  initialSession?: unknown
+  onSessionChange?(session: BrowserSession): void
+  hostedBoard?: HostedBoard
+}
+
+/** The whiteboard site of cloud projects. */
+export interface HostedBoard {
+  address: string
+  hostedPreferences(scope: BoardScope): WebPreferences
+  configureHostedSession(session: Session, scope: BoardScope): void
+}
+
+/** Whose board a tab shows. Each person and computer has a storage partition of their own. */
+export interface BoardScope {
+  projectId: string
+  computer: { business_id: string; workspace_id: string; name: string }
+  partition: string
+}

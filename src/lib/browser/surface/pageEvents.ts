@@ -1,0 +1,117 @@
+/** Keeps a tab's record true to its page, and decides about what the page starts by itself. */
+import type { ShellEvent } from '../../../../shell'
+import { isHttpUrl } from '../../base/text/webAddress'
+import { normalizeUrl } from '../address'
+import { MAX_TITLE_LEN, MAX_URL_LEN } from '../limits'
+import { resolveBrowserShortcut, resolveMouseNavButton } from '../shortcuts'
+import type { Operations } from './browserSurface'
+import { showContextMenu } from './contextMenu'
+import { dispatchBrowserShortcut } from './shortcutActions'
+import type { SurfaceCore } from './surfaceCore'
+import type { Tab } from './tab'
+
+const ABORTED = -3
+const LONGEST_FAILED_URL = 8192
+
+export function wireWebContentsEvents(
+  core: SurfaceCore,
+  surface: Operations,
+  tab: Tab,
+  applyOriginZoom: (tab: Tab) => void,
+): void {
+  const { page, shown } = tab
+  const { historyStore, logTelemetry, platform } = core.options
+  const incidentWindow = `${process.pid}.${page.id}`
+  /** Set while the view holds the engine's error page, which tries again by itself and tells of no second failure. */
+  let failure: number | null = null
+
+  function change(fields: Partial<Tab['shown']>): void {
+    Object.assign(shown, fields)
+    core.emitState()
+  }
+  const navFlags = () => ({
+    canGoBack: page.navigationHistory.canGoBack(),
+    canGoForward: page.navigationHistory.canGoForward(),
+  })
+
+  function arrive(url: string): void {
+    if (tab === core.active) core.shown.hoverUrl = ''
+    change({ url: url.slice(0, MAX_URL_LEN), loadError: null, ...navFlags() })
+    if (tab.focusOnCommit && tab.isAttached) page.focus()
+    tab.focusOnCommit = false
+    core.saveSession()
+  }
+
+  page.on('did-navigate', (_event, url) => {
+    // The empty page that a view begins with is no visit.
+    if (!isHttpUrl(url)) return
+    failure = null
+    // The title may have come first, or never come.
+    const title = page.getTitle().slice(0, MAX_TITLE_LEN)
+    Object.assign(shown, { url, title, crashed: false, audible: false, findResult: null })
+    void historyStore.record(url, title)
+    applyOriginZoom(tab)
+    arrive(url)
+  })
+  page.on('did-navigate-in-page', (_event, url, isMainFrame) => isMainFrame && isHttpUrl(url) && arrive(url))
+  page.on('page-title-updated', (_event, title) => {
+    if (failure !== null) return
+    void historyStore.noteTitle(page.getURL(), title)
+    change({ title: title.slice(0, MAX_TITLE_LEN) })
+  })
+  page.on('did-start-loading', () => change({ loading: true }))
+  page.on('did-stop-loading', () => change({ loading: false, loadError: failure, ...navFlags() }))
+  page.on('did-fail-load', (_event, code, _description, url, isMainFrame) => {
+    if (!isMainFrame || code === ABORTED) return
+    failure = code
+    tab.focusOnCommit = false
+    const failedWebUrl = isHttpUrl(url) && url.length <= LONGEST_FAILED_URL ? url : undefined
+    change({ loading: false, loadError: code, failedWebUrl, title: '', ...navFlags() })
+    logTelemetry('browser_load_failed', { errorCode: code })
+  })
+
+  page.on('render-process-gone', (_event, { reason, exitCode }) => {
+    change({ loading: false, crashed: true })
+    logTelemetry('browser_tab_gone', { incidentWindow, reason, exitCode })
+  })
+  page.on('unresponsive', () => {
+    change({ loading: false, unresponsive: true })
+    logTelemetry('browser_tab_gone', { incidentWindow, reason: 'unresponsive', exitCode: null })
+  })
+  page.on('responsive', () => {
+    if (shown.unresponsive) logTelemetry('native_view_responsive', { view: 'browser', incidentWindow })
+    change({ unresponsive: false })
+  })
+
+  page.on('update-target-url', (_event, url) => {
+    const hoverUrl = url.slice(0, MAX_URL_LEN)
+    if (tab !== core.active || hoverUrl === core.shown.hoverUrl) return
+    core.shown.hoverUrl = hoverUrl
+    core.emitState()
+  })
+  page.on('audio-state-changed', ({ audible }) => audible !== shown.audible && change({ audible }))
+  page.on('found-in-page', (_event, { matches, activeMatchOrdinal: ordinal }) => {
+    // The answer may come after the search was emptied.
+    if (shown.findText) change({ findResult: { matches, ordinal } })
+  })
+
+  const keepOnTheWeb = (event: ShellEvent, url: string) => isHttpUrl(url) || event.preventDefault()
+  page.on('will-navigate', keepOnTheWeb)
+  page.on('will-redirect', keepOnTheWeb)
+  page.setWindowOpenHandler(({ url, disposition }) => {
+    if (!normalizeUrl(url)) logTelemetry('browser_popup', { ok: false, reason: 'unsafe_url' })
+    else if (core.tabs.includes(tab))
+      surface.openTab(url, { afterActive: true, activate: disposition !== 'background-tab' })
+    return { action: 'deny' }
+  })
+
+  page.on('context-menu', (_event, target) => showContextMenu(core, surface, tab, target))
+  page.on('before-input-event', (_event, input) => {
+    const action = resolveBrowserShortcut(input, platform)
+    if (action) dispatchBrowserShortcut(core, surface, tab, action)
+  })
+  page.on('before-mouse-event', (_event, input) => {
+    const action = resolveMouseNavButton(input)
+    if (action) dispatchBrowserShortcut(core, surface, tab, action)
+  })
+}

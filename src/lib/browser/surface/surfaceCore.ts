@@ -1,0 +1,121 @@
+/** What all parts of a surface work on: its tabs and signals, where their views lie, and who is told of a change. */
+import type { Rectangle } from '../../../../shell'
+import type { BrowserDownloadItem, BrowserSurfaceState } from '../../../types'
+import { MAX_TABS } from '../limits'
+import type { SurfaceOptions } from './options'
+import { serializeSession } from './session'
+import { describeTab, hasPage, type Tab } from './tab'
+
+export type ActionFamily =
+  'close' | 'move' | 'activate' | 'history' | 'reload' | 'stop' | 'zoom' | 'find' | 'mute'
+
+export class SurfaceCore {
+  /** From left to right. */
+  readonly tabs: Tab[] = []
+  /** Newest last. */
+  readonly closedTabs: { url: string; index: number }[] = []
+  readonly downloads: BrowserDownloadItem[] = []
+  readonly shown = {
+    visible: false,
+    agentActive: false,
+    agentStep: '',
+    hoverUrl: '',
+    findOpen: false,
+    urlFocusSeq: 0,
+    findSeq: 0,
+    copiedSeq: 0,
+    chatToggleSeq: 0,
+  }
+  readonly listeners = new Set<(state: BrowserSurfaceState) => void>()
+  readonly failures = new Map<ActionFamily, string>()
+  active: Tab | undefined
+  isDestroyed = false
+  #bounds: Rectangle | undefined
+
+  constructor(readonly options: SurfaceOptions) {}
+
+  get isFull(): boolean {
+    return this.tabs.length >= MAX_TABS
+  }
+
+  tab(id: number | undefined): Tab | undefined {
+    return this.tabs.find(tab => tab.id === id)
+  }
+
+  tabOrActive(id: number | undefined): Tab | undefined {
+    return this.tab(id ?? this.active?.id)
+  }
+
+  /** False when there is no such tab, which is then the family's last failure. */
+  act(family: ActionFamily, tab: Tab | undefined, action: (tab: Tab) => unknown): boolean {
+    if (!tab) return this.fail(family, 'no_tab')
+    this.failures.delete(family)
+    action(tab)
+    return true
+  }
+
+  fail(family: ActionFamily, reason: string): false {
+    this.failures.set(family, reason)
+    return false
+  }
+
+  getState(): BrowserSurfaceState {
+    return {
+      tabs: this.tabs.map(describeTab),
+      activeTabId: this.active?.id ?? null,
+      ...this.shown,
+      canOpenTab: !this.isFull,
+      canReopenTab: this.closedTabs.length > 0,
+      downloads: this.downloads.map(download => ({ ...download })),
+    }
+  }
+
+  /** After every change that can be seen: the views follow it, then the listeners. */
+  emitState(): void {
+    this.#attachActiveView()
+    const state = this.getState()
+    for (const listener of this.listeners) {
+      try {
+        listener(state)
+      } catch {
+        // A window that can't be told is going, and the others still want to know.
+      }
+    }
+  }
+
+  /** The tabs that a closing window closes are the ones to come back. */
+  saveSession(): void {
+    if (!this.isDestroyed) this.options.onSessionChange?.(serializeSession(this.tabs, this.active))
+  }
+
+  /** In the pixels of the window's own page. */
+  setBounds(rectangle: Rectangle): void {
+    const { x, y, width, height } = rectangle ?? {}
+    if (![x, y, width, height].every(Number.isFinite)) return
+    this.#bounds = { x, y, width: Math.max(0, width), height: Math.max(0, height) }
+    if (this.active?.isAttached) this.applyBoundsToTab(this.active)
+  }
+
+  applyBoundsToTab({ view }: Tab): void {
+    if (!this.#bounds) return
+    const { x, y, width, height } = this.#bounds
+    const zoom = this.options.getWindow().webContents.getZoomFactor()
+    const scaled = (length: number) => Math.round(length * zoom)
+    view.setBounds({ x: scaled(x), y: scaled(y), width: scaled(width), height: scaled(height) })
+  }
+
+  #attachActiveView(): void {
+    const window = this.options.getWindow()
+    if (window.isDestroyed()) return
+    const wanted = this.shown.visible && this.active && hasPage(this.active) ? this.active : undefined
+    // The new one first, so that nothing shows between two pages.
+    if (wanted && !wanted.isAttached) {
+      this.applyBoundsToTab(wanted)
+      window.contentView.addChildView(wanted.view)
+    }
+    for (const tab of this.tabs) {
+      if (tab.isAttached && tab !== wanted) window.contentView.removeChildView(tab.view)
+      tab.isAttached = tab === wanted
+    }
+  }
+}

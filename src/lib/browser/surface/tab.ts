@@ -1,0 +1,66 @@
+import type { WebContents, WebContentsView } from '../../../../shell'
+import type { BrowserTab } from '../../../types'
+import { DEFAULT_URL } from '../address'
+import { MAX_URL_LEN } from '../limits'
+import type { BoardScope } from './options'
+
+export interface Tab {
+  readonly id: number
+  readonly view: WebContentsView
+  readonly page: WebContents
+  readonly board?: BoardScope
+  /** What the window is told of it. */
+  readonly shown: Omit<BrowserTab, 'id'>
+  isAttached: boolean
+  /** The keyboard goes to the page when the next one has arrived. */
+  focusOnCommit: boolean
+}
+
+/** One id names one tab across all windows. */
+let lastId = 0
+
+export const newTab = (view: WebContentsView, url: string, board?: BoardScope): Tab => ({
+  id: ++lastId,
+  view,
+  page: view.webContents,
+  board,
+  isAttached: false,
+  focusOnCommit: false,
+  shown: {
+    url: url.slice(0, MAX_URL_LEN),
+    title: '',
+    canGoBack: false,
+    canGoForward: false,
+    loading: url !== DEFAULT_URL,
+    crashed: false,
+    unresponsive: false,
+    loadError: null,
+    zoomFactor: 1,
+    findText: '',
+    findResult: null,
+    audible: false,
+    muted: false,
+  },
+})
+
+export function describeTab({ id, board, shown: { failedWebUrl, ...shown } }: Tab): BrowserTab {
+  return {
+    id,
+    ...shown,
+    ...(shown.loadError !== null && failedWebUrl && { failedWebUrl }),
+    ...(board && {
+      pindrellProjectId: board.projectId,
+      pindrellBusinessId: board.computer.business_id,
+      pindrellWorkspaceId: board.computer.workspace_id,
+    }),
+  }
+}
+
+/** Otherwise the pane draws the area itself: its start screen, or a way to recover. */
+export const hasPage = ({ shown: { url, crashed, loadError } }: Tab): boolean =>
+  url !== DEFAULT_URL && !crashed && loadError === null
+
+export function loadInto({ page }: Tab, url: string): void {
+  // A failure also comes as an event of the page.
+  page.loadURL(url).catch(() => {})
+}

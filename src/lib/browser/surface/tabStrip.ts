@@ -1,0 +1,130 @@
+/** Opening, closing and ordering the tabs of a surface, those of the last start too. */
+import { DEFAULT_URL, normalizeUrl, restorableTabUrl } from '../address'
+import { MAX_TABS } from '../limits'
+import type { BoardScope } from './options'
+import { sanitizeSessionSnapshot } from './session'
+import type { SurfaceCore } from './surfaceCore'
+import { loadInto, newTab, type Tab } from './tab'
+import type { Views } from './views'
+
+const MAX_CLOSED_TABS = 25
+
+export interface OpenTabOptions {
+  activate?: boolean
+  /** Otherwise at the end. */
+  afterActive?: boolean
+  /** Only for `openHostedPindrell`: it gives the tab a board's storage and script. */
+  pindrell?: BoardScope
+}
+
+export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab) => void) {
+  const { tabs, closedTabs } = core
+  const { logTelemetry, initialSession } = core.options
+  const pendingSession = sanitizeSessionSnapshot(initialSession)
+
+  /** Null when the strip is full. What is no address opens a blank tab. */
+  function openTab(
+    text?: string,
+    { activate = true, afterActive, pindrell }: OpenTabOptions = {},
+  ): number | null {
+    const url = normalizeUrl(text) ?? DEFAULT_URL
+    const isBoard = pindrell || (url !== DEFAULT_URL && !restorableTabUrl(url))
+    if (isBoard && tabs.length === 0) maybeRestoreSession()
+    if (core.isFull) {
+      logTelemetry('browser_tab_cap', { ok: false, tabCount: tabs.length, maxTabs: MAX_TABS })
+      return null
+    }
+    const startedAt = Date.now()
+    const log = (outcome: object) =>
+      logTelemetry('browser_open_tab', { ...outcome, durationMs: Date.now() - startedAt })
+    let tab: Tab
+    try {
+      tab = newTab(views.viewFor(pindrell), url, pindrell)
+    } catch (error) {
+      log({ ok: false, reason: 'view_init_failed' })
+      throw error
+    }
+    tabs.splice(afterActive && core.active ? tabs.indexOf(core.active) + 1 : tabs.length, 0, tab)
+    // A page in the background is laid out for the room that it will have.
+    core.applyBoundsToTab(tab)
+    wire(tab)
+    if (url !== DEFAULT_URL) loadInto(tab, url)
+    if (activate) makeActive(tab)
+    views.scheduleSparePrewarm()
+    core.emitState()
+    if (url !== DEFAULT_URL) core.saveSession()
+    log({ ok: true })
+    return tab.id
+  }
+
+  const closeTab = (id: number) =>
+    core.act('close', core.tab(id), tab => {
+      const index = tabs.indexOf(tab)
+      const url = !tab.board && restorableTabUrl(tab.shown.url)
+      if (url) rememberClosed(url, index)
+      tabs.splice(index, 1)
+      // Its view leaves the window with it.
+      tab.page.close()
+      if (tab === core.active) makeActive(tabs[index] ?? tabs.at(-1))
+      if (tabs.length === 0) core.shown.findOpen = false
+      core.emitState()
+      core.saveSession()
+    })
+
+  function reopenTab(): boolean {
+    const closed = closedTabs.pop()
+    if (!closed) return false
+    const id = openTab(closed.url)
+    if (id !== null) return moveTab(id, closed.index)
+    // It can come back once there is room.
+    closedTabs.push(closed)
+    return false
+  }
+
+  const moveTab = (id: number, toIndex: number) =>
+    core.act('move', core.tab(id), tab => {
+      const [from, last] = [tabs.indexOf(tab), tabs.length - 1]
+      const to = Number.isInteger(toIndex) ? Math.max(0, Math.min(last, toIndex)) : last
+      if (to === from) return
+      tabs.splice(to, 0, ...tabs.splice(from, 1))
+      core.emitState()
+      core.saveSession()
+    })
+
+  const activateTab = (id: number, { focusPage = true } = {}) =>
+    core.act('activate', core.tab(id), tab => {
+      makeActive(tab)
+      core.emitState()
+      if (focusPage && tab.isAttached) tab.page.focus()
+      core.saveSession()
+    })
+
+  function cycleTab(delta: 1 | -1): boolean {
+    if (tabs.length < 2) return tabs.length === 1
+    const from = core.active ? tabs.indexOf(core.active) : 0
+    return activateTab(tabs.at((from + delta) % tabs.length)!.id)
+  }
+
+  /** Once. Where something else was opened first, the saved tabs wait among the closed ones. */
+  function maybeRestoreSession(): void {
+    const saved = pendingSession.tabs.splice(0)
+    if (tabs.length > 0) {
+      for (const { url } of saved.toReversed()) rememberClosed(url, MAX_TABS)
+      return
+    }
+    for (const { url } of saved) openTab(url, { activate: false })
+    const wasActive = tabs[pendingSession.activeIndex]
+    if (wasActive) activateTab(wasActive.id, { focusPage: false })
+  }
+
+  function makeActive(tab: Tab | undefined): void {
+    core.active = tab
+    core.shown.hoverUrl = ''
+  }
+
+  function rememberClosed(url: string, index: number): void {
+    if (closedTabs.push({ url, index }) > MAX_CLOSED_TABS) closedTabs.shift()
+  }
+
+  return { openTab, closeTab, reopenTab, moveTab, activateTab, cycleTab, maybeRestoreSession }
+}

@@ -1,0 +1,45 @@
+import { Download, FolderOpen } from 'lucide-react'
+import type { BrowserDownloadItem } from '../../../types'
+import { Button, IconButton, Popover, Spinner } from '../../ui'
+import type { Pane } from '../model/pane'
+
+export function Downloads({ pane, downloads }: { pane: Pane; downloads: BrowserDownloadItem[] }) {
+  if (downloads.length === 0) return null
+  const { attempt, bridge } = pane
+  const isRunning = downloads.some(({ state }) => state === 'in_progress')
+  return (
+    <Popover
+      label="Downloads"
+      align="end"
+      trigger={<IconButton label="Downloads" icon={isRunning ? <Spinner /> : <Download />} />}
+    >
+      {downloads.toReversed().map(download => (
+        <div key={download.id} className="browser-download">
+          <div className="browser-download-words">
+            <span className="browser-line">{download.fileName}</span>
+            <small>{downloadStatus(download)}</small>
+          </div>
+          {download.canOpen && (
+            <>
+              <Button size="small" onClick={() => attempt(bridge.browserOpenDownload(download.id))}>
+                Open
+              </Button>
+              <IconButton
+                size="small"
+                label="Show in folder"
+                icon={<FolderOpen />}
+                onClick={() => attempt(bridge.browserRevealDownload(download.id))}
+              />
+            </>
+          )}
+        </div>
+      ))}
+    </Popover>
+  )
+}
+
+function downloadStatus({ state, folderName }: BrowserDownloadItem): string {
+  if (state === 'in_progress') return 'Downloading…'
+  if (state === 'completed') return folderName ? `Saved in ${folderName}` : 'Saved'
+  return state === 'cancelled' ? 'Cancelled' : 'Failed. Download it again from its page.'
+}

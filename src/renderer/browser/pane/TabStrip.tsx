@@ -1,0 +1,94 @@
+import { type DragEvent, useEffect, useRef } from 'react'
+import { PanelCloseTabButton, PanelNewTabButton, PanelTab, shortcut } from '../../frame'
+import { GlobeIcon, SpeakerIcon } from '../browserIcons'
+import { titleOf } from '../model/addresses'
+import { isPdf, type Pane, type StripTab } from '../model/pane'
+
+const DRAGGED_TAB = 'application/x-browser-tab'
+
+export function TabStrip({
+  pane,
+  tabs,
+  activeId,
+}: {
+  pane: Pane
+  tabs: StripTab[]
+  activeId?: StripTab['id']
+}) {
+  return (
+    <>
+      <nav className="browser-tabs" aria-label="Browser tabs">
+        {tabs.map((tab, index) => (
+          <Entry key={tab.id} pane={pane} tab={tab} index={index} isActive={tab.id === activeId} />
+        ))}
+      </nav>
+      <PanelNewTabButton label="New browser tab" shortcut={shortcut('T')} onClick={pane.newTab} />
+    </>
+  )
+}
+
+function Entry({
+  pane,
+  tab,
+  index,
+  isActive,
+}: {
+  pane: Pane
+  tab: StripTab
+  index: number
+  isActive: boolean
+}) {
+  const entry = useRef<HTMLDivElement>(null)
+  const web = isPdf(tab) ? undefined : tab
+  const title = isPdf(tab) ? tab.fileName : titleOf(tab)
+  const muteLabel = web?.muted ? 'Unmute tab' : 'Mute tab'
+
+  useEffect(() => {
+    if (isActive) entry.current?.scrollIntoView({ block: 'nearest' })
+  }, [isActive])
+
+  function drop(event: DragEvent): void {
+    event.preventDefault()
+    const dragged = Number(event.dataTransfer.getData(DRAGGED_TAB))
+    if (web && dragged) void pane.attempt(pane.bridge.browserMoveTab(dragged, index))
+  }
+
+  return (
+    <PanelTab
+      ref={entry}
+      active={isActive}
+      draggable={web !== undefined}
+      onDragStart={({ dataTransfer }) => dataTransfer.setData(DRAGGED_TAB, String(tab.id))}
+      onDragOver={event => event.preventDefault()}
+      onDrop={drop}
+      // The middle button would begin to scroll the strip.
+      onMouseDown={event => event.button === 1 && event.preventDefault()}
+      onAuxClick={({ button }) => button === 1 && pane.close(tab)}
+    >
+      <button type="button" aria-pressed={isActive} title={title} onClick={() => pane.select(tab)}>
+        <span className="browser-tab-mark">
+          {!web ? 'PDF' : web.loading ? <i className="browser-pulse" /> : <GlobeIcon />}
+        </span>
+        <span>{title}</span>
+      </button>
+      {(web?.audible || web?.muted) && (
+        <button
+          type="button"
+          className="browser-tab-sound"
+          tabIndex={-1}
+          aria-label={muteLabel}
+          title={muteLabel}
+          // The next state shows how it really is.
+          onClick={() => pane.bridge.browserSetMuted(web.id, !web.muted).catch(() => {})}
+        >
+          <SpeakerIcon muted={web.muted} />
+        </button>
+      )}
+      <PanelCloseTabButton
+        aria-label={`Close ${title}`}
+        tabIndex={isActive ? 0 : -1}
+        onClick={() => pane.close(tab)}
+      />
+    </PanelTab>
+  )
+}

@@ -1,0 +1,16 @@
+import { useEffect, useRef } from 'react'
+import { useStore } from 'zustand'
+import type { Browser, BrowserState } from '../model/browser'
+
+/** For a field that takes the focus, with its text selected, whenever the browser wants it there. */
+export function useWantedFocus(browser: Browser, name: BrowserState['wantedField']) {
+  const field = useRef<HTMLInputElement>(null)
+  const isWanted = useStore(browser.state, ({ wantedField }) => wantedField === name)
+  useEffect(() => {
+    if (!isWanted) return
+    field.current?.focus()
+    field.current?.select()
+    browser.focusField(undefined)
+  }, [browser, isWanted])
+  return field
+}

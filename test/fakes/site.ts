@@ -1,0 +1,50 @@
+/** A small web site on loopback, for the in-app browser. */
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+
+const PAGES: Record<string, [title: string, body: string]> = {
+  '/': [
+    'Seed library',
+    `<p>Borrow seeds in spring, and bring seeds back in autumn.</p>
+    <ul>
+      <li><a href="/beans">Broad beans</a></li>
+      <li><a href="/kale" target="_blank">Kale, in a new tab</a></li>
+      <li><a href="/catalogue.csv">Download the catalogue</a></li>
+    </ul>
+    <button onclick="navigator.geolocation.getCurrentPosition(
+      () => (answer.value = 'Found you'),
+      ({ code }) => (answer.value = code === 1 ? 'Not allowed' : 'Allowed, but no position'),
+    )">Find a branch near me</button> <output id="answer"></output>`,
+  ],
+  '/beans': [
+    'Broad beans',
+    '<p>Sow in February. Sow deep, and sow again in March.</p><a href="/">All seeds</a>',
+  ],
+  '/kale': ['Kale', '<p>Frost makes it sweeter.</p><a href="/">All seeds</a>'],
+}
+
+const STYLE = `body { max-width: 36rem; margin: 3rem auto; padding: 0 2rem; font: 17px/1.6 Georgia, serif; background: #f6f8f1 }
+  h1, a { color: #2f5d34 }`
+
+export async function startFakeSite({ port = 0 } = {}) {
+  const server = createServer(({ url = '/' }, response) => {
+    const [path = '/'] = url.split('?')
+    if (path === '/catalogue.csv')
+      return response
+        .writeHead(200, { 'Content-Disposition': 'attachment; filename=catalogue.csv' })
+        .end('Seed,Packets\nKale,12\n')
+    const [title, body] = PAGES[path] ?? ['Not found', '<p>There is no such page.</p>']
+    return response
+      .writeHead(path in PAGES ? 200 : 404, { 'Content-Type': 'text/html; charset=utf-8' })
+      .end(`<!doctype html><title>${title}</title><style>${STYLE}</style><h1>${title}</h1>${body}`)
+  })
+  await once(server.listen(port, '127.0.0.1'), 'listening')
+  return {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    close(): void {
+      server.close()
+      server.closeAllConnections()
+    },
+  }
+}
