@@ -29,6 +29,12 @@ export function isMemberReceiptPath(path: string, slug: string): boolean {
   )
 }
 
+export const isMemberTeamPath = (path: string, slug: string): boolean =>
+  `${normalizeRepoPath(path)}/`.startsWith(`nuvro/team/${slug}/`)
+
+export const isInMemberDirtyScope = (path: string, slug: string): boolean =>
+  isMemberTeamPath(path, slug) || isMemberReceiptPath(path, slug)
+
 export function isRoutineStatePath(path: string, slug: string): boolean {
   const own = inMemberFolder(path, slug)
   if (own === null) return isMemberReceiptPath(path, slug)

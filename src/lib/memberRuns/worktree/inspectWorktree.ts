@@ -59,7 +59,8 @@ export async function inspectMemberOperateWorktree(git: Git, place: WorktreePlac
   }
 }
 
-function changesIn(status: string): Change[] {
+/** Reads `git status --porcelain -z`. */
+export function changesIn(status: string): Change[] {
   const records = status.split('\0').filter(Boolean).values()
   const changes: Change[] = []
   for (const record of records) {

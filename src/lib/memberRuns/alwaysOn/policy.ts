@@ -1,0 +1,104 @@
+/**
+ * When a member who keeps working starts its next run. A scheduled check starts one unless money or a row of failures
+ * forbids it; a run follows another at once only for a new request or after a durable change, so that a run which keeps
+ * failing can't restart itself.
+ */
+import type { BudgetHold } from '../spend/spendPolicy'
+import type { KeepWorkingOutcome, KeepWorkingState } from './keepWorkingRecord'
+import { hasNewSteeringItem } from './steering'
+
+export const KEEP_WORKING_MAX_WALL_SECONDS = 21_600
+const KEEP_WORKING_FAILURE_BACKOFF_AFTER = 3
+const KEEP_WORKING_FAILURE_BACKOFF_MAX_MINUTES = 240
+/** Checks fall on a fixed grid, and the failed run itself used up minutes of the wait. */
+const KEEP_WORKING_FAILURE_BACKOFF_GRACE_MS = 300_000
+
+export const MINUTE_MS = 60_000
+
+export interface KeepWorkingBackoff {
+  streak: number
+  waitMinutes: number
+  until: string
+}
+
+export interface KeepWorkingDecision {
+  action: 'off' | 'observe' | 'hold' | 'start'
+  reason: string
+  code?: string
+  until?: string | null
+  budgetHold?: BudgetHold
+  backoff?: KeepWorkingBackoff
+  retryAfterHold?: true
+}
+
+/** Where a member stands when something is decided. */
+export interface Standing {
+  on: boolean
+  hasActiveRun: boolean
+  keepWorking: KeepWorkingState
+  steeringItems: readonly string[]
+  budgetHold: BudgetHold | null
+}
+
+export function decideKeepWorkingTick(
+  facts: Standing & { intervalMinutes: number; now: number },
+): KeepWorkingDecision {
+  const { keepWorking, steeringItems, intervalMinutes, now } = facts
+  const barred = whatBarsAnyStart(facts)
+  if (barred) return barred
+
+  const backoff = keepWorkingFailureBackoff(keepWorking, intervalMinutes)
+  if (backoff && now < dueAt(backoff) && !hasNewSteeringItem(keepWorking.steeringSeen, steeringItems)) {
+    const reason = `the last ${backoff.streak} runs failed, so the next try waits ${backoff.waitMinutes} minutes`
+    return { action: 'hold', reason, code: 'failure_backoff', until: backoff.until, backoff }
+  }
+  const pause = keepWorkingHoldReason(facts)
+  return pause
+    ? { action: 'start', reason: `trying again after: ${pause}`, retryAfterHold: true }
+    : { action: 'start', reason: 'ready for the next run' }
+}
+
+/** When a run has closed, and `keepWorking` already knows of it. */
+export function decideKeepWorkingNextRun(
+  facts: Standing & { effectiveKind: KeepWorkingOutcome['kind'] | null; steeringAtStart: readonly string[] },
+): KeepWorkingDecision {
+  const barred = whatBarsAnyStart(facts)
+  if (barred) return barred
+  if (hasNewSteeringItem(facts.steeringAtStart, facts.steeringItems))
+    return { action: 'start', reason: 'person steering' }
+  const pause = keepWorkingHoldReason(facts)
+  if (pause) return { action: 'hold', reason: pause }
+  return facts.effectiveKind === 'progress'
+    ? { action: 'start', reason: 'useful change, next piece of work' }
+    : { action: 'hold', reason: 'next scheduled check decides' }
+}
+
+/** Of the checks from `nextTickAt` on, the first that a backoff lets start. */
+export function firstCheckThatStarts(record: KeepWorkingState, intervalMinutes: number, nextTickAt: number) {
+  const backoff = keepWorkingFailureBackoff(record, intervalMinutes)
+  const intervalMs = intervalMinutes * MINUTE_MS
+  const held = backoff ? Math.ceil((dueAt(backoff) - nextTickAt) / intervalMs) : 0
+  return nextTickAt + Math.max(0, held) * intervalMs
+}
+
+function whatBarsAnyStart({ on, hasActiveRun, budgetHold }: Standing): KeepWorkingDecision | null {
+  if (!on) return { action: 'off', reason: 'switch is off' }
+  if (hasActiveRun) return { action: 'observe', reason: 'run in flight' }
+  if (!budgetHold) return null
+  const until = 'until' in budgetHold ? budgetHold.until : null
+  return { action: 'hold', reason: budgetHold.reason, code: budgetHold.code, until, budgetHold }
+}
+
+const keepWorkingHoldReason = ({ keepWorking, steeringItems }: Standing) =>
+  hasNewSteeringItem(keepWorking.steeringSeen, steeringItems) ? null : keepWorking.pausedReason
+
+function keepWorkingFailureBackoff(record: KeepWorkingState, intervalMinutes: number) {
+  const streak = record.failStreak
+  const failedAt = Date.parse(record.lastOutcomeAt)
+  if (streak < KEEP_WORKING_FAILURE_BACKOFF_AFTER || Number.isNaN(failedAt)) return null
+  const doubled = Math.max(1, intervalMinutes) * 2 ** (streak - KEEP_WORKING_FAILURE_BACKOFF_AFTER + 1)
+  const waitMinutes = Math.min(KEEP_WORKING_FAILURE_BACKOFF_MAX_MINUTES, doubled)
+  return { streak, waitMinutes, until: new Date(failedAt + waitMinutes * MINUTE_MS).toISOString() }
+}
+
+const dueAt = ({ until }: KeepWorkingBackoff) => Date.parse(until) - KEEP_WORKING_FAILURE_BACKOFF_GRACE_MS

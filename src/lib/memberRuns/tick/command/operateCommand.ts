@@ -1,0 +1,119 @@
+/** From a command line to a tick, and from its end to what is printed. What is refused here leaves no file. */
+import { join, resolve } from 'node:path'
+import { readSettings } from '../../../application/settings'
+import { messageOf } from '../../../base/errors'
+import { createGit } from '../../../base/process/git'
+import { shellQuote } from '../../../base/text/shellQuote'
+import { isoFileStamp } from '../../../base/text/timeTexts'
+import { memberProfilePath } from '../../../members/memberFiles'
+import { createCliLocation } from '../../../productCli/cliLocation'
+import { pathExistsAsync } from '../../../projects/fileProbes'
+import { createActiveWorker } from '../../lanes'
+import { type HandoffRequest, readHandoffRequest } from '../../lanes/handoffRequest'
+import { selectRepoRootForMember } from '../../projectPaths'
+import { OPERATE_SCHEMA } from '../../receipt/payload'
+import { createScoreStep } from '../../score/scoreStep'
+import { createRunNuvro } from '../../wake/runNuvro'
+import { runTick } from '../runTick'
+import { resolveBrain } from './brain'
+import { isTickSlug, readCommandLine, USAGE } from './commandLine'
+import { watchInterruption } from './interruption'
+import { readMemberFrontmatterConfig, rosterPickForMember } from './memberDefaults'
+import { readOptions } from './options'
+
+export interface OperateProcess {
+  args: string[]
+  env: NodeJS.ProcessEnv
+  cwd: string
+  home: string
+  /** The application folder. */
+  appPath: string
+  /** Aborted by a signal from outside. */
+  stop: AbortSignal
+}
+
+/** Answers the exit status. */
+export async function operateCommand({
+  args,
+  env,
+  cwd,
+  home,
+  appPath,
+  stop,
+}: OperateProcess): Promise<number> {
+  const worker = createActiveWorker()
+  const finishFirst = watchInterruption(stop, worker)
+  const line = readCommandLine(args)
+  const { member } = line
+  if (line.has('--help') || line.has('-h')) {
+    console.log(USAGE)
+    return 0
+  }
+  if (!isTickSlug(member))
+    return refuse('Member name must be a local slug: letters, numbers, dots, underscores, or dashes.')
+
+  const root = selectRepoRootForMember(member, { cwd, appPath })
+  const options = readOptions(line, env)
+  const frontMatter = await readMemberFrontmatterConfig(root, member)
+  const askRoster = () => rosterPickForMember(root, member)
+  const { brain, engineLine } = resolveBrain({ line, env, frontMatter, askRoster })
+  console.error(engineLine)
+
+  let handoff: HandoffRequest | null
+  try {
+    handoff = await readHandoffRequest(options.handoffFile, member)
+  } catch (error) {
+    const blocked_reason = `Could not read the handoff: ${messageOf(error)}`
+    const outcome = { ok: false, status: 'failed', reason: 'handoff_unreadable', blocked_reason }
+    if (options.json) console.log(JSON.stringify({ schema: OPERATE_SCHEMA, member, ...outcome }))
+    return refuse(blocked_reason)
+  }
+  if (!(await pathExistsAsync(memberProfilePath(root, member))))
+    return refuse(
+      `Member "${member}" not found at nuvro/team/${member}/MEMBER.md\nRun: nuvro member create ${member}`,
+    )
+
+  const { nuvroCliCheckout } = readSettings(env)
+  const location = createCliLocation({ env, appFolder: appPath, nuvroCliCheckout })
+  const runNuvro = createRunNuvro({
+    root,
+    env,
+    location,
+    nuvroBin: options.nuvroBin || location.nuvroCliBin(),
+  })
+  const git = createGit(() => env)
+  const start = new Date()
+  const usualReceipt = join(root, `nuvro/runs/member-operate-${member}-${isoFileStamp(start)}.json`)
+  const script = shellQuote(join(appPath, 'scripts/member-operate'))
+
+  const { payload, lines } = await runTick(
+    {
+      root,
+      member,
+      options,
+      handoff,
+      mode: options.execute ? 'execute' : 'dry_run',
+      mayWrite: options.execute && !options.liveProof,
+      startedAt: start.toISOString(),
+      receiptPath: resolve(cwd, options.receiptPath ?? usualReceipt),
+      rerunCommand: `${script} ${member} --execute --confirm-autonomy-policy`,
+      env,
+      home,
+      appPath,
+      git,
+      scoreStep: createScoreStep({ git, env, telemetryPath: join(home, '.tarquen/telemetry.jsonl') }),
+      runNuvro: (label, toolArgs) => finishFirst(runNuvro(label, toolArgs)),
+      worker,
+      finishFirst,
+    },
+    brain,
+  )
+  if (options.json) console.log(JSON.stringify(payload, null, 2))
+  else for (const text of lines.filter(Boolean)) console.log(text)
+  return payload.ok ? 0 : 1
+}
+
+function refuse(why: string): number {
+  console.error(why)
+  return 1
+}

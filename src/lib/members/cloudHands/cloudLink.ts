@@ -1,0 +1,29 @@
+/** The one cloud business that a member may work on. It stands in the member's profile and is read anew for every call. */
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { readFrontMatter } from '../../base/text/frontMatter'
+import { memberFolder, memberProfilePath } from '../memberFiles'
+
+/** Of a business, and of a member that can be linked to one. */
+export const CLOUD_SLUG = /^[a-z\d][a-z\d-]{0,62}$/
+const WORKSPACE_ID = /^[a-z\d-]{1,64}$/i
+
+export interface MemberCloudLink {
+  business: string
+  /** Empty for the business's own. */
+  workspace: string
+}
+
+export async function readMemberCloudLink(root: string, member: string): Promise<MemberCloudLink | null> {
+  const { block } = readFrontMatter(await readFile(memberProfilePath(root, member), 'utf8').catch(() => ''))
+  const valueOfKey = (key: string) =>
+    new RegExp(String.raw`^${key}:\s*["']?([^"'\s#]+)["']?\s*$`, 'm').exec(block ?? '')?.[1] ?? ''
+  const [business, workspace] = [valueOfKey('cloud'), valueOfKey('cloud_workspace')]
+  return CLOUD_SLUG.test(business)
+    ? { business, workspace: WORKSPACE_ID.test(workspace) ? workspace : '' }
+    : null
+}
+
+/** Where the owner sees what the member did there. */
+export const memberCloudLogPath = (root: string, member: string): string =>
+  join(memberFolder(root, member), 'cloud-log.jsonl')
