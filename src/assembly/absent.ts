@@ -11,8 +11,6 @@ import type { DesktopToolsNeighbours as DesktopTools } from '../lib/cloudEngine/
 import type { DocExportNeighbours as DocExport } from '../lib/docs/export/neighbours'
 import type { CursorNeighbours as Cursor } from '../lib/engines/cursor/neighbours'
 import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
-import type { DeskNeighbours as Desks } from '../lib/members/desk/neighbours'
-import type { LoopsNeighbours as Loops } from '../lib/members/loops/neighbours'
 import type { MembersNeighbours as Members } from '../lib/members/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
 import type { ReviewInboxNeighbours as ReviewInbox } from '../lib/tasks/review/neighbours'
@@ -48,19 +46,6 @@ export const googleForHints: Cursor['google'] = {
 export const messagesStatus: CloudEngine['messages'] = {
   buildFastLocalIMessageStatus: () => ({ connected: false }),
 }
-
-export const memberAlwaysOn: Members['alwaysOn'] & Desks['alwaysOn'] & Loops['alwaysOn'] = {
-  armMemberAlwaysOnLoop: async () => {},
-  disarmMemberAlwaysOnLoop: () => {},
-  syncMemberAlwaysOnAgent: async () => ({ ok: false, error: 'Working continuously is not available yet.' }),
-  isMemberAlwaysOnArmed: () => false,
-  runMemberAlwaysOnTick: async () => ({ ok: false, code: 'off' }),
-  rearmProjectMemberAlwaysOnLoops: async () => {},
-  projectMemberAlwaysOnStatus: async () => null,
-  switchOff: async () => {},
-}
-
-export const memberTickWatcher: Loops['tickWatcher'] = { watch: () => {} }
 
 export const feed: Projects['feed'] = { setupNew: async () => {} }
 

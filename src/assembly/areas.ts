@@ -68,4 +68,6 @@ export const lateAreas = {
   memberDesks: async () => (await import('./members/desks')).assembleMemberDesks,
   memberLoops: async () => (await import('./members/loops')).assembleMemberLoops,
   missions: async () => (await import('./tasks/missions')).assembleMissions,
+  alwaysOn: async () => (await import('./members/alwaysOn')).assembleAlwaysOn,
+  memberDream: async () => (await import('./members/dream')).assembleMemberDream,
 }

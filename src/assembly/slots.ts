@@ -22,6 +22,7 @@ import type { AcpNeighbours } from '../lib/engines/acp/neighbours'
 import type { CursorNeighbours } from '../lib/engines/cursor/neighbours'
 import type { EngineNeighbours } from '../lib/engines/neighbours'
 import type { FilesNeighbours } from '../lib/files/neighbours'
+import type { AlwaysOn } from '../lib/memberRuns/alwaysOn/alwaysOn'
 import type { DeskNeighbours } from '../lib/members/desk/neighbours'
 import { memberDeskThreadId } from '../lib/members/deskKey'
 import type { LoopsNeighbours } from '../lib/members/loops/neighbours'
@@ -170,6 +171,17 @@ export const threadsSlots = (areas: EarlyAreas): ThreadNeighbours => ({
   },
 })
 
+const alwaysOnSlot = (areas: Areas): AlwaysOn => ({
+  armMemberAlwaysOnLoop: (...asked) => areas.alwaysOn.armMemberAlwaysOnLoop(...asked),
+  disarmMemberAlwaysOnLoop: (...asked) => areas.alwaysOn.disarmMemberAlwaysOnLoop(...asked),
+  rearmProjectMemberAlwaysOnLoops: (...asked) => areas.alwaysOn.rearmProjectMemberAlwaysOnLoops(...asked),
+  isMemberAlwaysOnArmed: (...asked) => areas.alwaysOn.isMemberAlwaysOnArmed(...asked),
+  runMemberAlwaysOnTick: (...asked) => areas.alwaysOn.runMemberAlwaysOnTick(...asked),
+  projectMemberAlwaysOnStatus: (...asked) => areas.alwaysOn.projectMemberAlwaysOnStatus(...asked),
+  syncMemberAlwaysOnAgent: (...asked) => areas.alwaysOn.syncMemberAlwaysOnAgent(...asked),
+  switchOff: (...asked) => areas.alwaysOn.switchOff(...asked),
+})
+
 export const membersSlots = (areas: Areas): MembersNeighbours => ({
   runs: {
     hasMemberRun: (...member) => areas.memberLoops.hasMemberRun(...member),
@@ -179,7 +191,7 @@ export const membersSlots = (areas: Areas): MembersNeighbours => ({
     projectMemberLoopStatus: (...member) => areas.memberLoops.projectMemberLoopStatus(...member),
   },
 
-  alwaysOn: absent.memberAlwaysOn,
+  alwaysOn: alwaysOnSlot(areas),
 
   homePlayer: absent.homePlayer,
 })
@@ -191,13 +203,13 @@ export const memberDesksSlots = (areas: Areas): DeskNeighbours => ({
     watchMemberTickIfNeeded: (...member) => areas.memberLoops.watchMemberTickIfNeeded(...member),
   },
 
-  alwaysOn: absent.memberAlwaysOn,
+  alwaysOn: alwaysOnSlot(areas),
 })
 
-export const memberLoopsSlots = (_areas: Areas): LoopsNeighbours => ({
-  alwaysOn: absent.memberAlwaysOn,
+export const memberLoopsSlots = (areas: Areas): LoopsNeighbours => ({
+  alwaysOn: alwaysOnSlot(areas),
 
-  tickWatcher: absent.memberTickWatcher,
+  tickWatcher: { watch: member => areas.alwaysOn.tickWatcher.watch(member) },
 })
 
 export const notificationsSlots = (areas: EarlyAreas) => ({

@@ -3,7 +3,6 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { vi } from 'vitest'
-import * as absent from '../../src/assembly/absent'
 import { memberDesksFeature } from '../../src/features/members/memberDesks'
 import { keptDeskChatsFeature } from '../../src/features/threads/keptDeskChats'
 import { savedChatsFeature } from '../../src/features/threads/savedChats'
@@ -20,7 +19,7 @@ import { createThreadStore } from '../../src/lib/threads/threadStore'
 import type { ChatEventEnvelope, Message, Project, Thread } from '../../src/types'
 import { fakeNuvro } from '../fakes/nuvro/fakeNuvro'
 import { fakeBridge } from './fakeIpc'
-import { noThreadNeighbours } from './neighbours'
+import { noAlwaysOn, noThreadNeighbours } from './neighbours'
 import { temporaryFolder } from './temporaryFolder'
 
 export const DESK = 'desk_p1_team_scout'
@@ -58,7 +57,7 @@ export function desksAtWork() {
   /** A test replaces what it needs of them. */
   const neighbours: DeskNeighbours = {
     loops: { ...createLoopsState({ queueFileOperation }), watchMemberTickIfNeeded: () => {} },
-    alwaysOn: { ...absent.memberAlwaysOn },
+    alwaysOn: { ...noAlwaysOn },
   }
   const writeBrief = vi.fn<WriteBrief>(async () => 'B')
   const events: ChatEventEnvelope[] = []

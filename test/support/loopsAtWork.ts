@@ -1,7 +1,6 @@
 /** A project with `scout` and `bob`, and all that starts their work: real processes of the tool's and the script's stand-ins. */
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { onTestFinished, vi } from 'vitest'
 import { memberLoopsFeature } from '../../src/features/members/memberLoops'
 import { createRunningWork } from '../../src/lib/application/requests/runningWork'
@@ -12,20 +11,13 @@ import { createOperateScript } from '../../src/lib/members/operate/operateScript
 import { createActionTickets } from '../../src/lib/security/actionTickets'
 import { createConfirmations } from '../../src/lib/security/confirmations'
 import type { AutonomyPolicyConfirmation, AutonomyPolicyScope, MemberOperateEvent } from '../../src/types'
+import { type ScriptedTick, scriptedTickPath, startedTicks } from '../fakes/operate/scriptTicks'
 import { writeTree } from './cloudFolders/trees'
 import { desksAtWork } from './desksAtWork'
 import { fakeBridge } from './fakeIpc'
 import { nuvroCliAtWork } from './nuvroCliAtWork'
 
-export interface ScriptedTick {
-  stderr?: string[]
-  /** It goes on once this file is in the project. */
-  until?: string
-  payload?: object
-  code?: number
-  /** What it does instead when it is started with one of these models. */
-  onModel?: Record<string, ScriptedTick>
-}
+export type { ScriptedTick }
 
 export const progressLine = (text: string) =>
   `NUVRO_MEMBER_OPERATE_PROGRESS\t${JSON.stringify({ kind: 'phase', text })}`
@@ -49,7 +41,7 @@ export function loopsAtWork() {
     })),
     projectMemberAlwaysOnStatus: async () => null,
   }
-  const scriptPath = vi.fn(() => fileURLToPath(new URL('../fakes/operate/scriptedTick.js', import.meta.url)))
+  const scriptPath = vi.fn(() => scriptedTickPath)
   const operateScript = createOperateScript({ scriptPath, agentPathEnv: nuvroCli.agentPathEnv })
   const [isTrustedSender, isLocked, watch, logTelemetry] = [
     vi.fn(() => true),
@@ -102,11 +94,7 @@ export function loopsAtWork() {
     read,
     scriptTick: (tick: ScriptedTick) => write({ 'tick.json': JSON.stringify(tick) }),
     /** The command line of every tick so far. */
-    ticks: (): string[] =>
-      read('ticks.jsonl')
-        .trim()
-        .split('\n')
-        .map(line => JSON.parse(line).join(' ')),
+    ticks: () => startedTicks(root),
     /** The person's word, good for one request. */
     confirmed(scope: AutonomyPolicyScope): { confirmAutonomyPolicy: AutonomyPolicyConfirmation } {
       const { ticket, issuedAt } = Object(tickets.issueActionIntentTicket({ kind: 'autonomy-policy', scope }))

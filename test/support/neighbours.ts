@@ -8,6 +8,7 @@ import { isMarkdownPath } from '../../src/lib/docs/markdownPath'
 import type { AcpNeighbours } from '../../src/lib/engines/acp/neighbours'
 import type { EngineNeighbours } from '../../src/lib/engines/neighbours'
 import { readinessByPath } from '../../src/lib/engines/readinessByPath'
+import type { DeskNeighbours } from '../../src/lib/members/desk/neighbours'
 import type { MembersNeighbours } from '../../src/lib/members/neighbours'
 import { buildCursorEngineReadiness } from '../../src/lib/productCli/cursorReadiness'
 import type { ProjectsNeighbours } from '../../src/lib/projects/neighbours'
@@ -81,9 +82,17 @@ export const noProjectsNeighbours: ProjectsNeighbours = {
   homePlayer: absent.homePlayer,
 }
 
+export const noAlwaysOn: MembersNeighbours['alwaysOn'] & DeskNeighbours['alwaysOn'] = {
+  isMemberAlwaysOnArmed: () => false,
+  runMemberAlwaysOnTick: async () => ({ ok: false, code: 'off' }),
+  rearmProjectMemberAlwaysOnLoops: async () => {},
+  projectMemberAlwaysOnStatus: async () => null,
+  switchOff: async () => {},
+}
+
 export const noMembersNeighbours: MembersNeighbours = {
   runs: noMemberRuns,
-  alwaysOn: absent.memberAlwaysOn,
+  alwaysOn: noAlwaysOn,
   homePlayer: absent.homePlayer,
 }
 

@@ -1,4 +1,4 @@
-/** What the stand-in's model makes of the prompts of a document's blocks. */
+/** What the stand-in's model makes of the prompts of a document's blocks, and of a teammate's dream. */
 
 export const WATERING_WIDGET = `<div style="text-align:center">
 <label>Beds to water <input type="range" min="1" max="12" value="4" style="accent-color:#f0b23d;vertical-align:middle"></label>
@@ -18,5 +18,7 @@ export function blockAnswer(prompt: string): string {
     return `## ${title}\n\n- Sow **garlic**\n- Drain the valves`
   if (prompt.startsWith('Make the data of a chart'))
     return `Here it is:\n\`\`\`json\n${JSON.stringify({ title, data })}\n\`\`\``
+  if (prompt.startsWith('Review the selected teammate memories'))
+    return '**Keep:** say which bed a finding is about (MEMBER.md).\n\n**Next:** check the oldest goal.'
   return `You asked: **${title}**`
 }

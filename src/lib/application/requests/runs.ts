@@ -48,7 +48,7 @@ export interface AlwaysOnTimer {
   root: string
   slug: string
   /** The page that hears of the ticks. */
-  sender: Page
+  sender?: Page
   intervalMinutes: number
   timer: NodeJS.Timeout
   nextTickAt: number

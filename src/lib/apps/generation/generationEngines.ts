@@ -3,16 +3,12 @@
  * tool, and the local one works outside every project.
  */
 import { tmpdir } from 'node:os'
-import type { GetConfigPayload } from '../../account/configuration'
-import type { BackendClient } from '../../backend/backendClient'
 import { refuse } from '../../base/answers'
 import { messageOf } from '../../base/errors'
 import { recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import type { RunProcessCapture } from '../../base/process/runProcessCapture'
-import { authTokenForBackend } from '../../cloudEngine/backendChoice'
-import { extractBlockText } from '../../cloudEngine/blockText'
-import type { CloudEngine } from '../../cloudEngine/cloudEngine'
+import { createOneShotTurn, type OneShotTurnNeeds } from '../../cloudEngine/oneShotTurn'
 
 const APP_GENERATION_NO_TOOL_ARGS = [
   ...['--tools', ''],
@@ -24,10 +20,7 @@ const APP_GENERATION_NO_TOOL_ARGS = [
 
 export type GenerationTurn = { ok: true; text: string } | { ok: false; error: string; timedOut?: boolean }
 
-export interface GenerationEnginesNeeds {
-  getConfigPayloadAsync: GetConfigPayload
-  resolveNuvro2BackendUrl: CloudEngine['resolveNuvro2BackendUrl']
-  streamSsePostWithRetry: BackendClient['streamSsePostWithRetry']
+export interface GenerationEnginesNeeds extends OneShotTurnNeeds {
   findClaudeBinaryAsync: () => Promise<string>
   claudeProcessEnv: () => Promise<NodeJS.ProcessEnv>
   runProcessCapture: RunProcessCapture
@@ -36,30 +29,13 @@ export interface GenerationEnginesNeeds {
 export type GenerationEngines = ReturnType<typeof createGenerationEngines>
 
 export function createGenerationEngines(needs: GenerationEnginesNeeds) {
+  const oneShotTurn = createOneShotTurn(needs)
+
   async function generateBlockTextViaNuvro2Fast(prompt: string): Promise<GenerationTurn> {
-    const { authToken, backendUrl } = await needs.getConfigPayloadAsync({ includeCli: false })
-    if (!authToken) return refuse('not signed in to Nuvro')
-    const { url } = await needs.resolveNuvro2BackendUrl({ configuredBackendUrl: backendUrl, useTools: false })
-    let streamed = ''
-    let completed = false
     try {
-      const { receipt } = await needs.streamSsePostWithRetry(url, '/api/nuvro2/turn', {
-        token: authTokenForBackend(url, authToken),
-        timeoutMs: 90_000,
-        retries: 1,
-        body: {
-          message: prompt,
-          model: 'nuvro:fast',
-          max_turns: 1,
-          disable_connector_tools: true,
-          max_output_tokens: 4096,
-        },
-        onEvent(event) {
-          if (event.type === 'receipt' || event.status === 'complete') completed = true
-          if (event.type === 'text_delta') streamed += textOf(event.content ?? event.delta ?? event.text)
-        },
-      })
-      const text = extractBlockText(receipt, streamed, { completed })
+      const answer = await oneShotTurn(prompt, { retries: 1, body: { max_output_tokens: 4096 } })
+      if (!answer) return refuse('not signed in to Nuvro')
+      const { text, completed } = answer
       if (text) return { ok: true, text }
       return refuse(
         completed ? 'Nuvro 2.5 returned no output' : 'Nuvro 2.5 stream ended before the answer finished',

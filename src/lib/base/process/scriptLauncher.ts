@@ -15,6 +15,17 @@ export const scriptPathIn = (appPath: string, name: string) => join(appPath, 'di
 
 /** Starts the application's own scripts by their name: `prune-receipts` for `scripts/prune-receipts.ts`. */
 export function createScriptLauncher({ appPath, agentPathEnv, runProcessCapture }: ScriptLauncherNeeds) {
+  const { scriptPath, scriptCommand } = createScriptCommand(appPath, agentPathEnv)
+
+  function captureScript(name: string, args: string[], options: ProcessCaptureOptions = {}) {
+    const launch = scriptCommand(name, args, options.env)
+    return runProcessCapture(launch.command, launch.args, { ...options, env: launch.env })
+  }
+
+  return { scriptPath, scriptCommand, captureScript }
+}
+
+export function createScriptCommand(appPath: string, agentPathEnv: AgentPathEnv) {
   const scriptPath = (name: string) => scriptPathIn(appPath, name)
 
   /** For whoever starts it another way: to follow its output, or from a launch agent. */
@@ -25,10 +36,5 @@ export function createScriptLauncher({ appPath, agentPathEnv, runProcessCapture 
     return { command: launch.command, args: [path, ...args], env: { ...env, ...launch.env } }
   }
 
-  function captureScript(name: string, args: string[], options: ProcessCaptureOptions = {}) {
-    const launch = scriptCommand(name, args, options.env)
-    return runProcessCapture(launch.command, launch.args, { ...options, env: launch.env })
-  }
-
-  return { scriptPath, scriptCommand, captureScript }
+  return { scriptPath, scriptCommand }
 }

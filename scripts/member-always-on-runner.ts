@@ -1,0 +1,13 @@
+/** `member-always-on-runner --member <slug> [--project <path>] [--max-wall <seconds>]`: what a member's launch agent starts. */
+import { runBackgroundTick } from '../src/lib/memberRuns/launchAgent/backgroundTick'
+import { MEMBER_OPTIONS } from '../src/lib/memberRuns/launchAgent/scriptParts'
+import { ownScriptCommand, printResult } from './lib/memberAgentScript'
+import { runScript } from './lib/runScript'
+
+runScript({ options: MEMBER_OPTIONS, strict: false }, async ({ values, appPath, catchStop }) => {
+  const work = runBackgroundTick(values, {
+    scriptCommand: ownScriptCommand(appPath),
+    stopSignal: catchStop(),
+  })
+  return (await printResult(work))?.ok ? 0 : 1
+})

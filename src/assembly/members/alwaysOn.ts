@@ -1,0 +1,54 @@
+/** Teammates who keep working by themselves, and the two watches on them: for ticks that end, and for ticks that don't come. */
+import { endQuietly } from '../../lib/application/requests/runningWork'
+import { type AlwaysOn, createAlwaysOn } from '../../lib/memberRuns/alwaysOn/alwaysOn'
+import { createBackgroundAgents } from '../../lib/memberRuns/launchAgent/backgroundAgents'
+import { createTeammateStallWatch } from '../../lib/memberRuns/watch/stallWatch'
+import { createMemberTickWatcher, type MemberTickWatcher } from '../../lib/memberRuns/watch/tickWatcher'
+import { createMemberMissionRepair } from '../../lib/tasks/missions/memberMission'
+import type { Areas } from '..'
+
+export interface AlwaysOnArea extends AlwaysOn {
+  tickWatcher: MemberTickWatcher
+}
+
+export function assembleAlwaysOn(areas: Areas): AlwaysOnArea {
+  const { application, launch, memberDesks, memberLoops, members, notifications, projects, qv } = areas
+  const { home, env, machine } = launch
+  const { postMemberNote } = memberDesks
+
+  const alwaysOn = createAlwaysOn({
+    runs: application.runs,
+    operateScript: memberLoops.operateScript,
+    events: memberLoops,
+    updateProjectMemberLoopsState: memberLoops.updateProjectMemberLoopsState,
+    watchMemberTickIfNeeded: memberLoops.watchMemberTickIfNeeded,
+    memberContinuousChoice: memberDesks.memberContinuousChoice,
+    memberRunChat: memberDesks.memberRunChat,
+    postMemberNote,
+    ensureAlwaysOnMemberMission: createMemberMissionRepair({ postMemberNote }),
+    findQv: qv.findQv,
+    isLocked: members.memberLifecycle.isLocked,
+    agents: createBackgroundAgents({
+      place: { home, env, machine },
+      scripts: application.scripts,
+      agentPathEnv: application.agentPathEnv,
+    }),
+    logTelemetry: launch.telemetry.logTelemetry,
+  })
+
+  const tickWatcher = createMemberTickWatcher({
+    onReceipt({ root, slug, receipt }) {
+      void endQuietly(() => notifications.sources.noteMemberTickReceipt({ slug, receipt }))
+      return memberDesks.appendMemberTickReceiptToThread(root, slug, receipt)
+    },
+  })
+
+  // An agent's copy of the application must not tell the person a second time.
+  if (!launch.agentRun)
+    createTeammateStallWatch({
+      center: notifications.center,
+      projectRoots: async () => (await projects.readProjectsAsync()).flatMap(({ path }) => path || []),
+    }).start()
+
+  return { ...alwaysOn, tickWatcher }
+}

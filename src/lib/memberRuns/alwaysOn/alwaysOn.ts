@@ -1,0 +1,156 @@
+/**
+ * Keeps members working while the application runs: one timer for each member whose switch is on. What a timer's check
+ * does stands in `checks.ts`. Timers are set when the switch goes on and whenever the team is listed, never at start-up.
+ */
+import type { ProjectMemberAlwaysOnState } from '../../../types'
+import { endQuietly } from '../../application/requests/runningWork'
+import type { AlwaysOnTimer } from '../../application/requests/runs'
+import { refuse } from '../../base/answers'
+import { messageOf } from '../../base/errors'
+import { finiteNumber, textOf } from '../../base/json/fields'
+import { memberAlwaysOnKey, memberLoopSlug } from '../../members/identity'
+import { memberRunIn } from '../../members/loops/activeRuns'
+import { readProjectMemberLoopsState } from '../../members/loops/loopsState'
+import { memberProfilePath } from '../../members/memberFiles'
+import { resolveMemberAlwaysOnIntervalMinutes } from '../../members/roster/alwaysOnState'
+import { pathExistsAsync } from '../../projects/fileProbes'
+import type { Page } from '../../security/pages'
+import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { BackgroundAgents } from '../launchAgent/backgroundAgents'
+import { memberSpendStatus } from '../spend/spendLedger'
+import { type ChecksNeeds, createChecks } from './checks'
+import { createKeepWorkingRuns, type KeepWorkingRunsNeeds } from './keepWorkingRun'
+import { createMemberRows, type MemberRowsNeeds, readMemberRow } from './memberRows'
+import { MINUTE_MS } from './policy'
+import { createAlwaysOnTelemetry } from './runTelemetry'
+
+export interface AlwaysOnNeeds
+  extends KeepWorkingRunsNeeds,
+    Pick<MemberRowsNeeds, 'updateProjectMemberLoopsState'>,
+    Pick<ChecksNeeds, 'ensureAlwaysOnMemberMission' | 'postMemberNote'> {
+  agents: BackgroundAgents
+  logTelemetry: LogTelemetry
+  now?: () => number
+}
+
+export type AlwaysOn = ReturnType<typeof createAlwaysOn>
+
+export function createAlwaysOn(needs: AlwaysOnNeeds) {
+  const { agents, memberRunChat, updateProjectMemberLoopsState, now = Date.now } = needs
+  const { activeMemberLoops, memberAlwaysOnTimers } = needs.runs
+
+  const armedLoop = (root: string, slug: string) => memberAlwaysOnTimers.get(memberAlwaysOnKey(root, slug))
+  const rows = createMemberRows({ updateProjectMemberLoopsState, now })
+  const telemetry = createAlwaysOnTelemetry(needs.logTelemetry)
+  const checks = createChecks({
+    armedLoop,
+    disarm: disarmMemberAlwaysOnLoop,
+    workRuns: createKeepWorkingRuns(needs, { rows, telemetry, now }),
+    rows,
+    telemetry,
+    ensureAlwaysOnMemberMission: needs.ensureAlwaysOnMemberMission,
+    postMemberNote: needs.postMemberNote,
+    postNextRun: memberRunChat.postNextRun,
+    now,
+  })
+
+  /** A new loop checks at once. When that check rejects, so does this, and the timer runs all the same. */
+  async function armMemberAlwaysOnLoop(root: string, slug: string, sender?: Page, minutes?: unknown) {
+    const intervalMinutes = resolveMemberAlwaysOnIntervalMinutes(minutes, null)
+    const before = armedLoop(root, slug)
+    if (before?.intervalMinutes === intervalMinutes) {
+      before.sender = sender ?? before.sender
+      return
+    }
+    clearInterval(before?.timer)
+    const intervalMs = intervalMinutes * MINUTE_MS
+    const loop: AlwaysOnTimer = {
+      root,
+      slug,
+      sender: sender ?? before?.sender,
+      intervalMinutes,
+      nextTickAt: now() + intervalMs,
+      timer: setInterval(() => {
+        loop.nextTickAt = now() + intervalMs
+        // The row tells of a failure, and the next check tries again.
+        void endQuietly(() => check(loop))
+      }, intervalMs).unref(),
+    }
+    memberAlwaysOnTimers.set(memberAlwaysOnKey(root, slug), loop)
+    if (!before)
+      await memberRunChat.settleOrphans({ root, slug, isActive: runId => activeMemberLoops.has(runId) })
+    await check(loop)
+  }
+
+  async function check({ root, slug, sender }: AlwaysOnTimer): Promise<void> {
+    try {
+      await checks.runMemberAlwaysOnTick({ root, slug, sender })
+    } catch (error) {
+      await endQuietly(() => rows.recordMemberAlwaysOnTick(root, slug, refuse(messageOf(error))))
+      throw error
+    }
+  }
+
+  function disarmMemberAlwaysOnLoop(root: string, slug: string): void {
+    clearInterval(armedLoop(root, slug)?.timer)
+    memberAlwaysOnTimers.delete(memberAlwaysOnKey(root, slug))
+  }
+
+  /** Costs next to nothing for loops that are armed. One member's failure is told only after the others are armed. */
+  async function rearmProjectMemberAlwaysOnLoops(root: string, sender?: Page): Promise<void> {
+    const failures: unknown[] = []
+    for (const [slug, row] of Object.entries((await readProjectMemberLoopsState(root)).members)) {
+      if (row?.on !== true || !slug || memberLoopSlug(slug) !== slug) continue
+      if (!armedLoop(root, slug) && !(await pathExistsAsync(memberProfilePath(root, slug)))) continue
+      await armMemberAlwaysOnLoop(root, slug, sender, row.intervalMinutes).catch(error =>
+        failures.push(error),
+      )
+    }
+    if (failures.length > 0) throw failures[0]
+  }
+
+  async function projectMemberAlwaysOnStatus(
+    root: string,
+    slug: string,
+  ): Promise<ProjectMemberAlwaysOnState> {
+    const [row, spend, agent] = await Promise.all([
+      readMemberRow(root, slug),
+      memberSpendStatus(root, slug, now()).catch(() => null),
+      agents.agentStatus(root, slug),
+    ])
+    const live = row.on ? memberRunIn(activeMemberLoops, root, slug) : null
+    // Older rows have these beside the record.
+    const { noProgressCount, lastOutcomeKey, lastOutcomeAt, pausedReason } = row.keepWorking ?? {}
+    return {
+      ...row,
+      ...agent,
+      spend,
+      running: live !== null,
+      workingSince: live?.run.startedAt ?? null,
+      noProgressCount: finiteNumber(noProgressCount) ?? row.noProgressCount,
+      lastOutcomeKey: textOf(lastOutcomeKey) || row.lastOutcomeKey,
+      lastOutcomeAt: textOf(lastOutcomeAt) || row.lastOutcomeAt,
+      pausedReason: textOf(pausedReason) || row.pausedReason,
+    }
+  }
+
+  /** For a member who leaves. An agent that stayed would leave a receipt in the project at every interval, for good. */
+  async function switchOff(root: string, slug: string): Promise<void> {
+    disarmMemberAlwaysOnLoop(root, slug)
+    await rows.storeOff(root, slug)
+    if ((await agents.agentStatus(root, slug)).agentInstalled)
+      await agents.syncMemberAlwaysOnAgent(root, slug, { on: false })
+  }
+
+  return {
+    armMemberAlwaysOnLoop,
+    disarmMemberAlwaysOnLoop,
+    rearmProjectMemberAlwaysOnLoops,
+    isMemberAlwaysOnArmed: (root: string, slug: string): boolean => armedLoop(root, slug) !== undefined,
+    runMemberAlwaysOnTick: (root: string, slug: string, sender?: Page) =>
+      checks.runMemberAlwaysOnTick({ root, slug, sender }),
+    projectMemberAlwaysOnStatus,
+    syncMemberAlwaysOnAgent: agents.syncMemberAlwaysOnAgent,
+    switchOff,
+  }
+}

@@ -1,0 +1,192 @@
+/** One keep-working run as a process: started, told to its card and its window, and handed back when it has closed. */
+import type { MemberLoopEvent } from '../../../types'
+import { endQuietly } from '../../application/requests/runningWork'
+import type { Runs } from '../../application/requests/runs'
+import { refuse } from '../../base/answers'
+import { messageOf } from '../../base/errors'
+import { type Fields, recordOf, textOf } from '../../base/json/fields'
+import { keepNewest } from '../../base/process/runProcessCapture'
+import type { ContinuousChoice } from '../../members/brain/memberEngines'
+import { memberAlwaysOnKey } from '../../members/identity'
+import { memberRunIn, newMemberRunId } from '../../members/loops/activeRuns'
+import type { RunEvents, Sender } from '../../members/loops/runEvents'
+import type { Worker } from '../../members/loops/worker'
+import type { OperateScript } from '../../members/operate/operateScript'
+import type { MemberRunChat } from '../../members/runChat/controller'
+import type { MemberRunOutcome } from '../../members/runChat/outcome'
+import { readProjectJson } from '../../projects/projectJson'
+import { memberLoopFilePath } from '../loopFiles'
+import { keepWorkingRunReceipt, latestMemberTickMtime } from '../memberRuns'
+import type { MemberRows } from './memberRows'
+import { keepWorkingArguments } from './operateArguments'
+import { KEEP_WORKING_MAX_WALL_SECONDS } from './policy'
+import type { AlwaysOnTelemetry } from './runTelemetry'
+import { readMemberSteeringItems } from './steering'
+
+const OUTPUT_KEPT = 1_000_000
+
+export interface Member {
+  root: string
+  slug: string
+  /** The window that hears of the run. */
+  sender: Sender
+}
+
+/** Of a check or a start. With `ok`, a code says why no run began. */
+export type TickResult =
+  | { ok: true; code?: undefined; runId: string; pid: number | null; engine: string | null }
+  | { ok: true; code: 'already_running'; runId: string | null; pid: number | null }
+  | { ok: true; code: 'armed_waiting'; reason: string; until: string | null }
+  | { ok: true; code: 'off' }
+  | { ok: false; code?: string; error: string }
+
+export interface ClosedRun {
+  /** Null when it left no record of its own. */
+  receipt: Fields | null
+  /** As its card tells it. */
+  outcome: MemberRunOutcome | null
+  steeringAtStart: string[]
+}
+
+export interface KeepWorkingRunsNeeds {
+  runs: Pick<Runs, 'activeMemberLoops' | 'memberAlwaysOnTimers'>
+  operateScript: OperateScript
+  memberContinuousChoice: (root: string, slug: string, alwaysOn: boolean) => Promise<ContinuousChoice>
+  findQv: () => Promise<string>
+  isLocked: (root: string, slug: string) => boolean
+  memberRunChat: MemberRunChat
+  events: RunEvents
+  watchMemberTickIfNeeded: (root: string, slug: string, initialMtimeMs: number) => void
+}
+
+export type KeepWorkingRuns = ReturnType<typeof createKeepWorkingRuns>
+
+export function createKeepWorkingRuns(
+  needs: KeepWorkingRunsNeeds,
+  { rows, telemetry, now }: { rows: MemberRows; telemetry: AlwaysOnTelemetry; now: () => number },
+) {
+  const { operateScript, memberRunChat, events } = needs
+  const { activeMemberLoops, memberAlwaysOnTimers } = needs.runs
+  /** The start gate: members whose start is being prepared. */
+  const starting = new Set<string>()
+
+  /** Whatever started it. */
+  function alreadyRunning({ root, slug }: Omit<Member, 'sender'>): TickResult | null {
+    const live = memberRunIn(activeMemberLoops, root, slug)
+    return live && { ok: true, code: 'already_running', runId: live.runId, pid: live.run.pid ?? null }
+  }
+
+  async function startKeepWorkingMemberRun(
+    member: Member,
+    onClosed: (run: ClosedRun) => Promise<void>,
+  ): Promise<TickResult> {
+    const key = memberAlwaysOnKey(member.root, member.slug)
+    const live = alreadyRunning(member)
+    if (live) return live
+    if (starting.has(key)) return { ok: true, code: 'already_running', runId: null, pid: null }
+    // Before the first wait, so that a check and a closing run can't both start one.
+    starting.add(key)
+    try {
+      const began = now()
+      const result = await spawnKeepWorkingMemberRun(member, onClosed)
+      if (!result.ok || !result.code) telemetry.startResult(result, now() - began)
+      return result
+    } finally {
+      starting.delete(key)
+    }
+  }
+
+  async function spawnKeepWorkingMemberRun(
+    member: Member,
+    onClosed: (run: ClosedRun) => Promise<void>,
+  ): Promise<TickResult> {
+    const { root, slug } = member
+    const armed = () => memberAlwaysOnTimers.get(memberAlwaysOnKey(root, slug))
+    const loop = armed()
+    const isCalledOff = () => !loop || armed() !== loop || needs.isLocked(root, slug)
+    if (isCalledOff()) return { ok: true, code: 'off' }
+
+    const script = await operateScript.find(root)
+    if (!script) return refuse('member-operate script not found')
+    const choice = await needs.memberContinuousChoice(root, slug, true)
+    if (!choice.ok) return choice
+    await rows.recordChoice(root, slug, choice)
+    const qv = choice.agent === 'nuvro' && (await needs.findQv())
+    const flags = keepWorkingArguments(choice, KEEP_WORKING_MAX_WALL_SECONDS)
+    const [latest, tickBefore, steeringAtStart] = await Promise.all([
+      readProjectJson(root, memberLoopFilePath(root, slug, 'latest')).then(recordOf),
+      latestMemberTickMtime(root, slug),
+      readMemberSteeringItems(root, slug),
+    ])
+
+    // Nothing waits from here on: a start that was prepared before a stop, or before a wake, never spawns after it.
+    if (isCalledOff()) return { ok: true, code: 'off' }
+    const woken = alreadyRunning(member)
+    if (woken) return woken
+    let child: Worker
+    try {
+      child = operateScript.spawn(root, script, [slug, '--json', ...flags, ...(qv ? ['--qv-bin', qv] : [])])
+    } catch (error) {
+      return refuse(messageOf(error))
+    }
+    const [runId, startedAt] = [newMemberRunId('member', slug), now()]
+    const options = { keepWorking: true, maxWallSeconds: KEEP_WORKING_MAX_WALL_SECONDS, execute: true }
+    activeMemberLoops.set(runId, { child, slug, pid: child.pid, projectPath: root, startedAt, options })
+    const plan = { goal: textOf(recordOf(latest.active_goal).title), next: textOf(latest.next_step) }
+    void memberRunChat.runStarted({ root, slug, runId, startedAt, ...plan })
+    needs.watchMemberTickIfNeeded(root, slug, tickBefore)
+
+    void endQuietly(async () => {
+      const { output, ...exit } = await follow(child, member, runId)
+      const receipt = await keepWorkingRunReceipt(root, slug, output, tickBefore)
+      const outcome = await memberRunChat.runClosed(runId, { ...exit, receipt })
+      telemetry.ended(outcome, now() - startedAt)
+      await onClosed({ receipt, outcome, steeringAtStart })
+    })
+    return { ok: true, runId, pid: child.pid ?? null, engine: choice.agent }
+  }
+
+  /** Settles when the process has closed. The person reads the card, so raw lines go to no window. */
+  function follow(child: Worker, { root, slug, sender }: Member, runId: string) {
+    const run = { slug, projectPath: root, runId, keepWorking: true }
+    function tellBoth(news: Pick<MemberLoopEvent, 'type' | 'line' | 'code' | 'signal'>) {
+      events.sendMemberLoopEvent(sender, { ...run, ...news })
+      events.sendMemberOperateEvent(sender, { ...run, ...news })
+    }
+
+    child.on('error', ({ message }) => {
+      memberRunChat.runError(runId, message)
+      tellBoth({ type: 'error', line: 'The work hit a problem.' })
+    })
+    const output = keepNewest(child.stdout, OUTPUT_KEPT)
+    const closed = new Promise<{ code: number | null; signal: string | null; output: string }>(resolve =>
+      child.on('close', (code, signal) => {
+        activeMemberLoops.delete(runId)
+        tellBoth({ type: 'exit', code, signal, line: exitLine(slug, code, signal) })
+        resolve({ code, signal, output: output() })
+      }),
+    )
+    events.sendMemberLoopEvent(sender, {
+      ...run,
+      type: 'started',
+      line: `Started ${slug} on the current goal.`,
+    })
+    events.sendMemberOperateEvent(sender, { ...run, type: 'started', line: `${slug} started working.` })
+    for (const stream of ['stdout', 'stderr'] as const)
+      events.streamMemberLoopLines(child, stream, sender, run, {
+        suppressRaw: true,
+        onProgress: progress => memberRunChat.runProgress(runId, progress),
+        onLine: line => stream === 'stderr' && memberRunChat.runError(runId, line),
+      })
+    return closed
+  }
+
+  return { alreadyRunning, startKeepWorkingMemberRun }
+}
+
+function exitLine(slug: string, code: number | null, signal: string | null): string {
+  if (signal) return `${slug} stopped.`
+  return code === 0
+    ? `${slug} ended this run.`
+    : `${slug} run ended with an error (exit ${code ?? 'unknown'}).`
+}

@@ -1,0 +1,108 @@
+/**
+ * One start of a member's launch agent: a tick, unless the switch is off or the running application looks after the
+ * member. The state file is only read; the operate script's lease and ledger keep runs apart and within the budget.
+ */
+import { join } from 'node:path'
+import { type Fields, recordOf, textOf } from '../../base/json/fields'
+import { isPidAlive } from '../../base/process/processIdentity'
+import type { ScriptLauncher } from '../../base/process/scriptLauncher'
+import { spawnTied } from '../../base/process/tiedChild'
+import { isoFileStamp } from '../../base/text/timeTexts'
+import { memberAlwaysOnKey } from '../../members/identity'
+import { normalizeMemberAlwaysOnState } from '../../members/roster/alwaysOnState'
+import { readProjectJson } from '../../projects/projectJson'
+import { keepWorkingArguments } from '../alwaysOn/operateArguments'
+import { MINUTE_MS } from '../alwaysOn/policy'
+import { memberFromArguments, runsFolder, writeReceipt } from './scriptParts'
+
+const LATE_CHECK_MS = 5000
+const STDERR_KEPT = 2000
+/** A longer timer would fire at once. */
+const LONGEST_TIMER_MS = 2 ** 31 - 1
+
+export interface BackgroundTickNeeds {
+  scriptCommand: ScriptLauncher['scriptCommand']
+  /** launchd removes the agent, or the person logs out. */
+  stopSignal: AbortSignal
+  /** How long past its own wall the tick may take to wind up, and how long it gets once it is told to end. */
+  patience?: { pastWallMs: number; killAfterMs: number }
+}
+
+/** Answers the result line. */
+export async function runBackgroundTick(values: Fields, needs: BackgroundTickNeeds): Promise<Fields> {
+  const { project, slug: member, maxWallSeconds, row } = await memberFromArguments(values)
+  const leaveReceipt = (fields: Fields) =>
+    writeReceipt(project, `member-always-on-${member}`, {
+      kind: 'member-always-on-runner',
+      member,
+      ...fields,
+    })
+  const skip = (skipped: string) => ({ ok: true, skipped, member })
+
+  const state = normalizeMemberAlwaysOnState(row)
+  if (!state.on)
+    return { ...skip('switch_off'), receiptPath: await leaveReceipt({ ...skip('switch_off'), state: row }) }
+  const age = Date.now() - Date.parse(state.lastTickAt ?? '')
+  const isRecent = age >= 0 && age <= Math.max(1, state.intervalMinutes) * MINUTE_MS + LATE_CHECK_MS
+  if (isRecent && isPidAlive(state.desktopSchedulerPid)) return skip('desktop_tick_recent')
+  const { ok: canRun, agent, model } = recordOf(state.continuousChoice)
+  if (canRun === false) return skip('unsupported_engine')
+
+  const operateReceipt = join(runsFolder(project), `member-operate-${member}-${isoFileStamp()}.json`)
+  const flags = keepWorkingArguments({ agent: textOf(agent), model: textOf(model) }, maxWallSeconds)
+  const ended = await operate(project, [member, '--receipt', operateReceipt, ...flags], maxWallSeconds, needs)
+
+  const { status: operateStatus = null, reason = null } = recordOf(
+    await readProjectJson(project, operateReceipt),
+  )
+  const ok = ended.status === 0 && !ended.timedOut
+  const receiptPath = await leaveReceipt({
+    ok,
+    ...ended,
+    operateStatus,
+    operateReason: reason,
+    operateKey: memberAlwaysOnKey(project, member),
+  })
+  return { ok, member, status: ended.status, operateStatus, receiptPath }
+}
+
+async function operate(project: string, args: string[], maxWallSeconds: number, needs: BackgroundTickNeeds) {
+  const { pastWallMs, killAfterMs } = needs.patience ?? { pastWallMs: 120_000, killAfterMs: 20_000 }
+  const launch = needs.scriptCommand('member-operate', args)
+  const { child } = spawnTied(launch.command, launch.args, {
+    cwd: project,
+    env: { ...launch.env, NODE_NO_WARNINGS: '1' },
+    stdio: ['ignore', 'ignore', 'pipe'],
+  })
+  let stderr = ''
+  let error: string | null = null
+  let timedOut: true | undefined
+  child.stderr?.setEncoding('utf8').on('data', (text: string) => {
+    stderr = (stderr + text).slice(-STDERR_KEPT)
+  })
+  child.on('error', failure => {
+    error = failure.message
+  })
+
+  // Only the tick is told: it ends its engine itself, and settles what was spent.
+  function stop() {
+    clearTimeout(timer)
+    child.kill('SIGTERM')
+    timer = setTimeout(() => child.kill('SIGKILL'), killAfterMs)
+  }
+  let timer = setTimeout(
+    () => {
+      timedOut = true
+      stop()
+    },
+    Math.min(maxWallSeconds * 1000 + pastWallMs, LONGEST_TIMER_MS),
+  )
+  if (needs.stopSignal.aborted) stop()
+  needs.stopSignal.addEventListener('abort', stop)
+
+  await new Promise(resolve => child.on('close', resolve))
+  clearTimeout(timer)
+  needs.stopSignal.removeEventListener('abort', stop)
+  const status = error ? null : child.exitCode
+  return { status, signal: child.signalCode, error, timedOut, stderrTail: stderr || null }
+}

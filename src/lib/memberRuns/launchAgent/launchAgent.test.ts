@@ -1,0 +1,190 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { fakeMac } from '../../../../test/fakes/mac/fakeMac'
+import { type ScriptedTick, scriptedTickPath, scriptTicks } from '../../../../test/fakes/operate/scriptTicks'
+import { temporaryFolder } from '../../../../test/support/temporaryFolder'
+import { writeJsonAtomic } from '../../base/files/strictJson'
+import type { Fields } from '../../base/json/fields'
+import { createScriptCommand } from '../../base/process/scriptLauncher'
+import { projectMemberLoopsStatePath } from '../loopFiles'
+import { type BackgroundTickNeeds, runBackgroundTick } from './backgroundTick'
+import { manageMemberAgent } from './manageAgent'
+import { memberAlwaysOnAgent } from './memberAlwaysOnAgent'
+
+const receiptOf = ({ receiptPath }: Fields) => JSON.parse(readFileSync(String(receiptPath), 'utf8'))
+
+function agentOnAMac(env: NodeJS.ProcessEnv = {}) {
+  const [mac, home] = [fakeMac(), temporaryFolder()]
+  const project = join(home, 'R&D')
+  mkdirSync(project)
+  const manage = (values: Fields) =>
+    manageMemberAgent(
+      { project, member: 'QA_bot', ...values },
+      {
+        home,
+        env: { PATH: '/bin', API_KEY: 'secret', ...env },
+        machine: mac.machine,
+        scriptCommand: createScriptCommand('/app', () => process.env).scriptCommand,
+        print() {},
+      },
+    )
+  return { mac, home, project, manage }
+}
+
+test('an agent’s label is the same for ever, and tells two projects of one name apart', () => {
+  const place = { home: '/home', env: {}, machine: fakeMac().machine }
+  const label = (project: string) => memberAlwaysOnAgent(place, project, 'qa_bot').label
+  expect(label('/a/My Project_2/')).toBe('example.nuvro.member-always-on.my-project-2.qa-bot.1numzs')
+  expect(label('/b/My Project_2')).not.toBe(label('/a/My Project_2'))
+})
+
+test('an agent is installed and loaded, reports what is installed, and is removed whatever launchd says', async () => {
+  const { mac, home, project, manage } = agentOnAMac()
+  const installed = await manage({
+    install: true,
+    uninstall: true,
+    load: true,
+    'interval-minutes': '90',
+    'max-wall': '5',
+  })
+  const { label, plistPath } = installed as Record<string, string>
+  const written = project.replace('&', '&amp;')
+  expect(plistPath).toBe(join(home, 'Library/LaunchAgents', `${label}.plist`))
+  expect(readFileSync(plistPath!, 'utf8')).toContain(`<plist version="1.0">
+<dict>
+  <key>Label</key>
+  <string>${label}</string>
+  <key>ProgramArguments</key>
+  <array>
+    <string>${process.execPath}</string>
+    <string>/app/dist/scripts/member-always-on-runner.js</string>
+    <string>--project</string>
+    <string>${written}</string>
+    <string>--member</string>
+    <string>qa_bot</string>
+    <string>--max-wall</string>
+    <string>60</string>
+  </array>
+  <key>EnvironmentVariables</key>
+  <dict>
+    <key>PATH</key>
+    <string>/bin</string>
+  </dict>
+  <key>StartInterval</key>
+  <integer>5400</integer>
+  <key>RunAtLoad</key>
+  <false/>
+  <key>StandardOutPath</key>
+  <string>${written}/nuvro/runs/member-always-on-qa_bot.out.log</string>`)
+  expect(receiptOf(await manage({}))).toMatchObject({
+    action: 'status',
+    intervalMinutes: 90,
+    maxWallSeconds: 60,
+    loaded: true,
+  })
+
+  mac.answer('launchctl', { status: 3, stderr: 'No such process' })
+  expect(await manage({ uninstall: true, unload: true })).toMatchObject({
+    ok: true,
+    installed: false,
+    loaded: false,
+    launchctl: { ok: false, status: 3, stderr: 'No such process' },
+  })
+  const domain = `gui/${process.getuid?.()}`
+  expect(mac.calls().flatMap(({ args }) => (args[0] === 'print' ? [] : [args]))).toEqual([
+    ['bootstrap', domain, plistPath],
+    ['bootout', `${domain}/${label}`],
+  ])
+})
+
+test('without launchd nothing is installed, and it says so', async () => {
+  const { home, manage } = agentOnAMac({ MEMBER_LAUNCH_AGENT_PLATFORM_OVERRIDE: 'linux' })
+  expect(await manage({ install: true, load: true })).toMatchObject({ ok: false, supported: false })
+  expect(existsSync(join(home, 'Library'))).toBe(false)
+  await expect(manage({ member: true })).rejects.toThrow('--member <slug> is required')
+})
+
+async function backgroundTick(
+  row: object | undefined,
+  tick: ScriptedTick,
+  more: Partial<BackgroundTickNeeds> = {},
+) {
+  const project = temporaryFolder()
+  await writeJsonAtomic(projectMemberLoopsStatePath(project), { members: { Ava: row } })
+  const started = scriptTicks(project, [tick])
+  const result = runBackgroundTick(
+    { project, member: 'Ava', 'max-wall': '60' },
+    {
+      scriptCommand: (_name, args) => ({
+        command: process.execPath,
+        args: [scriptedTickPath, ...args],
+        env: process.env,
+      }),
+      stopSignal: new AbortController().signal,
+      ...more,
+    },
+  )
+  return { result, started, receipts: () => readdirSync(join(project, 'nuvro/runs')).length }
+}
+
+const checked = (minutesAgo: number, desktopSchedulerPid = process.pid) => ({
+  on: true,
+  lastTickAt: new Date(Date.now() - minutesAgo * 60_000).toISOString(),
+  desktopSchedulerPid,
+})
+
+test.each<[string, object | undefined, string | undefined, number]>([
+  ['no row', undefined, 'switch_off', 1],
+  ['a switch that is not quite on', { on: 'true' }, 'switch_off', 1],
+  ['an application that has just checked', checked(14), 'desktop_tick_recent', 0],
+  [
+    'an engine that can’t keep working',
+    { on: true, continuousChoice: { ok: false } },
+    'unsupported_engine',
+    0,
+  ],
+  ['an application that has died since', checked(14, 2 ** 22 + 1), undefined, 2],
+  ['an application that has stopped checking', checked(16), undefined, 2],
+  ['a clock that was set back', checked(-10), undefined, 2],
+])('the runner meets %s', async (_, row, skipped, receiptCount) => {
+  const { result, started, receipts } = await backgroundTick(row, { payload: { status: 'idle' } })
+  expect([(await result).ok, (await result).skipped]).toEqual([true, skipped])
+  expect([started().length, receipts()]).toEqual([skipped ? 0 : 1, receiptCount])
+})
+
+test('a background tick runs on the saved engine, and its failure is told as one', async () => {
+  const failing = {
+    payload: { status: 'failed', reason: 'exited 1' },
+    code: 1,
+    stderr: [`${'x'.repeat(3000)}!`],
+  }
+  const { result, started } = await backgroundTick({ on: true, continuousChoice: { model: 'm' } }, failing)
+  expect(receiptOf(await result)).toMatchObject({
+    ok: false,
+    member: 'Ava',
+    status: 1,
+    operateStatus: 'failed',
+    operateReason: 'exited 1',
+    stderrTail: `${'x'.repeat(1998)}!\n`,
+  })
+  expect(started()[0]).toMatch(
+    /^Ava --receipt \S+ --execute --confirm-autonomy-policy --keep-working --max-wall 60 --model m$/,
+  )
+})
+
+test('a tick is ended when its time is over, and killed when it ignores a stop', async () => {
+  const patience = { pastWallMs: -60_000, killAfterMs: 5000 }
+  const late = await backgroundTick({ on: true }, { until: 'never' }, { patience })
+  expect(receiptOf(await late.result)).toMatchObject({ ok: false, timedOut: true, signal: 'SIGTERM' })
+
+  const stop = new AbortController()
+  const stubborn = await backgroundTick(
+    { on: true },
+    { until: 'never', ignoresStop: true },
+    { stopSignal: stop.signal, patience: { pastWallMs: 0, killAfterMs: 10 } },
+  )
+  await vi.waitFor(() => expect(stubborn.started()).toHaveLength(1), 15_000)
+  stop.abort()
+  expect(receiptOf(await stubborn.result)).toMatchObject({ ok: false, signal: 'SIGKILL' })
+})

@@ -1,0 +1,86 @@
+/** Tells the person, once for each stall, that a member who should keep working hasn't been checked on for too long. */
+import { createHash } from 'node:crypto'
+import { capitalizeLabel } from '../../base/text/capitalizeLabel'
+import { readProjectMemberLoopsState } from '../../members/loops/loopsState'
+import { normalizeMemberAlwaysOnState } from '../../members/roster/alwaysOnState'
+import type { NotificationCenter } from '../../notifications/notificationCenter'
+import { MINUTE_MS } from '../alwaysOn/policy'
+import { type Clocks, createAwakeClock, SAMPLE_MS } from './awakeClock'
+
+/** In intervals of awake time. */
+const STALL_FACTOR = 2.5
+const CHECK_MS = 120_000
+const ROW_LIFETIME_MS = 7 * 24 * 60 * MINUTE_MS
+
+export interface StallWatchNeeds extends Clocks {
+  center: Pick<NotificationCenter, 'ready' | 'list' | 'emit'>
+  projectRoots: () => Promise<string[]>
+}
+
+export function createTeammateStallWatch({
+  center,
+  projectRoots,
+  now = Date.now,
+  monotonic,
+}: StallWatchNeeds) {
+  const clock = createAwakeClock({ now, monotonic })
+  /** A row that was folded into a digest can't be found by its key. */
+  const told = new Set<string>()
+
+  function stallFinding(slug: string, row: unknown) {
+    const { on, lastTickAt, intervalMinutes } = normalizeMemberAlwaysOnState(row)
+    const lastRun = Date.parse(lastTickAt ?? '')
+    if (!on || !lastRun || clock.awakeSince(lastRun) <= STALL_FACTOR * intervalMinutes * MINUTE_MS)
+      return null
+    return {
+      stallId: `${slug}|${lastTickAt}`,
+      title: `${teammateName(slug)} has not run since ${clockLabel(new Date(lastRun), new Date(now()))}`,
+    }
+  }
+
+  async function check(): Promise<void> {
+    clock.sample()
+    await center.ready()
+    const known = new Set(center.list().map(({ dedupeKey }) => dedupeKey))
+    for (const root of await projectRoots()) {
+      for (const [slug, row] of Object.entries((await readProjectMemberLoopsState(root)).members)) {
+        const stall = stallFinding(slug, row)
+        if (!stall) continue
+        const digest = createHash('sha256').update(`${root}|${stall.stallId}`).digest('hex')
+        const dedupeKey = `stall:${digest.slice(0, 24)}`
+        if (told.has(dedupeKey) || known.has(dedupeKey)) continue
+        const { ok } = await center.emit({
+          kind: 'teammate-stall',
+          source: 'catchup',
+          title: stall.title,
+          body: 'Keep working is on. No run has started.',
+          dedupeKey,
+          priority: 'banner',
+          ttlMs: ROW_LIFETIME_MS,
+          meta: { project: root },
+        })
+        if (ok) told.add(dedupeKey)
+      }
+    }
+  }
+
+  /** The returned function ends it. What a failed check didn't tell, the next one does. */
+  function start(): () => void {
+    const timers = [
+      setInterval(clock.sample, SAMPLE_MS).unref(),
+      setInterval(() => check().catch(() => {}), CHECK_MS).unref(),
+    ]
+    return () => timers.forEach(clearInterval)
+  }
+
+  return { sample: clock.sample, check, start }
+}
+
+const teammateName = (slug: string) =>
+  slug.split(/[-_]+/).filter(Boolean).map(capitalizeLabel).join(' ') || 'A teammate'
+
+function clockLabel(time: Date, today: Date): string {
+  const clock = time.toLocaleTimeString('en-US', { hour: 'numeric', minute: '2-digit' }).replace(/\s/g, ' ')
+  if (time.toDateString() === today.toDateString()) return clock
+  return `${time.toLocaleDateString('en-US', { month: 'short', day: 'numeric' })}, ${clock}`
+}
