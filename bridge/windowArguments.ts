@@ -30,7 +30,7 @@ export function readWindowTarget(args: string[]): WindowTarget | null {
 
 export function readMachine(args: string[]) {
   const [platform, arch] = textAfter('--nuvro-machine=', args)?.split(',') ?? []
-  return platform && arch ? { platform, arch } : undefined
+  return platform && arch ? { platform, arch, home: textAfter('--nuvro-home=', args) } : undefined
 }
 
 const textAfter = (prefix: string, args: string[]): string | undefined =>

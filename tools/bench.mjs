@@ -2,6 +2,8 @@
 import { root } from './root.mjs'
 import { setUp } from './setUp.mjs'
 
+// The boards that are switched off are measured too.
+process.env.TARQUEN_ALL_SURFACES ??= '1'
 await setUp()
 const esbuild = await import('esbuild')
 const { importSource } = await import('./importSource.mjs')

@@ -64,6 +64,7 @@ export function assembleWindows(areas: EarlyAreas): WindowsArea {
     layout,
     env,
     machine,
+    home: launch.home,
     isTrustedRendererFrameUrl: security.isTrustedRendererFrameUrl,
     windowBackgroundForTheme,
     invisibleWindowOptions: launch.invisible.invisibleWindowOptions,

@@ -4,6 +4,8 @@ import type { Bridge } from '../../bridge/page'
 export interface PageMachine {
   platform: string
   arch: string
+  /** The person's home folder. */
+  home?: string
 }
 
 declare global {

@@ -45,6 +45,7 @@ export interface MainWindowsNeeds {
   }
   env: NodeJS.ProcessEnv
   machine: Machine
+  home: string
   isTrustedRendererFrameUrl: (address: unknown) => boolean
   windowBackgroundForTheme: (preference?: unknown) => string
   invisibleWindowOptions: (options: BrowserWindowOptions) => BrowserWindowOptions
@@ -62,6 +63,7 @@ export function createMainWindows({
   layout,
   env,
   machine,
+  home,
   isTrustedRendererFrameUrl,
   windowBackgroundForTheme,
   invisibleWindowOptions,
@@ -96,6 +98,7 @@ export function createMainWindows({
           additionalArguments: [
             `--nuvro-renderer-url=${address}`,
             `--nuvro-machine=${machine.platform},${machine.arch}`,
+            `--nuvro-home=${home}`,
             ...layout.targetArgs(options),
           ],
           environment: ['TARQUEN_BENCH', 'TARQUEN_VOICE_LAYOUT_SMOKE'],

@@ -28,6 +28,7 @@ export const VIEW_NAMES = [
   'element',
   'side-apps',
   'split-chat',
+  'project-brain',
 ] as const
 
 export type ViewName = (typeof VIEW_NAMES)[number]

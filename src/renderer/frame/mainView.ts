@@ -5,6 +5,7 @@ export type MainView =
   | 'teamChat'
   | 'teamHub'
   | 'tasks'
+  | 'missions'
   | 'engines'
   | 'orb'
   | 'gmOrb'
@@ -13,7 +14,7 @@ export type MainView =
   | 'dovuvuru'
   | 'apps'
 
-type Surface = Exclude<MainView, 'chat' | 'dovuvuru' | 'apps'> | OtherSurface
+type Surface = Exclude<MainView, 'chat' | 'missions' | 'dovuvuru' | 'apps'> | OtherSurface
 type OtherSurface = 'dovuvuruPreview' | 'commandCenter' | 'newSession' | 'gmMode'
 
 declare global {
@@ -61,6 +62,7 @@ export function normalizeMainView(view: string, visible = desktopSurfaceVisibili
       return visible[view] ? view : fallbackMainView(visible)
     case 'dovuvuru':
       return visible.dovuvuruPreview ? view : 'chat'
+    case 'missions':
     case 'apps':
       return view
     default:

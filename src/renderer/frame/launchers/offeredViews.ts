@@ -1,6 +1,7 @@
 import {
   CircleDot,
   Cpu,
+  Flag,
   GalleryVerticalEnd,
   Globe,
   House,
@@ -28,6 +29,7 @@ const VIEWS: readonly ViewEntry[] = [
   { view: 'teamChat', label: 'Team chat', Icon: MessagesSquare, navKey: 'team-chat' },
   { view: 'teamHub', label: 'Team', Icon: Users, navKey: 'team' },
   { view: 'tasks', label: 'Tasks', Icon: ListChecks, navKey: 'tasks' },
+  { view: 'missions', label: 'Missions', Icon: Flag },
   { view: 'engines', label: 'Engines', Icon: Cpu, navKey: 'engines' },
   { view: 'apps', label: 'Apps', Icon: LayoutGrid },
   { view: 'feed', label: 'Element', Icon: GalleryVerticalEnd },

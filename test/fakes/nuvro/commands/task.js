@@ -2,6 +2,11 @@
 import { actor, isClosed, openTaskStore, record, refuse } from '../taskStore.js'
 import { args, hasFlag, option, print } from '../tool.js'
 
+const REVIEW_STATES = {
+  'needs-agent': { step_action: 'review_chat', safe_for_agent: true },
+  'human-accept-waiting': { step_action: 'human_accept_waiting', safe_for_agent: false },
+}
+
 const verbs = {
   list,
   ls: list,
@@ -66,12 +71,22 @@ function select({ tasks }) {
     .filter(task => hasFlag('--all') || !isClosed(task))
     .filter(isOfGoal)
     .filter(task => fits('--tag', task.tag) && fits('--status', task.status))
+    .filter(task => fits('--review-state', reviewStateOf(task)))
     .filter(task => !task.claimed_by || fits('--as', task.claimed_by))
     .slice(0, Number(option('--limit') ?? Infinity))
   const [selected = null] = items
   const found = { selected, page: selected && pageOf(selected) }
-  const capabilities = { schema: 'nuvro.task_capabilities.v1' }
+  const capabilities = {
+    schema: 'nuvro.task_capabilities.v1',
+    filters: { review_state: { cli_flag: '--review-state', accepted: Object.keys(REVIEW_STATES) } },
+    current_step: { lanes: REVIEW_STATES },
+  }
   print({ ok: true, ...found, capabilities, current: found, queue: { items } })
+}
+
+function reviewStateOf({ status, review }) {
+  if (status !== 'review') return null
+  return review?.agent_certified ? 'human-accept-waiting' : 'needs-agent'
 }
 
 function isOfGoal(task) {

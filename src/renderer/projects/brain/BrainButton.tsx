@@ -1,0 +1,19 @@
+import { Brain } from 'lucide-react'
+import { usePlace, useWorkbench } from '../../frame'
+import { IconButton } from '../../ui'
+import './brainButton.css'
+
+export function BrainButton() {
+  const { panels } = useWorkbench()
+  const isOpen = usePlace(place => place.panels.includes('project-brain'))
+  const hasProject = usePlace(place => place.projectId !== '')
+  if (!hasProject) return null
+  return (
+    <IconButton
+      label={isOpen ? 'Close Nuvro Intelligence' : 'Open Nuvro Intelligence'}
+      className="projects-brain-button"
+      icon={<Brain />}
+      onClick={() => panels.toggle('project-brain')}
+    />
+  )
+}

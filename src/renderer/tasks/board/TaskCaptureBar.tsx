@@ -1,0 +1,78 @@
+import { ChevronDown } from 'lucide-react'
+import { type KeyboardEvent, useId, useState } from 'react'
+import { useStore } from 'zustand'
+import { oneLine } from '../../../lib/base/text/plainText'
+import { usePlace, useWorkbench } from '../../frame'
+import { Button, Menu, MenuChoice, MenuChoices, TextField } from '../../ui'
+import { useBoardSession, useBoardState } from './boardContext'
+
+/** Files a rough idea as a task. It stays mounted while hidden, so that a look at another mode loses no words. */
+export function TaskCaptureBar({ hidden }: { hidden: boolean }) {
+  const { board } = useBoardSession()
+  const listed = useStore(useWorkbench().projects.state, ({ list }) => list)
+  const activeId = usePlace(place => place.projectId)
+  const isBusy = useBoardState(state => state.creating > 0)
+  const [text, setText] = useState('')
+  const [tag, setTag] = useState('')
+  const [chosenId, setChosenId] = useState('')
+  const inputId = useId()
+  const projects = listed?.filter(({ path }) => path) ?? []
+  const project = projects.find(({ id }) => id === (chosenId || activeId)) ?? projects[0]
+
+  // What was typed while it was saved is the next idea.
+  const onCreated = () =>
+    setText(typed => (typed.startsWith(text) ? typed.slice(text.length).trimStart() : typed))
+  const add = () => void board.createTaskFromCapture({ project, text, tag, onCreated })
+  function onKeyDown({ key, shiftKey, nativeEvent }: KeyboardEvent): void {
+    if (key === 'Enter' && !shiftKey && !nativeEvent.isComposing) add()
+  }
+
+  if (hidden) return null
+  return (
+    <div className="tasks-bar tasks-capture">
+      <label htmlFor={inputId}>Capture</label>
+      <TextField
+        id={inputId}
+        label="Capture"
+        hidesLabel
+        autoFocus
+        placeholder="Drop a rough idea"
+        disabled={!project}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+        onKeyDown={onKeyDown}
+      />
+      <TextField
+        className="tasks-capture-tag"
+        label="Tag"
+        hidesLabel
+        placeholder="Tag"
+        disabled={!project}
+        value={tag}
+        onChange={({ target }) => setTag(target.value)}
+        onKeyDown={onKeyDown}
+      />
+      {project && projects.length > 1 && (
+        <Menu
+          align="end"
+          trigger={
+            <Button look="quiet" icon={<ChevronDown />} title="The project that gets the task">
+              {oneLine(project.name, 18)}
+            </Button>
+          }
+        >
+          <MenuChoices value={project.id} onChange={setChosenId}>
+            {projects.map(({ id, name }) => (
+              <MenuChoice key={id} value={id}>
+                {name}
+              </MenuChoice>
+            ))}
+          </MenuChoices>
+        </Menu>
+      )}
+      <Button disabled={isBusy || !text.trim() || !project} onClick={add}>
+        {isBusy ? 'Saving' : 'Add'}
+      </Button>
+    </div>
+  )
+}

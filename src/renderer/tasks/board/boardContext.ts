@@ -1,0 +1,36 @@
+/** All that the parts of the board work with. It is made when the view opens, and ends with it. */
+import { createContext, useContext } from 'react'
+import { useStore } from 'zustand'
+import type { Workbench } from '../../frame'
+import { createTaskActions } from '../model/actions'
+import { createTaskBoard } from '../model/board'
+import type { BoardState } from '../model/boardState'
+import { createPolicy } from '../model/policy'
+import { createTaskChats } from '../model/taskChats'
+import { createVerification } from '../model/verificationChat'
+import { taskChangesOf } from '../taskChanges'
+
+export function createBoardSession(workbench: Workbench) {
+  const bridge: Partial<Workbench['bridge']> = workbench.bridge
+  const now = Date.now
+  const policy = createPolicy()
+  const projects = () => workbench.projects.state.getState().list ?? []
+  const onProjectChanged = (projectId: string) =>
+    taskChangesOf(workbench).setState(counts => ({ [projectId]: (counts[projectId] ?? 0) + 1 }))
+  const { showChat, sendToChat } = createTaskChats(workbench, policy)
+  const board = createTaskBoard({ bridge, projects, policy, onProjectChanged, now })
+  const actions = createTaskActions({ bridge, board, policy, sendToChat, onProjectChanged, now })
+  const startReviewChat = bridge.startTaskReviewChat && actions.startReviewChatFromBoard
+  const startVerificationChat = createVerification({ board, startReviewChat, sendToChat })
+  return { board, actions, policy, showChat, sendToChat, startVerificationChat }
+}
+
+export const BoardContext = createContext<ReturnType<typeof createBoardSession> | null>(null)
+
+export const useBoardSession = () => useContext(BoardContext)!
+
+export const useBoardState = <Piece>(select: (state: BoardState) => Piece): Piece =>
+  useStore(useBoardSession().board.state, select)
+
+export const useIsBusy = (key: string): boolean =>
+  useBoardState(state => state.operations[key]?.state === 'busy')

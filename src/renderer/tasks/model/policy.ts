@@ -1,0 +1,37 @@
+/** How the person wants tasks to be run. It is kept for next time. */
+import { createStore } from 'zustand/vanilla'
+import { recordOf } from '../../../lib/base/json/fields'
+import { jsonOf } from '../../../lib/base/json/json'
+import { windowStorage } from '../../windowStorage'
+
+const KEY = 'tarquen:task-policy:v1'
+
+/** The first of each holds until the person chooses. */
+export const POLICY_CHOICES = {
+  driver: ['Nuvro', 'Codex', 'Claude'],
+  reviewer: ['No reviewer', 'Codex review', 'Council'],
+  timebox: ['15 min', '1 hour', 'No limit'],
+  automation: ['manual', 'auto', 'turbo'],
+} as const
+
+export type ExecutionPolicy = {
+  [Name in keyof typeof POLICY_CHOICES]: (typeof POLICY_CHOICES)[Name][number]
+} & {
+  /** Tasks that agents have certified are accepted without asking. */
+  autoApprove: boolean
+}
+
+export function createPolicy(storage: Pick<typeof windowStorage, 'read' | 'write'> = windowStorage) {
+  const kept = recordOf(jsonOf(storage.read(KEY) ?? ''))
+  const chosen = <Choice>(choices: readonly Choice[], name: string) =>
+    choices.find(choice => choice === kept[name]) ?? choices[0]!
+  const policy = createStore<ExecutionPolicy>(() => ({
+    driver: chosen(POLICY_CHOICES.driver, 'driver'),
+    reviewer: chosen(POLICY_CHOICES.reviewer, 'reviewer'),
+    timebox: chosen(POLICY_CHOICES.timebox, 'timebox'),
+    automation: chosen(POLICY_CHOICES.automation, 'automation'),
+    autoApprove: kept.autoApprove === true,
+  }))
+  policy.subscribe(choices => storage.write(KEY, JSON.stringify(choices)))
+  return policy
+}

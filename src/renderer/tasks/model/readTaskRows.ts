@@ -1,0 +1,30 @@
+import type { Bridge } from '../../../../bridge/page'
+import { messageOf } from '../../../lib/base/errors'
+import type { TaskBoardRow } from './boardState'
+
+type Reader = Partial<Pick<Bridge, 'readTaskProjection' | 'discoverTaskProjections'>>
+
+/** The person's projects, then the other folders with tasks that lie where their checkouts do. Never rejects. */
+export async function readTaskRows(
+  bridge: Reader,
+  projects: readonly TaskBoardRow['project'][],
+): Promise<TaskBoardRow[]> {
+  const rows = await Promise.all(
+    projects.filter(({ path }) => path).map(project => readTaskRow(bridge, project)),
+  )
+  // The person's own projects don't depend on it.
+  const discovered = (await bridge.discoverTaskProjections?.().catch(() => undefined)) ?? []
+  const paths = new Set(rows.map(({ project }) => project.path))
+  return [...rows, ...discovered.filter(({ project }) => !paths.has(project.path))]
+}
+
+export async function readTaskRow(bridge: Reader, project: TaskBoardRow['project']): Promise<TaskBoardRow> {
+  try {
+    const answer = project.path ? await bridge.readTaskProjection?.(project.path) : undefined
+    // A project gets the file with its first task.
+    const error = answer?.error === 'missing projection' ? undefined : answer?.error
+    return { project, projection: answer?.projection ?? null, error }
+  } catch (error) {
+    return { project, projection: null, error: messageOf(error) }
+  }
+}
