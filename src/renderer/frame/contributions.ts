@@ -15,6 +15,7 @@ import { contribution as projects } from '../projects/contribution'
 import { contribution as security } from '../security/contribution'
 import { contribution as settings } from '../settings/contribution'
 import { contribution as tasks } from '../tasks/contribution'
+import { contribution as teamHub } from '../teamHub/contribution'
 import { contribution as terminal } from '../terminal/contribution'
 import { contribution as updates } from '../updates/contribution'
 import { contribution as voice } from '../voice/contribution'
@@ -43,6 +44,7 @@ export const contributions: readonly Contribution[] = [
   computerUse,
   browser,
   security,
+  teamHub,
   voice,
   integrations,
 ]

@@ -9,7 +9,7 @@ import type { MemberActivity, MemberWorkCard, Message } from '../../types'
 import type { Chats } from '../chat/model'
 import { deskKeyFor } from '../chat/model/deskKey'
 import { perWindow } from '../frame/workbench/perWindow'
-import { teammatesOf } from './teammates'
+import { teamPanelOf } from '../teamHub/state/teamPanel'
 
 export interface StreamOptions {
   card?: MemberWorkCard
@@ -31,13 +31,12 @@ export interface MemberStreamNeeds {
   nameOf: (projectId: string, slug: string) => string | undefined
 }
 
+export type MemberStream = ReturnType<typeof createMemberStream>
+
 export const memberStreamOf = perWindow(workbench =>
   createMemberStream({
     chats: workbench.chats,
-    nameOf: (projectId, slug) =>
-      teammatesOf(workbench)
-        .state.getState()
-        .teamByProject[projectId]?.find(member => member.slug === slug)?.name,
+    nameOf: (projectId, slug) => teamPanelOf(workbench).findMember(projectId, slug)?.name,
   }),
 )
 

@@ -1,4 +1,4 @@
-/** The teams that a window knows, and hiring and archiving with all that follows from them for chats and places. */
+/** Hiring and archiving, with all that follows from them for chats and places. */
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../bridge/page'
 import { refuse } from '../../lib/base/answers'
@@ -10,7 +10,6 @@ import type {
   NuvroFileSummary,
   NuvroLogEntry,
   ProjectMemberContract,
-  ProjectTeamMember,
 } from '../../types'
 import { DEFAULT_MEMBER, type DeskThreads, deskThreadsOf } from '../chat/desks/deskThreads'
 import type { Chats } from '../chat/model'
@@ -18,6 +17,7 @@ import { without } from '../chat/model/records'
 import type { Navigation } from '../frame/navigation/navigation'
 import { perWindow } from '../frame/workbench/perWindow'
 import type { Projects } from '../projects/projects'
+import { type TeamPanel, teamPanelOf } from '../teamHub/state/teamPanel'
 import { memberHelloMessage } from './helloMessage'
 
 const BUSY = 'Team is busy'
@@ -25,24 +25,17 @@ const NOT_CREATED = 'Could not create teammate.'
 const NOT_ARCHIVED = 'Could not archive teammate.'
 
 export interface TeammatesState {
-  teamByProject: Record<string, ProjectTeamMember[]>
   /** By `projectId:slug`. */
   docsByMember: Record<string, { content: string | null; files: NuvroFileSummary[]; logs: NuvroLogEntry[] }>
-  /** One member is hired or archived at a time. */
-  isBusy: boolean
-  /** What is going on, or how it ended. */
-  notice: string
 }
 
 export interface TeammatesNeeds {
-  bridge: Pick<
-    Bridge,
-    'listProjectTeam' | 'readProjectMemberDesk' | 'createProjectMember' | 'archiveProjectMember'
-  >
+  bridge: Pick<Bridge, 'readProjectMemberDesk' | 'createProjectMember' | 'archiveProjectMember'>
   projects: Pick<Projects, 'find' | 'load'>
   chats: Chats
   desks: Pick<DeskThreads, 'openMemberDeskThread'>
   navigation: Navigation
+  panel: TeamPanel
 }
 
 /** What becomes of the tasks that a member still holds. */
@@ -50,26 +43,21 @@ type OpenWork = Pick<Parameters<Bridge['archiveProjectMember']>[0], 'taskAction'
 
 export const teammatesOf = perWindow(workbench => {
   const { bridge, projects, chats, navigation } = workbench
-  return createTeammates({ bridge, projects, chats, navigation, desks: deskThreadsOf(workbench) })
+  return createTeammates({
+    bridge,
+    projects,
+    chats,
+    navigation,
+    desks: deskThreadsOf(workbench),
+    panel: teamPanelOf(workbench),
+  })
 })
 
-export function createTeammates({ bridge, projects, chats, desks, navigation }: TeammatesNeeds) {
-  const state = createStore<TeammatesState>(() => ({
-    teamByProject: {},
-    docsByMember: {},
-    isBusy: false,
-    notice: '',
-  }))
+export function createTeammates({ bridge, projects, chats, desks, navigation, panel }: TeammatesNeeds) {
+  const state = createStore<TeammatesState>(() => ({ docsByMember: {} }))
   const placeNow = () => navigation.state.getState().place
-  const tell = (notice: string) => state.setState({ notice })
-
-  const setTeam = (projectId: string, team: ProjectTeamMember[]) =>
-    state.setState(({ teamByProject }) => ({ teamByProject: { ...teamByProject, [projectId]: team } }))
-
-  async function loadTeam(projectId: string): Promise<void> {
-    const path = projects.find(projectId)?.path
-    if (path) setTeam(projectId, await bridge.listProjectTeam(path))
-  }
+  const tell = panel.setCommandNotice
+  const isBusy = () => panel.state.getState().commandBusy
 
   async function loadMemberDocs(projectId: string, slug: string): Promise<void> {
     const docs = await bridge.readProjectMemberDesk(projects.find(projectId)?.path ?? '', slug)
@@ -89,14 +77,15 @@ export function createTeammates({ bridge, projects, chats, desks, navigation }: 
     failure: string,
     work: () => Promise<Result>,
   ): Promise<Result> {
-    state.setState({ isBusy: true, notice })
+    panel.setCommandBusy(true)
+    tell(notice)
     try {
       return await work()
     } catch (error) {
       tell(messageOf(error, failure))
       throw error
     } finally {
-      state.setState({ isBusy: false })
+      panel.setCommandBusy(false)
     }
   }
 
@@ -107,7 +96,7 @@ export function createTeammates({ bridge, projects, chats, desks, navigation }: 
   ): Promise<CreateProjectMemberResult> {
     const project = projects.find(projectId)
     if (!project) return refuse('No workspace selected')
-    if (state.getState().isBusy) return refuse(BUSY)
+    if (isBusy()) return refuse(BUSY)
     return whileBusy('Creating teammate…', NOT_CREATED, async () => {
       const result = await bridge.createProjectMember({
         projectPath: project.path ?? '',
@@ -117,7 +106,7 @@ export function createTeammates({ bridge, projects, chats, desks, navigation }: 
       if (!result.slug) throw new Error(result.error || NOT_CREATED)
       if (!(await pathOf(projectId))) throw new Error('Could not prepare teammate workspace')
       // The teammate exists, whether or not the team can be read just now.
-      await loadTeam(projectId).catch(() => {})
+      await panel.reloadProjectTeam(projectId)
       await welcome(projectId, result.slug, contract, engine)
       tell(`Created ${contract.name}.`)
       return result
@@ -138,7 +127,8 @@ export function createTeammates({ bridge, projects, chats, desks, navigation }: 
       await chats.editMessages(projectId, threadId, said =>
         said.length > 0 ? said : [memberHelloMessage(name)],
       )
-    if (isCurrent()) navigation.go({ mainView: 'teamChat', memberSlug: slug, threadId })
+    const mainView = placeNow().mainView === 'teamHub' ? 'teamHub' : 'teamChat'
+    if (isCurrent()) navigation.go({ mainView, memberSlug: slug, threadId })
     // The member's pane reads them again when it is shown.
     await loadMemberDocs(projectId, slug).catch(() => {})
   }
@@ -151,8 +141,8 @@ export function createTeammates({ bridge, projects, chats, desks, navigation }: 
   ): Promise<ArchiveProjectMemberResult> {
     const projectPath = await pathOf(projectId)
     if (!projectPath) throw new Error('Select a local workspace first')
-    if (state.getState().isBusy) return refuse(BUSY)
-    const name = state.getState().teamByProject[projectId]?.find(member => member.slug === slug)?.name
+    if (isBusy()) return refuse(BUSY)
+    const name = panel.findMember(projectId, slug)?.name
     return whileBusy(`Archiving ${name ?? 'teammate'}...`, NOT_ARCHIVED, async () => {
       stopChats(projectId, slug)
       const reason = 'Archived from Team member surface'
@@ -183,11 +173,12 @@ export function createTeammates({ bridge, projects, chats, desks, navigation }: 
     const showsMember = (place = placeNow()) => place.projectId === projectId && place.memberSlug === slug
     if (showsMember()) navigation.go({ mainView: 'teamChat', memberSlug: DEFAULT_MEMBER, threadId: '' })
     navigation.forget(showsMember)
-    const { teamByProject, docsByMember } = state.getState()
+    const { docsByMember } = state.getState()
+    const { teamByProject } = panel.state.getState()
     state.setState({ docsByMember: without(docsByMember, `${projectId}:${slug}`) })
-    setTeam(projectId, teamByProject[projectId]?.filter(member => member.slug !== slug) ?? [])
-    await Promise.allSettled([loadTeam(projectId), chats.loadThreads(projectId)])
+    panel.setProjectTeam(projectId, teamByProject[projectId]?.filter(member => member.slug !== slug) ?? [])
+    await Promise.allSettled([panel.loadProjectTeam(projectId), chats.loadThreads(projectId)])
   }
 
-  return { state, loadTeam, loadMemberDocs, createTeammate, archiveTeammate }
+  return { state, loadMemberDocs, createTeammate, archiveTeammate }
 }

@@ -5,6 +5,7 @@ import type { Message, Project, ProjectMemberContract, Thread } from '../../../t
 import { createNavigation, nowhere } from '../../frame/navigation/navigation'
 import { createMemberStream } from '../../members/memberStream'
 import { createTeammates } from '../../members/teammates'
+import { teamHubPanelState } from '../../teamHub/state/teamPanel'
 import { createChats } from '../model/createChats'
 import { createAppDeskChats } from './appDeskChats'
 import { createDeskThreads } from './deskThreads'
@@ -21,13 +22,15 @@ function openWindow() {
   const navigation = createNavigation({ ...nowhere, projectId: 'p' })
   const desks = createDeskThreads({ ...usual, chats, navigation, firstProjectId: () => 'p' })
   const projects = { find: () => ({ path: '/p' }) as Project, load: async () => {} }
+  const panel = teamHubPanelState({ bridge, projects, navigation })
   return {
+    panel,
     main,
     bridge,
     chats,
     desks,
     apps: createAppDeskChats({ chats, activeProjectId: () => 'p', defaultEngine: () => 'claude' }),
-    team: createTeammates({ bridge, projects, chats, desks, navigation }),
+    team: createTeammates({ bridge, projects, chats, desks, navigation, panel }),
     place: () => navigation.state.getState().place,
     shown: (id: string) => chats.state.getState().messagesByThread[id]?.map(({ text }) => text),
     save: (id: string, more: Partial<Thread> = {}) =>
@@ -108,7 +111,7 @@ test('a window takes over a compaction with its next save, not from a row’s ne
 })
 
 test('a new teammate says hello at its desk; archiving stops its turn and asks about open work', async () => {
-  const { team, bridge, chats, main, place } = openWindow()
+  const { team, panel, bridge, chats, main, place } = openWindow()
   bridge.createProjectMember = async () => ({ ok: true, slug: 'ada' })
   bridge.listProjectTeam = async () => [{ slug: 'ada', name: 'Ada' } as never]
   const hire = () => team.createTeammate('p', { name: 'Ada', setup: true } as ProjectMemberContract)
@@ -123,7 +126,7 @@ test('a new teammate says hello at its desk; archiving stops its turn and asks a
   expect(await team.archiveTeammate('p', 'ada')).toMatchObject({ tasks: [{ id: '1' }] })
   expect([main.turns[0]?.stoppedBy, chats.state.getState().queuedByThread[DESK]]).toEqual(['user', undefined])
   await team.archiveTeammate('p', 'ada', { taskAction: 'stop' })
-  expect(team.state.getState()).toMatchObject({ isBusy: false, notice: 'Archived Ada.' })
+  expect(panel.state.getState()).toMatchObject({ commandBusy: false, commandNotice: 'Archived Ada.' })
   expect(place()).toMatchObject({ memberSlug: 'nuvro', threadId: '' })
 })
 

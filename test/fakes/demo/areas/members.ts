@@ -40,6 +40,14 @@ const TEAM = [
   },
 ]
 
+/** It waits for the person's yes. */
+const EXPERIMENT = {
+  id: 'exp-wool',
+  title: 'Wool pellets on one row',
+  status: 'blocked',
+  block: { ask: 'May I try wool pellets on one row of kale for a week?' },
+}
+
 export const demo: DemoArea = {
   lay({ now, write }) {
     for (const { slug, goal, daysAgo, ...described } of TEAM) {
@@ -50,13 +58,23 @@ export const demo: DemoArea = {
         proof: 'A changed file, or a note that says what was found.',
         stopRule: 'Anything would cost money or open a valve.',
       }
-      write(`${folder}/MEMBER.md`, memberContractMarkdown(contract, slug))
+      write(
+        `${folder}/MEMBER.md`,
+        memberContractMarkdown(contract, slug).replace('can-execute: false', 'can-execute: true'),
+      )
       write(`${folder}/MISSION.md`, memberMissionMarkdown(contract, slug))
       write(`${folder}/goals.json`, memberGoalsJson(slug, hired))
       write(`${folder}/lessons.md`, memberLessonsMarkdown(contract, slug))
       write(`${folder}/now.md`, `# Now\n\n- ${goal}\n`)
       write(dailyLogFile(folder, hired), memberInitialLogMarkdown(contract, slug, hired))
     }
+    write('garden/nuvro/team/scout/goals.json', {
+      schema: 'nuvro.member_goals.v1',
+      member: 'scout',
+      goals: [
+        { id: 'goal-slugs', title: 'Keep slugs off the kale', status: 'active', experiments: [EXPERIMENT] },
+      ],
+    })
     write('garden/nuvro/pods/beds.json', {
       version: 1,
       slug: 'beds',

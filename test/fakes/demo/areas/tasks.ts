@@ -46,6 +46,7 @@ const TASKS = [
     title: 'Find out why the bean bed is watered twice',
     status: 'claimed',
     claimed_by: 'ada',
+    owner: 'ada',
     notes: [note('ada', 'The timer has two programs. I am looking at which one to keep.')],
   },
   {

@@ -1,0 +1,16 @@
+import type { Bridge } from '../../../bridge/page'
+import type { AutonomyPolicyConfirmation, AutonomyPolicyScope } from '../../types'
+
+/** Has the main process ask "Allow once". The answer serves one request, at once. Rejects when the person says no. */
+export async function confirmAutonomy(
+  bridge: Pick<Bridge, 'createActionIntentTicket'>,
+  scope: AutonomyPolicyScope,
+): Promise<AutonomyPolicyConfirmation> {
+  const {
+    ticket,
+    issuedAt = Date.now(),
+    error,
+  } = await bridge.createActionIntentTicket({ kind: 'autonomy-policy', scope })
+  if (!ticket) throw new Error(error || 'That was not allowed.')
+  return { confirmed: true, source: 'renderer-autonomy-policy', scope, issuedAt, ticket }
+}

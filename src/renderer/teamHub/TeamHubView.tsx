@@ -1,0 +1,158 @@
+/**
+ * The screen of the whole team. At the left, who does what; at the right, the day so far, or the member who is selected.
+ * What is seldom needed is folded away below the members.
+ */
+import { Users, X } from 'lucide-react'
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import type { TeamHubSimRow } from '../../lib/teamHub/model'
+import { waitsOnPerson } from '../../lib/teamHub/model/board/simState'
+import { count } from '../../lib/teamHub/model/shared/lists'
+import { joinParts } from '../../lib/teamHub/model/shared/text'
+import type { Project } from '../../types'
+import { useActiveProject, usePlace, useWorkbench } from '../frame'
+import { Button, EmptyState, IconButton, useStableCallback } from '../ui'
+import { Members } from './board/Members'
+import { CommandBox } from './CommandBox'
+import { focusMember, useBoardControls } from './controls/useBoardControls'
+import { HireDialog } from './hire/HireDialog'
+import { MemberTraining } from './hire/MemberTraining'
+import { useHiring } from './hire/useHiring'
+import { Backstage } from './panels/Backstage'
+import { Today } from './panels/Today'
+import { TeamLoopLine } from './pulse/TeamLoopLine'
+import { memberActorId } from './state/actorId'
+import { teamPanelOf } from './state/teamPanel'
+import './teamHub.css'
+import { type Hub, useHub } from './useHub'
+import { MemberWorkbench } from './workbench/MemberWorkbench'
+
+/** In pixels. Panels beside the hub take from its width, not from the window's. */
+const TWO_COLUMNS = { window: 1280, hub: 920 }
+
+export function TeamHubView() {
+  const project = useActiveProject()
+  if (project?.path) return <ProjectHub key={project.id} project={project} />
+  return (
+    <EmptyState icon={<Users />} title="A team needs a project folder">
+      Open a folder on this computer, and its teammates show here.
+    </EmptyState>
+  )
+}
+
+function ProjectHub({ project }: { project: Project }) {
+  const workbench = useWorkbench()
+  const { navigation } = workbench
+  const hub = useHub(project)
+  const controls = useBoardControls()
+  const hiring = useHiring(project)
+  const root = useRef<HTMLDivElement>(null)
+  const isWide = useIsWide(root)
+  const [hire, setHire] = useState<'training' | 'dialog'>()
+  const slug = usePlace(place => place.memberSlug)
+  const selected = hub.rows.find(row => row.actorId === memberActorId(project.id, slug))
+
+  const openRow = useStableCallback((row: Pick<TeamHubSimRow, 'actorId' | 'actorKind' | 'runIds'>) => {
+    if (row.actorKind !== 'member') return void hub.openRuns(row.runIds)
+    setHire(undefined)
+    focusMember(workbench, row.actorId)
+  })
+  const openReview = useStableCallback((row: TeamHubSimRow) => hub.openRuns(row.runIds))
+  const openMember = useStableCallback((actorId: string) =>
+    openRow({ actorId, actorKind: 'member', runIds: [] }),
+  )
+
+  const training = hire === 'training' && (
+    <MemberTraining
+      onCreate={hiring.onCreateTeammate}
+      onDescribe={() => setHire('dialog')}
+      onClose={() => setHire(undefined)}
+    />
+  )
+  const desk = selected && (
+    <MemberWorkbench
+      key={selected.actorId}
+      hub={hub}
+      row={selected}
+      onWake={() => controls.startMemberFromBoard(selected, false)}
+      onClose={() => navigation.go({ memberSlug: '' }, { leavesTrace: false })}
+    />
+  )
+  const beside = isWide && (training || desk)
+
+  return (
+    <div
+      ref={root}
+      className="team-hub"
+      data-wide={isWide || undefined}
+      data-team-hub-responsive-layout="true"
+    >
+      <main aria-label="Team">
+        <header className="team-hub-head">
+          <div>
+            <h1>Team</h1>
+            <p>{headline(hub)}</p>
+          </div>
+          <Button onClick={() => setHire('training')}>+ Member</Button>
+          <IconButton
+            label="Leave Team"
+            icon={<X />}
+            onClick={() => navigation.go({ mainView: teamPanelOf(workbench).state.getState().backView })}
+          />
+          <TeamLoopLine projectPath={project.path} />
+        </header>
+        <CommandBox hub={hub} selected={selected} />
+        {!isWide && training}
+        <Members
+          hub={hub}
+          controls={controls}
+          selectedActorId={selected?.actorId}
+          selectedDetail={!isWide && desk}
+          onOpenRow={openRow}
+          onOpenMemberReview={openReview}
+          onOpenMember={openMember}
+          onHire={() => setHire('dialog')}
+        />
+        <Backstage hub={hub} controls={controls} onOpenMember={openMember} />
+      </main>
+      <aside aria-label="Beside the members">
+        {beside}
+        <div hidden={Boolean(beside)}>
+          <Today hub={hub} onOpenMember={openMember} />
+        </div>
+      </aside>
+      {hire === 'dialog' && (
+        <HireDialog
+          {...hiring}
+          onTeammateCreated={() => setHire(undefined)}
+          onClose={() => setHire(undefined)}
+        />
+      )}
+    </div>
+  )
+}
+
+function headline({ team, rows, signals }: Hub): string {
+  if (!team) return 'Reading the team…'
+  if (rows.length === 0) return 'Nobody works here yet.'
+  const waiting = count(rows, row => waitsOnPerson(row.state)) + (signals.reviewInbox?.items.length ?? 0)
+  const working = count(rows, row => row.state === 'Working')
+  const done = signals.scoreboard?.error ? 0 : (signals.scoreboard?.completed ?? 0)
+  return joinParts([
+    waiting === 0 ? 'Nothing needs you' : waiting === 1 ? '1 thing needs you' : `${waiting} things need you`,
+    working > 0 && `${working} working`,
+    done > 0 && `${done} done today`,
+  ])
+}
+
+function useIsWide(root: RefObject<HTMLElement | null>): boolean {
+  const [isWide, setWide] = useState(innerWidth >= TWO_COLUMNS.window)
+  useLayoutEffect(() => {
+    const element = root.current!
+    const measure = () => setWide(innerWidth >= TWO_COLUMNS.window && element.offsetWidth >= TWO_COLUMNS.hub)
+    const observer = new ResizeObserver(measure)
+    observer.observe(element)
+    measure()
+    return () => observer.disconnect()
+  }, [root])
+  return isWide
+}

@@ -1,0 +1,5 @@
+export const Portrait = ({ name }: { name: string }) => (
+  <span className="team-hub-portrait" aria-hidden="true">
+    {[...name][0]?.toUpperCase()}
+  </span>
+)

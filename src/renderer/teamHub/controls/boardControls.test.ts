@@ -1,0 +1,96 @@
+import { expect, test, vi } from 'vitest'
+import type { TeamHubSimRow } from '../../../lib/teamHub/model'
+import { type BoardHost, createBoardControls } from './boardControls'
+
+const row = (actorId: string, fields: Partial<TeamHubSimRow> = {}) =>
+  ({ actorId, actorKind: 'member', source: 'local', state: 'Ready', ...fields }) as TeamHubSimRow
+const ok = async () => ({ ok: true })
+const refused = async () => ({ ok: false, error: 'The loop is stuck.' })
+
+function board(host: Partial<BoardHost> = {}, awake: string[] = []) {
+  const controls = createBoardControls({
+    onWakeMember: ok,
+    onSleepMember: ok,
+    onLoopCadenceControl: async () => {},
+    awakeActorIds: () => new Set(awake),
+    ...host,
+  })
+  const notices = new Set<string>()
+  controls.state.subscribe(({ batch }) => batch.notice && notices.add(batch.notice))
+  return { ...controls, notices: () => [...notices], action: () => controls.state.getState().rowActions.ada }
+}
+
+test.each([
+  ['wake', false, ['Every visible member is awake.']],
+  ['wake', true, ['Resuming loop cadence...', 'Resumed loop cadence.']],
+  ['sleep', true, ['Sleeping 2 members...', 'Slept 2 members.']],
+  [
+    'sleep',
+    false,
+    ['Sleeping 2 members and pausing loop cadence...', 'Paused loop cadence and slept 2 members.'],
+  ],
+] as const)('%s of a team that is awake, loop paused: %s', async (action, isPaused, told) => {
+  const onWakeMember = vi.fn(ok)
+  const team = board({ onWakeMember }, ['ada', 'bo'])
+  await team.runTeamBatchAction(action, [row('ada'), row('bo')], isPaused)
+  expect([team.notices(), onWakeMember.mock.calls]).toEqual([told, []])
+})
+
+test('a member that fails stops the rest, and is not counted as woken', async () => {
+  const onWakeMember = vi.fn(refused)
+  const team = board({ onWakeMember })
+  await team.runTeamBatchAction('wake', [row('ada'), row('bo')], false)
+  expect(onWakeMember).toHaveBeenCalledOnce()
+  expect(team.state.getState().batch).toMatchObject({ kind: 'failed', notice: 'The loop is stuck.' })
+})
+
+test('one run of the team tells who worked, waits, failed and was skipped', async () => {
+  const waits = { ok: true, wake: { decision: 'wait', reason: 'open_experiment_proposed' } }
+  const team = board({ onOperateMember: async id => (id === 'ada' ? waits : { ok: id === 'bo' }) })
+  await team.runTeamBatchAction(
+    'operate',
+    [row('ada'), row('bo'), row('cy'), row('di', { canExecute: false })],
+    false,
+  )
+  expect(team.notices().at(-1)).toBe(
+    'Ran 1 active work cycle · 1 experiment review waiting · 1 failed · skipped 1 contract-blocked.',
+  )
+})
+
+test('a late answer changes neither a newer press’s notice nor a sleeping row', async () => {
+  let answer = () => {}
+  const late = new Promise<{ ok: boolean }>(resolve => {
+    answer = () => resolve({ ok: true })
+  })
+  const team = board({ onWakeMember: () => late, onSleepMember: () => new Promise(() => {}) })
+  const waking = [
+    team.runTeamBatchAction('wake', [row('bo')], false),
+    team.startMemberFromBoard(row('ada'), false),
+  ]
+  await team.runTeamBatchAction('sleep', [], false)
+  void team.sleepMemberFromBoard(row('ada'))
+  answer()
+  await Promise.all(waking)
+  expect([team.notices().at(-1), team.action()?.label]).toEqual(['Paused loop cadence.', 'Sleeping…'])
+})
+
+test('a row tells a wake or a sleep that was refused as failed', async () => {
+  const team = board({ onWakeMember: refused, onSleepMember: async () => ({ ok: false, error: 'EPERM' }) })
+  await team.startMemberFromBoard(row('ada'), false)
+  expect(team.action()).toMatchObject({ state: 'failed', label: 'The loop is stuck.' })
+  await team.sleepMemberFromBoard(row('ada'))
+  expect(team.action()).toMatchObject({ state: 'failed', label: 'Could not pause' })
+})
+
+test('a review stays cleared until the model has caught up, and a wake that failed is not "back on mission"', async () => {
+  const team = board({ onAcceptMemberReview: async () => ({ ok: true, resumed: false }) }, ['ada'])
+  const gated = row('ada', { needsReview: true, reviewGate: { suggestedValue: 4 } as never })
+  await team.acceptMemberReviewFromBoard(gated)
+  team.pruneReviews([gated])
+  expect([team.action()?.label, team.state.getState().review.cleared.size]).toEqual([
+    '+4 REP · tap Wake for next run.',
+    1,
+  ])
+  team.pruneReviews([row('ada')])
+  expect(team.state.getState().review).toMatchObject({ kind: 'ready', cleared: new Set() })
+})

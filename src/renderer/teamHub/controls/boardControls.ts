@@ -1,0 +1,238 @@
+/** What the buttons of the board do. It sends no request itself: it calls its host, and keeps what each press came to. */
+import { createStore } from 'zustand/vanilla'
+import {
+  memberOperateWakeWaitReason,
+  readableMemberOperateReason,
+} from '../../../lib/members/workCard/decisions'
+import type { TeamHubSimRow } from '../../../lib/teamHub/model'
+import { count } from '../../../lib/teamHub/model/shared/lists'
+import type { Result } from '../../../types'
+import { withMember, without, withoutMember } from '../../chat/model/records'
+import { plainErrorText } from '../../ui/plainErrorText'
+import { type MemberRowAction, waitingLine } from '../board/rowWords'
+import { type MemberActions, ONE_JOB_SECONDS } from '../state/memberActions'
+import { isFinishedJob } from '../state/tickOutcome'
+import {
+  type MemberReviewEvent,
+  type MemberReviewState,
+  memberReviewReducer,
+  type TeamAction,
+  type TeamBatchEvent,
+  type TeamBatchState,
+  teamBatchActionReducer,
+} from './reducers'
+import { beginNotice, endNotice, NOBODY_TO, operateNotice } from './teamNotices'
+import { WAKE_CHOICES, type WakeChoice } from './wakeChoices'
+
+/** Each of them is an engine at work on this computer. */
+const TEAM_BATCH_CAP = 4
+
+export interface BoardHost {
+  onWakeMember?: MemberActions['wakeMember']
+  onOperateMember?: MemberActions['runMemberTick']
+  onSleepMember?: MemberActions['sleepMember']
+  onAcceptMemberReview?: MemberActions['acceptMemberReviewAndResume']
+  onSetMemberAlwaysOn?: MemberActions['switchMemberAlwaysOn']
+  onLoopCadenceControl?(action: 'pause' | 'resume'): Promise<void>
+  onPrepareMember?(actorId: string): Promise<unknown>
+  onFocusMember?(actorId: string): void
+  onMemberCannotStart?(actorId: string): void
+  /** Those whose loop this window knows to run. */
+  awakeActorIds(): ReadonlySet<string>
+}
+
+export interface BoardState {
+  rowActions: Record<string, MemberRowAction>
+  batch: TeamBatchState
+  review: MemberReviewState
+  alwaysOnBusy: ReadonlySet<string>
+  wakeChoice: WakeChoice
+}
+
+export type BoardControls = ReturnType<typeof createBoardControls>
+
+export const isAwake = (
+  row: TeamHubSimRow & { isLoopRunning?: boolean },
+  awake: ReadonlySet<string>,
+): boolean => awake.has(row.actorId) || row.alwaysOn?.on === true || row.isLoopRunning === true
+
+/** It has a folder on this computer, and its contract lets it work unwatched. A wake needs only the person's word. */
+export const canWork = ({ source, canExecute }: TeamHubSimRow): boolean =>
+  source === 'local' && canExecute !== false
+
+/** The members among the rows, by what can be done with them. */
+export function sortTeam(rows: readonly TeamHubSimRow[], awakeIds: ReadonlySet<string>) {
+  const visible = rows.filter(row => row.actorKind === 'member' && row.source)
+  const operable = visible.filter(canWork)
+  const backendOnly = count(visible, row => row.source === 'backend')
+  return {
+    visible,
+    operable,
+    awake: visible.filter(row => isAwake(row, awakeIds)),
+    sleepy: visible.filter(row => row.source === 'local' && !isAwake(row, awakeIds)),
+    backendOnly,
+    contractBlocked: visible.length - operable.length - backendOnly,
+  }
+}
+
+export function createBoardControls(host: BoardHost) {
+  const state = createStore<BoardState>(() => ({
+    rowActions: {},
+    batch: { kind: 'idle', notice: '', pending: [] },
+    review: { kind: 'ready', cleared: new Set(), pending: [] },
+    alwaysOnBusy: new Set(),
+    wakeChoice: WAKE_CHOICES[0]!,
+  }))
+  const sleeping = new Set<string>()
+  let attempts = 0
+  const wakeOptions = () => state.getState().wakeChoice.options
+  const onBatch = (event: TeamBatchEvent) =>
+    state.setState(({ batch }) => ({ batch: teamBatchActionReducer(batch, event) }))
+  const onReview = (event: MemberReviewEvent) =>
+    state.setState(({ review }) => ({ review: memberReviewReducer(review, event) }))
+
+  const show = (actorId: string, kind: MemberRowAction['state'], label: string) =>
+    state.setState(({ rowActions }) => ({
+      rowActions: { ...rowActions, [actorId]: { state: kind, label, updatedAt: Date.now() } },
+    }))
+
+  function forgetRowAction(actorId: string, ...kinds: MemberRowAction['state'][]): void {
+    const { rowActions } = state.getState()
+    if (kinds.some(kind => kind === rowActions[actorId]?.state))
+      state.setState({ rowActions: without(rowActions, actorId) })
+  }
+
+  async function startMemberFromBoard(row: TeamHubSimRow, alreadyAwake: boolean): Promise<void> {
+    const { actorId } = row
+    const { phrase, options } = state.getState().wakeChoice
+    const showUnlessSleeping = (kind: MemberRowAction['state'], label: string) =>
+      sleeping.has(actorId) || show(actorId, kind, label)
+    try {
+      if (host.onWakeMember) {
+        if (alreadyAwake) return show(actorId, 'working', `Awake ${phrase}`)
+        show(actorId, 'working', `Waking ${phrase}`)
+        await succeeded(host.onWakeMember(actorId, options))
+        showUnlessSleeping('working', `Awake ${phrase}`)
+      } else if (host.onOperateMember && canWork(row)) {
+        show(actorId, 'working', 'Running one job')
+        const maxWallSeconds = Math.min(options.maxWallSeconds ?? ONE_JOB_SECONDS, ONE_JOB_SECONDS)
+        const result = await succeeded(host.onOperateMember(actorId, { ...options, maxWallSeconds }))
+        const reason = memberOperateWakeWaitReason(result)
+        if (isFinishedJob(result)) showUnlessSleeping('working', 'Done')
+        else if (reason)
+          showUnlessSleeping('waiting', `Needs ${readableMemberOperateReason(reason)} before the next run.`)
+        else showUnlessSleeping('working', 'Ready for the next step.')
+      } else {
+        show(actorId, 'waiting', waitingLine(row))
+        host.onMemberCannotStart?.(actorId)
+      }
+    } catch (error) {
+      show(actorId, 'failed', plainErrorText(error, 'Could not start'))
+    }
+  }
+
+  async function acceptMemberReviewFromBoard(row: TeamHubSimRow): Promise<void> {
+    const { actorId, reviewGate: gate } = row
+    if (!gate || !host.onAcceptMemberReview) return
+    const resumeAlive = isAwake(row, host.awakeActorIds())
+    const attempt = ++attempts
+    onReview({ type: 'begin', attempt, actorId })
+    try {
+      await host.onPrepareMember?.(actorId)
+      host.onFocusMember?.(actorId)
+      const { resumed = resumeAlive } = await succeeded(
+        host.onAcceptMemberReview(actorId, gate, { resumeAlive, wakeOpts: wakeOptions() }),
+      )
+      onReview({ type: 'accepted', attempt, actorId })
+      if (resumed) show(actorId, 'working', `+${gate.suggestedValue} REP · back on mission.`)
+      else show(actorId, 'paused', `+${gate.suggestedValue} REP · tap Wake for next run.`)
+    } catch (error) {
+      show(actorId, 'failed', plainErrorText(error, 'Could not accept'))
+    } finally {
+      onReview({ type: 'finish', attempt, actorId })
+    }
+  }
+
+  async function sleepMemberFromBoard({
+    actorId,
+    actorKind,
+  }: Pick<TeamHubSimRow, 'actorId' | 'actorKind'>): Promise<void> {
+    if (actorKind !== 'member' || !host.onSleepMember) return
+    sleeping.add(actorId)
+    try {
+      await host.onPrepareMember?.(actorId)
+      show(actorId, 'sleeping', 'Sleeping…')
+      await succeeded(host.onSleepMember(actorId))
+      show(actorId, 'paused', 'Asleep')
+    } catch (error) {
+      show(actorId, 'failed', plainErrorText(error, 'Could not pause'))
+    } finally {
+      sleeping.delete(actorId)
+    }
+  }
+
+  async function runTeamBatchAction(
+    action: TeamAction,
+    rows: readonly TeamHubSimRow[],
+    isLoopPaused: boolean,
+  ): Promise<void> {
+    const { onWakeMember, onSleepMember, onOperateMember, onLoopCadenceControl } = host
+    const team = sortTeam(rows, host.awakeActorIds())
+    const members = {
+      wake: onWakeMember ? team.sleepy : [],
+      sleep: onSleepMember ? team.awake : [],
+      operate: team.operable.slice(0, TEAM_BATCH_CAP),
+    }[action].map(({ actorId }) => actorId)
+    const changesCadence = Boolean(onLoopCadenceControl) && action === (isLoopPaused ? 'wake' : 'sleep')
+    if (members.length === 0 && !changesCadence) return onBatch({ type: 'notice', notice: NOBODY_TO[action] })
+
+    const attempt = ++attempts
+    const tell = (notice: string) => onBatch({ type: 'notice', attempt, notice })
+    let failed = false
+    onBatch({ type: 'begin', attempt, action })
+    tell(beginNotice(action, members.length, changesCadence))
+    try {
+      if (changesCadence) await onLoopCadenceControl?.(isLoopPaused ? 'resume' : 'pause')
+      if (action === 'operate') {
+        if (!onOperateMember) return tell('Codex is not connected on this Mac.')
+        const oneJob = { maxWallSeconds: ONE_JOB_SECONDS }
+        return tell(
+          operateNotice(await Promise.allSettled(members.map(id => onOperateMember(id, oneJob))), team),
+        )
+      }
+      for (const id of members)
+        await succeeded(action === 'wake' ? onWakeMember!(id, wakeOptions()) : onSleepMember!(id))
+      tell(endNotice(action, members.length, changesCadence))
+    } catch (error) {
+      failed = true
+      tell(plainErrorText(error, `Could not ${action} the team. Try again.`))
+    } finally {
+      onBatch({ type: 'finish', attempt, failed })
+    }
+  }
+
+  async function setAlwaysOn(actorId: string, on: boolean): Promise<void> {
+    state.setState(({ alwaysOnBusy }) => ({ alwaysOnBusy: withMember(alwaysOnBusy, actorId) }))
+    if ((await host.onSetMemberAlwaysOn?.(actorId, on))?.ok)
+      forgetRowAction(actorId, 'paused', 'failed', 'working')
+    state.setState(({ alwaysOnBusy }) => ({ alwaysOnBusy: withoutMember(alwaysOnBusy, actorId) }))
+  }
+
+  return {
+    state,
+    startMemberFromBoard,
+    acceptMemberReviewFromBoard,
+    sleepMemberFromBoard,
+    runTeamBatchAction,
+    setAlwaysOn,
+    forgetRowAction,
+    chooseWake: (wakeChoice: WakeChoice) => state.setState({ wakeChoice }),
+    pruneReviews: (rows: readonly TeamHubSimRow[]) => onReview({ type: 'prune', rows }),
+  }
+}
+
+async function succeeded<Answer extends Result>(request: Promise<Answer>): Promise<Answer> {
+  const answer = await request
+  if (!answer.ok) throw new Error(answer.error)
+  return answer
+}

@@ -1,0 +1,52 @@
+/** Presses can overlap. Each is an attempt with a number, and one that is no longer pending changes nothing. */
+import type { TeamHubSimRow } from '../../../lib/teamHub/model'
+import { withMember } from '../../chat/model/records'
+
+export type TeamAction = 'wake' | 'sleep' | 'operate'
+
+export interface TeamBatchState {
+  kind: 'idle' | 'working' | 'done' | 'failed'
+  action?: TeamAction
+  notice: string
+  pending: readonly number[]
+}
+
+export type TeamBatchEvent =
+  | { type: 'begin'; attempt: number; action: TeamAction }
+  | { type: 'notice'; attempt?: number; notice: string }
+  | { type: 'finish'; attempt: number; failed: boolean }
+
+/** There is one line for the whole team, so a new attempt takes the place of all before it. */
+export function teamBatchActionReducer(state: TeamBatchState, event: TeamBatchEvent): TeamBatchState {
+  if (event.type === 'begin')
+    return { ...state, kind: 'working', action: event.action, pending: [event.attempt] }
+  if (event.attempt !== undefined && !state.pending.includes(event.attempt)) return state
+  if (event.type === 'notice') return { ...state, notice: event.notice }
+  return { kind: event.failed ? 'failed' : 'done', notice: state.notice, pending: [] }
+}
+
+export interface MemberReviewState {
+  kind: 'ready' | 'working'
+  actorId?: string
+  /** Accepted here, while the model still shows the review. */
+  cleared: ReadonlySet<string>
+  pending: readonly number[]
+}
+
+export type MemberReviewEvent =
+  | { type: 'begin' | 'accepted' | 'finish'; attempt: number; actorId: string }
+  | { type: 'prune'; rows: readonly Pick<TeamHubSimRow, 'actorId' | 'needsReview'>[] }
+
+export function memberReviewReducer(state: MemberReviewState, event: MemberReviewEvent): MemberReviewState {
+  if (event.type === 'prune') {
+    const kept = [...state.cleared].filter(id =>
+      event.rows.some(row => row.actorId === id && row.needsReview),
+    )
+    return kept.length === state.cleared.size ? state : { ...state, cleared: new Set(kept) }
+  }
+  const { type, attempt, actorId } = event
+  if (type === 'begin') return { ...state, kind: 'working', actorId, pending: [...state.pending, attempt] }
+  if (!state.pending.includes(attempt)) return state
+  if (type === 'accepted') return { ...state, cleared: withMember(state.cleared, actorId) }
+  return { kind: 'ready', cleared: state.cleared, pending: state.pending.filter(other => other !== attempt) }
+}

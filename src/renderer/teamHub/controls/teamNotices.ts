@@ -1,0 +1,50 @@
+/** The line that tells what a press did to the whole team. */
+import { capitalizeLabel } from '../../../lib/base/text/capitalizeLabel'
+import {
+  memberOperateWakeWaitReason,
+  readableMemberOperateReason,
+} from '../../../lib/members/workCard/decisions'
+import { joinParts, pluralize } from '../../../lib/teamHub/model/shared/text'
+import type { MemberOperateResult } from '../../../types'
+import type { TeamAction } from './reducers'
+
+export const NOBODY_TO = {
+  wake: 'Every visible member is awake.',
+  sleep: 'No visible member is awake.',
+  operate: 'No visible member can run yet.',
+}
+
+export function beginNotice(action: TeamAction, members: number, changesCadence: boolean): string {
+  const doing = { wake: 'Waking', sleep: 'Sleeping', operate: 'Running' }[action]
+  const cadence = action === 'wake' ? 'resuming loop cadence' : 'pausing loop cadence'
+  return `${sentenceOf(members > 0 && `${doing} ${pluralize(members, 'member')}`, changesCadence && cadence)}...`
+}
+
+export function endNotice(action: 'wake' | 'sleep', members: number, changedCadence: boolean): string {
+  const [cadence, done] =
+    action === 'wake' ? ['resumed loop cadence', 'woke'] : ['paused loop cadence', 'slept']
+  return `${sentenceOf(changedCadence && cadence, members > 0 && `${done} ${pluralize(members, 'member')}`)}.`
+}
+
+export function operateNotice(
+  outcomes: PromiseSettledResult<MemberOperateResult>[],
+  skipped: { contractBlocked: number; backendOnly: number },
+): string {
+  const answers = outcomes.flatMap(outcome =>
+    outcome.status === 'fulfilled' && outcome.value.ok ? [outcome.value] : [],
+  )
+  const failed = outcomes.length - answers.length
+  const reasons = answers.map(memberOperateWakeWaitReason).filter(Boolean)
+  const others = reasons.filter(reason => reason !== 'open_experiment_proposed')
+  const reviews = reasons.length - others.length
+  return `${joinParts([
+    `Ran ${pluralize(answers.length - reasons.length, 'active work cycle')}`,
+    reviews > 0 && `${pluralize(reviews, 'experiment review')} waiting`,
+    others.length > 0 && `${others.length} waiting on ${readableMemberOperateReason(others[0])}`,
+    failed > 0 && `${failed} failed`,
+    skipped.contractBlocked > 0 && `skipped ${skipped.contractBlocked} contract-blocked`,
+    skipped.backendOnly > 0 && `skipped ${skipped.backendOnly} backend-only`,
+  ])}.`
+}
+
+const sentenceOf = (...parts: (string | false)[]) => capitalizeLabel(joinParts(parts, ' and '))

@@ -1,0 +1,54 @@
+/** Opens the chat that something on the hub stands for. */
+import type { TeamHubModel, TeamHubRun } from '../../../lib/teamHub/model'
+import type { DeskThreads } from '../../chat/desks/deskThreads'
+import type { Chats } from '../../chat/model'
+import { featureDeskKey } from '../../chat/model/deskKey'
+import type { Navigation } from '../../frame/navigation/navigation'
+import { parseActorId } from './actorId'
+import { buildTeamBriefingMessage } from './briefing'
+import { actorLabel, taskIdOf } from './hubModel'
+import { THREAD_RUN } from './runActions'
+
+export interface SelectionNeeds {
+  model: TeamHubModel
+  navigation: Navigation
+  chats: Pick<Chats, 'editMessages' | 'ensureThread' | 'newThread'>
+  desks: Pick<DeskThreads, 'openMemberDeskThread' | 'ensureTaskThread'>
+}
+
+export async function openHubSelection(ids: readonly string[], needs: SelectionNeeds): Promise<void> {
+  const { model, navigation, chats } = needs
+  const { place } = navigation.state.getState()
+  const thread = ids.find(id => id.startsWith(THREAD_RUN))
+  if (thread && place.projectId)
+    return navigation.go({ mainView: 'chat', threadId: thread.slice(THREAD_RUN.length) })
+
+  const run = model.runs.find(({ id }) => ids.includes(id))
+  if (!run) return
+  const { projectId } = run
+  const packet = model.goalPackets.find(({ runIds }) => runIds.some(id => ids.includes(id)))
+  const seed = packet && buildTeamBriefingMessage(packet, actorLabel(model, packet.ownerActorId))
+  const threadId = await roomOf(run, ids, needs)
+  if (!threadId) return void chats.newThread(projectId, undefined, seed && [seed])
+  // A room that another window holds opens without it.
+  if (seed)
+    await chats
+      .editMessages(projectId, threadId, said => (said.at(-1)?.text === seed.text ? said : [...said, seed]))
+      .catch(() => {})
+  if (navigation.state.getState().place === place) navigation.go({ mainView: 'chat', projectId, threadId })
+}
+
+async function roomOf(run: TeamHubRun, ids: readonly string[], { chats, desks }: SelectionNeeds) {
+  const { kind, projectId, slug } = parseActorId(run.actorId)
+  if (kind === 'member' && slug) return desks.openMemberDeskThread(projectId, slug, { title: run.actorLabel })
+  if (kind === 'feature' && slug) {
+    const deskKey = featureDeskKey(projectId, slug)
+    await chats.ensureThread(projectId, deskKey, {
+      title: `Working on ${slug}`,
+      context: { feature: slug, deskKey },
+    })
+    return deskKey
+  }
+  const taskId = taskIdOf(ids)
+  return taskId && (await desks.ensureTaskThread(run.projectId, { taskId, taskTitle: run.title }))?.threadId
+}

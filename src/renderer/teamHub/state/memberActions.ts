@@ -1,0 +1,335 @@
+/** What the person can do to a member, from any view of the team. None of it rejects: each tells how it went, and answers it. */
+import type { Bridge } from '../../../../bridge/page'
+import { refuse } from '../../../lib/base/answers'
+import { messageOf } from '../../../lib/base/errors'
+import {
+  memberOperateWaitCardDecision,
+  memberReviewWorkCardDecision,
+  memberSleepWorkCardDecision,
+  type SpokenDecision,
+} from '../../../lib/members/workCard/decisions'
+import type { TeamHubMemberReviewGate } from '../../../lib/teamHub/model'
+import type {
+  MemberOperateResult,
+  MissionRunOptions,
+  ProjectMemberAlwaysOnState,
+  Result,
+} from '../../../types'
+import { type DeskThreads, deskThreadsOf } from '../../chat/desks/deskThreads'
+import { documentsOf } from '../../docs'
+import type { Navigation } from '../../frame/navigation/navigation'
+import { perWindow } from '../../frame/workbench/perWindow'
+import { type MemberStream, memberStreamOf } from '../../members/memberStream'
+import type { Projects } from '../../projects/projects'
+import { confirmAutonomy } from '../../security/confirmAutonomy'
+import { parseActorId } from './actorId'
+import { type MemberRuns, memberRunsOf } from './memberRuns'
+import { type TeamPanel, teamPanelOf } from './teamPanel'
+import { tickNotice } from './tickOutcome'
+
+export const ONE_JOB_SECONDS = 900
+export const SHORT_WAKE = { label: '15 min', maxTicks: 1, maxWallSeconds: ONE_JOB_SECONDS, cadence: '15m' }
+
+export type WakeOptions = MissionRunOptions & { openTodayLog?: boolean }
+
+export interface MemberActionsNeeds {
+  bridge: Partial<Bridge> & Pick<Bridge, 'createActionIntentTicket'>
+  projects: Pick<Projects, 'find'>
+  navigation: Navigation
+  panel: TeamPanel
+  runs: MemberRuns
+  desks: Pick<DeskThreads, 'openMemberDeskThread'>
+  stream: Pick<MemberStream, 'writeMemberStream'>
+  openDocument: (path: string) => Promise<void>
+}
+
+interface Member {
+  projectId: string
+  path: string
+  slug: string
+  label: string
+}
+
+export type MemberActions = ReturnType<typeof createMemberActions>
+
+export const memberActionsOf = perWindow(workbench =>
+  createMemberActions({
+    bridge: workbench.bridge,
+    projects: workbench.projects,
+    navigation: workbench.navigation,
+    panel: teamPanelOf(workbench),
+    runs: memberRunsOf(workbench),
+    desks: deskThreadsOf(workbench),
+    stream: memberStreamOf(workbench),
+    openDocument: path => documentsOf(workbench).openMarkdownPath(path, { takesFocus: false }),
+  }),
+)
+
+export function createMemberActions({
+  bridge,
+  projects,
+  navigation,
+  panel,
+  runs,
+  desks,
+  stream,
+  openDocument,
+}: MemberActionsNeeds) {
+  const tell = panel.setCommandNotice
+  const placeNow = () => navigation.state.getState().place
+  return { wakeMember, runMemberTick, sleepMember, switchMemberAlwaysOn, acceptMemberReviewAndResume }
+
+  /** One that is awake already counts as woken. */
+  async function wakeMember(
+    actorId: string,
+    { openTodayLog = true, ...options }: WakeOptions = {},
+  ): Promise<Result> {
+    const member = resolve(actorId)
+    if (!member || !bridge.runMemberLoop) return fail('Teammates cannot start in this project.')
+    const { projectId, path, slug, label } = member
+    const suffix = options.label ? ` for ${options.label}` : ''
+    try {
+      await select(member)
+      if (openTodayLog) void showTodayLog(member)
+      markAwake(actorId, true)
+      void runs.refreshStatus(projectId, slug)
+      runs.recordActivity(actorId, 'Wake', `${label} is waking${suffix}.`, { force: true })
+      tell(`Waking ${label}${suffix}...`)
+      const confirmAutonomyPolicy = await confirmAutonomy(bridge, 'member-loop-run')
+      const alive = options.alive !== false
+      const answer = await bridge.runMemberLoop(path, slug, {
+        ...options,
+        alive,
+        execute: true,
+        confirmAutonomyPolicy,
+      })
+      if (!answer.ok && answer.code !== 'already_running')
+        throw new Error(answer.error || `Could not wake ${label}.`)
+      runs.setLoopRunId(actorId, answer.runId)
+      tell(
+        answer.ok
+          ? `${label} is alive${suffix} - keeps improving until you tap Sleep.`
+          : `${label} is already awake.`,
+      )
+      return { ok: true }
+    } catch (error) {
+      markAwake(actorId, false)
+      return fail(messageOf(error, `Could not wake ${label}.`))
+    } finally {
+      void runs.refreshStatus(projectId, slug)
+    }
+  }
+
+  async function runMemberTick(
+    actorId: string,
+    { maxWallSeconds = ONE_JOB_SECONDS }: Pick<MissionRunOptions, 'maxWallSeconds'> = {},
+  ): Promise<MemberOperateResult> {
+    const member = resolve(actorId)
+    if (!member || !bridge.runMemberOperate)
+      return { ...fail('Member operate unavailable for this project.'), status: 'unavailable' }
+    const { projectId, path, slug, label } = member
+    if (runs.state.getState().starting.has(actorId))
+      return { ...fail(`${label} is already starting.`), status: 'already_running', member: slug }
+    runs.mark('starting', actorId, true)
+    try {
+      await openDesk(member)
+      runs.mark('operating', actorId, true)
+      tell(`Running one ${label} tick...`)
+      const confirmAutonomyPolicy = await confirmAutonomy(bridge, 'member-operate')
+      const answer = await bridge.runMemberOperate(path, slug, {
+        execute: true,
+        maxWallSeconds,
+        forceWake: true,
+        confirmAutonomyPolicy,
+      })
+      if (!answer.ok && answer.status === 'already_running') {
+        tell(`${label} is already starting. Watch the chat for live steps.`)
+        return answer
+      }
+      tell(tickNotice(label, answer))
+      const waiting = memberOperateWaitCardDecision(answer)
+      if (waiting.apply) {
+        const runId = runs.state.getState().liveRuns[actorId]?.runId
+        for (const runKey of [runId || actorId, actorId]) runs.closeRun(runKey)
+        runs.setLiveRun(actorId)
+        await endStream(member, waiting, runId)
+      }
+      await Promise.all([panel.reloadProjectTeam(projectId), panel.reloadTaskProjection(projectId)])
+      return answer
+    } catch (error) {
+      return { ...fail(messageOf(error, `Could not run ${label}.`)), status: 'failed', member: slug }
+    } finally {
+      runs.mark('starting', actorId, false)
+      runs.mark('operating', actorId, false)
+    }
+  }
+
+  async function sleepMember(actorId: string): Promise<Result> {
+    const member = resolve(actorId)
+    if (!member || !(bridge.stopMemberOperate || bridge.stopMemberLoop))
+      return fail('Member sleep unavailable for this project.')
+    const { projectId, path, slug, label } = member
+    await openDesk(member)
+    const { awake, loopRunIds, liveRuns } = runs.state.getState()
+    const loopRunId = loopRunIds[actorId]
+    markAwake(actorId, false)
+    runs.setLoopRunId(actorId)
+    runs.markAsleep(projectId, slug)
+    runs.recordActivity(actorId, 'Sleep', 'Sleep requested.', { force: true })
+    tell(`Sleeping ${label}...`)
+    try {
+      // With no tick going this is refused, which is no failure.
+      const tick = await bridge.stopMemberOperate?.(path, slug)
+      const loop = await bridge.stopMemberLoop?.(path, slug, loopRunId)
+      if (loop && !loop.ok && !/not found/i.test(loop.error ?? ''))
+        throw new Error(loop.error || `Could not sleep ${label}.`)
+      const text = tick?.ok || loop?.ok ? `${label} is asleep.` : `${label} was already asleep.`
+      tell(text)
+      runs.markAsleep(projectId, slug)
+      await endStream(
+        member,
+        memberSleepWorkCardDecision({ slug, kind: 'sleep' }),
+        liveRuns[actorId]?.runId ?? loopRunId,
+      )
+      runs.recordActivity(actorId, 'Asleep', text, { force: true })
+      // Sleep also turns off the switch that keeps a member working.
+      if (panel.findMember(projectId, slug)?.alwaysOn.on) await panel.reloadProjectTeam(projectId)
+      return { ok: true }
+    } catch (error) {
+      // Its loop goes on, and the person must be able to try again.
+      runs.mark('awake', actorId, awake.has(actorId))
+      runs.setLoopRunId(actorId, loopRunId)
+      return fail(messageOf(error, `Could not sleep ${label}.`))
+    } finally {
+      void runs.refreshStatus(projectId, slug)
+    }
+  }
+
+  async function switchMemberAlwaysOn(
+    actorId: string,
+    on: boolean,
+    intervalMinutes?: number,
+  ): Promise<Result> {
+    const member = resolve(actorId)
+    if (!member || !bridge.setMemberLoopAlwaysOn)
+      return fail('Always-on control is unavailable for this project.')
+    const { projectId, path, slug, label } = member
+    try {
+      if (on) await select(member)
+      tell(on ? `Waking ${label}…` : `Putting ${label} to sleep…`)
+      const { ok, error, state } = await bridge.setMemberLoopAlwaysOn({
+        projectPath: path,
+        slug,
+        on,
+        ...(intervalMinutes !== undefined && { intervalMinutes }),
+        ...(on && { confirmAutonomyPolicy: await confirmAutonomy(bridge, 'member-loop-run') }),
+      })
+      if (!ok) return fail(error || `Could not turn ${on ? 'on' : 'off'} ${label}'s always-on loop.`)
+      if (on && state?.running) runs.mark('awake', actorId, true)
+      if (!on) {
+        runs.mark('awake', actorId, false)
+        runs.setLoopRunId(actorId)
+        runs.markAsleep(projectId, slug)
+        // The main process ends the message in the desk.
+        runs.applyDecision(projectId, slug, memberSleepWorkCardDecision({ slug, kind: 'always_on_off' }))
+      }
+      await panel.reloadProjectTeam(projectId)
+      if (!on) runs.markAsleep(projectId, slug)
+      tell(on ? switchedOnNotice(label, state) : `${label} is sleeping.`)
+      return { ok: true }
+    } catch (error) {
+      return fail(messageOf(error, `Could not update ${label}'s always-on loop.`))
+    }
+  }
+
+  async function acceptMemberReviewAndResume(
+    actorId: string,
+    { memberSlug, experimentId, suggestedValue: value, headline, proofHint }: TeamHubMemberReviewGate,
+    {
+      resumeAlive = runs.state.getState().awake.has(actorId),
+      wakeOpts = SHORT_WAKE,
+    }: { resumeAlive?: boolean; wakeOpts?: WakeOptions } = {},
+  ): Promise<Result<{ resumed?: boolean }>> {
+    const member = resolve(actorId)
+    if (!member || !bridge.acceptMemberReview) {
+      tell('Member review accept unavailable for this project.')
+      return refuse('unavailable')
+    }
+    const { projectId, path, slug, label } = member
+    const answer = await bridge
+      .acceptMemberReview(path, memberSlug, {
+        experimentId,
+        proof: proofHint || `Accepted ${headline}`,
+        value,
+      })
+      .catch(error => refuse(messageOf(error)))
+    if (!answer.ok) return fail(answer.error || `Could not accept ${label} review.`)
+    await endStream(member, memberReviewWorkCardDecision({ slug, kind: 'accept' }))
+    const resumed = resumeAlive && (await wakeMember(actorId, wakeOpts)).ok
+    tell(
+      resumed
+        ? `+${value} REP — ${label} accepted and back on mission.`
+        : `+${value} REP collected — ${label} shipment accepted.`,
+    )
+    await panel.reloadProjectTeam(projectId)
+    return { ...answer, resumed }
+  }
+
+  function resolve(actorId: string): Member | undefined {
+    const { kind, projectId, slug } = parseActorId(actorId)
+    const path = (projects.find(projectId) ?? projects.find(placeNow().projectId))?.path
+    if (kind !== 'member' || !projectId || !slug || !path) return undefined
+    return { projectId, path, slug, label: panel.findMember(projectId, slug)?.name || slug }
+  }
+
+  function fail(error: string) {
+    tell(error)
+    return refuse(error)
+  }
+
+  function markAwake(actorId: string, isAwake: boolean): void {
+    runs.mark('awake', actorId, isAwake)
+    runs.mark('operating', actorId, isAwake)
+  }
+
+  function openDesk({ projectId, slug, label }: Member) {
+    return desks.openMemberDeskThread(projectId, slug, { title: label })
+  }
+
+  async function select(member: Member): Promise<void> {
+    const { projectId, slug } = member
+    const threadId = await openDesk(member)
+    const place = placeNow()
+    if (place.projectId !== projectId) return
+    const showsDesk = threadId && place.mainView === 'teamChat'
+    navigation.go({ memberSlug: slug, ...(showsDesk && { threadId }) }, { leavesTrace: false })
+  }
+
+  /** A member that hasn't worked today has none, and a wake doesn't depend on it. */
+  async function showTodayLog({ path, slug }: Member): Promise<void> {
+    const desk = await bridge.readProjectMemberDesk?.(path, slug).catch(() => undefined)
+    const today = desk?.logs.find(({ date }) => date === new Date().toLocaleDateString('sv'))
+    if (today) await openDocument(today.path).catch(() => {})
+  }
+
+  function endStream({ projectId, slug }: Member, decision: SpokenDecision, runId?: string): Promise<void> {
+    const { text, statusLabel, pending, final } = decision
+    const card = runs.applyDecision(projectId, slug, decision)
+    return stream.writeMemberStream(projectId, slug, text, statusLabel, {
+      pending,
+      final,
+      card,
+      runId,
+      mode: 'replace',
+      force: true,
+    })
+  }
+}
+
+function switchedOnNotice(label: string, state?: ProjectMemberAlwaysOnState | null): string {
+  if (state?.pausedReason) return `${label} is waiting on you and tries again on the next run.`
+  if (state?.lastError) return `${label} could not start. Their chat says why.`
+  return state?.running
+    ? `${label} is working. You can put them to sleep anytime.`
+    : `${label} is awake and ready for useful work.`
+}

@@ -1,0 +1,88 @@
+/** Starting and stopping what the hub lists as runs: tasks, missions and chats. Each tells how it went in the hub's notice. */
+import { createStore } from 'zustand/vanilla'
+import { messageOf } from '../../../lib/base/errors'
+import { taskThreadId } from '../../../lib/tasks/taskDisplay'
+import type { TeamHubRun } from '../../../lib/teamHub/model'
+import { pluralize } from '../../../lib/teamHub/model/shared/text'
+import type { MissionRunOptions, Result } from '../../../types'
+import { without } from '../../chat/model/records'
+import { perWindow } from '../../frame/workbench/perWindow'
+import { confirmAutonomy } from '../../security/confirmAutonomy'
+import { taskIdOf } from './hubModel'
+import { teamPanelOf } from './teamPanel'
+
+export const THREAD_RUN = 'thread:'
+const MISSION_RUN = 'mission:'
+
+export const runActionsOf = perWindow(workbench => {
+  const { bridge, chats, projects } = workbench
+  const panel = teamPanelOf(workbench)
+  /** The missions that this window runs: the id of the process's run, by the hub's run id. */
+  const activeMissions = createStore<Record<string, string>>(() => ({}))
+
+  bridge.onMissionEvent(({ type, missionId, runId }) => {
+    if (type === 'started') activeMissions.setState({ [MISSION_RUN + missionId]: runId })
+    if (type !== 'exit') return
+    activeMissions.setState(known => without(known, MISSION_RUN + missionId), true)
+    void panel.reloadTaskProjection()
+  })
+
+  async function act<Answer extends Result>(
+    projectId: string,
+    failure: string,
+    request: (projectPath: string) => Promise<Answer>,
+    told: (answer: Answer) => string,
+  ): Promise<void> {
+    const line = await request(projects.find(projectId)?.path ?? '').then(
+      answer => (answer.ok ? told(answer) : answer.error || failure),
+      error => messageOf(error, failure),
+    )
+    panel.setCommandNotice(line)
+    await panel.reloadTaskProjection(projectId)
+  }
+
+  return {
+    activeMissions,
+
+    async stopRun({ id, projectId, title }: TeamHubRun): Promise<void> {
+      if (id.startsWith(THREAD_RUN)) return chats.stopThread(id.slice(THREAD_RUN.length))
+      const taskId = taskIdOf([id])
+      const runId = activeMissions.getState()[id]
+      if (taskId) chats.stopThread(taskThreadId(projectId, taskId))
+      const stop = async (projectPath: string): Promise<Result> => {
+        if (taskId)
+          return bridge.stopTask({ projectPath, taskId, note: 'Stopped from Team.', actor: 'human' })
+        return runId
+          ? bridge.stopMission(runId)
+          : { ok: false, error: 'This run was not started in this window.' }
+      }
+      await act(projectId, 'Could not stop the run.', stop, () => `Stopped ${title}.`)
+    },
+
+    runMission: ({ id, projectId, title }: TeamHubRun, options: MissionRunOptions) =>
+      act(
+        projectId,
+        'Could not wake the mission.',
+        async path => {
+          const confirmAutonomyPolicy = await confirmAutonomy(bridge, 'mission-run')
+          return bridge.runMission(path, id.slice(MISSION_RUN.length), { ...options, confirmAutonomyPolicy })
+        },
+        () => `Woke ${title}.`,
+      ),
+
+    runLoopTick: (projectId: string) =>
+      act(
+        projectId,
+        'Could not run the loop.',
+        async projectPath => {
+          const confirmAutonomyPolicy = await confirmAutonomy(bridge, 'team-hub-loop-execute')
+          panel.setCommandNotice('Running one tick of the loop…')
+          return bridge.runTeamHubLoopOnce({ projectPath, execute: true, confirmAutonomyPolicy })
+        },
+        ({ executedCount = 0 }) =>
+          executedCount > 0
+            ? `The loop started ${pluralize(executedCount, 'piece')} of work.`
+            : 'The loop found nothing to do.',
+      ),
+  }
+})

@@ -1,0 +1,83 @@
+import { expect, test, vi } from 'vitest'
+import { teamWindow } from '../../../../test/page/teamWindow'
+import { aTask } from '../../../../test/support/teamHub'
+import { createTaskCapture } from './taskCapture'
+
+async function open() {
+  const requests: [string, unknown][] = []
+  const members = ['createTask', 'claimTask', 'finishTask', 'reviseTask', 'noteTask', 'delegateTask'].map(
+    name => [
+      name,
+      async (payload: unknown) =>
+        requests.push([name, payload]) && { ok: true, task: { id: 'new', display_id: 'GAR-2' } },
+    ],
+  )
+  const tasks = [aTask({ id: 'old', display_id: 'GAR-1', status: 'claimed' })]
+  const projection = { schema: 'nuvro.task_projection.v1', tasks }
+  const window = teamWindow({
+    ...Object.fromEntries(members),
+    readTaskProjection: async () => ({ projection }),
+  })
+  await window.panel.reloadTaskProjection()
+  const startTaskWork = vi.fn()
+  const capture = createTaskCapture({
+    ...window,
+    findProject: window.projects.find,
+    chats: { send: vi.fn() },
+    startTaskWork,
+  })
+  return { ...window, ...capture, requests, startTaskWork }
+}
+
+test.each([
+  [
+    'Authority:  ship the   beta',
+    'createTask',
+    { title: 'Authority: ship the beta', tag: 'decision' },
+    'Queued authority decision GAR-2.',
+  ],
+  [
+    'approve this',
+    'finishTask',
+    { taskId: 'old', proof: 'Team human approved: approve this' },
+    'Approved active task GAR-1.',
+  ],
+  ['reject: too long', 'reviseTask', { taskId: 'old' }, 'Rejected active task GAR-1 for revision.'],
+  ['approve the budget for seeds', 'noteTask', { taskId: 'old' }, 'Added to active task GAR-1.'],
+])('"%s" leads to %s', async (line, member, payload, told) => {
+  const { captureTeamHubCommand, requests, notice } = await open()
+  await captureTeamHubCommand(line)
+  expect([requests, notice()]).toMatchObject([[[member, payload]], told])
+})
+
+test('a line for the selected member becomes their task, once, and starts', async () => {
+  const { captureTeamHubCommand, delegateTaskFromHub, navigation, requests, startTaskWork } = await open()
+  navigation.go({ memberSlug: 'ada' })
+  const line = 'find 3 high quality customer leads'
+  expect(
+    await Promise.all([
+      captureTeamHubCommand(line),
+      captureTeamHubCommand(line),
+      delegateTaskFromHub({} as never),
+    ]),
+  ).toEqual([true, false, 'Team is busy.'])
+  expect(requests).toMatchObject([
+    ['createTask', { note: expect.stringMatching(/\nMember owner: ada\.$/) }],
+    ['claimTask', { taskId: 'new', owner: 'ada' }],
+  ])
+  expect(startTaskWork.mock.calls).toMatchObject([
+    [expect.stringMatching(/^Selected Team member: ada\.\n\n/), { teamMember: 'ada' }],
+  ])
+})
+
+test('a task that can’t be claimed stays created; one that can’t be created leaves the line in the box', async () => {
+  const { captureTeamHubCommand, bridge, startTaskWork, notice } = await open()
+  bridge.claimTask = async () => ({ ok: false })
+  expect([await captureTeamHubCommand('fix the valve'), notice(), startTaskWork.mock.calls]).toEqual([
+    true,
+    'Created task GAR-2; start failed: unknown error',
+    [],
+  ])
+  bridge.createTask = async () => ({ ok: false })
+  expect([await captureTeamHubCommand('fix the valve'), notice()]).toEqual([false, 'Could not create task.'])
+})

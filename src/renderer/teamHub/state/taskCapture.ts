@@ -1,0 +1,237 @@
+/** Turns a line typed into the hub into work on tasks, and hands a task to an owner. */
+import type { Bridge } from '../../../../bridge/page'
+import { messageOf } from '../../../lib/base/errors'
+import { taskDisplayRef } from '../../../lib/tasks/taskDisplay'
+import { classifyTeamHubCommand } from '../../../lib/teamHub/commands/classifyCommand'
+import { buildTeamHubTaskCapture } from '../../../lib/teamHub/commands/taskCapture'
+import type { TeamHubDelegationTask, TeamHubModel, TeamHubTaskCapture } from '../../../lib/teamHub/model'
+import type { Project, TaskAskTarget, TaskProjectionTask } from '../../../types'
+import { DEFAULT_MEMBER, deskThreadsOf } from '../../chat/desks/deskThreads'
+import type { Chats } from '../../chat/model'
+import type { Navigation } from '../../frame/navigation/navigation'
+import { perWindow } from '../../frame/workbench/perWindow'
+import type { Workbench } from '../../frame/workbench/workbench'
+import { memberActorId } from './actorId'
+import { activeGoalPacket, hubModelOf, taskIdOf } from './hubModel'
+import { type TeamPanel, teamPanelOf } from './teamPanel'
+
+const actor = 'human'
+const AUTHORITY = /^authority:/i
+/** The whole line must be the verdict: "approve the budget for seeds" is new work. */
+const APPROVAL = /^(?:approved?|accept(?:ed)?|lgtm|looks good|ship it)(?: (?:this|it|that)(?: task)?)?[.!]*$/i
+const REJECTION = /^(?:reject(?:ed)?|revise)(?: (?:this|it|that)(?: task)?)?(?:[.!]*$|\s*[:,-]\s*\S)/i
+const NOTE_KINDS = ['decision', 'goal_update', 'steering_note', 'taste_correction']
+
+type TaskTarget = TaskAskTarget & { projectId: string; projectPath: string }
+type TaskAnswer = { ok: boolean; error?: string; task?: TaskProjectionTask; task_id?: string }
+type Request = Pick<
+  TeamHubDelegationTask,
+  'projectId' | 'ownerLabel' | 'title' | 'owner' | 'via' | 'tag' | 'note'
+>
+
+export interface TaskCaptureNeeds {
+  bridge: Partial<Bridge>
+  /** With no id, or one that is unknown: the active project, else the first. */
+  findProject(projectId?: string): Project | undefined
+  navigation: Pick<Navigation, 'state'>
+  chats: Pick<Chats, 'send'>
+  panel: TeamPanel
+  startTaskWork(prompt: string, target: TaskTarget): Promise<void>
+}
+
+export const taskCaptureOf = perWindow(workbench => {
+  const { bridge, projects, navigation, chats } = workbench
+  return createTaskCapture({
+    bridge,
+    navigation,
+    chats,
+    panel: teamPanelOf(workbench),
+    findProject: (id = '') =>
+      projects.find(id) ??
+      projects.find(navigation.state.getState().place.projectId) ??
+      projects.state.getState().list?.[0],
+    startTaskWork: (prompt, target) => startTaskWork(workbench, prompt, target),
+  })
+})
+
+export const isVerdict = (text: string): boolean => APPROVAL.test(text.trim()) || REJECTION.test(text.trim())
+
+/** A verdict is on the team's most urgent goal when the selected member has none. */
+export const packetMeantBy = (text: string, model: TeamHubModel, selectedActorId?: string) =>
+  activeGoalPacket(model, selectedActorId) ?? (isVerdict(text) ? activeGoalPacket(model) : undefined)
+
+export function createTaskCapture({
+  bridge,
+  findProject,
+  navigation,
+  chats,
+  panel,
+  startTaskWork,
+}: TaskCaptureNeeds) {
+  const tell = panel.setCommandNotice
+  const isBusy = () => panel.state.getState().commandBusy
+  return { captureTeamHubCommand, delegateTaskFromHub }
+
+  /** False when the line wasn't saved, and belongs back into the box. */
+  async function captureTeamHubCommand(typed: string): Promise<boolean> {
+    const text = typed.trim()
+    const project = findProject()
+    if (!text || !project || isBusy()) return false
+    const projectPath = project.path
+    if (!bridge.createTask || !projectPath) {
+      tell('Tasks are not available here, so this went to chat.')
+      chats.send(text, [], project.id, '').catch(error => tell(messageOf(error, 'Could not save command.')))
+      return true
+    }
+    const { ok } = await whileBusy('Saving the task…', 'Could not save command.', project, () =>
+      AUTHORITY.test(text) ? queueDecision(text, projectPath) : saveLine(text, project, projectPath),
+    )
+    return ok
+  }
+
+  async function queueDecision(text: string, projectPath: string): Promise<string> {
+    const decision = text.replace(AUTHORITY, '').trim().replace(/\s+/g, ' ')
+    const note = [
+      'Team authority queue captured this as a human decision.',
+      `Decision: ${decision}`,
+      'No backend deploy, LaunchAgent load, or other external mutation was executed by the UI.',
+    ].join('\n')
+    const title = `Authority: ${decision}`.slice(0, 120)
+    const ref = refOf(
+      await saved(
+        bridge.createTask?.({ projectPath, title, tag: 'decision', note, actor }),
+        'Could not queue authority decision.',
+      ),
+    )
+    return ref ? `Queued authority decision ${ref}.` : 'Queued authority decision.'
+  }
+
+  async function saveLine(text: string, project: Project, projectPath: string): Promise<string> {
+    const member = navigation.state.getState().place.memberSlug || undefined
+    const known = panel.state.getState()
+    const packet = packetMeantBy(
+      text,
+      hubModelOf(known, project),
+      member && memberActorId(project.id, member),
+    )
+    const intent = classifyTeamHubCommand(text, { activeGoal: packet?.goalLine, activeMember: member })
+    const capture = buildTeamHubTaskCapture(text, intent)
+    const taskId = taskIdOf(packet?.runIds)
+    if (taskId) {
+      const task = { projectPath, taskId, actor }
+      const ref = taskDisplayRef(
+        known.taskProjectionByProject[project.id]?.tasks.find(({ id }) => id === taskId) ?? taskId,
+      )
+      if (bridge.finishTask && APPROVAL.test(text)) {
+        const lesson = 'Human approval from Team completed this task.'
+        await saved(
+          bridge.finishTask({ ...task, proof: `Team human approved: ${text}`, lesson }),
+          'Could not approve the active task.',
+        )
+        return `Approved active task ${ref}.`
+      }
+      if (bridge.reviseTask && REJECTION.test(text)) {
+        const note = `Team human rejected: ${text}\nHuman rejection from Team means this work needs revision before continuing.`
+        await saved(bridge.reviseTask({ ...task, note }), 'Could not reject the active task.')
+        return `Rejected active task ${ref} for revision.`
+      }
+      if (NOTE_KINDS.includes(intent.kind)) {
+        await saved(bridge.noteTask?.({ ...task, note: capture.note }), 'Could not update the active task.')
+        return `Added to active task ${ref}.`
+      }
+    }
+    return startNewTask(capture, { projectId: project.id, projectPath, teamMember: member, note: text })
+  }
+
+  async function startNewTask(
+    { title, tag, note, prompt }: TeamHubTaskCapture,
+    target: Omit<TaskTarget, 'taskId' | 'taskTitle'>,
+  ): Promise<string> {
+    const { projectPath, teamMember } = target
+    const owner = teamMember ?? DEFAULT_MEMBER
+    const ownedNote = teamMember ? `${note}\nMember owner: ${teamMember}.` : note
+    const created = await saved(
+      bridge.createTask?.({ projectPath, title, tag, note: ownedNote, actor }),
+      'Could not create task.',
+    )
+    const taskId = created.task?.id ?? created.task_id
+    if (!taskId) throw new Error('Task created without an id.')
+    try {
+      await saved(bridge.claimTask?.({ projectPath, taskId, owner }), 'unknown error')
+      await startTaskWork(teamMember ? `Selected Team member: ${teamMember}.\n\n${prompt}` : prompt, {
+        ...target,
+        taskId,
+        taskTitle: title,
+        lane: 'doing',
+        automationMode: 'auto',
+        owner,
+      })
+      return `Created task ${refOf(created)} and started a run.`
+    } catch (error) {
+      return `Created task ${refOf(created)}; start failed: ${messageOf(error)}`
+    }
+  }
+
+  /** Answers what it tells. */
+  async function delegateTaskFromHub({
+    projectId,
+    ownerLabel,
+    title,
+    owner,
+    via,
+    tag,
+    note,
+  }: Request): Promise<string> {
+    const project = findProject(projectId)
+    const projectPath = project?.path
+    if (!projectPath || !bridge.delegateTask) {
+      const unavailable = 'Could not hand this off here. Check Needs you.'
+      tell(unavailable)
+      return unavailable
+    }
+    if (isBusy()) return 'Team is busy.'
+    const failure = 'Could not delegate task.'
+    const { line } = await whileBusy(`Delegating to ${ownerLabel}...`, failure, project, async () => {
+      const ref = refOf(
+        await saved(bridge.delegateTask?.({ projectPath, title, owner, via, tag, note, actor }), failure),
+      )
+      return ref ? `Delegated ${ref} to ${ownerLabel}.` : `Delegated to ${ownerLabel}.`
+    })
+    return line
+  }
+
+  async function whileBusy(notice: string, failure: string, project: Project, work: () => Promise<string>) {
+    panel.setCommandBusy(true)
+    tell(notice)
+    const outcome = await work().then(
+      line => ({ ok: true, line }),
+      error => ({ ok: false, line: messageOf(error, failure) }),
+    )
+    tell(outcome.line)
+    // Also after a failure: a command that was cut off may still have been written.
+    await panel.reloadTaskProjection(project.id)
+    panel.setCommandBusy(false)
+    return outcome
+  }
+}
+
+/** Settles once the chat is there; the turn goes on in the background. */
+async function startTaskWork(workbench: Workbench, prompt: string, target: TaskTarget): Promise<void> {
+  const { projectId, projectPath, taskId, taskTitle, teamMember, note } = target
+  const chat = await deskThreadsOf(workbench).ensureTaskThread(projectId, target)
+  if (!chat) throw new Error('Could not open its chat.')
+  const { chats } = workbench
+  await chats.ensureThread(projectId, chat.threadId, { title: taskTitle, context: { teamMember } })
+  chats
+    .send(prompt, [], projectId, chat.threadId, { displayText: note, taskContext: { projectPath, taskId } })
+    .catch(error => teamPanelOf(workbench).setCommandNotice(messageOf(error, 'Could not start the task.')))
+}
+
+async function saved(request: Promise<TaskAnswer> | undefined, failure: string): Promise<TaskAnswer> {
+  const answer = await request
+  if (!answer?.ok) throw new Error(answer?.error || failure)
+  return answer
+}
+
+const refOf = ({ task, task_id }: TaskAnswer): string =>
+  task || task_id ? taskDisplayRef(task ?? task_id ?? '') : ''

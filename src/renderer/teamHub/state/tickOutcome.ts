@@ -1,0 +1,23 @@
+/** What the answer to one tick means. */
+import { firstText, listOf } from '../../../lib/base/json/fields'
+import {
+  memberOperateWakeWaitReason,
+  readableMemberOperateReason,
+} from '../../../lib/members/workCard/decisions'
+import type { MemberOperateResult } from '../../../types'
+
+export const isFinishedJob = ({ ok, status }: MemberOperateResult): boolean =>
+  ok && (status === 'operated' || status === 'completed')
+
+export function tickNotice(label: string, answer: MemberOperateResult): string {
+  if (!answer.ok) return answer.error || answer.reason || `Could not run ${label}.`
+  if (answer.status === 'needs_user')
+    return `${label} needs you: ${firstText(answer, ['ask', 'reason']) || 'human input required.'}`
+  const receipt = answer.receiptPath || answer.receipt_path
+  const review = listOf(answer.proof_warnings).length > 0 ? ' Needs proof review.' : ''
+  if (isFinishedJob(answer))
+    return `${label} finished one job.${receipt ? ` Receipt: ${receipt}` : ''}${review}`
+  const waitReason = memberOperateWakeWaitReason(answer)
+  if (waitReason) return `${label} is paused on ${readableMemberOperateReason(waitReason)}.`
+  return `${label} ran one tick.${receipt ? ' Receipt saved.' : ''}${review}`
+}

@@ -1,0 +1,85 @@
+/** Everything that the hub shows of one project, kept fresh while it is on the screen. */
+import { useEffect, useMemo } from 'react'
+import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
+import { buildTeamHubSimRows, type TeamHubRunInput } from '../../lib/teamHub/model'
+import type { Project } from '../../types'
+import { deskThreadsOf } from '../chat/desks'
+import { useChatState } from '../chat/model'
+import { useWorkbench } from '../frame'
+import { startPolling, useStableCallback } from '../ui'
+import { hubModelOf } from './state/hubModel'
+import { openHubSelection } from './state/hubSelection'
+import { THREAD_RUN } from './state/runActions'
+import { HUB_POLL_MS, type ProjectSignals, pollTeamHubSignals, signalsOf } from './state/signals'
+import { teamPanelOf } from './state/teamPanel'
+
+export type Hub = ReturnType<typeof useHub>
+
+const noSignals: ProjectSignals = {}
+
+export function useHub(project: Project) {
+  const workbench = useWorkbench()
+  const panel = teamPanelOf(workbench)
+  const { id, path } = project
+  const known = useStore(
+    panel.state,
+    useShallow(({ teamByProject, taskProjectionByProject, homeHiddenByProject }) => ({
+      teamByProject,
+      taskProjectionByProject,
+      homeHiddenByProject,
+    })),
+  )
+  const signals = useStore(signalsOf(workbench), all => all[id] ?? noSignals)
+  const chatRuns = useChatRuns(id)
+  const model = hubModelOf(known, project, chatRuns)
+  const rows = useMemo(() => {
+    const looping = new Set(model.actors.filter(actor => actor.loopStatus?.running).map(actor => actor.id))
+    return buildTeamHubSimRows(model).map(row => ({ ...row, isLoopRunning: looping.has(row.actorId) }))
+  }, [model])
+
+  useEffect(() => {
+    if (!path) return
+    // Members also work while nothing is pushed to this window: from a launch agent, or another window.
+    const refresh = () =>
+      Promise.all([panel.reloadProjectTeam(id), panel.reloadTaskProjection(id), panel.refreshLoopControl()])
+    const keep = (news: ProjectSignals) =>
+      signalsOf(workbench).setState(all => ({ [id]: { ...all[id], ...news } }))
+    void refresh().then(panel.refreshLaunchAgentStatus)
+    const stops = [startPolling(refresh, HUB_POLL_MS), pollTeamHubSignals(workbench.bridge, path, keep)]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [workbench, panel, id, path])
+
+  const openRuns = useStableCallback((ids: readonly string[]) =>
+    openHubSelection(ids, {
+      model,
+      navigation: workbench.navigation,
+      chats: workbench.chats,
+      desks: deskThreadsOf(workbench),
+    }),
+  )
+  return { project, team: known.teamByProject[id], model, rows, signals, openRuns }
+}
+
+/** Chats that are answering. A task's chat is in the model as its task. */
+function useChatRuns(projectId: string): TeamHubRunInput[] {
+  const { state } = useWorkbench().chats
+  const running = useChatState(chats => chats.runningThreads)
+  return useMemo(() => {
+    const { threadsByProject, runStarts } = state.getState()
+    return (threadsByProject[projectId] ?? [])
+      .filter(({ id }) => running.has(id) && !id.startsWith('task_'))
+      .map(({ id, title, backend, nuvroContext }) => ({
+        id: THREAD_RUN + id,
+        threadId: id,
+        title,
+        projectId,
+        backend,
+        context: nuvroContext ?? undefined,
+        state: 'running',
+        startedAt: runStarts[id],
+      }))
+  }, [state, running, projectId])
+}
