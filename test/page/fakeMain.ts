@@ -99,6 +99,8 @@ export function createFakeMain() {
       },
       startLocalChat: start,
       startCodexChat: start,
+      startHomeChat: ({ messages, draftTarget, ...turn }) =>
+        start({ ...turn, message: JSON.stringify({ messages, draftTarget }) }),
       abortChat(requestId, source) {
         const turn = turns.find(turn => turn.requestId === requestId)
         if (turn && running.get(requestId)?.windowId === windowId) turn.stoppedBy = source

@@ -22,6 +22,7 @@ export const VIEW_NAMES = [
   'settings',
   'profile',
   'commandCenter',
+  'commander',
   'signIn',
   'document',
   'terminal',

@@ -26,9 +26,13 @@ export function chatHooks(workbench: Workbench): ChatHooks {
       const backend = backendByThread[turn.threadId] ?? engines.state.getState().defaults.backend
       // Claude plans outside its session.
       const isApart = backend === 'claude' && isPlanMode(turn.threadId)
+      const inRoom =
+        turn.context?.teamMember &&
+        (await import('../teamHub/memberRoom/roomPrompt')).roomPrompt(workbench, turn)
       const hasSession = Boolean(sessionByThread[turn.threadId]) && !isApart
       return buildTurnPrompt(bridge, text, {
         ...turn,
+        ...(await inRoom),
         backend,
         hasSession,
         project: projects.find(turn.projectId),

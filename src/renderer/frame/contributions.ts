@@ -1,4 +1,5 @@
 import { contribution as account } from '../account/contribution'
+import { contribution as ambient } from '../ambient/contribution'
 import { contribution as browser } from '../browser/contribution'
 import { contribution as chat } from '../chat/contribution'
 import { contribution as cloudFolders } from '../cloudFolders/contribution'
@@ -6,6 +7,7 @@ import { contribution as computerUse } from '../computerUse/contribution'
 import { contribution as docs } from '../docs/contribution'
 import { contribution as engines } from '../engines/contribution'
 import { contribution as files } from '../files/contribution'
+import { contribution as homePlayer } from '../homePlayer/contribution'
 import { contribution as integrations } from '../integrations/contribution'
 import { contribution as look } from '../look/contribution'
 import { contribution as notifications } from '../notifications/contribution'
@@ -15,6 +17,7 @@ import { contribution as projects } from '../projects/contribution'
 import { contribution as security } from '../security/contribution'
 import { contribution as settings } from '../settings/contribution'
 import { contribution as tasks } from '../tasks/contribution'
+import { contribution as commander } from '../teamHub/commander/contribution'
 import { contribution as teamHub } from '../teamHub/contribution'
 import { contribution as terminal } from '../terminal/contribution'
 import { contribution as updates } from '../updates/contribution'
@@ -47,4 +50,7 @@ export const contributions: readonly Contribution[] = [
   teamHub,
   voice,
   integrations,
+  commander,
+  homePlayer,
+  ambient,
 ]

@@ -1,6 +1,6 @@
 /** The words by which a command is recognised. A plain space is exactly one; `\s+` is any run of blanks. */
 
-const anyOf = (...phrases: string[]) => new RegExp(`\\b(?:${phrases.join('|')})\\b`, 'i')
+export const anyOf = (...phrases: string[]) => new RegExp(`\\b(?:${phrases.join('|')})\\b`, 'i')
 const gaps = (phrase: string) => phrase.replaceAll(' ', '\\s+')
 
 /** "Please create a task", without what the task is. */

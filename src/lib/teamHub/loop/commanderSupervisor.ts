@@ -1,5 +1,4 @@
-/** What the Commander remembers of the one child task that it supervises on the way to a goal. */
-import { join } from 'node:path'
+/** What the Commander remembers of the one child task that it supervises on the way to a goal. Pages may import this. */
 import { listOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 
@@ -9,7 +8,7 @@ export const COMMANDER_SUPERVISOR_FILE = '.nuvro/state/team-commander-supervisor
 const DECISIONS = ['next', 'wait', 'ask', 'stop'] as const
 const LONGEST_LIST = 6
 
-export const teamCommanderSupervisorPath = (root: string): string => join(root, COMMANDER_SUPERVISOR_FILE)
+export const teamCommanderSupervisorPath = (root: string): string => `${root}/${COMMANDER_SUPERVISOR_FILE}`
 
 /** Null clears the record; undefined is the answer to what can't be one. */
 export function normalizeTeamCommanderSupervisorPayload(value: unknown, fallbackProjectId: unknown = '') {

@@ -117,6 +117,12 @@ export interface SendOptions {
   taskContext?: { projectPath: string; taskId: string }
   /** The project of a follow-up that was sent from somewhere else. */
   personDeskTarget?: { projectId: string }
+  /** The reply is made anew where it stands, to the question that it answered. */
+  redo?: { question: Message; reply: Message }
+  /** The mail that the home teammate is to answer. */
+  draftTarget?: string
+  /** Has the last word on the reply, before it is shown as finished and saved. */
+  finishReply?: (reply: Message) => Message
   /** Calls the turn off as long as it hasn't reached the engine. */
   dispatchSignal?: AbortSignal
 

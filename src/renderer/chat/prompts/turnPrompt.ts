@@ -20,6 +20,8 @@ export interface PromptFacts extends Pick<TurnFacts, 'context' | 'taskContext' |
   hasSession: boolean
   project?: Pick<Project, 'name' | 'path' | 'kind'>
   member?: MemberIdentity
+  /** What a member is told of itself and its room. */
+  room?: string
 }
 
 export async function buildTurnPrompt(
@@ -34,7 +36,7 @@ export async function buildTurnPrompt(
 
   const about = await buildNuvroContextPrefix(bridge, facts.context, path)
   const task = taskRuntimeContextBlock(facts.taskContext)
-  const request = about + (task && task + SEPARATOR) + text
+  const request = (facts.room ? facts.room + SEPARATOR : '') + about + (task && task + SEPARATOR) + text
   // These two get the chat so far in a form of their own.
   if (backend === 'cursor') return buildCursorPrompt(request, path ?? '', history, member)
   if (cloudEngineLabel(backend))

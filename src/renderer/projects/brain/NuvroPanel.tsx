@@ -7,6 +7,7 @@ import { useChatState } from '../../chat/model'
 import { useActiveProject, usePlace, useWorkbench } from '../../frame'
 import { QuickOrchestratorQueue } from '../../tasks/runs/QuickOrchestratorQueue'
 import { ToneDot } from '../../tasks/runs/ToneDot'
+import { buildCommanderSupervisorQueueRun, useCommanderSupervisor } from '../../teamHub/commander'
 import { Button, EmptyState, IconButton, SectionLoading } from '../../ui'
 import { machine } from '../../ui/machine'
 import { saveErrorText } from '../../ui/plainErrorText'
@@ -150,6 +151,7 @@ function Work({
   brain: Brain
 }) {
   const workbench = useWorkbench()
+  const supervisor = useCommanderSupervisor({ id, path })
   const { runs, trail } = useMemo(() => {
     const { runs } = buildTeamHubModel({
       projects: [{ id, name, path }],
@@ -159,12 +161,18 @@ function Work({
     const accepted = listOf(projection?.tasks).filter(taskCountsAsAcceptedProof)
     const acceptedIds = new Set(accepted.map(task => `task:${task.id}`))
     const judged = runs.filter(run => !acceptedIds.has(run.id) && run.validation.state !== 'missing')
-    return { runs, trail: proofTrailItems(judged, accepted) }
-  }, [id, name, path, projection, members])
+    const watched = buildCommanderSupervisorQueueRun(id, supervisor, projection)
+    const isWatched = watched && !acceptedIds.has(watched.id)
+    return {
+      runs: isWatched ? [watched, ...runs.filter(run => run.id !== watched.id)] : runs,
+      trail: proofTrailItems(judged, accepted),
+    }
+  }, [id, name, path, projection, members, supervisor])
 
   function open(run: TeamHubRun): void {
     const task = projection?.tasks.find(each => `task:${each.id}` === run.id)
     if (task) void deskThreadsOf(workbench).openTaskThread(id, { taskId: task.id, taskTitle: task.title })
+    else if (run.id.startsWith('commander-supervisor:')) workbench.panels.open('commander')
     else workbench.navigation.go({ mainView: 'missions' })
   }
 

@@ -1,5 +1,7 @@
 /** The background loop: its pause switch, the system's timer for it, and what it would do next. */
+
 import { useStore } from 'zustand'
+import { shellQuote } from '../../../lib/base/text/shellQuote'
 import { count } from '../../../lib/teamHub/model/shared/lists'
 import { useWorkbench } from '../../frame'
 import { Button } from '../../ui'
@@ -95,4 +97,4 @@ export function SystemDisclosure({ hub: { project, model, openRuns } }: { hub: H
 
 /** It is pasted into a shell, and a folder's name may hold anything. */
 const installCommand = (projectPath: string) =>
-  `scripts/team-hub-loop-launch-agent --project '${projectPath.replaceAll("'", "'\\''")}' --install --load --execute --confirm-autonomy-policy`
+  `scripts/team-hub-loop-launch-agent --project ${shellQuote(projectPath)} --install --load --execute --confirm-autonomy-policy`

@@ -54,6 +54,8 @@ export const taskCaptureOf = perWindow(workbench => {
   })
 })
 
+export const isAuthority = (text: string): boolean => AUTHORITY.test(text.trim())
+
 export const isVerdict = (text: string): boolean => APPROVAL.test(text.trim()) || REJECTION.test(text.trim())
 
 /** A verdict is on the team's most urgent goal when the selected member has none. */

@@ -3,6 +3,7 @@ import type { Attachment, Backend, Message, Project } from '../../../../types'
 import { CLOUD_LANES } from '../../../cloudEngine/cloudLanes'
 import { cursorLane } from '../../../engines/cursorLane'
 import { cloudEngineLabel, engineDisplayLabel } from '../../../engines/engineNames'
+import { homeLane } from '../../../homePlayer/homeLane'
 import type { EngineDefaults } from '../chatState'
 import type { ChatStreams, StreamCallbacks } from './chatStreams'
 
@@ -22,6 +23,7 @@ export interface LaneTurn extends StreamCallbacks {
   /** The engine's session that this turn goes on with. */
   resume?: string | null
   memberSlug?: string
+  draftTarget?: string
   project?: Project
   /** The chat before this turn. */
   history: readonly Message[]
@@ -77,6 +79,7 @@ const LANES: { readonly [Engine in Backend]?: Lane } = {
   'codex-acp': acp,
   antigravity: acp,
   cursor: cursorLane,
+  home: homeLane,
   devin: (streams, { engine, ...turn }) =>
     streams.streamDevinChat({ ...common(turn), resume: turn.resume, model: engine.devinModel }),
   grok: (streams, turn) => streams.streamGrokChat({ ...common(turn), memberSlug: turn.memberSlug }),

@@ -35,29 +35,36 @@ export function createTurn(
   }: { neighbours: ChatNeighbours; fitToModel: (engine: EngineDefaults) => EngineDefaults },
   now: () => number,
 ): Turn {
-  const { commandCard, origin, statusLabel, displayText = text, modelText = text } = options
+  const { redo, commandCard, origin, statusLabel, displayText = text, modelText = text } = options
   const engine = fitToModel(overlaid(engineDefaults, engineOf(known, threadId), targetOf(options)))
   const context = known.contextByThread[threadId] ?? options.nuvroContext
   const startedAt = now()
   const awaited: Message = {
-    id: newMessageId(),
+    id: redo?.reply.id ?? newMessageId(),
     role: 'assistant',
     text: '',
     parts: [],
     toolCalls: [],
-    createdAt: startedAt,
+    createdAt: redo?.reply.createdAt ?? startedAt,
+    ...(redo && { waitStartedAt: startedAt }),
     pending: true,
     ...(statusLabel && { statusLabel }),
     ...(origin && { origin }),
   }
+  const messages = known.messagesByThread[threadId] ?? []
   return {
     projectId,
     threadId,
     context,
     taskContext: options.taskContext,
     userText: modelText,
-    history: known.messagesByThread[threadId] ?? [],
-    question: {
+    history: redo
+      ? messages.slice(
+          0,
+          messages.findIndex(({ id }) => id === redo.question.id),
+        )
+      : messages,
+    question: redo?.question ?? {
       id: newMessageId(),
       role: 'user',
       text: displayText,

@@ -77,7 +77,8 @@ export function createTurns(needs: TurnsNeeds) {
     try {
       await stream(turn, await prepared(turn, start.attachments))
     } catch (error) {
-      if (!turn.requestId) {
+      // A reply that is made anew has a question that must stay.
+      if (!turn.requestId && !start.options.redo) {
         takeBack(turn)
         throw error
       }
@@ -92,7 +93,9 @@ export function createTurns(needs: TurnsNeeds) {
     state.setState(known => ({
       messagesByThread: {
         ...known.messagesByThread,
-        [threadId]: [...history, question, ...(options.preface ?? []), reply.message],
+        [threadId]: options.redo
+          ? ensureKeepPostedAssistant(known.messagesByThread[threadId] ?? [], question, reply.message)
+          : [...history, question, ...(options.preface ?? []), reply.message],
       },
       contextByThread: withEntry(known.contextByThread, threadId, context),
       unattendedQuestionByThread: withEntry(
@@ -159,6 +162,7 @@ export function createTurns(needs: TurnsNeeds) {
         openDocPath,
         resume: state.getState().sessionByThread[threadId],
         memberSlug: context?.teamMember,
+        draftTarget: options.draftTarget,
         planMode: isPlanMode(threadId),
         onStart(requestId) {
           if (options.dispatchSignal?.aborted)
@@ -233,7 +237,8 @@ export function createTurns(needs: TurnsNeeds) {
 
   function complete(turn: Turn, failure?: string): string {
     const { threadId, question, reply } = turn
-    const finished = reply.finish(failure)
+    const ended = reply.finish(failure)
+    const finished = turn.options.finishReply?.(ended) ?? ended
     state.setState(({ messagesByThread, sessionByThread }) => ({
       messagesByThread: {
         ...messagesByThread,

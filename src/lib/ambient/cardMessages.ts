@@ -1,0 +1,66 @@
+/** Where a listening session's card and its spoken answers stand among the messages of a chat. */
+import type { AmbientCard, Message, NightModeStatus } from '../../types'
+
+export interface AmbientAnswer {
+  lane: 'fast' | 'deep'
+  text: string
+  at: string
+}
+
+/** Those of this session that haven't been placed yet. A private session shows none. */
+export function newAmbientAnswers(
+  { privateMode, startedAt, ambient }: NightModeStatus,
+  placed: { fastAt?: string; deepAt?: string } = {},
+): AmbientAnswer[] {
+  const answers: AmbientAnswer[] = [
+    { lane: 'fast', text: ambient?.fast?.said ?? '', at: ambient?.fast?.saidAt ?? '' },
+    { lane: 'deep', text: ambient?.deepSaid?.text ?? '', at: ambient?.deepSaid?.at ?? '' },
+  ]
+  return answers
+    .filter(
+      ({ lane, text, at }) =>
+        !privateMode && text && at && at !== placed[`${lane}At`] && at >= (startedAt ?? ''),
+    )
+    .map(answer => ({ ...answer, text: answer.text.slice(0, 4000) }))
+}
+
+export const ambientCardWriteDue = (lastWriteMs: number | undefined, now: number, gapMs = 3000): boolean =>
+  !lastWriteMs || now - lastWriteMs >= gapMs
+
+export function findAmbientCardIndex(
+  messages: readonly Message[],
+  { cardMessageId, startedAt }: { cardMessageId?: string; startedAt: string | null },
+): number {
+  const byId = messages.findIndex(({ id }) => id === cardMessageId)
+  if (byId >= 0 || !startedAt) return byId
+  const bySession = messages.findIndex(({ ambientCard }) => ambientCard?.startedAt === startedAt)
+  return bySession >= 0
+    ? bySession
+    : messages.findLastIndex(({ ambientCard }) => ambientCard && !ambientCard.startedAt)
+}
+
+export interface CardNews {
+  card: AmbientCard
+  cardMessageId?: string
+  newCardMessageId: string
+  answers: readonly AmbientAnswer[]
+  /** One for each answer. */
+  answerIds: readonly string[]
+  nowMs: number
+}
+
+export function upsertAmbientCardMessage(known: readonly Message[], news: CardNews) {
+  const { card, cardMessageId, newCardMessageId, answers, answerIds, nowMs } = news
+  const said = { role: 'assistant', createdAt: nowMs } as const
+  const cardIndex = findAmbientCardIndex(known, { cardMessageId, startedAt: card.startedAt })
+  const cardMessage: Message = {
+    ...(known[cardIndex] ?? { ...said, id: newCardMessageId, meta: { kind: 'ambient' } }),
+    ambientCard: card,
+  }
+  const messages = cardIndex < 0 ? [...known, cardMessage] : known.with(cardIndex, cardMessage)
+  const before = messages.length
+  for (const [place, { text, at }] of answers.entries())
+    if (!messages.some(({ ambientAt }) => ambientAt === at))
+      messages.push({ ...said, id: answerIds[place]!, text, ambientAt: at, meta: { kind: 'ambient_answer' } })
+  return { messages, cardMessage, appended: messages.slice(before), cardIndex }
+}

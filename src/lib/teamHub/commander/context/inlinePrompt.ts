@@ -1,0 +1,63 @@
+/** What an engine reads when the Commander answers in its own chat. */
+import type { CompanyShapeStatus, ReviewInboxSource, TaskProjectionTask } from '../../../../types'
+import { taskDisplayRef, taskDisplayTitle } from '../../../tasks/taskDisplay'
+import { joinParts } from '../../model/shared/text'
+import { recordsIn } from '../../model/tasks/taskFacts'
+import { isOpenTask, summarizeTaskProgress } from '../operating/existingWork'
+import type { CommanderSupervisor } from '../supervisor/record'
+import { withoutRawIds } from '../text'
+import { buildCommanderCompanyShapeSnapshot } from './companyShapeSnapshot'
+import { listed } from './foldToBudget'
+import { buildCommanderReviewInboxSnapshot } from './reviewInboxSnapshot'
+
+export interface ProjectFacts {
+  /** Nothing when they couldn't be read. */
+  tasks?: readonly TaskProjectionTask[]
+  supervisor?: CommanderSupervisor | null
+  inbox?: ReviewInboxSource
+  companyShape?: CompanyShapeStatus
+}
+
+export function buildTeamCommandSnapshot({ tasks, supervisor, inbox, companyShape }: ProjectFacts): string {
+  const open = recordsIn(tasks).filter(isOpenTask)
+  const told = open
+    .slice(0, 12)
+    .map(task =>
+      joinParts([
+        `${taskDisplayRef(task)} ${taskDisplayTitle(task, 100)}`,
+        task.claimed_by,
+        summarizeTaskProgress(task),
+      ]),
+    )
+  const child = supervisor?.activeChild
+  const lines = [
+    tasks ? `Open tasks: ${open.length}.` : 'Open tasks: unknown.',
+    ...listed('The first of them:', told),
+    child &&
+      `Supervised: ${joinParts([`${child.taskRef} ${child.work}`, child.state, child.proof, `decision ${supervisor.nextDecision}`])}`,
+    buildCommanderReviewInboxSnapshot(inbox, companyShape),
+    companyShape && buildCommanderCompanyShapeSnapshot(companyShape),
+  ]
+  return withoutRawIds(joinParts(lines, '\n'))
+}
+
+export const buildTeamCommanderInlinePrompt = (
+  turn: Record<'projectName' | 'triageReason' | 'commandSnapshot' | 'transcript' | 'text', string>,
+): string =>
+  [
+    `You are the Commander of the team of ${turn.projectName}, talking with the person who runs it.`,
+    `Their line was read as conversation (${turn.triageReason}), so nothing was filed or started.`,
+    'Answer in a few plain sentences from the state below. Run no commands, change no files and create no tasks.',
+    'Never claim that work was started. If they want work done, ask for one target and the outcome they want.',
+    'Name a task by its title or reference, never by a raw id.',
+    '',
+    '## State of the project',
+    turn.commandSnapshot,
+    '',
+    '## Conversation so far',
+    turn.transcript,
+    '',
+    '---',
+    '',
+    turn.text,
+  ].join('\n')

@@ -1,0 +1,216 @@
+/** The answers to the commands that run the team's loop, hold it, or ask about a run that lasts. */
+import type { Result } from '../../../../types'
+import { type Fields, textOf } from '../../../base/json/fields'
+import { joinParts, pluralize } from '../../model/shared/text'
+import type { SupervisorDecision } from '../supervisor/boundary'
+import type { CommanderSupervisor } from '../supervisor/record'
+import { cut } from '../text'
+import { facts, receiptCard, shortError, shortPath } from './receiptCard'
+
+type Path = string | null
+
+export type DurationStatus = Result<
+  Partial<{
+    found: boolean
+    running: boolean
+    receiptPath: Path
+    cadenceReceiptPath: Path
+    cadenceExecutedCount: number
+    cadenceTicks: number
+    ticks: number
+  }>
+>
+
+export function durationStatusReceipt(status: DurationStatus): string {
+  const {
+    ok,
+    error,
+    found,
+    running,
+    cadenceReceiptPath: cadence,
+    cadenceExecutedCount: executed = 0,
+  } = status
+  const [state, next] = !ok
+    ? ['status check failed', `repair status reader: ${shortError(error)}`]
+    : !found
+      ? ['no duration loop found', 'start a duration loop first with run for N minutes']
+      : running
+        ? ['duration loop running', 'keep watching the cadence log and ask status again']
+        : cadence
+          ? [
+              'duration proof ready',
+              `duration proof rolled up; ${status.cadenceTicks ?? status.ticks ?? 0} ticks, executed ${executed}`,
+            ]
+          : ['duration proof pending', 'cadence completion receipt is not visible yet; ask status again']
+  const receipts = joinParts(
+    [
+      facts({ 'Start receipt': shortPath(status.receiptPath) }),
+      cadence ? `Cadence receipt: ${shortPath(cadence)}; executed ${executed}.` : 'Cadence receipt pending.',
+    ],
+    ' ',
+  )
+  return receiptCard({
+    intro: 'Duration loop status.',
+    action: 'checked duration receipt',
+    state,
+    next,
+    proof: ok ? (found ? receipts : 'No duration start receipt found.') : error || 'status unavailable',
+    decision: ok && !running && cadence ? 'next' : 'wait',
+  })
+}
+
+export type DurationStop = Result<
+  Partial<{
+    found: boolean
+    stopped: boolean
+    receiptPath: Path
+    startReceiptPath: Path
+    pid: number | null
+    signal: string | null
+  }>
+>
+
+export function durationStopReceipt(answer: DurationStop): string {
+  const { ok, error, found, stopped } = answer
+  const [state, next] = !ok
+    ? ['stop failed', `repair stop control: ${shortError(error)}`]
+    : stopped
+      ? ['duration loop stopped', 'ask duration status to confirm final proof rollup']
+      : found
+        ? [
+            'duration loop already idle',
+            'no active duration process to stop; ask duration status for latest proof',
+          ]
+        : ['no duration loop found', 'start a duration loop before stopping it']
+  const written = facts({
+    'Stop receipt': shortPath(answer.receiptPath),
+    'Start receipt': shortPath(answer.startReceiptPath),
+    Pid: answer.pid,
+    Signal: answer.signal,
+  })
+  return receiptCard({
+    intro: 'Duration loop stop.',
+    action: stopped ? 'stopped duration process' : 'checked duration process',
+    state,
+    next,
+    proof: ok ? written || 'No stop receipt written.' : error || 'stop unavailable',
+    decision: 'stop',
+  })
+}
+
+/** What a pass, a cadence or the start of a lasting run answers. */
+export type Heartbeat = Result<
+  Partial<{
+    mode: string
+    ticks: number
+    ticksRequested: number
+    minutes: number
+    infinite: boolean
+    pid: number
+    selectedCount: number
+    executedCount: number
+    receiptPath: string
+    actions: Fields[]
+  }>
+>
+
+const HOLDS = {
+  wait: ['waiting', 'hold the current boundary and keep watching proof without starting duplicate work'],
+  ask: ['needs human input', 'preserve the human gate and ask only for the missing decision'],
+  stop: ['stopping point selected', 'stop replacing goals until the boundary is repaired or archived'],
+} as const
+
+export function supervisorControlReceipt(
+  supervisor: CommanderSupervisor | null | undefined,
+  decision: SupervisorDecision,
+  heartbeat?: Heartbeat,
+): string {
+  const proof = cut(supervisor?.activeChild?.proof || supervisor?.proofQueue.at(-1), 180)
+  const receipt = facts({ 'Heartbeat receipt': shortPath(heartbeat?.receiptPath) })
+  return receiptCard({
+    intro: `Supervisor control received: ${decision}.`,
+    ...(decision === 'next'
+      ? afterNext(supervisor, heartbeat)
+      : { action: `accepted ${decision} control`, state: HOLDS[decision][0], next: HOLDS[decision][1] }),
+    proof: joinParts(
+      [proof || 'proof boundary not recorded yet', receipt],
+      receipt && !/[.!?]$/.test(proof) ? '. ' : ' ',
+    ),
+    decision,
+  })
+}
+
+/** A run that started, or failed to, is told as that, whatever the state of the proof. */
+function afterNext(supervisor: CommanderSupervisor | null | undefined, heartbeat?: Heartbeat) {
+  const action = 'accepted next control'
+  if (heartbeat && !heartbeat.ok)
+    return {
+      action,
+      state: 'nothing started',
+      next: `heartbeat check failed: ${shortError(heartbeat.error)}`,
+    }
+
+  const path = shortPath(heartbeat?.receiptPath)
+  const withReceipt = (told: string, last: string) => joinParts([told, path && `receipt ${path}`, last], '; ')
+  const run = heartbeat && runOf(heartbeat)
+  if (run) return { ...run, next: withReceipt(run.next, 'execution was explicitly requested') }
+
+  const isDue = supervisor?.nextDecision === 'next'
+  const state = isDue || supervisor?.activeChild?.state === 'proof-ready' ? 'proof ready' : 'waiting'
+  if (!isDue)
+    return { action, state, next: 'proof is not ready yet; wait or provide the missing proof target' }
+  if (!heartbeat)
+    return {
+      action,
+      state,
+      next: 'the heartbeat can choose the next concrete lane; this control did not create duplicate work',
+    }
+  const told = heartbeat.selectedCount
+    ? `bounded heartbeat selected ${firstLane(heartbeat)}`
+    : 'bounded heartbeat found no runnable lane'
+  return { action, state, next: withReceipt(told, 'no duplicate work was created by the control itself') }
+}
+
+/** Nothing for a pass that only looked. */
+function runOf(heartbeat: Heartbeat) {
+  const {
+    mode,
+    minutes = 0,
+    infinite,
+    pid,
+    selectedCount: selected = 0,
+    executedCount: executed = 0,
+  } = heartbeat
+  const ticks = heartbeat.ticks ?? heartbeat.ticksRequested ?? 0
+  const told = (action: string, state: string, next: string) => ({ action, state, next })
+  if (pid && (minutes > 0 || infinite)) {
+    const span = infinite
+      ? 'until you say duration stop'
+      : `for ${pluralize(minutes, 'minute')}; ${ticks || 1} ticks planned`
+    return told('started duration loop', 'duration loop started', `duration loop started ${span}; pid ${pid}`)
+  }
+  if (mode !== 'execute' && executed === 0) return undefined
+  if (ticks > 1)
+    return told(
+      'started bounded cadence',
+      'goal budget completed',
+      `bounded cadence ran ${ticks} ticks; executed ${executed}`,
+    )
+  if (selected > 1 || executed > 1) {
+    const lanes = laneTitles(heartbeat).filter(Boolean).slice(0, 3).join('; ')
+    const next = `bounded heartbeat started ${selected || executed} independent lanes; executed ${executed}`
+    return told('started parallel lanes', 'parallel lanes started', lanes ? `${next}; lanes ${lanes}` : next)
+  }
+  return executed > 0
+    ? told(
+        'started bounded heartbeat',
+        'next lane started',
+        `bounded heartbeat started ${firstLane(heartbeat)}`,
+      )
+    : told('started bounded heartbeat', 'no lane started', 'bounded heartbeat ran but started no lane')
+}
+
+const laneTitles = ({ actions = [] }: Heartbeat) =>
+  actions.map(({ title, commandText }) => textOf(title) || textOf(commandText).split('\n')[0])
+
+const firstLane = (heartbeat: Heartbeat) => laneTitles(heartbeat)[0] || 'one next lane'

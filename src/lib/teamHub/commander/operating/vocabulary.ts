@@ -1,0 +1,81 @@
+/** The words by which the Commander tells work from talk. */
+import { anyOf, BUSINESS, BUSINESS_ACTION, IMAGE_REQUEST, LOCAL_ACTION } from '../../commands/commandWords'
+import { collapse, commandForm } from '../text'
+
+const CONTINUE = new RegExp(
+  '^(?:please )?(?:ok(?:ay)?[, ] ?)?(?:just )?' +
+    "(?:keep (?:working|going|at it|pushing)|continue(?: working)?|carry on|don['’]?t stop)(?: on)?" +
+    '(?: (?:it|this|that|what you were (?:doing|working on)|the same thing|the (?:same )?(?:goal|task|work)))?$',
+)
+export const isContinueWorkCommand = (text: string): boolean => CONTINUE.test(commandForm(text))
+
+const SEND = anyOf('send|message|dm|email|gmail|slack|upload|share|submit|post|reply')
+const LOCAL_CONTENT = anyOf('screenshot|clipboard|selected|highlighted|url|page|document|folder|file')
+const SELECTION = anyOf('(?:selected|highlighted) text')
+
+export function isVoiceDesktopActionCommand(text: string): boolean {
+  if (SEND.test(text) && LOCAL_CONTENT.test(text)) return false
+  return (
+    (BUSINESS.test(text) && BUSINESS_ACTION.test(text)) || LOCAL_ACTION.test(text) || SELECTION.test(text)
+  )
+}
+
+export const isImageGenerationCommand = (text: string): boolean => IMAGE_REQUEST.test(text)
+
+export const isPaidCampaignCommand = (text: string): boolean =>
+  /\b(?:google ads|ads? (?:campaign|spend|budget)|paid campaign)\b/i.test(text)
+
+const CHANNEL = '(?:text|message|dm|email)'
+const TONE = 'funny|joke|light|friendly|nice|cute|warm|(?:single|one)[- ]?sentence|something|whatever'
+const ADDRESSED = new RegExp(`^(?:please )?(?:can you )?${CHANNEL} [\\w@.+-]+(.*)$`, 'i')
+const SEND_ORDER = new RegExp(`\\bsend (?:\\S+ ){0,4}${CHANNEL}\\b`, 'i')
+const NAMES_NO_TEXT = new RegExp(`^(?:(?:a|the|some) )?${CHANNEL}\\??$`, 'i')
+const GIVES_TEXT =
+  /["“][^"“”]{2,}["”]|\b(?:use|body|content|message|text): ?\S|\b(?:that|saying|say|tell) ../i
+const DRAFTING = anyOf(TONE, 'quick|a message|some message|a text|write|draft|compose')
+const ENDS_NEAR_CHANNEL = new RegExp(`\\b${CHANNEL}\\b.{0,80}?\\S*[ ?!.]*$`, 'i')
+
+/** A message that is to go to somebody, as against "fix the error message". */
+export const isExternalSendRequest = (text: string): boolean =>
+  ADDRESSED.test(collapse(text)) || SEND_ORDER.test(collapse(text))
+
+export const isExternalAction = (text: string): boolean =>
+  isExternalSendRequest(text) || /\b(?:send|gmail|slack|upload|share|submit|post|reply)\b/i.test(text)
+
+export function externalSendHasExactText(text: string): boolean {
+  const line = collapse(text)
+  const rest = ADDRESSED.exec(line)?.[1]?.replace(/^[ ?!.]+/, '')
+  return GIVES_TEXT.test(line) || Boolean(rest && !NAMES_NO_TEXT.test(rest) && !anyOf(TONE).test(rest))
+}
+
+export const externalSendNeedsExactText = (text: string): boolean =>
+  isExternalSendRequest(text) &&
+  !externalSendHasExactText(text) &&
+  (DRAFTING.test(text) || ENDS_NEAR_CHANNEL.test(collapse(text)))
+
+const WORK_VERB = anyOf(
+  'build|code|implement|make|fix|add|run|ship|wire|validate|test|check|summarize|find|draft|research|clean',
+  'review|investigate|analyze|inspect|figure out|triage|delete|remove|archive|close|prove|debug|repair|update',
+  'create|write|document|record|read|look into|sync|deploy|push|commit|release|route|connect|modernize',
+  'refactor|improve|generate|draw|render|produce|open|launch|play|pause|lower|raise|turn (?:down|up)|set',
+  'schedule|book|remind',
+)
+export const hasWorkVerb = (text: string): boolean => WORK_VERB.test(text)
+export const beginsWithWorkVerb = (text: string): boolean => text.search(WORK_VERB) === 0
+
+const WORK_OBJECT = anyOf(
+  'tasks?|ticket|issue|bug|feature|repo|project|folder|file|kanban|board|release|deploy|commit|push|test|proof',
+  'receipt|journal|logs?|loop|member|orchestrator|voice|ui|backend|frontend|database|db|page|view|component',
+  'script|cli|command|settings|dashboard|mission|goal|plan|review|code|branch|pr|github|image|picture|photo',
+  'visual|illustration|mockup|poster|cover|graphic|spotify|music|song|stripe|revenue|google ads|campaign',
+  'calendar|event|meeting|reminders?',
+)
+export const hasWorkObject = (text: string): boolean => WORK_OBJECT.test(text)
+
+const CHECK_IN = anyOf(
+  "status|what happened|what were you doing|did it do it|what(?:['’]?s| is) going on|where are we|now what",
+  "what do i have to do|what should i do|to do today|today(?:['’]?s)? (?:tasks?|plan|move)|show me|list",
+  'do you have|can you see|logs?|receipts?|open tasks|tasks? open|loops? closed|current state|running|blocked',
+  'behind|ahead',
+)
+export const isStatusCheckIn = (text: string): boolean => CHECK_IN.test(text)

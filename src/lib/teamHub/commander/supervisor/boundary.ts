@@ -1,0 +1,108 @@
+/** Every child run ends at a boundary, with one decision. It is judged from the run's status and its own words. */
+import { anyOf } from '../../commands/commandWords'
+import { joinParts } from '../../model/shared/text'
+
+export type SupervisorDecision = 'next' | 'wait' | 'ask' | 'stop'
+
+export interface CommanderSupervisorBoundary {
+  decision: SupervisorDecision
+  reason: string
+  /** Safe side work, where there is any. */
+  sidecar: string
+  text: string
+}
+
+const FAILURE = 'failed|error|stopped|cancell?ed'
+/** "0 failed", "no errors" and "failed: 0" tell of success. */
+const NO_FAILURE = new RegExp(
+  `\\b(?:0|zero|no|none|nothing|not|never|without)(?: (?:any|an|a|tests?|checks?|has|have|was|were))* (?:${FAILURE}|errors|failures?)\\b` +
+    `|\\b(?:${FAILURE})(?: ?[:=] ?)(?:0|none|false|null)\\b|\\berror-free\\b`,
+  'g',
+)
+const FAILED = anyOf(FAILURE)
+const NEEDS_HUMAN = anyOf('blocked|needs_user|needs you|needs-human|approval|required|permission')
+const FINISHED = anyOf('done|completed?|reviewed|passed')
+const PROVES = /\b(?:exact proof|receipt|verified|passed)\b|\bproof\s*:/
+
+export function evaluateCommanderSupervisorBoundary(run: {
+  status?: string
+  proof?: string
+  body?: string
+  error?: string
+}): CommanderSupervisorBoundary {
+  const status = run.status?.toLowerCase() ?? ''
+  const answer = joinParts([run.proof, run.body, run.error], '\n').toLowerCase()
+  const both = `${status}\n${answer}`.replace(NO_FAILURE, '')
+  const isProofMissing = proofLooksMissing(both)
+  const rules: [unknown, SupervisorDecision, string][] = [
+    [
+      run.error || FAILED.test(both),
+      'stop',
+      'child run stopped or failed; do not replace the goal without repair',
+    ],
+    [
+      isProofMissing,
+      'wait',
+      'task-specific proof is missing; keep watching or ask for proof instead of replacing the goal',
+    ],
+    [
+      NEEDS_HUMAN.test(both),
+      'ask',
+      'child run needs human input; preserve the gate and run only safe independent sidecar work',
+    ],
+    [
+      FINISHED.test(status) || run.proof || PROVES.test(answer),
+      'next',
+      'proof boundary closed; choose the next finite goal or wait for mission signal',
+    ],
+  ]
+  const [, decision = 'wait', reason = 'child run is still resolving or proof is not visible yet'] =
+    rules.find(([holds]) => holds) ?? []
+  const sidecar = isProofMissing ? '' : supervisorSidecarLine(decision, answer)
+  return { decision, reason, sidecar, text: supervisorDecisionFollowUp(decision) }
+}
+
+// A dot matches no line break, so no distance reaches into the next line.
+const LACK = '\\b(?:no|missing|without|lacks?|absent|not found|not present)\\b'
+const PROOF = '\\b(?:proof|receipt)\\b'
+const NOT_THERE =
+  "\\b(?:no|missing|without|absent|not found|not present|does(?: not|n't) exist|exists? false)\\b"
+const MISSING = new RegExp(
+  `${LACK}.{0,90}${PROOF}|${PROOF}.{0,90}${NOT_THERE}|\\bno\\s+[\\w-]+-specific receipt exists`,
+  'i',
+)
+
+export const proofLooksMissing = (text: string): boolean => MISSING.test(text)
+
+const REFERENCE = '\\b([a-z]+-\\d+)\\b'
+const MISSING_FOR = [
+  `\\bno ${REFERENCE}-specific receipt exists`,
+  `${REFERENCE}.{0,120}\\bno review proof`,
+  `${REFERENCE}.{0,120}${LACK}.{0,80}${PROOF}`,
+].map(form => new RegExp(form, 'i'))
+
+export const missingProofTaskRef = (text: string): string =>
+  MISSING_FOR.map(form => form.exec(text)?.[1]).find(Boolean) ?? ''
+
+/** The team's loop looks for this lead-in in a task's notes. */
+export function supervisorSidecarLine(decision: string, answer: string): string {
+  if (decision === 'wait')
+    return 'Sidecar while waiting: watch for proof, refresh task truth, and prepare the next safe review step without creating duplicate work.'
+  if (decision !== 'ask') return ''
+  if (anyOf('receipt|proof|test|verify|validation|passed|failed').test(answer))
+    return 'Sidecar while waiting: verify the existing proof/receipt chain and prepare a no-side-effect next-lane plan; do not touch the blocked surface.'
+  return anyOf('external|send|text|email|slack|approval|permission|purchase|secret|login').test(answer)
+    ? 'Sidecar while waiting: prepare the exact approval packet and run read-only readiness checks; do not send, buy, log in, or mutate external state.'
+    : 'Sidecar while waiting: review task truth, clean the proof summary, and prepare one safe next-lane plan without assuming the human answer.'
+}
+
+/** How the work stands, and what follows from it. */
+export const FOLLOW_UPS = {
+  next: ['The work finished with proof.', 'I am ready for the next step.'],
+  ask: ['The work needs your input before it can continue.', 'Reply here with your decision.'],
+  stop: ['The work stopped before finishing.', 'I will keep the result here so we can repair it.'],
+  wait: ['Still waiting on the work to finish.', "I'll check again shortly."],
+} as const
+
+export const supervisorDecisionFollowUp = (decision: SupervisorDecision): string =>
+  FOLLOW_UPS[decision].join('\n')

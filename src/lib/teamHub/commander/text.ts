@@ -1,0 +1,30 @@
+/** The forms in which the Commander reads and shortens what people and engines write. */
+import { textOf } from '../../base/json/fields'
+
+export const collapse = (text: unknown): string => textOf(text).replace(/\s+/g, ' ').trim()
+
+/** On one line, and at most this long with the dots that mark a cut. */
+export function cut(text: unknown, limit = 220): string {
+  const line = collapse(text)
+  return line.length > limit ? `${line.slice(0, limit - 3).trimEnd()}...` : line
+}
+
+/** The same, without the word that the cut may have broken. */
+export function cutAtWord(text: unknown, limit: number): string {
+  const line = collapse(text)
+  return line.length > limit ? `${line.slice(0, limit - 3).replace(/ \S*$/, '')}...` : line
+}
+
+/** A typed line as whole-line commands are matched against it. */
+export const commandForm = (text: string): string =>
+  collapse(text)
+    .toLowerCase()
+    .replace(/[.!? ]+$/, '')
+
+export const TASK_CODE = /\b(?:TRQ|BCK|CLI)-\d+\b/i
+
+/** A person knows a task by its reference, never by the id of its chat. */
+export const withoutRawIds = (text: string): string => text.replace(/\btask_[\w-]+/gi, 'the task')
+
+/** Lines of one markdown paragraph. */
+export const HARD_BREAK = '  \n'

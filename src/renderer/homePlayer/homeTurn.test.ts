@@ -1,0 +1,74 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { createFakeMain } from '../../../test/page/fakeMain'
+import type { Attachment, TarquenEvent } from '../../types'
+import { type Chats, createChats } from '../chat/model'
+import { redraftHomeReply, takeHomeMessage } from './homeTurn'
+
+const words = (content: string) => ({ type: 'text_delta', content, index: 0 }) as const
+const draftFor = (id: string, more = {}) =>
+  ({ type: 'home_draft', id, to: id, subject: 'Beans', ...more }) as const
+const stopped = { type: 'result', result: '[stopped by user]' } as const
+
+function homeChat() {
+  const main = createFakeMain()
+  const chats: Chats = createChats({
+    ...main.openWindow(1),
+    hooks: () => [{ takeMessage: message => takeHomeMessage(chats, message) }],
+  })
+  onTestFinished(chats.close)
+  const threadId = chats.newThread('p', undefined, [], { engine: { backend: 'home' } })
+  const messages = () => chats.state.getState().messagesByThread[threadId]!
+  async function answered(begin: () => Promise<string>, events: TarquenEvent[]) {
+    const number = main.turns.length
+    const answer = begin()
+    const turn = await vi.waitUntil(() => main.turns[number])
+    events.forEach(turn.say)
+    turn.end()
+    return answer
+  }
+  return {
+    main,
+    messages,
+    attach: (name: string) => chats.send('', [{ name } as Attachment], 'p', threadId),
+    ask: (text: string, ...events: TarquenEvent[]) =>
+      answered(() => chats.send(text, [], 'p', threadId), events),
+    redraft: (mail: string, ...events: TarquenEvent[]) =>
+      answered(() => redraftHomeReply(chats, 'p', threadId, messages()[1]!.id, mail), events),
+  }
+}
+
+test.each([
+  [[], 'No answer came back.'],
+  [[stopped], 'Stopped before I had an answer.'],
+  [[draftFor('ana'), words('Dear'), stopped], 'Dear\n\nStopped here.'],
+])('a turn that doesn’t get to its end says so, and leaves no draft: %#', async (events, text) => {
+  const { ask, messages } = homeChat()
+  expect(await ask('Reply to Ana', ...events)).toBe(text)
+  expect(messages()[1]?.meta?.homeDraft).toBeUndefined()
+})
+
+test('attachments alone are answered without the model', async () => {
+  const { main, attach, messages } = homeChat()
+  await attach('plan.pdf')
+  expect([messages()[0]?.text, messages().length, main.turns.length]).toEqual(['plan.pdf', 2, 0])
+})
+
+test('a redraft takes the draft’s place, and never loses it', async () => {
+  const { main, ask, redraft, messages } = homeChat()
+  const options = [{ id: 'bo', to: 'Bo', subject: 'Peas' }]
+  await ask('Reply', draftFor('ana', { options }), words('Dear Ana'))
+  await ask('Thanks', words('Welcome'))
+
+  await redraft('bo', draftFor('bo'), words('De'), stopped)
+  expect(messages()[1]).toMatchObject({
+    text: 'Dear Ana',
+    meta: { homeDraft: { note: 'Redraft stopped. This is the earlier draft.' } },
+  })
+  await redraft('bo', draftFor('bo'), words('Dear Bo'))
+  expect(JSON.parse(main.turns[3]!.message)).toEqual({
+    messages: [{ role: 'user', content: 'Reply' }],
+    draftTarget: 'bo',
+  })
+  expect(messages().map(({ text }) => text)).toEqual(['Reply', 'Dear Bo', 'Thanks', 'Welcome'])
+  expect(messages()[1]?.meta?.homeDraft).toEqual({ id: 'bo', to: 'bo', subject: 'Beans', options })
+})

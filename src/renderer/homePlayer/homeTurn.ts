@@ -1,0 +1,85 @@
+/** A turn of the home teammate. It is an ordinary turn with words of its own at the end, and a draft can be made anew. */
+import type { Message } from '../../types'
+import type { Chats, OutgoingMessage } from '../chat/model'
+import { stripStoppedAndMarker } from '../chat/model/drafts/interruptedText'
+import { paragraphs } from '../chat/prompts/promptText'
+import { nuvroSays, personSays } from '../onboarding/messages'
+
+const ONLY_ATTACHMENTS = "I can't open attachments on this Mac yet. Paste the text here and I'll help."
+const ATTACHMENTS_NOTE = "I can't open attachments yet, so this answers only your words."
+
+/** Nothing for a message that is another engine's, has been here already, or waits behind a running turn. */
+export function takeHomeMessage(chats: Chats, message: OutgoingMessage): Promise<string> | undefined {
+  const { threadId, options } = message
+  const { backendByThread, runningThreads } = chats.state.getState()
+  const isHome = (options.targetBackend ?? backendByThread[threadId]) === 'home'
+  return isHome && !options.finishReply && !runningThreads.has(threadId)
+    ? runHomeThreadTurn(chats, message)
+    : undefined
+}
+
+export async function runHomeThreadTurn(
+  chats: Chats,
+  { text, attachments, projectId, threadId, options }: OutgoingMessage,
+): Promise<string> {
+  if (text.trim())
+    return chats.send(text, attachments, projectId, threadId, {
+      ...options,
+      targetBackend: 'home',
+      statusLabel: 'Thinking on your Mac',
+      finishReply: reply => finished(reply, attachments.length > 0),
+    })
+  if (attachments.length === 0) return ''
+  const question = { ...personSays(attachments.map(({ name }) => name).join(', ')), attachments }
+  await chats.editMessages(projectId, threadId, known => [...known, question, nuvroSays(ONLY_ATTACHMENTS)])
+  return ONLY_ATTACHMENTS
+}
+
+/** Answers the same question for another mail, in the draft's place. Unless a new draft comes of it, the earlier stays. */
+export async function redraftHomeReply(
+  chats: Chats,
+  projectId: string,
+  threadId: string,
+  replyId: string,
+  emailId: string,
+): Promise<string> {
+  const { messagesByThread, runningThreads } = chats.state.getState()
+  const messages = messagesByThread[threadId] ?? []
+  const place = messages.findIndex(({ id }) => id === replyId)
+  const earlier = messages[place]
+  const draft = earlier?.meta?.homeDraft
+  const question = messages.slice(0, place).findLast(({ role }) => role === 'user')
+  if (!earlier || !draft || !question || runningThreads.has(threadId)) return ''
+
+  return chats.send(question.text ?? '', [], projectId, threadId, {
+    targetBackend: 'home',
+    statusLabel: 'Redrafting on your Mac',
+    redo: { question, reply: earlier },
+    draftTarget: emailId,
+    finishReply(reply) {
+      const made = reply.turnOutcome === 'done' && reply.text?.trim() && reply.meta?.homeDraft
+      if (made)
+        return finished({
+          ...reply,
+          meta: { homeDraft: { ...made, options: draft.options?.length ? draft.options : made.options } },
+        })
+      const note = `Redraft ${reply.turnOutcome === 'stopped' ? 'stopped' : 'failed'}. This is the earlier draft.`
+      return { ...earlier, meta: { ...earlier.meta, homeDraft: { ...draft, note } } }
+    },
+  })
+}
+
+function finished(reply: Message, hasAttachments = false): Message {
+  const { turnOutcome, failure, meta: { homeDraft } = {}, parts: _, ...rest } = reply
+  const said = stripStoppedAndMarker(reply.text ?? '').trim()
+  const isStopped = turnOutcome === 'stopped'
+  // Half a draft must not be taken for a whole one.
+  if (turnOutcome === 'failed') return { ...rest, turnOutcome, failure, ...(homeDraft && { text: failure }) }
+  const words = isStopped ? (said ? `${said}\n\nStopped here.` : 'Stopped before I had an answer.') : said
+  return {
+    ...rest,
+    turnOutcome,
+    text: words ? paragraphs(hasAttachments && ATTACHMENTS_NOTE, words) : 'No answer came back.',
+    ...(said && { meta: { kind: 'home_answer', ...(homeDraft && !isStopped && { homeDraft }) } }),
+  }
+}

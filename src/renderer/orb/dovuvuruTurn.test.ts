@@ -1,0 +1,37 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { createFakeMain } from '../../../test/page/fakeMain'
+import { createChats } from '../chat/model'
+import { createNavigation, nowhere } from '../frame/navigation/navigation'
+import { createDovuvuru } from './dovuvuruTurn'
+
+test('a run in the background leaves the person where they are, is counted, and is archived', async () => {
+  const main = createFakeMain()
+  const chats = createChats(main.openWindow(1))
+  onTestFinished(chats.close)
+  const navigation = createNavigation({ ...nowhere, mainView: 'chat', projectId: 'p' })
+  const [archive, onBackgroundResult] = [vi.fn().mockResolvedValue(true), vi.fn()]
+  const { state, runDovuvuruTurn } = createDovuvuru({
+    chats,
+    navigation,
+    archive,
+    findProject: id => ({ id, name: 'Garden', path: '/p' }),
+    engineDefaults: () => ({ backend: 'claude' }),
+  })
+  const history = [{ q: 'Beans?', a: 'Yes.' }]
+  const run = runDovuvuruTurn('Sow them', undefined, {
+    background: true,
+    label: 'Sow Beans!',
+    history,
+    onBackgroundResult,
+  })
+  const turn = await vi.waitUntil(() => main.turns[0])
+  expect(turn.message).toMatch(/User asked: Beans\?\nYou answered: Yes\.\n\nSow them$/)
+  turn.say({ type: 'result', result: 'Sown.' })
+  turn.end()
+  await run
+  expect([onBackgroundResult.mock.calls, archive.mock.calls]).toEqual([
+    [['Sown.']],
+    [['p', 'desk_p_dovuvuru_bg_sow-beans']],
+  ])
+  expect([navigation.state.getState().place.mainView, state.getState().unseenResults]).toEqual(['chat', 1])
+})

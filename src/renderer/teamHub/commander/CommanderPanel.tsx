@@ -1,0 +1,64 @@
+import { X } from 'lucide-react'
+import { type FormEvent, type KeyboardEvent, useState } from 'react'
+import { teamInputRouteLabel } from '../../../lib/teamHub/commander/routeLabel'
+import { DEFAULT_MEMBER } from '../../chat/desks'
+import '../../chat/screen/splitChatPane.css'
+import { useActiveProject, usePlace, useWorkbench } from '../../frame'
+import { Button, EmptyState, IconButton } from '../../ui'
+import { CommanderTranscript } from './CommanderTranscript'
+import { commanderOf } from './commander'
+import type { CommanderProject } from './commanderLog'
+
+/** The Commander beside whatever the person is looking at. */
+export function CommanderPanel({ onClose }: { onClose: () => void }) {
+  const project = useActiveProject()
+  return (
+    <div className="chat-split" data-team-commander="">
+      <header>
+        <h2>Commander</h2>
+        <IconButton label="Close Commander" icon={<X />} size="small" onClick={onClose} />
+      </header>
+      {project?.path ? (
+        <>
+          <CommanderTranscript projectId={project.id} />
+          <CommandLine project={project} />
+        </>
+      ) : (
+        <EmptyState title="Choose a project with a folder first." />
+      )}
+    </div>
+  )
+}
+
+function CommandLine({ project }: { project: CommanderProject }) {
+  const commander = commanderOf(useWorkbench())
+  const [text, setText] = useState('')
+  const activeMember = usePlace(({ memberSlug }) => (memberSlug === DEFAULT_MEMBER ? undefined : memberSlug))
+
+  function send(event: FormEvent): void {
+    event.preventDefault()
+    void commander.send(text, project, { activeMember })
+    setText('')
+  }
+
+  function sendOnEnter(event: KeyboardEvent): void {
+    if (event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing) send(event)
+  }
+
+  return (
+    <form className="team-hub-commander-box" onSubmit={send}>
+      <textarea
+        aria-label="Talk to Commander"
+        placeholder="Talk to Commander"
+        rows={1}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+        onKeyDown={sendOnEnter}
+      />
+      <small>{teamInputRouteLabel(text, { activeMember })}</small>
+      <Button type="submit" look="primary" size="small" disabled={!text.trim()}>
+        Send
+      </Button>
+    </form>
+  )
+}

@@ -1,0 +1,84 @@
+import { memo, useLayoutEffect, useRef } from 'react'
+import { useStore } from 'zustand'
+import type { CommanderMessage } from '../../../lib/teamHub/commander/context/transcript'
+import { commanderSupervisorUpdateHeading } from '../../../lib/teamHub/commander/supervisor/cards'
+import { HARD_BREAK } from '../../../lib/teamHub/commander/text'
+import { MarkdownText, PlainText } from '../../chat/markdown'
+import { useWorkbench } from '../../frame'
+import { Button, EmptyState, Spinner } from '../../ui'
+import { commanderOf } from './commander'
+import './commander.css'
+
+/** What the person and the Commander have said in a project. It follows the newest line unless they have scrolled up. */
+export function CommanderTranscript({ projectId }: { projectId: string }) {
+  const { log, unanswered } = commanderOf(useWorkbench())
+  const messages = useStore(log.state, state => state.messages[projectId])
+  const isAnswering = useStore(unanswered, counts => Boolean(counts[projectId]))
+  const scroller = useRef<HTMLDivElement>(null)
+  const last = messages?.at(-1)
+  useLayoutEffect(() => {
+    if (last?.role === 'user') scroller.current?.scrollTo({ top: 0 })
+  }, [last])
+
+  if (!messages?.length)
+    return (
+      <div className="team-hub-commander-empty">
+        <EmptyState title="Tell Commander what to move">
+          Name a piece of work and it becomes a task that reports back here. Or ask how things stand, or steer
+          the team's loop with “run next”, “run for 10 minutes” or “always-on status”.
+        </EmptyState>
+      </div>
+    )
+  return (
+    <div ref={scroller} className="team-hub-commander-log" role="log" aria-label="Commander chat">
+      <div>
+        {messages.map(message => (
+          <Line key={message.id} projectId={projectId} message={message} />
+        ))}
+        {isAnswering && (
+          <p className="team-hub-commander-waiting">
+            <Spinner /> Working on it…
+          </p>
+        )}
+      </div>
+    </div>
+  )
+}
+
+const Line = memo(({ projectId, message }: { projectId: string; message: CommanderMessage }) => {
+  const { chats } = useWorkbench()
+  const { role, text, meta: { kind, threadId, taskRef, supervisorDecision: decision } = {} } = message
+  return (
+    <article data-role={role} data-decision={decision} data-failed={kind === 'commander_error' || undefined}>
+      {decision && taskRef && <h3>{commanderSupervisorUpdateHeading(taskRef, { decision })}</h3>}
+      {role === 'user' ? <PlainText>{text}</PlainText> : <Answer text={text} />}
+      {threadId && (
+        <Button
+          size="small"
+          look={decision ? 'plain' : 'quiet'}
+          onClick={() => chats.selectThread(projectId, threadId)}
+        >
+          Open its chat
+        </Button>
+      )}
+    </article>
+  )
+})
+
+const PROOF_LINE = /^\*\*Proof:\*\* (.*)\n(?=\*\*Decision:)/m
+
+/** A receipt's proof is paths and numbers: there when wanted, and out of the way otherwise. */
+function Answer({ text }: { text: string }) {
+  const proof = PROOF_LINE.exec(text)?.[1]
+  return (
+    <>
+      <MarkdownText text={text.replace(PROOF_LINE, '').replace(/ *\n/g, HARD_BREAK)} />
+      {proof && (
+        <details>
+          <summary>Proof</summary>
+          {proof}
+        </details>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,152 @@
+/** Runs a command's task in the task's own chat, and keeps the Commander's chat and record up with it. */
+import type { Bridge } from '../../../../bridge/page'
+import { messageOf } from '../../../lib/base/errors'
+import { taskThreadTitle } from '../../../lib/tasks/taskDisplay'
+import { DEFAULT_OWNER } from '../../../lib/teamHub/commander/operating/buildCommand'
+import type { DelegatedCommand } from '../../../lib/teamHub/commander/operating/runCommand'
+import {
+  type CommanderSupervisorBoundary,
+  evaluateCommanderSupervisorBoundary,
+} from '../../../lib/teamHub/commander/supervisor/boundary'
+import * as cards from '../../../lib/teamHub/commander/supervisor/cards'
+import { afterReport, afterStart } from '../../../lib/teamHub/commander/supervisor/record'
+import { buildLoopSupervisorSidecarPrompt } from '../../../lib/teamHub/commander/supervisor/sidecarPrompt'
+import type { RoomMessageMeta } from '../../../types'
+import type { Chats, SendOptions } from '../../chat/model'
+import { engineDisplayLabel } from '../../engines/engineNames'
+import type { TeamPanel } from '../state/teamPanel'
+import { type ChildWorkerRun, createWorkerCallbacks } from '../state/workerCallbacks'
+import type { CommanderLog, CommanderProject } from './commanderLog'
+
+export type ChildWork = Pick<
+  DelegatedCommand,
+  'taskId' | 'taskRef' | 'taskTitle' | 'threadId' | 'owner' | 'targetBackend' | 'prompt'
+> & { codexModel?: string }
+
+/** Who asked for the work. */
+export type Asker = Pick<ChildWorkerRun, 'origin' | 'onStart' | 'onResult'>
+
+export interface ChildWorkerNeeds {
+  bridge: Pick<Bridge, 'noteTask'>
+  chats: Chats
+  panel: Pick<TeamPanel, 'setCommandNotice' | 'reloadTaskProjection'>
+  log: CommanderLog
+}
+
+export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNeeds) {
+  const isRunning = (threadId: string) => chats.state.getState().runningThreads.has(threadId)
+
+  /** Settles once the engine has the turn, long before its end. */
+  async function start(
+    project: CommanderProject,
+    work: ChildWork,
+    words: string,
+    asker: Asker = {},
+  ): Promise<void> {
+    const { taskId, taskRef, taskTitle, threadId } = work
+    const post = (text: string, meta?: RoomMessageMeta) =>
+      log.add(project.id, 'assistant', text, { ...meta, threadId })
+    if (isRunning(threadId)) return post('I am already on that. I will report back here when it changes.')
+
+    const child = { taskRef, work: taskTitle, backend: engineDisplayLabel(work.targetBackend) }
+    const known = () => log.supervisorOf(project.id)
+    const { onCommanderWorkerStart, onCommanderWorkerResult } =
+      createWorkerCallbacks<CommanderSupervisorBoundary>(
+        { ...work, origin: 'team', ...asker, projectId: project.id },
+        {
+          panel,
+          supervisor: { ...cards, evaluateCommanderSupervisorBoundary: ({ body }) => judge(threadId, body) },
+          post,
+          recordReport: ({ answer }) =>
+            log.changeSupervisor(
+              project,
+              afterReport(known(), child, answer, judge(threadId, answer), Date.now()),
+            ),
+          followUp: (boundary, answer) => followUp(project, work, boundary, answer),
+        },
+      )
+    await begin(project, work, {
+      displayText: words,
+      taskContext: { projectPath: project.path ?? '', taskId },
+      onBackgroundStart(turn) {
+        void log.changeSupervisor(project, afterStart(known(), child, words, Date.now()))
+        onCommanderWorkerStart(turn)
+      },
+      onBackgroundResult: onCommanderWorkerResult,
+    })
+  }
+
+  /** A turn that failed, was stopped or asks a question needn't say so in its words. */
+  function judge(threadId: string, body: string): CommanderSupervisorBoundary {
+    const messages = chats.state.getState().messagesByThread[threadId]
+    const outcome = messages?.findLast(({ turnOutcome }) => turnOutcome)?.turnOutcome
+    const status = outcome === 'done' ? undefined : outcome?.replace('needs_you', 'needs_user')
+    return evaluateCommanderSupervisorBoundary({ body, status })
+  }
+
+  async function begin(
+    project: CommanderProject,
+    work: ChildWork,
+    options: SendOptions,
+  ): Promise<'found' | 'made'> {
+    const { taskId, taskRef, taskTitle: title, threadId, owner } = work
+    const context = {
+      linkedTasks: [{ taskId, taskRef, title, owner }],
+      ...(owner !== DEFAULT_OWNER && { teamMember: owner }),
+    }
+    const chat = await chats.ensureThread(project.id, threadId, { title: taskThreadTitle(title), context })
+    if (!chat) throw new Error("The task's chat could not be read.")
+    await new Promise((begun, reject) => {
+      const turn: SendOptions = {
+        ...options,
+        origin: 'task',
+        modelText: work.prompt,
+        targetBackend: work.targetBackend,
+        targetCodexModel: work.codexModel,
+        onBackgroundStart(started) {
+          options.onBackgroundStart?.(started)
+          begun(started)
+        },
+      }
+      chats.send(work.prompt, [], project.id, threadId, turn).then(begun, reject)
+    })
+    return chat
+  }
+
+  /** Side work behind a person's gate starts at once. While proof is awaited it is left to the team's loop, as a note. */
+  async function followUp(
+    project: CommanderProject,
+    work: ChildWork,
+    { decision, sidecar }: CommanderSupervisorBoundary,
+    answer: string,
+  ) {
+    const { taskId, taskRef, taskTitle } = work
+    const threadId = `${work.threadId}_sidecar`
+    if (!sidecar || isRunning(threadId)) return
+    if (decision === 'wait') {
+      const note = `Supervisor decision: wait\n${sidecar}`
+      return void (await bridge.noteTask({
+        projectPath: project.path ?? '',
+        taskId,
+        note,
+        actor: DEFAULT_OWNER,
+      }))
+    }
+    const prompt = buildLoopSupervisorSidecarPrompt({
+      parentTaskRef: taskRef,
+      parentTaskTitle: taskTitle,
+      decision,
+      sidecar,
+      childReport: answer,
+    })
+    const lane = { ...work, threadId, prompt, taskTitle: `Sidecar: ${taskTitle}` }
+    const told = await begin(project, lane, { displayText: sidecar }).then(
+      chat =>
+        `Loop Supervisor started a safe sidecar. It only checks and plans, and decides nothing for you.\nState: safe sidecar ${chat === 'made' ? 'started' : 'reused'}.`,
+      error => `Side work could not start: ${messageOf(error)}`,
+    )
+    log.add(project.id, 'assistant', told, { threadId })
+  }
+
+  return { start }
+}

@@ -1,0 +1,120 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { createStore } from 'zustand/vanilla'
+import type { Bridge } from '../../../../bridge/page'
+import { createFakeMain } from '../../../../test/page/fakeMain'
+import { createChats } from '../../chat/model/createChats'
+import type { Engines } from '../../engines'
+import { createCommander } from './commander'
+
+const project = { id: 'p', name: 'Garden', path: '/p' }
+
+function commanderAtWork(stored: string | null = null) {
+  const main = createFakeMain()
+  const usual = main.openWindow(1)
+  const tasks: object[] = []
+  const done = () => vi.fn().mockResolvedValue({ ok: true })
+  const requests = {
+    readTaskProjection: async () => ({ projection: { tasks: [...tasks] } }),
+    delegateTask: vi.fn(async ({ title }) => {
+      tasks.push({ id: 'a1', display_id: 'TRQ-1', title, status: 'open' })
+      return { ok: true, task: tasks[0] }
+    }),
+    claimTask: done(),
+    noteTask: done(),
+    readTeamCommanderSupervisor: done(),
+    writeTeamCommanderSupervisor: done(),
+    listReviewInboxItems: done(),
+    getCompanyShapeStatus: vi.fn().mockRejectedValue(new Error('not available')),
+    createActionIntentTicket: vi.fn().mockResolvedValue({ ok: true, ticket: 't' }),
+    runTeamHubLoopOnce: done(),
+    runTeamHubLoopCadence: done(),
+    startTeamHubLoopDuration: done(),
+    unloadTeamHubLaunchAgent: done(),
+  }
+  const chats = createChats(usual)
+  onTestFinished(chats.close)
+  const { log, send } = createCommander({
+    bridge: { ...usual.bridge, ...requests } as unknown as Bridge,
+    chats,
+    engines: { state: createStore(() => ({ defaults: {} })), checkReadiness: done() } as unknown as Engines,
+    panel: { setCommandNotice() {}, reloadTaskProjection: done() },
+    storage: { read: () => stored, write() {} },
+  })
+  const turn = (number: number) => vi.waitUntil(() => main.turns[number])
+  return {
+    ...requests,
+    main,
+    turn,
+    say: (text: string) => send(text, project),
+    last: () => log.messagesOf('p').at(-1)?.text,
+    filed: () => requests.writeTeamCommanderSupervisor.mock.lastCall?.[0].supervisor,
+    async reply(number: number, result: string) {
+      const { say, end } = await turn(number)
+      say({ type: 'result', result })
+      end()
+    },
+  }
+}
+
+test('work is filed once, waits for a decision beside a sidecar, and ends with proof', async () => {
+  const { main, say, reply, turn, last, filed, delegateTask } = commanderAtWork('{"p":[7,{"role":"user"}]}')
+  await Promise.all([say('fix the login page'), say('Fix the login page.')])
+  expect([delegateTask.mock.calls.length, main.turns.length]).toEqual([1, 1])
+
+  await reply(0, 'I need your approval to reset passwords.')
+  expect((await turn(1)).message).toContain('Loop Supervisor sidecar lane for TRQ-1.')
+  expect(filed()).toMatchObject({ nextDecision: 'ask', latestIntent: 'fix the login page' })
+
+  await say('yes, do that')
+  expect(await turn(2)).toMatchObject({
+    threadId: 'task_p_a1',
+    message: expect.stringContaining('yes, do that'),
+  })
+  await reply(2, 'Done: login works\nExact proof: 12 passed, 0 failed')
+  await expect.poll(last).toMatch(/^The work finished with proof\.\nlogin works\nExact proof: 12 passed/)
+  await expect
+    .poll(filed)
+    .toMatchObject({ nextDecision: 'next', blockers: [], activeChild: { state: 'proof-ready' } })
+
+  await say('stop')
+  expect(filed().nextDecision).toBe('stop')
+  await say('next')
+  expect(filed().nextDecision).toBe('next')
+})
+
+test('a child whose engine breaks off is not taken at its word', async () => {
+  const { say, turn, last } = commanderAtWork()
+  await say('fix the login page')
+  const child = await turn(0)
+  child.say({ type: 'text_delta', content: 'Verified.', index: 0 })
+  child.fail('Out of credits')
+  await expect.poll(last).toMatch(/^The work stopped before finishing/)
+})
+
+test('talk is answered by the engine, and by the triage when that fails', async () => {
+  const { say, reply, turn, last, delegateTask } = commanderAtWork()
+  await Promise.all([say('where are we?'), reply(0, 'All quiet.')])
+  expect([last(), (await turn(0)).message]).toEqual(['All quiet.', expect.stringContaining('Open tasks: 0.')])
+  vi.spyOn(console, 'warn').mockImplementationOnce(() => {})
+  await Promise.all([say('thanks'), turn(1).then(({ fail }) => fail('offline'))])
+  expect(last()).toMatch(/^I am here\. Keep talking/)
+  expect(delegateTask).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['next', 'runTeamHubLoopOnce', { execute: false }, undefined],
+  ['run 1 goal', 'runTeamHubLoopOnce', { execute: true }, 'team-hub-loop-execute'],
+  ['run two goals', 'runTeamHubLoopCadence', { ticks: 2 }, 'team-hub-loop-execute'],
+  ['run forever', 'startTeamHubLoopDuration', { mode: 'infinity' }, 'team-hub-loop-execute'],
+  ['approve loop unload', 'unloadTeamHubLaunchAgent', {}, 'team-hub-launch-agent-unload'],
+] as const)('"%s" sends %s, and nothing when it is not allowed', async (line, request, payload, scope) => {
+  const commander = commanderAtWork()
+  await commander.say(line)
+  const [sent] = commander[request].mock.lastCall!
+  expect(sent).toMatchObject({ projectPath: '/p', ...payload })
+  expect(sent.confirmAutonomyPolicy?.scope).toBe(scope)
+  commander.createActionIntentTicket.mockResolvedValue({ ok: false })
+  await commander.say(line)
+  expect(commander[request]).toHaveBeenCalledTimes(scope ? 1 : 2)
+  expect(commander.last()).toContain('**Decision:**')
+})

@@ -1,0 +1,142 @@
+/** The team's orchestrator. A line is a control, an answer to work that waits, talk, or new work: tried in that order. */
+import { useEffect } from 'react'
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+import type { Bridge } from '../../../../bridge/page'
+import { createKeyedQueue } from '../../../lib/base/async/keyedQueue'
+import { messageOf } from '../../../lib/base/errors'
+import { DEFAULT_OWNER } from '../../../lib/teamHub/commander/operating/buildCommand'
+import {
+  type AnsweredCommand,
+  runOperatingCommand,
+} from '../../../lib/teamHub/commander/operating/runCommand'
+import type { CommanderSelection } from '../../../lib/teamHub/commander/routeLabel'
+import type { Project, TaskProjectionTask } from '../../../types'
+import { perWindow } from '../../frame/workbench/perWindow'
+import { useWorkbench } from '../../frame/workbench/useWorkbench'
+import { windowStorage } from '../../windowStorage'
+import { teamPanelOf } from '../state/teamPanel'
+import { type Asker, type ChildWork, type ChildWorkerNeeds, createChildWorkers } from './childWorker'
+import { type CommanderLogNeeds, type CommanderProject, createCommanderLog } from './commanderLog'
+import { controlFor } from './controls'
+import { askCommanderInline, type InlineAnswerNeeds } from './inlineAnswer'
+
+export interface CommanderNeeds
+  extends Pick<ChildWorkerNeeds, 'chats' | 'panel'>,
+    Pick<InlineAnswerNeeds, 'engines'>,
+    Pick<CommanderLogNeeds, 'storage'> {
+  bridge: Bridge
+}
+
+export type Commander = ReturnType<typeof createCommander>
+
+export const commanderOf = perWindow(workbench => {
+  const { bridge, chats, engines } = workbench
+  const commander = createCommander({
+    bridge,
+    chats,
+    engines,
+    panel: teamPanelOf(workbench),
+    storage: windowStorage,
+  })
+  window.addEventListener('storage', commander.log.onStorage)
+  return commander
+})
+
+export function useCommanderSupervisor({ id = '', path }: Partial<Pick<Project, 'id' | 'path'>> = {}) {
+  const { log } = commanderOf(useWorkbench())
+  useEffect(() => void log.loadSupervisor({ id, path }), [log, id, path])
+  return useStore(log.state, ({ supervisors }) => supervisors[id])
+}
+
+export function createCommander({ bridge, chats, engines, panel, storage }: CommanderNeeds) {
+  const log = createCommanderLog({ bridge, storage })
+  const workers = createChildWorkers({ bridge, chats, panel, log })
+  /** How many lines of each project still wait for their answer. */
+  const unanswered = createStore<Record<string, number>>(() => ({}))
+  const count = (id: string, by: number) => unanswered.setState(known => ({ [id]: (known[id] ?? 0) + by }))
+  /** A line must see the task that the one before it made. */
+  const inTurn = createKeyedQueue()
+
+  /** Never rejects: whatever comes of the line is told in the chat. */
+  async function send(
+    typed: string,
+    project: CommanderProject,
+    selection: CommanderSelection = {},
+    asker: Asker = {},
+  ): Promise<void> {
+    const text = typed.trim()
+    if (!text) return
+    log.add(project.id, 'user', text)
+    count(project.id, 1)
+    try {
+      await log.loadSupervisor(project)
+      const control = controlFor(text, project, bridge, log)
+      const reply = await (control ? control() : operate(text, project, selection, asker))
+      if (reply) log.add(project.id, 'assistant', reply)
+    } catch (error) {
+      log.add(project.id, 'assistant', messageOf(error, 'Could not carry that out.'), {
+        kind: 'commander_error',
+      })
+    } finally {
+      count(project.id, -1)
+    }
+  }
+
+  /** Work that starts speaks for itself. */
+  async function operate(
+    text: string,
+    project: CommanderProject,
+    selection: CommanderSelection,
+    asker: Asker,
+  ) {
+    const talk = await inTurn(project.id, async () => {
+      const { codexModel } = engines.state.getState().defaults
+      const read = project.path ? await bridge.readTaskProjection(project.path) : undefined
+      const existingTasks = read?.projection?.tasks ?? []
+      const context = { ...selection, projectId: project.id, projectPath: project.path, codexModel }
+      const result = await runOperatingCommand({ text, context, bridge, existingTasks, source: asker.origin })
+      if (result.mode === 'delegate') return void (await workers.start(project, result, text, asker))
+      const held = heldWork(project.id, result, existingTasks)
+      if (!held) return result
+      const prompt = `The person answered your question: ${text}\nAct on that, then return exact proof and one decision: next | wait | ask | stop.`
+      await workers.start(
+        project,
+        { ...held, targetBackend: result.targetBackend, codexModel, prompt },
+        text,
+        asker,
+      )
+    })
+    return talk?.mode === 'answer'
+      ? askCommanderInline({ bridge, engines, log }, text, talk.triage, project)
+      : talk?.assistant
+  }
+
+  /** The work that has just asked for a decision, when this line is one. */
+  function heldWork(
+    projectId: string,
+    { intent, reason }: AnsweredCommand,
+    tasks: readonly TaskProjectionTask[],
+  ): Omit<ChildWork, 'targetBackend' | 'codexModel' | 'prompt'> | undefined {
+    const isDecision =
+      reason !== 'status_or_check_in' && (intent.kind === 'decision' || intent.kind === 'taste_correction')
+    if (!isDecision || log.supervisorOf(projectId)?.activeChild?.state !== 'needs input') return undefined
+    const { taskId, taskRef, threadId } =
+      log.messagesOf(projectId).findLast(({ meta }) => meta?.supervisorDecision)?.meta ?? {}
+    const task = tasks.find(({ id }) => id === taskId)
+    if (!task || !taskRef || !threadId) return undefined
+    return {
+      taskId: task.id,
+      taskRef,
+      threadId,
+      taskTitle: task.title,
+      owner: task.claimed_by || DEFAULT_OWNER,
+    }
+  }
+
+  /** Whoever has other uses for a line still leaves these to the Commander. */
+  const isControl = (text: string, project: CommanderProject) =>
+    Boolean(controlFor(text, project, bridge, log))
+
+  return { log, unanswered, send, isControl }
+}

@@ -1,0 +1,113 @@
+/** What the Commander keeps of each project: its chat, and its record of what it supervises. All windows share both. */
+import { createStore } from 'zustand/vanilla'
+import type { Bridge } from '../../../../bridge/page'
+import { listOf, recordOf } from '../../../lib/base/json/fields'
+import { isRecord, jsonOf } from '../../../lib/base/json/json'
+import type { CommanderMessage } from '../../../lib/teamHub/commander/context/transcript'
+import type { CommanderSupervisor } from '../../../lib/teamHub/commander/supervisor/record'
+import { normalizeTeamCommanderSupervisorPayload } from '../../../lib/teamHub/loop/commanderSupervisor'
+import type { Project, RoomMessageMeta } from '../../../types'
+import { newMessageId } from '../../chat/model/turns/turn'
+import type { windowStorage } from '../../windowStorage'
+
+const MESSAGES_KEY = 'tarquen:team-commander-messages:v1'
+const SUPERVISOR_KEY = 'tarquen:team-commander-supervisor:v1'
+/** The storage is small. What became work stays in its task. */
+const MESSAGES_KEPT = 200
+
+export type CommanderProject = Pick<Project, 'id' | 'name' | 'path'>
+
+export interface CommanderLogNeeds {
+  bridge: Pick<Bridge, 'readTeamCommanderSupervisor' | 'writeTeamCommanderSupervisor'>
+  storage: Pick<typeof windowStorage, 'read' | 'write'>
+}
+
+export type CommanderLog = ReturnType<typeof createCommanderLog>
+
+export function createCommanderLog({ bridge, storage }: CommanderLogNeeds) {
+  const read = <Value>(key: string, soundOf: (stored: unknown, projectId: string) => Value) =>
+    Object.fromEntries(
+      Object.entries(recordOf(jsonOf(storage.read(key) ?? ''))).map(([id, stored]) => [
+        id,
+        soundOf(stored, id),
+      ]),
+    )
+  const readAll = () => ({
+    messages: read(MESSAGES_KEY, messagesIn),
+    supervisors: read(SUPERVISOR_KEY, normalizeTeamCommanderSupervisorPayload),
+  })
+  const state = createStore(readAll)
+  const supervisorOf = (projectId: string) => state.getState().supervisors[projectId]
+
+  function add(
+    projectId: string,
+    role: CommanderMessage['role'],
+    text: string,
+    meta?: RoomMessageMeta,
+  ): void {
+    const known = state.getState().messages
+    const message = { id: newMessageId(), role, text, createdAt: Date.now(), ...(meta && { meta }) }
+    const messages = { ...known, [projectId]: [...(known[projectId] ?? []), message].slice(-MESSAGES_KEPT) }
+    state.setState({ messages })
+    storage.write(MESSAGES_KEY, JSON.stringify(messages))
+  }
+
+  function keep(projectId: string, supervisor: CommanderSupervisor): void {
+    const supervisors = { ...state.getState().supervisors, [projectId]: supervisor }
+    state.setState({ supervisors })
+    storage.write(SUPERVISOR_KEY, JSON.stringify(supervisors))
+  }
+
+  return {
+    state,
+    add,
+    supervisorOf,
+    messagesOf: (projectId: string) => state.getState().messages[projectId] ?? [],
+
+    /** The team's loop goes by the project's file, so a failed write is told. */
+    async changeSupervisor(
+      { id, path }: CommanderProject,
+      changes: Partial<CommanderSupervisor>,
+    ): Promise<void> {
+      const supervisor = normalizeTeamCommanderSupervisorPayload(
+        { ...supervisorOf(id), ...changes, updatedAt: Date.now() },
+        id,
+      )
+      if (!supervisor || !path) return
+      keep(id, supervisor)
+      const written = await bridge
+        .writeTeamCommanderSupervisor({ projectPath: path, projectId: id, supervisor })
+        .catch(() => undefined)
+      if (!written?.ok)
+        add(
+          id,
+          'assistant',
+          "I could not save this in the project, so the team's loop does not know of it yet.",
+        )
+    },
+
+    /** Takes the project's record where that is the newer one. */
+    async loadSupervisor({ id, path }: Pick<Project, 'id' | 'path'>): Promise<void> {
+      const filed = path ? await bridge.readTeamCommanderSupervisor(path).catch(() => undefined) : undefined
+      const supervisor = normalizeTeamCommanderSupervisorPayload(filed?.supervisor, id)
+      if (supervisor && supervisor.updatedAt > (supervisorOf(id)?.updatedAt ?? 0)) keep(id, supervisor)
+    },
+
+    /** Another window has written to the storage. */
+    onStorage({ key }: Pick<StorageEvent, 'key'>): void {
+      if (key === MESSAGES_KEY || key === SUPERVISOR_KEY) state.setState(readAll())
+    },
+  }
+}
+
+const messagesIn = (stored: unknown): CommanderMessage[] =>
+  listOf(stored)
+    .filter(isRecord)
+    .filter(({ text }) => typeof text === 'string')
+    .map(({ id, role, text, createdAt, meta }, place) => ({
+      id: String(id ?? place),
+      role: role === 'user' ? 'user' : 'assistant',
+      text: String(text),
+      createdAt: Number(createdAt) || 0,
+      ...(isRecord(meta) && { meta }),
+    }))

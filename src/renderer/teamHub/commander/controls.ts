@@ -1,0 +1,111 @@
+/** The lines that the Commander carries out itself. None makes a task, and each ends in a receipt, also when it fails. */
+import type { Bridge } from '../../../../bridge/page'
+import { messageOf } from '../../../lib/base/errors'
+import {
+  durationStatusReceipt,
+  durationStopReceipt,
+  type Heartbeat,
+  supervisorControlReceipt,
+} from '../../../lib/teamHub/commander/controls/loopReceipts'
+import * as lines from '../../../lib/teamHub/commander/controls/parseControl'
+import * as scheduler from '../../../lib/teamHub/commander/controls/schedulerReceipts'
+import type { AutonomyPolicyScope } from '../../../types'
+import { confirmAutonomy } from '../../security/confirmAutonomy'
+import type { CommanderLog, CommanderProject } from './commanderLog'
+
+type Control = () => Promise<string>
+
+/** Nothing for a line that is no control. */
+export function controlFor(
+  text: string,
+  project: CommanderProject,
+  bridge: Bridge,
+  log: CommanderLog,
+): Control | undefined {
+  const projectPath = project.path ?? ''
+  const allowed = async (scope: AutonomyPolicyScope) => ({
+    projectPath,
+    confirmAutonomyPolicy: await confirmAutonomy(bridge, scope),
+  })
+
+  const ask = <Answer>(request: () => Promise<Answer>) =>
+    (projectPath ? request() : Promise.reject(new Error('No local project path is available.'))).catch(
+      error => ({ ok: false, installed: false, error: messageOf(error) }),
+    )
+
+  async function beat({
+    execute,
+    limit,
+    ticks,
+    minutes,
+    infinite,
+  }: lines.SupervisorControl): Promise<Heartbeat> {
+    if (!execute) return bridge.runTeamHubLoopOnce({ projectPath, execute, limit })
+    const request = { ...(await allowed('team-hub-loop-execute')), execute }
+    if (infinite) return bridge.startTeamHubLoopDuration({ ...request, mode: 'infinity' })
+    if (minutes > 0) return bridge.startTeamHubLoopDuration({ ...request, minutes })
+    return ticks > 1
+      ? bridge.runTeamHubLoopCadence({ ...request, ticks, limit })
+      : bridge.runTeamHubLoopOnce({ ...request, limit })
+  }
+
+  /** The loop reads the decision from the record: a hold keeps it from choosing a next goal, and "next" lifts that. */
+  async function steer(control: lines.SupervisorControl): Promise<string> {
+    const { decision } = control
+    const known = log.supervisorOf(project.id)
+    const counts = decision !== 'next' || known?.activeChild?.state === 'proof-ready'
+    if (counts && known && known.nextDecision !== decision)
+      await log.changeSupervisor(project, { nextDecision: decision })
+    const heartbeat = decision === 'next' ? await ask(() => beat(control)) : undefined
+    return supervisorControlReceipt(log.supervisorOf(project.id), decision, heartbeat)
+  }
+
+  const approved = (
+    step: 'install' | 'load' | 'unload' | 'cleanup',
+    request: Bridge['loadTeamHubLaunchAgent'],
+  ) => ask(async () => request(await allowed(`team-hub-launch-agent-${step}`)))
+
+  const controls: [(text: string) => boolean, Control][] = [
+    [
+      lines.isAlwaysOnStatusCommand,
+      async () =>
+        scheduler.alwaysOnStatusReceipt(
+          await ask(() => bridge.getTeamHubLaunchAgentStatus(projectPath)),
+          project,
+        ),
+    ],
+    [
+      lines.isAlwaysOnInstallApproval,
+      async () =>
+        scheduler.alwaysOnInstallReceipt(
+          await approved('install', bridge.installTeamHubLaunchAgent),
+          project,
+        ),
+    ],
+    [
+      lines.isAlwaysOnLoadApproval,
+      () => approved('load', bridge.loadTeamHubLaunchAgent).then(scheduler.alwaysOnLoadReceipt),
+    ],
+    [
+      lines.isAlwaysOnUnloadApproval,
+      () => approved('unload', bridge.unloadTeamHubLaunchAgent).then(scheduler.alwaysOnUnloadReceipt),
+    ],
+    [
+      lines.isAlwaysOnCleanupApproval,
+      () =>
+        approved('cleanup', bridge.cleanupStaleTeamHubWorkerLaunchAgents).then(
+          scheduler.alwaysOnCleanupReceipt,
+        ),
+    ],
+    [
+      lines.isDurationStatusCommand,
+      () => ask(() => bridge.getTeamHubLoopDurationStatus(projectPath)).then(durationStatusReceipt),
+    ],
+    [
+      lines.isDurationStopCommand,
+      () => ask(() => bridge.stopTeamHubLoopDuration(projectPath)).then(durationStopReceipt),
+    ],
+  ]
+  const control = lines.parseSupervisorControlCommand(text)
+  return control ? () => steer(control) : controls.find(([isFor]) => isFor(text))?.[1]
+}

@@ -1,0 +1,89 @@
+/** The Commander's answer to talk: one short Codex turn that belongs to no chat. Without it the triage's own words stand. */
+import type { Bridge } from '../../../../bridge/page'
+import {
+  buildTeamCommanderInlinePrompt,
+  buildTeamCommandSnapshot,
+} from '../../../lib/teamHub/commander/context/inlinePrompt'
+import { formatTeamCommanderTranscriptForPrompt } from '../../../lib/teamHub/commander/context/transcript'
+import type { OperatingCommandTriage } from '../../../lib/teamHub/commander/operating/triage'
+import { withoutRawIds } from '../../../lib/teamHub/commander/text'
+import { STOPPED_BY_USER } from '../../chat/model/drafts/interruptedText'
+import { createChatStreams } from '../../chat/model/turns/chatStreams'
+import type { Engines } from '../../engines'
+import type { CommanderLog, CommanderProject } from './commanderLog'
+
+/** Nobody can stop this turn, so it must end by itself. */
+const PATIENCE_MS = 90_000
+
+export interface InlineAnswerNeeds {
+  bridge: Bridge
+  engines: Pick<Engines, 'state' | 'checkReadiness'>
+  log: CommanderLog
+}
+
+export async function askCommanderInline(
+  { bridge, engines, log }: InlineAnswerNeeds,
+  text: string,
+  triage: Pick<OperatingCommandTriage, 'reason' | 'assistant'>,
+  { id, name, path = '' }: CommanderProject,
+): Promise<string> {
+  const { readiness, defaults } = engines.state.getState()
+  const status = readiness?.codex?.status ?? 'unknown'
+  if (status === 'missing') return triage.assistant
+  if (status === 'unknown') void engines.checkReadiness()
+
+  const streams = createChatStreams(bridge)
+  let answer = ''
+  let failure: string | undefined
+  let limit: ReturnType<typeof setTimeout> | undefined
+  try {
+    const message = buildTeamCommanderInlinePrompt({
+      projectName: name,
+      triageReason: triage.reason,
+      transcript: formatTeamCommanderTranscriptForPrompt(id, log.messagesOf(id)),
+      commandSnapshot: buildTeamCommandSnapshot({
+        ...(await readProject(bridge, path)),
+        supervisor: log.supervisorOf(id),
+      }),
+      text,
+    })
+    await streams.streamCodexChat({
+      threadId: `team_commander_${id}`,
+      message,
+      cwd: path,
+      model: defaults.codexModel,
+      reasoningEffort: 'low',
+      speedMode: 'fast',
+      onStart(requestId) {
+        limit = setTimeout(() => {
+          bridge.abortChat(requestId, 'system')
+          streams.endStreamIfStuck(requestId)
+        }, PATIENCE_MS)
+      },
+      onEvent(event) {
+        if (event.type === 'text_delta') answer += event.content
+        else if (event.type === undefined && 'chunk' in event) answer += event.chunk
+        else if (event.type !== 'result') return
+        else if (event.is_error || event.result?.endsWith(STOPPED_BY_USER)) failure = event.result ?? ''
+        else answer ||= event.result ?? ''
+      },
+    })
+    if (failure !== undefined) throw new Error(failure)
+    return withoutRawIds(answer.trim()) || triage.assistant
+  } catch (error) {
+    console.warn('[tarquen team commander inline chat]', error)
+    return triage.assistant
+  } finally {
+    clearTimeout(limit)
+  }
+}
+
+/** What can't be read is left out. */
+async function readProject(bridge: Bridge, path: string) {
+  const [read, inbox, companyShape] = await Promise.all([
+    bridge.readTaskProjection(path).catch(() => undefined),
+    bridge.listReviewInboxItems(path, 'needs-human').catch(() => undefined),
+    bridge.getCompanyShapeStatus(path).catch(() => undefined),
+  ])
+  return { tasks: read && !read.error ? (read.projection?.tasks ?? []) : undefined, inbox, companyShape }
+}

@@ -1,0 +1,60 @@
+/** Tells a member's room how the turn of one of its tasks went, and again when the task ends a little later. */
+import { teamHubLinkedTaskIsReportable } from '../../../lib/teamHub/linkedTasks/entry'
+import {
+  buildLinkedTaskUpdateMessage,
+  scheduleMemberRoomProjectionUpdate,
+} from '../../../lib/teamHub/memberRoom/taskUpdates'
+import type { Message } from '../../../types'
+import type { TurnFacts } from '../../chat/model/neighbours'
+import { perWindow } from '../../frame/workbench/perWindow'
+import { type RoomNeeds, roomOf } from '../../tasks/linkedTasks/room'
+
+export const roomUpdatesOf = perWindow(createRoomUpdates)
+
+export function createRoomUpdates(needs: RoomNeeds) {
+  const { bridge, chats } = needs
+  /** By the task's chat: only its latest turn is followed. */
+  const followUps = new Map<string, () => void>()
+
+  async function report({ projectId, threadId, context, taskContext, text }: TurnFacts & { text: string }) {
+    const task = context?.linkedTasks?.find(({ taskId }) => taskId === taskContext?.taskId)
+    const roomId = task?.sourceThreadId
+    // A room that was deleted meanwhile must not come back.
+    const isThere = () => chats.state.getState().threadsByProject[projectId]?.some(({ id }) => id === roomId)
+    if (!task || !roomId || !isThere()) return
+    const reply = chats.state
+      .getState()
+      .messagesByThread[threadId]?.findLast(({ turnOutcome }) => turnOutcome)
+    await chats.loadThreadIntoWindow(projectId, roomId)
+    const room = roomOf(needs, projectId, roomId)
+    if (!room) return
+
+    async function appendMemberRoomTaskUpdate(update: Message): Promise<void> {
+      const isKnown = (messages: readonly Message[] = []) => messages.some(({ id }) => id === update.id)
+      if (!room || !isThere() || isKnown(chats.state.getState().messagesByThread[room.threadId])) return
+      await chats.editMessages(projectId, room.threadId, known =>
+        isKnown(known) ? known : [...known, update],
+      )
+      await room.refreshLedger()
+    }
+
+    followUps.get(threadId)?.()
+    const updatedTask = (await room.refreshLedger()).find(({ taskId }) => taskId === task.taskId) ?? task
+    const turnFailed = reply?.turnOutcome === 'failed' || reply?.turnOutcome === 'stopped'
+    const address = { linkedTaskThreadId: threadId, turnId: reply?.id }
+    await appendMemberRoomTaskUpdate(
+      buildLinkedTaskUpdateMessage({ ...address, updatedTask, taskReply: text, turnFailed }),
+    )
+    if (turnFailed || teamHubLinkedTaskIsReportable(updatedTask)) return
+    const cancel = scheduleMemberRoomProjectionUpdate({
+      ...address,
+      turnId: `${reply?.id}_ended`,
+      linkedTask: updatedTask,
+      readTasks: async () => (await bridge.readTaskProjection?.(room.projectPath))?.projection?.tasks,
+      appendMemberRoomTaskUpdate,
+    })
+    followUps.set(threadId, cancel)
+  }
+
+  return { report }
+}
