@@ -1,3 +1,4 @@
+import type { Refusal } from '../../src/lib/base/answers'
 import type {
   CalendarCreateEventPayload,
   CalendarCreateEventResult,
@@ -13,15 +14,17 @@ import type {
   CrmImportResult,
   CrmInstallResult,
   CrmWorkspacesResult,
-  GmailAccount,
+  GmailAccountsResult,
+  GoogleAccountsRequest,
   GoogleAccountsResult,
-  GoogleProduct,
   InboxActionResult,
   InboxBulkArchiveResult,
   InboxMessageDetail,
   InboxSendResult,
   InboxSnapshot,
   InboxView,
+  IntegrationStatusAnswer,
+  LocalIMessageStatus,
   Result,
 } from '../../src/types'
 import { bareRequest, request } from '../kinds'
@@ -38,17 +41,8 @@ interface InAccount extends OnBehalf {
 
 /** Accounts elsewhere that the person connected: mail, calendars and the list of customers. */
 export const integrations = {
-  getIntegrationStatus: bareRequest<
-    Result<{
-      authExpired?: boolean
-      status?: Record<string, boolean>
-      local?: Record<string, unknown>
-      stale?: boolean
-      cachedAt?: number
-      latencyMs?: number
-    }>
-  >().on('tarquen:integrations-status'),
-  startIntegration: request<InAccount & { id: string }, Result<{ status?: string }>>()
+  getIntegrationStatus: bareRequest<IntegrationStatusAnswer>().on('tarquen:integrations-status'),
+  startIntegration: request<InAccount & { id: string }, Result<{ status?: LocalIMessageStatus }>>()
     .on('tarquen:integrations-start')
     .args('id', 'accountId', 'businessId', 'projectId'),
   disconnectIntegration: request<
@@ -57,34 +51,14 @@ export const integrations = {
   >()
     .on('tarquen:integrations-disconnect')
     .args('id', 'businessId', 'projectId'),
-  googleAccounts: request<
-    InAccount & {
-      action:
-        | 'list'
-        | 'start'
-        | 'startStatus'
-        | 'defaults'
-        | 'rename'
-        | 'disconnect'
-        | 'assignBusiness'
-        | 'businessStatus'
-      products?: GoogleProduct[]
-      displayName?: string
-      next?: string
-      state?: string
-    },
-    GoogleAccountsResult
-  >(),
+  googleAccounts: request<OnBehalf & GoogleAccountsRequest, GoogleAccountsResult>(),
 
   // Mail.
-  getGmailAccounts: request<
-    OnBehalf | undefined,
-    Result<{ accounts: GmailAccount[]; count: number; authExpired?: boolean; accessDenied?: boolean }>
-  >().on('tarquen:gmail-accounts'),
+  getGmailAccounts: request<OnBehalf | undefined, GmailAccountsResult>().on('tarquen:gmail-accounts'),
   getInboxSnapshot: request<
     | (InAccount & { view?: InboxView | (string & {}); limit?: number; query?: string; cacheOnly?: boolean })
     | undefined,
-    InboxSnapshot
+    InboxSnapshot | Refusal
   >().on('tarquen:inbox-snapshot'),
   getInboxMessage: request<InAccount & { id: string }, InboxMessageDetail>().on('tarquen:inbox-message'),
   inboxAction: request<

@@ -6,9 +6,7 @@
 import type { Neighbours as Security } from '../features/security/neighbours'
 import type { AccountNeighbours as Account } from '../lib/account/neighbours'
 import type { AppsNeighbours as Apps } from '../lib/apps/neighbours'
-import type { CloudEngineNeighbours as CloudEngine } from '../lib/cloudEngine/neighbours'
 import type { DesktopToolsNeighbours as DesktopTools } from '../lib/cloudEngine/tools/neighbours'
-import type { DocExportNeighbours as DocExport } from '../lib/docs/export/neighbours'
 import type { CursorNeighbours as Cursor } from '../lib/engines/cursor/neighbours'
 import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
 import type { MembersNeighbours as Members } from '../lib/members/neighbours'
@@ -21,30 +19,10 @@ export const companyShape = { hasStatusScript: false }
 
 export const browserInShell: DesktopTools['browser'] = { agentBrowserShellEnv: async () => null }
 
-export const googleHands: DesktopTools['google'] = {
-  googleSessionGuard: { run: async () => ({ ok: false, error: 'Google accounts are not available yet.' }) },
-  createDesktopCalendarEvent: async () => ({ ok: false, error: 'Google accounts are not available yet.' }),
-}
-
-export const googleInTurns: CloudEngine['google'] = {
-  googleContextForSender: async () => ({ ok: false, error: 'Google accounts are not available yet.' }),
-}
-
-export const googleForExports: DocExport['google'] = {
-  ...googleInTurns,
-  googleSessionGuard: { run: (_context, work) => work() },
-}
-
-/** No calendar can be read, so there is no session to guard; skills are found all the same. */
-export const googleForHints: Cursor['google'] = {
-  googleContextForSender: async () => ({ ok: true }),
-  currentGoogleContext: async () => ({ ok: true }),
-  googleSessionGuard: { run: (_context, work) => work(), contextKey: () => '' },
+export const calendar: Pick<DesktopTools['google'], 'createDesktopCalendarEvent'> &
+  Pick<Cursor['google'], 'readFreshCursorCalendarCache'> = {
+  createDesktopCalendarEvent: async () => ({ ok: false, error: 'The calendar is not available yet.' }),
   readFreshCursorCalendarCache: async () => ({ events: [], total: 0, loaded: false }),
-}
-
-export const messagesStatus: CloudEngine['messages'] = {
-  buildFastLocalIMessageStatus: () => ({ connected: false }),
 }
 
 export const feed: Projects['feed'] = { setupNew: async () => {} }
@@ -56,16 +34,6 @@ export const browser: Pick<Security['browser'], 'ownsPrivateSignInContents'> &
   stopMacBrowserJobs: async () => {},
   syncMacBrowserJobs: async () => {},
   agentBrowserMcpServers: async () => [],
-}
-
-export const google: Account['google'] & Projects['google'] & { googleSessionGuard(): undefined } = {
-  beginChange: () => () => {},
-  bind: async () => ({ ok: false, error: 'Google accounts are not available yet.' }),
-  googleSessionGuard: () => undefined,
-}
-
-export const messages: Security['messages'] = {
-  triggerPermission: async () => ({ ok: false, error: 'Messages is not available yet.' }),
 }
 
 export const achievements: Omit<Account['achievements'], 'scorecards'> = {

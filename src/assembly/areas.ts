@@ -7,6 +7,7 @@ import { assembleApplication } from './application'
 import { assembleBackend } from './backend'
 import { assembleChat } from './chat/index'
 import { assembleEngines } from './engines/index'
+import { assembleGoogleSession } from './integrations/googleSession'
 import { assembleLook } from './look'
 import { assembleProductCli } from './productCli/index'
 import { assembleProjects } from './projects/index'
@@ -25,6 +26,7 @@ export const earlyAreas = {
   account: assembleAccount,
   chat: assembleChat,
   projects: assembleProjects,
+  googleSession: assembleGoogleSession,
   threads: assembleThreads,
   engines: assembleEngines,
 }
@@ -39,6 +41,7 @@ export const lateAreas = {
   installers: async () => (await import('./productCli/installers')).assembleInstallers,
   acp: async () => (await import('./engines/acp')).assembleAcp,
   notifications: async () => (await import('./notifications')).assembleNotifications,
+  integrations: async () => (await import('./integrations/index')).assembleIntegrations,
   attachments: async () => (await import('./chat/attachments')).assembleAttachments,
   docs: async () => (await import('./docs/index')).assembleDocs,
   files: async () => (await import('./files')).assembleFiles,

@@ -44,8 +44,8 @@ export const applicationSlots = (areas: EarlyAreas) => ({
   openMarkdownPath: async (path: string) => (await areas.all()).docs.handleMarkdownFilePath(path),
 })
 
-export const backendSlots = (_areas: EarlyAreas) => ({
-  googleSessionGuard: absent.google.googleSessionGuard,
+export const backendSlots = (areas: EarlyAreas) => ({
+  googleSessionGuard: () => areas.googleSession.googleSessionGuard,
 })
 
 export const securitySlots = (areas: EarlyAreas): SecurityNeighbours => ({
@@ -63,7 +63,9 @@ export const securitySlots = (areas: EarlyAreas): SecurityNeighbours => ({
     permissionStatus: async () => (await areas.all()).computerUse.permissionStatus(),
     askForAccess: async pane => (await areas.all()).computerUse.askForAccess(pane),
   },
-  messages: absent.messages,
+  messages: {
+    triggerPermission: async () => (await areas.all()).integrations.messages.triggerIMessagePermission(),
+  },
 })
 
 export const windowsSlots = (areas: EarlyAreas): WindowsNeighbours<BrowserSurface> => ({
@@ -98,7 +100,7 @@ export const accountSlots = (areas: EarlyAreas): AccountNeighbours => ({
     checkCliReadiness: () => areas.engines.checkCliReadiness(),
     checkCliReadinessAsync: credentials => areas.engines.checkCliReadinessAsync(credentials),
   },
-  google: absent.google,
+  google: { beginChange: () => areas.googleSession.googleSessionGuard.beginChange() },
   browser: {
     ...absent.browser,
     closeAccountPindrellTabs: () => areas.ifLoaded()?.browser.closeAccountPindrellTabs(),
@@ -134,7 +136,7 @@ export const projectsSlots = (areas: EarlyAreas): ProjectsNeighbours => ({
     suggested: path => areas.ifLoaded()?.folderSearch.suggested(path) ?? null,
   },
   members: { ensureMemberTickWatchesForProject: watchMembers(areas) },
-  google: absent.google,
+  google: { bind: (pageId, projectId) => areas.googleSession.googleProjectContext.bind(pageId, projectId) },
   homePlayer: absent.homePlayer,
 })
 
@@ -239,13 +241,18 @@ const businessesOfSignedIn = (areas: Areas) => ({
 })
 
 export const cursorSlots = (areas: Areas): CursorNeighbours => ({
-  google: absent.googleForHints,
+  google: {
+    googleContextForSender: areas.googleSession.googleContextForSender,
+    currentGoogleContext: areas.googleSession.googleProjectContext.personal,
+    googleSessionGuard: areas.googleSession.googleSessionGuard,
+    readFreshCursorCalendarCache: absent.calendar.readFreshCursorCalendarCache,
+  },
 
   businesses: businessesOfSignedIn(areas),
 })
 
-export const docExportSlots = (_areas: Areas): DocExportNeighbours => ({
-  google: absent.googleForExports,
+export const docExportSlots = (areas: Areas): DocExportNeighbours => ({
+  google: areas.googleSession,
 })
 
 export const acpSlots = (areas: Areas): AcpNeighbours => ({
@@ -277,9 +284,9 @@ export const cloudEngineSlots = (areas: Areas): CloudEngineNeighbours => ({
 
   computerUse: { turnFields: () => areas.computerUse.turnFields() },
 
-  google: absent.googleInTurns,
+  google: areas.googleSession,
 
-  messages: absent.messagesStatus,
+  messages: areas.integrations.messages,
 
   businesses: businessesOfSignedIn(areas),
 })
@@ -289,5 +296,8 @@ export const desktopToolsSlots = (areas: Areas): DesktopToolsNeighbours => ({
 
   browser: absent.browserInShell,
 
-  google: absent.googleHands,
+  google: {
+    googleSessionGuard: areas.googleSession.googleSessionGuard,
+    createDesktopCalendarEvent: absent.calendar.createDesktopCalendarEvent,
+  },
 })

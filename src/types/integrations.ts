@@ -1,6 +1,35 @@
 /** Mail, calendars and the accounts behind them. */
 import type { Result } from './result'
 
+export interface LocalIMessageStatus {
+  connected: boolean
+  checks: {
+    macos: boolean
+    chat_db_exists: boolean
+    chat_db_readable: boolean
+    /** These three are null where no program was run to find out. */
+    sqlite3_available: boolean | null
+    osascript_available: boolean | null
+    messages_automation: boolean | null
+  }
+  /** What the person must do, in order. */
+  issues: string[]
+  /** When the permission was last proved. */
+  confirmedAt?: number
+  /** Only a full check can tell. */
+  deferred?: boolean
+}
+
+export type IntegrationStatusAnswer = Result<{
+  authExpired?: boolean
+  status?: Record<string, boolean | { connected?: boolean }>
+  local?: { imessage?: LocalIMessageStatus }
+  /** The backend couldn't be read: this is what it said at `cachedAt`. */
+  stale?: boolean
+  cachedAt?: number
+  latencyMs?: number
+}>
+
 export type GoogleProduct = 'gmail' | 'calendar' | 'drive'
 
 export interface GoogleAccount {
@@ -8,6 +37,24 @@ export interface GoogleAccount {
   email: string
   display_name: string
   products: Partial<Record<GoogleProduct, { connected: boolean; reauth_required?: boolean }>>
+}
+
+export interface GoogleAccountsRequest {
+  action:
+    | 'list'
+    | 'start'
+    | 'startStatus'
+    | 'defaults'
+    | 'rename'
+    | 'disconnect'
+    | 'assignBusiness'
+    | 'businessStatus'
+  accountId?: string
+  businessId?: string
+  products?: GoogleProduct[]
+  displayName?: string
+  next?: string
+  state?: string
 }
 
 /** One record for every action on accounts; each action fills its own fields. */
@@ -45,7 +92,15 @@ export interface GmailAccount {
   active: boolean
 }
 
-export type InboxView = 'inbox' | 'unread' | 'important' | 'starred'
+export type GmailAccountsResult = Result<{
+  accounts?: GmailAccount[]
+  count?: number
+  authExpired?: boolean
+  accessDenied?: boolean
+}>
+
+export type InboxView =
+  'inbox' | 'primary' | 'unread' | 'important' | 'starred' | 'social' | 'promotions' | 'updates'
 
 export interface InboxMessage {
   id: string

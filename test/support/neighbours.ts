@@ -28,7 +28,7 @@ export const noSecurityNeighbours: SecurityNeighbours = {
     permissionStatus: async () => ({ screenRecording: 'not-determined' }),
     askForAccess: () => {},
   },
-  messages: absent.messages,
+  messages: { triggerPermission: async () => ({ ok: false, error: 'There is no Messages here.' }) },
 }
 
 export const noFileAccessNeighbours: FileAccessNeighbours = {
@@ -51,7 +51,7 @@ const noEngines: CliReadiness = {
 
 export const noAccountNeighbours: AccountNeighbours = {
   engines: { checkCliReadiness: () => noEngines, checkCliReadinessAsync: async () => noEngines },
-  google: absent.google,
+  google: { beginChange: () => () => {} },
   browser: { ...absent.browser, closeAccountPindrellTabs: () => {} },
   projects: { safeProjectPathAsync: async () => null, fetchBusinessComputers: async () => [] },
   threads: { canUseLegacyChats: async () => false },
@@ -78,7 +78,7 @@ export const noProjectsNeighbours: ProjectsNeighbours = {
   tasks: { taskDiscoveryRoots: () => [] },
   folderSearch: { suggested: () => null, shouldSkipPath: () => true },
   members: noMemberRuns,
-  google: absent.google,
+  google: { bind: async () => ({ ok: false, error: 'There is no Google here.' }) },
   homePlayer: absent.homePlayer,
 }
 

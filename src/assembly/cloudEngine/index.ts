@@ -6,18 +6,12 @@ import { withMemberBriefing } from '../../lib/cloudEngine/context/memberBriefing
 import { createCreditsLedger } from '../../lib/cloudEngine/credits/creditsLedger'
 import { createBackgroundResults } from '../../lib/cloudEngine/jobs/backgroundResult'
 import { createDispatchScout } from '../../lib/cloudEngine/jobs/dispatchScout'
-import {
-  createIntegrationsStatusCache,
-  type IntegrationsStatusStore,
-} from '../../lib/integrations/integrationsStatus'
 import { projectForMemberRoot } from '../../lib/projects/projectForMemberRoot'
 import type { Areas } from '..'
 import { cloudEngineSlots } from '../slots'
 
 export interface CloudEngineArea extends Pick<CloudEngine, 'meters' | 'resolveNuvro2BackendUrl'> {
   ledger: ReturnType<typeof createCreditsLedger>
-  /** There is one of it; whoever else learns the status writes it here. */
-  integrationsStatus: IntegrationsStatusStore
   withMemberBriefing: typeof withMemberBriefing
   runNuvro2DispatchScout: ReturnType<typeof createDispatchScout>
   postNuvro2BackgroundResult: ReturnType<typeof createBackgroundResults>
@@ -25,9 +19,8 @@ export interface CloudEngineArea extends Pick<CloudEngine, 'meters' | 'resolveNu
 
 export function assembleCloudEngine(areas: Areas): CloudEngineArea {
   const { account, application, backend, chat, engines, productCli, projects, security, threads } = areas
-  const { dataFolder, env, files, home, machine, telemetry } = areas.launch
+  const { dataFolder, env, machine, telemetry } = areas.launch
 
-  const integrationsStatus = createIntegrationsStatusCache({ home, queueFileWrite: files.queueFileWrite })
   const cloudEngine = createCloudEngine({
     env,
     machine,
@@ -37,7 +30,7 @@ export function assembleCloudEngine(areas: Areas): CloudEngineArea {
     chat: chat.turns,
     requests: application.requests,
     receipts: threads.receipts,
-    integrationsStatus,
+    integrationsStatus: areas.integrations.status,
     chatFolder: engines.chatFolder,
     isPathReadableAsync: security.fileAccess.isPathReadableAsync,
     resolveDesktopCodexModel: engines.codex.resolveDesktopCodexModel,
@@ -49,7 +42,6 @@ export function assembleCloudEngine(areas: Areas): CloudEngineArea {
     meters: cloudEngine.meters,
     resolveNuvro2BackendUrl: cloudEngine.resolveNuvro2BackendUrl,
     ledger: createCreditsLedger({ env, dataFolder }),
-    integrationsStatus,
     withMemberBriefing,
     runNuvro2DispatchScout: createDispatchScout({
       nuvroCli: productCli.nuvroCli,

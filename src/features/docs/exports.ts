@@ -40,7 +40,9 @@ export function exportsFeature(needs: ExportsNeeds): void {
     answerOrRefuse(async () => {
       const context = await google.googleContextForSender(sender, request.projectId)
       if (!context.ok) return context
-      return google.googleSessionGuard.run(context, () => exportGoogleDoc(request, context.businessId))
+      return google.googleSessionGuard.run(context, () => exportGoogleDoc(request, context.businessId), {
+        isWrite: true,
+      })
     }),
   )
 

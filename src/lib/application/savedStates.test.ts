@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import { createFileQueue } from '../base/files/fileQueue'
-import { createIntegrationsStatusCache } from '../integrations/integrationsStatus'
+import { createIntegrationsStatusCache } from '../integrations/connections/statusCache'
 import { createLoopState } from '../teamHub/loopState'
 
 test('the status of integrations is saved without the access token that it belongs to', async () => {

@@ -51,8 +51,7 @@ export interface ApiJsonNeeds {
   telemetry: ApiCallTelemetry
   /** Asked when a call needs it: the session renews itself through this very client. */
   nuvroSession: () => ExpiredTokenCure
-  /** Undefined as long as the application has no Google integration. */
-  googleSessionGuard: () => GoogleSessionGuard | undefined
+  googleSessionGuard: () => GoogleSessionGuard
   now?: () => number
 }
 
@@ -80,13 +79,11 @@ export function createApiJson(needs: ApiJsonNeeds): { apiJson: ApiJson; googleAp
 
   // A refused Google call is never sent again with another token: it belongs to the sign-in that began it.
   const googleApiJson: GoogleApiJson = async (baseUrl, pathname, { businessId, ...options } = {}) => {
-    const guard = googleSessionGuard()
-    if (!guard) throw new Error('Google is not available yet.')
     const headers = Object.fromEntries(
       Object.entries(options.headers ?? {}).filter(([name]) => name.toLowerCase() !== 'x-business-id'),
     )
     if (businessId) headers['X-Business-Id'] = businessId
-    return guard.request(baseUrl, pathname, { ...options, headers }, guarded =>
+    return googleSessionGuard().request(baseUrl, pathname, { ...options, headers }, guarded =>
       send(baseUrl, pathname, guarded),
     )
   }

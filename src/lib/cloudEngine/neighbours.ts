@@ -1,8 +1,8 @@
 /** What the cloud engine asks of other areas. */
 import type { NuvroTurnReceipt, ReceiptToolEvent } from '../../types'
 import type { StreamEvent } from '../backend/sseFrames'
-import type { GoogleContext } from '../engines/localTools/agentAppHands'
 import type { TurnCheckpoint } from '../engines/qv/checkpoints'
+import type { GoogleContext } from '../integrations/google/sessionGuard'
 import type { Page } from '../security/pages'
 
 /** A tool that the backend asks this computer to run, with all that its turn knows. */

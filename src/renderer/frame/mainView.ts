@@ -13,8 +13,9 @@ export type MainView =
   | 'feed'
   | 'dovuvuru'
   | 'apps'
+  | 'inbox'
 
-type Surface = Exclude<MainView, 'chat' | 'missions' | 'dovuvuru' | 'apps'> | OtherSurface
+type Surface = Exclude<MainView, 'chat' | 'missions' | 'dovuvuru' | 'apps' | 'inbox'> | OtherSurface
 type OtherSurface = 'dovuvuruPreview' | 'commandCenter' | 'newSession' | 'gmMode'
 
 declare global {
@@ -64,6 +65,7 @@ export function normalizeMainView(view: string, visible = desktopSurfaceVisibili
       return visible.dovuvuruPreview ? view : 'chat'
     case 'missions':
     case 'apps':
+    case 'inbox':
       return view
     default:
       return 'chat'

@@ -1,11 +1,30 @@
-import type { Contribution } from '../frame'
+import type { Contribution, Workbench } from '../frame'
 import { settingsBlock } from '../settings/settingsBlock'
+import { lazyView } from '../ui'
 
 export const contribution: Contribution = {
+  views: {
+    inbox: lazyView(async () => (await import('./mail/InboxView')).InboxView),
+  },
   settings: [
     settingsBlock(
       'integrations',
       async () => (await import('./settings/IntegrationSettings')).IntegrationSettings,
     ),
   ],
+  start: announceProject,
+}
+
+/** A Google request that names no project acts for the one that its window is in. */
+function announceProject({ bridge, navigation }: Workbench): void {
+  let announced: string | undefined
+  function announce() {
+    const { projectId } = navigation.state.getState().place
+    if (!projectId || projectId === announced) return
+    announced = projectId
+    // Whatever is wrong with the project is told when Google is used in it.
+    bridge.setActiveGoogleProject(projectId).catch(() => {})
+  }
+  navigation.state.subscribe(announce)
+  announce()
 }

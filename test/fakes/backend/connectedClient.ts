@@ -12,7 +12,7 @@ export async function connectedClient(needs: Partial<BackendClientNeeds> = {}) {
   const client = createBackendClient({
     logTelemetry: (_, line = {}) => lines.push(line),
     nuvroSession: () => ({ retryAfterExpiredToken: error => Promise.reject(error) }),
-    googleSessionGuard: () => undefined,
+    googleSessionGuard: () => ({ request: (_url, _route, options, send) => send(options) }),
     ...needs,
   })
   return { ...client, backend, lines, url: backend.url, token: signInOf('ann').token }

@@ -1,6 +1,6 @@
 /** Tells the model which services are connected, and what it may do in each. */
 import { type Fields, listOf, recordOf, trimmedTextOf } from '../../base/json/fields'
-import type { IntegrationsStatus } from '../../integrations/integrationsStatus'
+import type { IntegrationsStatus } from '../../integrations/connections/statusCache'
 import { AUTHORITY_LEVELS, type Authority, NUVRO2_CONNECTION_CAPS } from './connectors'
 
 export const STATUS_FRESH_MS = 5 * 60_000

@@ -3,13 +3,15 @@ import type { BackendClient } from '../../backend/backendClient'
 import { createSingleFlights } from '../../base/async/singleFlight'
 import { messageOf } from '../../base/errors'
 import { recordOf } from '../../base/json/fields'
-import type { IntegrationsStatusStore, KnownStatus } from '../../integrations/integrationsStatus'
+import {
+  INTEGRATIONS_STATUS_TIMEOUT_MS,
+  type IntegrationsStatusStore,
+  type KnownStatus,
+} from '../../integrations/connections/statusCache'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
 import { authTokenForBackend, nuvro2IntegrationStatusApiBase } from '../backendChoice'
 import type { CloudEngineNeighbours } from '../neighbours'
 import { buildNuvro2ConnectionContext, type ConnectionContext, STATUS_FRESH_MS } from './connectionContext'
-
-const INTEGRATIONS_STATUS_TIMEOUT_MS = 15_000
 
 export interface ConnectionsNeeds {
   backend: Pick<BackendClient, 'apiJson' | 'apiJsonCached'>

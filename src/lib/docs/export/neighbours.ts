@@ -1,4 +1,5 @@
-import type { AgentAppHandsNeeds, GoogleContext } from '../../engines/localTools/agentAppHands'
+import type { AgentAppHandsNeeds } from '../../engines/localTools/agentAppHands'
+import type { GoogleContext } from '../../integrations/google/sessionGuard'
 import type { Page } from '../../security/pages'
 
 export interface DocExportNeighbours {

@@ -1,8 +1,8 @@
 /** What the Cursor lane asks of other areas. */
 import type { Result } from '../../../types'
 import type { BriefEvent } from '../../integrations/calendar/calendarAnswers'
+import type { GoogleContext } from '../../integrations/google/sessionGuard'
 import type { Page } from '../../security/pages'
-import type { GoogleContext } from '../localTools/agentAppHands'
 
 export interface CursorNeighbours {
   google: {

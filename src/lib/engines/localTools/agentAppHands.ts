@@ -8,14 +8,16 @@ import type { GoogleApiJson } from '../../backend/apiJson'
 import { messageOf } from '../../base/errors'
 import { textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
-
-/** For whom the engine works with Google, as verified before its turn. */
-export type GoogleContext = Result<{ businessId?: string; session?: unknown }>
+import type { GoogleContext, GuardOptions } from '../../integrations/google/sessionGuard'
 
 export interface AgentAppHandsNeeds {
   googleSessionGuard: {
     /** Refuses when another account is signed in than the context's, before the work or after it. */
-    run<Answer extends Result>(context: GoogleContext, work: () => Promise<Answer>): Promise<Answer | Result>
+    run<Answer extends Result>(
+      context: GoogleContext,
+      work: () => Promise<Answer>,
+      options: GuardOptions,
+    ): Promise<Answer | Result>
   }
   createDesktopCalendarEvent: (event: Record<string, unknown>) => Promise<Result>
   getConfigPayloadAsync: GetConfigPayload
@@ -55,16 +57,20 @@ export function createAgentAppHands(needs: AgentAppHandsNeeds) {
   ): Promise<Result> {
     if (!google.ok) return { ok: false, error: google.error }
     const { businessId } = google
-    return googleSessionGuard.run(google, async () => {
-      if (operation === 'calendar_add') return createDesktopCalendarEvent({ ...args, businessId })
-      if (operation !== 'gmail_draft')
-        return { ok: false, error: 'Unsupported app action. Sending requires explicit user approval.' }
-      try {
-        return await saveGmailDraft(draftFrom(args), businessId)
-      } catch (error) {
-        return { ok: false, error: messageOf(error) || 'Could not save the Gmail draft.' }
-      }
-    })
+    return googleSessionGuard.run(
+      google,
+      async () => {
+        if (operation === 'calendar_add') return createDesktopCalendarEvent({ ...args, businessId })
+        if (operation !== 'gmail_draft')
+          return { ok: false, error: 'Unsupported app action. Sending requires explicit user approval.' }
+        try {
+          return await saveGmailDraft(draftFrom(args), businessId)
+        } catch (error) {
+          return { ok: false, error: messageOf(error) || 'Could not save the Gmail draft.' }
+        }
+      },
+      { isWrite: true },
+    )
   }
 }
 

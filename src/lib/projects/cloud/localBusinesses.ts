@@ -175,7 +175,7 @@ function statusOf(
     : 'membership_changed'
 }
 
-function authorizedBusinesses(answer: unknown): Business[] {
+export function authorizedBusinesses(answer: unknown): Business[] {
   if (!Array.isArray(recordOf(answer).businesses ?? answer))
     throw new Error('Cloud business membership response is invalid.')
   return businessesIn(answer)

@@ -5,6 +5,7 @@ import { isRecord } from '../../../lib/base/json/json'
 import type { Result } from '../../../types'
 import { lastRefreshText } from '../../engines/view/engineTexts'
 import { thrownText } from '../../settings/thrownText'
+import { markActiveGmailAccount, readActiveGmailAccount } from '../mail/activeGmailAccount'
 import {
   type IntegrationId,
   type IntegrationsEvent,
@@ -51,7 +52,9 @@ export function createIntegrations(bridge: Pick<Bridge, Needed>, { businessId, p
     const asked = bridge.getGmailAccounts({ businessId, projectId }).catch(() => undefined)
     const answer: StatusAnswer = await bridge.getIntegrationStatus().catch(refusal(LOAD_FAILED))
     if (id !== latestRefresh) return
-    const { ok, status: statuses = ok ? {} : undefined, stale: isStale = false } = answer
+    const { ok, status = ok ? {} : undefined, stale: isStale = false } = answer
+    const statuses =
+      status && Object.fromEntries(Object.entries(status).map(([key, told]) => [key, isConnected(told)]))
     state.setState({ isReady: true, isStale, ...(statuses && { statuses }) })
     noteIMessage(answer.local?.imessage)
     if (ok && statuses) dispatch({ type: 'confirmed', statuses, isStale })
@@ -60,7 +63,11 @@ export function createIntegrations(bridge: Pick<Bridge, Needed>, { businessId, p
 
     const gmail = await asked
     if (id !== latestRefresh) return
-    if (gmail?.ok) dispatch({ type: 'gmailAccounts', accounts: gmail.accounts })
+    if (gmail?.ok)
+      dispatch({
+        type: 'gmailAccounts',
+        accounts: markActiveGmailAccount(gmail.accounts ?? [], readActiveGmailAccount()),
+      })
     const gmailNews = gmailNotice(gmail, ok && !isStale)
     state.setState({ isRefreshing: false, ...(gmailNews && { notice: gmailNews }) })
   }
@@ -181,3 +188,6 @@ function gmailNotice(answer: GmailAnswer | undefined, isStatusFresh: boolean): s
     ? 'Could not refresh Gmail accounts. Showing last confirmed accounts. Refresh to retry.'
     : ''
 }
+
+/** The backend says it either way. */
+const isConnected = (told: unknown) => (isRecord(told) ? told.connected : told) === true

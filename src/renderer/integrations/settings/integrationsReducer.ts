@@ -1,19 +1,12 @@
+import {
+  INTEGRATION_IDS,
+  type IntegrationId,
+  statusKeyOf,
+} from '../../../lib/integrations/connections/integrationIds'
 import type { GmailAccount } from '../../../types'
 
-export const INTEGRATION_IDS = [
-  'gmail',
-  'google-calendar',
-  'google-drive',
-  'github',
-  'linear',
-  'slack',
-  'notion',
-  'hubspot',
-  'imessage',
-] as const
-export type IntegrationId = (typeof INTEGRATION_IDS)[number]
+export { INTEGRATION_IDS, type IntegrationId, statusKeyOf }
 
-export const statusKeyOf = (id: IntegrationId): string => id.replaceAll('-', '_')
 /** A capability of this Mac, not an account somewhere. */
 export const isLocal = (id: IntegrationId): boolean => id === 'imessage'
 

@@ -39,7 +39,6 @@ export const routes: Routes = {
     schema: 'nuvro.connection_capability_contract.v1',
     connectors: [{ id: 'notion', authority: { search: 'read_only', create_page: 'approval_required' } }],
   }),
-  'GET /api/integrations/status': () => ({ gmail: true, slack: { connected: false } }),
   'POST /api/cursor/runs/complete': () => ({ ok: true }),
   'POST /api/agent/:id/quick-chat': ({ body }) => events(...spoken('Your agent heard: ', ownWords(body))),
   'POST /api/business/:id/chat': ({ body }) => ({ execution_id: ownWords(body) }),

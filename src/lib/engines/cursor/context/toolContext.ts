@@ -4,7 +4,7 @@
  */
 import { resolve } from 'node:path'
 import { createSingleFlights } from '../../../base/async/singleFlight'
-import type { GoogleContext } from '../../localTools/agentAppHands'
+import type { GoogleContext } from '../../../integrations/google/sessionGuard'
 import { createNuvroInfoCommand } from '../../localTools/nuvroInfo'
 import { cursorSkillRoots } from '../../skills/skillFiles'
 import { discoverCursorLocalSkillManifests } from '../../skills/skillManifests'

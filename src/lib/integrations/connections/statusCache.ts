@@ -5,10 +5,15 @@
 import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { tarquenDir } from '../application/dataFolder'
-import type { QueueFileWrite } from '../base/files/fileQueue'
-import { numberOf, recordOf } from '../base/json/fields'
-import { isRecord, jsonOf } from '../base/json/json'
+import type { MainConfig } from '../../account/configuration'
+import { tarquenDir } from '../../application/dataFolder'
+import type { QueueFileWrite } from '../../base/files/fileQueue'
+import { numberOf, recordOf } from '../../base/json/fields'
+import { isRecord, jsonOf } from '../../base/json/json'
+
+export const INTEGRATIONS_STATUS_TIMEOUT_MS = 15_000
+
+type SignIn = Pick<MainConfig, 'backendUrl' | 'authToken'>
 
 export type IntegrationsStatus = Record<string, unknown>
 
@@ -22,8 +27,6 @@ export interface IntegrationsStatusCache {
   key: string
   status: IntegrationsStatus | null
   fetchedAt: number
-  /** The read under way, for whoever asks with the same key. */
-  pending: { key: string; promise: Promise<IntegrationsStatus> } | null
   /** Rises with every write. Whoever reads the file compares it before and after: an older status must not win. */
   revision: number
 }
@@ -43,7 +46,6 @@ export function createIntegrationsStatusCache(needs: IntegrationsStatusNeeds) {
     key: '',
     status: null,
     fetchedAt: 0,
-    pending: null,
     revision: 0,
   }
 
@@ -52,21 +54,33 @@ export function createIntegrationsStatusCache(needs: IntegrationsStatusNeeds) {
     return key === id && status ? { status, fetchedAt } : null
   }
 
+  /** From memory, else from the disk. Null when neither knows this sign-in. */
+  async function readIntegrationsStatusCacheAsync(rawKey: string): Promise<KnownStatus | null> {
+    const id = integrationsStatusCacheId(rawKey)
+    if (remembered(id)) return remembered(id)
+    const { revision } = integrationsStatusCache
+    const saved = await readFile(INTEGRATIONS_STATUS_FILE, 'utf8').catch(() => '')
+    const { key, status, fetchedAt } = recordOf(jsonOf(saved))
+    if (revision === integrationsStatusCache.revision && key === id && isRecord(status))
+      Object.assign(integrationsStatusCache, { key, status, fetchedAt: numberOf(fetchedAt) ?? 0 })
+    return remembered(id)
+  }
+
   return {
     INTEGRATIONS_STATUS_FILE,
     integrationsStatusCache,
 
-    /** From memory, else from the disk. Null when neither knows this sign-in. */
-    async readIntegrationsStatusCacheAsync(rawKey: string): Promise<KnownStatus | null> {
-      const id = integrationsStatusCacheId(rawKey)
-      if (remembered(id)) return remembered(id)
-      const { revision } = integrationsStatusCache
-      const saved = await readFile(INTEGRATIONS_STATUS_FILE, 'utf8').catch(() => '')
-      const { key, status, fetchedAt } = recordOf(jsonOf(saved))
-      if (revision === integrationsStatusCache.revision && key === id && isRecord(status))
-        Object.assign(integrationsStatusCache, { key, status, fetchedAt: numberOf(fetchedAt) ?? 0 })
-      return remembered(id)
+    readIntegrationsStatusCacheAsync,
+
+    /** Whether an integration was connected when the backend was last asked. Null when that isn't known. */
+    async integrationConnectedHint(name: string, signIn: SignIn): Promise<boolean | null> {
+      const value = (await readIntegrationsStatusCacheAsync(rawKeyOf(signIn)))?.status[name]
+      const connected = isRecord(value) ? value.connected : value
+      return typeof connected === 'boolean' ? connected : null
     },
+
+    /** What memory holds for this sign-in at this very moment. */
+    remembered: (rawKey: string) => remembered(integrationsStatusCacheId(rawKey)),
 
     /** Known to everybody at once; the disk follows. */
     writeIntegrationsStatusCache(key: string, status: IntegrationsStatus, fetchedAt = now()): void {
@@ -78,7 +92,10 @@ export function createIntegrationsStatusCache(needs: IntegrationsStatusNeeds) {
   }
 }
 
-/** The raw key is the backend's address, a vertical bar and the access token. A hashed one stays as it is. */
+/** It holds the token, so it never leaves memory. */
+export const rawKeyOf = ({ backendUrl, authToken }: SignIn) => `${backendUrl}|${authToken}`
+
+/** A key that is hashed already stays as it is. */
 export function integrationsStatusCacheId(key: string): string {
   if (!key || key.startsWith('sha256:')) return key
   return `sha256:${createHash('sha256').update(key).digest('hex')}`

@@ -1,0 +1,129 @@
+/**
+ * Whether Messages can be used on this Mac, and what the person must do if not. Proving the permission to drive the
+ * application takes a run of `osascript`, so the last proof is remembered for the status that is asked for all the time.
+ */
+import { accessSync, constants } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { LocalIMessageStatus, Result } from '../../../types'
+import { codeOf } from '../../base/errors'
+import type { QueueFileWrite } from '../../base/files/fileQueue'
+import { finiteNumber, recordOf } from '../../base/json/fields'
+import { jsonOf } from '../../base/json/json'
+import type { Machine } from '../../base/machine'
+import type { RunProcessCapture } from '../../base/process/runProcessCapture'
+
+const IMESSAGE_AUTOMATION_SCRIPT = 'tell application "Messages" to count services'
+
+export interface LocalIMessageNeeds {
+  home: string
+  machine: Pick<Machine, 'platform' | 'program'>
+  stateFile: string
+  queueFileWrite: QueueFileWrite
+  runProcessCapture: RunProcessCapture
+  now?: () => number
+}
+
+export type LocalIMessage = ReturnType<typeof createLocalIMessageStatus>
+
+export function createLocalIMessageStatus(needs: LocalIMessageNeeds) {
+  const { home, machine, stateFile, queueFileWrite, runProcessCapture, now = Date.now } = needs
+  /** Undefined until the file or a check has told; a check is the newer word. */
+  let automationGrantedAt: number | undefined
+
+  const loaded = readFile(stateFile, 'utf8').then(
+    text => {
+      automationGrantedAt ??= Math.max(0, finiteNumber(recordOf(jsonOf(text)).automationGrantedAt) ?? 0)
+    },
+    // Nothing is remembered.
+    () => {},
+  )
+
+  const runQuickCommand = (program: string, args: string[], timeoutMs: number) =>
+    runProcessCapture(machine.program(program), args, { timeoutMs, maxOutput: 4000 })
+  const runAppleScript = (script: string, timeoutMs: number) =>
+    runQuickCommand('osascript', ['-e', script], timeoutMs)
+
+  function baseChecks(): Pick<LocalIMessageStatus, 'checks' | 'issues'> {
+    const macos = machine.platform === 'darwin'
+    const database = accessTo(join(home, 'Library/Messages/chat.db'))
+    const issues = [
+      database === 'denied' && 'Grant Full Disk Access to Nuvro, then check again.',
+      database === 'missing' && 'Messages database was not found on this Mac.',
+      !macos && 'iMessage local access requires macOS.',
+    ].filter(issue => issue !== false)
+    const checks = {
+      macos,
+      chat_db_exists: database !== 'missing',
+      chat_db_readable: database === 'readable',
+      sqlite3_available: null,
+      osascript_available: null,
+      messages_automation: null,
+    }
+    return { checks, issues }
+  }
+
+  async function buildLocalIMessageStatus(): Promise<LocalIMessageStatus> {
+    const base = baseChecks()
+    const [sqlite, osascript] = await Promise.all([
+      runQuickCommand('sqlite3', ['--version'], 1500),
+      runAppleScript('return "ok"', 1500),
+    ])
+    const isAllowed = osascript.ok && (await runAppleScript(IMESSAGE_AUTOMATION_SCRIPT, 4000)).ok
+    const issues = [
+      ...base.issues,
+      !sqlite.ok && 'sqlite3 is not available.',
+      !osascript.ok && 'Messages automation is not available.',
+      !isAllowed && 'Grant Messages automation permission to Nuvro, then check again.',
+    ].filter(issue => issue !== false)
+    const connected = issues.length === 0
+    await remember(connected ? now() : 0)
+    const tools = {
+      sqlite3_available: sqlite.ok,
+      osascript_available: osascript.ok,
+      messages_automation: isAllowed,
+    }
+    return { connected, checks: { ...base.checks, ...tools }, issues }
+  }
+
+  async function remember(grantedAt: number): Promise<void> {
+    await loaded
+    const isNews = grantedAt > 0 || Boolean(automationGrantedAt)
+    automationGrantedAt = grantedAt
+    if (isNews) await queueFileWrite(stateFile, JSON.stringify({ automationGrantedAt }))
+  }
+
+  return {
+    loaded,
+    buildLocalIMessageStatus,
+
+    /** Starts no program. */
+    buildFastLocalIMessageStatus(): LocalIMessageStatus {
+      const { checks, issues } = baseChecks()
+      if (automationGrantedAt && issues.length === 0) {
+        const confirmed = { ...checks, messages_automation: true }
+        return { connected: true, checks: confirmed, issues, confirmedAt: automationGrantedAt }
+      }
+      if (issues.length === 0) issues.push('Press Check to confirm Messages access.')
+      return { connected: false, checks, issues, deferred: true }
+    },
+
+    /** Makes macOS ask the person, and waits for their answer. */
+    async triggerIMessagePermission(): Promise<Result<{ status: LocalIMessageStatus }>> {
+      const { ok, stderr, error, timedOut } = await runAppleScript(IMESSAGE_AUTOMATION_SCRIPT, 10_000)
+      const status = await buildLocalIMessageStatus()
+      if (ok) return { ok, status }
+      const told = stderr.trim() || (timedOut ? 'osascript timed out' : error)
+      return { ok, status, error: told || 'Messages permission prompt was not completed.' }
+    },
+  }
+}
+
+function accessTo(path: string): 'readable' | 'denied' | 'missing' {
+  try {
+    accessSync(path, constants.R_OK)
+    return 'readable'
+  } catch (error) {
+    return ['ENOENT', 'ENOTDIR'].includes(codeOf(error)) ? 'missing' : 'denied'
+  }
+}

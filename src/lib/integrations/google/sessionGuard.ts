@@ -1,0 +1,146 @@
+/**
+ * Ties every Google action to the sign-in that began it. When the sign-in changes, its requests are aborted, no new one
+ * leaves, and what it had read is thrown away. The session follows the work through all its waits.
+ */
+import { AsyncLocalStorage } from 'node:async_hooks'
+import { createHash } from 'node:crypto'
+import type { Result } from '../../../types'
+import type { MainConfig } from '../../account/configuration'
+import type { ApiJsonOptions } from '../../backend/apiJson'
+import { type Refusal, refuse } from '../../base/answers'
+
+export const ACCOUNT_CHANGED = 'The signed-in account changed. Start this Google action again.'
+
+export interface GoogleSessionCapture {
+  /** Of the backend and the token. Empty when nobody is signed in. */
+  fingerprint: string
+  userId: string
+  /** Of the backend and the person, so it outlasts a renewed token. Copies on the disk are kept under it. */
+  owner: string
+  revision: number
+}
+
+/** For whom a Google action works. An empty `businessId` is personal use. */
+export type GoogleContext = Result<{
+  projectId?: string
+  businessId?: string
+  session?: GoogleSessionCapture
+}>
+
+export interface GuardOptions {
+  /** The work also runs for somebody who is signed out. Its Google requests still fail. */
+  allowAnonymous?: boolean
+  /** The work changes something at Google. Told as failed after it was done, it would be done twice. */
+  isWrite?: boolean
+}
+
+type SignIn = Pick<MainConfig, 'backendUrl' | 'authToken' | 'userId'>
+
+export type GoogleSessionGuard = ReturnType<typeof createGoogleSessionGuard>
+
+export function createGoogleSessionGuard(loadGoogleSessionConfig: () => Promise<SignIn>) {
+  const ambient = new AsyncLocalStorage<GoogleSessionCapture>()
+  const pending = new Set<AbortController>()
+  let generation = 0
+  let changes = 0
+
+  async function capture(): Promise<GoogleSessionCapture> {
+    const revision = generation
+    const signIn = await loadGoogleSessionConfig()
+    return { fingerprint: fingerprintOf(signIn), userId: signIn.userId, owner: ownerOf(signIn), revision }
+  }
+
+  /** Whether the session is still the active sign-in, and the token, if one is given, is its own. */
+  async function verify(
+    session: GoogleSessionCapture | undefined,
+    { token = '', backendUrl = '', allowAnonymous = false } = {},
+  ): Promise<boolean> {
+    const isUntouched = () => changes === 0 && session?.revision === generation
+    if (!session || !isUntouched() || !(session.fingerprint || allowAnonymous)) return false
+    const signIn = await loadGoogleSessionConfig()
+    return (
+      isUntouched() &&
+      session.userId === signIn.userId &&
+      session.fingerprint === fingerprintOf(signIn) &&
+      (!token || session.fingerprint === fingerprintOf({ backendUrl, authToken: token }))
+    )
+  }
+
+  async function isSamePerson({ owner }: GoogleSessionCapture): Promise<boolean> {
+    return owner !== '' && owner === ownerOf(await loadGoogleSessionConfig()) && changes === 0
+  }
+
+  function invalidate(): void {
+    generation++
+    for (const request of pending) request.abort()
+    pending.clear()
+  }
+
+  return {
+    capture,
+    verify,
+    invalidate,
+
+    /** Refuses when another sign-in is active than the context's, before the work or after it. */
+    async run<Answer extends Result>(
+      { ok, session }: GoogleContext,
+      work: () => Promise<Answer>,
+      { allowAnonymous, isWrite }: GuardOptions = {},
+    ): Promise<Answer | Refusal> {
+      if (!ok || !session || !(await verify(session, { allowAnonymous }))) return refuse(ACCOUNT_CHANGED)
+      const answer = await ambient.run(session, work)
+      if (await verify(session, { allowAnonymous })) return answer
+      return isWrite && answer.ok && (await isSamePerson(session)) ? answer : refuse(ACCOUNT_CHANGED)
+    },
+
+    async request(
+      backendUrl: string,
+      _pathname: string,
+      options: ApiJsonOptions,
+      send: (options: ApiJsonOptions) => Promise<unknown>,
+    ): Promise<unknown> {
+      const session = ambient.getStore() ?? (await capture())
+      const isCurrent = await verify(session, { token: options.token, backendUrl })
+      if (!isCurrent || session.revision !== generation) throw new Error(ACCOUNT_CHANGED)
+      const request = new AbortController()
+      pending.add(request)
+      const signal = options.signal ? AbortSignal.any([options.signal, request.signal]) : request.signal
+      try {
+        return await send({ ...options, signal })
+      } finally {
+        pending.delete(request)
+      }
+    },
+
+    /** Nothing verifies until the function that it answers is called. */
+    beginChange(): () => void {
+      let isFinished = false
+      changes++
+      invalidate()
+      return () => {
+        if (!isFinished) changes--
+        isFinished = true
+      }
+    },
+
+    /** Whose copies the calling work may use. Empty outside guarded work, and once the sign-in has changed. */
+    async cacheOwner(): Promise<string> {
+      const session = ambient.getStore()
+      return session?.owner && (await verify(session)) ? session.owner : ''
+    },
+
+    /** Names the session under which the calling work runs. */
+    contextKey(): string {
+      const session = ambient.getStore()
+      return session ? JSON.stringify([session.fingerprint, session.userId, session.revision]) : ''
+    },
+  }
+}
+
+const sha256 = (text: string) => createHash('sha256').update(text).digest('hex')
+
+const fingerprintOf = ({ backendUrl, authToken }: Omit<SignIn, 'userId'>) =>
+  authToken ? sha256(`${backendUrl}\0${authToken}`) : ''
+
+const ownerOf = ({ backendUrl, authToken, userId }: SignIn) =>
+  backendUrl && authToken && userId ? sha256(JSON.stringify([backendUrl.replace(/\/+$/, ''), userId])) : ''

@@ -1,0 +1,57 @@
+/** The views of a mailbox, and its rows as windows get them. */
+import type { InboxMessage, InboxView } from '../../../types'
+import { listOf, recordOf } from '../../base/json/fields'
+
+export const INBOX_VIEW_QUERIES: Record<InboxView, string> = {
+  inbox: 'in:inbox',
+  primary: 'in:inbox category:primary',
+  unread: 'in:inbox is:unread',
+  important: 'in:inbox is:important',
+  starred: 'is:starred',
+  social: 'in:inbox category:social',
+  promotions: 'in:inbox category:promotions',
+  updates: 'in:inbox category:updates',
+}
+
+/** The only views that are ever archived as a whole. */
+export const INBOX_NOISE_VIEWS: InboxView[] = ['promotions', 'updates', 'social']
+
+export const MOST_ROWS = 50
+
+export const inboxViewOf = (name: unknown): InboxView =>
+  Object.hasOwn(INBOX_VIEW_QUERIES, String(name)) ? (name as InboxView) : 'inbox'
+
+export function normalizeInboxMessages(rows: unknown, max = 25): InboxMessage[] {
+  return listOf(rows)
+    .slice(0, max)
+    .map(recordOf)
+    .map(row => {
+      const from = asText(row.from)
+      const sender = senderOf(from)
+      return {
+        id: asText(row.id),
+        threadId: asText(row.thread_id || row.threadId),
+        subject: asText(row.subject, 240) || '(no subject)',
+        from: asText(from, 200),
+        fromName: asText(sender.name || sender.address || 'Unknown', 120),
+        fromEmail: asText(sender.address, 160),
+        to: asText(row.to, 200),
+        date: asText(row.date),
+        snippet: asText(row.snippet).replace(/\s+/g, ' ').trim().slice(0, 300),
+      }
+    })
+    .filter(({ id }) => id)
+}
+
+export const asText = (value: unknown, longest?: number): string => String(value ?? '').slice(0, longest)
+
+/** Takes `"Name" <address>` apart. Whoever sends a mail writes this text, so no pattern here can backtrack far. */
+function senderOf(from: string): { name: string; address: string } {
+  const [, before = '', address] = /^([^<]*)<([^>]+)>$/.exec(from.trim()) ?? []
+  const name = unquoted(before)
+  return address && !name.includes('"')
+    ? { name: name.trim(), address: address.trim() }
+    : { name: unquoted(from), address: from.trim() }
+}
+
+const unquoted = (text: string) => text.trim().replace(/^"|"$/g, '')

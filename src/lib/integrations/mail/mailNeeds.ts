@@ -1,0 +1,28 @@
+import type { NotificationSources } from '../../notifications/notificationSources'
+import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { IntegrationsStatusStore } from '../connections/statusCache'
+import type { GoogleMailCache } from '../google/cache/mailCache'
+import type { GoogleCallerNeeds } from '../google/googleCaller'
+
+export const MESSAGES_ROUTE = '/api/integrations/gmail/messages'
+export const MAIL_TIMEOUT_MS = 10_000
+
+export interface MailNeeds
+  extends GoogleCallerNeeds,
+    Pick<IntegrationsStatusStore, 'integrationConnectedHint'>,
+    Pick<NotificationSources, 'noteInboxSnapshot'> {
+  googleMailCache: Pick<GoogleMailCache, 'snapshot' | 'current' | 'read' | 'write' | 'prune'>
+  logTelemetry: LogTelemetry
+}
+
+/** Without an account the backend chooses one. */
+export interface InMailbox {
+  accountId?: unknown
+  businessId?: string
+}
+
+/** Answers how to log the end of an operation that begins now. */
+export function timedLog(logTelemetry: LogTelemetry, kind: string) {
+  const startedAt = Date.now()
+  return (facts: object) => logTelemetry(kind, { ...facts, durationMs: Date.now() - startedAt })
+}

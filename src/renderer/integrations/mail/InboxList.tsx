@@ -1,0 +1,157 @@
+import { Archive, CloudOff, Inbox as InboxIcon, MailX, SearchX } from 'lucide-react'
+import { memo, useEffect, useRef } from 'react'
+import { useStore } from 'zustand'
+import type { InboxMessage } from '../../../types'
+import { Button, EmptyState, SectionLoading, WindowedList } from '../../ui'
+import type { Inbox } from './inbox'
+import { formatInboxAge } from './inboxTexts'
+
+/** As in inbox.css. */
+const ROW_HEIGHT = 76
+
+const elementIdOf = (messageId: string) => `inbox-row-${messageId}`
+
+export function InboxList({ inbox }: { inbox: Inbox }) {
+  const hasRows = useStore(inbox.state, state => state.rows.length > 0)
+  const resultsFor = useStore(inbox.state, state => state.resultsFor)
+  const error = useStore(inbox.state, state => (state.snapshot ? state.error : ''))
+  const isConnected = useStore(inbox.state, state => state.isConnected)
+  return (
+    <div className="integrations-inbox-list">
+      {resultsFor && (
+        <p className="integrations-inbox-line" data-inbox-search-active="">
+          <span>
+            Showing results for <strong>{resultsFor}</strong>
+          </span>
+          <Button size="small" look="quiet" onClick={() => inbox.search('')}>
+            Clear
+          </Button>
+        </p>
+      )}
+      {error && (
+        <p className="integrations-inbox-line" role="alert">
+          <span>{error}</span>
+          {hasRows && !isConnected && <ConnectGmail inbox={inbox} />}
+        </p>
+      )}
+      {hasRows ? <Rows inbox={inbox} /> : <NoRows inbox={inbox} />}
+    </div>
+  )
+}
+
+function Rows({ inbox }: { inbox: Inbox }) {
+  const rows = useStore(inbox.state, state => state.rows)
+  const list = useRef<HTMLDivElement>(null)
+  // Outside React, so that a key draws two rows anew and not the list.
+  useEffect(
+    () =>
+      inbox.state.subscribe(({ rows, selectedId }, before) => {
+        if (selectedId === before.selectedId || !list.current) return
+        list.current.setAttribute('aria-activedescendant', elementIdOf(selectedId))
+        bringIntoView(
+          list.current,
+          rows.findIndex(({ id }) => id === selectedId),
+        )
+      }),
+    [inbox],
+  )
+  return (
+    <div ref={list} className="integrations-inbox-rows" role="listbox" aria-label="Messages" tabIndex={0}>
+      <WindowedList
+        label="Newest first"
+        items={rows}
+        idOf={({ id }) => id}
+        guessHeight={() => ROW_HEIGHT}
+        renderRow={message => <Row inbox={inbox} message={message} />}
+      />
+    </div>
+  )
+}
+
+/** By its place, as a row far from the view isn't on the page. */
+function bringIntoView(list: HTMLElement, place: number): void {
+  const scroller = list.querySelector('[role=group]')
+  if (!scroller || place < 0) return
+  const top = place * ROW_HEIGHT
+  scroller.scrollTop = Math.min(top, Math.max(scroller.scrollTop, top + ROW_HEIGHT - scroller.clientHeight))
+}
+
+const Row = memo(function Row({ inbox, message }: { inbox: Inbox; message: InboxMessage }) {
+  const { id, fromName, subject, snippet, date } = message
+  const isSelected = useStore(inbox.state, state => state.selectedId === id)
+  const hasDraft = useStore(inbox.state, state => Boolean(state.replies.get(id)?.body))
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/useFocusableInteractive: the list has the focus and the keys
+    <div
+      id={elementIdOf(id)}
+      className="integrations-inbox-row"
+      role="option"
+      aria-selected={isSelected}
+      data-inbox-row={id}
+      data-inbox-selected={isSelected || undefined}
+      onClick={() => inbox.read(id)}
+    >
+      <strong>{fromName}</strong>
+      <time>{formatInboxAge(date)}</time>
+      <span>
+        {hasDraft && <em>Draft </em>}
+        {subject}
+      </span>
+      <small>{snippet}</small>
+      <button
+        type="button"
+        className="integrations-inbox-archive"
+        tabIndex={-1}
+        aria-label="Archive"
+        title="Archive (E)"
+        data-inbox-archive=""
+        onClick={event => {
+          event.stopPropagation()
+          inbox.putAway(id, 'archive')
+        }}
+      >
+        <Archive />
+      </button>
+    </div>
+  )
+})
+
+function NoRows({ inbox }: { inbox: Inbox }) {
+  const { snapshot, isLoading, isConnected, error, resultsFor } = useStore(inbox.state)
+  if (!isConnected)
+    return (
+      <EmptyState icon={<MailX />} title="Gmail is not connected" action={<ConnectGmail inbox={inbox} />}>
+        {error || 'Connect it to read and answer your mail here.'}
+      </EmptyState>
+    )
+  if (!snapshot && isLoading) return <SectionLoading />
+  if (!snapshot)
+    return (
+      <EmptyState
+        isFailure
+        icon={<CloudOff />}
+        title="No mail to show"
+        action={<Button onClick={inbox.refresh}>Try again</Button>}
+      >
+        {error}
+      </EmptyState>
+    )
+  return resultsFor ? (
+    <EmptyState icon={<SearchX />} title="No mail matches">
+      Try other words, or a sender such as from:maya.
+    </EmptyState>
+  ) : (
+    <EmptyState icon={<InboxIcon />} title="All clear">
+      New mail appears here as it arrives.
+    </EmptyState>
+  )
+}
+
+function ConnectGmail({ inbox }: { inbox: Inbox }) {
+  const isConnecting = useStore(inbox.state, state => state.isConnecting)
+  return (
+    <Button look="primary" busy={isConnecting} busyLabel="Connecting…" onClick={inbox.connectGmail}>
+      Connect Gmail
+    </Button>
+  )
+}

@@ -1,0 +1,148 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { normalizeInboxMessages } from '../../../lib/integrations/mail/inboxRows'
+import { storeActiveGmailAccount } from './activeGmailAccount'
+import { GRACE_MS } from './heldActions'
+import { createInbox } from './inbox'
+import type { InboxBridge } from './inboxContext'
+import { formatInboxAge } from './inboxTexts'
+
+beforeEach(() => {
+  const stored = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: stored.set.bind(stored),
+  })
+  vi.useFakeTimers()
+})
+afterEach(() => void vi.useRealTimers().unstubAllGlobals())
+
+const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+const listOf = (...ids: string[]) => ({
+  ok: true,
+  messages: normalizeInboxMessages(
+    ids.map(id => ({ id, thread_id: 't', subject: 'Plans', from: 'Maya <maya@x.example>' })),
+  ),
+})
+
+async function openInbox(person = 'ann') {
+  const accounts = ['default', 'work'].map(accountId => ({
+    accountId,
+    email: 'ann@x.example',
+    displayName: '',
+    active: false,
+  }))
+  const bridge = {
+    getGmailAccounts: async () => ({ ok: true, accounts }),
+    getInboxSnapshot: vi.fn<InboxBridge['getInboxSnapshot']>(async request =>
+      request?.accountId === 'work' ? listOf('w') : listOf('a', 'b', 'c'),
+    ),
+    getInboxMessage: async () => ({
+      ok: true,
+      to: 'Ann@x.example, "Adler, Ben" <ben@x.example>',
+      cc: 'eve@x.example',
+    }),
+    inboxAction: vi.fn<InboxBridge['inboxAction']>(async () => ({ ok: true })),
+    inboxSend: vi.fn<InboxBridge['inboxSend']>(async () => ({ ok: true })),
+    googleAccounts: async () => ({ ok: false, unsupported: true }),
+  }
+  const inbox = createInbox(bridge as unknown as InboxBridge, { projectId: 'p', businessId: '' }, person)
+  void inbox.refresh()
+  await settle()
+  return {
+    bridge,
+    inbox,
+    state: inbox.state.getState,
+    ids: () => inbox.state.getState().rows.map(({ id }) => id),
+    done: () =>
+      bridge.inboxAction.mock.calls.map(([{ action, id, accountId }]) => `${action} ${id} in ${accountId}`),
+  }
+}
+
+test('an archive waits for an undo, and comes back when it fails', async () => {
+  const { inbox, bridge, ids, done, state } = await openInbox()
+  inbox.move(1)
+  inbox.putAway('a', 'archive')
+  inbox.putAway('b', 'trash')
+  expect([ids(), state().selectedId]).toEqual([['c'], 'c'])
+  inbox.undo()
+  await settle(GRACE_MS)
+  await inbox.refresh()
+  expect([ids(), done()]).toEqual([['b', 'c'], ['archive a in default']])
+
+  bridge.inboxAction.mockRejectedValueOnce(new Error('gone'))
+  inbox.putAway('c', 'archive')
+  await settle(GRACE_MS)
+  expect([ids(), state().notice?.isFailure]).toEqual([['b', 'c'], true])
+})
+
+test('another account gets nothing of the one before, whose held archive leaves at once', async () => {
+  storeActiveGmailAccount('gone')
+  const { inbox, bridge, ids, done, state } = await openInbox()
+  inbox.putAway('a', 'archive')
+  inbox.startComposing()
+  bridge.getInboxSnapshot.mockImplementationOnce(
+    () => new Promise(resolve => setTimeout(resolve, 100, listOf('late'))),
+  )
+  void inbox.refresh()
+  await settle()
+  await inbox.switchAccount('work')
+  expect(done()).toEqual(['archive a in default'])
+  await settle(100)
+  expect(ids()).toEqual(['w'])
+  expect(state()).toMatchObject({ compose: undefined, notice: undefined, held: [] })
+  expect((await openInbox()).ids()).toEqual(['w'])
+})
+
+test('what a window held when it died is done by the same person’s next inbox, once', async () => {
+  const { inbox } = await openInbox()
+  inbox.putAway('a', 'archive')
+  vi.clearAllTimers()
+  await settle(GRACE_MS + 1)
+  expect((await openInbox('ben')).done()).toEqual([])
+  const next = await openInbox()
+  expect([next.done(), next.ids()]).toEqual([['archive a in default'], ['b', 'c']])
+  expect((await openInbox()).done()).toEqual([])
+})
+
+test('a failed read leaves the list, unless Gmail is no longer connected', async () => {
+  const { inbox, bridge, ids, state } = await openInbox()
+  bridge.getInboxSnapshot.mockResolvedValueOnce({ ok: false, connected: true, messages: [], error: 'Slow.' })
+  await inbox.refresh()
+  expect([ids().length, state().error, state().snapshot?.stale]).toEqual([3, 'Slow.', true])
+  bridge.getInboxSnapshot.mockResolvedValueOnce({ ok: false, connected: false, messages: [] })
+  await inbox.refresh()
+  expect([ids(), state().isConnected]).toEqual([[], false])
+})
+
+test('a reply to all leaves once, and its words outlast a failure', async () => {
+  const { inbox, bridge, state } = await openInbox()
+  inbox.read('a')
+  await settle()
+  inbox.editReply('a', { body: 'Yes', replyAll: true })
+  bridge.inboxSend.mockResolvedValueOnce({ ok: false })
+  await Promise.all([inbox.sendReply(state().opened!), inbox.sendReply(state().opened!)])
+  expect(state().replies.get('a')).toMatchObject({ body: 'Yes', error: 'Could not send. Try again.' })
+  expect(bridge.inboxSend.mock.calls).toMatchObject([
+    [
+      {
+        to: 'maya@x.example',
+        cc: 'ben@x.example, eve@x.example',
+        subject: 'Re: Plans',
+        threadId: 't',
+        replyToMessageId: 'a',
+      },
+    ],
+  ])
+  await inbox.sendReply(state().opened!)
+  expect(state().replies.size).toBe(0)
+})
+
+test.each([
+  [-1, /^now$/],
+  [59, /^59m$/],
+  [90, /^2h$/],
+  [30 * 60, /^\D+$/],
+  [8 * 24 * 60, /\d/],
+])('the age of a mail from %i minutes ago', (minutes, label) =>
+  expect(formatInboxAge(new Date(Date.now() - minutes * 60_000).toISOString())).toMatch(label),
+)

@@ -1,0 +1,160 @@
+/** The inbox of one person in one project, for as long as its screen is shown. */
+import { createStore } from 'zustand/vanilla'
+import type { InboxSnapshot, InboxView } from '../../../types'
+import { plainErrorText } from '../../ui/plainErrorText'
+import { startGoogleProductSignIn } from '../startGoogleProductSignIn'
+import { markActiveGmailAccount, readActiveGmailAccount, storeActiveGmailAccount } from './activeGmailAccount'
+import { asRefusal, type InboxBridge, type InboxContext } from './inboxContext'
+import { emptyMailbox, type InboxState, shownRows } from './inboxState'
+import { cleanupText } from './inboxTexts'
+import { createTriage } from './triage'
+import { createWriting } from './writing'
+
+const PAGE_SIZE = 50
+const NOT_LOADED = 'Could not load your inbox. Refresh to try again.'
+const NOT_CONNECTED = 'Could not connect Gmail. Check your connection and try again.'
+const NOT_SAVED = 'Could not save your mail preference. Try again.'
+
+export type Inbox = ReturnType<typeof createInbox>
+
+export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], person: string) {
+  const state = createStore<InboxState>(() => ({
+    ...emptyMailbox,
+    accounts: [],
+    accountId: readActiveGmailAccount(),
+    view: 'inbox',
+    held: [],
+    isConnecting: false,
+  }))
+  let mailbox = 0
+  let latestRead = 0
+  let latestConnect = 0
+  let accountsRead: Promise<void> | undefined
+
+  const inMailbox: InboxContext['inMailbox'] = () => {
+    const begunIn = mailbox
+    const isCurrent = () => begunIn === mailbox
+    return {
+      request: { ...scope, accountId: state.getState().accountId },
+      isCurrent,
+      set: change => isCurrent() && state.setState(change),
+    }
+  }
+  const context = { bridge, state, scope, inMailbox }
+  const { sendHeld, sendLeftovers, close, ...triage } = createTriage(context, person)
+
+  const paint = (snapshot: InboxSnapshot | undefined, resultsFor = '') =>
+    state.setState(({ putAway }) => ({ ...shownRows(snapshot, putAway), resultsFor }))
+
+  /** An empty screen gets the saved copy at once. Only the latest read is ever shown. */
+  async function load(): Promise<void> {
+    const attempt = ++latestRead
+    const { view, query, snapshot } = state.getState()
+    const request = { ...inMailbox().request, view, query, limit: PAGE_SIZE }
+    const read = (cacheOnly: boolean) =>
+      bridge.getInboxSnapshot({ ...request, cacheOnly }).catch(asRefusal(NOT_LOADED))
+    state.setState({ isLoading: true, error: '' })
+
+    if (!snapshot && !query) {
+      const saved = await read(true)
+      if (saved.ok && attempt === latestRead) paint(saved)
+    }
+    // Listing the accounts settles who owns the saved copies, which would void a read that is under way.
+    await accountsRead
+    if (attempt !== latestRead) return
+    const answer = await read(false)
+    if (attempt !== latestRead) return
+
+    const isConnected = !('connected' in answer && answer.connected === false)
+    const shown = state.getState()
+    // What is on the screen outlasts a bad connection, unless it answers another question.
+    if (answer.ok) paint(answer, query)
+    else if (!isConnected || shown.resultsFor !== query) paint(undefined, query)
+    else paint(shown.snapshot && { ...shown.snapshot, stale: true }, query)
+    const error = answer.ok && !answer.error ? '' : plainErrorText(answer.error, NOT_LOADED)
+    state.setState({ isLoading: false, isConnected, error })
+  }
+
+  async function readAccounts(): Promise<void> {
+    const answer = await bridge.getGmailAccounts(scope).catch(() => undefined)
+    // The list of messages tells what is wrong.
+    if (!answer?.ok) return
+    const accounts = markActiveGmailAccount(answer.accounts ?? [], state.getState().accountId)
+    state.setState({ accounts })
+    const { accountId } = accounts.find(({ active }) => active) ?? state.getState()
+    if (accountId !== state.getState().accountId) enterAccount(accountId)
+  }
+
+  function enterAccount(accountId: string): void {
+    sendHeld()
+    mailbox++
+    state.setState(({ accounts }) => ({
+      ...emptyMailbox,
+      accountId,
+      accounts: markActiveGmailAccount(accounts, accountId),
+    }))
+    void load()
+  }
+
+  function refresh(): Promise<void> {
+    sendLeftovers()
+    accountsRead = readAccounts()
+    return load()
+  }
+
+  function show(view: InboxView, query: string): Promise<void> {
+    paint(undefined, query)
+    state.setState({ view, query, selectedId: '', opened: undefined })
+    return load()
+  }
+
+  return {
+    state,
+    ...triage,
+    ...createWriting(context),
+    refresh,
+    /** Sends what waits for an undo. */
+    close,
+
+    showView: (view: InboxView) => show(view, ''),
+    /** An empty search shows the view again. */
+    search: (words: string) => show(state.getState().view, words.trim()),
+    dismissNotice: () => state.setState({ notice: undefined }),
+
+    async switchAccount(accountId: string): Promise<void> {
+      const chosen = state.getState().accounts.find(account => account.accountId === accountId)
+      if (!chosen || chosen.active) return
+      enterAccount(accountId)
+      storeActiveGmailAccount(accountId)
+      const { set } = inMailbox()
+      const saved = await bridge
+        .googleAccounts({ ...scope, action: 'defaults', accountId, products: ['gmail'] })
+        .catch(() => undefined)
+      if (!saved?.ok && !saved?.unsupported)
+        set({ notice: { text: saved?.error || NOT_SAVED, isFailure: true } })
+    },
+
+    async cleanUp(): Promise<void> {
+      const { request, set, isCurrent } = inMailbox()
+      if (state.getState().isCleaning) return
+      set({ isCleaning: true })
+      const answer = await bridge.inboxBulkArchive(request).catch(asRefusal(''))
+      const text = answer.ok
+        ? cleanupText(answer)
+        : plainErrorText(answer.error, 'Could not clean up. Try again.')
+      set({ isCleaning: false, notice: { text, isFailure: !answer.ok } })
+      if (answer.ok && isCurrent()) await load()
+    },
+
+    async connectGmail(): Promise<void> {
+      const attempt = ++latestConnect
+      state.setState({ isConnecting: true, error: '', notice: undefined })
+      const { ok, error } = await startGoogleProductSignIn(bridge, 'gmail', scope).catch(
+        asRefusal(NOT_CONNECTED),
+      )
+      if (attempt !== latestConnect) return
+      const text = ok ? 'Finish connecting Gmail in your browser, then refresh.' : error || NOT_CONNECTED
+      state.setState({ isConnecting: false, notice: { text, isFailure: !ok } })
+    },
+  }
+}

@@ -1,0 +1,68 @@
+import type { GmailAccount, InboxMessage, InboxMessageDetail, InboxSnapshot, InboxView } from '../../../types'
+import type { ComposeDraft, ReplyDraft } from './drafts'
+import type { HeldAction } from './heldActions'
+
+/** All that belongs to one Gmail account, and goes when another is chosen. */
+export interface MailboxState {
+  /** The list that is shown; none as long as nothing of this view is known. */
+  snapshot?: InboxSnapshot
+  /** Its messages, without those that were put away. */
+  rows: readonly InboxMessage[]
+  putAway: ReadonlySet<string>
+  /** The search that is asked for, and the one that the list answers. */
+  query: string
+  resultsFor: string
+  isLoading: boolean
+  isConnected: boolean
+  /** Why the list isn't fresh. */
+  error: string
+  /** What became of something that the person did. */
+  notice?: { text: string; isFailure?: boolean }
+  selectedId: string
+  /** In the reading pane. It stays there when a refresh takes it from the list. */
+  opened?: InboxMessage
+  details: ReadonlyMap<string, InboxMessageDetail>
+  replies: ReadonlyMap<string, ReplyDraft>
+  /** Counts up when the person asks for the reply box, which then takes the focus. */
+  replyAsked: number
+  compose?: ComposeDraft
+  isComposing: boolean
+  isCleaning: boolean
+}
+
+export interface InboxState extends MailboxState {
+  accounts: readonly GmailAccount[]
+  accountId: string
+  view: InboxView
+  held: readonly HeldAction[]
+  isConnecting: boolean
+}
+
+export const emptyMailbox: MailboxState = {
+  snapshot: undefined,
+  rows: [],
+  putAway: new Set(),
+  query: '',
+  resultsFor: '',
+  isLoading: true,
+  isConnected: true,
+  error: '',
+  notice: undefined,
+  selectedId: '',
+  opened: undefined,
+  details: new Map(),
+  replies: new Map(),
+  replyAsked: 0,
+  compose: undefined,
+  isComposing: false,
+  isCleaning: false,
+}
+
+export const shownRows = (snapshot: InboxSnapshot | undefined, putAway: ReadonlySet<string>) => ({
+  snapshot,
+  putAway,
+  rows: snapshot?.messages.filter(({ id }) => !putAway.has(id)) ?? [],
+})
+
+export const ownAddressOf = ({ accounts }: InboxState): string =>
+  accounts.find(({ active }) => active)?.email ?? ''

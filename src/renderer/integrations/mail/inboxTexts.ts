@@ -1,0 +1,38 @@
+import type { InboxBulkArchiveResult, InboxView } from '../../../types'
+
+export const VIEW_LABELS: Record<InboxView, string> = {
+  inbox: 'All',
+  primary: 'Primary',
+  unread: 'Unread',
+  important: 'Important',
+  starred: 'Starred',
+  promotions: 'Promotions',
+  updates: 'Updates',
+  social: 'Social',
+}
+
+const weekday = new Intl.DateTimeFormat(undefined, { weekday: 'short' })
+const monthAndDay = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
+const dateAndTime = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+
+export function formatInboxAge(date: string, now = Date.now()): string {
+  const sent = Date.parse(date)
+  if (Number.isNaN(sent)) return ''
+  const minutes = Math.round((now - sent) / 60_000)
+  const hours = Math.round(minutes / 60)
+  if (minutes < 1) return 'now'
+  if (minutes < 60) return `${minutes}m`
+  if (hours < 24) return `${hours}h`
+  return (Math.round(hours / 24) < 7 ? weekday : monthAndDay).format(sent)
+}
+
+export const formatSentAt = (date: string): string =>
+  Number.isNaN(Date.parse(date)) ? date : dateAndTime.format(Date.parse(date))
+
+export const countOfMessages = (count: number) => `${count} ${count === 1 ? 'message' : 'messages'}`
+
+export function cleanupText({ archived = 0, failed = 0 }: InboxBulkArchiveResult): string {
+  if (archived + failed === 0) return 'Nothing was found to archive in Promotions, Updates or Social.'
+  const done = `Archived ${countOfMessages(archived)} from Promotions, Updates and Social.`
+  return failed > 0 ? `${done} ${failed} could not be archived.` : done
+}

@@ -1,0 +1,115 @@
+/** Moving through the list, reading a message, and putting it away. */
+import { plainErrorText } from '../../ui/plainErrorText'
+import { createHeldActions, type HeldAction } from './heldActions'
+import { asRefusal, type InboxContext } from './inboxContext'
+import { shownRows } from './inboxState'
+
+/** A key that is held down passes over messages without fetching each. */
+const SETTLE_MS = 80
+
+const FAILED = {
+  archive: 'Could not archive the message. It is back in the list.',
+  trash: 'Could not delete the message. It is back in the list.',
+}
+
+export function createTriage({ bridge, state, scope, inMailbox }: InboxContext, person: string) {
+  let isOpen = true
+  let settling: ReturnType<typeof setTimeout> | undefined
+
+  const held = createHeldActions({
+    place: JSON.stringify([person, scope.projectId]),
+    onChange: held => state.setState({ held }),
+    async send(action) {
+      const { ok } = await bridge.inboxAction({ ...scope, ...action }).catch(asRefusal(''))
+      if (!ok) {
+        setPutAway(action.id, false)
+        state.setState({ notice: { text: FAILED[action.action], isFailure: true } })
+      }
+      // Nobody would see this failure: the next inbox tries again, and tells.
+      return ok || isOpen
+    },
+  })
+
+  function setPutAway(id: string, isAway: boolean): void {
+    state.setState(({ snapshot, putAway }) =>
+      shownRows(snapshot, new Set(isAway ? [...putAway, id] : [...putAway].filter(other => other !== id))),
+    )
+  }
+
+  async function loadDetail(id: string): Promise<void> {
+    const { request, set } = inMailbox()
+    if (state.getState().details.get(id)?.ok) return
+    set(({ details }) => ({ details: new Map([...details].filter(([other]) => other !== id)) }))
+    const detail = await bridge.getInboxMessage({ ...request, id }).catch(asRefusal(''))
+    set(({ details }) => ({ details: new Map(details).set(id, detail) }))
+  }
+
+  /** An open reading pane follows the selection. */
+  function select(
+    selectedId = '',
+    { opens = Boolean(state.getState().opened), waitMs = SETTLE_MS } = {},
+  ): void {
+    const opened = opens ? state.getState().rows.find(({ id }) => id === selectedId) : undefined
+    state.setState({ selectedId, opened, replyAsked: 0 })
+    clearTimeout(settling)
+    if (opened) settling = setTimeout(loadDetail, waitMs, opened.id)
+  }
+
+  return {
+    loadDetail,
+
+    move(step: 1 | -1): void {
+      const { rows, selectedId } = state.getState()
+      const place = rows.findIndex(({ id }) => id === selectedId)
+      const next = rows[place < 0 ? 0 : place + step]
+      if (next) select(next.id)
+    },
+
+    read(id: string): void {
+      select(id, { opens: true, waitMs: 0 })
+      state.setState({ isComposing: false })
+    },
+
+    closeMessage: () => state.setState({ opened: undefined }),
+
+    /** The row goes at once; the request waits for an undo. */
+    putAway(id: string, action: HeldAction['action']): void {
+      const { rows, selectedId, opened, accountId } = state.getState()
+      const place = rows.findIndex(row => row.id === id)
+      if (place < 0 && opened?.id !== id) return
+      setPutAway(id, true)
+      if (id === selectedId) select((rows[place + 1] ?? rows[place - 1])?.id)
+      held.hold({ id, action, accountId })
+    },
+
+    undo(): void {
+      const { id } = held.undo() ?? {}
+      if (!id) return
+      setPutAway(id, false)
+      select(id)
+    },
+
+    async mark(id: string, action: 'read' | 'unread'): Promise<void> {
+      const { request, set } = inMailbox()
+      const { ok, error } = await bridge.inboxAction({ ...request, action, id }).catch(asRefusal(''))
+      const text = ok
+        ? `Marked as ${action}.`
+        : plainErrorText(error, `Could not mark the message as ${action}.`)
+      set({ notice: { text, isFailure: !ok } })
+    },
+
+    sendHeld: held.sendAll,
+
+    sendLeftovers(): void {
+      isOpen = true
+      for (const { id } of held.sendLeftovers()) setPutAway(id, true)
+    },
+
+    /** Nobody can undo any more. */
+    close(): void {
+      isOpen = false
+      clearTimeout(settling)
+      held.sendAll()
+    },
+  }
+}
