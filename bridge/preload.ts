@@ -18,6 +18,16 @@ if (isBridgePage({ isMainFrame, address: location.href, args })) {
   if (env.TARQUEN_BENCH === '1') contextBridge.exposeInMainWorld('__NUVRO_BENCH__', true)
 }
 
+if (env.TARQUEN_START_VIEW) {
+  try {
+    // Tests and benchmarks of other screens begin there. A view that was stored holds.
+    const key = 'tarquen:default-main-view:v1'
+    localStorage.setItem(key, localStorage.getItem(key) ?? env.TARQUEN_START_VIEW)
+  } catch {
+    // A page without storage begins at home.
+  }
+}
+
 if (env.TARQUEN_VOICE_LAYOUT_SMOKE === '1') {
   try {
     // Shows the microphone's launcher to the self-test from the first drawing on.

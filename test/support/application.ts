@@ -78,7 +78,11 @@ export async function startApplication(options: Partial<LaunchOptions> = {}): Pr
 /** Starts the application without waiting for a window. */
 export function launchForTest(options: Partial<LaunchOptions> = {}): Launch {
   const home = options.home ?? temporaryFolder()
-  const launched = launch({ ...options, home, env: { ...screen.env, ...options.env } })
+  const launched = launch({
+    ...options,
+    home,
+    env: { ...screen.env, TARQUEN_START_VIEW: 'chat', ...options.env },
+  })
   onTestFailed(() => console.log(`${launched.printed.out}${launched.printed.err}`))
   running.add(launched)
   onTestFinished(() => end(launched))

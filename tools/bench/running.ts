@@ -35,7 +35,11 @@ export async function startApplication(
   screen: Screen,
   { script, env }: Pick<LaunchOptions, 'script' | 'env'> = {},
 ): Promise<Running> {
-  const { process, exited } = launch({ home, script, env: { ...screen, TARQUEN_BENCH: '1', ...env } })
+  const { process, exited } = launch({
+    home,
+    script,
+    env: { ...screen, TARQUEN_BENCH: '1', TARQUEN_START_VIEW: 'chat', ...env },
+  })
   const page = await measuredPage(home, 'index.html')
   return {
     page,

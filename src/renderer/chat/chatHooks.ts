@@ -4,6 +4,7 @@ import type { Workbench } from '../frame'
 import { handOverTurn, resumeTurn } from './commands/handOver'
 import { runCommand } from './commands/runCommand'
 import { contextPackHooks } from './contextPack'
+import { loggedTurns } from './loggedTurns'
 import type { ChatHooks } from './model'
 import type { RunReceiptAction } from './model/neighbours'
 import { isPlanMode } from './model/planMode'
@@ -55,6 +56,7 @@ export function chatHooks(workbench: Workbench): ChatHooks {
         teamMember && bridge.appendProjectNuvroLog({ ...entry, type: 'team', slug: teamMember }),
         feature && bridge.appendProjectNuvroLog({ ...entry, type: 'feature', slug: feature }),
       ])
+      if (teamMember || feature) loggedTurns.setState(count => count + 1)
     },
   }
 }

@@ -13,7 +13,7 @@ import { isEngineReady } from './enginePickerGroups'
 import { readinessEntryOf } from './offeredEngines'
 
 /** The engines on which a teammate's model can be chosen, and whose models those are. */
-const MEMBER_MODELS: { readonly [Engine in Backend]?: keyof OfferedModels } = {
+export const MEMBER_MODELS: { readonly [Engine in Backend]?: keyof OfferedModels } = {
   codex: 'codex',
   'claude-acp': 'claude',
   devin: 'devin',

@@ -1,13 +1,13 @@
 import { useChatState } from '../chat/model'
 import { ThreadChromeActions } from '../chat/thread'
-import { useActiveProject, usePlace, useWorkbench } from '../frame'
+import { showsChat, useActiveProject, usePlace, useWorkbench } from '../frame'
 
 export function FilesLauncher() {
   const { listActions, panels } = useWorkbench()
   const project = useActiveProject()
   const { mainView, threadId, panels: open } = usePlace(place => place)
   const sending = useChatState(state => state.runningThreads.has(threadId))
-  if (mainView !== 'chat') return null
+  if (!showsChat(mainView)) return null
   return (
     <ThreadChromeActions
       activeProjectId={project?.id}

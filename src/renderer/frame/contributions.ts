@@ -10,6 +10,7 @@ import { contribution as files } from '../files/contribution'
 import { contribution as homePlayer } from '../homePlayer/contribution'
 import { contribution as integrations } from '../integrations/contribution'
 import { contribution as look } from '../look/contribution'
+import { contribution as members } from '../members/contribution'
 import { contribution as notifications } from '../notifications/contribution'
 import { contribution as onboarding } from '../onboarding/contribution'
 import { contribution as productCli } from '../productCli/contribution'
@@ -32,6 +33,7 @@ export const contributions: readonly Contribution[] = [
   cloudFolders,
   frame,
   chat,
+  members,
   docs,
   engines,
   files,

@@ -1,7 +1,7 @@
 /** What an area needs of the window around it. */
 
 export { Launcher } from './launchers/Launcher'
-export { desktopSurfaceVisibility } from './mainView'
+export { desktopSurfaceVisibility, showsChat } from './mainView'
 export { shortcut } from './navigation/shortcutNames'
 export {
   useFitRail,

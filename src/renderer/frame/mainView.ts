@@ -44,6 +44,9 @@ export const desktopSurfaceVisibility: Readonly<Record<Surface, boolean>> = {
 export const fallbackMainView = (visible = desktopSurfaceVisibility): MainView =>
   visible.teamChat ? 'teamChat' : 'chat'
 
+/** The team chat shows a chat too: the desk of the selected teammate. */
+export const showsChat = (view: MainView): boolean => view === 'chat' || view === 'teamChat'
+
 export const defaultFeedView = (view: string, visible = desktopSurfaceVisibility): 'feed' | undefined =>
   !view && visible.feed ? 'feed' : undefined
 

@@ -1,5 +1,4 @@
 /** Hiring and archiving, with all that follows from them for chats and places. */
-import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../bridge/page'
 import { refuse } from '../../lib/base/answers'
 import { messageOf } from '../../lib/base/errors'
@@ -7,30 +6,22 @@ import type {
   ArchiveProjectMemberResult,
   Backend,
   CreateProjectMemberResult,
-  NuvroFileSummary,
-  NuvroLogEntry,
   ProjectMemberContract,
 } from '../../types'
 import { DEFAULT_MEMBER, type DeskThreads, deskThreadsOf } from '../chat/desks/deskThreads'
 import type { Chats } from '../chat/model'
-import { without } from '../chat/model/records'
 import type { Navigation } from '../frame/navigation/navigation'
 import { perWindow } from '../frame/workbench/perWindow'
 import type { Projects } from '../projects/projects'
 import { type TeamPanel, teamPanelOf } from '../teamHub/state/teamPanel'
-import { memberHelloMessage } from './helloMessage'
+import { memberHelloMessage } from './hiring/firstMeeting'
 
 const BUSY = 'Team is busy'
 const NOT_CREATED = 'Could not create teammate.'
 const NOT_ARCHIVED = 'Could not archive teammate.'
 
-export interface TeammatesState {
-  /** By `projectId:slug`. */
-  docsByMember: Record<string, { content: string | null; files: NuvroFileSummary[]; logs: NuvroLogEntry[] }>
-}
-
 export interface TeammatesNeeds {
-  bridge: Pick<Bridge, 'readProjectMemberDesk' | 'createProjectMember' | 'archiveProjectMember'>
+  bridge: Pick<Bridge, 'createProjectMember' | 'archiveProjectMember'>
   projects: Pick<Projects, 'find' | 'load'>
   chats: Chats
   desks: Pick<DeskThreads, 'openMemberDeskThread'>
@@ -54,17 +45,9 @@ export const teammatesOf = perWindow(workbench => {
 })
 
 export function createTeammates({ bridge, projects, chats, desks, navigation, panel }: TeammatesNeeds) {
-  const state = createStore<TeammatesState>(() => ({ docsByMember: {} }))
   const placeNow = () => navigation.state.getState().place
   const tell = panel.setCommandNotice
   const isBusy = () => panel.state.getState().commandBusy
-
-  async function loadMemberDocs(projectId: string, slug: string): Promise<void> {
-    const docs = await bridge.readProjectMemberDesk(projects.find(projectId)?.path ?? '', slug)
-    state.setState(({ docsByMember }) => ({
-      docsByMember: { ...docsByMember, [`${projectId}:${slug}`]: docs },
-    }))
-  }
 
   /** A project may get its folder with its first member. */
   async function pathOf(projectId: string): Promise<string | undefined> {
@@ -129,8 +112,6 @@ export function createTeammates({ bridge, projects, chats, desks, navigation, pa
       )
     const mainView = placeNow().mainView === 'teamHub' ? 'teamHub' : 'teamChat'
     if (isCurrent()) navigation.go({ mainView, memberSlug: slug, threadId })
-    // The member's pane reads them again when it is shown.
-    await loadMemberDocs(projectId, slug).catch(() => {})
   }
 
   /** An answer that lists tasks asks what becomes of them. Any other failure rejects. */
@@ -173,12 +154,10 @@ export function createTeammates({ bridge, projects, chats, desks, navigation, pa
     const showsMember = (place = placeNow()) => place.projectId === projectId && place.memberSlug === slug
     if (showsMember()) navigation.go({ mainView: 'teamChat', memberSlug: DEFAULT_MEMBER, threadId: '' })
     navigation.forget(showsMember)
-    const { docsByMember } = state.getState()
     const { teamByProject } = panel.state.getState()
-    state.setState({ docsByMember: without(docsByMember, `${projectId}:${slug}`) })
     panel.setProjectTeam(projectId, teamByProject[projectId]?.filter(member => member.slug !== slug) ?? [])
     await Promise.allSettled([panel.loadProjectTeam(projectId), chats.loadThreads(projectId)])
   }
 
-  return { state, loadMemberDocs, createTeammate, archiveTeammate }
+  return { createTeammate, archiveTeammate }
 }

@@ -20,7 +20,7 @@ test("the sidebar lists the members and features in a project's folder", { timeo
     const projectPath = (await tarquen.listProjects()).find(({ name }) => name === 'garden')!.path!
     return [
       await tarquen.renameProjectMember({ projectPath, slug: 'basil', name: 'Rosemary' }),
-      await tarquen.archiveProjectMember({ projectPath, slug: 'scout' }),
+      await tarquen.archiveProjectMember({ projectPath, slug: 'scout', taskAction: 'stop' }),
     ]
   })
   expect(answers).toMatchObject([

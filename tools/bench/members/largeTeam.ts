@@ -50,7 +50,7 @@ const listTeam = (screen: Parameters<Measure>[0], haveWorked: boolean) =>
       .finally(stop)
   })
 
-function writeMember(project: string, slug: string) {
+export function writeMember(project: string, slug: string) {
   const text = 'What it says here is as long as people and engines write. '.repeat(4)
   const contract = { name: slug, role: 'Gardener', mission: text, scope: text, proof: text, stopRule: text }
   writeTree(join(project, 'nuvro/team', slug), {

@@ -8,11 +8,12 @@ const SEEN_KEY = 'tarquen:all-work-seen:v1'
 export interface AllWorkListProps {
   work: readonly AllWorkRow[]
   onBack: () => void
+  backLabel?: string
   onOpenChat: (memberSlug: string) => void
 }
 
 /** What the team does and has done: running work first, then the latest. A result is new until it has been opened. */
-export function AllWorkList({ work, onBack, onOpenChat }: AllWorkListProps) {
+export function AllWorkList({ work, onOpenChat, ...back }: AllWorkListProps) {
   const [seen, setSeen] = useState(readSeen)
   const isRunning = ({ state }: AllWorkRow) => Number(state === 'running')
   const rows = work
@@ -30,7 +31,7 @@ export function AllWorkList({ work, onBack, onOpenChat }: AllWorkListProps) {
     }
     if (slug) onOpenChat(slug)
   }
-  return <AllWorkView rows={rows} onBack={onBack} onOpenChat={open} />
+  return <AllWorkView rows={rows} {...back} onOpenChat={open} />
 }
 
 function readSeen(): ReadonlySet<unknown> {

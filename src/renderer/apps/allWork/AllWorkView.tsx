@@ -23,11 +23,18 @@ export interface AllWorkRow {
 export interface AllWorkViewProps {
   rows: readonly AllWorkRow[]
   onBack: () => void
+  backLabel?: string
   onOpenChat: (row: AllWorkRow) => void
   now?: number
 }
 
-export function AllWorkView({ rows, onBack, onOpenChat, now: given }: AllWorkViewProps) {
+export function AllWorkView({
+  rows,
+  onBack,
+  backLabel = '← All apps',
+  onOpenChat,
+  now: given,
+}: AllWorkViewProps) {
   const startOf = ({ state, startedAt, at }: AllWorkRow) =>
     state === 'running' ? parseRunTimestamp(startedAt ?? at, given) : undefined
   const ticking = useTickingNow(given === undefined && rows.some(startOf))
@@ -35,7 +42,7 @@ export function AllWorkView({ rows, onBack, onOpenChat, now: given }: AllWorkVie
   return (
     <section className="apps-all-work" data-all-work-view="true" data-all-work-rows={rows.length}>
       <Button look="quiet" size="small" onClick={onBack}>
-        ← All apps
+        {backLabel}
       </Button>
       <h2>All work</h2>
       {rows.length === 0 && <p data-all-work-empty="">No work yet</p>}

@@ -12,7 +12,7 @@ import { deskKeyFor, featureDeskKey } from '../model/deskKey'
 
 // As in `lib/members/identity.ts`, which a page can't import.
 export const DEFAULT_MEMBER = 'nuvro'
-const HOME_PLAYER = 'home-player'
+export const HOME_PLAYER = 'home-player'
 
 export interface DeskThreadsNeeds {
   bridge: Partial<Pick<Bridge, 'archiveThread'>>

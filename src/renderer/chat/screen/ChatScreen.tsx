@@ -34,6 +34,7 @@ export function ChatScreen() {
   return (
     <>
       <div ref={readingKeys} className="chat-screen" data-drop-area="" data-new={isNew || undefined}>
+        <Slot items={slots.aboveChat} projectId={id} threadId={threadId} />
         {isNew ? (
           <h2>What’s next in {name}?</h2>
         ) : (
@@ -58,6 +59,7 @@ export function ChatScreen() {
           />
         </div>
       </div>
+      <Slot items={slots.besideChat} projectId={id} threadId={threadId} />
       <ArtifactPane
         artifact={artifact}
         collapsed={!isPaneOpen}

@@ -8,6 +8,7 @@ import { collapseFailedRunCards } from './collapseFailedRunCards'
 import { guessMessageHeight } from './guessMessageHeight'
 import { MessageRow, type MessageRowProps } from './message/MessageRow'
 import { replyTo } from './replyTo'
+import { insertStoppedTaskUpdates, tasksStartedThisSession } from './stoppedTasks'
 import { useEarlierMessages } from './useEarlierMessages'
 
 /** What every row of a chat has in common. */
@@ -29,9 +30,14 @@ export function MessageList({ projectId, threadId, messages, rows }: MessageList
     [context, projectId, threadId],
   )
   const earlier = useEarlierMessages(notice?.earlier)
+  const running = useChatState(state => state.runningThreads)
+  const told = useMemo(
+    () => insertStoppedTaskUpdates(messages, running, tasksStartedThisSession(messages)),
+    [messages, running],
+  )
   const shown = useMemo(
-    () => [...earlier.messages, ...collapseFailedRunCards(messages)],
-    [earlier.messages, messages],
+    () => [...earlier.messages, ...collapseFailedRunCards(told)],
+    [earlier.messages, told],
   )
   return (
     <WindowedList

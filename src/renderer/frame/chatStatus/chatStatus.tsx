@@ -3,6 +3,7 @@ import { createContext, type ReactNode, useContext } from 'react'
 import { type ThreadStatus, useChatThreadStatus } from '../../chat/helpers'
 import { useChatState } from '../../chat/model'
 import { Spinner } from '../../ui'
+import { showsChat } from '../mainView'
 import { usePlace } from '../workbench/useWorkbench'
 import './chatStatus.css'
 
@@ -21,7 +22,7 @@ export const useChatStatuses = () => useContext(Statuses)
 export function ChatStatusProvider({ children }: { children: ReactNode }) {
   const threadsByProject = useChatState(state => state.threadsByProject)
   const runningThreads = useChatState(state => state.runningThreads)
-  const activeThreadId = usePlace(place => (place.mainView === 'chat' ? place.threadId : ''))
+  const activeThreadId = usePlace(place => (showsChat(place.mainView) ? place.threadId : ''))
   const { byThread } = useChatThreadStatus({ activeThreadId, runningThreads, threadsByProject })
   return <Statuses value={byThread}>{children}</Statuses>
 }

@@ -27,7 +27,7 @@ export interface ViewEntry {
 
 const VIEWS: readonly ViewEntry[] = [
   { view: 'chat', label: 'Chats', Icon: MessageSquare },
-  { view: 'teamChat', label: 'Team chat', Icon: MessagesSquare, navKey: 'team-chat' },
+  { view: 'teamChat', label: 'Team chat', Icon: MessagesSquare },
   { view: 'teamHub', label: 'Team', Icon: Users, navKey: 'team' },
   { view: 'tasks', label: 'Tasks', Icon: ListChecks, navKey: 'tasks' },
   { view: 'missions', label: 'Missions', Icon: Flag },

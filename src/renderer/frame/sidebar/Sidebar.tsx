@@ -2,12 +2,13 @@ import { Plus, SquarePen } from 'lucide-react'
 import { memo } from 'react'
 import { useStore } from 'zustand'
 import { IconButton, Slot } from '../../ui'
-import { offeredViews } from '../launchers/offeredViews'
+import { isOffered, offeredViews } from '../launchers/offeredViews'
 import { shortcut } from '../navigation/shortcutNames'
 import { usePlace, useWorkbench } from '../workbench/useWorkbench'
 import { ProjectTree } from './ProjectTree'
 import { Removal } from './Removal'
 import { SidebarMenus } from './SidebarMenus'
+import { SidebarModeSwitch } from './SidebarModeSwitch'
 import { SidebarNavRow } from './SidebarNavRow'
 import './sidebar.css'
 import './sidebarRows.css'
@@ -16,23 +17,45 @@ import { sidebarTreeOf } from './sidebarTree'
 /** The way to everything that isn't on the screen. */
 export const Sidebar = memo(function Sidebar() {
   const workbench = useWorkbench()
-  const { chats, dialogs, listActions, navigation, slots } = workbench
+  const { chats, dialogs, listActions, navigation, slots, tabs } = workbench
   const tree = sidebarTreeOf(workbench)
   const removing = useStore(tree.state, state => state.removing)
   const trouble = useStore(tree.state, state => state.trouble)
   const projectId = usePlace(place => place.projectId)
   const mainView = usePlace(place => place.mainView)
   const endQuestion = () => tree.state.setState({ removing: undefined })
+  const mode = useStore(tree.state, state => state.mode)
+  const hasRoster = isOffered(slots, 'teamChat')
+  const showsRoster = hasRoster && mode === 'roster'
+
+  /** Back to the project's last tab. */
+  function showChats(): void {
+    const tab = tabs.state
+      .getState()
+      .list.findLast(tab => tab.projectId === projectId && tab.kind !== 'team-chat')
+    if (tab) tabs.activate(tab)
+    else chats.newChat(projectId)
+    tree.state.setState({ mode: 'chats' })
+  }
   return (
     <nav className="frame-sidebar" aria-label="Projects and chats">
-      <div className="frame-sidebar-nav">
-        <SidebarNavRow
-          icon={<SquarePen />}
-          label="New chat"
-          navKey="new-chat"
-          shortcut={shortcut('T')}
-          onClick={() => chats.newChat(projectId)}
+      {hasRoster && (
+        <SidebarModeSwitch
+          mode={mode}
+          onShowRoster={() => navigation.go({ mainView: 'teamChat' })}
+          onShowChats={showChats}
         />
+      )}
+      <div className="frame-sidebar-nav">
+        {!showsRoster && (
+          <SidebarNavRow
+            icon={<SquarePen />}
+            label="New chat"
+            navKey="new-chat"
+            shortcut={shortcut('T')}
+            onClick={() => chats.newChat(projectId)}
+          />
+        )}
         {offeredViews(slots).map(
           ({ view, label, Icon, navKey }) =>
             navKey && (
@@ -48,16 +71,22 @@ export const Sidebar = memo(function Sidebar() {
         )}
         <Slot items={slots.sidebarNav} />
       </div>
-      <header>
-        Projects
-        <IconButton
-          label="Add project"
-          icon={<Plus />}
-          size="small"
-          onClick={() => dialogs.open('projectPicker')}
-        />
-      </header>
-      <ProjectTree />
+      {showsRoster ? (
+        <Slot items={slots.sidebarRoster} />
+      ) : (
+        <>
+          <header>
+            Projects
+            <IconButton
+              label="Add project"
+              icon={<Plus />}
+              size="small"
+              onClick={() => dialogs.open('projectPicker')}
+            />
+          </header>
+          <ProjectTree />
+        </>
+      )}
       {trouble && (
         <p className="frame-sidebar-trouble" role="alert">
           {trouble}

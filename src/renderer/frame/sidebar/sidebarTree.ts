@@ -3,12 +3,14 @@ import { createStore } from 'zustand/vanilla'
 import { messageOf } from '../../../lib/base/errors'
 import type { Project, ThreadSummary } from '../../../types'
 import { saveErrorText } from '../../ui/plainErrorText'
+import type { Place } from '../navigation/navigation'
 import { perWindow } from '../workbench/perWindow'
 import { type Branch, closedBranch, type Section } from './sidebarRows'
 
 const MORE_CHATS = 40
 
 export interface SidebarTreeState {
+  mode: 'roster' | 'chats'
   /** By project id. */
   branches: Readonly<Record<string, Branch>>
   /** The menu of a project or, with a chat, that of the chat. */
@@ -21,7 +23,14 @@ export interface SidebarTreeState {
 }
 
 export const sidebarTreeOf = perWindow(({ bridge, chats, navigation, projects }) => {
-  const state = createStore<SidebarTreeState>(() => ({ branches: {} }))
+  const state = createStore<SidebarTreeState>(() => ({ branches: {}, mode: 'chats' }))
+  /** Other views, and a chat with a teammate in a tab of its own, leave it as it is. */
+  function followView({ mainView, threadId }: Place): void {
+    if (mainView === 'teamChat') state.setState({ mode: 'roster' })
+    else if (mainView === 'chat' && !threadId.startsWith('t_member_')) state.setState({ mode: 'chats' })
+  }
+  followView(navigation.state.getState().place)
+  navigation.state.subscribe(({ place }) => followView(place))
   const branchOf = (projectId: string) => state.getState().branches[projectId] ?? closedBranch
   const change = (projectId: string, changes: Partial<Branch>) =>
     state.setState(({ branches }) => ({

@@ -24,6 +24,11 @@ export interface Contribution {
   sidebarNav?: readonly ComponentType[]
   /** At the foot of the sidebar. */
   sidebarItems?: readonly ComponentType[]
+  /** The sidebar's other side, beside the list of chats. */
+  sidebarRoster?: ComponentType
+  /** Over the main chat, and at its right: what it belongs to. */
+  aboveChat?: readonly ComponentType<{ projectId: string; threadId: string }>[]
+  besideChat?: readonly ComponentType<{ projectId: string; threadId: string }>[]
   /** Bars and banners. The thread id is empty in a chat that has no message yet. */
   aboveComposer?: readonly ComponentType<{ projectId: string; threadId: string }>[]
   messageCards?: readonly MessageCard[]

@@ -61,7 +61,7 @@ function Progress({ message, liveStream }: MessageRowProps) {
   const word = liveStream === 'stopping' ? 'Stopping' : 'Working'
   return (
     <Thinking
-      label={statusLabel ? `${word} · ${statusLabel}` : word}
+      label={statusLabel && statusLabel !== word ? `${word} · ${statusLabel}` : word}
       startKey={id}
       startedAt={waitStartedAt ?? new Date(createdAt).getTime()}
     />

@@ -1,0 +1,20 @@
+import type { Backend } from '../../../types'
+import { useWorkbench } from '../../frame'
+import { teammatesOf } from '../teammates'
+import { contractInSetup } from './memberSetup'
+
+/** Hires a teammate by its name alone and takes the person to their first meeting. Rejects when nobody was hired. */
+export function useHire(projectId: string) {
+  const workbench = useWorkbench()
+  return async (name: string, engine?: Backend): Promise<void> => {
+    const { slug, error } = await teammatesOf(workbench).createTeammate(
+      projectId,
+      contractInSetup(name),
+      engine,
+    )
+    if (!slug)
+      throw new Error(
+        /already exists/.test(error ?? '') ? 'A teammate with this name exists already.' : error,
+      )
+  }
+}

@@ -1,0 +1,38 @@
+import { X } from 'lucide-react'
+import { useStore } from 'zustand'
+import { useWorkbench } from '../../frame'
+import { teamPanelOf } from '../../teamHub/state/teamPanel'
+import { Button, IconButton } from '../../ui'
+import { teammateRemovalOf } from '../dashboard/teammateRemoval'
+import { teamScreenOf } from '../teamScreen'
+
+/** How the last thing that was done to the team went. Archiving can be taken back here. */
+export function TeamNotice() {
+  const workbench = useWorkbench()
+  const panel = teamPanelOf(workbench)
+  const screen = teamScreenOf(workbench)
+  const notice = useStore(panel.state, state => state.commandNotice)
+  const archived = useStore(screen.state, ({ panel }) =>
+    panel.kind === 'archived' ? panel.entry : undefined,
+  )
+  const text = archived ? `Archived ${archived.name}.` : notice
+  function dismiss(): void {
+    panel.setCommandNotice(null)
+    if (archived) screen.setDashboardOpen(false)
+  }
+  return (
+    <div className="members-notice" role="status">
+      {text && (
+        <>
+          <span title={text}>{text}</span>
+          {archived && (
+            <Button size="small" onClick={() => teammateRemovalOf(workbench).restore(archived)}>
+              Undo
+            </Button>
+          )}
+          <IconButton size="small" label="Dismiss" icon={<X />} onClick={dismiss} />
+        </>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,18 @@
+import type { KeyboardEvent } from 'react'
+
+/** The keys of a list of options under a filter field. It is given to what holds both; an option carries `data-option`. */
+export function optionListKeyDown(event: KeyboardEvent<HTMLElement>): void {
+  if (event.defaultPrevented || event.nativeEvent.isComposing) return
+  const options = [...event.currentTarget.querySelectorAll<HTMLElement>('[data-option]')]
+  const place = options.indexOf(event.target as HTMLElement)
+  const isInField = event.target instanceof HTMLInputElement
+  const places: Record<string, number | undefined> = {
+    ArrowDown: (place + 1) % options.length,
+    ArrowUp: place < 0 ? 0 : place - 1,
+    ...(isInField ? { Enter: 0 } : { Home: 0, End: -1 }),
+  }
+  const wanted = places[event.key]
+  if (wanted === undefined) return
+  event.preventDefault()
+  options.at(wanted)?.[event.key === 'Enter' ? 'click' : 'focus']()
+}

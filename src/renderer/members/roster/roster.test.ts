@@ -1,0 +1,126 @@
+import { expect, test, vi } from 'vitest'
+import { aLoop, aMember } from '../../../../test/support/teamHub'
+import type { ProjectTeamMember, ThreadSummary } from '../../../types'
+import { emptyChatState } from '../../chat/model/chatState'
+import { memberChatLists } from './memberChatLists'
+import { teammatePresence } from './presence'
+import { type RosterFacts, teamChatRosterRows } from './rosterRows'
+import { watchUsefulRunCounts } from './usefulRuns'
+import { windowRosterSections } from './windowRosterSections'
+
+const member = (slug: string, alwaysOn = {}, more: Partial<ProjectTeamMember> = {}) =>
+  aMember(slug, { name: slug, alwaysOn: alwaysOn as never, ...more })
+
+test.each([
+  [{ on: true, pausedReason: 'No useful change after 3 runs' }, false, 'Resting'],
+  [{ on: true, pausedReason: 'Waits for an answer' }, false, 'Needs you'],
+  [{ on: true, lastError: 'No engine' }, false, 'Needs you'],
+  [{ on: true }, false, 'Awake'],
+  [{ pausedReason: 'An old reason' }, false, 'Sleeping'],
+  [{}, true, 'Working'],
+])('presence of %o, at work: %s', (alwaysOn, working, label) => {
+  expect(teammatePresence(member('ada', alwaysOn), working).label).toBe(label)
+})
+
+test('the roster says who is at work, since when and on what, and leaves out who has gone', () => {
+  const desk = 'desk_p_team_ada'
+  const facts: RosterFacts = {
+    ...emptyChatState,
+    projectId: 'p',
+    team: [
+      member('cy', { on: true }),
+      member(
+        'bo',
+        {},
+        { loopStatus: aLoop({ state: 'working', now: 'Sowing', lastWakeAt: '2026-01-01T00:00Z' }) },
+      ),
+      ...['ada', 'gone', 'home-player'].map(slug => member(slug)),
+    ],
+    archivedSlugs: ['gone'],
+    isHomeHidden: true,
+    runningThreads: new Set([desk]),
+    runStarts: { [desk]: 7 },
+    messagesByThread: {
+      [desk]: [
+        { id: 'q', role: 'user', createdAt: 1, text: 'Why?' },
+        {
+          id: 'a',
+          role: 'assistant',
+          createdAt: 2,
+          text: '## Reading\n[the **plan**](plan.md)',
+          pending: true,
+        },
+      ],
+    },
+    runOf: slug => ({ isOperating: slug === 'cy', isAwake: false }),
+  }
+  expect(teamChatRosterRows(facts)).toMatchObject([
+    { slug: 'nuvro', present: false },
+    { slug: 'ada', present: true, workingSince: 7, currentRequest: 'Why?', preview: 'Reading the plan' },
+    { slug: 'bo', present: true, workingSince: Date.UTC(2026, 0), activity: 'Sowing' },
+    { slug: 'cy', present: false },
+  ])
+})
+
+test('a teammate’s chats: drafts count, and an empty one only while it is open', () => {
+  const saved = (name: string, more: Partial<ThreadSummary>) =>
+    ({
+      id: `t_member_${name}`,
+      projectId: 'p',
+      title: name,
+      updatedAt: 5,
+      messageCount: 0,
+      nuvroContext: { teamMember: 'ada' },
+      ...more,
+    }) as ThreadSummary
+  const lists = memberChatLists(
+    'p',
+    [
+      saved('empty', {}),
+      saved('drafted', {}),
+      saved('talk', { messageCount: 2 }),
+      saved('old', { messageCount: 2, archivedAt: 1 }),
+      saved('desk', { id: 'desk_p_team_ada', messageCount: 2 }),
+    ],
+    [{ projectId: 'p', threadId: 't_member_new', memberSlug: 'ada' }],
+    [{ threadId: 't_member_drafted', memberSlug: 'ada', updatedAt: 9 }],
+    { 'chat:p:t_member_talk': 'Beans' },
+    [{ slug: 'ada', name: 'Ada' }],
+  )
+  expect(lists.get('ada')?.map(({ title }) => title)).toEqual(['Draft', 'Beans', 'New chat with Ada'])
+})
+
+test('useful runs skip what is old or damaged, and survive a file that is too large', async () => {
+  const line = (useful: unknown, at = new Date()) => JSON.stringify({ member: 'ada', useful, at })
+  const content = [line(true), line(false), line('true'), line(true, new Date(0)), '{"member":"ad'].join('\n')
+  const readFile = vi
+    .fn()
+    .mockResolvedValueOnce({ content })
+    .mockResolvedValue({ content: 'Too large', truncated: true })
+  const told = vi.fn()
+  let pollNow = (): unknown => undefined
+  watchUsefulRunCounts('/p', readFile, told, read => {
+    pollNow = read
+    return () => {}
+  })
+  await pollNow()
+  expect(told.mock.calls).toEqual([[new Map([['ada', { useful: 1, total: 2 }]])]])
+})
+
+test('from 80 members on only those near the viewport are drawn, and the list keeps its height', () => {
+  const sectionsOf = (...counts: number[]) =>
+    counts.map(length => ({ title: '', members: Array.from({ length }, (_, at) => at) }))
+  const viewport = { scrollTop: 1500, height: 490 }
+  expect(windowRosterSections(sectionsOf(79), viewport)[0]?.members).toHaveLength(79)
+  const [above, shown, below] = windowRosterSections(sectionsOf(5, 70, 5), viewport)
+  expect([above, below]).toMatchObject([
+    { members: [], topPad: 245 },
+    { members: [], bottomPad: 245 },
+  ])
+  expect([shown?.members[0], shown?.members.at(-1), shown?.topPad, shown?.bottomPad]).toEqual([
+    16,
+    42,
+    16 * 49,
+    27 * 49,
+  ])
+})

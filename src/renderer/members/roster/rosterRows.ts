@@ -1,0 +1,137 @@
+/** Each teammate with what its desk and its runs say of it at this moment. */
+import { oneLine } from '../../../lib/base/text/plainText'
+import { findMemberDeskThread } from '../../../lib/members/memberConversation'
+import { isInFlight } from '../../../lib/members/workCard/labels'
+import type { MemberWorkCard, Message, ProjectTeamMember, ThreadSummary } from '../../../types'
+import { DEFAULT_MEMBER, HOME_PLAYER } from '../../chat/desks/deskThreads'
+import type { ChatState } from '../../chat/model'
+import { deskKeyFor } from '../../chat/model/deskKey'
+import { millisecondsOf } from '../millisecondsOf'
+
+export interface RosterRow extends ProjectTeamMember {
+  deskId: string
+  preview: string
+  updatedAt?: number
+  currentRequest?: string
+  currentActivity?: string
+  /** At work now. */
+  present: boolean
+  workingSince?: number
+  /** What its desk's last turn left to the person. */
+  turn?: ThreadSummary['lastTurn']
+  activity: string
+}
+
+export interface RosterFacts
+  extends Pick<ChatState, 'threadsByProject' | 'messagesByThread' | 'runningThreads' | 'runStarts'> {
+  projectId: string
+  team: readonly ProjectTeamMember[]
+  archivedSlugs: readonly string[]
+  isHomeHidden: boolean
+  /** What the window knows of a member's runs. */
+  runOf: (slug: string) => {
+    isOperating: boolean
+    isAwake: boolean
+    startedAt?: number
+    card?: MemberWorkCard
+  }
+}
+
+/** The product's own assistant first, then by name: a row never moves from under the pointer. */
+export function teamChatRosterRows(facts: RosterFacts): RosterRow[] {
+  const { team, archivedSlugs, isHomeHidden } = facts
+  const isFirst = ({ slug }: ProjectTeamMember) => Number(slug === DEFAULT_MEMBER)
+  // Most chats belong to nobody, and every row looks for its desk.
+  const owned = facts.threadsByProject[facts.projectId]?.filter(
+    ({ id, nuvroContext }) => nuvroContext || id.startsWith('desk_'),
+  )
+  return (team.some(isFirst) ? team : [FRONT_DOOR, ...team])
+    .filter(({ slug }) => !archivedSlugs.includes(slug) && !(isHomeHidden && slug === HOME_PLAYER))
+    .sort((one, other) => isFirst(other) - isFirst(one) || byName.compare(one.name, other.name))
+    .map(member => rosterRow(member, owned ?? [], facts))
+}
+
+const byName = new Intl.Collator(undefined, { numeric: true })
+
+function rosterRow(
+  member: ProjectTeamMember,
+  threads: readonly ThreadSummary[],
+  facts: RosterFacts,
+): RosterRow {
+  const { slug, alwaysOn, loopStatus } = member
+  const deskKey = deskKeyFor(facts.projectId, slug)
+  const desk = findMemberDeskThread(threads, slug, deskKey)
+  const deskId = desk?.id ?? deskKey
+  const messages = facts.messagesByThread[deskId] ?? []
+  const newest = messages.findLast(isSaid)
+  const pending = messages.findLast(isPending)
+  const isRunning = facts.runningThreads.has(deskId)
+  const loop = loopStatus?.state === 'working' ? loopStatus : undefined
+  const run = facts.runOf(slug)
+  const isOperating = run.isOperating && !run.isAwake && (!alwaysOn.on || alwaysOn.running)
+  const present = isRunning || isOperating || loop !== undefined
+  const starts = [
+    isRunning ? facts.runStarts[deskId] : undefined,
+    alwaysOn.running ? alwaysOn.workingSince : undefined,
+    run.startedAt,
+    pending?.waitStartedAt,
+    pending?.createdAt,
+    loop?.lastWakeAt,
+    loop?.lastWorkUpdate?.at,
+  ]
+  const card = [run.card, pending?.meta?.memberWorkCard].find(isInFlight)
+  const doings = [
+    pending?.text,
+    card?.tools[0],
+    pending?.statusLabel,
+    loop?.now,
+    loop?.goal,
+    loop && member.currentGoal,
+  ]
+  return {
+    ...member,
+    deskId,
+    preview: (newest?.role === 'assistant' ? plainLine(newest.text) : newest?.text) ?? '',
+    updatedAt: desk?.updatedAt,
+    currentRequest: isRunning
+      ? messages.findLast(said => said.role === 'user' && isSaid(said))?.text
+      : undefined,
+    currentActivity: isRunning && newest === pending ? newest?.text : undefined,
+    present,
+    workingSince: present ? starts.map(millisecondsOf).find(Boolean) : undefined,
+    turn: newest?.meta?.memberRun?.status === 'waiting' ? 'needs_you' : desk?.lastTurn,
+    activity: present ? (doings.map(plainLine).find(Boolean) ?? 'Working') : '',
+  }
+}
+
+const isPending = ({ pending, meta }: Message): boolean =>
+  pending === true || (meta?.kind === 'member_stream' && meta.final !== true)
+
+/** A room's bookkeeping is nothing that anybody said. */
+const isSaid = ({ text, meta }: Message): boolean =>
+  Boolean(text?.trim()) && meta?.kind !== 'member_room_compacted' && meta?.kind !== 'member_next_run'
+
+/** The beginning of a reply without its markdown. */
+export const plainLine = (text: string | null | undefined): string =>
+  oneLine(
+    (text ?? '')
+      .slice(0, 600)
+      .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
+      .replace(/^\s*(?:#+|>|[-*])\s+|```\w*|\*\*|`/gm, ''),
+    140,
+  )
+
+/** Every project has it, with or without a folder of its own. */
+const FRONT_DOOR: ProjectTeamMember = {
+  slug: DEFAULT_MEMBER,
+  name: 'Nuvro',
+  role: 'Ask for anything',
+  description: '',
+  engine: '',
+  currentGoal: '',
+  mission: '',
+  missionKnown: true,
+  source: 'local',
+  loopStatus: null,
+  alwaysOn: { on: false, running: false } as ProjectTeamMember['alwaysOn'],
+}

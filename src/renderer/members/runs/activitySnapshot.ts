@@ -1,0 +1,64 @@
+/** The file in which a tick tells its steps, read as the events that a tick of this window would have pushed. */
+import { finiteNumber, listOf, recordOf, textOf, trimmedTextOf } from '../../../lib/base/json/fields'
+import type { MemberOperateProgress } from '../../../types'
+
+const STATUSES = ['running', 'completed', 'failed', 'stopped', 'waiting'] as const
+const KINDS = ['phase', 'tool', 'text', 'waiting']
+const MOST_EVENTS = 40
+
+export type MemberActivitySnapshot = NonNullable<ReturnType<typeof parseMemberActivitySnapshot>>
+type Step = MemberActivitySnapshot['events'][number]
+
+export function parseMemberActivitySnapshot(value: unknown) {
+  const fields = recordOf(value)
+  const runId = trimmedTextOf(fields.runId)
+  if (fields.schema !== 'nuvro.member_activity.v1' || !runId) return undefined
+  return {
+    runId,
+    member: trimmedTextOf(fields.member),
+    engine: trimmedTextOf(fields.engine),
+    model: trimmedTextOf(fields.model),
+    worktreePath: trimmedTextOf(fields.worktreePath),
+    receiptPath: trimmedTextOf(fields.receiptPath),
+    startedAt: textOf(fields.startedAt),
+    updatedAt: textOf(fields.updatedAt),
+    finishedAt: textOf(fields.finishedAt) || undefined,
+    status: STATUSES.find(known => known === fields.status) ?? 'running',
+    droppedCount: Math.max(0, Math.floor(finiteNumber(fields.droppedCount) ?? 0)),
+    events: listOf(fields.events)
+      .flatMap(stepOf)
+      .sort((one, other) => one.id - other.id)
+      .filter((step, place, all) => step.id !== all[place - 1]?.id)
+      .slice(-MOST_EVENTS),
+  }
+}
+
+export function memberLoopProgressEvent(
+  step: Step,
+  { worktreePath }: Pick<MemberActivitySnapshot, 'worktreePath'>,
+  projectPath: string,
+  slug: string,
+) {
+  const progress = progressOf(step, [worktreePath, projectPath])
+  return progress.text ? ({ type: 'progress', slug, progress } as const) : undefined
+}
+
+function progressOf({ kind, text, path }: Step, roots: readonly string[]): MemberOperateProgress {
+  if (kind === 'tool') {
+    const root = roots.find(folder => folder && path.startsWith(`${folder}/`))
+    const file = root ? path.slice(root.length + 1) : path
+    return { kind, text: text.includes(file) ? text : `${text} ${file}`.trim() }
+  }
+  if (kind === 'phase')
+    return { kind, text: text.replace(/^Working on:/, 'Goal:').replace(/^Done when:/, 'Proof:') }
+  return { kind: kind === 'waiting' ? kind : 'thinking', text }
+}
+
+function stepOf(value: unknown) {
+  const fields = recordOf(value)
+  const id = finiteNumber(fields.id)
+  const kind = textOf(fields.kind)
+  if (id === null || !KINDS.includes(kind)) return []
+  const text = trimmedTextOf(fields.text).slice(0, 600)
+  return [{ id, kind, text, at: textOf(fields.at), path: trimmedTextOf(fields.path) }]
+}

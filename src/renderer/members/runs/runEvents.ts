@@ -1,0 +1,139 @@
+/** What the main process pushes while a member works, carried into its card, its desk and the team's notice. */
+import { oneLine, withoutColourCodes } from '../../../lib/base/text/plainText'
+import { memberLoopWorkCardDecision } from '../../../lib/members/workCard/decisions'
+import { memberLoopLineNeedsYou } from '../../../lib/members/workCard/labels'
+import { reduceMemberWorkCard } from '../../../lib/members/workCard/workCard'
+import type { MemberLoopEvent, MemberOperateEvent } from '../../../types'
+import { memberActorId } from '../../teamHub/state/actorId'
+import type { MemberRuns } from '../../teamHub/state/memberRuns'
+import type { TeamPanel } from '../../teamHub/state/teamPanel'
+import type { MemberStream } from '../memberStream'
+
+const TELLING_WORD = /\b(?:proof|receipt|goal|wake|tick|operate|learned|next run|receipt_path)\b/i
+const STEP_WORDS: Record<string, string | undefined> = { tool: 'Action', phase: 'Step' }
+
+export interface RunEventsNeeds {
+  /** Nothing for a folder that this window doesn't list: its run belongs in no desk here. */
+  projectIdOf: (projectPath: string) => string | undefined
+  runs: MemberRuns
+  panel: Pick<TeamPanel, 'setCommandNotice' | 'reloadTaskProjection' | 'reloadProjectTeam'>
+  post: MemberStream['writeMemberStream']
+}
+
+export function createRunEvents({ projectIdOf, runs, panel, post }: RunEventsNeeds) {
+  const tell = panel.setCommandNotice
+  const force = { force: true }
+
+  function handleMemberLoopEvent(event: MemberLoopEvent): void {
+    const { slug, runId, type, code, keepWorking } = event
+    const projectId = projectIdOf(event.projectPath)
+    if (!projectId || !slug) return
+    const actorId = memberActorId(projectId, slug)
+    const line = displayLine(event.line)
+
+    const decision = memberLoopWorkCardDecision({ ...event, line }, runs.cardOf(projectId, slug))
+    if (decision.apply) {
+      const { statusLabel, pending, final } = decision
+      const card = runs.applyDecision(projectId, slug, decision)
+      if (!keepWorking) void post(projectId, slug, '', statusLabel, { pending, final, runId, card })
+    }
+
+    if (type === 'started') {
+      if (runId) runs.setLoopRunId(actorId, runId)
+      if (runId) runs.mark('awake', actorId, true)
+      runs.mark('operating', actorId, true)
+      tell(`${slug} is awake.`)
+      runs.recordActivity(actorId, 'Awake', `${slug} is awake.`, force)
+    } else if (type === 'exit') {
+      runs.mark('operating', actorId, false)
+      if (runId === runs.state.getState().loopRunIds[actorId]) {
+        runs.setLoopRunId(actorId)
+        runs.mark('awake', actorId, false)
+      }
+      const text = code ? `${slug} stopped: ${line || `exit ${code}`}` : `${slug} finished this wake loop.`
+      if (!keepWorking) tell(text)
+      if (!keepWorking) runs.recordActivity(actorId, code ? 'Stopped' : 'Done', text, force)
+      void panel.reloadTaskProjection(projectId)
+    } else if (line) {
+      tell(`${slug}: ${line}`)
+      const needsYou = memberLoopLineNeedsYou(line)
+      const isNews = TELLING_WORD.test(line) || (type === 'stdout' && line.length > 8 && line.length < 500)
+      if (needsYou || isNews) runs.recordActivity(actorId, needsYou ? 'Waiting' : 'Working', line)
+    } else return
+    void runs.refreshStatus(projectId, slug)
+  }
+
+  function handleMemberOperateEvent(event: MemberOperateEvent): void {
+    const { slug, runId, type, progress, projectPath } = event
+    const projectId = projectIdOf(projectPath)
+    if (!projectId || !slug) return
+    const actorId = memberActorId(projectId, slug)
+    const runKey = runId || actorId
+    const { closedRuns, liveRuns } = runs.state.getState()
+    if (type === 'stdout' || type === 'stderr') {
+      if (event.keepWorking) void runs.refreshStatus(projectId, slug)
+      return
+    }
+    if (type === 'progress' && closedRuns.has(runKey)) return
+
+    const ending = type === 'exit' || type === 'error' ? memberExitFinish(event) : undefined
+    const card = reduceMemberWorkCard(runs.cardOf(projectId, slug), {
+      type,
+      slug,
+      progress,
+      ok: ending?.ok,
+      result: ending?.ok ? undefined : ending?.text,
+      error: type === 'error' ? displayLine(event.line) || 'Tick ended with an error.' : undefined,
+    })
+    runs.setCard(projectId, slug, card)
+    runs.mark('operating', actorId, !ending)
+
+    // The main process writes the desk for these. The roster has their switch, which says whether they run.
+    if (event.keepWorking) return void (type !== 'progress' && panel.reloadProjectTeam(projectId))
+
+    void runs.refreshStatus(projectId, slug)
+    if (ending) {
+      runs.setLiveRun(actorId)
+      if (closedRuns.has(runKey)) return
+      runs.closeRun(runKey)
+      const { text, statusLabel } = ending
+      return void post(projectId, slug, text, statusLabel, {
+        pending: false,
+        final: true,
+        runId,
+        card,
+        mode: 'replace',
+      })
+    }
+
+    const now = Date.now()
+    const startedAt = (type === 'progress' && liveRuns[actorId]?.startedAt) || now
+    runs.setLiveRun(actorId, {
+      projectId,
+      projectPath,
+      slug,
+      runId,
+      startedAt,
+      lastProgressAt: now,
+      silenceNoted: false,
+    })
+    if (type === 'started') {
+      runs.reopenRun(runKey)
+      runs.recordActivity(actorId, 'Started', `Started one ${slug} tick.`, force)
+    }
+    const word = STEP_WORDS[progress?.kind ?? '']
+    if (word && progress?.text) runs.recordActivity(actorId, word, progress.text)
+    void post(projectId, slug, '', type === 'started' ? 'Waking' : '', { pending: true, runId, card })
+  }
+
+  return { handleMemberLoopEvent, handleMemberOperateEvent }
+}
+
+function memberExitFinish({ type, code, signal }: MemberOperateEvent) {
+  if (type === 'exit' && !code && !signal) return { ok: true, text: 'Done.', statusLabel: 'Done' }
+  const failure = type === 'error' ? 'The work reported an error.' : 'The work ended with an error.'
+  const text = `Stopped before finishing.\n${signal ? 'The run was stopped.' : failure}`
+  return { ok: false, text, statusLabel: 'Stopped' }
+}
+
+const displayLine = (line = ''): string => oneLine(withoutColourCodes(line), 600)

@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest'
+import { teamWindow } from '../../../../test/page/teamWindow'
+import type { MemberLoopEvent, MemberOperateEvent } from '../../../types'
+import { createMemberRuns } from '../../teamHub/state/memberRuns'
+import { createMemberStream } from '../memberStream'
+import { parseMemberActivitySnapshot } from './activitySnapshot'
+import { createActivityFollower } from './followActivity'
+import { createRunEvents } from './runEvents'
+
+const ADA = 'member:p:ada'
+
+function openWindow() {
+  const window = teamWindow()
+  const runs = createMemberRuns({
+    ...window,
+    stream: createMemberStream({ chats: {} as never, nameOf: () => 'Ada' }),
+  })
+  const posted: unknown[] = []
+  const events = createRunEvents({
+    ...window,
+    runs,
+    projectIdOf: path => (path === '/garden' ? 'p' : undefined),
+    post: async (_project, _slug, text, label, options) =>
+      void posted.push([label, text, options?.final ?? false]),
+  })
+  const run = { projectPath: '/garden', slug: 'ada', runId: 'r' }
+  return {
+    ...window,
+    ...events,
+    posted,
+    card: () => runs.cardOf('p', 'ada'),
+    known: runs.state.getState,
+    tick: (event: Partial<MemberOperateEvent>) =>
+      events.handleMemberOperateEvent({ ...run, type: 'progress', ...event }),
+    loop: (event: Partial<MemberLoopEvent>) =>
+      events.handleMemberLoopEvent({ ...run, type: 'stdout', ...event }),
+  }
+}
+
+test('a tick’s first ending is its last word, until it starts again', () => {
+  const { tick, posted, card, known } = openWindow()
+  tick({ type: 'started', projectPath: '/elsewhere' })
+  tick({ type: 'started' })
+  tick({ progress: { kind: 'tool', text: 'edit: beds.ts' } })
+  tick({ type: 'exit', code: null, signal: 'SIGTERM' })
+  tick({ progress: { kind: 'tool', text: 'late' } })
+  expect([card()?.status, card()?.tools, known().operating.size, known().liveRuns]).toEqual([
+    'failed',
+    ['Edit beds.ts'],
+    0,
+    {},
+  ])
+  tick({ type: 'error' })
+  expect(posted).toEqual([
+    ['Waking', '', false],
+    ['', '', false],
+    ['Stopped', 'Stopped before finishing.\nThe run was stopped.', true],
+  ])
+  tick({ type: 'started' })
+  tick({ progress: { kind: 'phase', text: 'Goal: Water' } })
+  expect(card()).toMatchObject({ status: 'working', goal: 'Water' })
+})
+
+test('a loop is awake until its own exit, and only telling lines are kept', () => {
+  const { loop, notice, known } = openWindow()
+  loop({ type: 'started' })
+  loop({ line: '12345678' })
+  loop({ line: '123456789' })
+  loop({ type: 'exit', runId: 'older', keepWorking: true })
+  expect([notice(), known().awake.has(ADA)]).toEqual(['ada: 123456789', true])
+  loop({ type: 'exit', code: 1 })
+  expect([notice(), known().awake.size]).toEqual(['ada stopped: exit 1', 0])
+  expect(known().activity[ADA]?.map(({ status }) => status)).toEqual(['Stopped', 'Working', 'Awake'])
+})
+
+const snapshot = (status: string, events: object[], updatedAt = new Date()) => ({
+  schema: 'nuvro.member_activity.v1',
+  runId: 'r',
+  worktreePath: '/tree',
+  status,
+  updatedAt,
+  events,
+})
+
+test('a tick that another process runs shows each of its steps once, and leaves the desk to that process', async () => {
+  const { handleMemberOperateEvent, card, known, posted } = openWindow()
+  let file: object = snapshot('running', [], new Date(0))
+  const { look } = createActivityFollower(
+    async () => ({ content: JSON.stringify(file) }),
+    handleMemberOperateEvent,
+  )
+  await look('/garden', 'ada')
+  expect(card()).toBeUndefined()
+  const steps = [
+    { id: 1, kind: 'phase', text: 'Working on: Beans' },
+    { id: 2, kind: 'tool', text: 'Read', path: '/tree/a.ts' },
+    { id: 3, kind: 'tool', text: 'Edit a.ts', path: '/tree/a.ts' },
+  ]
+  file = snapshot('running', steps.slice(0, 2))
+  await look('/garden', 'ada')
+  expect(known().operating.has(ADA)).toBe(true)
+  file = snapshot('completed', steps)
+  await look('/garden', 'ada')
+  expect(card()).toMatchObject({ status: 'done', goal: 'Beans', tools: ['Edit a.ts', 'Read a.ts'] })
+  expect([posted, known().operating.size]).toEqual([[], 0])
+})
+
+test('a snapshot keeps its last 40 steps, and the first of two with one id', () => {
+  const steps = Array.from({ length: 45 }, (_, at) => ({ id: 45 - at, kind: 'text', text: 'first' }))
+  const { events = [] } =
+    parseMemberActivitySnapshot(snapshot('odd', [...steps, { id: 6, kind: 'text', text: 'second' }, {}])) ??
+    {}
+  expect([events.length, events[0]]).toMatchObject([40, { id: 6, text: 'first' }])
+})

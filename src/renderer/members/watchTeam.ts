@@ -1,0 +1,79 @@
+/** Keeps what a window knows of its team up to date: by the events of runs, and by asking while the team is on the screen. */
+import { deskKeyFor } from '../chat/model/deskKey'
+import type { Workbench } from '../frame'
+import { memberActorId } from '../teamHub/state/actorId'
+import { memberRunsOf } from '../teamHub/state/memberRuns'
+import { teamPanelOf } from '../teamHub/state/teamPanel'
+import { startPolling } from '../ui'
+import { memberStreamOf } from './memberStream'
+import { bootTeamChat } from './room/bootTeamChat'
+import { createActivityFollower } from './runs/followActivity'
+import { createRunEvents } from './runs/runEvents'
+import { recentWorkOf } from './work/recentWork'
+
+const DESKS_READ_AHEAD = 12
+const ROSTER_POLL_MS = 60_000
+const ACTIVITY_POLL_MS = 4000
+
+/** For the life of the page. */
+export function watchTeam(workbench: Workbench): void {
+  const { bridge, chats, navigation, projects } = workbench
+  const panel = teamPanelOf(workbench)
+  const runs = memberRunsOf(workbench)
+  const events = createRunEvents({
+    projectIdOf: path =>
+      projects.state.getState().list?.find(project => project.path && trimmed(project.path) === trimmed(path))
+        ?.id,
+    runs,
+    panel,
+    post: memberStreamOf(workbench).writeMemberStream,
+  })
+  bridge.onMemberLoopEvent(events.handleMemberLoopEvent)
+  bridge.onMemberOperateEvent(events.handleMemberOperateEvent)
+  recentWorkOf(workbench)
+
+  /** The project whose team is on the screen, if any is. */
+  function shownTeam(): string {
+    const { mainView, projectId, threadId } = navigation.state.getState().place
+    const isMembersChat = mainView === 'chat' && chats.state.getState().contextByThread[threadId]?.teamMember
+    return mainView === 'teamChat' || isMembersChat ? projectId : ''
+  }
+
+  const reload = (projectId: string) =>
+    Promise.all([panel.reloadProjectTeam(projectId), panel.reloadTaskProjection(projectId)])
+
+  let shown = ''
+  async function readOnceShown(): Promise<void> {
+    const projectId = shownTeam()
+    if (projectId === shown) return
+    shown = projectId
+    if (!projectId) return
+    await bootTeamChat(workbench, projectId)
+    await reload(projectId)
+    // A row tells what was said last once its desk is read.
+    const desks = chats.state
+      .getState()
+      .threadsByProject[projectId]?.filter(
+        ({ id, archivedAt }) => id.startsWith(deskKeyFor(projectId, '')) && !archivedAt,
+      )
+    for (const { id } of desks?.slice(0, DESKS_READ_AHEAD) ?? [])
+      await chats.loadThreadIntoWindow(projectId, id)
+  }
+  void readOnceShown()
+  navigation.state.subscribe(readOnceShown)
+  chats.state.subscribe(readOnceShown)
+  startPolling(() => shown && reload(shown), ROSTER_POLL_MS)
+
+  const activity = createActivityFollower(bridge.readFile, events.handleMemberOperateEvent)
+  startPolling(() => {
+    const path = projects.find(shown)?.path
+    if (!path) return
+    for (const { slug, alwaysOn, loopStatus } of panel.state.getState().teamByProject[shown] ?? []) {
+      const mayRun = alwaysOn.agentInstalled || alwaysOn.running || loopStatus?.running
+      const isPushed = runs.state.getState().operating.has(memberActorId(shown, slug))
+      if (activity.isFollowing(path, slug) || (mayRun && !isPushed)) void activity.look(path, slug)
+    }
+  }, ACTIVITY_POLL_MS)
+}
+
+const trimmed = (path: string): string => path.replace(/\/+$/, '')

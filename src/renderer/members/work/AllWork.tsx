@@ -1,0 +1,34 @@
+import { AllWorkList } from '../../apps/allWork/AllWorkList'
+import { useWorkbench } from '../../frame'
+import { useRosterRows } from '../roster/useRosterRows'
+import { teamScreenOf } from '../teamScreen'
+import { useWorkFacts } from './useWorkFacts'
+import './work.css'
+import { allWorkRows } from './workRows'
+
+const LIST_STATES = {
+  running: 'running',
+  needs_you: 'waiting',
+  blocked: 'waiting',
+  finished: 'new',
+  stopped: 'failed',
+} as const
+
+export function AllWork({ projectId }: { projectId: string }) {
+  const screen = teamScreenOf(useWorkbench())
+  const rows = allWorkRows(useWorkFacts(projectId, useRosterRows(projectId)))
+  return (
+    <div className="members-all-work">
+      <AllWorkList
+        work={rows.map(row => ({
+          ...row,
+          state: LIST_STATES[row.state],
+          at: row.at ?? row.startedAt ?? Date.now(),
+        }))}
+        backLabel="← Team chat"
+        onBack={() => screen.state.setState({ showsAllWork: false })}
+        onOpenChat={slug => screen.showMember(projectId, slug)}
+      />
+    </div>
+  )
+}
