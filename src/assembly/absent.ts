@@ -6,6 +6,7 @@
 import type { Neighbours as Security } from '../features/security/neighbours'
 import type { AccountNeighbours as Account } from '../lib/account/neighbours'
 import type { AppsNeighbours as Apps } from '../lib/apps/neighbours'
+import type { AgentToolsNeighbours as AgentTools } from '../lib/browser/agent/tools/neighbours'
 import type { DesktopToolsNeighbours as DesktopTools } from '../lib/cloudEngine/tools/neighbours'
 import type { CursorNeighbours as Cursor } from '../lib/engines/cursor/neighbours'
 import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
@@ -17,8 +18,6 @@ import type { WindowsNeighbours as Windows } from '../lib/windows/neighbours'
 /** Read by `scripts/team-hub-loop-cadence.ts`. */
 export const companyShape = { hasStatusScript: false }
 
-export const browserInShell: DesktopTools['browser'] = { agentBrowserShellEnv: async () => null }
-
 export const calendar: Pick<DesktopTools['google'], 'createDesktopCalendarEvent'> &
   Pick<Cursor['google'], 'readFreshCursorCalendarCache'> = {
   createDesktopCalendarEvent: async () => ({ ok: false, error: 'The calendar is not available yet.' }),
@@ -28,12 +27,10 @@ export const calendar: Pick<DesktopTools['google'], 'createDesktopCalendarEvent'
 export const feed: Projects['feed'] = { setupNew: async () => {} }
 
 export const browser: Pick<Security['browser'], 'ownsPrivateSignInContents'> &
-  Omit<Account['browser'], 'closeAccountPindrellTabs'> &
-  Engines['browser'] = {
+  Omit<Account['browser'], 'closeAccountPindrellTabs'> = {
   ownsPrivateSignInContents: () => false,
   stopMacBrowserJobs: async () => {},
   syncMacBrowserJobs: async () => {},
-  agentBrowserMcpServers: async () => [],
 }
 
 export const achievements: Omit<Account['achievements'], 'scorecards'> = {
@@ -41,6 +38,10 @@ export const achievements: Omit<Account['achievements'], 'scorecards'> = {
 }
 
 export const apps: Engines['apps'] = { activeAppProfileClaudeArgs: async () => [] }
+
+export const appPanes: AgentTools['appPanes'] = {
+  call: async () => ({ ok: false, error: 'App panes are not available yet.' }),
+}
 
 /** No app has data of its own yet, so each shows its seed. */
 export const appData: Apps = {

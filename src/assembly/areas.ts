@@ -50,6 +50,7 @@ export const lateAreas = {
   cloudEngine: async () => (await import('./cloudEngine/index')).assembleCloudEngine,
   terminal: async () => (await import('./terminal')).assembleTerminal,
   browser: async () => (await import('./browser/index')).assembleBrowser,
+  agentBrowser: async () => (await import('./browser/agent')).assembleAgentBrowser,
   cursor: async () => (await import('./engines/cursor')).assembleCursor,
   docSharing: async () => (await import('./docs/sharing')).assembleDocSharing,
   skills: async () => (await import('./engines/skills')).assembleSkills,

@@ -12,6 +12,7 @@ import type { AccountNeighbours } from '../lib/account/neighbours'
 import { endQuietly } from '../lib/application/requests/runningWork'
 import type { AppsNeighbours } from '../lib/apps/neighbours'
 import { createGit } from '../lib/base/process/git'
+import type { AgentToolsNeighbours } from '../lib/browser/agent/tools/neighbours'
 import type { BrowserSurface } from '../lib/browser/surface/browserSurface'
 import type { CloudEngineNeighbours } from '../lib/cloudEngine/neighbours'
 import type { DesktopToolsNeighbours } from '../lib/cloudEngine/tools/neighbours'
@@ -224,8 +225,18 @@ export const receiptSlots = (areas: EarlyAreas) => ({
     (await areas.all()).improvement.loadLatestLocalCodexImproveReceipt(),
 })
 
+export const agentToolsSlots = (areas: Areas): AgentToolsNeighbours => ({
+  teamHandoff: { call: async (...call) => (await areas.all()).memberLoops.teamHandoff.call(...call) },
+
+  appPanes: absent.appPanes,
+})
+
+const browserForEngines = (areas: EarlyAreas): EngineNeighbours['browser'] => ({
+  agentBrowserMcpServers: async (...lane) => (await areas.all()).agentBrowser.agentBrowserMcpServers(...lane),
+})
+
 export const enginesSlots = (areas: EarlyAreas): EngineNeighbours => ({
-  browser: absent.browser,
+  browser: browserForEngines(areas),
   apps: absent.apps,
   threads: { recordChatGoalUpdates: (...news) => areas.threads.recordChatGoalUpdates(...news) },
   models: {
@@ -256,7 +267,7 @@ export const docExportSlots = (areas: Areas): DocExportNeighbours => ({
 })
 
 export const acpSlots = (areas: Areas): AcpNeighbours => ({
-  browser: absent.browser,
+  browser: browserForEngines(areas),
   models: {
     recordClaudeLiveModels: async (...told) =>
       (await areas.all()).modelCatalog.recordClaudeLiveModels(...told),
@@ -294,7 +305,7 @@ export const cloudEngineSlots = (areas: Areas): CloudEngineNeighbours => ({
 export const desktopToolsSlots = (areas: Areas): DesktopToolsNeighbours => ({
   computerUse: { execute: (...call) => areas.computerUse.execute(...call) },
 
-  browser: absent.browserInShell,
+  browser: { agentBrowserShellEnv: threadKey => areas.agentBrowser.agentBrowserShellEnv(threadKey) },
 
   google: {
     googleSessionGuard: areas.googleSession.googleSessionGuard,

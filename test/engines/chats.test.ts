@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { startFakeSite } from '../fakes/site'
 import { openChat } from './openChat'
 import { claudeCode, codex, warmClaudeCode } from './realEngines'
 
@@ -8,10 +9,17 @@ test.each([
   ['Claude Code', claudeCode],
   ['Claude Code that stays warm', warmClaudeCode],
   ['Codex', codex],
-])('%s corrects a file, and goes on after a stop and after a restart', async (_, engine) => {
+])('%s corrects a file, reads a page, and goes on after a stop and after a restart', async (_, engine) => {
+  const site = await startFakeSite()
+  onTestFinished(site.close)
   const { project, models, talk, stop, restart } = await openChat(engine, {
     Hello: [{ thinks: 'A greeting.' }, { says: 'Hello there.' }],
     'Correct it': [...engine.replaceLine('greeting.txt', 'Helo', 'Hello'), { says: 'Corrected.' }],
+    'Look it up': [
+      engine.browse('browser_open', { url: `${site.url}/kale` }),
+      engine.browse('browser_read', {}),
+      { says: 'Frost.' },
+    ],
     'Tell me a story': [{ says: 'Once upon a time, ' }, 'goes silent'],
   })
   const latest = () => models.asked.at(-1)
@@ -25,6 +33,12 @@ test.each([
   expect(correction).toMatchObject({ tools: expect.arrayContaining(['Edit']), says: 'Corrected.' })
   expect(readFileSync(greeting, 'utf8')).toBe('Hello\n')
 
+  expect(await talk('Look it up')).toMatchObject({ says: 'Frost.' })
+  expect(latest()?.results).toEqual([
+    expect.stringContaining('Page: Kale'),
+    expect.stringContaining('Frost makes it sweeter.'),
+  ])
+
   const story = talk('Tell me a story')
   await expect.poll(() => latest()?.messages.at(-1)).toBe('Tell me a story')
   await stop()
@@ -34,7 +48,14 @@ test.each([
 
   await restart()
   expect(await talk('Hello again')).toMatchObject({ says: 'Hello there.' })
-  expect(latest()?.messages).toEqual(['Hello', 'Correct it', 'Tell me a story', 'Hello?', 'Hello again'])
+  expect(latest()?.messages).toEqual([
+    'Hello',
+    'Correct it',
+    'Look it up',
+    'Tell me a story',
+    'Hello?',
+    'Hello again',
+  ])
 })
 
 test.each([

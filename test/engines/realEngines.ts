@@ -20,6 +20,8 @@ export interface RealEngine extends ChatEngine {
   replaceLine(file: string, old: string, line: string): Move[]
   /** How its models run a shell command. */
   run(command: string): Move
+  /** How its models use a tool of the application's browser. */
+  browse(tool: string, input: object): Move
 }
 
 export const claudeCode: RealEngine = {
@@ -40,6 +42,7 @@ export const claudeCode: RealEngine = {
     { calls: 'Edit', with: { file_path, old_string, new_string } },
   ],
   run: command => ({ calls: 'Bash', with: { command } }),
+  browse: (tool, input) => ({ calls: `mcp__nuvro-browser__${tool}`, with: input }),
 }
 
 /** One process for the whole chat. */
@@ -78,6 +81,7 @@ export const codex: RealEngine = {
   ],
   run: cmd =>
     codexTool('exec_command', { cmd, sandbox_permissions: 'require_escalated', justification: 'May I?' }),
+  browse: (tool, input) => codexTool(`mcp__nuvro_browser__${tool}`, input),
 }
 
 /** Its models use their tools by writing scripts. */

@@ -22,6 +22,27 @@ const PAGES: Record<string, [title: string, body: string]> = {
     '<p>Sow in February. Sow deep, and sow again in March.</p><a href="/">All seeds</a>',
   ],
   '/kale': ['Kale', '<p>Frost makes it sweeter.</p><a href="/">All seeds</a>'],
+  '/basket': [
+    'Basket',
+    `<form action="/kale" role="search"><input name="q" aria-label="Search" value="old"></form>
+    <form action="/thanks" onsubmit="ordered = true; return false">
+      <input aria-label="Street"> <input type="PASSWORD" value="hunter2">
+      <select aria-label="Colour"><option>Light blue<option>Blue</select>
+      <label><input type="checkbox" aria-label="Gift"> Gift</label>
+      <button><span onclick="">Place order</span></button>
+    </form>
+    <b onclick="" onmouseenter="this.textContent = 'Hovered'">Help</b>
+    <button hidden>Unseen</button>
+    <iframe srcdoc="<input aria-label='Note'><button onclick='this.textContent = \`Wrapped\`'>Wrap</button>"></iframe>
+    <iframe sandbox srcdoc="<button>Pay</button>"></iframe>
+    <div><template shadowrootmode="open"><button onclick="ordered = true">Buy</button></template></div>
+    <script>var ordered = false</script>`,
+  ],
+  '/login': ['Members', '<form action="/"><input type="password"> <button>Sign in</button></form>'],
+  '/index': [
+    'Every seed',
+    Array.from({ length: 2500 }, (_, at) => `<p>In stock: <a href="/beans">Seed ${at + 1}</a></p>`).join(''),
+  ],
 }
 
 const STYLE = `body { max-width: 36rem; margin: 3rem auto; padding: 0 2rem; font: 17px/1.6 Georgia, serif; background: #f6f8f1 }

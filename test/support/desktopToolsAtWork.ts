@@ -2,7 +2,6 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { onTestFinished } from 'vitest'
-import * as absent from '../../src/assembly/absent'
 import { readSettings } from '../../src/lib/application/settings'
 import type { Fields } from '../../src/lib/base/json/fields'
 import { detectMachine } from '../../src/lib/base/machine'
@@ -48,7 +47,7 @@ export async function desktopToolsAtWork(
     runAgentAppHands: async () => ({ ok: false }),
     neighbours: {
       computerUse: { execute: async () => ({ ok: true, screenshot: { data: 'AAAA' } }) },
-      browser: absent.browserInShell,
+      browser: { agentBrowserShellEnv: async () => null },
     },
     ...needs,
     env,

@@ -16,6 +16,8 @@ import type { FileAccessNeighbours } from '../../src/lib/security/fileAccess/nei
 import type { ThreadNeighbours } from '../../src/lib/threads/neighbours'
 import type { CliReadiness } from '../../src/types'
 
+const noBrowserTools = { agentBrowserMcpServers: async () => [] }
+
 export const noSecurityNeighbours: SecurityNeighbours = {
   browser: {
     isInAppBrowserWebContents: () => false,
@@ -109,14 +111,14 @@ export const noThreadNeighbours: ThreadNeighbours = {
 }
 
 export const noEngineNeighbours: EngineNeighbours = {
-  browser: absent.browser,
+  browser: noBrowserTools,
   apps: absent.apps,
   threads: { recordChatGoalUpdates: async () => {} },
   models: { lastCatalogEngineIds: () => [] },
 }
 
 export const noAcpNeighbours: AcpNeighbours = {
-  browser: absent.browser,
+  browser: noBrowserTools,
   models: { recordClaudeLiveModels: async () => {}, recordAntigravityLiveModels: async () => {} },
   cloudComputer: {
     wakeComputer: async () => ({ ok: false }),

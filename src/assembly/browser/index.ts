@@ -25,7 +25,8 @@ export interface BrowserArea {
   closeAccountPindrellTabs(): void
 }
 
-export function assembleBrowser({ application, launch, security, windows }: Areas): BrowserArea {
+export function assembleBrowser(areas: Areas): BrowserArea {
+  const { application, launch, security, windows } = areas
   const { bridge, isTrustedSender } = security
   const { env, files, home } = launch
   const { platform } = launch.machine
@@ -66,7 +67,8 @@ export function assembleBrowser({ application, launch, security, windows }: Area
 
   return {
     permissionGate: permissionAsksFeature({ bridge, isTrustedSender, browsers, logTelemetry }),
-    isInAppBrowserWebContents: browsers.ownsWebContents,
+    isInAppBrowserWebContents: page =>
+      browsers.ownsWebContents(page) || areas.agentBrowser.ownsWebContents(page),
 
     createBrowserSurface(getWindow) {
       const window = getWindow() as BrowserWindow

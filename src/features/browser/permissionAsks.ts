@@ -1,29 +1,27 @@
 /** Carries a tab's question to the window that holds it, and the person's answer back. */
 import type { MainBridge } from '../../../bridge/main'
 import { type BrowserPermissionGate, createBrowserPermissionGate } from '../../lib/browser/permissionGate'
-import type { Page } from '../../lib/security/pages'
 import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
 import type { AppBrowserWindows } from '../../lib/windows/appBrowserWindows'
+import { askedWindows } from './askedWindows'
 import { type IsTrustedSender, trustedOnly } from './trusted'
 
-export interface PermissionAsksNeeds {
+export interface TabAsksNeeds {
   bridge: MainBridge
   isTrustedSender: IsTrustedSender
   browsers: Pick<AppBrowserWindows, 'ownsWebContents' | 'ownerForWebContents'>
   logTelemetry: LogTelemetry
 }
 
-export function permissionAsksFeature(needs: PermissionAsksNeeds): BrowserPermissionGate {
+export function permissionAsksFeature(needs: TabAsksNeeds): BrowserPermissionGate {
   const { bridge, isTrustedSender, browsers, logTelemetry } = needs
-  /** A tab that was closed has no window any more, and its question must still leave the one it had. */
-  const askedIn = new WeakMap<Page, Page>()
+  const windowToAsk = askedWindows(browsers)
 
   const gate = createBrowserPermissionGate({
     ownsWebContents: browsers.ownsWebContents,
     notify({ type, page, ...ask }) {
-      const owner = browsers.ownerForWebContents(page) ?? askedIn.get(page)
-      if (!owner || owner.isDestroyed()) return void gate.resolve(ask.requestId, false)
-      askedIn.set(page, owner)
+      const owner = windowToAsk(page)
+      if (!owner) return void gate.resolve(ask.requestId, false)
       bridge.push(owner, type === 'ask' ? 'onBrowserPermissionAsk' : 'onBrowserPermissionClear', ask)
     },
   })

@@ -88,6 +88,17 @@ const behaviours = {
     callTool('Bash', { command: 'echo hi' }, 'hi')
     result({ result: 'I ran it.' })
   },
+  /** Opens the address that follows, or the demo's site, with the tool server that it was given. */
+  async browses(_count, message) {
+    begin()
+    const { connectToolServer, toolServerOf } = await import('../acp/toolClient.js')
+    const tools = await connectToolServer(toolServerOf(args))
+    const input = { url: /http\S+/.exec(message.split('\n')[0])?.[0] ?? 'http://127.0.0.1:47613' }
+    const [{ text }] = (await tools.callTool({ name: 'browser_open', arguments: input })).content
+    await tools.close()
+    callTool('mcp__nuvro-browser__browser_open', input, text)
+    result({ result: `I opened it. ${text.split('\n')[0]}` })
+  },
   /** A character arrives in two halves, and the last line without its break. */
   'writes in pieces'() {
     const bytes = Buffer.from(JSON.stringify({ type: 'result', result: 'Grüße' }))
@@ -183,7 +194,7 @@ function react(...prompts) {
   const [message] = messages
   const name = Object.keys(behaviours).find(words => message.trimStart().startsWith(words))
   const [, detail] = /^\s*\S+ (\d+)/.exec(message) ?? []
-  if (name) return behaviours[name](detail)
+  if (name) return behaviours[name](detail, message)
   answer(`You said: ${messages.map(words => words.trim().split('\n')[0]).join(', ')}`)
 }
 

@@ -35,7 +35,15 @@ export const messagesApi: ModelService = {
 
   begin(model) {
     const usage = { input_tokens: 10, output_tokens: 1 }
-    const message = { id: 'msg_1', type: 'message', role: 'assistant', model, content: [], usage }
+    // Claude Code merges answers that share an id.
+    const message = {
+      id: `msg_${crypto.randomUUID()}`,
+      type: 'message',
+      role: 'assistant',
+      model,
+      content: [],
+      usage,
+    }
     return [{ type: 'message_start', message: { ...message, stop_reason: null, stop_sequence: null } }]
   },
 

@@ -6,6 +6,7 @@ import type { AddressInfo } from 'node:net'
 import { refuse } from '../../base/answers'
 import { recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
+import { threadOf } from './threadHeader'
 
 const LONGEST_BODY = 256 * 1024
 
@@ -33,7 +34,7 @@ export async function startControlServer({ call }: { call: ControlCall }): Promi
     try {
       return [
         200,
-        await call(name, args, { threadId: threadOf(request), engineFamily: textOf(engineFamily) }),
+        await call(name, args, { threadId: threadOf(request.headers), engineFamily: textOf(engineFamily) }),
       ]
     } catch {
       return [500, refuse('browser error')]
@@ -60,13 +61,4 @@ async function bodyOf(request: IncomingMessage): Promise<string> {
     if (body.length > LONGEST_BODY) throw new Error('The call is too large.')
   }
   return body
-}
-
-function threadOf({ headers }: IncomingMessage): string {
-  try {
-    return decodeURIComponent(textOf(headers['x-nuvro-thread']))
-  } catch {
-    // Then the call acts for no chat.
-    return ''
-  }
 }

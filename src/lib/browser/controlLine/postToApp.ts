@@ -7,12 +7,15 @@ import { refuse } from '../../base/answers'
 import { messageOf } from '../../base/errors'
 import type { Fields } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
+import { threadHeader } from './threadHeader'
 
 export interface AppCall {
   baseUrl?: string
   token: string
   name: string
   args?: unknown
+  /** The chat for which the call acts. */
+  thread?: string
   engineFamily?: string
   timeoutMs?: number
 }
@@ -25,7 +28,11 @@ export async function postToApp(call: AppCall): Promise<Fields> {
   if (url.hostname !== '127.0.0.1') return refuse('The Nuvro app address must be loopback.')
 
   try {
-    const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
+    const headers = {
+      'content-type': 'application/json',
+      authorization: `Bearer ${token}`,
+      ...threadHeader(call.thread),
+    }
     const sent = request(url, { method: 'POST', headers, timeout: timeoutMs, agent: false })
     sent.on('timeout', () => sent.destroy(new Error('timed out')))
     // Once the answer has begun, reading it tells of the failure.

@@ -43,6 +43,8 @@ const agentBrowserCodexConfigArgs = (toolServers: McpServer[]): string[] =>
   toolServers.flatMap(({ name, command, args, env }) => [
     ...override(`mcp_servers.${name}.command`, command),
     ...override(`mcp_servers.${name}.args`, args),
+    // Codex would ask about every call in a form that no window shows. The tools have gates of their own.
+    ...override(`mcp_servers.${name}.default_tools_approval_mode`, 'approve'),
     ...env.flatMap(variable => override(`mcp_servers.${name}.env.${variable.name}`, variable.value)),
   ])
 

@@ -1,0 +1,45 @@
+/** The browser as engines use it. Nothing listens and no window opens until a turn asks for the tools. */
+import { app, BrowserWindow } from '../../../shell'
+import { loginAsksFeature } from '../../features/browser/loginAsks'
+import { type AgentBrowser, createAgentBrowser } from '../../lib/browser/agent/agentBrowser'
+import { createAgentPanelHost } from '../../lib/browser/agent/panelHost'
+import {
+  type AgentBrowserControl,
+  createAgentBrowserControl,
+} from '../../lib/browser/agent/tools/agentControl'
+import { windowOfPage } from '../../lib/security/pages'
+import type { Areas } from '..'
+import { agentToolsSlots } from '../slots'
+
+export type AgentBrowserArea = AgentBrowserControl & Pick<AgentBrowser, 'ownsWebContents'>
+
+export function assembleAgentBrowser(areas: Areas): AgentBrowserArea {
+  const { application, chat, launch, look, security, windows } = areas
+  const { bridge, isTrustedSender } = security
+  const { logTelemetry } = launch.telemetry
+  const browsers = windows.appBrowserWindows
+
+  const agentBrowser = createAgentBrowser({
+    createWindow: options => new BrowserWindow(launch.invisible.invisibleWindowOptions(options)),
+    logTelemetry,
+    loginAsk: loginAsksFeature({ bridge, isTrustedSender, browsers, logTelemetry }),
+    panel: createAgentPanelHost({
+      listWindows: windows.mainAppWindows,
+      focusedWindow: BrowserWindow.getFocusedWindow,
+      ownerWindowFor: threadId => windowOfPage(windows.mainAppWindows(), chat.ownership.editorOf(threadId)),
+      surfaceFor: ({ webContents }) => browsers.forSender(webContents),
+      showsSurface: ({ webContents }) => browsers.peek(webContents)?.isVisible() ?? false,
+      requestOpen: ({ webContents }) => bridge.push(webContents, 'onBrowserPanelOpen'),
+    }),
+  })
+  const control = createAgentBrowserControl({
+    agentBrowser,
+    interfaceStore: look,
+    neighbours: agentToolsSlots(areas),
+    userDataFolder: app.getPath('userData'),
+    scriptCommand: application.scripts.scriptCommand,
+  })
+  application.runningWork.enter('agentBrowserControl', { end: control.stopAgentBrowserControl })
+
+  return { ...control, ownsWebContents: agentBrowser.ownsWebContents }
+}

@@ -1,0 +1,94 @@
+/** What an agent's actions do inside the page. A refusal is an answer with `error`. */
+import { enclosing, focusedElement, resolveRef, typeOf } from './elements.page.js'
+
+const PASSWORD = { error: 'That is a password field. Ask the person to type it themselves.' }
+
+/** Numbers are those of the latest read. @param {string} ref @param {number | null} generation @param {(el: Element) => object} act */
+export function onElement(ref, generation, act) {
+  if (generation !== null && document.documentElement.getAttribute('data-nuvro-snap') !== String(generation))
+    return { error: 'The page changed since you last read it. Call browser_read and use the new numbers.' }
+  const el = resolveRef(ref)
+  if (!el) return { error: `No element ${ref} on this page. Read the page again for fresh numbers.` }
+  el.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' })
+  return act(el)
+}
+
+/** @param {HTMLElement} el */
+export function click(el) {
+  const href = enclosing(el, 'a[href]')?.getAttribute('href')
+  // Drawings have no method for it.
+  if (el.click) el.click()
+  else el.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, composed: true }))
+  return { leaves: href !== undefined && !href.startsWith('#') }
+}
+
+/** Chooses a dropdown's option, or selects what a field holds so that typing replaces it. @param {any} el @param {string} text */
+export function prepareTyping(el, text) {
+  if (typeOf(el) === 'password') return PASSWORD
+  el.focus()
+  const focusIsElsewhere = focusedElement({ inFrames: true }) !== el
+  if (el.localName === 'select') return { focusIsElsewhere, ...choose(el, text.trim().toLowerCase()) }
+  if (el.isContentEditable) el.ownerDocument.getSelection().selectAllChildren(el)
+  else el.select?.()
+  return { focusIsElsewhere }
+}
+
+/** @param {HTMLSelectElement} select @param {string} wanted */
+function choose(select, wanted) {
+  /** @param {(name: string) => boolean} fits */
+  const first = fits =>
+    [...select.options].find(
+      ({ value, text }) => fits(value.toLowerCase()) || fits(text.trim().toLowerCase()),
+    )
+  const option = first(name => name === wanted) ?? first(name => name.includes(wanted))
+  if (!option) return { error: 'No matching option in this dropdown.' }
+  select.selectedIndex = option.index
+  for (const type of ['input', 'change']) select.dispatchEvent(new Event(type, { bubbles: true }))
+  return { selected: true }
+}
+
+/** The page may have passed the focus on, so this looks again where the text goes. @param {string} text */
+export function insertText(text) {
+  const el = focusedElement({ inFrames: true })
+  if (el && typeOf(el) === 'password') return PASSWORD
+  const inserted = el?.ownerDocument.execCommand('insertText', false, text)
+  return inserted || !text ? {} : { error: 'That element takes no text. Type into a field.' }
+}
+
+/** @param {Element} el */
+export function centreOf(el) {
+  const { x, y, width, height } = el.getBoundingClientRect()
+  return { x: Math.round(x + width / 2), y: Math.round(y + height / 2) }
+}
+
+/** @param {1 | -1} direction */
+export const scrollScreen = direction =>
+  scrollBy({ top: direction * Math.round(innerHeight * 0.85), behavior: 'instant' })
+
+/** @param {string} selector @param {string} text */
+export function shows(selector, text) {
+  try {
+    if (selector && document.querySelector(selector)) return true
+  } catch {
+    // What is no selector matches nothing.
+  }
+  return text !== '' && (document.body?.innerText || document.body?.textContent || '').includes(text)
+}
+
+/** @param {Element | null} el @param {(el: Element | null) => unknown} expression */
+export function evaluate(el, expression) {
+  try {
+    return { text: asText(expression.call(el, el)).slice(0, 4000) }
+  } catch (thrown) {
+    return { error: String(/** @type {any} */ (thrown)?.message || thrown) }
+  }
+}
+
+/** @param {unknown} value */
+function asText(value) {
+  try {
+    return JSON.stringify(value) ?? String(value)
+  } catch {
+    return String(value)
+  }
+}

@@ -1,0 +1,160 @@
+/** How an action deals with one page: scripts that can't take for ever, reads, the gate, and the wait for what follows. */
+import { once } from 'node:events'
+import type { WebContents } from '../../../../shell'
+import { isRecord } from '../../base/json/json'
+import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import { agentClickBlock, type ElementDescription } from './clickGate'
+import { formatSnapshot, type ListedTab, type Snapshot } from './formatSnapshot'
+import { actionScript, describeScript, literals, refOf, snapshotScript } from './page/scripts'
+
+const LOAD_TIMEOUT_MS = 20_000
+const SCRIPT_TIMEOUT_MS = 10_000
+const SETTLE_MS = 25
+const SETTLE_POLL_MS = 35
+const SETTLE_LINK_MAX_MS = 450
+const BUSY_MAX_MS = 5000
+export const POST_NAV_MS = 30
+export const WAIT_POLL_MS = 200
+
+const TAB_CLOSED = 'That tab was closed during the action.'
+const NO_RESPONSE = 'The page did not respond.'
+
+/** A test of the text, which is no sandbox. It also meets the words that an agent types or looks for. */
+const REFUSED_WORDS = /cookie|\bfetch\s*\(|XMLHttpRequest|sendBeacon/i
+
+export interface PageDriverOptions {
+  logTelemetry?: LogTelemetry
+  sleep(ms: number): Promise<unknown>
+  scriptTimeoutMs?: number
+  loadTimeoutMs?: number
+}
+
+export type PageDriver = ReturnType<typeof createPageDriver>
+
+export function createPageDriver(options: PageDriverOptions) {
+  const {
+    logTelemetry,
+    sleep,
+    scriptTimeoutMs = SCRIPT_TIMEOUT_MS,
+    loadTimeoutMs = LOAD_TIMEOUT_MS,
+  } = options
+  /** Of each page's latest read, whoever made it. */
+  const generations = new WeakMap<WebContents, number>()
+
+  /** For whatever needs the page's answer: one that hangs never gives it. */
+  const inTime = <Answer>(page: WebContents, work: () => Promise<Answer>) =>
+    whileOpen(page, scriptTimeoutMs, NO_RESPONSE, work)
+
+  async function inPage<Answer = unknown>(page: WebContents, script: string): Promise<Answer> {
+    if (REFUSED_WORDS.test(script))
+      throw new Error("That reads data Nuvro won't touch. Same-origin fetch is blocked too.")
+    return inTime(page, () => page.executeJavaScript(script, true))
+  }
+
+  /** For a script that only looks: why it failed is nothing that an agent could act on. */
+  const lookInPage = <Answer>(page: WebContents, script: string) =>
+    inPage<Answer>(page, script).catch(() => {
+      throw new Error(page.isDestroyed() ? TAB_CLOSED : NO_RESPONSE)
+    })
+
+  /** Runs an expression of `actionScript` that answers with a record, and fails with its `error`. */
+  async function runInPage<Answer>(page: WebContents, code: string, expression?: string): Promise<Answer> {
+    const answer = await inPage(page, actionScript(code, expression))
+    if (!isRecord(answer)) throw new Error(NO_RESPONSE)
+    if ('error' in answer) throw new Error(String(answer.error || NO_RESPONSE))
+    return answer as Answer
+  }
+
+  async function describe(page: WebContents, value?: unknown, climb = false): Promise<ElementDescription> {
+    const ref = refOf(value)
+    const target = (ref || value == null) && (await inPage(page, describeScript(ref, climb)))
+    return isRecord(target) ? target : { missing: true }
+  }
+
+  async function waitWhileBusy(page: WebContents): Promise<void> {
+    const deadline = Date.now() + BUSY_MAX_MS
+    while (await lookInPage(page, `document.querySelector('[aria-busy="true"]') !== null`)) {
+      const left = deadline - Date.now()
+      if (left <= 0) throw new Error('The page is still loading. Use browser_wait or read it again.')
+      await sleep(Math.min(WAIT_POLL_MS, left))
+    }
+  }
+
+  return {
+    sleep,
+    inTime,
+    inPage,
+    lookInPage,
+    runInPage,
+    describe,
+
+    /** `code` finds the element as `el`. */
+    async onElement<Answer>(
+      page: WebContents,
+      value: unknown,
+      code: string,
+      expression?: string,
+    ): Promise<Answer> {
+      const ref = refOf(value)
+      if (!ref) throw new Error('ref must be an element number from the last page read')
+      return runInPage(
+        page,
+        `onElement(${literals(ref, generations.get(page) ?? null)}, el => ${code})`,
+        expression,
+      )
+    },
+
+    /** Fails unless the gate lets this element, or without a ref the focused one, be pressed. No answer is no yes. */
+    async guardAgent(page: WebContents, { ref, enter = false }: { ref?: unknown; enter?: boolean }) {
+      const isNamed = ref != null
+      const refusal = agentClickBlock(await describe(page, ref, isNamed && !enter), enter)
+      if (!refusal) return
+      logTelemetry?.('browser_agent_tool_refused', { ref: isNamed ? 'ref' : 'focused' })
+      throw new Error(refusal)
+    },
+
+    async snapshotText(page: WebContents, listTabs: () => ListedTab[] | undefined, words?: string) {
+      const snapshot = await lookInPage<Snapshot | undefined>(page, snapshotScript(words))
+      if (snapshot) generations.set(page, snapshot.snap)
+      return formatSnapshot(snapshot, listTabs())
+    },
+
+    load: (page: WebContents, url: string): Promise<void> =>
+      whileOpen(page, loadTimeoutMs, 'The page timed out while loading. Try browser_open again.', () =>
+        page.loadURL(url).catch(() => {
+          throw new Error('The page failed to load. Check the address or try again.')
+        }),
+      ),
+
+    /** After an action. With the address from before it, the page gets a moment in which to leave. */
+    async settle(page: WebContents, addressBefore?: string): Promise<void> {
+      const deadline = Date.now() + SETTLE_LINK_MAX_MS
+      const isStillThere = () => page.getURL() === addressBefore
+      await sleep(SETTLE_MS)
+      while (!page.isLoading() && isStillThere() && Date.now() < deadline) await sleep(SETTLE_POLL_MS)
+      if (page.isLoading()) await waitForLoad(page)
+      if (addressBefore !== undefined && !isStillThere()) await sleep(POST_NAV_MS)
+      await waitWhileBusy(page)
+    },
+  }
+}
+
+/** Never fails: what is read next tells how the page stands. */
+const waitForLoad = (page: WebContents) =>
+  whileOpen(page, LOAD_TIMEOUT_MS, NO_RESPONSE, () => once(page, 'did-stop-loading')).catch(() => {})
+
+/** Whichever comes first: the work's end, the page's, or that of the time. A later answer is dropped. */
+function whileOpen<Answer>(page: WebContents, ms: number, tooLate: string, work: () => Promise<Answer>) {
+  let stopWatching = () => {}
+  return new Promise<Answer>((resolve, reject) => {
+    const closed = () => reject(new Error(TAB_CLOSED))
+    if (page.isDestroyed()) return closed()
+    const timer = setTimeout(() => reject(new Error(tooLate)), ms)
+    page.once('destroyed', closed)
+    stopWatching = () => {
+      clearTimeout(timer)
+      page.off('destroyed', closed)
+    }
+    work().then(resolve, error => (page.isDestroyed() ? closed() : reject(error)))
+  }).finally(() => stopWatching())
+}

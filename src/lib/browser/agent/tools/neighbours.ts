@@ -1,0 +1,5 @@
+/** Who answers the tools that share the browser's control line. `src/assembly/slots.ts` names them. */
+export interface AgentToolsNeighbours {
+  teamHandoff: { call(name: string, args: unknown, context: { threadId: string }): Promise<unknown> }
+  appPanes: { call(args: unknown, context: { threadId: string }): Promise<unknown> }
+}
