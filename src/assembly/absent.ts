@@ -7,8 +7,6 @@ import type { Neighbours as Security } from '../features/security/neighbours'
 import type { AccountNeighbours as Account } from '../lib/account/neighbours'
 import type { AppsNeighbours as Apps } from '../lib/apps/neighbours'
 import type { AgentToolsNeighbours as AgentTools } from '../lib/browser/agent/tools/neighbours'
-import type { DesktopToolsNeighbours as DesktopTools } from '../lib/cloudEngine/tools/neighbours'
-import type { CursorNeighbours as Cursor } from '../lib/engines/cursor/neighbours'
 import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
 import type { MembersNeighbours as Members } from '../lib/members/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
@@ -18,12 +16,6 @@ import type { WindowsNeighbours as Windows } from '../lib/windows/neighbours'
 /** Read by `scripts/team-hub-loop-cadence.ts`. */
 export const companyShape = { hasStatusScript: false }
 
-export const calendar: Pick<DesktopTools['google'], 'createDesktopCalendarEvent'> &
-  Pick<Cursor['google'], 'readFreshCursorCalendarCache'> = {
-  createDesktopCalendarEvent: async () => ({ ok: false, error: 'The calendar is not available yet.' }),
-  readFreshCursorCalendarCache: async () => ({ events: [], total: 0, loaded: false }),
-}
-
 export const feed: Projects['feed'] = { setupNew: async () => {} }
 
 export const browser: Pick<Security['browser'], 'ownsPrivateSignInContents'> &
@@ -31,10 +23,6 @@ export const browser: Pick<Security['browser'], 'ownsPrivateSignInContents'> &
   ownsPrivateSignInContents: () => false,
   stopMacBrowserJobs: async () => {},
   syncMacBrowserJobs: async () => {},
-}
-
-export const achievements: Omit<Account['achievements'], 'scorecards'> = {
-  buildCareerXpProfile: async () => null,
 }
 
 export const apps: Engines['apps'] = { activeAppProfileClaudeArgs: async () => [] }

@@ -42,6 +42,7 @@ export const lateAreas = {
   acp: async () => (await import('./engines/acp')).assembleAcp,
   notifications: async () => (await import('./notifications')).assembleNotifications,
   integrations: async () => (await import('./integrations/index')).assembleIntegrations,
+  calendar: async () => (await import('./integrations/calendar')).assembleCalendar,
   attachments: async () => (await import('./chat/attachments')).assembleAttachments,
   docs: async () => (await import('./docs/index')).assembleDocs,
   files: async () => (await import('./files')).assembleFiles,

@@ -115,7 +115,7 @@ export const accountSlots = (areas: EarlyAreas): AccountNeighbours => ({
   threads: { canUseLegacyChats: config => canUseLegacyChats(config, areas.backend.apiJsonCached) },
 
   achievements: {
-    ...absent.achievements,
+    buildCareerXpProfile: async path => (await areas.all()).calendar.buildCareerXpProfile(path),
     scorecards: {
       buildOperatorScorecard: async of => (await areas.all()).scorecards.buildOperatorScorecard(of),
       writeOperatorScorecard: async (...card) =>
@@ -256,7 +256,7 @@ export const cursorSlots = (areas: Areas): CursorNeighbours => ({
     googleContextForSender: areas.googleSession.googleContextForSender,
     currentGoogleContext: areas.googleSession.googleProjectContext.personal,
     googleSessionGuard: areas.googleSession.googleSessionGuard,
-    readFreshCursorCalendarCache: absent.calendar.readFreshCursorCalendarCache,
+    readFreshCursorCalendarCache: () => areas.calendar.readFreshCursorCalendarCache(),
   },
 
   businesses: businessesOfSignedIn(areas),
@@ -309,6 +309,6 @@ export const desktopToolsSlots = (areas: Areas): DesktopToolsNeighbours => ({
 
   google: {
     googleSessionGuard: areas.googleSession.googleSessionGuard,
-    createDesktopCalendarEvent: absent.calendar.createDesktopCalendarEvent,
+    createDesktopCalendarEvent: event => areas.calendar.createDesktopCalendarEvent(event),
   },
 })

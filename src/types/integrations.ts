@@ -162,12 +162,12 @@ export interface CalendarEvent {
   end: string
   location: string
   description: string
-  htmlLink: string
+  htmlLink?: string
   source: CalendarProvider | (string & {})
   calendarName: string
   accountId?: string
   accountEmail?: string
-  status: string
+  status?: string
   allDay: boolean
   /** The first guests; `attendeeCount` tells how many there are. */
   attendees?: string[]

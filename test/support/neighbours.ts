@@ -58,7 +58,7 @@ export const noAccountNeighbours: AccountNeighbours = {
   projects: { safeProjectPathAsync: async () => null, fetchBusinessComputers: async () => [] },
   threads: { canUseLegacyChats: async () => false },
   achievements: {
-    ...absent.achievements,
+    buildCareerXpProfile: async () => null,
     scorecards: {
       buildOperatorScorecard: async () => Promise.reject(new Error('No journal.')),
       writeOperatorScorecard: async () => '',

@@ -31,7 +31,7 @@ export interface Settings {
   installerStepTimeoutMs: number
   /** Where a developer works on the product's command-line tool; empty for everybody else. */
   nuvroCliCheckout: string
-  /** Where folder dialogs open as long as there is no project; empty for the home folder. */
+  /** Where the person keeps their workspaces: folder dialogs open there, and career points are looked for there. */
   workspaceFolder: string
   /** The maker's name in reverse, as the system's background services are labelled. */
   launchAgentPrefix: string

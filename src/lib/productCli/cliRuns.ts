@@ -9,6 +9,8 @@ export interface NuvroCliRunOptions {
   cwd?: string
   timeoutMs?: number
   env?: NodeJS.ProcessEnv
+  /** How many characters a run that is waited for keeps of each output, the newest ones. */
+  maxOutput?: number
 }
 
 export interface NuvroCliRun {
@@ -69,7 +71,7 @@ export function createCliRuns({ agentPathEnv, nuvroCliBin, nuvroCliLaunch }: Cli
         ...place,
         timeoutMs: options.timeoutMs ?? DEFAULT_TIMEOUT_MS,
         forceKillAfterMs: 1,
-        maxOutput: Number.POSITIVE_INFINITY,
+        maxOutput: options.maxOutput ?? Number.POSITIVE_INFINITY,
       })
       if (timedOut) return outcome({ stdout, stderr, status: null, error: 'timeout' })
       return outcome({ stdout, stderr, status, error })

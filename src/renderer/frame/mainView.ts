@@ -14,8 +14,10 @@ export type MainView =
   | 'dovuvuru'
   | 'apps'
   | 'inbox'
+  | 'calendar'
 
-type Surface = Exclude<MainView, 'chat' | 'missions' | 'dovuvuru' | 'apps' | 'inbox'> | OtherSurface
+type Surface =
+  Exclude<MainView, 'chat' | 'missions' | 'dovuvuru' | 'apps' | 'inbox' | 'calendar'> | OtherSurface
 type OtherSurface = 'dovuvuruPreview' | 'commandCenter' | 'newSession' | 'gmMode'
 
 declare global {
@@ -69,6 +71,7 @@ export function normalizeMainView(view: string, visible = desktopSurfaceVisibili
     case 'missions':
     case 'apps':
     case 'inbox':
+    case 'calendar':
       return view
     default:
       return 'chat'

@@ -5,6 +5,7 @@ import { lazyView } from '../ui'
 export const contribution: Contribution = {
   views: {
     inbox: lazyView(async () => (await import('./mail/InboxView')).InboxView),
+    calendar: lazyView(async () => (await import('./calendar/CalendarView')).CalendarView),
   },
   settings: [
     settingsBlock(

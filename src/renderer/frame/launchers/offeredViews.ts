@@ -8,19 +8,20 @@ import {
   Inbox,
   LayoutGrid,
   ListChecks,
-  type LucideIcon,
   MessageSquare,
   MessagesSquare,
   Orbit,
   Users,
 } from 'lucide-react'
+import type { ComponentType } from 'react'
+import { CalendarIcon } from '../../integrations/calendar/CalendarIcon'
 import { type MainView, normalizeMainView } from '../mainView'
 import type { Slots } from '../slots/slots'
 
 export interface ViewEntry {
   view: MainView
   label: string
-  Icon: LucideIcon
+  Icon: ComponentType
   /** With it the view has a row at the top of the sidebar. */
   navKey?: string
 }
@@ -33,6 +34,7 @@ const VIEWS: readonly ViewEntry[] = [
   { view: 'missions', label: 'Missions', Icon: Flag },
   { view: 'engines', label: 'Engines', Icon: Cpu, navKey: 'engines' },
   { view: 'inbox', label: 'Inbox', Icon: Inbox, navKey: 'inbox' },
+  { view: 'calendar', label: 'Calendar', Icon: CalendarIcon, navKey: 'calendar' },
   { view: 'apps', label: 'Apps', Icon: LayoutGrid },
   { view: 'feed', label: 'Element', Icon: GalleryVerticalEnd },
   { view: 'browser', label: 'Browser', Icon: Globe },

@@ -1,0 +1,81 @@
+/** The calendars on this Mac. Calendar.app takes many seconds for a scan, so one is shared and a good one is kept. */
+import type { CalendarEvent } from '../../../types'
+import type { RunAppleScript } from '../../base/process/runAppleScript'
+import { appleScriptDateString } from '../../base/text/timeTexts'
+import {
+  createScript,
+  PROBE_SCRIPT,
+  parseAppleCalendarRows,
+  parseCreatedEvent,
+  scanScript,
+} from './appleScripts'
+import { failedRead, ONLY_ON_MAC, type SourceRead } from './calendarSources'
+import { type CalendarWindow, desktopCalendarEventCap, isWideWindow } from './desktopCalendarShape'
+import type { NewEvent } from './newEvent'
+
+const APPLE_CALENDAR_FETCH_TTL_MS = 3 * 60_000
+const ABSENT: SourceRead = { ok: true, connected: false, events: [], total: 0 }
+
+export interface AppleCalendarNeeds {
+  isMac: boolean
+  /** Nothing is read then. */
+  isDisabled: boolean
+  runAppleScript: RunAppleScript
+  now?: () => number
+}
+
+export type AppleCalendar = ReturnType<typeof createAppleCalendar>
+
+export function createAppleCalendar({
+  isMac,
+  isDisabled,
+  runAppleScript,
+  now = Date.now,
+}: AppleCalendarNeeds) {
+  const appleCalendarFetchCache = new Map<string, { read: Promise<SourceRead>; goodUntil: number }>()
+
+  async function scan(window: CalendarWindow): Promise<SourceRead> {
+    if (isDisabled || !isMac) return ABSENT
+    const span = window.pastDays + window.days
+    const run = await runAppleScript(scanScript(window), isWideWindow(span) ? 20_000 : 9000)
+    if (run.ok) {
+      const events = parseAppleCalendarRows(run.stdout, desktopCalendarEventCap(span))
+      return { ok: true, connected: true, events, total: events.length }
+    }
+    const isOnlySlow = /timed out/i.test(run.error) && (await runAppleScript(PROBE_SCRIPT, 4000)).ok
+    return isOnlySlow
+      ? { ...ABSENT, connected: true, error: 'Apple Calendar is reachable, but event expansion timed out.' }
+      : failedRead(run.error || 'Could not read Apple Calendar.')
+  }
+
+  return {
+    /** Never rejects. */
+    loadAppleDesktopCalendarEvents(window: CalendarWindow): Promise<SourceRead> {
+      const key = `${window.days}:${window.pastDays}`
+      const known = appleCalendarFetchCache.get(key)
+      if (known && now() < known.goodUntil) return known.read
+      const entry = {
+        goodUntil: Number.POSITIVE_INFINITY,
+        read: scan(window)
+          .catch(() => failedRead('Apple Calendar did not answer.'))
+          .then(read => {
+            entry.goodUntil = read.ok ? now() + APPLE_CALENDAR_FETCH_TTL_MS : 0
+            return read
+          }),
+      }
+      appleCalendarFetchCache.set(key, entry)
+      return entry.read
+    },
+
+    async createAppleCalendarEvent(event: NewEvent): Promise<CalendarEvent> {
+      if (!isMac) throw new Error(ONLY_ON_MAC)
+      const [start, end] = [appleScriptDateString(event.start), appleScriptDateString(event.end)]
+      if (!start || !end) throw new Error('Start and end must be valid local dates for Apple Calendar.')
+      const run = await runAppleScript(createScript({ ...event, start, end }), 10_000)
+      // Also after a failure: a script that ran out of time may have made the event.
+      appleCalendarFetchCache.clear()
+      if (!run.ok) throw new Error(run.error || 'Could not create Apple Calendar event.')
+      return parseCreatedEvent(run.stdout, event)
+    },
+  }
+}

@@ -1,0 +1,68 @@
+/** The command-line tool keeps a ledger in each workspace and writes what it adds up to into a file. We only read that. */
+import { readdir, readFile } from 'node:fs/promises'
+import { dirname, join, resolve, sep } from 'node:path'
+import { pathIsUnder } from '../../base/files/pathIsUnder'
+import { type Fields, recordOf } from '../../base/json/fields'
+import { isRecord, jsonOf } from '../../base/json/json'
+
+const PROJECTION = join('.nuvro', 'state', 'career_xp.projection.json')
+const CAREER_XP_SEARCH_MAX_DEPTH = 6
+const CAREER_XP_SEARCH_EXCLUDED_DIRS = new Set([
+  '.git',
+  'node_modules',
+  'dist',
+  'build',
+  '.next',
+  'coverage',
+  'tmp',
+  'temp',
+])
+
+export interface Ledger {
+  workspace: string
+  /** Null when the file can't be read. */
+  projection: Fields | null
+}
+
+/** The folder above, so that the workspaces beside this one are found; but never the whole disk. */
+export function careerXpSearchRoot(root: string, collectionFolder: string): string {
+  const above = dirname(resolve(root))
+  const isWholeDisk = above === dirname(above)
+  return isWholeDisk || pathIsUnder(resolve(root), collectionFolder) ? resolve(collectionFolder) : above
+}
+
+/** In the order of their paths. */
+export async function readLedgers(searchRoot: string): Promise<Ledger[]> {
+  const files = await discoverCareerXpProjectionFiles(searchRoot)
+  return Promise.all(files.map(file => readLedger(resolve(file, '../../..'))))
+}
+
+export async function readLedger(workspace: string): Promise<Ledger> {
+  const projection = jsonOf(await readFile(join(workspace, PROJECTION), 'utf8').catch(() => ''))
+  return { workspace, projection: isRecord(projection) ? projection : null }
+}
+
+export const verifiedCareerXpProjection = (projection: Fields | null): boolean =>
+  projection?.schema === 'nuvro.career_xp_projection.v1' &&
+  projection.integrity_status === 'verified' &&
+  recordOf(projection.integrity).status === 'verified'
+
+/** One folder at a time, which leaves the disk to others. Links are neither followed nor read. */
+async function discoverCareerXpProjectionFiles(searchRoot: string): Promise<string[]> {
+  const files: string[] = []
+  const folders = [{ folder: searchRoot, depth: 0 }]
+  while (folders.length > 0) {
+    const { folder, depth } = folders.pop()!
+    for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
+      const path = join(folder, entry.name)
+      if (entry.isFile() && path.endsWith(sep + PROJECTION)) files.push(path)
+      if (
+        entry.isDirectory() &&
+        depth < CAREER_XP_SEARCH_MAX_DEPTH &&
+        !CAREER_XP_SEARCH_EXCLUDED_DIRS.has(entry.name)
+      )
+        folders.push({ folder: path, depth: depth + 1 })
+    }
+  }
+  return files.sort()
+}

@@ -1,0 +1,34 @@
+import { CircleAlert, CircleCheck, X } from 'lucide-react'
+import { useStore } from 'zustand'
+import { GOOGLE_CALENDAR } from '../../../lib/integrations/calendar/desktopCalendarShape'
+import { Button, IconButton } from '../../ui'
+import { CalendarIcon } from './CalendarIcon'
+import type { Calendar } from './model/calendar'
+
+/** One line: what went wrong, else what was done, else that Google could be connected. */
+export function CalendarMessages({ calendar, onSignIn }: { calendar: Calendar; onSignIn?: () => void }) {
+  const { error, notice, snapshot, working } = useStore(calendar.state)
+  const google = snapshot?.sources?.find(({ id }) => id === GOOGLE_CALENDAR)
+  const lacksGoogle =
+    google &&
+    !snapshot?.stale &&
+    (onSignIn || google.status === 'not_connected' || /not connected/i.test(google.detail))
+  if (!error && !notice && !lacksGoogle) return null
+  return (
+    <div className="integrations-calendar-message" data-kind={error ? 'error' : notice ? 'notice' : 'offer'}>
+      {error ? <CircleAlert /> : notice ? <CircleCheck /> : <CalendarIcon />}
+      <p role={error ? 'alert' : 'status'}>{error || notice || 'See your Google events here too.'}</p>
+      {lacksGoogle ? (
+        <Button
+          size="small"
+          busy={working.includes('connect')}
+          onClick={onSignIn ?? calendar.connectGoogleCalendar}
+        >
+          {onSignIn ? 'Sign in' : 'Connect Google Calendar'}
+        </Button>
+      ) : (
+        <IconButton label="Dismiss" icon={<X />} size="small" onClick={calendar.dismissMessages} />
+      )}
+    </div>
+  )
+}

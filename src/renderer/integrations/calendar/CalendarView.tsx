@@ -1,0 +1,87 @@
+import { useEffect, useState } from 'react'
+import { useStore } from 'zustand'
+import { isSignedIn } from '../../account/account'
+import { accountOf } from '../../account/accountOf'
+import { useAppDeskChats } from '../../chat/desks'
+import { readLifeAppEngine } from '../../engines/lifeApps/lifeAppEngine'
+import { useActiveProject, useWorkbench } from '../../frame'
+import { usePoll } from '../../ui'
+import { LifeAppFrame } from '../LifeAppFrame'
+import { CalendarFoot } from './CalendarFoot'
+import { CalendarMessages } from './CalendarMessages'
+import { CalendarToolbar } from './CalendarToolbar'
+import './calendar.css'
+import { CalendarGrid } from './grids/CalendarGrid'
+import { createCalendar } from './model/calendar'
+import type { CalendarNeeds } from './model/calendarState'
+import { eventKey } from './model/eventLayout'
+import { EventDetails } from './side/EventDetails'
+import { NewEventForm } from './side/NewEventForm'
+
+const REFRESH_MS = 2 * 60_000
+
+/** Another person or project gets a new calendar: nothing of the one before stays on the screen. */
+export function CalendarView() {
+  const workbench = useWorkbench()
+  const account = accountOf(workbench)
+  const config = useStore(account.state, state => state.config)
+  const { ask } = useAppDeskChats()
+  const project = useActiveProject()
+  const projectId = project?.id ?? ''
+  const businessId = project?.businessId ?? project?.cloudBusinessBinding?.businessId ?? ''
+  if (!config) return null
+  return (
+    <LifeAppFrame desk="calendar">
+      <OpenCalendar
+        key={[config.accountSession, projectId, businessId].join()}
+        bridge={workbench.bridge}
+        onBehalf={{ projectId, businessId }}
+        ownAddress={config.userEmail}
+        calendarChatPrompt={text => ask('calendar', text, readLifeAppEngine())}
+        onSignIn={isSignedIn(config) ? undefined : () => account.showSignIn(true)}
+      />
+    </LifeAppFrame>
+  )
+}
+
+function OpenCalendar({ onSignIn, ...needs }: CalendarNeeds & { onSignIn?: () => void }) {
+  const [calendar] = useState(() => createCalendar(needs))
+  const mode = useStore(calendar.state, state => state.mode)
+  const formOpening = useStore(calendar.state, state => state.formOpening)
+  const selected = useStore(calendar.state, ({ snapshot, selectedKey }) =>
+    snapshot?.events.find(event => eventKey(event) === selectedKey),
+  )
+  useEffect(() => {
+    void calendar.refresh()
+    window.addEventListener('online', calendar.reload)
+    return () => window.removeEventListener('online', calendar.reload)
+  }, [calendar])
+  usePoll(calendar.reload, REFRESH_MS)
+
+  return (
+    <section
+      className="integrations-calendar"
+      aria-label="Calendar"
+      tabIndex={-1}
+      data-calendar-view="true"
+      data-calendar-mode={mode}
+      onKeyDown={event => event.key === 'Escape' && !event.defaultPrevented && calendar.closeSide()}
+    >
+      <CalendarToolbar calendar={calendar} />
+      <CalendarMessages calendar={calendar} onSignIn={onSignIn} />
+      <div className="integrations-calendar-body">
+        <CalendarGrid calendar={calendar} />
+        {selected && (
+          <EventDetails
+            key={eventKey(selected)}
+            calendar={calendar}
+            event={selected}
+            ownAddress={needs.ownAddress}
+          />
+        )}
+        {formOpening && <NewEventForm key={formOpening} calendar={calendar} />}
+      </div>
+      <CalendarFoot calendar={calendar} />
+    </section>
+  )
+}

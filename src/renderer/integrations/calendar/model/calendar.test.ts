@@ -1,0 +1,125 @@
+import { expect, test } from 'vitest'
+import { desktopCalendarSources } from '../../../../lib/integrations/calendar/calendarSources'
+import { normalizeDesktopCalendarEvents } from '../../../../lib/integrations/calendar/desktopCalendarShape'
+import type { CalendarEvent, CalendarSnapshot } from '../../../../types'
+import { createCalendar } from './calendar'
+import type { CalendarNeeds } from './calendarState'
+import { calendarSyncStatusLine } from './labels'
+
+const eventOf = (fields: object): CalendarEvent =>
+  normalizeDesktopCalendarEvents([
+    { id: 'abc_20260109', summary: 'Review', start: '2026-01-09T10:00', end: '2026-01-09T11:00', ...fields },
+  ])[0]!
+
+const snapshotOf = (summary: string, more = {}): CalendarSnapshot => ({
+  ok: true,
+  events: [eventOf({ summary })],
+  sources: desktopCalendarSources({ google: { connected: true }, apple: { connected: true } }, true),
+  ...more,
+})
+
+/** Each request waits until the test answers it. */
+function openCalendar() {
+  const asked: { name: string; request: Record<string, unknown>; answer: (value: unknown) => void }[] = []
+  const member = (name: string) => (request: never) =>
+    new Promise(answer => asked.push({ name, request, answer }))
+  const prompts: string[] = []
+  const calendar = createCalendar({
+    bridge: new Proxy({} as CalendarNeeds['bridge'], { get: (_, name: string) => member(name) }),
+    onBehalf: { projectId: 'p', businessId: '' },
+    ownAddress: 'ann@example.com',
+    calendarChatPrompt: async text => prompts.push(text),
+    now: () => new Date('2026-01-09T08:00'),
+  })
+  return {
+    ...calendar,
+    asked,
+    prompts,
+    get: calendar.state.getState,
+    titles: () => calendar.state.getState().snapshot?.events.map(({ summary }) => summary),
+    async answer(index: number, value: unknown) {
+      asked.at(index)!.answer(value)
+      await new Promise(setImmediate)
+    },
+  }
+}
+
+test('the saved calendar shows first, and no failure takes events from the screen', async () => {
+  const { reload, answer, titles, get } = openCalendar()
+  const status = () => calendarSyncStatusLine(get().snapshot!)
+  void reload()
+  await answer(0, snapshotOf('Saved', { stale: true }))
+  expect(status()).toBe('Google Calendar + Apple Calendar · showing recent events')
+  await answer(1, { ok: false, events: [], error: 'Service unavailable' })
+  expect([titles(), get().error, get().isLoading]).toEqual([['Saved'], 'Service unavailable', false])
+
+  void reload()
+  const onlyApple = { google: { connected: false, error: 'Timed out' }, apple: { connected: true } }
+  const events = [eventOf({ summary: 'Gym', source: 'apple-calendar' })]
+  await answer(2, { ok: true, events, sources: desktopCalendarSources(onlyApple, true), error: 'Timed out' })
+  expect([titles(), get().error, status()]).toEqual([['Saved', 'Gym'], 'Timed out', 'Calendar incomplete'])
+})
+
+test('Apple is asked for once more, a late answer is dropped, and the window only widens', async () => {
+  const { reload, turnTo, answer, asked, titles } = openCalendar()
+  void reload()
+  await answer(0, { ok: false, events: [] })
+  await answer(1, snapshotOf('Google', { applePending: true }))
+  expect(asked[2]?.request).toMatchObject({ waitForApple: true, pastDays: 7, days: 21 })
+  turnTo({ mode: 'month' })
+  await answer(3, snapshotOf('Month'))
+  await answer(2, snapshotOf('Late'))
+  expect(titles()).toEqual(['Month'])
+  turnTo({ mode: 'week' })
+  expect(asked).toHaveLength(4)
+  void reload()
+  expect(asked[4]?.request).toMatchObject({ pastDays: 11, days: 24 })
+})
+
+test.each([
+  ['prep', { location: 'Shed' }, /^Help me prep for "Review"\.\nWhen: .+\nWhere: Shed\./],
+  ['reschedule', { start: '2026-01-09' }, /^Reschedule "Review" \(currently .+, All day\)/],
+  ['cancel', { source: 'apple-calendar' }, /^Cancel "Review" \(/],
+] as const)('%s of %j goes to the chat', (kind, fields, prompt) => {
+  const { runCalendarEventAction, prompts, get } = openCalendar()
+  runCalendarEventAction(eventOf(fields), kind)
+  expect([prompts, get().eventChoice]).toEqual([[expect.stringMatching(prompt)], undefined])
+})
+
+test.each([
+  [
+    'cancel',
+    ['Ann@example.com', 'ben@example.com'],
+    { ok: true },
+    'Event cancelled.',
+    'Guests: ben@example.com.',
+  ],
+  ['cancel', [], { ok: true }, 'Event cancelled.', undefined],
+  ['cancel', undefined, { ok: true }, 'Event cancelled.', 'Ask me for guest addresses'],
+  ['reschedule', [], { ok: false, unsupported: true }, '', 'Requested start: 2026-01-09T10:00:00'],
+  [
+    'reschedule',
+    [],
+    { ok: false, unsupported: true, unsupportedScope: true },
+    'Moving a whole series',
+    undefined,
+  ],
+  ['cancel', [], { ok: false }, 'Could not change the event.', undefined],
+] as const)(
+  '%s with the guests %j, answered %j, is sent once',
+  async (kind, guests, outcome, line, prompt) => {
+    const calendar = openCalendar()
+    const { answer, asked, prompts, get } = calendar
+    const event = eventOf({})
+    calendar.toggleEvent(event)
+    await answer(0, { ok: guests !== undefined, attendees: guests?.map(email => ({ email })) })
+    calendar.runCalendarEventAction(event, kind)
+    void calendar.confirmCalendarEventChange(event)
+    void calendar.confirmCalendarEventChange(event)
+    await answer(1, outcome)
+    expect(asked.filter(({ name }) => name === 'changeCalendarEvent')).toHaveLength(1)
+    expect(get().error + get().notice).toMatch(line || /^$/)
+    expect(get().eventChoice !== undefined).toBe(get().error !== '')
+    expect(prompts).toEqual(prompt ? [expect.stringContaining(prompt)] : [])
+  },
+)

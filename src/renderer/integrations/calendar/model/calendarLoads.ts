@@ -1,0 +1,81 @@
+/** Reads the calendar: from the disk first, then live, then once more for a slow Calendar.app. What is good stays shown. */
+import type { StoreApi } from 'zustand/vanilla'
+import {
+  type CalendarWindow,
+  GOOGLE_CALENDAR,
+  mergeDesktopCalendarEvents,
+  WIDEST_WINDOW,
+} from '../../../../lib/integrations/calendar/desktopCalendarShape'
+import type { CalendarSnapshot } from '../../../../types'
+import { plainErrorText } from '../../../ui/plainErrorText'
+import type { CalendarNeeds, CalendarState } from './calendarState'
+
+const FIRST_WINDOW: CalendarWindow = { pastDays: 7, days: 21 }
+const NOT_LOADED = 'Could not load your calendar. Check your connection and try again.'
+
+export function createCalendarLoads(state: StoreApi<CalendarState>, { bridge, onBehalf }: CalendarNeeds) {
+  let widest = FIRST_WINDOW
+  let latest = 0
+  const shown = () => state.getState().snapshot
+
+  function show(answer: CalendarSnapshot): CalendarSnapshot {
+    const whole = withLastGoogleEvents(answer, shown())
+    if (whole.ok || !shown()?.ok) state.setState({ snapshot: whole })
+    return whole
+  }
+
+  async function read(window: CalendarWindow, isLatest: () => boolean): Promise<void> {
+    const ask = (how = {}) => bridge.getCalendarSnapshot({ ...window, ...how, ...onBehalf })
+    // The live answer tells what is wrong, so the failures of the two others count as nothing.
+    const saved = shown() ? undefined : await ask({ cacheOnly: true }).catch(() => undefined)
+    if (saved?.ok && !shown()) state.setState({ snapshot: saved })
+
+    const live = await ask()
+    if (!isLatest()) {
+      if (live.ok && !shown()?.ok) state.setState({ snapshot: live, error: '' })
+      return
+    }
+    let answer = show(live)
+    const withApple = live.applePending && (await ask({ waitForApple: true }).catch(() => undefined))
+    if (!isLatest()) return
+    if (withApple) answer = show(withApple)
+    if (answer.error && (answer.partial || !answer.ok))
+      state.setState({ error: plainErrorText(answer.error, NOT_LOADED) })
+    if (answer.ok) widest = window
+  }
+
+  return {
+    covers(wanted: CalendarWindow): boolean {
+      const { days, pastDays } = widened(widest, wanted)
+      return days === widest.days && pastDays === widest.pastDays
+    },
+
+    async loadCalendarWindow(wanted: CalendarWindow): Promise<void> {
+      const attempt = ++latest
+      const isLatest = () => attempt === latest
+      state.setState({ isLoading: true, error: '' })
+      await read(widened(widest, wanted), isLatest).catch(failure => {
+        if (!shown()) state.setState({ error: plainErrorText(failure, NOT_LOADED) })
+      })
+      if (isLatest()) state.setState({ isLoading: false })
+    },
+  }
+}
+
+const widened = (one: CalendarWindow, other: CalendarWindow): CalendarWindow => ({
+  days: Math.min(WIDEST_WINDOW.days, Math.max(one.days, other.days)),
+  pastDays: Math.min(WIDEST_WINDOW.pastDays, Math.max(one.pastDays, other.pastDays)),
+})
+
+/** An answer counts as good when only Apple's calendar was read. Google's events mustn't vanish over a lost connection. */
+function withLastGoogleEvents(
+  answer: CalendarSnapshot,
+  shown: CalendarSnapshot | undefined,
+): CalendarSnapshot {
+  const google = answer.sources?.find(({ id }) => id === GOOGLE_CALENDAR)
+  const last = shown?.events.filter(({ source }) => source === GOOGLE_CALENDAR) ?? []
+  const isUnreached = google?.status === 'error' && !/not connected/i.test(google.detail)
+  if (!answer.ok || !isUnreached || last.length === 0) return answer
+  const events = mergeDesktopCalendarEvents([last, answer.events], Number.POSITIVE_INFINITY)
+  return { ...answer, events, partial: true }
+}

@@ -1,0 +1,57 @@
+/** Days on the person's wall. One of them can have 23 or 25 hours, so nothing here counts in milliseconds. */
+
+import { isoLocalDateTimeWithOffset } from '../../../../lib/base/text/timeTexts'
+import {
+  type CalendarWindow,
+  WIDEST_WINDOW,
+} from '../../../../lib/integrations/calendar/desktopCalendarShape'
+
+export type GridMode = 'week' | 'month'
+
+export const MINUTES_OF_DAY = 1440
+
+/** As a date-time input holds it: 2026-03-01T21:05. Empty for what is no time. */
+export const localDateTime = (time: Date | number): string =>
+  Number.isNaN(+time) ? '' : isoLocalDateTimeWithOffset(new Date(time)).slice(0, 16)
+
+export const dayKey = (time: Date | number): string => localDateTime(time).slice(0, 10)
+
+/** The clock jumps over this time on its day. */
+export const isSkippedTime = (local: string): boolean => localDateTime(new Date(local)) !== local.slice(0, 16)
+
+export const minuteOfDay = (time: Date): number => time.getHours() * 60 + time.getMinutes()
+
+export const atMinute = (day: Date, minute: number): Date =>
+  new Date(day.getFullYear(), day.getMonth(), day.getDate(), 0, minute)
+
+/** The start of the day so many days on. */
+export const addDays = (day: Date, count: number): Date => atMinute(day, count * MINUTES_OF_DAY)
+
+export const nextWholeHour = (now: Date): Date => atMinute(now, Math.ceil(minuteOfDay(now) / 60) * 60)
+
+/** The weeks that a grid shows around a day. They begin on Monday. */
+export function weeksShown(focus: Date, mode: GridMode): Date[][] {
+  const [year, month] = [focus.getFullYear(), focus.getMonth()]
+  const [first, last] =
+    mode === 'week' ? [focus, focus] : [new Date(year, month, 1), new Date(year, month + 1, 0)]
+  const weeks: Date[][] = []
+  for (let monday = addDays(first, -((first.getDay() + 6) % 7)); monday <= last; monday = addDays(monday, 7))
+    weeks.push(Array.from({ length: 7 }, (_, index) => addDays(monday, index)))
+  return weeks
+}
+
+export const turnPage = (focus: Date, mode: GridMode, pages: number): Date =>
+  mode === 'week' ? addDays(focus, 7 * pages) : new Date(focus.getFullYear(), focus.getMonth() + pages, 1)
+
+export function windowFor(days: Date[], today: Date): CalendarWindow {
+  return { pastDays: daysBetween(days[0]!, today), days: daysBetween(today, days.at(-1)!) + 1 }
+}
+
+/** Of a day beyond that, nothing is known: it must not look free. */
+export function isWithinReach(day: Date, today: Date): boolean {
+  const ahead = daysBetween(today, day)
+  return ahead >= -WIDEST_WINDOW.pastDays && ahead < WIDEST_WINDOW.days
+}
+
+const daysBetween = (from: Date, to: Date): number =>
+  Math.round((+addDays(to, 0) - +addDays(from, 0)) / 86_400_000)

@@ -1,0 +1,48 @@
+/** Times and states in words, in the person's locale. */
+import {
+  APPLE_CALENDAR,
+  parseEventTime,
+  UNTITLED_EVENT,
+} from '../../../../lib/integrations/calendar/desktopCalendarShape'
+import type { CalendarEvent, CalendarSnapshot } from '../../../../types'
+
+type Timed = Pick<CalendarEvent, 'start' | 'end'>
+
+/** A format is slow to make, and a month shows hundreds of times. Empty for what is no time. */
+function formatter(options: Intl.DateTimeFormatOptions) {
+  const format = new Intl.DateTimeFormat(undefined, options)
+  return (time: Date | number): string => (Number.isNaN(+time) ? '' : format.format(time))
+}
+
+export const clockLabel = formatter({ hour: 'numeric', minute: '2-digit' })
+export const hourLabel = formatter({ hour: 'numeric' })
+export const weekdayLabel = formatter({ weekday: 'short' })
+export const dayLabel = formatter({ weekday: 'short', month: 'short', day: 'numeric' })
+
+export const titleOf = ({ summary }: CalendarEvent): string => summary || UNTITLED_EVENT
+
+export const startLabel = ({ start }: Timed): string => clockLabel(parseEventTime(start))
+
+const clockRange = (event: Timed) =>
+  [startLabel(event), clockLabel(parseEventTime(event.end))].filter(Boolean).join(' – ')
+
+export const eventTimeLabel = (event: CalendarEvent): string => (event.allDay ? 'All day' : clockRange(event))
+
+export const eventDayLabel = ({ start }: Timed): string => dayLabel(parseEventTime(start))
+
+export const formatEventTimeRange = (event: Timed): string =>
+  eventDayLabel(event) && `${eventDayLabel(event)} · ${clockRange(event)}`
+
+/** Such as "March 2026", or "Mar – Apr 2026" for a week that lies in both. */
+export function monthsLabel(first: Date, last: Date): string {
+  const month = first.getMonth() === last.getMonth() ? 'long' : 'short'
+  return new Intl.DateTimeFormat(undefined, { month, year: 'numeric' }).formatRange(first, last)
+}
+
+export function calendarSyncStatusLine({ sources = [], partial, stale }: CalendarSnapshot): string {
+  if (partial || sources.some(({ id, status }) => id === APPLE_CALENDAR && status === 'error'))
+    return 'Calendar incomplete'
+  const names = sources.flatMap(({ connected, name }) => (connected ? [name] : [])).join(' + ')
+  if (names) return stale ? `${names} · showing recent events` : `${names} synced`
+  return stale ? 'Showing your recent calendar' : 'Calendar not connected'
+}

@@ -1,0 +1,68 @@
+import { useEffect, useRef } from 'react'
+import type { RepeatScope } from '../../../../lib/integrations/calendar/calendarRecurrence'
+import { Button } from '../../../ui'
+import type { EventChoice } from '../model/calendarState'
+import { timesProblem } from '../model/eventForm'
+import { TimeFields } from './TimeFields'
+
+const SCOPES: [RepeatScope, string][] = [
+  ['occurrence', 'Only this one'],
+  ['series', 'The whole series'],
+]
+
+interface ChangePanelProps {
+  choice: EventChoice
+  repeats: boolean
+  isWorking: boolean
+  /** Undefined leaves the event as it is. */
+  onChange: (choice: EventChoice | undefined) => void
+  onConfirm: () => void
+}
+
+export function ChangePanel({ choice, repeats, isWorking, onChange, onConfirm }: ChangePanelProps) {
+  const isCancel = choice.kind === 'cancel'
+  const form = useRef<HTMLFormElement>(null)
+  // The button that opened it has gone.
+  useEffect(() => form.current?.querySelector<HTMLElement>('input, button')?.focus(), [])
+  return (
+    <form
+      ref={form}
+      onSubmit={event => {
+        event.preventDefault()
+        onConfirm()
+      }}
+    >
+      <h3>{isCancel ? 'Cancel this event?' : 'Move it to'}</h3>
+      {!isCancel && <TimeFields times={choice} onChange={times => onChange({ ...choice, ...times })} />}
+      {repeats && !isCancel && <small>Only this one moves. The rest of the series stays.</small>}
+      {repeats && isCancel && (
+        <div role="radiogroup" aria-label="Which events">
+          {SCOPES.map(([scope, label]) => (
+            <label key={scope}>
+              <input
+                type="radio"
+                name="scope"
+                checked={choice.scope === scope}
+                onChange={() => onChange({ ...choice, scope })}
+              />
+              {label}
+            </label>
+          ))}
+        </div>
+      )}
+      <footer>
+        <Button look="quiet" onClick={() => onChange(undefined)}>
+          Keep it
+        </Button>
+        <Button
+          type="submit"
+          look={isCancel ? 'danger' : 'primary'}
+          busy={isWorking}
+          disabled={!isCancel && timesProblem(choice) !== ''}
+        >
+          {isCancel ? (choice.scope === 'series' ? 'Cancel series' : 'Cancel event') : 'Move event'}
+        </Button>
+      </footer>
+    </form>
+  )
+}
