@@ -4,7 +4,6 @@
  * the entry in `test/support/neighbours.ts`.
  */
 import type { Neighbours as Security } from '../features/security/neighbours'
-import type { AccountNeighbours as Account } from '../lib/account/neighbours'
 import type { AppsNeighbours as Apps } from '../lib/apps/neighbours'
 import type { AgentToolsNeighbours as AgentTools } from '../lib/browser/agent/tools/neighbours'
 import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
@@ -17,13 +16,6 @@ import type { WindowsNeighbours as Windows } from '../lib/windows/neighbours'
 export const companyShape = { hasStatusScript: false }
 
 export const feed: Projects['feed'] = { setupNew: async () => {} }
-
-export const browser: Pick<Security['browser'], 'ownsPrivateSignInContents'> &
-  Omit<Account['browser'], 'closeAccountPindrellTabs'> = {
-  ownsPrivateSignInContents: () => false,
-  stopMacBrowserJobs: async () => {},
-  syncMacBrowserJobs: async () => {},
-}
 
 export const apps: Engines['apps'] = { activeAppProfileClaudeArgs: async () => [] }
 

@@ -52,7 +52,8 @@ export const backendSlots = (areas: EarlyAreas) => ({
 export const securitySlots = (areas: EarlyAreas): SecurityNeighbours => ({
   browser: {
     isInAppBrowserWebContents: page => areas.ifLoaded()?.browser.isInAppBrowserWebContents(page) ?? false,
-    ownsPrivateSignInContents: absent.browser.ownsPrivateSignInContents,
+    ownsPrivateSignInContents: page =>
+      areas.ifLoaded()?.browserPasswords.ownsPrivateSignInContents(page) ?? false,
     permissionGate: {
       handle: (...request) => areas.ifLoaded()?.browser.permissionGate.handle(...request) ?? false,
       isGranted: (...check) => areas.ifLoaded()?.browser.permissionGate.isGranted(...check) ?? false,
@@ -103,7 +104,8 @@ export const accountSlots = (areas: EarlyAreas): AccountNeighbours => ({
   },
   google: { beginChange: () => areas.googleSession.googleSessionGuard.beginChange() },
   browser: {
-    ...absent.browser,
+    stopMacBrowserJobs: async () => areas.ifLoaded()?.browserJobs.stopMacBrowserJobs(),
+    syncMacBrowserJobs: async how => areas.ifLoaded()?.browserJobs.syncMacBrowserJobs(how),
     closeAccountPindrellTabs: () => areas.ifLoaded()?.browser.closeAccountPindrellTabs(),
   },
   projects: {

@@ -1,5 +1,5 @@
 /** The shell among the real services of a Linux desktop, on a screen and a message bus of the test's own. */
-import { type ChildProcess, execFile } from 'node:child_process'
+import { execFile } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -9,40 +9,25 @@ import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 
 import { globalShortcut, Menu, Notification, powerMonitor, safeStorage, shell, Tray } from '../../shell'
 import { keptKey } from '../../shell/safeStorage/keychain'
 import { BUS_ITSELF, type Bus, connectBus } from '../../shell/system/dbus'
-import { startBound } from '../support/boundProcess'
 import { type Display, openDisplay, pressKey } from '../support/display'
+import { openPrivateBus } from '../support/privateBus'
 
 const run = async (program: string, ...args: string[]) => (await promisify(execFile)(program, args)).stdout
 
 describe.runIf(process.platform === 'linux')('on a Linux desktop', () => {
-  const services: ChildProcess[] = []
+  let desktop: Awaited<ReturnType<typeof openPrivateBus>>
   let home: string
   let screen: Display
   let bus: Bus
 
-  function startService(program: string, ...args: string[]) {
-    const service = startBound(program, args, { stdio: ['pipe', 'pipe', 'ignore'] })
-    services.push(service)
-    return service
-  }
   const offered = (name: string) =>
     expect.poll(() => bus.call(BUS_ITSELF, 'NameHasOwner', 's', [name])).toBe(true)
 
   beforeAll(async () => {
     home = mkdtempSync(join(tmpdir(), 'nuvro-desktop-'))
     screen = await openDisplay()
-    // It starts no service by itself.
-    const rules =
-      '<policy context="default"><allow send_destination="*"/><allow receive_sender="*"/><allow own="*"/></policy>'
-    writeFileSync(
-      join(home, 'bus.conf'),
-      `<busconfig><listen>unix:path=${home}/bus</listen>${rules}</busconfig>`,
-    )
-    await once(
-      startService('dbus-daemon', `--config-file=${home}/bus.conf`, '--print-address').stdout!,
-      'data',
-    )
-    const address = `unix:path=${home}/bus`
+    desktop = await openPrivateBus(home)
+    const { address } = desktop
     const env = {
       ...screen.env,
       HOME: home,
@@ -57,7 +42,7 @@ describe.runIf(process.platform === 'linux')('on a Linux desktop', () => {
   })
 
   afterAll(() => {
-    for (const service of services) service.kill('SIGKILL')
+    desktop.close()
     screen.close()
     rmSync(home, { recursive: true, force: true, maxRetries: 5 })
   })
@@ -67,7 +52,7 @@ describe.runIf(process.platform === 'linux')('on a Linux desktop', () => {
     unseen.show()
     await once(unseen, 'failed')
 
-    startService('dunst')
+    desktop.startService('dunst')
     await offered('org.freedesktop.Notifications')
     const story: string[] = []
     async function show(title: string) {
@@ -162,9 +147,7 @@ describe.runIf(process.platform === 'linux')('on a Linux desktop', () => {
     expect(await safeStorage.isEncryptionAvailable()).toBe(false)
     await expect(safeStorage.encryptString('secret')).rejects.toThrow()
 
-    startService('gnome-keyring-daemon', '--foreground', '--unlock', '--components=secrets').stdin!.end(
-      'word',
-    )
+    desktop.startKeyring()
     await expect.poll(safeStorage.getSelectedStorageBackend).toBe('gnome_libsecret')
     const sealed = await safeStorage.encryptString('sécret')
     expect(sealed.includes('cret')).toBe(false)

@@ -54,7 +54,11 @@ const noEngines: CliReadiness = {
 export const noAccountNeighbours: AccountNeighbours = {
   engines: { checkCliReadiness: () => noEngines, checkCliReadinessAsync: async () => noEngines },
   google: { beginChange: () => () => {} },
-  browser: { ...absent.browser, closeAccountPindrellTabs: () => {} },
+  browser: {
+    closeAccountPindrellTabs: () => {},
+    stopMacBrowserJobs: async () => {},
+    syncMacBrowserJobs: async () => {},
+  },
   projects: { safeProjectPathAsync: async () => null, fetchBusinessComputers: async () => [] },
   threads: { canUseLegacyChats: async () => false },
   achievements: {

@@ -68,7 +68,10 @@ export function assembleBrowser(areas: Areas): BrowserArea {
   return {
     permissionGate: permissionAsksFeature({ bridge, isTrustedSender, browsers, logTelemetry }),
     isInAppBrowserWebContents: page =>
-      browsers.ownsWebContents(page) || areas.agentBrowser.ownsWebContents(page),
+      browsers.ownsWebContents(page) ||
+      areas.agentBrowser.ownsWebContents(page) ||
+      areas.browserJobs.ownsWebContents(page) ||
+      areas.browserPasswords.ownsPrivateSignInContents(page),
 
     createBrowserSurface(getWindow) {
       const window = getWindow() as BrowserWindow

@@ -43,6 +43,13 @@ export const webAddressOf = (value: unknown): string | null => (isHttpUrl(value)
 export const webOriginOf = (value: unknown): string | null =>
   isHttpUrl(value) ? new URL(value).origin : null
 
+/** Empty unless the address is https and names no user or password. */
+export function httpsOrigin(value: string): string {
+  if (!URL.canParse(value)) return ''
+  const { protocol, username, password, origin } = new URL(value)
+  return protocol === 'https:' && !username && !password ? origin : ''
+}
+
 /** Host and port as people name a site. Empty for what is no web address. */
 export const siteOf = (value: unknown): string =>
   isHttpUrl(value) ? new URL(value).host.replace(/^www\./, '') : ''

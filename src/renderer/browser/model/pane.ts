@@ -160,6 +160,9 @@ export function createPane(bridge: Bridge, browser: Browser) {
     },
     forgetSite: (url: string) => changeSites(sites => sites.filter(site => site.url !== url)),
 
+    importPasswords: () => void attempt(bridge.browserImportChromePasswords()),
+    signInPrivately: () => void attempt(bridge.browserPrivateSignIn()),
+
     async importChromeBookmarksIntoPane(): Promise<void> {
       const answer = await bridge.browserImportChromeBookmarks().catch(() => ({ ok: false, bookmarks: [] }))
       const { sites, note } = withImport(readSavedSites(), answer, Date.now())

@@ -45,6 +45,8 @@ export function BrowserMenu({
       {forPage('Zoom in', '+', () => pane.zoom('in'))}
       {forPage('Zoom out', '-', () => pane.zoom('out'))}
       {forPage('Actual size', '0', () => pane.zoom('reset'))}
+      <MenuLine />
+      <MenuItem onSelect={pane.importPasswords}>Import passwords from Chrome…</MenuItem>
     </Menu>
   )
 }

@@ -27,6 +27,9 @@ export function StartScreen({ pane }: { pane: Pane }) {
         <Button size="small" look="quiet" onClick={pane.importChromeBookmarksIntoPane}>
           Import bookmarks from Chrome
         </Button>
+        <Button size="small" look="quiet" onClick={pane.importPasswords}>
+          Import passwords from Chrome
+        </Button>
         <output>{importNote}</output>
       </footer>
     </div>

@@ -1,6 +1,7 @@
-import { ArrowLeft, ArrowRight, X } from 'lucide-react'
+import { ArrowLeft, ArrowRight, KeyRound, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
+import { httpsOrigin } from '../../../lib/browser/address'
 import type { BrowserSurfaceState, BrowserTab } from '../../../types'
 import { shortcut } from '../../frame'
 import { Button, IconButton } from '../../ui'
@@ -49,6 +50,14 @@ export function Toolbar({
           <Button size="small" look="quiet" title="Actual size" onClick={() => pane.zoom('reset')}>
             {Math.round(zoomFactor * 100)}%
           </Button>
+        )}
+        {httpsOrigin(url) && (
+          <IconButton
+            size="small"
+            label="Use saved password"
+            icon={<KeyRound />}
+            onClick={pane.signInPrivately}
+          />
         )}
         {url && (
           <>

@@ -1,0 +1,39 @@
+/** Touch ID. The system is asked through a script, so every answer is a promise. */
+import { macScript, outputOf } from './command'
+import { isHiddenCopy } from './hiddenCopy'
+
+export const systemPreferences = {
+  canPromptTouchID: async (): Promise<boolean> =>
+    process.platform === 'darwin' && !isHiddenCopy() && saysYes(CAN_PROMPT),
+
+  /** Fails unless the person was recognised. */
+  async promptTouchID(reason: string): Promise<void> {
+    if (!(await saysYes(PROMPT, reason))) throw new Error('Touch ID was not confirmed.')
+  },
+}
+
+const saysYes = (script: string, ...values: string[]): Promise<boolean> =>
+  outputOf(macScript(script, ...values)).then(
+    output => output.trim() === 'true',
+    () => false,
+  )
+
+const CONTEXT = `
+ObjC.import('LocalAuthentication')
+const BIOMETRICS = 1
+const context = $.LAContext.alloc.init`
+
+const CAN_PROMPT = `${CONTEXT}
+function run() {
+  return Boolean(context.canEvaluatePolicyError(BIOMETRICS, null))
+}`
+
+const PROMPT = `${CONTEXT}
+function run([reason]) {
+  let answer
+  context.evaluatePolicyLocalizedReasonReply(BIOMETRICS, reason, success => { answer = Boolean(success) })
+  const until = Date.now() + 120000
+  while (answer === undefined && Date.now() < until)
+    $.NSRunLoop.currentRunLoop.runUntilDate($.NSDate.dateWithTimeIntervalSinceNow(0.05))
+  return answer === true
+}`

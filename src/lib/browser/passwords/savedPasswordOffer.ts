@@ -1,0 +1,64 @@
+/**
+ * What a press of "Use saved password" does: confirm, choose an account, fill. The page may move on at any wait, and a
+ * page that has moved on gets nothing.
+ */
+import type { WebContents } from '../../../../shell'
+import { httpsOrigin } from '../address'
+import { fillScript } from './fillSignInForm'
+import type { PasswordVault } from './passwordVault'
+
+/** Where our scripts run, out of reach of the site's. */
+export const PRIVATE_WORLD = 1001
+
+export interface OfferNeeds {
+  site: Pick<WebContents, 'on' | 'getURL' | 'isLoading' | 'isDestroyed' | 'executeJavaScriptInIsolatedWorld'>
+  vault: Pick<PasswordVault, 'accounts'>
+  unlock(origin: string): Promise<boolean>
+  showMenu(heading: string, items: { label: string; click(): unknown }[]): void
+  notice(message: string): unknown
+}
+
+export function createSavedPasswordOffer({ site, vault, unlock, showMenu, notice }: OfferNeeds) {
+  let revision = 0
+  let isBusy = false
+  site.on('did-start-navigation', () => revision++)
+
+  async function offer(origin: string): Promise<unknown> {
+    const askedAt = revision
+    const isCurrent = () =>
+      !site.isDestroyed() && revision === askedAt && httpsOrigin(site.getURL()) === origin
+
+    async function fill(username: string): Promise<void> {
+      if (!isCurrent()) return
+      const password = (await vault.accounts(origin)).get(username)
+      if (password === undefined || !isCurrent()) return
+      const code = fillScript(origin, username, password)
+      const filled = await site.executeJavaScriptInIsolatedWorld(PRIVATE_WORLD, [{ code }])
+      if (!filled && isCurrent()) notice(`Open the sign-in form for ${origin} and try again.`)
+    }
+
+    if (!(await unlock(origin)) || !isCurrent()) return
+    const usernames = [...(await vault.accounts(origin)).keys()]
+    if (!isCurrent()) return
+    if (usernames.length === 0) return notice(`No imported password matches ${origin}.`)
+    showMenu(
+      origin,
+      usernames.map(username => ({
+        label: menuLabel(username),
+        click: () => fill(username).catch(() => notice('Could not fill this account. Try again.')),
+      })),
+    )
+  }
+
+  return async function offerSavedPassword(): Promise<void> {
+    const origin = httpsOrigin(site.getURL())
+    if (isBusy || !origin || site.isDestroyed() || site.isLoading()) return
+    isBusy = true
+    await offer(origin).catch(() => notice('Could not use this saved password. Try again.'))
+    isBusy = false
+  }
+}
+
+/** A name must not pass for another by turning its letters around. */
+const menuLabel = (username: string): string =>
+  username.replace(/[\p{Cc}\u202a-\u202e\u2066-\u2069]/gu, ' ').replaceAll('&', '&&') || 'Saved password'
