@@ -23,7 +23,9 @@ export const appPanes: AgentTools['appPanes'] = {
   call: async () => ({ ok: false, error: 'App panes are not available yet.' }),
 }
 
-/** No app has data of its own yet, so each shows its seed. */
+export const auditConnectors = ['aeo-audit', 'security-audit']
+
+/** There are no local apps and no audits yet, so an audit app shows its seed. */
 export const appData: Apps = {
   listLocalApps: async () => [],
   liveScreen: async (connector, experience) => ({
@@ -31,8 +33,7 @@ export const appData: Apps = {
     experience,
     connector,
     connected: false,
-    ...(connector === 'aeo-audit' && { source: 'aeo-seed' }),
-    ...(connector === 'security-audit' && { source: 'security-seed' }),
+    source: connector === 'aeo-audit' ? 'aeo-seed' : 'security-seed',
   }),
   appPromptContext: async () => '',
 }

@@ -58,6 +58,7 @@ export const lateAreas = {
   docSharing: async () => (await import('./docs/sharing')).assembleDocSharing,
   skills: async () => (await import('./engines/skills')).assembleSkills,
   apps: async () => (await import('./apps')).assembleApps,
+  crm: async () => (await import('./integrations/crm')).assembleCrm,
   modelCatalog: async () => (await import('./engines/modelCatalog')).assembleModelCatalog,
   engineSignIns: async () => (await import('./engines/signIns')).assembleEngineSignIns,
   muse: async () => (await import('./engines/muse')).assembleMuse,

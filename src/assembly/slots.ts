@@ -286,7 +286,15 @@ export const acpSlots = (areas: Areas): AcpNeighbours => ({
   },
 })
 
-export const appsSlots = (_areas: Areas): AppsNeighbours => absent.appData
+export const appsSlots = (areas: Areas): AppsNeighbours => {
+  const sourceOf = (connector: string) =>
+    absent.auditConnectors.includes(connector) ? absent.appData : areas.crm
+  return {
+    listLocalApps: absent.appData.listLocalApps,
+    liveScreen: (connector, ...rest) => sourceOf(connector).liveScreen(connector, ...rest),
+    appPromptContext: (connector, ...rest) => sourceOf(connector).appPromptContext(connector, ...rest),
+  }
+}
 
 export const cloudEngineSlots = (areas: Areas): CloudEngineNeighbours => ({
   desktopTools: {

@@ -11,13 +11,14 @@ export type MainView =
   | 'gmOrb'
   | 'browser'
   | 'feed'
+  | 'crm'
   | 'dovuvuru'
   | 'apps'
   | 'inbox'
   | 'calendar'
 
 type Surface =
-  Exclude<MainView, 'chat' | 'missions' | 'dovuvuru' | 'apps' | 'inbox' | 'calendar'> | OtherSurface
+  Exclude<MainView, 'chat' | 'missions' | 'dovuvuru' | 'apps' | 'inbox' | 'calendar' | 'crm'> | OtherSurface
 type OtherSurface = 'dovuvuruPreview' | 'commandCenter' | 'newSession' | 'gmMode'
 
 declare global {
@@ -68,6 +69,7 @@ export function normalizeMainView(view: string, visible = desktopSurfaceVisibili
       return visible[view] ? view : fallbackMainView(visible)
     case 'dovuvuru':
       return visible.dovuvuruPreview ? view : 'chat'
+    case 'crm':
     case 'missions':
     case 'apps':
     case 'inbox':

@@ -4,6 +4,7 @@ import { lazyView } from '../ui'
 
 export const contribution: Contribution = {
   views: {
+    crm: lazyView(async () => (await import('./crm/CrmView')).CrmView),
     inbox: lazyView(async () => (await import('./mail/InboxView')).InboxView),
     calendar: lazyView(async () => (await import('./calendar/CalendarView')).CalendarView),
   },

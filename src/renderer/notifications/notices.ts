@@ -20,7 +20,10 @@ function createNotices({ bridge, chats, navigation, projects, slots }: Workbench
     const { view, projectId, threadId } = action ?? {}
     if (projectId && threadId && projects.find(projectId))
       return () => void chats.selectThread(projectId, threadId)
-    if ((view === 'teamHub' || view === 'inbox' || view === 'calendar') && slots.views.has(view))
+    if (
+      (view === 'teamHub' || view === 'inbox' || view === 'calendar' || view === 'crm') &&
+      slots.views.has(view)
+    )
       return () => navigation.go({ mainView: view })
     return undefined
   }

@@ -1,5 +1,6 @@
 import {
   CircleDot,
+  Contact,
   Cpu,
   Flag,
   GalleryVerticalEnd,
@@ -35,6 +36,7 @@ const VIEWS: readonly ViewEntry[] = [
   { view: 'engines', label: 'Engines', Icon: Cpu, navKey: 'engines' },
   { view: 'inbox', label: 'Inbox', Icon: Inbox, navKey: 'inbox' },
   { view: 'calendar', label: 'Calendar', Icon: CalendarIcon, navKey: 'calendar' },
+  { view: 'crm', label: 'CRM', Icon: Contact, navKey: 'crm' },
   { view: 'apps', label: 'Apps', Icon: LayoutGrid },
   { view: 'feed', label: 'Element', Icon: GalleryVerticalEnd },
   { view: 'browser', label: 'Browser', Icon: Globe },

@@ -1,0 +1,101 @@
+/** What opens from a contact's row: the facts, ways to write to them, and the forms that change them. */
+import { textForm } from '../screen/rawValues'
+import type { ListedContact } from './listedContacts'
+
+const NOTE_BRIEF = 280
+
+/** Raw blocks, for `normalizeExperience`. */
+export function contactScreen(listed: ListedContact, statusIds: string[]): unknown[] {
+  const { contact, heading, label, tags, fit, score } = listed
+  const facts = {
+    Company: contact.company,
+    Title: contact.title,
+    Status: label,
+    'Deal value': contact.deal_size,
+    Email: contact.email,
+    'Last contacted': contact.last_contacted,
+    Tags: tags,
+    Fit: [score, fit?.reasons.join('; ')].filter(Boolean).join(' — '),
+  }
+  const note = textForm(contact.notes || contact.source)
+  const detail = {
+    type: 'detail',
+    title: heading,
+    subtitle: contact.company,
+    fields: Object.entries(facts).flatMap(([label, value]) => (textForm(value) ? { label, value } : [])),
+    note,
+    actions: actionsFor(listed, note),
+  }
+  const identifier = contact.email || contact.name
+  if (!identifier) return [detail]
+
+  // An older word stays chosen, so that saving only the notes doesn't rewrite it.
+  const stored = textForm(contact.status).trim()
+  const options = !stored || statusIds.includes(stored) ? statusIds : [stored, ...statusIds]
+  return [
+    detail,
+    {
+      type: 'form',
+      title: 'Edit',
+      submitLabel: 'Save changes',
+      op: 'update',
+      identifier,
+      fields: [
+        { name: 'status', label: 'Status', kind: 'select', options, value: stored || 'prospect' },
+        {
+          name: 'notes',
+          label: 'Notes',
+          kind: 'textarea',
+          value: contact.notes ?? '',
+          placeholder: 'Update the notes…',
+        },
+      ],
+    },
+    {
+      type: 'form',
+      title: 'Log a touch',
+      submitLabel: 'Log it',
+      op: 'log',
+      identifier,
+      fields: [
+        {
+          name: 'type',
+          label: 'Type',
+          kind: 'select',
+          options: ['email', 'call', 'meeting', 'note'],
+          value: 'note',
+        },
+        {
+          name: 'summary',
+          label: 'What happened',
+          placeholder: 'Sent intro, booked a call…',
+          required: true,
+        },
+      ],
+    },
+  ]
+}
+
+function actionsFor({ contact, status, label }: ListedContact, note: string) {
+  const [name, email, company] = [textForm(contact.name), textForm(contact.email), textForm(contact.company)]
+  const who = `${name || email || 'this contact'}${company && ` at ${company}`}`
+  const nextMove = {
+    label: "What's the next move?",
+    prompt: `For ${who} in my local CRM (status ${status}, last contacted ${textForm(contact.last_contacted) || 'unknown'}): give me the single highest-leverage next action and why, then log it with \`python crm.py log\`.`,
+  }
+  if (!email) return [nextMove]
+  const subject = new URLSearchParams({ subject: company ? `${company} — quick note` : 'quick note' })
+  const brief = note.replace(/\s+/g, ' ').slice(0, NOTE_BRIEF) || 'no notes yet'
+  return [
+    // A mail program reads no plus as a space.
+    {
+      label: `Email ${/\S+/.exec(name) ?? 'them'}`,
+      email: `${email}?${`${subject}`.replaceAll('+', '%20')}`,
+    },
+    {
+      label: 'Draft it for me',
+      prompt: `Draft a warm, specific email to ${who} (${email}), current status "${label}". Context: ${brief}. Make it ready to send.`,
+    },
+    nextMove,
+  ]
+}

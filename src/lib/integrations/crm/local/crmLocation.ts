@@ -1,0 +1,62 @@
+/** Where the local CRM is: in the open project, or else in a folder of its own. */
+import { realpath } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
+import { pathIsUnder } from '../../../base/files/pathIsUnder'
+import { hasText } from '../../../base/json/fields'
+import { CRM_VIEWS_DIR } from '../lists/listFiles'
+
+export interface CrmLocation {
+  kind: 'workspace' | 'legacy'
+  dir: string
+  db: string
+  engine: string
+  viewsDir: string
+}
+
+export interface CrmSearch {
+  safeProjectPathAsync: (path: string) => Promise<string | null>
+  env: NodeJS.ProcessEnv
+  appPath: string
+}
+
+const LEGACY_SIBLINGS = ['nuvro-crm', 'crm', 'agent-crm']
+
+/** A path that is no registered project is passed over. */
+export async function resolveCrmLocation(
+  projectPath: unknown,
+  search: CrmSearch,
+): Promise<CrmLocation | null> {
+  const root = hasText(projectPath) && (await search.safeProjectPathAsync(projectPath).catch(() => null))
+  return (root && (await workspaceCrmLocation(root))) || legacyCrmLocation(search)
+}
+
+/** Nothing is used that a link leads to outside the project. */
+async function workspaceCrmLocation(root: string): Promise<CrmLocation | null> {
+  const realRoot = await realPathOf(root)
+  const dir = join(root, 'apps/crm')
+  for (const engine of ['engine/crm.py', 'crm.py']) {
+    const location = locationOf('workspace', dir, engine)
+    const paths = await Promise.all([dir, location.db, location.engine].map(realPathOf))
+    if (realRoot && paths.every(path => path && pathIsUnder(path, realRoot))) return location
+  }
+  return null
+}
+
+async function legacyCrmLocation({ env, appPath }: CrmSearch): Promise<CrmLocation | null> {
+  const siblings = LEGACY_SIBLINGS.map(name => join(dirname(appPath), name))
+  for (const dir of env.NUVRO_CRM_REPO ? [resolve(env.NUVRO_CRM_REPO), ...siblings] : siblings) {
+    const location = locationOf('legacy', dir, 'crm.py')
+    if ((await realPathOf(location.engine)) && (await realPathOf(location.db))) return location
+  }
+  return null
+}
+
+const locationOf = (kind: CrmLocation['kind'], dir: string, engine: string): CrmLocation => ({
+  kind,
+  dir,
+  db: join(dir, 'crm.db'),
+  engine: join(dir, engine),
+  viewsDir: join(dir, CRM_VIEWS_DIR),
+})
+
+const realPathOf = (path: string) => realpath(path).catch(() => null)

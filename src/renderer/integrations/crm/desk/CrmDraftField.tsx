@@ -1,0 +1,33 @@
+/** biome-ignore-all lint/suspicious/noArrayIndexKey: a piece of the text has nothing but its place */
+
+/** A part that is still to fill, or a bracket that was left of one. */
+const UNFILLED = /(\[[^[\]\n]*\]|[[\]])/
+
+export interface CrmDraftFieldProps {
+  label: string
+  placeholder: string
+  value: string
+  onChange: (value: string) => void
+  isSingleLine?: boolean
+  disabled?: boolean
+}
+
+/** A text area can't highlight, so its text is clear and a mirror below it draws the same. The mirror gives both their height. */
+export const CrmDraftField = ({ label, value, onChange, isSingleLine, ...field }: CrmDraftFieldProps) => (
+  <div className="integrations-crm-draft-field" data-single-line={isSingleLine}>
+    <div aria-hidden="true">
+      {value
+        .split(UNFILLED)
+        .map((piece, place) => (place % 2 ? <mark key={place}>{piece}</mark> : piece))}{' '}
+    </div>
+    <textarea
+      {...field}
+      aria-label={label}
+      rows={1}
+      spellCheck
+      value={value}
+      onChange={({ target }) => onChange(isSingleLine ? target.value.replaceAll('\n', ' ') : target.value)}
+      onKeyDown={event => isSingleLine && event.key === 'Enter' && event.preventDefault()}
+    />
+  </div>
+)

@@ -1,0 +1,93 @@
+/** biome-ignore-all lint/a11y: a windowed list can't hold a table's elements, so roles stand in; the name is the row's button */
+import { ArrowRight, AtSign, CircleDot, Clock, Globe, User, Zap } from 'lucide-react'
+import type { KeyboardEvent, ReactNode } from 'react'
+import { WindowedList } from '../../../ui'
+import { type DeskRow, groupLabel, nameOf, peopleCount, SECTIONS } from '../model/deskRows'
+import { CrmPersonInitials } from './CrmPersonInitials'
+import './peopleTable.css'
+
+const COLUMNS = {
+  Person: User,
+  Email: AtSign,
+  Group: Globe,
+  Status: CircleDot,
+  'Why now': Zap,
+  'Last touch': Clock,
+  'Next step': ArrowRight,
+}
+
+export interface CrmPeopleTableProps {
+  rows: DeskRow[]
+  selectedId?: string
+  onSelect: (id: string) => void
+  /** In place of the table while it has no rows. */
+  empty: ReactNode
+}
+
+export function CrmPeopleTable({ rows, selectedId, onSelect, empty }: CrmPeopleTableProps) {
+  if (rows.length === 0) return <div className="integrations-crm-centre">{empty}</div>
+
+  const header = (
+    <div className="integrations-crm-row" role="row" data-head="">
+      {Object.entries(COLUMNS).map(([label, Icon]) => (
+        <span key={label} role="columnheader">
+          <Icon />
+          {label}
+        </span>
+      ))}
+    </div>
+  )
+  return (
+    <div
+      className="integrations-crm-table"
+      role="table"
+      aria-rowcount={rows.length + 1}
+      onKeyDown={stepToNeighbour}
+    >
+      <WindowedList
+        label="People"
+        items={rows}
+        idOf={({ person }) => person.id}
+        guessHeight={() => 40}
+        header={header}
+        renderRow={({ person, section, lastTouch, nextStep, isPressing }, place) => (
+          <div
+            className="integrations-crm-row"
+            role="row"
+            aria-rowindex={place + 2}
+            onClick={() => onSelect(person.id)}
+          >
+            <span role="cell">
+              <CrmPersonInitials name={nameOf(person)} />
+              <button type="button" aria-current={person.id === selectedId || undefined}>
+                {nameOf(person)}
+              </button>
+            </span>
+            <span role="cell">{person.email}</span>
+            <span role="cell">{person.group && <small>{groupLabel(person.group)}</small>}</span>
+            <span role="cell">
+              <mark data-section={section}>{SECTIONS[section]}</mark>
+            </span>
+            <span role="cell" title={person.trigger}>
+              {person.trigger}
+            </span>
+            <span role="cell">{lastTouch}</span>
+            <span role="cell">{isPressing ? <strong>{nextStep}</strong> : nextStep}</span>
+          </div>
+        )}
+      />
+      <footer>{peopleCount(rows.length)}</footer>
+    </div>
+  )
+}
+
+function stepToNeighbour(event: KeyboardEvent): void {
+  if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
+  const row = (event.target as Element).closest('[data-row]')
+  const neighbour = event.key === 'ArrowDown' ? row?.nextElementSibling : row?.previousElementSibling
+  const name = neighbour?.querySelector('button')
+  if (!name) return
+  event.preventDefault()
+  name.focus()
+  name.click()
+}

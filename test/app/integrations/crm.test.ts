@@ -1,0 +1,83 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { startFakeBackend } from '../../fakes/backend/server'
+import { signInOf } from '../../fakes/backend/tokens'
+import { fakeClaude } from '../../fakes/claude/fakeClaude'
+import { crmFolder } from '../../fakes/crm/crmFolder'
+import { startApplication } from '../../support/application'
+import { gitProject } from '../../support/gitProject'
+import { person } from '../../support/person'
+import { takeScreenshots } from '../../support/screenshots'
+import { temporaryFolder } from '../../support/temporaryFolder'
+
+test('a person writes to a lead, fills the list of a workspace, and works the CRM on this computer', {
+  timeout: 180_000,
+}, async () => {
+  const backend = await startFakeBackend()
+  onTestFinished(backend.close)
+  const home = temporaryFolder()
+  mkdirSync(join(home, '.nuvro'))
+  writeFileSync(join(home, '.nuvro/credentials.json'), JSON.stringify(signInOf('ann')))
+  const { root } = gitProject(crmFolder())
+  const env = { ...fakeClaude().env, TARQUEN_BACKEND_URL: backend.url, TARQUEN_FAKE_PICK_DIRECTORY: root }
+  const { page } = await startApplication({ home, env })
+  const { composer, press, reads } = person(page)
+  const crm = page.getByRole('region', { name: 'CRM' })
+  const use = (name: string) => crm.getByRole('button', { name, exact: true }).click()
+  const sent = () =>
+    backend.requests.filter(({ route }) => route.endsWith('/desk/send')).map(({ body }) => body)
+  async function switchTo(name: string) {
+    await use('Switch workspace')
+    await page.getByRole('menuitemradio', { name }).click()
+  }
+
+  await press('Add a folder')
+  await composer.waitFor()
+  await press('CRM')
+  await reads('7 people')
+  await takeScreenshots(page, 'crm-desk')
+  await use('Noor Haddad')
+  await page.keyboard.press('ArrowDown')
+  await use('Send')
+  await reads('Fill the highlighted part before sending.')
+  await takeScreenshots(page, 'crm-person')
+
+  // The countdown goes on while the person is elsewhere.
+  await crm.getByLabel('Email text').fill('Hi Ben, may I bring a box?')
+  await use('Send')
+  await press('Inbox')
+  await crm.waitFor({ state: 'detached' })
+  await expect
+    .poll(sent, { timeout: 30_000 })
+    .toMatchObject([{ lead_id: 'ben@example.com', kind: 'first', body: 'Hi Ben, may I bring a box?' }])
+  await press('CRM')
+  await reads('Sent to Ben Okoro. Follow-up reminder set.')
+  await reads('6 people')
+
+  await switchTo('Acme')
+  await reads('Acme has no CRM yet')
+  await takeScreenshots(page, 'crm-install')
+  await use('Add the CRM')
+  await reads('Nobody on this list yet')
+  await takeScreenshots(page, 'crm-empty')
+  await press('Paste or upload people')
+  await crm.getByLabel('People to add').fill('Ida Berg <ida@example.com>\nnobody')
+  await use('Add people')
+  await reads('1 person')
+  await reads('Added 1 person, skipped 1. Line 2: No email address.')
+  const file = { name: 'people.csv', mimeType: 'text/csv', buffer: Buffer.from('Rue,rue@example.com') }
+  await crm.locator('input[type="file"]').setInputFiles(file)
+  await reads('Added 1 person from people.csv.')
+
+  await switchTo('On this computer')
+  await crm.getByText(/8 real contacts/).waitFor()
+  await takeScreenshots(page, 'crm-local')
+  await crm.getByLabel('Name *').fill('Vera Holm')
+  await press('Add to CRM')
+  await crm.getByText(/9 real contacts/).waitFor()
+  await crm.getByLabel('Describe a list').fill('customers over $1k')
+  await press('Make a list')
+  await crm.getByText(/^Saved "Customers over \$1k" — 1 contact/).waitFor()
+  expect(sent()).toHaveLength(1)
+})
