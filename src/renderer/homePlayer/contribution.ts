@@ -1,6 +1,8 @@
 import type { Contribution } from '../frame'
-import { HomeDraftCard } from './HomeDraftCard'
+import { lazyView } from '../ui'
 import { takeHomeMessage } from './homeTurn'
+
+const HomeDraftCard = lazyView(async () => (await import('./HomeDraftCard')).HomeDraftCard)
 
 export const contribution: Contribution = {
   chatHooks: ({ chats }) => ({ takeMessage: message => takeHomeMessage(chats, message) }),

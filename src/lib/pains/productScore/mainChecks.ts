@@ -1,7 +1,7 @@
 /** Which checks fail on the upstream main too. Whoever ships a change writes it down; the product score reads it. */
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { z } from 'zod/mini'
+import * as z from 'zod/mini'
 import { readJsonStrict, writeJsonAtomic } from '../../base/files/strictJson'
 import { createGit } from '../../base/process/git'
 import { launchesApp } from '../appLaunch/launchDeclaration'

@@ -4,7 +4,7 @@
  */
 import { mkdir, readFile, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { z } from 'zod/mini'
+import * as z from 'zod/mini'
 import { readJsonStrict } from '../../../base/files/strictJson'
 import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
 import { finiteNumber, recordOf, textOf } from '../../../base/json/fields'

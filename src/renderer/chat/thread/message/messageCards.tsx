@@ -1,6 +1,6 @@
 import { type ComponentType, createContext, useContext } from 'react'
 import type { Message } from '../../../../types'
-import { AmbientCardView } from '../../tools/ambient/AmbientCardView'
+import { lazyView } from '../../../ui'
 import { CardFallbackBoundary } from '../../tools/CardFallbackBoundary'
 import { CloudWakeCard } from '../../tools/CloudWakeCard'
 import { HelperRows } from '../../tools/HelperRows'
@@ -13,6 +13,10 @@ export interface MessageCard {
   isFor(message: Message): boolean
   Card: ComponentType<MessageRowProps>
 }
+
+const AmbientCardView = lazyView(
+  async () => (await import('../../tools/ambient/AmbientCardView')).AmbientCardView,
+)
 
 export const chatCards: readonly MessageCard[] = [
   {
