@@ -1,59 +1,82 @@
-import type { FeedIpcResult, FeedSource } from '../../src/types'
+import type {
+  FeedChoice,
+  FeedDecideAnswer,
+  FeedFilter,
+  FeedIpcResult,
+  FeedOffers,
+  FeedPageWire,
+  FeedPingReason,
+  FeedReadingEvent,
+  FeedSource,
+  FeedStreamEvent,
+} from '../../src/types'
 import { bareRequest, event, request } from '../kinds'
 
 /** The project feed: cards from the members, answered by the person. Every call names the feed that it is about. */
 export const feed = {
-  feedOpening: aboutFeed(),
-  feedCards: aboutFeed(),
-  feedMore: aboutFeed(),
-  feedImage: request<{ source: FeedSource; ref: string }, FeedIpcResult<{ url: string }>>(),
-  feedEvents: aboutFeed(),
+  /** A business computer has a line only after a `warm` call, which itself answers none. */
+  feedOpening: aboutFeed<{ warm?: boolean }, { line: string | null }>(),
+  feedCards: aboutFeed<{ filter?: FeedFilter; cursor?: string | null }, FeedPageWire>(),
+  feedMore: aboutFeed<{ key?: string }>(),
+  feedImage: aboutFeed<{ ref: string }, { url: string }>(),
+  feedEvents: aboutFeed<{ events: FeedReadingEvent[] }, { accepted: number }>(),
 
-  feedDecide: aboutFeed(),
-  feedPass: aboutFeed(),
-  feedDismiss: aboutFeed(),
-  feedReact: aboutFeed(),
-  feedReply: aboutFeed(),
-  feedReplies: aboutFeed(),
-  feedDiscuss: aboutFeed(),
-  feedWork: aboutFeed(),
+  feedDecide: aboutFeed<Card & { choice: FeedChoice; key?: string }, FeedDecideAnswer>(),
+  feedPass: aboutFeed<{ cardIds: string[]; sessionId?: string }>(),
+  feedDismiss: aboutFeed<{ cardIds: string[]; undo?: boolean }>(),
+  feedReact: aboutFeed<Card & { emoji: string }>(),
+  feedReply: aboutFeed<Card & { text: string }>(),
+  feedReplies: aboutFeed<Card>(),
+  feedDiscuss: aboutFeed<Card & { retry?: boolean }>(),
+  feedWork: aboutFeed<Card & { replyId: string; retry?: boolean }>(),
 
-  feedMessages: aboutFeed(),
-  feedSend: aboutFeed(),
-  feedSay: aboutFeed(),
-  feedClear: aboutFeed(),
+  feedMessages: aboutFeed<Card>(),
+  feedSend: aboutFeed<Talk>(),
+  feedSay: aboutFeed<{ text: string }>(),
+  feedClear: aboutFeed<{ confirmed?: boolean }>(),
   feedNotes: aboutFeed(),
-  feedForgetNote: aboutFeed(),
+  feedForgetNote: aboutFeed<{ id: string | number }>(),
 
   feedTheme: aboutFeed(),
-  feedSetTheme: aboutFeed(),
+  feedSetTheme: aboutFeed<{ text: string }>(),
   feedSettings: aboutFeed(),
-  feedSetDefaultEngine: aboutFeed(),
-  feedSetEveryone: aboutFeed(),
+  feedSetDefaultEngine: aboutFeed<{ engine: string; model?: string }>(),
+  feedSetEveryone: aboutFeed<{ on: boolean }>(),
   feedEngines: aboutFeed(),
   feedMembers: aboutFeed(),
-  feedSetMember: aboutFeed(),
-  feedAbilities: aboutFeed(),
-  feedSetup: aboutFeed(),
-  feedStart: aboutFeed(),
-  feedPing: aboutFeed(),
+  feedSetMember: aboutFeed<{ name: string; on: boolean }>(),
+  feedAbilities: aboutFeed<object, FeedOffers>(),
+  /** Runs the setup, unless it asks for its `status` or to `skip` the question on that card. */
+  feedSetup: aboutFeed<{ status?: boolean; skip?: string }>(),
+  feedStart: aboutFeed<{ auto?: boolean; goal?: string }>(),
+  feedPing: aboutFeed<Ping>(),
 
-  // Streams: the pieces arrive as events of the `streamId` that the request names.
-  feedTalkStream: aboutFeed(),
-  feedAskStream: aboutFeed(),
-  feedTalkCancel: request<{ streamId: string }, FeedIpcResult>(),
-  onFeedTalkEvent: event<StreamPiece>(),
-  feedPingStream: aboutFeed(),
-  feedPingCancel: request<{ streamId: string; stop?: boolean }, FeedIpcResult>(),
-  onFeedPingEvent: event<StreamPiece>(),
+  // Streams: the pieces arrive as events of the `streamId` that the request names, even before its answer.
+  feedTalkStream: aboutFeed<Stream & Talk, { streaming: boolean; sent?: unknown }>(),
+  feedAskStream: aboutFeed<
+    Stream & Card & { member: string; text?: string; independent?: boolean },
+    { streaming: boolean }
+  >(),
+  feedTalkCancel: request<Stream, FeedIpcResult<{ cancelled: boolean }>>(),
+  onFeedTalkEvent: event<FeedStreamEvent>(),
+  feedPingStream: aboutFeed<
+    Stream & Ping,
+    { streaming: boolean; inFlight?: boolean; pinged?: unknown; reason?: unknown }
+  >(),
+  /** Without `stop` the round goes on unheard. */
+  feedPingCancel: request<Stream & { stop?: boolean }, FeedIpcResult<{ cancelled: boolean }>>(),
+  onFeedPingEvent: event<FeedStreamEvent>(),
 
-  feedWatch: aboutFeed(),
-  feedUnwatch: bareRequest<FeedIpcResult>(),
-  onFeedChanged: event<{ key?: string }>(),
+  feedWatch: aboutFeed<object, { watching: boolean }>(),
+  feedUnwatch: bareRequest<FeedIpcResult<{ watching: boolean }>>(),
+  onFeedChanged: event<{ key: string }>(),
 }
 
-type StreamPiece = { streamId?: string; kind?: string } & Record<string, unknown>
+type Card = { cardId: string }
+type Stream = { streamId: string }
+type Talk = Card & { text?: string; choose?: string | number; key?: string }
+type Ping = { reason?: FeedPingReason; member?: string }
 
-function aboutFeed() {
-  return request<{ source: FeedSource } & Record<string, unknown>, FeedIpcResult>()
+function aboutFeed<Asked = object, Data = unknown>() {
+  return request<{ source: FeedSource } & Asked, FeedIpcResult<Data>>()
 }

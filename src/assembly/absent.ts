@@ -15,8 +15,6 @@ import type { WindowsNeighbours as Windows } from '../lib/windows/neighbours'
 /** Read by `scripts/team-hub-loop-cadence.ts`. */
 export const companyShape = { hasStatusScript: false }
 
-export const feed: Projects['feed'] = { setupNew: async () => {} }
-
 export const apps: Engines['apps'] = { activeAppProfileClaudeArgs: async () => [] }
 
 export const appPanes: AgentTools['appPanes'] = {

@@ -75,6 +75,7 @@ export const lateAreas = {
   members: async () => (await import('./members/index')).assembleMembers,
   memberDesks: async () => (await import('./members/desks')).assembleMemberDesks,
   memberLoops: async () => (await import('./members/loops')).assembleMemberLoops,
+  feed: async () => (await import('./feed')).assembleFeed,
   missions: async () => (await import('./tasks/missions')).assembleMissions,
   alwaysOn: async () => (await import('./members/alwaysOn')).assembleAlwaysOn,
   memberDream: async () => (await import('./members/dream')).assembleMemberDream,

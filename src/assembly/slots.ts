@@ -132,7 +132,7 @@ const watchMembers = (areas: EarlyAreas) => async (root: string) =>
 
 export const projectsSlots = (areas: EarlyAreas): ProjectsNeighbours => ({
   cloudFolders: { refresh: async () => areas.ifLoaded()?.cloudFolders.refresh() },
-  feed: absent.feed,
+  feed: { setupNew: async path => (await areas.all()).feed.setupNew(path) },
   tasks: { taskDiscoveryRoots: () => taskDiscoveryRoots(areas.launch.home) },
   folderSearch: {
     shouldSkipPath: (path, home) => shouldSkipPath(path, home, areas.launch.machine.platform),

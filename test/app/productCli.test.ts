@@ -14,6 +14,8 @@ test('the first window waits for no tool, and projects work without one', async 
   mkdirSync(folder)
   const nuvro = fakeNuvro()
   nuvro.fail({ '--version': 'hangs', init: 'hangs' })
+  // The feed asks what the tool can do for a new project, and nothing waits for that.
+  nuvro.answer({ 'feed talk --help': { prints: '' } })
   const { inPage, home } = await startApplication({
     env: { ...nuvro.env, TARQUEN_FAKE_PICK_DIRECTORY: folder },
   })
@@ -22,7 +24,7 @@ test('the first window waits for no tool, and projects work without one', async 
   expect(partsOf(join(home, '.tarquen'))).toEqual(skeleton)
   await inPage(tarquen => tarquen.addProject())
   expect(partsOf(folder)).toEqual(skeleton)
-  expect(nuvro.calls()).toEqual([])
+  expect(nuvro.calls().filter(({ args }) => args[0] !== 'feed')).toEqual([])
 
   const setUpAnew = () => {
     for (const part of ['nuvro', '.nuvro']) rmSync(join(folder, part), { recursive: true })

@@ -80,7 +80,7 @@ const noMemberRuns: MembersNeighbours['runs'] = {
 
 export const noProjectsNeighbours: ProjectsNeighbours = {
   cloudFolders: { refresh: async () => {} },
-  feed: absent.feed,
+  feed: { setupNew: async () => {} },
   tasks: { taskDiscoveryRoots: () => [] },
   folderSearch: { suggested: () => null, shouldSkipPath: () => true },
   members: noMemberRuns,

@@ -7,6 +7,7 @@ export const DEFAULT_BACKEND_URL = 'https://api.nuvro.example'
 export const DEFAULT_APP_URL = 'https://app.nuvro.example'
 export const DEFAULT_WEB_BASE = 'https://nuvro.example'
 const DEFAULT_MUSE_URL = 'https://api.muse.example'
+const DEFAULT_MEDIA_HOSTS = 'media.nuvro.example,media.*.nuvro.example'
 /** These two are set when a release is built, never from the environment: what comes from there is run. */
 export const UPDATE_HOST = 'updates.nuvro.example'
 export const DOWNLOAD_PAGE = 'nuvro.example/download'
@@ -25,6 +26,8 @@ export interface Settings {
   museUrl: string
   /** A second backend that is asked for the person's businesses, with their sign-in, when the first fails. */
   fallbackPickerUrl: string
+  /** The only hosts that a feed card's picture is fetched from. A `*` stands for one label, such as a region. */
+  mediaHosts: string[]
   claudeInstallScript: InstallScript
   codexInstallScript: InstallScript
   /** After this time an installer's step counts as stuck and is ended. */
@@ -48,6 +51,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     appUrl: env.TARQUEN_APP_URL || DEFAULT_APP_URL,
     museUrl: env.TARQUEN_MUSE_URL || DEFAULT_MUSE_URL,
     fallbackPickerUrl: env.TARQUEN_FALLBACK_PICKER_URL ?? '',
+    mediaHosts: (env.TARQUEN_MEDIA_HOSTS || DEFAULT_MEDIA_HOSTS).split(/[\s,]+/),
     claudeInstallScript: {
       url: env.TARQUEN_CLAUDE_INSTALL_URL ?? '',
       sha256: env.TARQUEN_CLAUDE_INSTALL_SHA256 ?? '',

@@ -7,11 +7,13 @@ import { temporaryFolder } from '../../support/temporaryFolder'
 export interface NuvroCall {
   args: string[]
   cwd: string
+  pid: number
   /** The variables that begin with NUVRO_. */
   env: Record<string, string>
 }
 
-type Failure = 'refuses' | 'does nothing' | 'crashes' | 'hangs' | 'hangs afterwards' | 'prints a banner'
+type Failure =
+  'refuses' | 'is busy' | 'does nothing' | 'crashes' | 'hangs' | 'hangs afterwards' | 'prints a banner'
 
 export const fakeNuvroBin = fileURLToPath(new URL('nuvro.js', import.meta.url))
 
@@ -27,7 +29,7 @@ export function fakeNuvro() {
     /** From now on these commands (`init`, `task new`, `--version`) fail in these ways; all others work. */
     fail: (failures: Record<string, Failure>) =>
       writeFileSync(join(folder, 'failures.json'), JSON.stringify(failures)),
-    /** From now on these commands (`mission run`) change nothing, and print this: a text as it is, else as JSON. */
+    /** From now on these commands (`mission run`, `feed talk --help`) change nothing, and print this: a text as it is, else as JSON. */
     answer: (answers: Record<string, { prints: unknown; status?: number }>) =>
       writeFileSync(join(folder, 'answers.json'), JSON.stringify(answers)),
   }

@@ -19,6 +19,7 @@ for (const file of families) Object.assign(commands, (await import(`./commands/$
 /** How real tools fail. What comes back from here goes on as if nothing were wrong. */
 const failures = {
   refuses: () => fail('the task store is locked by another process'),
+  'is busy': () => fail('database is locked'),
   'does nothing': () => process.exit(0),
   crashes: () => process.kill(process.pid, 'SIGKILL'),
   /** Not even the polite signal ends it. */
@@ -35,10 +36,14 @@ const failures = {
 const name = [args.slice(0, 2).join(' '), args[0]].find(words => Object.hasOwn(commands, words))
 if (folder) {
   const env = Object.fromEntries(Object.entries(process.env).filter(([key]) => key.startsWith('NUVRO_')))
-  appendFileSync(join(folder, 'calls.jsonl'), `${JSON.stringify({ args, cwd: process.cwd(), env })}\n`)
+  appendFileSync(
+    join(folder, 'calls.jsonl'),
+    `${JSON.stringify({ args, cwd: process.cwd(), env, pid: process.pid })}\n`,
+  )
   failures[readJson(join(folder, 'failures.json'))?.[name]]?.()
 }
-const canned = folder && readJson(join(folder, 'answers.json'))?.[args.slice(0, 2).join(' ')]
+const answers = folder && readJson(join(folder, 'answers.json'))
+const canned = answers?.[args.slice(0, 3).join(' ')] ?? answers?.[args.slice(0, 2).join(' ')]
 if (canned) {
   console.log(typeof canned.prints === 'string' ? canned.prints : JSON.stringify(canned.prints))
   process.exit(canned.status ?? 0)

@@ -23,6 +23,7 @@ const WORK = {
   memberInboxes: 'service',
   memberOperates: 'service',
   missionRuns: 'service',
+  feedHeartbeat: 'service',
   alwaysOnTimers: 'service',
   memberLoops: 'service',
   teamHubRuns: 'service',

@@ -1,0 +1,174 @@
+import { expect, test } from 'vitest'
+import { failures, refuse } from '../../../test/fakes/backend/answers'
+import { businessFeed, channelComment, channelPost } from '../../../test/fakes/backend/routes/feed'
+import { feedCard } from '../../../test/fakes/nuvro/feedFile'
+import { writeTree } from '../../../test/support/cloudFolders/trees'
+import { feedAtWork } from '../../../test/support/feedAtWork'
+
+const acme = { kind: 'cloud', businessId: 'acme' } as const
+const older = { kind: 'cloud', businessId: 'older' } as const
+const DECIDE = 'POST /api/business/older/feed/cards/c1/decide'
+
+/** Two members work, and the person has approved a third card. */
+async function fullLine() {
+  const { tarquen, backend, clock } = await feedAtWork()
+  const kept = businessFeed(backend.computers, 'older')
+  kept.cards = [
+    feedCard('c1'),
+    ...['w1', 'w2'].map(id => feedCard(id, { state: 'working', needs_decision: false })),
+  ]
+  const read = async () => (await tarquen.feedCards({ source: older })).data?.cards
+  const decide = (choice: 'approve' | 'dismiss', key: string) =>
+    tarquen.feedDecide({ source: older, cardId: 'c1', choice, key })
+  await read()
+  expect((await decide('approve', 'tap')).data?.waiting).toBe(true)
+  const sent = () => backend.requests.filter(({ route }) => route === DECIDE).map(({ body }) => body)
+  return {
+    tarquen,
+    backend,
+    clock,
+    kept,
+    read,
+    decide,
+    sent,
+    freeSlot: () => Object.assign(kept.cards[1]!, { state: 'done' }),
+  }
+}
+
+test('a third approval waits for a free slot, outlasts a dropped connection, and keeps its key', async () => {
+  const { backend, read, decide, sent, freeSlot } = await fullLine()
+  await decide('approve', 'second tap')
+  expect((await read())?.[0]).toMatchObject({
+    waiting: true,
+    needs_decision: false,
+    decision: { choice: 'approve' },
+  })
+  expect(sent()).toEqual([])
+
+  freeSlot()
+  backend.next(DECIDE, failures.cut, failures.broken)
+  await expect.poll(async () => (await read())?.[0]?.state).toBe('working')
+  expect(sent()).toEqual(Array(3).fill({ choice: 'approve', idempotency_key: 'tap' }))
+})
+
+test('a waiting approval that the backend refuses is the person’s to decide again', async () => {
+  const { backend, read, sent, freeSlot } = await fullLine()
+  freeSlot()
+  backend.next(DECIDE, refuse(409, 'Changed'))
+  await expect.poll(async () => (await read())?.[0]?.needs_decision).toBe(true)
+  expect(sent()).toHaveLength(1)
+})
+
+test('a waiting approval that the person takes back never goes out', async () => {
+  const { tarquen, decide, sent, freeSlot, read } = await fullLine()
+  await decide('dismiss', 'no')
+  freeSlot()
+  await tarquen.feedCards({ source: older, filter: 'working' })
+  await read()
+  expect(sent()).toMatchObject([{ choice: 'dismiss' }])
+})
+
+test('an approval counts as running for three minutes when the backend never lists it', async () => {
+  const { tarquen, clock, backend } = await feedAtWork()
+  businessFeed(backend.computers, 'older').cards.push(feedCard('c4'))
+  const waits = async (cardId: string) =>
+    (await tarquen.feedDecide({ source: older, cardId, choice: 'approve' })).data?.waiting
+  expect([await waits('c1'), await waits('c2'), await waits('c3')]).toEqual([false, false, true])
+  clock.now += 180_001
+  expect(await waits('c4')).toBe(false)
+})
+
+test('the team channel becomes cards, with the older posts that its hand-offs point to', async () => {
+  const { tarquen, backend } = await feedAtWork()
+  const handoff = (source_reply_id: string, receipt: object) => ({ assignment: { source_reply_id }, receipt })
+  businessFeed(backend.computers).posts = [
+    channelPost('new'),
+    ...Array.from({ length: 49 }, (_, n) =>
+      channelPost(`claim${n}`, { kind: 'claim', assignment: { source_post_id: n ? 'old' : 'gone' } }),
+    ),
+    channelPost('why', { kind: 'failed', content: 'No\naccess' }),
+    channelPost('old', {
+      assignments: [
+        handoff('r1', { state: 'pending' }),
+        handoff('r2', { state: 'blocked', result_post_id: 'why', next_owner: { id: 'ann', name: 'Ann' } }),
+        handoff('r3', { state: 'accepted', result_post_id: 'gone' }),
+        handoff('r4', { state: 'unheard of' }),
+      ],
+    }),
+  ]
+  const cards = async (asked = {}) => (await tarquen.feedCards({ source: acme, ...asked })).data?.cards
+  expect(await cards()).toMatchObject([
+    { id: 'new' },
+    {
+      id: 'old',
+      work: [
+        { status: 'failed', message: 'Not sent yet', can_retry: true },
+        { status: 'needs_you', message: 'Blocked: No access', next_owner: 'user:ann' },
+        { status: 'waiting', result_card_id: null },
+      ],
+    },
+    { id: 'why', kind: 'result', state: 'failed' },
+  ])
+  expect(await cards({ filter: 'needs_decision' })).toMatchObject([{ id: 'old' }])
+  expect(await cards({ cursor: 'old' })).toEqual([])
+})
+
+test('a teammate’s comment is handed off, and a retry repeats the words first sent', async () => {
+  const { tarquen, backend } = await feedAtWork()
+  businessFeed(backend.computers).posts = [channelPost('p1', { replies: [channelComment('r1', 'I can.')] })]
+  const card = { source: acme, cardId: 'p1' }
+  await tarquen.feedReply({ ...card, text: 'Please do' })
+  expect(await tarquen.feedWork({ ...card, replyId: 'r2' })).toMatchObject({
+    message: "Pick a teammate's comment.",
+  })
+  expect((await tarquen.feedWork({ ...card, replyId: 'r1' })).data).toMatchObject({
+    started: false,
+    replayed: false,
+  })
+  await tarquen.feedReply({ ...card, text: 'Later words' })
+  expect((await tarquen.feedWork({ ...card, replyId: 'r1' })).data).toMatchObject({ replayed: true })
+  const content = expect.stringMatching(/^Post p1\n\nConcierge: I can\.\n\nOther comments:\n.*: Please do$/)
+  const handoff = { task_key: 'element:p1:r1', assignee_id: 'concierge', content }
+  expect(backend.requests.filter(({ route }) => route.endsWith('/assign'))).toMatchObject([
+    { body: handoff },
+    { body: handoff },
+  ])
+})
+
+test('what a backend lacks is unavailable, and what fails is told in words', async () => {
+  const { tarquen, backend } = await feedAtWork()
+  expect((await tarquen.feedAbilities({ source: acme })).data?.post).toBe(true)
+  expect((await tarquen.feedAbilities({ source: older })).data?.post).toBe(false)
+  expect((await tarquen.feedSay({ source: acme, text: 'Hello' })).data).toMatchObject({
+    card: { body: 'Hello' },
+  })
+  expect(await tarquen.feedSay({ source: older, text: 'Hello' })).toMatchObject({ unavailable: true })
+  backend.next('GET /api/business/acme/feed/theme', [])
+  expect(await tarquen.feedTheme({ source: acme })).toMatchObject({ status: 502 })
+  backend.next('GET /api/tuskel/acme/posts/p2/replies', failures.broken)
+  expect(await tarquen.feedCards({ source: acme })).toMatchObject({ ok: false, status: 503 })
+
+  const signedOut = await feedAtWork({ signIn: async () => ({ backendUrl: backend.url }) })
+  expect(await signedOut.tarquen.feedCards({ source: acme })).toMatchObject({
+    status: 401,
+    message: 'Sign in to see this.',
+  })
+})
+
+test('reading events go out in slices of fifty', async () => {
+  const { tarquen, backend } = await feedAtWork()
+  const events = Array(600).fill({ event: 'card_seen', session_id: 's1', at: 'noon' })
+  expect((await tarquen.feedEvents({ source: acme, events })).data).toEqual({ accepted: 500 })
+  expect(backend.requests.map(({ body }) => body.events)).toEqual(Array(10).fill(events.slice(0, 50)))
+})
+
+test('the opening line is there after a warm call, for five minutes', async () => {
+  const { tarquen, backend, clock } = await feedAtWork()
+  const line = 'Approve the invoice for March hosting'
+  const today = new Date(clock.now).toISOString().slice(0, 10)
+  writeTree(backend.computers.ofBusiness().folder, { 'nuvro/now.md': `## Needs you (${today})\n- ${line}` })
+  const opening = async (warm = false) => (await tarquen.feedOpening({ source: acme, warm })).data?.line
+  expect([await opening(), await opening(true), await opening()]).toEqual([null, null, line])
+  clock.now += 300_000
+  expect(await opening()).toBe(null)
+})

@@ -1,0 +1,202 @@
+/**
+ * The feed of a business computer whose backend keeps receipts of handed-off work: the posts of its team channel.
+ * Nothing is kept here. A backend without receipts has the feed routes instead.
+ */
+import pMap from 'p-map'
+import type { FeedFilter, FeedOffers } from '../../../types'
+import { statusOfError } from '../../backend/apiCallTelemetry'
+import { type Fields, listOf, numberOf, recordOf, trimmedTextOf as text } from '../../base/json/fields'
+import { isRecord } from '../../base/json/json'
+import {
+  answered,
+  backendFailure,
+  FEED_VERSION,
+  type FeedAnswer,
+  failed,
+  NO_WORDS,
+  NOT_READY,
+  tooLong,
+} from '../answers'
+import { LONG_REPLY_MAX, oneLine, REPLY_MAX } from '../inputs'
+import type { CloudSource } from '../source'
+import { type BackendCall, type BackendRequest, post } from './backendCall'
+import { cut, handoffsOf, handoffText, type PostCard, postCard } from './postCard'
+
+const FEED_LIMIT = 50
+const READS_AT_ONCE = 6
+/** The steps of a hand-off. What they record shows on the card of their source post. */
+const BOOKKEEPING = ['claim', 'assign', 'assignment', 'started', 'touch']
+
+const ELEMENT_OFF: FeedOffers = {
+  post: false,
+  askAny: false,
+  replies: false,
+  startGoal: false,
+  replyMax: REPLY_MAX,
+  discuss: false,
+  postMax: REPLY_MAX,
+  work: false,
+  independent: false,
+  clear: false,
+}
+const ELEMENT_ON: FeedOffers = {
+  ...ELEMENT_OFF,
+  post: true,
+  replies: true,
+  work: true,
+  replyMax: LONG_REPLY_MAX,
+  postMax: LONG_REPLY_MAX,
+}
+
+const FILTERS: Record<FeedFilter, (card: PostCard) => boolean> = {
+  all: () => true,
+  needs_decision: ({ work }) => work.some(({ status }) => status === 'needs_you'),
+  working: ({ work }) => work.some(({ status }) => status === 'working'),
+  done: ({ kind, work }) => kind === 'result' || work.some(({ result_card_id }) => result_card_id),
+}
+
+export type CloudFeed = ReturnType<typeof createCloudFeed>
+
+export function createCloudFeed(cloud: BackendCall) {
+  /** An operation on one business's channel, whose failed calls become its answer. */
+  const operation =
+    <Args extends unknown[], Answer>(work: (channel: Channel, ...args: Args) => Promise<Answer>) =>
+    (source: CloudSource, ...args: Args) =>
+      work(channelOf(cloud, source), ...args).catch(backendFailure)
+
+  return {
+    abilities: (source: CloudSource) =>
+      channelOf(cloud, source)
+        .list()
+        .catch(() => null)
+        .then(posts => answered(posts ? ELEMENT_ON : ELEMENT_OFF)),
+
+    /** Null when this backend keeps no receipts. */
+    cards: operation(async (channel, filter: FeedFilter, cursor: string) => {
+      const posts = await channel.list()
+      if (!posts) return null
+      const cards = cursor ? [] : await readPage(channel, posts)
+      return versioned({ cards: cards.filter(FILTERS[filter]), next_cursor: null })
+    }),
+
+    say: operation(async (channel, content: string) => {
+      if (content.length > LONG_REPLY_MAX) return tooLong('post', LONG_REPLY_MAX)
+      if (!(await channel.list())) return NOT_READY
+      const posted = await channel.call('/channels/feed/posts', post({ content, kind: 'message' }))
+      return versioned({ card: postCard(posted) })
+    }),
+
+    reply: operation(async (channel, cardId: string, content: string) => {
+      if (!content) return NO_WORDS
+      if (content.length > LONG_REPLY_MAX) return tooLong('comment', LONG_REPLY_MAX)
+      await channel.call(`${postRoute(cardId)}/replies`, post({ content }))
+      // The comment is stored. To call that a failure would make the person send it again.
+      return versioned({ card: await readCard(channel, cardId).catch(() => null) })
+    }),
+
+    replies: operation(async (channel, cardId: string) => {
+      const card = await readCard(channel, cardId)
+      return card ? versioned({ card, replies: card.replies, reply_count: card.reply_count }) : NOT_READY
+    }),
+
+    work: operation(handOff),
+  }
+}
+
+type Channel = ReturnType<typeof channelOf>
+
+function channelOf(cloud: BackendCall, { businessId }: CloudSource) {
+  const call = async (pathname: string, request?: BackendRequest) =>
+    recordOf(await cloud(`/api/tuskel/${encodeURIComponent(businessId)}${pathname}`, request))
+
+  return {
+    call,
+
+    /** Null when this backend keeps no receipts. */
+    async list(): Promise<Fields[] | null> {
+      const answer = await call(`/channels/feed/posts?limit=${FEED_LIMIT}`).catch(error => {
+        if (!backendFailure(error).unavailable) throw error
+      })
+      return answer && isCapable(answer) ? listOf(answer.posts).map(recordOf) : null
+    },
+
+    /** Null when it has gone. */
+    async post(id: string): Promise<Fields | null> {
+      const answer = await call(postRoute(id)).catch(error => {
+        if (statusOfError(error) !== 404) throw error
+      })
+      return answer && isCapable(answer) && isRecord(answer.post) ? answer.post : null
+    },
+
+    comments: async (id: string) => listOf((await call(`${postRoute(id)}/replies`)).replies).map(recordOf),
+  }
+}
+
+async function readPage(channel: Channel, listed: Fields[]): Promise<PostCard[]> {
+  const readEach = <Item, Value>(items: Iterable<Item>, read: (item: Item) => Promise<Value>) =>
+    pMap(items, read, { concurrency: READS_AT_ONCE })
+  const readMissing = async (ids: string[], known: string[]) =>
+    (await readEach(new Set(ids.filter(id => id && !known.includes(id))), channel.post)).filter(isRecord)
+
+  const shown = listed.filter(({ post_id, kind }) => text(post_id) && !BOOKKEEPING.includes(text(kind)))
+  const olderSources = await readMissing(
+    listed.map(({ assignment }) => text(recordOf(assignment).source_post_id)),
+    shown.map(({ post_id }) => text(post_id)),
+  )
+  const cards = await readEach([...shown, ...olderSources], async shownPost =>
+    postCard(shownPost, await channel.comments(text(shownPost.post_id))),
+  )
+  const work = cards.flatMap(card => card.work)
+  const olderResults = await readMissing(
+    work.map(({ result_card_id }) => result_card_id ?? ''),
+    cards.map(({ id }) => id),
+  )
+  cards.push(...olderResults.map(result => postCard(result)))
+
+  for (const entry of work) {
+    const result = cards.find(({ id }) => id === entry.result_card_id)
+    if (!result) entry.result_card_id = null
+    else if (entry.status === 'needs_you' && result.body)
+      entry.message = `Blocked: ${cut(oneLine(result.body), 140)}`
+  }
+  return cards
+}
+
+async function readCard(channel: Channel, id: string): Promise<PostCard | null> {
+  const found = await channel.post(id)
+  return found && postCard(found, await channel.comments(id))
+}
+
+async function handOff(channel: Channel, cardId: string, replyId: string): Promise<FeedAnswer> {
+  const source = await channel.post(cardId)
+  if (!source) return NOT_READY
+  const comments = await channel.comments(cardId)
+  const chosen = comments.find(({ reply_id }) => reply_id === replyId)
+  if (chosen?.member_type !== 'agent' || !text(chosen.member_id))
+    return failed(400, "Pick a teammate's comment.")
+  // A retry repeats the words first sent, whatever was said since.
+  const earlier = handoffsOf(source).find(({ assignment }) => assignment.source_reply_id === replyId)
+  const { replayed } = await channel.call(
+    '/channels/feed/assign',
+    post({
+      task_key: `element:${cardId}:${replyId}`,
+      assignee_id: text(chosen.member_id),
+      source_post_id: cardId,
+      source_reply_id: replyId,
+      content: text(earlier?.assignment.content) || handoffText(source, chosen, comments),
+    }),
+  )
+  const card = await readCard(channel, cardId)
+  const work = card?.work.find(({ reply_id }) => reply_id === replyId)
+  if (!work) return failed(503, 'Sent. Refresh to see it.')
+  return versioned({ card, work, started: work.status === 'working', replayed: replayed === true })
+}
+
+const postRoute = (id: string) => `/posts/${encodeURIComponent(id)}`
+
+const versioned = (fields: Fields) => answered<Fields>({ version: FEED_VERSION, ...fields })
+
+function isCapable({ capabilities }: Fields): boolean {
+  const receipts = recordOf(capabilities).element_receipts
+  return receipts === true || (numberOf(receipts) ?? 0) >= 1
+}

@@ -1,0 +1,89 @@
+/**
+ * One feed over two sources: a local project, through the product's tool, and a business computer, through the backend.
+ * This file only joins the parts.
+ */
+import type { BackendClient } from '../backend/backendClient'
+import type { LogTelemetry } from '../telemetry/telemetryLog'
+import { answered, failed } from './answers'
+import { createBackendCall, createFeedRoute, type SignIn } from './business/backendCall'
+import { createCloudFeed } from './business/cloudFeed'
+import { createCardActions } from './cardActions'
+import { createCards } from './cards'
+import { createEventsLog } from './eventsLog'
+import { createFolderWatch } from './folderWatch'
+import { createHeartbeat, type Heartbeat } from './heartbeat'
+import type { FeedImageLoader } from './images/imageLoader'
+import { createCloudOpening, readLocalOpening } from './opening/readers'
+import type { Operation } from './operation'
+import { createSettings } from './settings'
+import { createFeedSetup } from './setup'
+import { createAnswerStreams } from './streams/answerStreams'
+import { createPingRounds } from './streams/pingRounds'
+import { createTeam, hasTeam } from './team'
+import type { CommandRunner, ResolveRoot } from './tool/commandRunner'
+import { createFeedTool } from './tool/feedTool'
+
+export interface FeedServiceNeeds {
+  home: string
+  runner: CommandRunner
+  resolveRoot: ResolveRoot
+  signIn: SignIn
+  backend: Pick<BackendClient, 'apiJson' | 'workspacePickerJson'>
+  loadImage: FeedImageLoader
+  autoStartAllowed: boolean
+  logTelemetry: LogTelemetry
+  now?: () => number
+  /** The wait before a busy tool is asked again. */
+  sleep?: (ms: number) => Promise<unknown>
+  setupTimeoutMs?: number
+}
+
+export type FeedService = ReturnType<typeof createFeedService>
+
+export function createFeedService(needs: FeedServiceNeeds) {
+  const { resolveRoot, signIn, backend, loadImage, autoStartAllowed, logTelemetry, now = Date.now } = needs
+  const cloud = createBackendCall(signIn, backend.apiJson)
+  const tool = createFeedTool({ ...needs.runner, now, sleep: needs.sleep })
+  const shared = { tool, remote: createFeedRoute(cloud), element: createCloudFeed(cloud), now, logTelemetry }
+
+  const heartbeat: Heartbeat = createHeartbeat(source => team.ping(source, { reason: 'heartbeat' }))
+  const setupFlow = createFeedSetup({ tool, resolveRoot, now, logTelemetry, timeoutMs: needs.setupTimeoutMs })
+  const team = createTeam(shared, { heartbeat, setupFlow, resolveRoot, autoStartAllowed })
+  const actions = createCardActions(shared, heartbeat)
+  const { cancelOfWindow, ...answerStreams } = createAnswerStreams(tool, actions.send)
+  const watches = createFolderWatch({ resolveRoot, folderSoon: setupFlow.folderSoon, logTelemetry })
+  const cloudOpening = createCloudOpening({ signIn, backend, now })
+
+  const opening: Operation = async (source, { warm }) => {
+    if (source.kind === 'cloud')
+      return answered({ line: await cloudOpening(source.businessId, warm === true) })
+    const root = warm === true ? null : await resolveRoot(source.projectPath)
+    return answered({ line: await readLocalOpening(root, now()).catch(() => null) })
+  }
+
+  const image: Operation = async (source, { ref }) => {
+    const url = await loadImage(ref, source.kind === 'local' ? await resolveRoot(source.projectPath) : null)
+    return url ? answered({ url }) : failed(404)
+  }
+
+  return {
+    ...createCards(shared, projectPath => resolveRoot(projectPath).then(hasTeam)),
+    ...actions,
+    ...createSettings(shared),
+    ...team,
+    ...answerStreams,
+    ...createPingRounds(shared, { heartbeat, plainPing: team.ping }),
+    ...watches,
+    events: createEventsLog(shared, needs.home),
+    opening,
+    image,
+    startHeartbeat: heartbeat.start,
+    stopHeartbeat: heartbeat.stop,
+
+    /** Its ping round goes on: those cards are for the feed, whoever reads it. */
+    windowClosed(windowId: number): void {
+      watches.unwatch(windowId)
+      cancelOfWindow(windowId)
+    },
+  }
+}

@@ -1,0 +1,35 @@
+import { EventEmitter } from 'node:events'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { feedAtWork } from '../../../test/support/feedAtWork'
+
+test('the heartbeat asks while a member is on, the machine is awake and the feed wasn’t just cleared', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { tarquen, source, feed, commands, telemetry } = await feedAtWork()
+  const power = new EventEmitter()
+  const beats = () => commands().filter(line => line === 'ping --reason heartbeat --json').length
+  const tenMinutes = () => vi.advanceTimersByTime(600_000)
+  feed.startHeartbeat(power)
+  expect(vi.getTimerCount()).toBe(0)
+
+  await tarquen.feedMembers({ source })
+  power.emit('suspend')
+  tenMinutes()
+  power.emit('resume')
+  await tarquen.feedClear({ source, confirmed: true })
+  tenMinutes()
+  await tarquen.feedSay({ source, text: 'I am back' })
+  expect(beats()).toBe(0)
+  tenMinutes()
+  await expect
+    .poll(() => telemetry('feed_round_started'), { timeout: 10_000 })
+    .toMatchObject([{ automatic: true }])
+  expect(beats()).toBe(1)
+
+  await tarquen.feedSetMember({ source, name: 'ava', on: false })
+  expect(vi.getTimerCount()).toBe(0)
+  await tarquen.feedSetMember({ source, name: 'ava', on: true })
+  expect(vi.getTimerCount()).toBe(1)
+  feed.stopHeartbeat()
+  expect(vi.getTimerCount()).toBe(0)
+})

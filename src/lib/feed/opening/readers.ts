@@ -1,0 +1,64 @@
+/** Where the notes behind the opening line are read: in the project's folder, or in the business's workspace. */
+import { createHash } from 'node:crypto'
+import { constants, open, realpath } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { BackendClient } from '../../backend/backendClient'
+import { workspaceRoute } from '../../backend/workspaceRoute'
+import { pathIsUnder } from '../../base/files/pathIsUnder'
+import { listOf, recordOf, textOf } from '../../base/json/fields'
+import type { SignIn } from '../business/backendCall'
+import { keepNewest } from '../keepNewest'
+import { MAX_NOTES_BYTES, openingLine } from './openingLine'
+
+const CACHE_AGE = 5 * 60_000
+const CACHE_ENTRIES = 24
+
+/** Fails when the notes can't be read. */
+export async function readLocalOpening(root: string | null, now: number): Promise<string | null> {
+  if (!root) return null
+  const path = await realpath(join(root, 'nuvro/now.md'))
+  if (!pathIsUnder(path, await realpath(root))) return null
+  // Without blocking, since a pipe of that name would never open.
+  const file = await open(path, constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW)
+  try {
+    if (!(await file.stat()).isFile()) return null
+    const { buffer, bytesRead } = await file.read({ buffer: Buffer.alloc(MAX_NOTES_BYTES + 1) })
+    return openingLine(buffer.toString('utf8', 0, bytesRead), now)
+  } finally {
+    await file.close()
+  }
+}
+
+export interface CloudOpeningNeeds {
+  signIn: SignIn
+  backend: Pick<BackendClient, 'apiJson' | 'workspacePickerJson'>
+  now: () => number
+}
+
+/** The opening never waits for the backend: a `warm` call reads the line, and the calls after it get it. */
+export function createCloudOpening({ signIn, backend, now }: CloudOpeningNeeds) {
+  const kept = new Map<string, { at: number; line: string | null }>()
+
+  return async (businessId: string, warm: boolean): Promise<string | null> => {
+    const { backendUrl, authToken: token } = await signIn()
+    if (!token) return null
+    const key = createHash('sha256')
+      .update(JSON.stringify([backendUrl, token, businessId]))
+      .digest('hex')
+    const known = kept.get(key)
+    if (known && now() - known.at < CACHE_AGE) return known.line
+    if (!warm) return null
+
+    // Entered first, so that neither a failure nor a second call asks the backend again.
+    const entry = { at: now(), line: null as string | null }
+    keepNewest(kept, key, entry, CACHE_ENTRIES)
+    const picker = await backend.workspacePickerJson(backendUrl, token)
+    const businesses = listOf(Array.isArray(picker) ? picker : recordOf(picker).businesses).map(recordOf)
+    const workspaceId = textOf(businesses.find(({ id }) => id === businessId)?.workspace_id)
+    if (!workspaceId) return null
+    const route = `${workspaceRoute({ businessId, workspaceId })}/file?path=%2Fnuvro%2Fnow.md`
+    const notes = await backend.apiJson(backendUrl, route, { token, timeoutMs: 10_000 })
+    entry.line = openingLine(recordOf(notes).content, now())
+    return null
+  }
+}

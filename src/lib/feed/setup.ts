@@ -1,0 +1,162 @@
+/**
+ * A project is set up in front of the person: the tool hires the first members, looks through the files and asks a few
+ * questions, all as ordinary cards. This runs it, once at a time for each folder, and remembers which cards it made.
+ */
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { type Fields, listOf, numberOf, recordOf } from '../base/json/fields'
+import { jsonOf } from '../base/json/json'
+import { answered, type FeedAnswer, failed, NO_PROJECT, NOT_READY, statusOf } from './answers'
+import { safeCardId } from './inputs'
+import { keepNewest } from './keepNewest'
+import type { OperationNeeds } from './operation'
+import type { LocalSource } from './source'
+import type { ResolveRoot, StreamedCommand } from './tool/commandRunner'
+import { errorStatus } from './tool/readLocal'
+
+const SETUP_TIMEOUT_MS = 180_000
+const FOLDER_CHECK_MS = 100
+const RUN_CARDS_MAX = 50
+const RUNS_KEPT = 20
+
+export interface FeedSetupNeeds extends Pick<OperationNeeds, 'tool' | 'now' | 'logTelemetry'> {
+  resolveRoot: ResolveRoot
+  timeoutMs?: number
+}
+
+type Why = 'asked' | 'auto_start' | 'added'
+
+interface Run {
+  cards: Set<string>
+  steps: number
+  endedAt: number | null
+}
+
+interface Outcome {
+  summary?: Fields
+  failure?: 'spawn' | 'timeout' | 'error' | 'no_done' | 'exit'
+  status?: number
+}
+
+export type FeedSetup = ReturnType<typeof createFeedSetup>
+
+export function createFeedSetup(needs: FeedSetupNeeds) {
+  const { tool, resolveRoot, now, logTelemetry, timeoutMs = SETUP_TIMEOUT_MS } = needs
+  /** Both by the project's root. */
+  const running = new Map<string, Promise<FeedAnswer>>()
+  const runs = new Map<string, Run>()
+
+  return {
+    /** Whoever asks while it runs shares its answer. */
+    async run(source: LocalSource, why: Why): Promise<FeedAnswer> {
+      const root = await resolveRoot(source.projectPath)
+      if (!root) return NO_PROJECT
+      const job = running.get(root) ?? setUp(source, root, why).finally(() => running.delete(root))
+      running.set(root, job)
+      return job
+    },
+
+    async status({ projectPath }: LocalSource): Promise<FeedAnswer> {
+      const root = await resolveRoot(projectPath)
+      if (!root) return NO_PROJECT
+      const waiting = await waitingQuestion(root)
+      const run = runs.get(root)
+      return answered({ running: running.has(root), waiting, run: run ? describe(run) : null })
+    },
+
+    /** Passes over the question on that card, without an answer. */
+    async skip(source: LocalSource, cardId: string): Promise<FeedAnswer> {
+      const id = safeCardId(cardId)
+      if (!id) return failed(400)
+      if (!(await tool.ableTo('setup', source))) return NOT_READY
+      const answer = await tool.run(source, 'setup', { words: ['skip', id] })
+      logTelemetry('feed_setup_skip', { ok: answer.ok, status: statusOf(answer) })
+      return answer
+    },
+
+    /** Whether the folder is there, or a running setup makes it. Waits no longer than that runs. */
+    async folderSoon(root: string, isThere: () => Promise<boolean>): Promise<boolean> {
+      while (running.has(root) && !(await isThere())) await wait(FOLDER_CHECK_MS)
+      return isThere()
+    },
+  }
+
+  async function setUp(source: LocalSource, root: string, why: Why): Promise<FeedAnswer> {
+    if (!(await tool.ableTo('setup', source))) {
+      logTelemetry('feed_setup', { why, ok: false, failure: 'unavailable', ms: 0, steps: 0 })
+      return NOT_READY
+    }
+    const startedAt = now()
+    const run: Run = { cards: new Set(), steps: 0, endedAt: null }
+    keepNewest(runs, root, run, RUNS_KEPT)
+    const command = await tool.stream(source, 'setup')
+    const outcome: Outcome = command ? await follow(command, run, timeoutMs) : { failure: 'spawn' }
+    const { summary, failure = null, status = 0 } = outcome
+    run.endedAt = now()
+    const ms = Math.max(0, run.endedAt - startedAt)
+    logTelemetry('feed_setup', { why, ok: !failure, failure, ms, steps: run.steps, ...setupCounts(summary) })
+    return summary ? answered(summary) : failed(status)
+  }
+
+  function describe({ cards, endedAt }: Run) {
+    const endedMsAgo = endedAt === null ? null : Math.max(0, now() - endedAt)
+    return { cards: [...cards], running: endedAt === null, endedMsAgo }
+  }
+}
+
+async function follow(command: StreamedCommand, run: Run, timeoutMs: number): Promise<Outcome> {
+  let error: Outcome | undefined
+  let timer: NodeJS.Timeout | undefined
+  const noteCards = (ids: unknown[]) => {
+    for (const id of ids.map(safeCardId)) if (id && run.cards.size < RUN_CARDS_MAX) run.cards.add(id)
+  }
+
+  const outcome = await new Promise<Outcome>(settle => {
+    timer = setTimeout(settle, timeoutMs, { failure: 'timeout' })
+    const exited = command.follow(text => {
+      const line = recordOf(jsonOf(text))
+      if (line.type === 'step') {
+        run.steps++
+        noteCards([line.card_id])
+      } else if (line.type === 'done') {
+        noteCards(listOf(line.cards))
+        settle({ summary: line })
+      } else if (line.type === 'error' || line.ok === false) {
+        error = { failure: 'error', status: errorStatus(line) ?? 0 }
+      }
+    })
+    void exited.then(exit =>
+      settle(error ?? { failure: exit === 'spawn' ? exit : exit === 0 ? 'no_done' : 'exit' }),
+    )
+  })
+  clearTimeout(timer)
+  // The folder stays claimed until it has gone: a plain start may follow, and the two must never run side by side.
+  if (outcome.failure === 'timeout') await command.end()
+  return outcome
+}
+
+async function waitingQuestion(root: string): Promise<string | null> {
+  const state = await readFile(join(root, '.nuvro/state/feed/setup.json'), 'utf8').then(jsonOf, () => null)
+  const ask = listOf(recordOf(state).asks)
+    .map(recordOf)
+    .find(({ status }) => status === 'waiting')
+  return safeCardId(ask?.card_id) || null
+}
+
+function setupCounts(summary: Fields = {}) {
+  const count = (value: unknown) =>
+    Array.isArray(value) ? value.length : Math.max(0, Math.floor(numberOf(value) ?? 0))
+  const [read, asks] = [recordOf(summary.read), recordOf(summary.asks)]
+  return {
+    newProject: summary.new_project === true,
+    joined: count(summary.joined),
+    team: count(summary.team),
+    cards: count(summary.cards),
+    files: count(read.files),
+    findings: count(read.findings),
+    readMs: count(read.took_ms),
+    asks: count(asks.total),
+    asksLeft: count(asks.left),
+  }
+}

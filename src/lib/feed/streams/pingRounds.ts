@@ -1,0 +1,120 @@
+/** Members write new cards while the person watches. One round at a time for each project; it outlives its window. */
+import type { Fields } from '../../base/json/fields'
+import { answered, type FeedAnswer, failed } from '../answers'
+import type { Heartbeat } from '../heartbeat'
+import { safeStreamId } from '../inputs'
+import type { OperationNeeds } from '../operation'
+import type { KeyedSource } from '../source'
+import { readPing, reasonFor } from '../team'
+import type { StreamedCommand } from '../tool/commandRunner'
+import { readPingLine, type StreamEvent } from './lines'
+import type { Listener } from './listener'
+
+const NOTHING_MORE = { kind: 'done', pinged: 0, reason: null }
+
+interface Round {
+  key: string
+  /** Empty once the window has stopped listening. */
+  streamId: string
+  /** There once its command runs. */
+  stop?: () => void
+}
+
+export interface PingRoundsNeeds {
+  heartbeat: Heartbeat
+  plainPing: (source: KeyedSource, asked: Fields) => Promise<FeedAnswer>
+}
+
+export function createPingRounds(
+  { tool, now, logTelemetry }: OperationNeeds,
+  { heartbeat, plainPing }: PingRoundsNeeds,
+) {
+  const rounds = new Map<string, Round>()
+
+  return {
+    async pingStream(source: KeyedSource, asked: Fields, listener: Listener): Promise<FeedAnswer> {
+      const { automatic, words, ...ping } = readPing(asked)
+      if (!automatic) heartbeat.endQuiet(source)
+      const round = { key: source.key, streamId: safeStreamId(asked.streamId) }
+      if (!round.streamId) return failed(400)
+      const able = await tool.ableTo('pingStream', source)
+      if (rounds.has(source.key)) return answered({ streaming: true, inFlight: true })
+      if (!able) return pingPlainly(source, asked)
+
+      // Taken before the command starts, or two requests at once would start two.
+      rounds.set(source.key, round)
+      const reason = await reasonFor(tool, able, ping.reason)
+      const command = await tool.stream(able, 'ping', { flags: ['--reason', reason], words })
+      if (!command) {
+        release(round)
+        return pingPlainly(source, asked)
+      }
+      if (isOpen(round)) relay(round, command, listener, automatic)
+      else void command.end()
+      return answered({ streaming: true, inFlight: false })
+    },
+
+    cancelPing(asked: Fields) {
+      const id = safeStreamId(asked.streamId)
+      const round = [...rounds.values()].find(({ streamId }) => id && streamId === id)
+      if (round) round.streamId = ''
+      if (round && asked.stop === true) {
+        round.stop?.()
+        release(round)
+      }
+      return answered({ cancelled: Boolean(round) })
+    },
+  }
+
+  async function pingPlainly(source: KeyedSource, asked: Fields): Promise<FeedAnswer> {
+    const answer = await plainPing(source, asked)
+    if (!answer.ok) return answer
+    return answered({ streaming: false, pinged: answer.data.pinged ?? 1, reason: answer.data.reason ?? null })
+  }
+
+  /** Reads to the end even when nobody listens, so that a full pipe never stalls the tool. */
+  function relay(round: Round, command: StreamedCommand, listener: Listener, automatic: boolean): void {
+    const startedAt = now()
+    const seen = new Map<string, number>()
+    const about = { local: true, automatic }
+    logTelemetry('feed_round_started', { ...about, streamed: true, ok: true, members: 0 })
+
+    function take(event: StreamEvent | null, cancelled = false): void {
+      if (!event || !isOpen(round)) return
+      seen.set(event.kind, (seen.get(event.kind) ?? 0) + 1)
+      if (event.kind === 'error') logTelemetry('feed_member_failed', about)
+      if (event.kind === 'done') {
+        release(round)
+        const ms = Math.max(0, now() - startedAt)
+        logTelemetry('feed_round_ended', {
+          ...about,
+          ms,
+          members: event.pinged,
+          ...countsOf(seen),
+          cancelled,
+        })
+      }
+      if (round.streamId) listener.push({ streamId: round.streamId, ...event })
+    }
+
+    round.stop = () => {
+      take(NOTHING_MORE, true)
+      void command.end()
+    }
+    void command.follow(line => take(readPingLine(line))).then(() => take(NOTHING_MORE))
+  }
+
+  function isOpen(round: Round): boolean {
+    return rounds.get(round.key) === round
+  }
+
+  function release(round: Round): void {
+    if (isOpen(round)) rounds.delete(round.key)
+  }
+}
+
+function countsOf(seen: Map<string, number>) {
+  const count = (kind: string) => seen.get(kind) ?? 0
+  const [cards, changed] = [count('card_done'), count('card_changed')]
+  return { writes: cards + changed, cards, changed, dropped: count('card_dropped'), failed: count('error') }
+}

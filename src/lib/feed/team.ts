@@ -1,0 +1,138 @@
+/** The members behind a feed: who is on, asking them for cards, and giving a project its first team. */
+import { access, readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { FeedPingReason } from '../../types'
+import { type Fields, listOf, numberOf, recordOf } from '../base/json/fields'
+import { answered, type FeedAnswer, failed, NO_PROJECT, NOT_READY } from './answers'
+import { post, put } from './business/backendCall'
+import type { Heartbeat } from './heartbeat'
+import { goalText, safeMemberName } from './inputs'
+import { type Operation, type OperationNeeds, plainRead } from './operation'
+import type { FeedSetup } from './setup'
+import { type KeyedSource, localSource } from './source'
+import type { ResolveRoot } from './tool/commandRunner'
+import type { FeedTool } from './tool/feedTool'
+
+const PING_REASONS: FeedPingReason[] = ['scroll', 'heartbeat', 'event', 'refresh', 'more']
+const AUTO_OFF = { ...failed(403), autoOff: true }
+
+export interface TeamNeeds {
+  heartbeat: Heartbeat
+  setupFlow: FeedSetup
+  resolveRoot: ResolveRoot
+  /** Not in the copies of the application that agents and self-tests start. */
+  autoStartAllowed: boolean
+}
+
+export function createTeam(
+  needs: OperationNeeds,
+  { heartbeat, setupFlow, resolveRoot, autoStartAllowed }: TeamNeeds,
+) {
+  const { tool, remote, logTelemetry } = needs
+
+  const operations = {
+    async members(source) {
+      const answer = await plainRead(needs, 'members')(source)
+      if (answer.ok) heartbeat.countMembers(source, () => countOn(answer.data.members))
+      return answer
+    },
+
+    async setMember(source, { on, ...asked }) {
+      const name = safeMemberName(asked.name)
+      if (!name || typeof on !== 'boolean') return failed(400, 'Pick a team member.')
+      if (source.kind === 'cloud') return remote(source, `/members/${encodeURIComponent(name)}`, put({ on }))
+      const answer = await tool.run(source, 'member', { words: [on ? 'on' : 'off', name] })
+      if (!answer.ok) return answer
+      const { members } = answer.data
+      heartbeat.countMembers(source, before =>
+        Array.isArray(members) ? countOn(members) : before + (on ? 1 : -1),
+      )
+      return answer
+    },
+
+    /** Its cards arrive later by themselves. */
+    async ping(source, asked): Promise<FeedAnswer> {
+      const { automatic, member, words, ...ping } = readPing(asked)
+      if (!automatic) heartbeat.endQuiet(source)
+      const reason = await reasonFor(tool, source, ping.reason)
+      const answer =
+        source.kind === 'local'
+          ? await tool.run(source, 'ping', { flags: ['--reason', reason], words })
+          : await remote(source, '/ping', post({ reason, member: member || undefined }))
+      const members = (answer.ok && numberOf(answer.data.pinged)) || 0
+      const local = source.kind === 'local'
+      logTelemetry('feed_round_started', { local, automatic, streamed: false, ok: answer.ok, members })
+      return answer
+    },
+
+    async start(source, asked) {
+      if (source.kind !== 'local') return failed(400)
+      const isAutomatic = asked.auto === true
+      if (isAutomatic && !autoStartAllowed) return AUTO_OFF
+      const setup = isAutomatic ? await setupFlow.run(source, 'auto_start') : null
+      if (setup?.ok) {
+        const { joined, team } = setup.data
+        return answered({
+          started: true,
+          created: listOf(joined),
+          members: listOf(team),
+          goal: null,
+          setup: true,
+        })
+      }
+      const root = await resolveRoot(source.projectPath)
+      if (!root) return NO_PROJECT
+      const goal = isAutomatic ? '' : goalText(asked.goal)
+      const takesGoal = goal !== '' && (await tool.abilities(source)).startGoal
+      return tool.run(source, 'start', { flags: [takesGoal && `--goal=${goal}`], words: [root] })
+    },
+
+    async setup(source, { status, skip }) {
+      if (source.kind !== 'local') return NOT_READY
+      if (status === true) return setupFlow.status(source)
+      return typeof skip === 'string' ? setupFlow.skip(source, skip) : setupFlow.run(source, 'asked')
+    },
+  } satisfies Record<string, Operation>
+
+  return {
+    ...operations,
+    /** For a project that was just added. */
+    setupNew: async (projectPath: string): Promise<FeedAnswer> =>
+      autoStartAllowed ? setupFlow.run(localSource(projectPath), 'added') : AUTO_OFF,
+  }
+}
+
+/** A folder that is no project counts as having one, so that reading its cards tells what is really wrong. */
+export async function hasTeam(root: string | null): Promise<boolean> {
+  if (!root) return true
+  const team = join(root, 'nuvro/team')
+  const names = (await readdir(team).catch(() => [])).filter(name => !/^[._]/.test(name))
+  return Promise.any(names.map(name => access(join(team, name, 'MEMBER.md')))).then(
+    () => true,
+    () => false,
+  )
+}
+
+/** Without a member, all who are on are asked. A ping is `automatic` unless the person asked for it. */
+export function readPing(asked: Fields) {
+  const reason = PING_REASONS.find(known => known === asked.reason) ?? 'scroll'
+  const member = safeMemberName(asked.member)
+  const automatic = !member && (reason === 'scroll' || reason === 'heartbeat')
+  return { reason, member, automatic, words: member ? [member] : [] }
+}
+
+/** The two newer reasons become older ones for a source that doesn't know them. */
+export async function reasonFor(
+  tool: FeedTool,
+  source: KeyedSource,
+  reason: FeedPingReason,
+): Promise<FeedPingReason> {
+  if (reason === 'more' && !(await tool.ableTo('morePing', source))) return 'scroll'
+  if (reason === 'refresh' && !(await tool.ableTo('refreshPing', source))) return 'event'
+  return reason
+}
+
+const countOn = (members: unknown) =>
+  listOf(members)
+    .map(recordOf)
+    .filter(({ on, always_on, status }) => on === true || always_on === true || status === 'on').length

@@ -1,0 +1,101 @@
+/** A local project's feed, as commands of the tool. */
+import { setTimeout as wait } from 'node:timers/promises'
+import { createSingleFlights } from '../../base/async/singleFlight'
+import type { ProcessCapture } from '../../base/process/runProcessCapture'
+import { type FeedAnswer, NOT_READY } from '../answers'
+import type { KeyedSource, LocalSource } from '../source'
+import { type FeedAbilities, NO_ABILITIES, readAbilities } from './abilities'
+import type { CommandRunner } from './commandRunner'
+import { readLocal } from './readLocal'
+
+const BUSY_RETRY_MS = [150, 400, 900]
+const STREAM_PROBE_TTL_MS = 10 * 60_000
+
+export interface Command {
+  /** What is false or empty is left out. */
+  flags?: (string | false)[]
+  words?: string[]
+}
+
+export interface FeedToolNeeds extends CommandRunner {
+  now: () => number
+  sleep?: (ms: number) => Promise<unknown>
+}
+
+export type FeedTool = ReturnType<typeof createFeedTool>
+
+export function createFeedTool({ runCli, spawnCli, now, sleep = wait }: FeedToolNeeds) {
+  const probed = new Map<string, { abilities: FeedAbilities; at: number }>()
+  const probing = createSingleFlights<FeedAbilities>()
+
+  /** Tried once, since it may have changed something. */
+  const run = (source: LocalSource, sub: string, command?: Command): Promise<FeedAnswer> =>
+    runCli(source.projectPath, commandLine(sub, command)).then(readLocal, () => NOT_READY)
+
+  async function abilities({ projectPath }: LocalSource): Promise<FeedAbilities> {
+    const kept = probed.get(projectPath)
+    if (kept && now() - kept.at < STREAM_PROBE_TTL_MS) return kept.abilities
+    return probing(projectPath, () => probe(projectPath))
+  }
+
+  /** Null for a business computer, and for a tool that lacks the ability. */
+  const ableTo = async (ability: keyof FeedAbilities, source: KeyedSource) =>
+    source.kind === 'local' && (await abilities(source))[ability] ? source : null
+
+  return {
+    run,
+    abilities,
+    ableTo,
+
+    /** For commands that change nothing: a busy database is waited out. */
+    read: (source: LocalSource, sub: string, command?: Command): Promise<FeedAnswer> =>
+      runPatiently(source.projectPath, commandLine(sub, command)).then(readLocal, () => NOT_READY),
+
+    async runIfAble(source: KeyedSource, sub: keyof FeedAbilities, command?: Command): Promise<FeedAnswer> {
+      const able = await ableTo(sub, source)
+      return able ? run(able, sub, command) : NOT_READY
+    },
+
+    stream: (source: LocalSource, sub: string, { flags = [], words }: Command = {}) =>
+      spawnCli(source.projectPath, commandLine(sub, { flags: [...flags, '--stream'], words })),
+  }
+
+  async function probe(projectPath: string): Promise<FeedAbilities> {
+    let found = NO_ABILITIES
+    try {
+      const help = await runPatiently(projectPath, ['feed', 'talk', '--help'])
+      // Neither says anything about the tool, so the next caller asks again.
+      if (!help || isBusy(help)) return NO_ABILITIES
+      found = readAbilities(`${help.stdout}\n${help.stderr}`)
+    } catch {
+      // A tool that can't be run can do nothing.
+    }
+    probed.set(projectPath, { abilities: found, at: now() })
+    return found
+  }
+
+  async function runPatiently(projectPath: string, args: string[]) {
+    let capture = await runCli(projectPath, args)
+    for (const ms of BUSY_RETRY_MS) {
+      if (!isBusy(capture)) break
+      await sleep(ms)
+      capture = await runCli(projectPath, args)
+    }
+    return capture
+  }
+}
+
+/** After `--` nothing is read as a flag, whatever a person wrote. */
+const commandLine = (sub: string, { flags = [], words = [] }: Command = {}): string[] => [
+  'feed',
+  sub,
+  ...flags.filter((flag): flag is string => Boolean(flag)),
+  '--json',
+  ...(words.length > 0 ? ['--', ...words] : []),
+]
+
+function isBusy(capture: ProcessCapture | null): boolean {
+  if (!capture || capture.ok) return false
+  const answer = readLocal(capture)
+  return !answer.ok && answer.busy === true
+}
