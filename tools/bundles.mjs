@@ -55,7 +55,11 @@ export function mainProcess({ development }) {
 export const bridgeScript = {
   ...common,
   outdir: 'dist',
-  entryPoints: { preload: 'bridge/preload.ts', menu: 'shell/page/menu/index.ts' },
+  entryPoints: {
+    preload: 'bridge/preload.ts',
+    menu: 'shell/page/menu/index.ts',
+    hostedBoard: 'src/renderer/apps/whiteboard/hostedPageScript.ts',
+  },
   platform: 'browser',
   format: 'iife',
 }

@@ -5,7 +5,6 @@
  */
 import type { Neighbours as Security } from '../features/security/neighbours'
 import type { AppsNeighbours as Apps } from '../lib/apps/neighbours'
-import type { AgentToolsNeighbours as AgentTools } from '../lib/browser/agent/tools/neighbours'
 import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
 import type { MembersNeighbours as Members } from '../lib/members/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
@@ -16,10 +15,6 @@ import type { WindowsNeighbours as Windows } from '../lib/windows/neighbours'
 export const companyShape = { hasStatusScript: false }
 
 export const apps: Engines['apps'] = { activeAppProfileClaudeArgs: async () => [] }
-
-export const appPanes: AgentTools['appPanes'] = {
-  call: async () => ({ ok: false, error: 'App panes are not available yet.' }),
-}
 
 export const auditConnectors = ['aeo-audit', 'security-audit']
 

@@ -229,8 +229,7 @@ export const receiptSlots = (areas: EarlyAreas) => ({
 
 export const agentToolsSlots = (areas: Areas): AgentToolsNeighbours => ({
   teamHandoff: { call: async (...call) => (await areas.all()).memberLoops.teamHandoff.call(...call) },
-
-  appPanes: absent.appPanes,
+  appPanes: { call: async (...call) => (await areas.all()).appPanes.call(...call) },
 })
 
 const browserForEngines = (areas: EarlyAreas): EngineNeighbours['browser'] => ({

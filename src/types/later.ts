@@ -6,6 +6,3 @@ type Open = Record<string, unknown>
 
 export type ClockRequest = Open
 export type ClockResult = Open
-export type PaneArgs = Open
-export type PaneRequest = Open
-export type PaneResult = Open

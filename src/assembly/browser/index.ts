@@ -85,6 +85,7 @@ export function assembleBrowser(areas: Areas): BrowserArea {
         clipboard,
         historyStore,
         zoomStore,
+        hostedBoard: areas.whiteboard.hostedBoard,
         prewarm: true,
         getDownloadsDir: () => app.getPath('downloads'),
         promptSaveLocation: browserStoresEnabled,

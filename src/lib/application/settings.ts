@@ -6,6 +6,7 @@
 export const DEFAULT_BACKEND_URL = 'https://api.nuvro.example'
 export const DEFAULT_APP_URL = 'https://app.nuvro.example'
 export const DEFAULT_WEB_BASE = 'https://nuvro.example'
+const DEFAULT_WHITEBOARD_URL = 'https://board.nuvro.example'
 const DEFAULT_MUSE_URL = 'https://api.muse.example'
 const DEFAULT_MEDIA_HOSTS = 'media.nuvro.example,media.*.nuvro.example'
 /** These two are set when a release is built, never from the environment: what comes from there is run. */
@@ -24,6 +25,12 @@ export interface Settings {
   appUrl: string
   /** Muse's own service, which gets the person's key for it. */
   museUrl: string
+  /** The site that shows the boards of cloud projects. */
+  whiteboardUrl: string
+  /** The folder with the local board server; empty for the one that a release brings along. */
+  whiteboardResources: string
+  /** The standalone Whiteboard application has it too. */
+  whiteboardPort: number
   /** A second backend that is asked for the person's businesses, with their sign-in, when the first fails. */
   fallbackPickerUrl: string
   /** The only hosts that a feed card's picture is fetched from. A `*` stands for one label, such as a region. */
@@ -50,6 +57,9 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     backendUrl: env.TARQUEN_BACKEND_URL || DEFAULT_BACKEND_URL,
     appUrl: env.TARQUEN_APP_URL || DEFAULT_APP_URL,
     museUrl: env.TARQUEN_MUSE_URL || DEFAULT_MUSE_URL,
+    whiteboardUrl: env.TARQUEN_WHITEBOARD_URL || DEFAULT_WHITEBOARD_URL,
+    whiteboardResources: env.TARQUEN_WHITEBOARD_RESOURCES ?? '',
+    whiteboardPort: Number(env.TARQUEN_WHITEBOARD_PORT) || 8789,
     fallbackPickerUrl: env.TARQUEN_FALLBACK_PICKER_URL ?? '',
     mediaHosts: (env.TARQUEN_MEDIA_HOSTS || DEFAULT_MEDIA_HOSTS).split(/[\s,]+/),
     claudeInstallScript: {

@@ -1,4 +1,4 @@
-import { Globe } from 'lucide-react'
+import { Gauge, Globe } from 'lucide-react'
 import { type Contribution, shortcut } from '../frame'
 import { settingsBlock } from '../settings/settingsBlock'
 import { BrowserLauncher, BrowserPanel } from './BrowserPanel'
@@ -20,6 +20,12 @@ export const contribution: Contribution = {
       Icon: Globe,
       shortcut: shortcut('B', { shift: true }),
       run: workbench => browserOf(workbench).toggle(),
+    },
+    {
+      label: 'Open the token dashboard',
+      Icon: Gauge,
+      run: async workbench =>
+        (await import('./tokenDashboard')).tokenDashboardOf(workbench).openTokenDashboardView(),
     },
   ],
   settings: [

@@ -1,5 +1,7 @@
 import type { Bridge } from '../../../bridge/page'
 
+export const TOO_MANY_TABS = 'Close a browser tab, then try again.'
+
 const DASHBOARD = '/dashboard/admin'
 const SECTION = 'token-usage'
 

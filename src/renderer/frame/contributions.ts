@@ -1,5 +1,7 @@
 import { contribution as account } from '../account/contribution'
 import { contribution as ambient } from '../ambient/contribution'
+import { contribution as appPanes } from '../apps/panes/contribution'
+import { contribution as whiteboard } from '../apps/whiteboard/contribution'
 import { contribution as browser } from '../browser/contribution'
 import { contribution as chat } from '../chat/contribution'
 import { contribution as cloudFolders } from '../cloudFolders/contribution'
@@ -33,6 +35,8 @@ export const contributions: readonly Contribution[] = [
   cloudFolders,
   frame,
   chat,
+  appPanes,
+  whiteboard,
   members,
   docs,
   engines,

@@ -2,6 +2,7 @@
 
 export { Launcher } from './launchers/Launcher'
 export { desktopSurfaceVisibility, showsChat } from './mainView'
+export { showNotice } from './Notice'
 export { shortcut } from './navigation/shortcutNames'
 export {
   useFitRail,

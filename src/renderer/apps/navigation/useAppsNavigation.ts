@@ -4,7 +4,7 @@ import { perWindow, useWorkbench } from '../../frame'
 import { useStableCallback } from '../../ui'
 import { createAppsNavigation } from './appsNavigation'
 
-const appsNavigationOf = perWindow(({ bridge }) => createAppsNavigation(bridge))
+export const appsNavigationOf = perWindow(({ bridge }) => createAppsNavigation(bridge))
 
 /** For whoever opens and closes the apps surface. Coming back to a project, it is as the person left it. */
 export function useAppsNavigation(

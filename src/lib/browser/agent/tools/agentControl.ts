@@ -1,7 +1,7 @@
 /** Hands engines their way to the application's tools, and routes what comes in. The line opens when the first one asks. */
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { APP_PANE_TOOL } from '../../../apps/pane/appPaneTool'
+import { APP_PANE_TOOL } from '../../../apps/panes/appPaneTool'
 import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
 import type { ScriptLauncher } from '../../../base/process/scriptLauncher'
 import type { McpServer } from '../../../engines/neighbours'

@@ -1,5 +1,5 @@
 /** The tools as short commands, for an engine that has only a shell. */
-import { appPaneCli } from '../../../apps/pane/appPaneTool'
+import { appPaneCli } from '../../../apps/panes/appPaneTool'
 import type { Fields } from '../../../base/json/fields'
 
 const COMMANDS =

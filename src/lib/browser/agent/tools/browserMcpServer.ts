@@ -1,5 +1,5 @@
 /** The tool server that an engine starts. It hands each call to the application, and words the answer for a model. */
-import { APP_PANE_TOOL } from '../../../apps/pane/appPaneTool'
+import { APP_PANE_TOOL } from '../../../apps/panes/appPaneTool'
 import { type Fields, textOf } from '../../../base/json/fields'
 import { INTERFACE_TOOL_NAMES, INTERFACE_TOOLS } from '../../../look/store/interfaceTools'
 import { TEAM_TOOL_NAMES, TEAM_TOOLS } from '../../../members/handoff/teamTools'

@@ -9,6 +9,7 @@ export const BUILT_IN_COMMANDS: readonly SlashCommand[] = [
   { name: 'plan', description: 'Toggle read-only plan mode for this thread' },
   { name: 'undo', description: 'Rewind workspace files to before the last turn' },
   { name: 'sessions', description: 'List saved qv CLI sessions for this workspace' },
+  { name: 'app', description: 'Open or work an app beside this chat' },
 ]
 
 /** These go out as they are: the chat acts on them itself. */

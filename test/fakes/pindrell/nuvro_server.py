@@ -1,0 +1,4 @@
+"""What the application starts."""
+from server import serve
+
+serve()
