@@ -8,6 +8,7 @@ import { contribution as cloudFolders } from '../cloudFolders/contribution'
 import { contribution as computerUse } from '../computerUse/contribution'
 import { contribution as docs } from '../docs/contribution'
 import { contribution as engines } from '../engines/contribution'
+import { contribution as feed } from '../feed/contribution'
 import { contribution as files } from '../files/contribution'
 import { contribution as homePlayer } from '../homePlayer/contribution'
 import { contribution as integrations } from '../integrations/contribution'
@@ -43,6 +44,7 @@ export const contributions: readonly Contribution[] = [
   files,
   terminal,
   tasks,
+  feed,
   account,
   updates,
   notifications,

@@ -1,4 +1,6 @@
 /** In the chat in which they met, a person can also tell Nuvro to do things in the application itself. */
+import type { FeedCommand } from '../../lib/feed/relay/feedSnapshotRelay'
+import { type KnownFeed, parseFeedIntent, runFeedIntent } from '../../lib/feed/relay/orbFeed'
 import type { Project } from '../../types'
 
 export interface CommandContext {
@@ -9,6 +11,8 @@ export interface CommandContext {
   /** Absent for a person who is signed in. */
   signIn?(): void
   newChat(projectId: string): void
+  /** Absent where the window doesn't offer the feed. */
+  feed?: KnownFeed & { open(): void; send(command: FeedCommand): void }
 }
 
 export interface CommandAction {
@@ -62,12 +66,24 @@ export function resolveCommandIntent(text: string, context: CommandContext): Com
     return {
       answer: `You are in ${context.projects.find(({ id }) => id === context.activeProjectId)?.name ?? 'no project'}.`,
     }
+  const aboutFeed = runFeedCommand(text, context)
+  if (aboutFeed) return aboutFeed
   // Only the bare request: "open settings.json and fix it" is work.
   const wanted = sentence.replace(new RegExp(`^(?:${VERBS}) (?:the |my )?`), '')
   const action = buildCommandActions(context).find(
     ({ names, disabled }) => !disabled && names.includes(wanted) && isNavigationRequest(sentence, names),
   )
   return action && { answer: `${action.label}: here you go.`, run: action.run }
+}
+
+/** The answer is saved in the chat before the window leaves it, so the steps wait for `run`. */
+function runFeedCommand(text: string, { feed }: CommandContext): CommandIntent | undefined {
+  const intent = parseFeedIntent(text)
+  if (!feed || !intent) return undefined
+  return {
+    answer: runFeedIntent(intent, { ...feed, open() {}, send() {} }),
+    run: () => runFeedIntent(intent, feed),
+  }
 }
 
 export function commandHelpText(context: CommandContext): string {

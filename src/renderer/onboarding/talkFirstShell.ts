@@ -3,6 +3,7 @@ import { isSignedIn } from '../account/account'
 import { accountOf } from '../account/accountOf'
 import type { ChatHooks, OutgoingMessage } from '../chat/model'
 import { isCloudEngine } from '../engines/enginePickerGroups'
+import { feedInCommands } from '../feed/feedRelay'
 import type { Workbench } from '../frame'
 import { windowStorage } from '../windowStorage'
 import { resolveCommandIntent } from './command'
@@ -120,6 +121,7 @@ function runCommand(
     addFolder: listActions.addFolder,
     signIn: isSignedIn(account.state.getState().config) ? undefined : () => account.showSignIn(true),
     newChat: chats.newChat,
+    feed: feedInCommands(workbench, projectId),
   })
   if (!intent || attachments.length > 0 || chats.state.getState().runningThreads.has(threadId))
     return undefined

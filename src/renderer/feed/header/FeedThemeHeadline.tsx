@@ -1,0 +1,89 @@
+import { useEffect, useRef, useState } from 'react'
+import { type FeedTheme, THEME_MAX } from '../../../lib/feed/view/records'
+import { Problem } from '../parts'
+
+interface FeedThemeHeadlineProps {
+  theme: FeedTheme
+  error: string | null
+  /** A feed without a goal asks for one, once. */
+  autoFocus: boolean
+  onSave(text: string): Promise<boolean>
+}
+
+const LABEL = 'What should the team work toward?'
+
+/** The feed's goal, changed where it stands. */
+export function FeedThemeHeadline({
+  theme: { text, canEdit },
+  error,
+  autoFocus,
+  onSave,
+}: FeedThemeHeadlineProps) {
+  const [draft, setDraft] = useState<string | null>(null)
+  /** Enter and Escape take the field away, and that leaves it once more. */
+  const hasEnded = useRef(false)
+  const hasAsked = useRef(false)
+  const field = useRef<HTMLTextAreaElement>(null)
+  const isEditing = draft !== null
+
+  useEffect(() => {
+    if (!autoFocus || !canEdit || text || hasAsked.current || document.activeElement?.matches(':read-write'))
+      return
+    hasAsked.current = true
+    setDraft('')
+  }, [autoFocus, canEdit, text])
+
+  useEffect(() => {
+    if (!isEditing) return
+    hasEnded.current = false
+    field.current?.focus()
+    field.current?.setSelectionRange(THEME_MAX, THEME_MAX)
+  }, [isEditing])
+
+  async function end(typed: string): Promise<void> {
+    if (hasEnded.current) return
+    hasEnded.current = true
+    const words = typed.trim().slice(0, THEME_MAX)
+    setDraft(null)
+    if (words && words !== text && !(await onSave(words))) setDraft(words)
+  }
+
+  return (
+    <div className="feed-theme">
+      {isEditing ? (
+        <textarea
+          ref={field}
+          rows={1}
+          value={draft}
+          maxLength={THEME_MAX}
+          placeholder={LABEL}
+          aria-label={LABEL}
+          onChange={({ target }) => setDraft(target.value.replace(/[\r\n]+/g, ' '))}
+          onBlur={() => end(draft)}
+          onKeyDown={event => {
+            const { key, shiftKey, nativeEvent } = event
+            if (nativeEvent.isComposing || !(key === 'Escape' || (key === 'Enter' && !shiftKey))) return
+            event.preventDefault()
+            void end(key === 'Enter' ? draft : '')
+          }}
+        />
+      ) : (
+        <h2>
+          {canEdit ? (
+            <button
+              type="button"
+              title="Change the goal"
+              data-empty={!text || undefined}
+              onClick={() => setDraft(text)}
+            >
+              {text || LABEL}
+            </button>
+          ) : (
+            text
+          )}
+        </h2>
+      )}
+      <Problem>{error}</Problem>
+    </div>
+  )
+}

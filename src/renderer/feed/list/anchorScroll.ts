@@ -1,0 +1,63 @@
+/**
+ * Holds the card that is being read in its place while the list around it changes. The browser's own anchoring won't do:
+ * it gives up at the very top, and at the end of a list that gets shorter.
+ */
+
+export interface ScrollCapture {
+  anchor: { id: string; screenTop: number } | null
+  top: number
+}
+
+/** Call it after every change, with what it answered the time before. `spacer` is empty room under the list. */
+export function anchorScroll(
+  scroller: HTMLElement,
+  spacer: HTMLElement,
+  before: ScrollCapture | null,
+  readingId: string | null,
+): ScrollCapture {
+  const content = spacer.offsetTop
+  const makeRoom = (top: number) => {
+    const height = `${top > 0 ? Math.max(0, Math.ceil(top + scroller.clientHeight - content)) : 0}px`
+    if (spacer.style.height !== height) spacer.style.height = height
+  }
+  const card = before?.anchor && cardElement(scroller, before.anchor.id)
+  if (card && before.anchor) {
+    const { scrollTop, scrollHeight, clientHeight } = scroller
+    const wasPulledUp = scrollTop < before.top - 0.5 && scrollHeight - clientHeight - scrollTop <= 1
+    const shift = screenTopOf(card, scroller) + scrollTop - (before.anchor.screenTop + before.top)
+    const top = Math.max(0, (wasPulledUp ? before.top : scrollTop) + shift)
+    if (Math.abs(top - scrollTop) >= 0.5) {
+      makeRoom(top)
+      scroller.scrollTop = top
+    }
+  }
+  makeRoom(scroller.scrollTop)
+  return captureScroll(scroller, readingId)
+}
+
+/** The anchor is the card that is being read, else the first that begins on the screen, else the one that fills it. */
+export function captureScroll(scroller: HTMLElement, readingId: string | null): ScrollCapture {
+  const cards = visibleCards(scroller).filter(card => !card.closest('[data-closing]'))
+  const card =
+    cards.find(({ dataset }) => dataset.cardId === readingId) ??
+    cards.find(card => screenTopOf(card, scroller) >= 0) ??
+    cards[0]
+  return {
+    anchor: card ? { id: card.dataset.cardId!, screenTop: screenTopOf(card, scroller) } : null,
+    top: scroller.scrollTop,
+  }
+}
+
+export function visibleCards(scroller: HTMLElement): HTMLElement[] {
+  const screen = scroller.getBoundingClientRect()
+  return [...scroller.querySelectorAll<HTMLElement>('[data-card-id]')].filter(card => {
+    const { top, bottom } = card.getBoundingClientRect()
+    return bottom > screen.top && top < screen.bottom
+  })
+}
+
+export const cardElement = (scroller: HTMLElement, id: string) =>
+  scroller.querySelector<HTMLElement>(`[data-card-id="${CSS.escape(id)}"]`)
+
+export const screenTopOf = (element: Element, scroller: Element): number =>
+  element.getBoundingClientRect().top - scroller.getBoundingClientRect().top

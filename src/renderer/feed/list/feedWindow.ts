@@ -1,0 +1,202 @@
+/**
+ * The part of a feed that is on the page, and the place of the person in it. Only the rows near the screen are drawn;
+ * plain space stands for the others. The shared list can't do this: it knows no card that has to stay still.
+ */
+import type { FeedSession, Row } from '../model/session'
+import {
+  anchorScroll,
+  captureScroll,
+  cardElement,
+  type ScrollCapture,
+  screenTopOf,
+  visibleCards,
+} from './anchorScroll'
+
+export interface WindowElements {
+  scroller: HTMLElement
+  list: HTMLElement
+  spacer: HTMLElement
+}
+
+const AHEAD = 900
+const FIRST_HEIGHT = 800
+const AT_TOP = 80
+const ABOVE_REVEALED = 64
+const BELOW_REVEALED = 24
+
+export type FeedWindowedList = ReturnType<typeof createFeedWindowedList>
+
+/** `draw` is called when other rows have to be on the page. */
+export function createFeedWindowedList(
+  session: FeedSession,
+  estimate: (row: Row) => number,
+  draw: () => void,
+) {
+  const { live } = session
+  const heights = new Map<string, number>()
+  let elements: WindowElements
+  let rows: readonly Row[] = []
+  /** Where each row begins, and where the last one ends. */
+  let offsets = [0]
+  /** The top of the screen, told by a row, so that it holds when others come in above. */
+  let place = { key: '', within: 0, height: FIRST_HEIGHT }
+  let drawn = ''
+  let capture: ScrollCapture | null = null
+  let wantsFocus: string | null = null
+  /** Cards that have entered and have been on the screen. */
+  const noticed = new Set<string>()
+
+  function layOut(): void {
+    offsets = [0]
+    for (const row of rows) offsets.push(offsets.at(-1)! + (heights.get(row.key) ?? estimate(row)))
+  }
+
+  function firstReaching(offset: number): number {
+    const row = offsets.findIndex(bottom => bottom > offset)
+    return row < 0 ? Math.max(0, rows.length - 1) : Math.max(0, row - 1)
+  }
+
+  function windowNow() {
+    const row = rows.findIndex(({ key }) => key === place.key)
+    const top = row < 0 ? scrolled() : offsets[row]! + place.within
+    const start = firstReaching(top - AHEAD)
+    const end = Math.min(rows.length, firstReaching(top + place.height + AHEAD) + 1)
+    const { enteredAt } = session.cards.getState()
+    const unseen = rows.filter(
+      ({ key }, at) => enteredAt[key] && !noticed.has(key) && offsets[at]! < top,
+    ).length
+    return { start, end, padTop: offsets[start]!, padBottom: offsets.at(-1)! - offsets[end]!, unseen }
+  }
+
+  const scrolled = () => (elements ? elements.scroller.scrollTop - elements.list.offsetTop : 0)
+
+  /** At the top, with nothing in hand, the person who asked for cards watches them come in. */
+  function followsTop(): boolean {
+    const isExpecting =
+      session.rounds.state.getState().place === 'top' || session.view.getState().setup.running
+    const isPosting = document.activeElement?.closest('.feed-post')
+    return elements.scroller.scrollTop < AT_TOP && Boolean(isPosting || (isExpecting && !live.readingId))
+  }
+
+  function settle(): void {
+    const { scroller, spacer } = elements
+    capture = anchorScroll(scroller, spacer, followsTop() ? null : capture, live.readingId)
+    look()
+  }
+
+  function look(): void {
+    const { scroller } = elements
+    const top = scrolled()
+    const row = firstReaching(top)
+    place = {
+      key: rows[row]?.key ?? '',
+      within: top - offsets[row]!,
+      height: scroller.clientHeight || FIRST_HEIGHT,
+    }
+    const visible = visibleCards(scroller)
+    live.visibleIds = visible.map(({ dataset }) => dataset.cardId!)
+    for (const card of visible) if (screenTopOf(card, scroller) >= 0) noticed.add(card.dataset.cardId!)
+    if (JSON.stringify(windowNow()) !== drawn) draw()
+  }
+
+  // It reports after the layout and before the paint: what is put right then was never seen wrong.
+  const sizes = new ResizeObserver(entries => {
+    for (const { target, borderBoxSize } of entries) {
+      const { row } = (target as HTMLElement).dataset
+      if (row) heights.set(row, borderBoxSize[0]!.blockSize)
+    }
+    layOut()
+    settle()
+  })
+
+  function mayLeave(id: string): boolean {
+    const { readingId, visibleIds } = live
+    if (id === readingId && visibleIds.includes(id)) return false
+    const isAboveReading =
+      visibleIds.includes(id) && visibleIds.indexOf(id) < visibleIds.indexOf(readingId ?? '')
+    // Its room has to come from above, where there may be none.
+    return (
+      !isAboveReading ||
+      elements.scroller.scrollTop >= (cardElement(elements.scroller, id)?.offsetHeight ?? 0)
+    )
+  }
+
+  function scrollTo(top: number): void {
+    elements.scroller.scrollTop = Math.max(0, top)
+    capture = captureScroll(elements.scroller, live.readingId)
+    look()
+  }
+
+  /** No further than it takes. Of a row that is taller than the screen, its beginning. */
+  function scrollToIndex(index: number): void {
+    const { scroller, list } = elements
+    const latest = list.offsetTop + offsets[index]! - ABOVE_REVEALED
+    const earliest = list.offsetTop + offsets[index + 1]! - scroller.clientHeight
+    const { scrollTop } = scroller
+    scrollTo(Math.min(latest, scrollTop < earliest ? earliest + BELOW_REVEALED : scrollTop))
+  }
+
+  function giveFocus(): void {
+    const card = wantsFocus && cardElement(elements.scroller, wantsFocus)
+    if (!card) return
+    wantsFocus = null
+    card.focus({ preventScroll: true })
+  }
+
+  return {
+    /** What has to be drawn of these rows. */
+    viewOf(now: readonly Row[]) {
+      if (now !== rows) {
+        rows = now
+        const keys = new Set(rows.map(({ key }) => key))
+        for (const key of heights.keys()) if (!keys.has(key)) heights.delete(key)
+        layOut()
+      }
+      const window = windowNow()
+      drawn = JSON.stringify(window)
+      return window
+    },
+
+    begin(given: WindowElements): () => void {
+      elements = given
+      const { scroller } = elements
+      live.mayLeave = mayLeave
+      sizes.observe(scroller)
+      // A page tells of scrolling once in a frame.
+      scroller.addEventListener('scroll', settle, { passive: true })
+      return () => {
+        sizes.disconnect()
+        scroller.removeEventListener('scroll', settle)
+        Object.assign(live, { visibleIds: [], mayLeave: () => true })
+      }
+    },
+
+    /** For every element whose height counts, until the returned function is called. */
+    measure(element: HTMLElement | null) {
+      if (!element) return
+      sizes.observe(element)
+      return () => sizes.unobserve(element)
+    },
+
+    afterDrawing(): void {
+      settle()
+      giveFocus()
+    },
+
+    /** The person has turned to another card. */
+    read(id: string | null): void {
+      if (id === capture?.anchor?.id && id === live.readingId) return
+      live.readingId = id
+      settle()
+    },
+
+    /** Without a card, the top. */
+    reveal(id: string | null): void {
+      const index = rows.findIndex(({ cardId }) => cardId === id)
+      wantsFocus = id
+      if (index < 0) scrollTo(0)
+      else scrollToIndex(index)
+      giveFocus()
+    },
+  }
+}

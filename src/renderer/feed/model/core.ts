@@ -1,0 +1,89 @@
+/** What all parts of a feed's model share. */
+import { createStore } from 'zustand/vanilla'
+import { normalizeFeedAbilities } from '../../../lib/feed/view/read/answers'
+import type { FeedCard, FeedCounts, FeedTheme, FeedViewAbilities } from '../../../lib/feed/view/records'
+import { emptyFeedState } from '../../../lib/feed/view/state/cardState'
+import { type FeedAction, feedReducer } from '../../../lib/feed/view/state/reducer'
+import type { FeedFilter } from '../../../types'
+import type { FeedClient } from '../client/feedClient'
+
+export interface ViewState {
+  filter: FeedFilter
+  counts: FeedCounts
+  theme: FeedTheme | null
+  themeError: string | null
+  abilities: FeedViewAbilities
+  /** The question that the project's setup waits on, by its card. */
+  setup: { running: boolean; waiting: string | null }
+  /** The clock for ages. */
+  now: number
+  /** Counts the times that the source has changed. */
+  changeTick: number
+  focusedId: string | null
+  /** The list brings this card, or its top, into view. */
+  reveal: { id: string | null } | null
+  talkId: string | null
+  /** Counts also those that were open already: each time the field takes the focus. */
+  talksOpened: number
+  expanded: ReadonlySet<string>
+  /** The card that is open under the shelf. */
+  shelfCardId: string | null
+  isShelfOpen: boolean
+  isTeamOpen: boolean
+  /** A line that floats over the list. */
+  status: string | null
+  more: { loading: boolean; error: string | null }
+}
+
+export type FeedCore = ReturnType<typeof createFeedCore>
+
+export function createFeedCore(client: FeedClient) {
+  const cards = createStore(() => emptyFeedState)
+  const view = createStore<ViewState>(() => ({
+    filter: 'all',
+    counts: {},
+    theme: null,
+    themeError: null,
+    abilities: normalizeFeedAbilities(null),
+    setup: { running: false, waiting: null },
+    now: Date.now(),
+    changeTick: 0,
+    focusedId: null,
+    reveal: null,
+    talkId: null,
+    talksOpened: 0,
+    expanded: new Set(),
+    shelfCardId: null,
+    isShelfOpen: false,
+    isTeamOpen: false,
+    status: null,
+    more: { loading: false, error: null },
+  }))
+  const dispatch = (action: FeedAction) => cards.setState(state => feedReducer(state, action), true)
+
+  return {
+    client,
+    cards,
+    view,
+    dispatch,
+    /** Facts that nothing is drawn from. */
+    live: {
+      isMounted: false,
+      /** The goal is being saved: a page from before must not bring the old one back. */
+      isThemeLocked: false,
+      /** The card under the pointer, or the one that last took the focus. */
+      readingId: null as string | null,
+      /** The person watches cards being written: those don't wait their turn to enter. */
+      isWatchingRound: false,
+      /** A talk was just opened. */
+      wantsTalkFocus: false,
+      /** The cards on the screen, as the list last told. */
+      visibleIds: [] as readonly string[],
+      /** Whether that card can close without moving what is being read. The list knows. */
+      mayLeave: (_id: string): boolean => true,
+    },
+    takeCard: (card: FeedCard | null) =>
+      void (card && dispatch({ type: 'cardChanged', card, now: Date.now() })),
+    showError: (id: string, message: string | null) => dispatch({ type: 'errorChanged', id, message }),
+  }
+}

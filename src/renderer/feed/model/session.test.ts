@@ -1,0 +1,128 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { FeedIpcResult, FeedStreamEvent } from '../../../types'
+import type { FeedBridge } from '../client/callFeed'
+import { createFeedClient } from '../client/feedClient'
+import { createFeedSession } from './session'
+
+const ok = <Data>(data: Data) => ({ ok: true, data })
+const proposal = (id: string) => ({
+  id,
+  kind: 'proposal',
+  title: id,
+  needs_decision: true,
+  author: { name: 'Ada' },
+})
+const pageOf = (...ids: string[]) => ok({ cards: ids.map(proposal) })
+
+function sessionOver(members: Partial<Record<keyof FeedBridge, unknown>>) {
+  const listeners = new Set<(event: FeedStreamEvent) => void>()
+  function subscribe(listener: (event: FeedStreamEvent) => void) {
+    listeners.add(listener)
+    return () => listeners.delete(listener)
+  }
+  const bridge = {
+    feedCards: async () => pageOf('a', 'b'),
+    onFeedTalkEvent: subscribe,
+    onFeedPingEvent: subscribe,
+    ...members,
+  }
+  const client = createFeedClient({ kind: 'local', projectPath: '/p' }, bridge as FeedBridge)
+  const session = createFeedSession({ client, onOpenLink() {}, onTeamStarted() {} })
+  session.live.isMounted = true
+  const push = (streamId: string, ...events: { kind: string; [field: string]: unknown }[]) => {
+    for (const event of events) for (const listener of listeners) listener({ streamId, ...event })
+  }
+  return { session, push, listeners }
+}
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => vi.useRealTimers())
+
+test.each([
+  [{ ok: false, message: 'no' }, 2],
+  [{ ok: false, unavailable: true }, 1],
+])('a first load that answers %j is made %i times', async (answer, times) => {
+  vi.stubGlobal('document', new EventTarget())
+  const feedCards = vi.fn(async () => answer)
+  const stop = sessionOver({ feedCards }).session.start()
+  await vi.advanceTimersByTimeAsync(599)
+  expect(feedCards).toHaveBeenCalledOnce()
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect(feedCards).toHaveBeenCalledTimes(times)
+  stop()
+})
+
+test('refreshes during a load become one, and a reload wins over the load that it overtook', async () => {
+  const pending: ((answer: FeedIpcResult) => void)[] = []
+  const { session } = sessionOver({ feedCards: () => new Promise(resolve => pending.push(resolve)) })
+  for (const mode of ['initial', 'refresh', 'refresh', 'initial', 'reload'] as const)
+    void session.lists.loadFeedList('all', mode)
+  pending[1]!(pageOf('new'))
+  pending[0]!(pageOf('old'))
+  await vi.runAllTimersAsync()
+  expect([session.cardOrder(), pending.length]).toEqual([['new'], 3])
+})
+
+test('a refresh that had to wait for another load ends only with its own cards', async () => {
+  const feedCards = vi.fn().mockResolvedValueOnce(pageOf('a')).mockResolvedValue(pageOf('a', 'b'))
+  const { session } = sessionOver({ feedCards })
+  void session.lists.loadFeedList('all', 'initial')
+  const shown = session.lists.refresh().then(session.cardOrder)
+  await vi.runAllTimersAsync()
+  expect(await shown).toEqual(['a', 'b'])
+})
+
+test('a decision that fails is taken back, told, and tried again with the same key', async () => {
+  const feedDecide = vi.fn().mockRejectedValueOnce(new Error()).mockResolvedValue(ok({}))
+  const { session } = sessionOver({ feedDecide })
+  await session.reload()
+  await Promise.all([session.decisions.decide('a', 'approve'), session.decisions.decide('a', 'dismiss')])
+  expect(session.cards.getState()).toMatchObject({
+    marks: {},
+    errors: { a: 'That did not work. Try again.' },
+  })
+  expect(session.view.getState().status).toMatch(/^Your decision was not saved/)
+  await session.decisions.decide('a', 'approve')
+  expect(feedDecide.mock.calls).toEqual([feedDecide.mock.calls[0], feedDecide.mock.calls[0]])
+  await vi.runAllTimersAsync()
+  expect(session.cardOrder()).toEqual(['b'])
+})
+
+test('words that were not saved can be sent again, and those that were stay saved when the answer breaks', async () => {
+  const message = { id: 'm1', from: { type: 'user' }, text: 'Why?' }
+  const script = [
+    [{ kind: 'error' }],
+    [{ kind: 'saved', message }, { kind: 'chunk', text: 'Be' }, { kind: 'error' }],
+  ]
+  const { session, push, listeners } = sessionOver({
+    async feedTalkStream({ streamId }: FeedStreamEvent) {
+      push('another', { kind: 'done' })
+      push(streamId, ...script.shift()!)
+      return ok({ streaming: true })
+    },
+  })
+  await session.reload()
+  const card = session.cards.getState().byId.a!
+  const talk = () => session.talks.state.getState().a!
+  await session.talks.send(card, { text: 'Why?' })
+  expect(talk().unsaved).toMatchObject([{ state: 'failed' }])
+  await session.talks.retry(card, talk().unsaved[0]!.key)
+  expect(talk()).toMatchObject({
+    unsaved: [],
+    messages: [message],
+    live: { state: 'refused', text: 'The answer stopped.' },
+  })
+  expect(listeners.size).toBe(0)
+})
+
+test.each([
+  [ok({ streaming: true, inFlight: true }), 'Still thinking'],
+  [{ ok: false, unavailable: true }, 'Paused to save battery'],
+])('a round that answers %j ends with "%s"', async (answer, rest) => {
+  const { session, listeners } = sessionOver({
+    feedPingStream: async () => answer,
+    feedPing: async () => ok({ pinged: 0, reason: 'Saving battery.' }),
+  })
+  await session.rounds.ping('more')
+  expect([session.rounds.state.getState(), listeners.size]).toMatchObject([{ place: null, rest }, 0])
+})
