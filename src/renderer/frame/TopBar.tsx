@@ -55,6 +55,7 @@ export function TopBar({ isSidebarOpen, onToggleSidebar }: TopBarProps) {
           onClick={navigation.goBack}
         />
         <IconButton
+          className="frame-forward"
           label="Forward"
           shortcut={shortcut(']')}
           icon={<ChevronRight />}
@@ -64,7 +65,9 @@ export function TopBar({ isSidebarOpen, onToggleSidebar }: TopBarProps) {
         />
       </div>
       <TabStrip />
-      <Slot items={slots.topBarItems} />
+      <div className="frame-top-bar-items">
+        <Slot items={slots.topBarItems} />
+      </div>
       <ApplicationMenuButton />
     </header>
   )

@@ -66,11 +66,13 @@ export function watchTeam(workbench: Workbench): void {
 
   const activity = createActivityFollower(bridge.readFile, events.handleMemberOperateEvent)
   startPolling(() => {
-    const path = projects.find(shown)?.path
+    // The hub reads its roster itself, and its rows show the steps too.
+    const { mainView, projectId } = navigation.state.getState().place
+    const path = (shown || mainView === 'teamHub') && projects.find(projectId)?.path
     if (!path) return
-    for (const { slug, alwaysOn, loopStatus } of panel.state.getState().teamByProject[shown] ?? []) {
+    for (const { slug, alwaysOn, loopStatus } of panel.state.getState().teamByProject[projectId] ?? []) {
       const mayRun = alwaysOn.agentInstalled || alwaysOn.running || loopStatus?.running
-      const isPushed = runs.state.getState().operating.has(memberActorId(shown, slug))
+      const isPushed = runs.state.getState().operating.has(memberActorId(projectId, slug))
       if (activity.isFollowing(path, slug) || (mayRun && !isPushed)) void activity.look(path, slug)
     }
   }, ACTIVITY_POLL_MS)

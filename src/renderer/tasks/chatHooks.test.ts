@@ -19,7 +19,8 @@ async function roomWithTask() {
     recordLinkedTaskStartFailure: done(),
   }
   const chats = createChats({ ...usual, hooks: () => [hooks] })
-  const hooks = taskChatHooks({ bridge, chats, projects: { find: () => ({ path: '/p' }) } })
+  const onTasksChanged = vi.fn()
+  const hooks = taskChatHooks({ bridge, chats, projects: { find: () => ({ path: '/p' }) } }, onTasksChanged)
   onTestFinished(chats.close)
   await chats.loadThreads('p')
   const room = chats.newThread('p', { teamMember: 'ada' })
@@ -33,11 +34,11 @@ async function roomWithTask() {
   await Promise.all([say('We need beans'), reply(0, 'Task created: TRQ-1')])
   await vi.waitUntil(ledger)
   const texts = () => main.saved.get(room)?.messages.map(({ text }) => text)
-  return { main, bridge, chats, task, say, reply, ledger, texts }
+  return { main, bridge, chats, task, say, reply, ledger, texts, onTasksChanged }
 }
 
 test('a room’s task is started once, steered, noted on and asked about, all without the member', async () => {
-  const { main, bridge, task, say, reply, ledger } = await roomWithTask()
+  const { main, bridge, task, say, reply, ledger, onTasksChanged } = await roomWithTask()
   expect(ledger()).toMatchObject([{ taskId: 'a1', title: 'Sow beans', owner: 'ada' }])
 
   expect(await Promise.all([say('do it'), say('start it')])).toEqual([
@@ -57,6 +58,7 @@ test('a room’s task is started once, steered, noted on and asked about, all wi
       { ...address, note: 'use two rows for that task' },
       { ...address, note: 'Sown.', actor: expect.stringMatching(/^Claude[\w-]*$/) },
     ])
+  expect(onTasksChanged).toHaveBeenCalledWith('p')
 
   task.status = 'done'
   expect(await say('is it done yet?')).toBe('"Sow beans": done.')

@@ -4,7 +4,7 @@ import { engineDisplayLabel } from '../engines/engineNames'
 import { type RoomNeeds, roomOf } from './linkedTasks/room'
 import { createRoomOrders } from './linkedTasks/roomOrders'
 
-export function taskChatHooks(needs: RoomNeeds): ChatHooks {
+export function taskChatHooks(needs: RoomNeeds, onTasksChanged: (projectId: string) => void): ChatHooks {
   const { bridge, chats } = needs
   return {
     takeMessage: createRoomOrders(needs),
@@ -15,6 +15,7 @@ export function taskChatHooks(needs: RoomNeeds): ChatHooks {
       const engine = engineDisplayLabel(chats.state.getState().backendByThread[threadId] ?? 'nuvro')
       // The name of an actor has no blanks.
       if (note) await bridge.noteTask?.({ ...taskContext, note, actor: engine.replace(/[^\w.-]+/g, '-') })
+      onTasksChanged(projectId)
     },
   }
 }

@@ -2,6 +2,7 @@ import type { Contribution } from '../frame'
 import { lazyView } from '../ui'
 import { taskChatHooks } from './chatHooks'
 import { TaskChatBar } from './detail/TaskChatBar'
+import { noteTasksChanged } from './taskChanges'
 
 export const contribution: Contribution = {
   views: {
@@ -9,5 +10,5 @@ export const contribution: Contribution = {
     missions: lazyView(async () => (await import('./missions/MissionsView')).MissionsView),
   },
   aboveComposer: [TaskChatBar],
-  chatHooks: taskChatHooks,
+  chatHooks: workbench => taskChatHooks(workbench, projectId => noteTasksChanged(workbench, projectId)),
 }

@@ -2,6 +2,7 @@ import { Users } from 'lucide-react'
 import { useStore } from 'zustand'
 import { useWorkbench } from '../frame'
 import { Button } from '../ui'
+import './backToTeam.css'
 
 /** In the top bar of a chat that was opened from the hub. */
 export function BackToTeam() {
@@ -12,8 +13,15 @@ export function BackToTeam() {
   )
   if (!cameFromHub) return null
   return (
-    <span data-chrome-tab="back-to-team">
-      <Button look="quiet" size="small" title="Back to Team" icon={<Users />} onClick={navigation.goBack}>
+    <span className="team-hub-back" data-chrome-tab="back-to-team">
+      <Button
+        look="quiet"
+        size="small"
+        title="Back to Team"
+        aria-label="Back to Team"
+        icon={<Users />}
+        onClick={navigation.goBack}
+      >
         Back to Team
       </Button>
     </span>

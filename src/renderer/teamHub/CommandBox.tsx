@@ -6,7 +6,12 @@ import { useWorkbench } from '../frame'
 import { Button } from '../ui'
 import { Fold } from './board/marks'
 import './commandBox.css'
-import { CommanderTranscript, commanderOf } from './commander'
+import {
+  buildCommanderSupervisorQueueRun,
+  CommanderTranscript,
+  commanderOf,
+  useCommanderSupervisor,
+} from './commander'
 import { activeGoalPacket } from './state/hubModel'
 import { isAuthority, isVerdict, packetMeantBy, taskCaptureOf } from './state/taskCapture'
 import { teamPanelOf } from './state/teamPanel'
@@ -22,6 +27,7 @@ export function CommandBox({ hub, selected }: { hub: Hub; selected?: TeamHubSimR
   const judged = isVerdict(text) && packetMeantBy(text, hub.model, selected?.actorId)
   const selection = { activeGoal: activeGoalPacket(hub.model)?.goalLine, activeMember: selected?.member }
   const [showsCommander, setShowsCommander] = useState(false)
+  const watched = buildCommanderSupervisorQueueRun(hub.project.id, useCommanderSupervisor(hub.project))
 
   async function send(event: FormEvent): Promise<void> {
     event.preventDefault()
@@ -63,7 +69,13 @@ export function CommandBox({ hub, selected }: { hub: Hub; selected?: TeamHubSimR
       </form>
       <Fold
         title="Commander"
-        note="Its answers and reports"
+        note={
+          watched ? (
+            <span data-team-hub-orchestrator-queue="true">{`${watched.detail} · ${watched.title}`}</span>
+          ) : (
+            'Its answers and reports'
+          )
+        }
         data-team-hub-commander-disclosure="true"
         open={showsCommander}
         onToggle={({ currentTarget }) => setShowsCommander(currentTarget.open)}

@@ -4,6 +4,7 @@
  */
 import { Users, X } from 'lucide-react'
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { useStore } from 'zustand'
 import type { TeamHubSimRow } from '../../lib/teamHub/model'
 import { waitsOnPerson } from '../../lib/teamHub/model/board/simState'
 import { count } from '../../lib/teamHub/model/shared/lists'
@@ -44,6 +45,10 @@ function ProjectHub({ project }: { project: Project }) {
   const { navigation } = workbench
   const hub = useHub(project)
   const controls = useBoardControls()
+  const areTasksUnread = useStore(
+    teamPanelOf(workbench).state,
+    state => state.tasksFailedByProject[project.id],
+  )
   const hiring = useHiring(project)
   const root = useRef<HTMLDivElement>(null)
   const isWide = useIsWide(root)
@@ -91,6 +96,12 @@ function ProjectHub({ project }: { project: Project }) {
           <div>
             <h1>Team</h1>
             <p>{headline(hub)}</p>
+            {areTasksUnread && (
+              <p role="alert" data-tone="danger">
+                Could not read this project's tasks, so some work may be missing here. Trying again in a
+                minute.
+              </p>
+            )}
           </div>
           <Button onClick={() => setHire('training')}>+ Member</Button>
           <IconButton

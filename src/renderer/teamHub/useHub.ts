@@ -3,6 +3,7 @@ import { useEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { buildTeamHubSimRows, type TeamHubRunInput } from '../../lib/teamHub/model'
+import { NO_VALIDATION } from '../../lib/teamHub/model/runs/resolveRun'
 import type { Project } from '../../types'
 import { deskThreadsOf } from '../chat/desks'
 import { useChatState } from '../chat/model'
@@ -35,7 +36,12 @@ export function useHub(project: Project) {
   const model = hubModelOf(known, project, chatRuns)
   const rows = useMemo(() => {
     const looping = new Set(model.actors.filter(actor => actor.loopStatus?.running).map(actor => actor.id))
-    return buildTeamHubSimRows(model).map(row => ({ ...row, isLoopRunning: looping.has(row.actorId) }))
+    const work = new Map(model.rooms.map(({ actorId, pulse }) => [actorId, pulse.currentWorkLine]))
+    return buildTeamHubSimRows(model).map(row => ({
+      ...row,
+      now: (saysNothing(row.now) && work.get(row.actorId)) || row.now,
+      isLoopRunning: looping.has(row.actorId),
+    }))
   }, [model])
 
   useEffect(() => {
@@ -62,6 +68,9 @@ export function useHub(project: Project) {
   )
   return { project, team: known.teamByProject[id], model, rows, signals, openRuns }
 }
+
+/** The name of the work tells more than these. */
+const saysNothing = (line: string) => line === NO_VALIDATION || /^Last event: \w+\.?$/.test(line)
 
 /** Chats that are answering. A task's chat is in the model as its task. */
 function useChatRuns(projectId: string): TeamHubRunInput[] {

@@ -2,8 +2,9 @@ const LONGEST = 160
 const NETWORK =
   /fetch failed|Failed to fetch|ENOTFOUND|\bECONN|EAI_AGAIN|ETIMEDOUT|socket hang up|getaddrinfo/i
 const DISK_FULL = /\b(?:ENOSPC|EDQUOT)\b/
+const STACK_LINE = /^\s+at .*:\d+/m
 const TECHNICAL =
-  /^HTTP \d|[{}<>]|\bat .*:\d+|\w*Error\b|\bE[A-Z]{3,}\b|\b(?:undefined|null|stderr|exit code|IPC)\b/
+  /^HTTP \d|[{}<>]|\bat .*:\d+|\w*Error\b|\bE[A-Z]{3,}\b|\b(?:undefined|null|stderr|exit code|IPC|JSON at|JSON input|valid JSON)\b/
 
 /** A failure as a sentence for the person: its own words where they are plain, else the fallback. */
 export function plainErrorText(failure: unknown, fallback: string): string {
@@ -15,6 +16,12 @@ export function plainErrorText(failure: unknown, fallback: string): string {
 /** The same for work that writes: a full disk is something that the person can mend. */
 export const saveErrorText = (failure: unknown, fallback: string): string =>
   isDiskFull(failure) ? 'The disk is full. Free some space and try again.' : plainErrorText(failure, fallback)
+
+/** A tool's refusal is worth its own words, however they are spelt. Its crash is not. */
+export function toolErrorText(failure: unknown, fallback: string): string {
+  const text = failureText(failure)
+  return !text || isDiskFull(text) || STACK_LINE.test(text) ? saveErrorText(text, fallback) : text
+}
 
 export const isDiskFull = (failure: unknown): boolean => DISK_FULL.test(failureText(failure))
 

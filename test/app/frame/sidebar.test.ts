@@ -100,10 +100,10 @@ test('a person orders, names, adds and switches projects', { timeout: 120_000 },
 
   await showAllSurfaces(page)
   await press('Views')
-  await page.keyboard.press('End')
+  for (const key of ['End', 'Home', 'ArrowDown', 'ArrowDown']) await page.keyboard.press(key)
   await page.screenshot({ path: 'test/output/views-menu.png', animations: 'disabled' })
   await page.keyboard.press('Enter')
-  await page.locator('.sidebar-row-active [data-sidebar-nav="engines"]').waitFor()
+  await page.locator('.sidebar-row-active [data-sidebar-nav="team"]').waitFor()
 })
 
 test('a person finds chats, keeps them in tabs, and reads two at once', { timeout: 120_000 }, async () => {

@@ -16,7 +16,14 @@ test('the Commander files work once, reports back, starts the loop, and remember
   })
   const [tool, codex] = [fakeNuvro(), fakeCodex()]
   const app = await startApplication({
-    env: { ...fakeClaude().env, ...tool.env, ...codex.env, TARQUEN_FAKE_PICK_DIRECTORY: root },
+    env: {
+      ...fakeClaude().env,
+      ...tool.env,
+      ...codex.env,
+      TARQUEN_FAKE_PICK_DIRECTORY: root,
+      // Or the loop would set Ana to work before the person wakes her.
+      TEAM_HUB_LOOP_SKIP_MEMBER_OPERATE: '1',
+    },
   })
   const { page } = app
   const { composer, list, press, reads, say } = person(page)
@@ -63,7 +70,7 @@ test('the Commander files work once, reports back, starts the loop, and remember
   await list.getByText('garden', { exact: true }).click()
   await press('Expand Team')
   await list.getByText(/^ana$/i).click()
-  await page.getByText('Working with Ana').nth(1).waitFor()
+  await page.getByRole('heading', { name: 'Ana', exact: true }).waitFor()
   await say('wake up zed')
   await reads('No one named "zed" on this project. Ana is here.')
   await say('please wake up Ana')

@@ -71,6 +71,9 @@ test('a person trains a teammate, wakes it, gives it a task, stops that and puts
   await page.getByPlaceholder('Drop a goal').fill('duration status')
   await page.keyboard.press('Enter')
   await page.getByRole('log', { name: 'Commander chat' }).getByText('no duration loop found').waitFor()
+  await page.getByPlaceholder('Drop a goal').fill('wake up zed')
+  await page.keyboard.press('Enter')
+  await reads('No one named "zed" on this project. Scout is here.')
   await page.locator('[data-team-hub-task-chats]').getByText('find three seed shops').first().click()
   await reads('Briefing first.')
   await press('Back to Team')
@@ -94,4 +97,7 @@ test('a person trains a teammate, wakes it, gives it a task, stops that and puts
   await expect
     .poll(() => page.locator('.team-hub').evaluate(hub => hub.scrollWidth - hub.clientWidth))
     .toBe(0)
+  const box = async (selector: string) => (await page.locator(selector).boundingBox())!
+  const newTab = await box('.frame-tab-new')
+  expect(newTab.x + newTab.width).toBeLessThanOrEqual((await box('[data-project-switcher="trigger"]')).x)
 })

@@ -181,6 +181,9 @@ async function serve() {
       helpers.set(id, { id, status: { type: 'idle' } })
       end(helper)
     },
+    /** A task that the Commander has handed over. */
+    'Selected Team member: dozadur-irerod': turn =>
+      answer(turn, 'Done: the change is made.\nExact proof: 3 tests passed\nDecision: next'),
     /** Works towards a goal, also when it has answered. */
     'has a goal'(turn) {
       const { threadId } = turn

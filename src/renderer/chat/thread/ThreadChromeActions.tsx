@@ -1,7 +1,7 @@
 import { Folder, FolderOpen, MessageSquare } from 'lucide-react'
 import { memo } from 'react'
-import { Button, IconButton } from '../../ui'
-import './chromeActions.css'
+import { Launcher } from '../../frame/launchers/Launcher'
+import { IconButton } from '../../ui'
 
 interface LifeAppChat {
   open: boolean
@@ -30,7 +30,6 @@ export default ThreadChromeActions
 
 const ChatToggle = ({ open, title, onToggle }: LifeAppChat) => (
   <IconButton
-    className="chat-chrome-action"
     data-chrome-chat-toggle="true"
     label={`${open ? 'Hide' : 'Show'} ${title} chat (Cmd+I)`}
     icon={<MessageSquare />}
@@ -51,12 +50,11 @@ function FilesButton({
   const action = fileBrowserCollapsed ? 'Show project files' : 'Hide project files'
   const isFree = Boolean(activeProjectId) && !sending
   return (
-    <Button
-      className="chat-chrome-action"
-      look="quiet"
+    <Launcher
+      label="Files"
       data-files-launcher="true"
       aria-label={action}
-      aria-pressed={!fileBrowserCollapsed}
+      active={!fileBrowserCollapsed}
       title={`${cwdLabel || activeWorkingDirectory || '~'} · ${action} (Cmd+I). Right-click to choose folder.`}
       icon={fileBrowserCollapsed ? <Folder /> : <FolderOpen />}
       disabled={!isFree}
@@ -65,8 +63,6 @@ function FilesButton({
         event.preventDefault()
         if (isFree) onChooseWorkingDirectory()
       }}
-    >
-      Files
-    </Button>
+    />
   )
 }

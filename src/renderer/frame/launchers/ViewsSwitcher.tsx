@@ -1,4 +1,4 @@
-import { Check, ChevronDown } from 'lucide-react'
+import { AppWindow, Check, ChevronDown } from 'lucide-react'
 import { Popover } from 'radix-ui'
 import { type KeyboardEvent, useEffect, useState } from 'react'
 import { Button } from '../../ui'
@@ -38,6 +38,8 @@ export function ViewsSwitcher({ entries, current, onPick }: ViewsSwitcherProps) 
         <Button
           look="quiet"
           className="frame-views-button"
+          icon={<AppWindow />}
+          aria-label="Views"
           data-surface-switcher="true"
           onKeyDown={({ key }) => key === 'ArrowDown' && setOpen(true)}
         >

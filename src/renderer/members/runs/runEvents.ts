@@ -10,6 +10,8 @@ import type { TeamPanel } from '../../teamHub/state/teamPanel'
 import type { MemberStream } from '../memberStream'
 
 const TELLING_WORD = /\b(?:proof|receipt|goal|wake|tick|operate|learned|next run|receipt_path)\b/i
+/** The tool prints its last answer as JSON over many lines. */
+const JSON_LINE = /^(?:[{}[\]],?$|"[^"]*"(?::|,?$)|\{")/
 const STEP_WORDS: Record<string, string | undefined> = { tool: 'Action', phase: 'Step' }
 
 export interface RunEventsNeeds {
@@ -54,7 +56,7 @@ export function createRunEvents({ projectIdOf, runs, panel, post }: RunEventsNee
       if (!keepWorking) tell(text)
       if (!keepWorking) runs.recordActivity(actorId, code ? 'Stopped' : 'Done', text, force)
       void panel.reloadTaskProjection(projectId)
-    } else if (line) {
+    } else if (line && !JSON_LINE.test(line)) {
       tell(`${slug}: ${line}`)
       const needsYou = memberLoopLineNeedsYou(line)
       const isNews = TELLING_WORD.test(line) || (type === 'stdout' && line.length > 8 && line.length < 500)

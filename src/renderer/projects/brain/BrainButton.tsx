@@ -1,7 +1,6 @@
 import { Brain } from 'lucide-react'
 import { usePlace, useWorkbench } from '../../frame'
 import { IconButton } from '../../ui'
-import './brainButton.css'
 
 export function BrainButton() {
   const { panels } = useWorkbench()
@@ -11,7 +10,6 @@ export function BrainButton() {
   return (
     <IconButton
       label={isOpen ? 'Close Nuvro Intelligence' : 'Open Nuvro Intelligence'}
-      className="projects-brain-button"
       icon={<Brain />}
       onClick={() => panels.toggle('project-brain')}
     />

@@ -33,7 +33,7 @@ export function useBrain(project: LocalProject) {
     const read = await readBrain(workbench.bridge, project)
     if (attempt === attempts.current) setBrain(read)
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a change on the board is a reason to read again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of the tasks is a reason to read again
   useEffect(() => void reload(), [reload, changes])
   usePoll(reload, RELOAD_MS)
   return { brain, reload }

@@ -5,6 +5,7 @@ import type { TaskBoardLane } from '../../../types'
 import { useChatState } from '../../chat/model'
 import { useWorkbench } from '../../frame'
 import { Button, EmptyState, IconButton, SectionLoading, Spinner, usePoll } from '../../ui'
+import { toolErrorText } from '../../ui/plainErrorText'
 import { boardItems, type TaskBoardItem } from '../model/boardState'
 import { withShortIds } from '../model/taskLines'
 import '../tasks.css'
@@ -157,7 +158,7 @@ function ErrorLine() {
   if (!error) return null
   return (
     <div className="tasks-error">
-      <p role="alert">{withShortIds(error)}</p>
+      <p role="alert">{withShortIds(toolErrorText(error, 'That did not work. Try again.'))}</p>
       <IconButton size="small" label="Dismiss" icon={<X />} onClick={() => board.showError('')} />
     </div>
   )

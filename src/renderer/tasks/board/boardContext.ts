@@ -8,15 +8,14 @@ import type { BoardState } from '../model/boardState'
 import { createPolicy } from '../model/policy'
 import { createTaskChats } from '../model/taskChats'
 import { createVerification } from '../model/verificationChat'
-import { taskChangesOf } from '../taskChanges'
+import { noteTasksChanged } from '../taskChanges'
 
 export function createBoardSession(workbench: Workbench) {
   const bridge: Partial<Workbench['bridge']> = workbench.bridge
   const now = Date.now
   const policy = createPolicy()
   const projects = () => workbench.projects.state.getState().list ?? []
-  const onProjectChanged = (projectId: string) =>
-    taskChangesOf(workbench).setState(counts => ({ [projectId]: (counts[projectId] ?? 0) + 1 }))
+  const onProjectChanged = (projectId: string) => noteTasksChanged(workbench, projectId)
   const { showChat, sendToChat } = createTaskChats(workbench, policy)
   const board = createTaskBoard({ bridge, projects, policy, onProjectChanged, now })
   const actions = createTaskActions({ bridge, board, policy, sendToChat, onProjectChanged, now })

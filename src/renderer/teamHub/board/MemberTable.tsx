@@ -117,7 +117,7 @@ const MemberRow = memo(function MemberRow({
         data-team-hub-member-reality="true"
         onClick={() => onOpenRow(row)}
       >
-        <Portrait name={row.member} />
+        <Portrait actorId={actorId} isWorking={operating} />
         <span className="team-hub-stack">
           <span className="team-hub-row-head">
             <strong>{row.member}</strong> <StateBadge state={word} since={row.workingSince} />{' '}
@@ -140,7 +140,7 @@ const MemberRow = memo(function MemberRow({
           member={row.member}
           alwaysOn={row.alwaysOn}
           busy={isSaving}
-          blockedLine={canWork(row) ? undefined : 'Not in their contract'}
+          blockedLine={canWork(row) ? undefined : 'Needs a one-on-one'}
           onChange={on => controls.setAlwaysOn(actorId, on)}
         />
       )}

@@ -6,12 +6,13 @@ import '../../chat/screen/splitChatPane.css'
 import { useActiveProject, usePlace, useWorkbench } from '../../frame'
 import { Button, EmptyState, IconButton } from '../../ui'
 import { CommanderTranscript } from './CommanderTranscript'
-import { commanderOf } from './commander'
+import { commanderOf, useCommanderSupervisor } from './commander'
 import type { CommanderProject } from './commanderLog'
 
 /** The Commander beside whatever the person is looking at. */
 export function CommanderPanel({ onClose }: { onClose: () => void }) {
   const project = useActiveProject()
+  useCommanderSupervisor(project)
   return (
     <div className="chat-split" data-team-commander="">
       <header>

@@ -8,15 +8,16 @@ import {
   type CommanderSupervisorBoundary,
   evaluateCommanderSupervisorBoundary,
 } from '../../../lib/teamHub/commander/supervisor/boundary'
-import * as cards from '../../../lib/teamHub/commander/supervisor/cards'
-import { afterReport, afterStart } from '../../../lib/teamHub/commander/supervisor/record'
+import { afterReport, afterStart, isUnreported } from '../../../lib/teamHub/commander/supervisor/record'
 import { buildLoopSupervisorSidecarPrompt } from '../../../lib/teamHub/commander/supervisor/sidecarPrompt'
-import type { RoomMessageMeta } from '../../../types'
+import type { Project, RoomMessageMeta } from '../../../types'
 import type { Chats, SendOptions } from '../../chat/model'
 import { engineDisplayLabel } from '../../engines/engineNames'
 import type { TeamPanel } from '../state/teamPanel'
-import { type ChildWorkerRun, createWorkerCallbacks } from '../state/workerCallbacks'
 import type { CommanderLog, CommanderProject } from './commanderLog'
+import { type ChildWorkerRun, createWorkerCallbacks, reportMeta } from './workerCallbacks'
+
+const LOST = 'This stopped when its window was closed or reloaded. Say "keep going" to pick it up again.'
 
 export type ChildWork = Pick<
   DelegatedCommand,
@@ -27,7 +28,7 @@ export type ChildWork = Pick<
 export type Asker = Pick<ChildWorkerRun, 'origin' | 'onStart' | 'onResult'>
 
 export interface ChildWorkerNeeds {
-  bridge: Pick<Bridge, 'noteTask'>
+  bridge: Pick<Bridge, 'noteTask' | 'getChatWindowState'>
   chats: Chats
   panel: Pick<TeamPanel, 'setCommandNotice' | 'reloadTaskProjection'>
   log: CommanderLog
@@ -35,6 +36,8 @@ export interface ChildWorkerNeeds {
 
 export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNeeds) {
   const isRunning = (threadId: string) => chats.state.getState().runningThreads.has(threadId)
+  /** The chats of children whose end this page tells. */
+  const watched = new Set<string>()
 
   /** Settles once the engine has the turn, long before its end. */
   async function start(
@@ -45,26 +48,23 @@ export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNee
   ): Promise<void> {
     const { taskId, taskRef, taskTitle, threadId } = work
     const post = (text: string, meta?: RoomMessageMeta) =>
-      log.add(project.id, 'assistant', text, { ...meta, threadId })
+      log.add(project.id, 'assistant', text, { taskId, taskRef, ...meta, threadId })
     if (isRunning(threadId)) return post('I am already on that. I will report back here when it changes.')
 
     const child = { taskRef, work: taskTitle, backend: engineDisplayLabel(work.targetBackend) }
     const known = () => log.supervisorOf(project.id)
-    const { onCommanderWorkerStart, onCommanderWorkerResult } =
-      createWorkerCallbacks<CommanderSupervisorBoundary>(
-        { ...work, origin: 'team', ...asker, projectId: project.id },
-        {
-          panel,
-          supervisor: { ...cards, evaluateCommanderSupervisorBoundary: ({ body }) => judge(threadId, body) },
-          post,
-          recordReport: ({ answer }) =>
-            log.changeSupervisor(
-              project,
-              afterReport(known(), child, answer, judge(threadId, answer), Date.now()),
-            ),
-          followUp: (boundary, answer) => followUp(project, work, boundary, answer),
-        },
-      )
+    const { onCommanderWorkerStart, onCommanderWorkerResult } = createWorkerCallbacks(
+      { ...work, origin: 'team', ...asker, projectId: project.id },
+      {
+        panel,
+        post,
+        judge: answer => judge(threadId, answer),
+        recordReport: (boundary, answer) =>
+          log.changeSupervisor(project, afterReport(known(), child, answer, boundary, Date.now())),
+        followUp: (boundary, answer) => followUp(project, work, boundary, answer),
+      },
+    )
+    watched.add(threadId)
     await begin(project, work, {
       displayText: words,
       taskContext: { projectPath: project.path ?? '', taskId },
@@ -74,6 +74,25 @@ export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNee
       },
       onBackgroundResult: onCommanderWorkerResult,
     })
+  }
+
+  /** A reload or a quit ends a child's turn, and takes with it the page that would have told. */
+  async function reportLost(project: Pick<Project, 'id' | 'path'>): Promise<void> {
+    for (const child of log.supervisorOf(project.id)?.children.filter(isUnreported) ?? []) {
+      const { meta } =
+        log.messagesOf(project.id).findLast(({ meta }) => meta?.taskRef === child.taskRef) ?? {}
+      const threadId = meta?.threadId
+      if (!threadId || watched.has(threadId)) continue
+      const held = await bridge.getChatWindowState({ threadId }).catch(() => undefined)
+      if (!held?.editable || watched.has(threadId)) continue
+      watched.add(threadId)
+      const boundary = evaluateCommanderSupervisorBoundary({ body: LOST, status: 'stopped' })
+      log.add(project.id, 'assistant', LOST, { ...meta, ...reportMeta(boundary) })
+      await log.changeSupervisor(
+        project,
+        afterReport(log.supervisorOf(project.id), child, LOST, boundary, Date.now()),
+      )
+    }
   }
 
   /** A turn that failed, was stopped or asks a question needn't say so in its words. */
@@ -148,5 +167,5 @@ export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNee
     log.add(project.id, 'assistant', told, { threadId })
   }
 
-  return { start }
+  return { start, reportLost }
 }

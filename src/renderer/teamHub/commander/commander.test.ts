@@ -8,7 +8,7 @@ import { createCommander } from './commander'
 
 const project = { id: 'p', name: 'Garden', path: '/p' }
 
-function commanderAtWork(stored: string | null = null) {
+function commanderAtWork(stored: Record<string, string> = {}) {
   const main = createFakeMain()
   const usual = main.openWindow(1)
   const tasks: object[] = []
@@ -33,18 +33,24 @@ function commanderAtWork(stored: string | null = null) {
   }
   const chats = createChats(usual)
   onTestFinished(chats.close)
-  const { log, send } = createCommander({
+  const { log, send, catchUp } = createCommander({
     bridge: { ...usual.bridge, ...requests } as unknown as Bridge,
     chats,
     engines: { state: createStore(() => ({ defaults: {} })), checkReadiness: done() } as unknown as Engines,
     panel: { setCommandNotice() {}, reloadTaskProjection: done() },
-    storage: { read: () => stored, write() {} },
+    storage: {
+      read: key => stored[key] ?? null,
+      write: (key, value) => void Object.assign(stored, { [key]: value }),
+    },
+    followGmRoute: async () => undefined,
   })
   const turn = (number: number) => vi.waitUntil(() => main.turns[number])
   return {
     ...requests,
     main,
     turn,
+    catchUp: () => catchUp(project),
+    said: () => log.messagesOf('p').map(({ text }) => text),
     say: (text: string) => send(text, project),
     last: () => log.messagesOf('p').at(-1)?.text,
     filed: () => requests.writeTeamCommanderSupervisor.mock.lastCall?.[0].supervisor,
@@ -57,7 +63,9 @@ function commanderAtWork(stored: string | null = null) {
 }
 
 test('work is filed once, waits for a decision beside a sidecar, and ends with proof', async () => {
-  const { main, say, reply, turn, last, filed, delegateTask } = commanderAtWork('{"p":[7,{"role":"user"}]}')
+  const { main, say, reply, turn, last, filed, delegateTask } = commanderAtWork({
+    'tarquen:team-commander-messages:v1': '{"p":[7,{"role":"user"}]}',
+  })
   await Promise.all([say('fix the login page'), say('Fix the login page.')])
   expect([delegateTask.mock.calls.length, main.turns.length]).toEqual([1, 1])
 
@@ -89,6 +97,19 @@ test('a child whose engine breaks off is not taken at its word', async () => {
   child.say({ type: 'text_delta', content: 'Verified.', index: 0 })
   child.fail('Out of credits')
   await expect.poll(last).toMatch(/^The work stopped before finishing/)
+})
+
+test('a child that a reload has cut off is reported as stopped, once', async () => {
+  const stored = {}
+  const before = commanderAtWork(stored)
+  await before.say('fix the login page')
+  await before.catchUp()
+  expect(before.filed().nextDecision).toBe('wait')
+
+  const { catchUp, said, filed } = commanderAtWork(stored)
+  await Promise.all([catchUp(), catchUp()])
+  expect(said().slice(2)).toEqual([expect.stringContaining('closed or reloaded')])
+  expect(filed()).toMatchObject({ nextDecision: 'stop', activeChild: { state: 'stopped' } })
 })
 
 test('talk is answered by the engine, and by the triage when that fails', async () => {

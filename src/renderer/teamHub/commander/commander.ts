@@ -4,7 +4,6 @@ import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { createKeyedQueue } from '../../../lib/base/async/keyedQueue'
-import { messageOf } from '../../../lib/base/errors'
 import { DEFAULT_OWNER } from '../../../lib/teamHub/commander/operating/buildCommand'
 import {
   type AnsweredCommand,
@@ -14,11 +13,13 @@ import type { CommanderSelection } from '../../../lib/teamHub/commander/routeLab
 import type { Project, TaskProjectionTask } from '../../../types'
 import { perWindow } from '../../frame/workbench/perWindow'
 import { useWorkbench } from '../../frame/workbench/useWorkbench'
+import { toolErrorText } from '../../ui/plainErrorText'
 import { windowStorage } from '../../windowStorage'
 import { teamPanelOf } from '../state/teamPanel'
 import { type Asker, type ChildWork, type ChildWorkerNeeds, createChildWorkers } from './childWorker'
 import { type CommanderLogNeeds, type CommanderProject, createCommanderLog } from './commanderLog'
 import { controlFor } from './controls'
+import { followGmRoute, mayBeGmRoute } from './gmRoutes'
 import { askCommanderInline, type InlineAnswerNeeds } from './inlineAnswer'
 
 export interface CommanderNeeds
@@ -26,6 +27,7 @@ export interface CommanderNeeds
     Pick<InlineAnswerNeeds, 'engines'>,
     Pick<CommanderLogNeeds, 'storage'> {
   bridge: Bridge
+  followGmRoute(projectId: string, text: string): Promise<string | undefined>
 }
 
 export type Commander = ReturnType<typeof createCommander>
@@ -38,18 +40,19 @@ export const commanderOf = perWindow(workbench => {
     engines,
     panel: teamPanelOf(workbench),
     storage: windowStorage,
+    followGmRoute: (projectId, text) => followGmRoute(workbench, projectId, text),
   })
   window.addEventListener('storage', commander.log.onStorage)
   return commander
 })
 
 export function useCommanderSupervisor({ id = '', path }: Partial<Pick<Project, 'id' | 'path'>> = {}) {
-  const { log } = commanderOf(useWorkbench())
-  useEffect(() => void log.loadSupervisor({ id, path }), [log, id, path])
+  const { log, catchUp } = commanderOf(useWorkbench())
+  useEffect(() => void catchUp({ id, path }), [catchUp, id, path])
   return useStore(log.state, ({ supervisors }) => supervisors[id])
 }
 
-export function createCommander({ bridge, chats, engines, panel, storage }: CommanderNeeds) {
+export function createCommander({ bridge, chats, engines, panel, storage, followGmRoute }: CommanderNeeds) {
   const log = createCommanderLog({ bridge, storage })
   const workers = createChildWorkers({ bridge, chats, panel, log })
   /** How many lines of each project still wait for their answer. */
@@ -57,6 +60,12 @@ export function createCommander({ bridge, chats, engines, panel, storage }: Comm
   const count = (id: string, by: number) => unanswered.setState(known => ({ [id]: (known[id] ?? 0) + by }))
   /** A line must see the task that the one before it made. */
   const inTurn = createKeyedQueue()
+
+  /** With what happened while this page wasn't there. */
+  async function catchUp(project: Pick<Project, 'id' | 'path'>): Promise<void> {
+    await log.loadSupervisor(project)
+    await workers.reportLost(project)
+  }
 
   /** Never rejects: whatever comes of the line is told in the chat. */
   async function send(
@@ -70,16 +79,20 @@ export function createCommander({ bridge, chats, engines, panel, storage }: Comm
     log.add(project.id, 'user', text)
     count(project.id, 1)
     try {
-      await log.loadSupervisor(project)
-      const control = controlFor(text, project, bridge, log)
-      const reply = await (control ? control() : operate(text, project, selection, asker))
+      await catchUp(project)
+      const reply =
+        (await controlFor(text, project, bridge, log)?.()) ||
+        (mayBeGmRoute(text) && (await followGmRoute(project.id, text))) ||
+        (await operate(text, project, selection, asker))
       if (reply) log.add(project.id, 'assistant', reply)
     } catch (error) {
-      log.add(project.id, 'assistant', messageOf(error, 'Could not carry that out.'), {
+      log.add(project.id, 'assistant', toolErrorText(error, 'Could not carry that out.'), {
         kind: 'commander_error',
       })
     } finally {
       count(project.id, -1)
+      // A pass of the loop changes tasks too.
+      void panel.reloadTaskProjection(project.id)
     }
   }
 
@@ -136,7 +149,7 @@ export function createCommander({ bridge, chats, engines, panel, storage }: Comm
 
   /** Whoever has other uses for a line still leaves these to the Commander. */
   const isControl = (text: string, project: CommanderProject) =>
-    Boolean(controlFor(text, project, bridge, log))
+    Boolean(controlFor(text, project, bridge, log)) || mayBeGmRoute(text)
 
-  return { log, unanswered, send, isControl }
+  return { log, unanswered, send, isControl, catchUp }
 }

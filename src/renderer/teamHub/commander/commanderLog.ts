@@ -66,7 +66,7 @@ export function createCommanderLog({ bridge, storage }: CommanderLogNeeds) {
 
     /** The team's loop goes by the project's file, so a failed write is told. */
     async changeSupervisor(
-      { id, path }: CommanderProject,
+      { id, path }: Pick<Project, 'id' | 'path'>,
       changes: Partial<CommanderSupervisor>,
     ): Promise<void> {
       const supervisor = normalizeTeamCommanderSupervisorPayload(

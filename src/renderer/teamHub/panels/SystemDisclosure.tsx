@@ -5,7 +5,7 @@ import { shellQuote } from '../../../lib/base/text/shellQuote'
 import { count } from '../../../lib/teamHub/model/shared/lists'
 import { useWorkbench } from '../../frame'
 import { Button } from '../../ui'
-import { plainErrorText } from '../../ui/plainErrorText'
+import { plainErrorText, saveErrorText } from '../../ui/plainErrorText'
 import { Fold } from '../board/marks'
 import { actorLabel } from '../state/hubModel'
 import { runActionsOf } from '../state/runActions'
@@ -27,7 +27,7 @@ export function SystemDisclosure({ hub: { project, model, openRuns } }: { hub: H
   const switchLoop = () =>
     panel
       .controlLoopCadence(paused ? 'resume' : 'pause')
-      .catch(error => panel.setCommandNotice(plainErrorText(error, 'Could not change the loop. Try again.')))
+      .catch(error => panel.setCommandNotice(saveErrorText(error, 'Could not change the loop. Try again.')))
 
   async function copyInstall(): Promise<void> {
     const isCopied = await workbench.bridge.copyText(installCommand(project.path ?? '')).catch(() => false)
@@ -88,7 +88,7 @@ export function SystemDisclosure({ hub: { project, model, openRuns } }: { hub: H
       <ScheduledWork
         executions={model.loopExecutions}
         ownerOf={actorId => actorLabel(model, actorId)}
-        onRun={taskCaptureOf(workbench).captureTeamHubCommand}
+        onRun={taskCaptureOf(workbench).runScheduledWork}
         onOpen={openRuns}
       />
     </Fold>

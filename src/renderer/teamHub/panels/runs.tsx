@@ -133,7 +133,7 @@ export function GoalPacketCard({
 interface ScheduledWorkProps {
   executions: readonly TeamHubLoopExecution[]
   ownerOf(actorId: string): string
-  onRun(commandText: string): void
+  onRun(execution: Pick<TeamHubLoopExecution, 'commandText' | 'goalLine' | 'ownerActorId'>): void
   onOpen(runIds: string[]): void
 }
 
@@ -167,7 +167,11 @@ export function ScheduledWork({ executions, ownerOf, onRun, onOpen }: ScheduledW
                 }
               />
             </button>
-            <Button size="small" disabled={state !== 'run_now'} onClick={() => onRun(commandText)}>
+            <Button
+              size="small"
+              disabled={state !== 'run_now'}
+              onClick={() => onRun({ commandText, goalLine, ownerActorId })}
+            >
               {state === 'run_now' ? 'Run once' : label}
             </Button>
           </div>

@@ -113,9 +113,10 @@ export function heartbeatOfProject(
         postOf(item.id, item.member, item.kind, item.content || item.title, item.createdAt),
       ),
     ],
-    sortedRoster: roster.map(({ slug, lastActiveAt }) => ({
+    sortedRoster: roster.map(({ slug }) => ({
       role: 'agent',
-      nuvro: { last_active: isWorking(slug) ? new Date().toISOString() : lastActiveAt },
+      // The rows beside it know who works, and one who has just finished doesn't.
+      nuvro: { last_active: isWorking(slug) ? new Date().toISOString() : null },
     })),
   }
 }

@@ -70,6 +70,20 @@ test('a line for the selected member becomes their task, once, and starts', asyn
   ])
 })
 
+test('scheduled work starts for its owner, and is no note on the active task', async () => {
+  const { runScheduledWork, requests, startTaskWork } = await open()
+  await runScheduledWork({
+    commandText: 'run loop for Sow beans; do not start duplicate work',
+    goalLine: 'Sow beans',
+    ownerActorId: 'member:p:ada',
+  })
+  expect(requests).toMatchObject([
+    ['createTask', { title: 'Loop tick: Sow beans', tag: 'agent' }],
+    ['claimTask', { owner: 'ada' }],
+  ])
+  expect(startTaskWork).toHaveBeenCalledOnce()
+})
+
 test('a task that can’t be claimed stays created; one that can’t be created leaves the line in the box', async () => {
   const { captureTeamHubCommand, bridge, startTaskWork, notice } = await open()
   bridge.claimTask = async () => ({ ok: false })

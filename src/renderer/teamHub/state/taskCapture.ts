@@ -4,14 +4,21 @@ import { messageOf } from '../../../lib/base/errors'
 import { taskDisplayRef } from '../../../lib/tasks/taskDisplay'
 import { classifyTeamHubCommand } from '../../../lib/teamHub/commands/classifyCommand'
 import { buildTeamHubTaskCapture } from '../../../lib/teamHub/commands/taskCapture'
-import type { TeamHubDelegationTask, TeamHubModel, TeamHubTaskCapture } from '../../../lib/teamHub/model'
+import type {
+  TeamHubDelegationTask,
+  TeamHubLoopExecution,
+  TeamHubModel,
+  TeamHubTaskCapture,
+} from '../../../lib/teamHub/model'
+import { goalCopyForCommand } from '../../../lib/teamHub/model'
 import type { Project, TaskAskTarget, TaskProjectionTask } from '../../../types'
 import { DEFAULT_MEMBER, deskThreadsOf } from '../../chat/desks/deskThreads'
 import type { Chats } from '../../chat/model'
 import type { Navigation } from '../../frame/navigation/navigation'
 import { perWindow } from '../../frame/workbench/perWindow'
 import type { Workbench } from '../../frame/workbench/workbench'
-import { memberActorId } from './actorId'
+import { toolErrorText } from '../../ui/plainErrorText'
+import { memberActorId, parseActorId } from './actorId'
 import { activeGoalPacket, hubModelOf, taskIdOf } from './hubModel'
 import { type TeamPanel, teamPanelOf } from './teamPanel'
 
@@ -24,6 +31,7 @@ const NOTE_KINDS = ['decision', 'goal_update', 'steering_note', 'taste_correctio
 
 type TaskTarget = TaskAskTarget & { projectId: string; projectPath: string }
 type TaskAnswer = { ok: boolean; error?: string; task?: TaskProjectionTask; task_id?: string }
+type ScheduledWork = Pick<TeamHubLoopExecution, 'commandText' | 'goalLine' | 'ownerActorId'>
 type Request = Pick<
   TeamHubDelegationTask,
   'projectId' | 'ownerLabel' | 'title' | 'owner' | 'via' | 'tag' | 'note'
@@ -72,7 +80,7 @@ export function createTaskCapture({
 }: TaskCaptureNeeds) {
   const tell = panel.setCommandNotice
   const isBusy = () => panel.state.getState().commandBusy
-  return { captureTeamHubCommand, delegateTaskFromHub }
+  return { captureTeamHubCommand, runScheduledWork, delegateTaskFromHub }
 
   /** False when the line wasn't saved, and belongs back into the box. */
   async function captureTeamHubCommand(typed: string): Promise<boolean> {
@@ -89,6 +97,21 @@ export function createTaskCapture({
       AUTHORITY.test(text) ? queueDecision(text, projectPath) : saveLine(text, project, projectPath),
     )
     return ok
+  }
+
+  /** Taken as a typed line, its text would become a note on whichever task is most urgent. */
+  async function runScheduledWork({ commandText, goalLine, ownerActorId }: ScheduledWork): Promise<void> {
+    const owner = parseActorId(ownerActorId)
+    const project = findProject(owner.projectId)
+    const projectPath = project?.path
+    if (!projectPath || isBusy()) return
+    const teamMember = owner.kind === 'member' ? owner.slug : undefined
+    const intent = { ...classifyTeamHubCommand(commandText, {}), kind: 'task', label: 'Loop tick' } as const
+    const title = `Loop tick: ${goalCopyForCommand(goalLine)}`.slice(0, 120)
+    const capture = { ...buildTeamHubTaskCapture(commandText, intent), title }
+    await whileBusy('Saving the task…', 'Could not save command.', project, () =>
+      startNewTask(capture, { projectId: project.id, projectPath, teamMember, note: commandText }),
+    )
   }
 
   async function queueDecision(text: string, projectPath: string): Promise<string> {
@@ -207,7 +230,7 @@ export function createTaskCapture({
     tell(notice)
     const outcome = await work().then(
       line => ({ ok: true, line }),
-      error => ({ ok: false, line: messageOf(error, failure) }),
+      error => ({ ok: false, line: toolErrorText(error, failure) }),
     )
     tell(outcome.line)
     // Also after a failure: a command that was cut off may still have been written.

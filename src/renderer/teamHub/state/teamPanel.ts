@@ -34,6 +34,7 @@ export interface TeamPanelState {
   homeHiddenByProject: Record<string, boolean>
   rosterFailedByProject: Record<string, boolean>
   taskProjectionByProject: Record<string, TaskProjection | null>
+  tasksFailedByProject: Record<string, boolean>
 }
 
 /** How a load of a roster goes, for whoever measures the start. The count comes once the roster is stored. */
@@ -74,6 +75,7 @@ export function teamHubPanelState({ bridge, projects, navigation }: TeamPanelNee
     homeHiddenByProject: {},
     rosterFailedByProject: {},
     taskProjectionByProject: {},
+    tasksFailedByProject: {},
   }))
   const shareLoad = createSingleFlights<void>()
   const rosterWatchers = new Set<(note: RosterNote, projectId: string) => void>()
@@ -148,9 +150,12 @@ export function teamHubPanelState({ bridge, projects, navigation }: TeamPanelNee
     latestTaskRead.set(projectId, read)
     const answer = await bridge.readTaskProjection?.(path).catch(() => undefined)
     const isRead = answer && (!answer.error || answer.error === 'missing projection')
-    if (!isRead || latestTaskRead.get(projectId) !== read) return
+    if (latestTaskRead.get(projectId) !== read) return
     state.setState(known => ({
-      taskProjectionByProject: withEntry(known.taskProjectionByProject, projectId, answer.projection),
+      tasksFailedByProject: withEntry(known.tasksFailedByProject, projectId, !isRead),
+      ...(isRead && {
+        taskProjectionByProject: withEntry(known.taskProjectionByProject, projectId, answer.projection),
+      }),
     }))
   }
 

@@ -19,7 +19,6 @@ import { Fold } from '../board/marks'
 import { Portrait } from '../board/Portrait'
 import { memberLoopStateChip, proofText, roleOf } from '../board/rowWords'
 import { plainMemberRoomText } from '../board/workLines'
-
 import { isAwake } from '../controls/boardControls'
 import { parseActorId } from '../state/actorId'
 import { memberActionsOf } from '../state/memberActions'
@@ -76,7 +75,7 @@ export function MemberWorkbench({ hub, row, onWake, onClose }: MemberWorkbenchPr
       data-team-hub-member-workbench={actorId}
     >
       <header>
-        <Portrait name={member} />
+        <Portrait actorId={actorId} />
         <div className="team-hub-stack">
           <h2>{member}</h2>
           <small>{joinParts([roleOf(row), row.engine])}</small>

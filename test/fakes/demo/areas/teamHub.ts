@@ -1,3 +1,7 @@
+import {
+  COMMANDER_SUPERVISOR_FILE,
+  COMMANDER_SUPERVISOR_SCHEMA,
+} from '../../../../src/lib/teamHub/loop/commanderSupervisor'
 import { MEMBER_FEED_EVENT_SCHEMA } from '../../../../src/lib/teamHub/memberFeed'
 import type { DemoArea } from '../area'
 
@@ -23,7 +27,23 @@ const FEED = [
 
 /** A morning's work: what the members finished, an experiment that waits for a yes, and a loop that has just run. */
 export const demo: DemoArea = {
-  lay({ write }) {
+  lay({ now, project, write }) {
+    const proof = 'Exact proof: summed 31 receipts into accounts/season.csv'
+    write(`garden/${COMMANDER_SUPERVISOR_FILE}`, {
+      schema: COMMANDER_SUPERVISOR_SCHEMA,
+      projectId: project.id,
+      updatedAt: now - 300 * MINUTE,
+      latestIntent: 'add up what the garden cost this season',
+      activeChild: {
+        taskRef: 'GAR-5',
+        work: 'Add up what the garden cost this season',
+        action: 'proof callback',
+        state: 'proof-ready',
+        proof,
+      },
+      proofQueue: [proof],
+      nextDecision: 'next',
+    })
     write('garden/nuvro/runs/member-wake-scout-2026-01-01T08-00-00-000Z.json', {
       next_command: 'nuvro member review scout exp-wool --accept',
     })

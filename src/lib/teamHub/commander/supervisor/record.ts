@@ -10,10 +10,14 @@ type Child = NonNullable<CommanderSupervisor['activeChild']>
 
 export type SupervisedChild = Pick<Child, 'taskRef' | 'work' | 'backend'>
 
+const RUNNING = 'running child worker'
+
+export const isUnreported = ({ action }: Child): boolean => action === RUNNING
+
 export const afterStart = (known: Known, child: SupervisedChild, intent: string, now: number) => ({
   ...withChild(known, {
     ...child,
-    action: 'running child worker',
+    action: RUNNING,
     state: 'proof pending',
     next: 'watching worker and reporting here',
     proof: '',

@@ -30,6 +30,8 @@ import { buildFilmRoom } from './filmRoom'
 import { isActive } from './runFacts'
 import { runStateFromTask } from './taskRun'
 
+export const NO_VALIDATION = 'No receipt, review proof, or verifier result is attached.'
+
 interface RunSetting {
   actor: TeamHubActor
   task?: TaskProjectionTask
@@ -122,7 +124,7 @@ function resolveValidation(run: TeamHubRunInput, task: Task, state: TeamHubRunSt
     : {
         state: 'missing',
         label: 'No validation yet',
-        detail: 'No receipt, review proof, or verifier result is attached.',
+        detail: NO_VALIDATION,
       }
 }
 

@@ -1,0 +1,64 @@
+/** "gm" and "wake up ada" do the same wherever they are typed: in a chat, on the hub or to the Commander. */
+import { parseNameAfterPrefix } from '../../../lib/teamHub/commander/greetings'
+import { commandForm } from '../../../lib/teamHub/commander/text'
+import {
+  buildPersonDeskUnknownMemberReply,
+  type GmRoute,
+  parseGmCommand,
+  resolvePersonDeskGmRoute,
+  shouldNoOpDuplicateOperateWake,
+} from '../../../lib/teamHub/commands/gmRouting'
+import type { ProjectTeamMember } from '../../../types'
+import type { Workbench } from '../../frame'
+import { desktopSurfaceVisibility } from '../../frame/mainView'
+import { memberActorId } from '../state/actorId'
+import { memberRunsOf } from '../state/memberRuns'
+
+const WAKE = /^(?:gm|wake up)\b/i
+
+/** Told at once, by the words alone. Only the roster can tell whether "gm Alice" is a route. */
+export function mayBeGmRoute(text: string, deskMember?: string): boolean {
+  const line = commandForm(text)
+  return Boolean(
+    resolvePersonDeskGmRoute(parseGmCommand(line, []), line, deskMember) || parseNameAfterPrefix(text, WAKE),
+  )
+}
+
+/** Carries the line out and answers what to tell; nothing when it is ordinary talk after all. */
+export async function followGmRoute(
+  workbench: Workbench,
+  projectId: string,
+  text: string,
+  deskMember?: string,
+): Promise<string | undefined> {
+  const path = workbench.projects.find(projectId)?.path
+  const members = path ? await workbench.bridge.listProjectTeam(path, true) : []
+  const route = resolvePersonDeskGmRoute(routeOf(text, members), commandForm(text), deskMember)
+  if (route?.kind === 'unknown-member') return buildPersonDeskUnknownMemberReply(route.token, members)
+  if (route?.kind === 'gm-mode' && desktopSurfaceVisibility.gmMode) {
+    workbench.navigation.go({ mainView: 'teamHub' })
+    return 'Good morning. Team shows who works and what was done today.'
+  }
+  const member = route?.kind === 'wake' && members.find(({ slug }) => slug.toLowerCase() === route.slug)
+  if (!member) return undefined
+
+  const actorId = memberActorId(projectId, member.slug)
+  if (shouldNoOpDuplicateOperateWake(route, actorId, memberRunsOf(workbench).state.getState().operating))
+    return `${member.name} is already working.`
+  const { memberActionsOf } = await import('../state/memberActions')
+  const { ok, error } = await memberActionsOf(workbench).wakeMember(actorId)
+  return ok ? `${member.name} is waking.` : error || `Could not wake ${member.name}.`
+}
+
+/** By the slug, or by the name that the team shows. */
+function routeOf(text: string, members: ProjectTeamMember[]): GmRoute | null {
+  const called = parseNameAfterPrefix(text, WAKE)?.toLowerCase()
+  const member = members.find(({ slug, name }) =>
+    [slug.toLowerCase(), name.toLowerCase()].includes(called ?? '\n'),
+  )
+  if (member) return { kind: 'wake', slug: member.slug.toLowerCase() }
+  return parseGmCommand(
+    commandForm(text),
+    members.map(({ slug }) => slug),
+  )
+}

@@ -1,0 +1,87 @@
+/** What the Commander says in its chat while a child worker runs, and when that reports back. */
+import type { CommanderSupervisorBoundary } from '../../../lib/teamHub/commander/supervisor/boundary'
+import {
+  buildCommanderChildStateCard,
+  buildCommanderSupervisorCallbackCard,
+  commanderSupervisorSpokenUpdate,
+} from '../../../lib/teamHub/commander/supervisor/cards'
+import type { Backend, RoomMessageMeta } from '../../../types'
+import type { TeamPanel } from '../state/teamPanel'
+
+const STILL_WORKING_MS = 30_000
+const SPOKEN_LENGTH = 520
+
+export interface ChildWorkerRun {
+  origin?: string
+  projectId: string
+  taskRef: string
+  onStart?(start: { backend: Backend }): void
+  onResult?(text: string): void
+}
+
+export interface WorkerCallbacksNeeds {
+  panel: Pick<TeamPanel, 'setCommandNotice' | 'reloadTaskProjection'>
+  post(text: string, meta?: RoomMessageMeta): void
+  judge(answer: string): CommanderSupervisorBoundary
+  recordReport(boundary: CommanderSupervisorBoundary, answer: string): unknown
+  followUp(boundary: CommanderSupervisorBoundary, answer: string): unknown
+}
+
+export const reportMeta = ({ decision, reason }: CommanderSupervisorBoundary): RoomMessageMeta => ({
+  kind: 'supervisor_update',
+  supervisorDecision: decision,
+  supervisorReason: reason,
+})
+
+export function createWorkerCallbacks(
+  { origin, projectId, taskRef, onStart, onResult }: ChildWorkerRun,
+  { panel, post, judge, recordReport, followUp }: WorkerCallbacksNeeds,
+) {
+  let stillWorking: ReturnType<typeof setTimeout> | undefined
+
+  function onCommanderWorkerStart(start: { backend: Backend }): void {
+    onStart?.(start)
+    if (origin !== 'team' && origin !== 'voice') return
+    post(
+      buildCommanderChildStateCard({
+        intro: 'The worker is running. You can keep talking here while I watch proof.',
+        action: 'running child worker',
+        state: 'proof pending',
+        next: 'watching worker and reporting here',
+      }),
+    )
+    if (origin === 'team') panel.setCommandNotice(`${taskRef} is running now.`)
+    const late = buildCommanderChildStateCard({
+      intro: 'Still on it. Status lives here, so asking again should not create another task.',
+      action: 'watching child worker',
+      state: 'proof pending',
+      next: 'report proof here when the worker returns',
+    })
+    clearTimeout(stillWorking)
+    stillWorking = setTimeout(() => post(late), STILL_WORKING_MS)
+  }
+
+  async function onCommanderWorkerResult(answer: string): Promise<void> {
+    clearTimeout(stillWorking)
+    // The caller gets the worker's answer even when telling of it fails.
+    const result = await report(answer).catch(() => answer.slice(0, SPOKEN_LENGTH))
+    try {
+      onResult?.(result)
+    } catch {
+      // The report stands in the chat, whatever the caller makes of it.
+    }
+  }
+
+  async function report(answer: string): Promise<string> {
+    const boundary = judge(answer)
+    post(buildCommanderSupervisorCallbackCard({ answer, boundary }), reportMeta(boundary))
+    await recordReport(boundary, answer)
+    await panel.reloadTaskProjection(projectId)
+    await followUp(boundary, answer)
+    if (origin === 'team') panel.setCommandNotice(`${taskRef} reported back.`)
+    if (origin !== 'voice') return answer
+    return commanderSupervisorSpokenUpdate(taskRef, answer, boundary).slice(0, SPOKEN_LENGTH)
+  }
+
+  return { onCommanderWorkerStart, onCommanderWorkerResult }
+}

@@ -1,0 +1,10 @@
+import { expect, test } from 'vitest'
+import { toolErrorText } from './plainErrorText'
+
+test.each([
+  ['meaningful proof required', 'meaningful proof required'],
+  ['SyntaxError: Unexpected end\n    at readJson (/tool.js:20:58)', 'Could not save.'],
+  ['ENOSPC: no space left on device, write', 'The disk is full. Free some space and try again.'],
+])('a tool that answers %j', (output, told) => {
+  expect(toolErrorText(new Error(output), 'Could not save.')).toBe(told)
+})
