@@ -340,6 +340,8 @@ export interface MemberLoopEvent {
 export interface MemberOperateEvent extends Omit<MemberLoopEvent, 'type'> {
   type: RunEventType | 'progress'
   progress?: MemberOperateProgress
+  /** With the exit of a tick that left a receipt: what came of it. One that was held back exits with 0 too. */
+  outcome?: { status: string; statusLabel: string; text: string }
 }
 
 export interface MemberOperateProgress {

@@ -31,7 +31,7 @@ export function memberDesksFeature(needs: MemberDesksNeeds) {
   const { bridge, isTrustedSender, safeProjectPathAsync, isPathWritableAsync, readProjectsAsync } = needs
   const { threads, ownership, brains, writeBrief, broadcastChatEvent, logTelemetry, neighbours } = needs
   const { runNuvroMemberCommand } = needs
-  const { resolveMemberBrain, resolveMemberModel } = brains
+  const { savedChoice, resolveMemberBrain, resolveMemberModel } = brains
 
   brainsFeature({ bridge, isTrustedSender, safeProjectPathAsync, brains })
   deskFilesFeature({
@@ -76,6 +76,7 @@ export function memberDesksFeature(needs: MemberDesksNeeds) {
     }),
     mirrorMemberThreadBestEffort,
     scheduleMemberThreadCompaction,
+    savedChoice,
     resolveMemberBrain,
     resolveMemberModel,
   }

@@ -2,6 +2,7 @@
 import type { Runs } from '../../lib/application/requests/runs'
 import type { QueueFileOperation } from '../../lib/base/files/fileQueue'
 import { createTeamHandoff } from '../../lib/members/handoff/teamHandoff'
+import type { EngineChoosers } from '../../lib/members/loops/engineArguments'
 import { createKeepWorkingSwitch } from '../../lib/members/loops/keepWorkingSwitch'
 import { createLoopProcess } from '../../lib/members/loops/loopProcess'
 import { createLoopsState } from '../../lib/members/loops/loopsState'
@@ -26,11 +27,7 @@ export interface MemberLoopsNeeds extends StartGuardNeeds, MemberCommandNeeds {
   findQv: () => Promise<string>
   desks: Pick<
     MemberDesks,
-    | 'resolveMemberBrain'
-    | 'resolveMemberModel'
-    | 'memberContinuousChoice'
-    | 'memberRunChat'
-    | 'postMemberNote'
+    keyof EngineChoosers | 'memberContinuousChoice' | 'memberRunChat' | 'postMemberNote'
   >
   logTelemetry: LogTelemetry
   neighbours: LoopsNeighbours

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { eventually, loopsAtWork, progressLine, type ScriptedTick } from '../../../test/support/loopsAtWork'
@@ -66,6 +66,20 @@ test('only a tick that does nothing needs no confirmation, and it leaves the sto
   expect(isStopped()).toBe(true)
   scriptPath.mockReturnValue('/nowhere')
   expect(await operate()).toEqual({ ok: false, error: 'member-operate script not found' })
+})
+
+test("a tick runs on the engine that the member's chat shows, and its exit tells what came of it", async () => {
+  const { operate, desks, root, ticks, events } = withTick({
+    payload: { status: 'budget_hold', reason: 'budget_exceeded' },
+  })
+  await desks.postMemberNote(root, 'scout', 'Hello', 'note')
+  const desk = { ...(await desks.read()), backend: 'devin', devinModel: 'swe-2' }
+  writeFileSync(desks.chatFile(), JSON.stringify(desk))
+  await operate()
+  expect(ticks()[0]).toContain('--agent devin --model swe-2')
+  expect(events.at(-1)?.outcome?.text).toBe(
+    'Nothing changed this run, because its daily spend limit is reached.',
+  )
 })
 
 test.each<[ScriptedTick, object]>([

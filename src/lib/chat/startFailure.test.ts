@@ -16,6 +16,7 @@ const crashLine = "Cannot find module 'run.js' imported from c.js"
 
 test.each([
   ['the reason amid a stack', crash, crashLine, 'Update Nuvro to the latest version.'],
+  ['a tick that only named its engine', 'Engine for ada: codex (from pin).', '', ''],
   [
     'line by line',
     ['warming up\r\nstill there', '\x1b[31mspawn /opt/tools/node ENOENT\x1b[0m'],

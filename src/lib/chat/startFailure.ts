@@ -146,6 +146,8 @@ const NOISE = [
   /^(?:code|requireStack|errno|syscall|path|spawnargs|url):/,
   /^Triggered by/i,
   /^\(Use `node --trace/,
+  // Every tick begins with this line.
+  /^Engine for \S+: .* \(from \w+\)\.$/,
 ]
 
 const LOOKS_LIKE_AN_ERROR =

@@ -18,7 +18,7 @@ test('a teammate dreams, keeps working within its limit, and is taken over by it
   onTestFinished(backend.close)
   const home = temporaryFolder()
   layDemoHome(home)
-  const scout = { projectPath: join(home, 'garden'), slug: 'scout' }
+  const ada = { projectPath: join(home, 'garden'), slug: 'ada' }
   const env = {
     ...fakeNuvro().env,
     ...fakeCodex().env,
@@ -28,31 +28,31 @@ test('a teammate dreams, keeps working within its limit, and is taken over by it
   const app = await startApplication({ home, env })
   const { list, press, reads } = person(app.page)
   async function script(name: string, ...args: string[]) {
-    const run = launchForTest({ home, env, script: `scripts/${name}.js`, args, cwd: scout.projectPath })
+    const run = launchForTest({ home, env, script: `scripts/${name}.js`, args, cwd: ada.projectPath })
     await run.exited
     return JSON.parse(run.printed.out)
   }
-  const runner = () => script('member-always-on-runner', '--member', 'scout')
+  const runner = () => script('member-always-on-runner', '--member', 'ada')
 
-  const reviews = await app.inPage(async (tarquen, scout) => {
-    const { preview } = await tarquen.prepareMemberDream(scout)
-    const approval = { ...scout, previewId: preview!.id, selectedSources: ['MEMBER.md'], approved: true }
+  const reviews = await app.inPage(async (tarquen, ada) => {
+    const { preview } = await tarquen.prepareMemberDream(ada)
+    const approval = { ...ada, previewId: preview!.id, selectedSources: ['MEMBER.md'], approved: true }
     return [await tarquen.reviewMemberDream(approval), await tarquen.reviewMemberDream(approval)]
-  }, scout)
+  }, ada)
   expect(reviews).toMatchObject([
     { review: { proposal: expect.stringContaining('Keep:') } },
     { error: 'This preview has already been sent' },
   ])
 
   expect(await runner()).toMatchObject({ ok: true, skipped: 'switch_off' })
-  const switchedOn = app.inPage(async (tarquen, scout) => {
-    await tarquen.setMemberSpendLimit({ ...scout, dailyCapUsd: 0 })
+  const switchedOn = app.inPage(async (tarquen, ada) => {
+    await tarquen.setMemberSpendLimit({ ...ada, dailyCapUsd: 0 })
     const scope = 'member-loop-run'
     const { ticket, issuedAt } = await tarquen.createActionIntentTicket({ kind: 'autonomy-policy', scope })
     const source = 'renderer-autonomy-policy'
     const confirmAutonomyPolicy = Object({ confirmed: true, source, scope, issuedAt, ticket })
-    return tarquen.setMemberLoopAlwaysOn({ ...scout, on: true, intervalMinutes: 90, confirmAutonomyPolicy })
-  }, scout)
+    return tarquen.setMemberLoopAlwaysOn({ ...ada, on: true, intervalMinutes: 90, confirmAutonomyPolicy })
+  }, ada)
   const question = await app.otherWindow('Allow Nuvro action?')
   await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
   const { state, agent } = Object(await switchedOn)
@@ -63,16 +63,17 @@ test('a teammate dreams, keeps working within its limit, and is taken over by it
   expect(await runner()).toMatchObject({ skipped: 'desktop_tick_recent' })
 
   await press('Expand Team')
-  await list.getByText(/^scout$/i).click()
+  await list.getByText(/^ada$/i).click()
   await reads('I am holding for now: Spending is off for this teammate. Raise it in Manage teammate.')
 
-  const firstEvent = await app.inPage(async (tarquen, scout) => {
+  const firstEvent = await app.inPage(async (tarquen, ada) => {
     const heard = new Promise(resolve => tarquen.onMemberOperateEvent(resolve))
-    await tarquen.setMemberSpendLimit({ ...scout, dailyCapUsd: 5 })
-    await tarquen.writeMemberFeedbackInbox({ ...scout, text: 'Look at the kale first' })
+    await tarquen.setMemberSpendLimit({ ...ada, dailyCapUsd: 5 })
+    await tarquen.writeMemberFeedbackInbox({ ...ada, text: 'Look at the kale first' })
     return heard
-  }, scout)
-  expect(firstEvent).toMatchObject({ line: 'scout started working.', keepWorking: true })
+  }, ada)
+  expect(firstEvent).toMatchObject({ line: 'ada started working.', keepWorking: true })
+  await reads('Done. Changed ada.md in 1 saved change.')
   await expect
     .poll(() => app.telemetry('member_always_on_run_ended').length, { timeout: 60_000 })
     .toBeGreaterThan(1)
@@ -80,8 +81,8 @@ test('a teammate dreams, keeps working within its limit, and is taken over by it
 
   await app.quit()
   const { operateStatus, receiptPath } = await runner()
-  expect(operateStatus, readFileSync(receiptPath, 'utf8')).toBeTruthy()
-  expect(await script('member-launch-agent', '--member', 'scout', '--uninstall', '--unload')).toMatchObject({
+  expect(operateStatus, readFileSync(receiptPath, 'utf8')).toBe('operated')
+  expect(await script('member-launch-agent', '--member', 'ada', '--uninstall', '--unload')).toMatchObject({
     plistPath: agent.plistPath,
     installed: false,
   })

@@ -15,6 +15,7 @@ import { join } from 'node:path'
 import { Readable, Writable } from 'node:stream'
 import { setTimeout as pause } from 'node:timers/promises'
 import { agent, ndJsonStream, PROTOCOL_VERSION, RequestError } from '@agentclientprotocol/sdk'
+import { TICK_PROMPT, workOneTick } from '../teammateWork.js'
 
 const { FAKE_ACP: folder = join(tmpdir(), 'fake-acp'), FAKE_ACP_QUIRK: quirk } = process.env
 const args = process.argv.slice(2)
@@ -91,6 +92,19 @@ const behaviours = {
     const content = [{ type: 'content', content: { type: 'text', text: 'README.md' } }]
     await tell({ sessionUpdate: 'tool_call_update', toolCallId: 'call-1', status: 'completed', content })
     await say('There is one file.')
+  },
+  async [TICK_PROMPT]({ tell, say }, prompt) {
+    let calls = 0
+    const lastWords = await workOneTick(prompt, step =>
+      tell({
+        sessionUpdate: 'tool_call',
+        toolCallId: `call-${++calls}`,
+        title: 'Work',
+        kind: step.path ? 'edit' : 'execute',
+        rawInput: step,
+      }),
+    )
+    await say(lastWords)
   },
   async asks({ say, ask }, words) {
     const kinds = words.includes('in vain') ? ['reject_once'] : ['allow_once', 'allow_always', 'reject_once']

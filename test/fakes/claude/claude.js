@@ -15,6 +15,7 @@ import { createInterface } from 'node:readline'
 import { text } from 'node:stream/consumers'
 import { setTimeout as pause } from 'node:timers/promises'
 import { isSignedIn, signIn } from '../engineSignIn.js'
+import { meetFirst, TICK_PROMPT, workOneTick } from '../teammateWork.js'
 
 const args = process.argv.slice(2)
 const optionOf = option => (args.includes(option) ? args[args.indexOf(option) + 1] : undefined)
@@ -91,13 +92,18 @@ const behaviours = {
   /** Opens the address that follows, or the demo's site, with the tool server that it was given. */
   async browses(_count, message) {
     begin()
-    const { connectToolServer, toolServerOf } = await import('../acp/toolClient.js')
-    const tools = await connectToolServer(toolServerOf(args))
-    const input = { url: /http\S+/.exec(message.split('\n')[0])?.[0] ?? 'http://127.0.0.1:47613' }
-    const [{ text }] = (await tools.callTool({ name: 'browser_open', arguments: input })).content
-    await tools.close()
-    callTool('mcp__nuvro-browser__browser_open', input, text)
-    result({ result: `I opened it. ${text.split('\n')[0]}` })
+    const url = /http\S+/.exec(message.split('\n')[0])?.[0] ?? 'http://127.0.0.1:47613'
+    result({ result: `I opened it. ${await callToolServer('browser_open', { url })}` })
+  },
+  /** "hands basil: Count the seeds" gives that work to a teammate. */
+  async 'hands '(_count, message) {
+    begin()
+    const [, to, ask] = /^\s*hands ([\w-]+):? *(.*)/.exec(message) ?? []
+    result({ result: await callToolServer('team_handoff', { to, ask }) })
+  },
+  /** Asked for no format, it prints only its last words. */
+  async [TICK_PROMPT](_count, message) {
+    console.log(await workOneTick(message, () => {}))
   },
   /** A character arrives in two halves, and the last line without its break. */
   'writes in pieces'() {
@@ -195,7 +201,9 @@ function react(...prompts) {
   const name = Object.keys(behaviours).find(words => message.trimStart().startsWith(words))
   const [, detail] = /^\s*\S+ (\d+)/.exec(message) ?? []
   if (name) return behaviours[name](detail, message)
-  answer(`You said: ${messages.map(words => words.trim().split('\n')[0]).join(', ')}`)
+  answer(
+    meetFirst(prompts[0]) ?? `You said: ${messages.map(words => words.trim().split('\n')[0]).join(', ')}`,
+  )
 }
 
 function answer(words) {
@@ -226,6 +234,16 @@ function callTool(name, input, content) {
   print({ type: 'assistant', message: { role: 'assistant', content: [call] } })
   const answer = { type: 'tool_result', tool_use_id: id, content, is_error: false }
   print({ type: 'user', message: { role: 'user', content: [answer] } })
+}
+
+/** Answers the first line of the tool's answer. */
+async function callToolServer(name, input) {
+  const { connectToolServer, toolServerOf } = await import('../acp/toolClient.js')
+  const tools = await connectToolServer(toolServerOf(args))
+  const [{ text }] = (await tools.callTool({ name, arguments: input })).content
+  await tools.close()
+  callTool(`mcp__nuvro-browser__${name}`, input, text)
+  return text.split('\n')[0]
 }
 
 function sleeps() {

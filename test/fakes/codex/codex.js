@@ -11,8 +11,10 @@ import { randomUUID } from 'node:crypto'
 import { appendFileSync, existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
+import { text } from 'node:stream/consumers'
 import { setTimeout as pause } from 'node:timers/promises'
 import { isSignedIn, signIn } from '../engineSignIn.js'
+import { TICK_PROMPT, workOneTick } from '../teammateWork.js'
 
 const args = process.argv.slice(2)
 const folder = process.env.FAKE_CODEX
@@ -32,7 +34,16 @@ if (words === '--version') {
 } else if (args[0] === 'app-server') {
   await serve()
 } else if (args.includes('exec')) {
-  writeFileSync('IMPROVED.md', 'A small improvement.\n')
+  await execute(args.at(-1) === '-' ? await text(process.stdin) : '')
+}
+
+async function execute(prompt) {
+  if (!prompt.startsWith(TICK_PROMPT)) return writeFileSync('IMPROVED.md', 'A small improvement.\n')
+  const words = await workOneTick(prompt, step =>
+    print({ type: 'item.started', item: { type: step.path ? 'file_change' : 'command_execution', ...step } }),
+  )
+  print({ type: 'item.completed', item: { type: 'agent_message', text: words } })
+  print({ type: 'turn.completed', usage: { input_tokens: 900, cached_input_tokens: 0, output_tokens: 60 } })
 }
 
 async function serve() {

@@ -48,8 +48,7 @@ export function tie<Child extends { readonly pid?: number }>(
   // A name of its own, so that a family within a family carries both marks.
   const mark = `NUVRO_FAMILY_${randomBytes(8).toString('hex').toUpperCase()}`
   // Before the child, which must not be there for a moment without it.
-  keeper ??= startKeeper()
-  waitOnlyForEnds()
+  ensureKeeper()
   // A kill may come before we have learnt the child's id. The keeper then finds it by its mark.
   send({ order: 'keep', mark, graceMs })
   const untie = () => void send({ order: 'release', mark, graceMs })
@@ -91,6 +90,13 @@ export function tie<Child extends { readonly pid?: number }>(
 /** Before a quit: settles when every child that was told to end has gone. */
 export async function tiedChildrenEnded(): Promise<void> {
   await Promise.all([...families.values()].map(({ ended }) => ended))
+}
+
+/** Starts the keeper unless it runs, and answers its id. After a kill of this process, it is the last to go. */
+export function ensureKeeper(): number | undefined {
+  keeper ??= startKeeper()
+  waitOnlyForEnds()
+  return keeper.pid
 }
 
 interface Family extends Required<Omit<KeeperOrder, 'order'>> {

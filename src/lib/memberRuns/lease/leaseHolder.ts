@@ -1,14 +1,26 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { type Fields, finiteNumber, hasText } from '../../base/json/fields'
 import { isAnotherProcess, isPidAlive, processCommandLine } from '../../base/process/processIdentity'
 
 /** The operate script, or the command-line tool's own member loop. */
 const MEMBER_RUN = /member-operate(\.[cm]?[jt]s\b|\s|$)|\bmember\s+loop\b/
 
+/** A keeper needs about a second. One that takes longer is another process, which has been given its id. */
+const KEEPER_WAIT_MS = 10_000
+
+/** A killed holder's engine lives a moment longer, in the worktree that the next holder resumes: this waits for its end. */
+export async function leaseIsAbandoned(lease: Fields): Promise<boolean> {
+  if (await leaseHolderIsAlive(lease)) return false
+  const giveUpAt = performance.now() + KEEPER_WAIT_MS
+  while (isPidAlive(lease.keeper_pid) && performance.now() < giveUpAt) await pause(25)
+  return true
+}
+
 /**
  * Whether the process that wrote a lease still runs. A living process keeps it until it is proved to be another: the
  * process list may fail on a busy machine, and can't be read at all inside the background sandbox.
  */
-export async function leaseHolderIsAlive(lease: Fields): Promise<boolean> {
+async function leaseHolderIsAlive(lease: Fields): Promise<boolean> {
   const pid = finiteNumber(lease.pid)
   if (!isPidAlive(pid)) return false
   if (hasText(lease.process_identity)) return !(await isAnotherProcess(pid, lease.process_identity))

@@ -7,8 +7,9 @@ import { existsSync } from 'node:fs'
 import { acquireLock, type Lock } from '../../base/files/lock'
 import type { Fields } from '../../base/json/fields'
 import { processIdentity } from '../../base/process/processIdentity'
+import { ensureKeeper } from '../../base/process/tiedChild'
 import { memberLoopFilePath } from '../loopFiles'
-import { leaseHolderIsAlive } from './leaseHolder'
+import { leaseIsAbandoned } from './leaseHolder'
 
 const SCHEMA = 'nuvro.member_loop_lease.v1'
 const GRACE_SECONDS = 180
@@ -21,6 +22,8 @@ export interface LeaseRecord {
   run_id: string
   pid: number
   process_identity: string | null
+  /** Who ends the holder's engine when the holder is killed. */
+  keeper_pid?: number
   started_at: string
   expires_at_ms: number
   heartbeat_at?: string
@@ -64,13 +67,14 @@ export async function acquireOperateLease(request: LeaseRequest): Promise<Operat
     run_id: randomUUID(),
     pid: process.pid,
     process_identity: await processIdentity(process.pid),
+    keeper_pid: ensureKeeper(),
     started_at: new Date().toISOString(),
     expires_at_ms: expiry(),
   }
   const lock = await acquireLock(file, {
     record: lease,
     // A lease that can't be read may be anybody's.
-    isStale: async ({ record }) => record !== null && !(await leaseHolderIsAlive(record)),
+    isStale: async ({ record }) => record !== null && leaseIsAbandoned(record),
   })
   if (!lock.acquired) return { acquired: false, reason: 'member_already_running', file, lease: lock.heldBy }
 

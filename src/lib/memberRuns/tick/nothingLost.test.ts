@@ -14,8 +14,7 @@ test('ticks that race and are killed take turns, lose no work and count every st
 
   expect(intruders).toEqual([])
   const usual = ['agent_completed_tick', 'member_already_running', 'accounting_locked']
-  // An engine's commit may meet that of one whose tick has just been killed.
-  expect(ended.filter(({ reason }) => !usual.includes(reason) && reason !== 'exited 128')).toEqual([])
+  expect(ended.filter(({ reason }) => !usual.includes(reason))).toEqual([])
   expect([ended.at(-1)?.status, state('lock')]).toEqual(['operated', undefined])
   expect(project.run('diff', '--name-only', 'main', ADA_BRANCH).split('\n')).toEqual(
     expect.arrayContaining(written),

@@ -1,6 +1,7 @@
 import { readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { fakeAcp } from '../../../../test/fakes/acp/fakeAcp'
 import { ADA_BRANCH, EXECUTE, ticksAtWork } from '../../../../test/support/ticks/ticksAtWork'
 import { memberOperateProgressFromLine } from '../memberRuns'
 
@@ -105,6 +106,32 @@ test('a signal leaves a receipt while the engine runs, and none before; never a 
   expect(await start(RUN).ended).toMatchObject({ exit: 143, stdout: '' })
   expect([state('latest').receipt_path, state('lock')]).toEqual([stopped.receipt_path, undefined])
   expect(project.run('status', '--porcelain')).toBe('')
+})
+
+test("after a kill, the next tick's engine starts only when the last one has gone", async () => {
+  const { start, tick, engine, seen, state } = await ticksAtWork()
+  engine('trap "" TERM; echo $$ > "$HOME/pid"; touch "$HOME/running"; sleep 60')
+  const killed = start(RUN)
+  await seen('running')
+  // A slow keeper, as on a busy machine.
+  const { keeper_pid } = state('lock')
+  process.kill(keeper_pid, 'SIGSTOP')
+  setTimeout(() => process.kill(keeper_pid, 'SIGCONT'), 1500)
+  killed.child.kill('SIGKILL')
+  await killed.ended
+
+  engine('! ps -o stat= -p $(cat "$HOME/pid") | grep -v Z')
+  expect(await tick(...EXECUTE)).toMatchObject({ status: 'operated' })
+})
+
+test('Devin does its work in a session of the Agent Client Protocol', async () => {
+  const { start, project } = await ticksAtWork()
+  expect(await start([...RUN, '--agent', 'devin'], fakeAcp().env).ended).toMatchObject({
+    useful_change: true,
+    agent: { transport: 'acp' },
+    stderr: expect.stringContaining('Edit: notes/ada.md'),
+  })
+  expect(project.run('show', `${ADA_BRANCH}:notes/ada.md`)).toContain('Water the roses')
 })
 
 test('Devin is started again after a dropped connection, paid anew, unless Stop comes in the wait', async () => {

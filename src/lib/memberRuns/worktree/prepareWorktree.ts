@@ -11,7 +11,7 @@ import { failureText, refHead } from './gitFacts'
 import { syncOperatorStateFiles } from './operatorState'
 import { inTurn, MEMBER_BRANCH_PREFIX, ownerKey, ownerOf, slugify } from './ownership'
 import { resolveBase, type WorktreeBase } from './resolveBase'
-import { parseWorktreeList, rebaseHeldBranch, type WorktreeEntry } from './worktreeList'
+import { isHalfCheckedOut, parseWorktreeList, rebaseHeldBranch, type WorktreeEntry } from './worktreeList'
 
 export interface WorktreeRequest {
   /** The shared checkout. */
@@ -104,9 +104,12 @@ async function checkOut(
   const saved = fresh ? undefined : await savedCheckout(entries, branch, previous)
   if (saved) {
     const [real, ...shared] = await Promise.all([saved.path, root, primary].map(realPathOf))
-    return saved.branch === branch && isOwned && !shared.some(path => path === real)
-      ? { ...ready, path: saved.path, created: false, reused: true }
-      : failure('worktree_not_owned', 'refusing to reuse a checkout not owned by this member runtime')
+    if (saved.branch !== branch || !isOwned || shared.some(path => path === real))
+      return failure('worktree_not_owned', 'refusing to reuse a checkout not owned by this member runtime')
+    if (!(await isHalfCheckedOut(saved.path)))
+      return { ...ready, path: saved.path, created: false, reused: true }
+    // No engine has worked there, and one that did would commit the missing files as deleted.
+    await git.runGit(root, ['worktree', 'remove', '--force', '--force', '--', saved.path])
   }
 
   const usual = join(
@@ -115,7 +118,8 @@ async function checkOut(
     basename(primary),
     fresh ? name : `${name}-operate`,
   )
-  const path = (await lstat(usual).catch(() => null)) ? withTime(usual) : usual
+  // The git that was adding a half checkout may still run, and clears its folder when it fails.
+  const path = saved || (await lstat(usual).catch(() => null)) ? withTime(usual) : usual
   const isResumed = await hasBranch(git, root, branch)
   if (isResumed && !isOwned)
     return failure('branch_not_owned', 'refusing to reuse an unrelated existing branch')

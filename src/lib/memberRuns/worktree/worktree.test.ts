@@ -98,6 +98,20 @@ test('work is resumed: as it lies, in the middle of a rebase, and after its fold
   expect(readFileSync(join(ada.path, 'README.md'), 'utf8')).toBe('Roses\n')
 })
 
+test('a checkout in which git was killed is made anew instead of being resumed', async () => {
+  const { project, prepare, isolate } = setUp()
+  project.commit({ '.gitattributes': 'z.md filter=kills\n', 'z.md': 'last\n' })
+  // The filter's parent checks out, and its grandparent adds the worktree.
+  project.run('config', 'filter.kills.smudge', 'kill -9 $(ps -o ppid= -p $PPID) $PPID')
+  expect(await prepare()).toMatchObject({ code: 'worktree_add_failed' })
+  expect(project.run('worktree', 'list')).toContain('ada-operate')
+
+  project.run('config', '--unset', 'filter.kills.smudge')
+  const ada = await isolate()
+  expect(await ada.inspect()).toMatchObject({ dirty: [] })
+  expect(project.run('worktree', 'list').split('\n')).toHaveLength(2)
+})
+
 test('a folder in the way is left alone, and a fresh copy has a branch of its own', async () => {
   const { home, checkoutAt, isolate } = setUp()
   checkoutAt(home).write({ '.agent-worktrees/garden/ada-operate/mine.md': 'mine' })

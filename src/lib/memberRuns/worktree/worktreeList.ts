@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { readdir, readFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 
 export interface WorktreeEntry {
@@ -20,13 +20,25 @@ export function parseWorktreeList(text: string, lineEnd = '\n'): WorktreeEntry[]
 
 /** In the middle of a rebase a worktree is detached, yet its branch is checked out there. */
 export async function rebaseHeldBranch(worktreePath: string): Promise<string | null> {
-  const gitFolder = /^gitdir:\s*(.+)$/m.exec(await textIn(join(worktreePath, '.git')))?.[1]
+  const gitFolder = await gitFolderOf(worktreePath)
   if (!gitFolder) return null
   for (const kind of ['rebase-merge', 'rebase-apply']) {
-    const branch = branchName(await textIn(resolve(worktreePath, gitFolder, kind, 'head-name')))
+    const branch = branchName(await textIn(join(gitFolder, kind, 'head-name')))
     if (branch) return branch
   }
   return null
+}
+
+/** Git locks a worktree while it adds it, and writes the index when the last file is there. */
+export async function isHalfCheckedOut(worktreePath: string): Promise<boolean> {
+  const gitFolder = await gitFolderOf(worktreePath)
+  const names = gitFolder ? await readdir(gitFolder).catch((): string[] => []) : []
+  return names.includes('locked') && !names.includes('index')
+}
+
+async function gitFolderOf(worktreePath: string): Promise<string | undefined> {
+  const named = /^gitdir:\s*(.+)$/m.exec(await textIn(join(worktreePath, '.git')))?.[1]
+  return named && resolve(worktreePath, named)
 }
 
 const branchName = (ref = '') => /^refs\/heads\/(.+)$/.exec(ref)?.[1] ?? null

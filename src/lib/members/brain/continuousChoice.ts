@@ -1,5 +1,5 @@
 /** A member who keeps working does so with the engine and model of its chat, which is where the person picks them. */
-import type { Project, Thread } from '../../../types'
+import type { MemberBrainConfig, Project, Thread } from '../../../types'
 import { DEFAULT_GROK_MODEL } from '../../engines/grok/grokProgram'
 import { projectForMemberRoot } from '../../projects/projectForMemberRoot'
 import type { ThreadStore } from '../../threads/threadStore'
@@ -7,7 +7,7 @@ import type { DeskNeighbours } from '../desk/neighbours'
 import { memberDeskThreadId } from '../deskKey'
 import { memberConversationForWork } from '../memberConversation'
 import type { MemberBrains } from './memberBrains'
-import { type ContinuousChoice, continuousEngineChoice } from './memberEngines'
+import { type ContinuousChoice, continuousEngineChoice, normalizeMemberEngine } from './memberEngines'
 
 const UNASSIGNED: ContinuousChoice = { ok: true, engine: null, agent: null, model: null }
 
@@ -31,6 +31,13 @@ export function createContinuousChoice({ readProjectsAsync, threads, brains, loo
           engine: '',
         })
     return alwaysOn && !choice.engine ? UNASSIGNED : continuousEngineChoice(choice)
+  }
+
+  /** What the member's chat shows as its engine. Null without a chat, or when it names none or can't be read. */
+  async function memberChatChoice(root: string, slug: string): Promise<MemberBrainConfig | null> {
+    const chat = await workingChat(root, slug).catch(() => null)
+    const engine = normalizeMemberEngine(chat?.backend)
+    return chat && engine && { engine, model: modelOf(chat) }
   }
 
   /** One folder can be in the list of projects more than once. */
@@ -59,7 +66,7 @@ export function createContinuousChoice({ readProjectsAsync, threads, brains, loo
     })
   }
 
-  return { memberContinuousChoice, refreshSavedMemberChoice }
+  return { memberContinuousChoice, memberChatChoice, refreshSavedMemberChoice }
 }
 
 function modelOf(chat: Thread): string | undefined {

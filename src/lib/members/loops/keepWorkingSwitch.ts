@@ -78,6 +78,7 @@ export function createKeepWorkingSwitch(needs: KeepWorkingSwitchNeeds) {
       ...withSettings(row, settings),
       continuousChoice: null,
     }))
+    await tellOff(root, slug)
     const stopped = await stopMemberLoopProcess(root, slug)
     // A loop that isn't there needs no stop.
     const hasStopped = stopped.ok || /not found/i.test(stopped.error ?? '')
@@ -88,7 +89,12 @@ export function createKeepWorkingSwitch(needs: KeepWorkingSwitchNeeds) {
 
   /** Whatever the member does, it ends, and nothing wakes it again. */
   async function putToSleep(root: string, slug: string, runId: string): Promise<Result> {
-    const stored = await storeOff(root, slug, normalizeMemberAlwaysOnState)
+    let wasOn = true
+    const stored = await storeOff(root, slug, row => {
+      wasOn = row.on === true
+      return normalizeMemberAlwaysOnState(row)
+    })
+    if (wasOn) await tellOff(root, slug)
     await removeAgent(root, slug)
     const stopped = await stopMemberLoopProcess(root, slug, runId)
     return stopped.ok ? stored : stopped
@@ -101,9 +107,13 @@ export function createKeepWorkingSwitch(needs: KeepWorkingSwitchNeeds) {
       return { ok: true }
     })
     alwaysOn.disarmMemberAlwaysOnLoop(root, slug)
-    if (memberRunChat.activeRunFor(root, slug)) memberRunChat.markStoppedByPerson(root, slug)
-    else await memberRunChat.postNextRun({ root, slug, off: true })
+    memberRunChat.markStoppedByPerson(root, slug)
     return stored
+  }
+
+  /** A run that is going says so on its own card. */
+  async function tellOff(root: string, slug: string): Promise<void> {
+    if (!memberRunChat.activeRunFor(root, slug)) await memberRunChat.postNextRun({ root, slug, off: true })
   }
 
   /** An agent that stays skips a member whose switch is off. */

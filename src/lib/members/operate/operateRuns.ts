@@ -15,6 +15,7 @@ import { BEING_REMOVED } from '../loops/loopProcess'
 import type { RunEvents, Sender } from '../loops/runEvents'
 import { clearMemberStopRequest } from '../loops/stopRequest'
 import { keepTail } from '../loops/worker'
+import { memberRunFinalOutcome } from '../runChat/outcome'
 import type { OperateScript } from './operateScript'
 
 /** The script keeps its own limit; this much later it is told to end. */
@@ -88,7 +89,7 @@ export function createOperateRuns(needs: OperateRunsNeeds) {
     const { root, slug, script } = tick
     const startedAt = Date.now()
     const run = { slug, projectPath: root, runId: newMemberRunId('operate', slug, startedAt) }
-    const tell = (news: Pick<MemberOperateEvent, 'type' | 'line' | 'code' | 'signal'>) =>
+    const tell = (news: Pick<MemberOperateEvent, 'type' | 'line' | 'code' | 'signal' | 'outcome'>) =>
       events.sendMemberOperateEvent(sender, { ...run, ...news })
 
     const child = operateScript.spawn(root, script, args)
@@ -111,15 +112,18 @@ export function createOperateRuns(needs: OperateRunsNeeds) {
       clearTimeout(backstop)
       activeMemberOperates.delete(run.runId)
     })
+    const durationMs = Date.now() - startedAt
     logTelemetry('member_work_card', {
       ok: code === 0,
       exitCode: code,
       aborted: Boolean(signal),
       progressEvents,
-      durationMs: Date.now() - startedAt,
+      durationMs,
     })
     const line = signal ? `${slug} tick stopped (${signal}).` : `${slug} tick finished (code ${code ?? 0}).`
-    tell({ type: 'exit', code, signal, line })
+    const receipt = payloadIn(stdout())
+    const outcome = isRecord(receipt) ? memberRunFinalOutcome({ receipt, durationMs }) : undefined
+    tell({ type: 'exit', code, signal, line, outcome })
     return { code, signal, stdout: stdout(), stderr: stderr() }
   }
 

@@ -72,16 +72,18 @@ export const readableMemberOperateReason = (code: unknown): string =>
 export const memberSleepWorkCardDecision = (act?: {
   slug?: string
   kind?: 'sleep' | 'always_on_off'
-}): SpokenDecision => closedByPerson(act?.slug, act?.kind === 'always_on_off' ? 'Stopped' : 'Asleep')
+}): SpokenDecision =>
+  closedByPerson(act?.slug, act?.kind === 'always_on_off' ? 'Stopped' : 'Asleep', 'stopped')
 
 export const memberReviewWorkCardDecision = (act?: {
   slug?: string
   kind?: 'accept' | 'discard'
-}): SpokenDecision => closedByPerson(act?.slug, act?.kind === 'discard' ? 'Passed' : 'Accepted')
+}): SpokenDecision => closedByPerson(act?.slug, act?.kind === 'discard' ? 'Passed' : 'Accepted', 'done')
 
-function closedByPerson(slug: string | undefined, statusLabel: string): SpokenDecision {
+function closedByPerson(slug: string | undefined, statusLabel: string, status: string): SpokenDecision {
   const text = `${statusLabel}.`
-  return { ...ends(statusLabel, { type: 'exit', slug, ok: true, result: text }), text }
+  const outcome = { status, label: statusLabel }
+  return { ...ends(statusLabel, { type: 'exit', slug, ok: true, result: text, outcome }), text }
 }
 
 const goesOn = (statusLabel: string, cardEvent: MemberWorkCardEvent | null): WorkCardDecision => ({

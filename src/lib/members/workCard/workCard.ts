@@ -6,6 +6,15 @@ import { capitalizeLabel } from '../../base/text/capitalizeLabel'
 import { oneLine } from '../../base/text/plainText'
 import { MAX_TOOL_ACTIONS, MEMBER_RUN_OUTCOME_LABELS } from './labels'
 
+/** By the words with which a phase begins. The tool's loop and a tick each have their own. */
+const PLAN_FIELDS = new Map([
+  ['goal', 'goal'],
+  ['working on', 'goal'],
+  ['next', 'next'],
+  ['proof', 'proof'],
+  ['done when', 'proof'],
+])
+
 export interface MemberWorkCardEvent {
   type: 'started' | 'progress' | 'exit' | 'error' | (string & {})
   slug?: string
@@ -13,6 +22,8 @@ export interface MemberWorkCardEvent {
   result?: string
   error?: string
   progress?: MemberOperateProgress
+  /** How it really ended, where that is known. */
+  outcome?: MemberWorkCard['outcome']
 }
 
 export const createMemberWorkCard = (slug = '', now = Date.now()): MemberWorkCard => ({
@@ -40,7 +51,7 @@ export function reduceMemberWorkCard(
       return createMemberWorkCard(event.slug || card.slug, now)
     case 'exit':
     case 'error':
-      return ended(card, event)
+      return { ...ended(card, event), ...(event.outcome && { outcome: event.outcome }) }
     case 'progress':
       return progressed(card, event.progress)
     default:
@@ -99,8 +110,9 @@ function progressed(known: MemberWorkCard, progress: MemberOperateProgress | und
         result: null,
       }
     case 'phase': {
-      const [, field, plan] = /^(goal|next|proof):\s*(.+)$/is.exec(text) ?? []
-      return field && plan ? { ...card, [field.toLowerCase()]: oneLine(plan, 180) } : card
+      const [, lead = '', plan] = /^([a-z ]+):\s*(.+)$/is.exec(text) ?? []
+      const field = PLAN_FIELDS.get(lead.toLowerCase())
+      return field && plan ? { ...card, [field]: oneLine(plan, 180) } : card
     }
     default:
       return card

@@ -14,6 +14,7 @@ import { memberStreamOf } from '../memberStream'
 import { isInSetup, ROLE_IN_SETUP, teammatePresence } from '../roster/presence'
 import { usefulRunsLine, useUsefulRunCounts } from '../roster/usefulRuns'
 import { oneOnOnePrompt } from './oneOnOnePrompt'
+import { pinShownModel } from './pinShownModel'
 import type { TeammateProps } from './TeammateDashboard'
 import { orThrow, useOutcome } from './useOutcome'
 
@@ -33,6 +34,10 @@ export function WorkSection({ projectId, projectPath, member }: TeammateProps) {
   const hasJob = member.role !== ROLE_IN_SETUP
   const act = (request: () => Promise<{ ok: boolean; error?: string }>) =>
     attempt('That did not work. Try again.', () => orThrow(request()).then(() => ''))
+  async function toggle() {
+    if (!alwaysOn.on) await pinShownModel(workbench, projectId, deskId)
+    return actions.switchMemberAlwaysOn(actorId, !alwaysOn.on)
+  }
   const meet = () =>
     workbench.chats
       .send(oneOnOnePrompt(name, isNew), [], projectId, deskId)
@@ -49,7 +54,7 @@ export function WorkSection({ projectId, projectPath, member }: TeammateProps) {
               size="small"
               look={alwaysOn.on || isNew ? 'plain' : 'primary'}
               busy={isBusy}
-              onClick={() => act(() => actions.switchMemberAlwaysOn(actorId, !alwaysOn.on))}
+              onClick={() => act(toggle)}
             >
               {alwaysOn.on ? 'Put to sleep' : 'Keep working'}
             </Button>

@@ -4,11 +4,12 @@ import { Spinner } from '../../ui'
 import './runSteps.css'
 
 /** Under a run's message: what it is after, and its latest actions in the order in which they came. */
-export function RunSteps({ message: { meta, pending } }: { message: Message }) {
+export function RunSteps({ message: { meta, pending, text } }: { message: Message }) {
   const { goal, tools = [], toolCount = 0, thinking } = meta?.memberWorkCard ?? {}
   const steps = tools.toReversed()
   const earlier = toolCount - steps.length
-  if (!goal && steps.length === 0 && !(pending && thinking)) return null
+  const thought = pending && thinking !== text && thinking
+  if (!goal && steps.length === 0 && !thought) return null
   return (
     <ul className="members-run-steps" aria-label="Steps of this run">
       {goal && (
@@ -25,7 +26,7 @@ export function RunSteps({ message: { meta, pending } }: { message: Message }) {
           <span title={step}>{step}</span>
         </li>
       ))}
-      {pending && thinking && <li data-aside="">{thinking}</li>}
+      {thought && <li data-aside="">{thought}</li>}
     </ul>
   )
 }

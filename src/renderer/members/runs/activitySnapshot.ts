@@ -49,9 +49,7 @@ function progressOf({ kind, text, path }: Step, roots: readonly string[]): Membe
     const file = root ? path.slice(root.length + 1) : path
     return { kind, text: text.includes(file) ? text : `${text} ${file}`.trim() }
   }
-  if (kind === 'phase')
-    return { kind, text: text.replace(/^Working on:/, 'Goal:').replace(/^Done when:/, 'Proof:') }
-  return { kind: kind === 'waiting' ? kind : 'thinking', text }
+  return { kind: kind === 'text' ? 'thinking' : kind, text }
 }
 
 function stepOf(value: unknown) {

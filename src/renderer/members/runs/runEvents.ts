@@ -66,7 +66,7 @@ export function createRunEvents({ projectIdOf, runs, panel, post }: RunEventsNee
   }
 
   function handleMemberOperateEvent(event: MemberOperateEvent): void {
-    const { slug, runId, type, progress, projectPath } = event
+    const { slug, runId, type, progress, projectPath, outcome } = event
     const projectId = projectIdOf(projectPath)
     if (!projectId || !slug) return
     const actorId = memberActorId(projectId, slug)
@@ -84,8 +84,9 @@ export function createRunEvents({ projectIdOf, runs, panel, post }: RunEventsNee
       slug,
       progress,
       ok: ending?.ok,
-      result: ending?.ok ? undefined : ending?.text,
+      result: ending?.ok && !outcome ? undefined : ending?.text,
       error: type === 'error' ? displayLine(event.line) || 'Tick ended with an error.' : undefined,
+      outcome: outcome && { status: outcome.status, label: outcome.statusLabel },
     })
     runs.setCard(projectId, slug, card)
     runs.mark('operating', actorId, !ending)
@@ -131,7 +132,8 @@ export function createRunEvents({ projectIdOf, runs, panel, post }: RunEventsNee
   return { handleMemberLoopEvent, handleMemberOperateEvent }
 }
 
-function memberExitFinish({ type, code, signal }: MemberOperateEvent) {
+function memberExitFinish({ type, code, signal, outcome }: MemberOperateEvent) {
+  if (outcome) return { ...outcome, ok: outcome.status !== 'failed' && outcome.status !== 'stopped' }
   if (type === 'exit' && !code && !signal) return { ok: true, text: 'Done.', statusLabel: 'Done' }
   const failure = type === 'error' ? 'The work reported an error.' : 'The work ended with an error.'
   const text = `Stopped before finishing.\n${signal ? 'The run was stopped.' : failure}`

@@ -57,8 +57,16 @@ test('a tick’s first ending is its last word, until it starts again', () => {
     ['Stopped', 'Stopped before finishing.\nThe run was stopped.', true],
   ])
   tick({ type: 'started' })
-  tick({ progress: { kind: 'phase', text: 'Goal: Water' } })
+  tick({ progress: { kind: 'phase', text: 'Working on: Water' } })
   expect(card()).toMatchObject({ status: 'working', goal: 'Water' })
+})
+
+test('a tick that was held back is not told as done', () => {
+  const { tick, posted, card } = openWindow()
+  const outcome = { status: 'nothing', statusLabel: 'Nothing changed', text: 'Its limit is reached.' }
+  tick({ type: 'exit', code: 0, outcome })
+  expect(posted).toEqual([['Nothing changed', 'Its limit is reached.', true]])
+  expect(card()).toMatchObject({ result: 'Its limit is reached.', outcome: { label: 'Nothing changed' } })
 })
 
 test('a loop is awake until its own exit, and only telling lines are kept', () => {

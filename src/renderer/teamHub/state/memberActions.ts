@@ -148,7 +148,8 @@ export function createMemberActions({
       }
       tell(tickNotice(label, answer))
       const waiting = memberOperateWaitCardDecision(answer)
-      if (waiting.apply) {
+      // The first ending is the last word, and the tick's exit has usually told what it waits for.
+      if (waiting.apply && !runs.cardOf(projectId, slug)?.outcome) {
         const runId = runs.state.getState().liveRuns[actorId]?.runId
         for (const runKey of [runId || actorId, actorId]) runs.closeRun(runKey)
         runs.setLiveRun(actorId)

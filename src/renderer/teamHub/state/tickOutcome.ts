@@ -1,5 +1,6 @@
 /** What the answer to one tick means. */
 import { firstText, listOf } from '../../../lib/base/json/fields'
+import { memberRunFinalOutcome } from '../../../lib/members/runChat/outcome'
 import {
   memberOperateWakeWaitReason,
   readableMemberOperateReason,
@@ -19,5 +20,7 @@ export function tickNotice(label: string, answer: MemberOperateResult): string {
     return `${label} finished one job.${receipt ? ` Receipt: ${receipt}` : ''}${review}`
   const waitReason = memberOperateWakeWaitReason(answer)
   if (waitReason) return `${label} is paused on ${readableMemberOperateReason(waitReason)}.`
+  const { heldBecause } = memberRunFinalOutcome({ receipt: answer, durationMs: 0 })
+  if (heldBecause) return `${label} did not start, because ${heldBecause}.`
   return `${label} ran one tick.${receipt ? ' Receipt saved.' : ''}${review}`
 }

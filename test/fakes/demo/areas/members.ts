@@ -89,4 +89,5 @@ export const demo: DemoArea = {
       '# Frost warning\n\n> **Status:** planned\n\nA notice on the evening before a night below zero.\n',
     )
   },
+  start: () => ({ FAKE_WORK_STEP_MS: '2500' }),
 }

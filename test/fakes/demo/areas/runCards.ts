@@ -18,6 +18,8 @@ export const demo: DemoArea = {
       id,
       projectId: project.id,
       title: 'Working with Ada',
+      backend: 'codex',
+      codexModel: 'gpt-6-astra',
       createdAt: askedAt,
       updatedAt: lastAt,
       nuvroContext: { teamMember: 'ada', deskKey: id },
