@@ -61,12 +61,13 @@ export const apps = {
     Result<{ app?: AppDescriptor; unsupported?: boolean }>
   >().args('projectPath', 'request'),
 
-  getAppsNavigation: request<{ projectPath: string }, { active: boolean; slug: string | null }>().args(
-    'projectPath',
-  ),
+  getAppsNavigation: request<
+    { projectPath: string },
+    Partial<Result> & { active?: boolean; slug?: string | null }
+  >().args('projectPath'),
   saveAppsNavigation: request<
     { projectPath: string; state: { active: boolean; slug: string | null } },
-    void
+    Result | undefined
   >().args('projectPath', 'state'),
 
   // App panes that an engine works: the main process asks, the page that shows the pane answers.

@@ -4,8 +4,6 @@
  * the entry in `test/support/neighbours.ts`.
  */
 import type { Neighbours as Security } from '../features/security/neighbours'
-import type { AppsNeighbours as Apps } from '../lib/apps/neighbours'
-import type { EngineNeighbours as Engines } from '../lib/engines/neighbours'
 import type { MembersNeighbours as Members } from '../lib/members/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
 import type { ReviewInboxNeighbours as ReviewInbox } from '../lib/tasks/review/neighbours'
@@ -13,23 +11,6 @@ import type { WindowsNeighbours as Windows } from '../lib/windows/neighbours'
 
 /** Read by `scripts/team-hub-loop-cadence.ts`. */
 export const companyShape = { hasStatusScript: false }
-
-export const apps: Engines['apps'] = { activeAppProfileClaudeArgs: async () => [] }
-
-export const auditConnectors = ['aeo-audit', 'security-audit']
-
-/** There are no local apps and no audits yet, so an audit app shows its seed. */
-export const appData: Apps = {
-  listLocalApps: async () => [],
-  liveScreen: async (connector, experience) => ({
-    ok: true,
-    experience,
-    connector,
-    connected: false,
-    source: connector === 'aeo-audit' ? 'aeo-seed' : 'security-seed',
-  }),
-  appPromptContext: async () => '',
-}
 
 export const statusPacket: ReviewInbox = {
   buildCompanyShapeStatus: () => Promise.reject(new Error('The company-shape status is not available yet.')),

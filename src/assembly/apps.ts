@@ -1,15 +1,23 @@
-/** The catalog of apps, their screens, and the one-shot turns that generate screens and the blocks of documents. */
+/** The catalog of apps, their screens, and the one-shot turns that generate apps, screens and the blocks of documents. */
+import { join } from 'node:path'
 import { appsFeature } from '../features/apps/apps'
+import { localAppsFeature } from '../features/apps/localApps'
+import { tarquenDir } from '../lib/application/dataFolder'
 import { defaultPackRoot } from '../lib/apps/appCatalog'
 import { createAppScreens } from '../lib/apps/appScreens'
 import { createGeneratedBlocks } from '../lib/apps/generation/generatedBlocks'
 import { createGenerationEngines, type GenerationEngines } from '../lib/apps/generation/generationEngines'
+import { createAuditApps } from '../lib/apps/live/auditApps'
+import type { LocalCatalog } from '../lib/apps/local/localCatalog'
+import type { MakeApp } from '../lib/apps/local/makeApp'
 import type { Areas } from '.'
 import { appsSlots } from './slots'
 
-export function assembleApps(areas: Areas): GenerationEngines {
-  const { account, application, backend, cloudEngine, engines, projects, security } = areas
-  const { appPath, env, telemetry } = areas.launch
+export type AppsArea = GenerationEngines & { localCatalog(): Promise<LocalCatalog> }
+
+export function assembleApps(areas: Areas): AppsArea {
+  const { account, application, backend, cloudEngine, engines, projects, security, windows } = areas
+  const { appPath, env, home, telemetry } = areas.launch
   const { logTelemetry } = telemetry
 
   const generation = createGenerationEngines({
@@ -20,6 +28,19 @@ export function assembleApps(areas: Areas): GenerationEngines {
     claudeProcessEnv: engines.claude.environment.claudeProcessEnv,
     runProcessCapture: application.runProcessCapture,
   })
+  // These two need the YAML library, which waits for its first use.
+  let catalog: LocalCatalog | undefined
+  async function localCatalog() {
+    const { createLocalCatalog } = await import('../lib/apps/local/localCatalog')
+    catalog ??= createLocalCatalog(join(tarquenDir(home), 'local-apps'))
+    return catalog
+  }
+  const makeApp: MakeApp = async (...wanted) => {
+    const { createMakeApp } = await import('../lib/apps/local/makeApp')
+    return createMakeApp({ engines: generation, localCatalog: await localCatalog(), logTelemetry })(...wanted)
+  }
+  const audits = createAuditApps(tarquenDir(home), appPath)
+
   appsFeature({
     bridge: security.bridge,
     screens: createAppScreens({
@@ -28,9 +49,21 @@ export function assembleApps(areas: Areas): GenerationEngines {
       safeProjectPathAsync: projects.safeProjectPathAsync,
       isPathReadableAsync: security.fileAccess.isPathReadableAsync,
       runAppGenerationTurn: generation.runAppGenerationTurn,
-      neighbours: appsSlots(areas),
+      listLocalApps: async path => (await localCatalog()).list(path),
+      sourceOf: connector => audits.get(connector) ?? appsSlots(areas),
     }),
     blocks: createGeneratedBlocks({ engines: generation, account, apiJson: backend.apiJson, logTelemetry }),
   })
-  return generation
+
+  const slots = new WeakMap<object, number>()
+  let lastSlot = 0
+  windows.accompany({ opened: window => void slots.set(window, ++lastSlot) })
+  localAppsFeature({
+    bridge: security.bridge,
+    localCatalog,
+    makeApp,
+    safeProjectPathAsync: projects.safeProjectPathAsync,
+    slotOf: message => slots.get(windows.windowOf(message) ?? {}),
+  })
+  return { ...generation, localCatalog }
 }

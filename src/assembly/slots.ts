@@ -10,6 +10,7 @@
 import type { Neighbours as SecurityNeighbours } from '../features/security/neighbours'
 import type { AccountNeighbours } from '../lib/account/neighbours'
 import { endQuietly } from '../lib/application/requests/runningWork'
+import { appProfileClaudeArgs, getActiveAppProfile } from '../lib/apps/appProfiles'
 import type { AppsNeighbours } from '../lib/apps/neighbours'
 import { createGit } from '../lib/base/process/git'
 import type { AgentToolsNeighbours } from '../lib/browser/agent/tools/neighbours'
@@ -238,7 +239,10 @@ const browserForEngines = (areas: EarlyAreas): EngineNeighbours['browser'] => ({
 
 export const enginesSlots = (areas: EarlyAreas): EngineNeighbours => ({
   browser: browserForEngines(areas),
-  apps: absent.apps,
+  apps: {
+    activeAppProfileClaudeArgs: () =>
+      appProfileClaudeArgs(getActiveAppProfile(areas.launch.env), areas.launch.appPath),
+  },
   threads: { recordChatGoalUpdates: (...news) => areas.threads.recordChatGoalUpdates(...news) },
   models: {
     lastCatalogEngineIds: engine => areas.ifLoaded()?.modelCatalog.lastCatalogEngineIds(engine) ?? [],
@@ -285,15 +289,7 @@ export const acpSlots = (areas: Areas): AcpNeighbours => ({
   },
 })
 
-export const appsSlots = (areas: Areas): AppsNeighbours => {
-  const sourceOf = (connector: string) =>
-    absent.auditConnectors.includes(connector) ? absent.appData : areas.crm
-  return {
-    listLocalApps: absent.appData.listLocalApps,
-    liveScreen: (connector, ...rest) => sourceOf(connector).liveScreen(connector, ...rest),
-    appPromptContext: (connector, ...rest) => sourceOf(connector).appPromptContext(connector, ...rest),
-  }
-}
+export const appsSlots = (areas: Areas): AppsNeighbours => areas.crm
 
 export const cloudEngineSlots = (areas: Areas): CloudEngineNeighbours => ({
   desktopTools: {

@@ -116,7 +116,7 @@ export const noThreadNeighbours: ThreadNeighbours = {
 
 export const noEngineNeighbours: EngineNeighbours = {
   browser: noBrowserTools,
-  apps: absent.apps,
+  apps: { activeAppProfileClaudeArgs: async () => [] },
   threads: { recordChatGoalUpdates: async () => {} },
   models: { lastCatalogEngineIds: () => [] },
 }

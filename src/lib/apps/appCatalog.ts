@@ -14,14 +14,15 @@ export async function loadAppCatalog(packRoot: string): Promise<AppDescriptor[]>
   // The YAML reader waits for its first use.
   const { parseAppManifest, toAppDescriptor } = await import('./appManifest')
   const folder = join(packRoot, 'apps')
-  const apps: AppDescriptor[] = []
-  for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
-    if (!entry.isDirectory()) continue
-    const manifest = parseAppManifest(await textIfReadable(join(folder, entry.name, 'APP.md')))
-    const app = toAppDescriptor(manifest, entry.name)
-    if (app?.surfaces.includes('desktop')) apps.push(app)
-  }
-  return apps.sort(byName)
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  const apps = await Promise.all(
+    entries
+      .filter(entry => entry.isDirectory())
+      .map(async ({ name }) =>
+        toAppDescriptor(parseAppManifest(await textIfReadable(join(folder, name, 'APP.md'))), name),
+      ),
+  )
+  return apps.flatMap(app => (app?.surfaces.includes('desktop') ? app : [])).sort(byName)
 }
 
 export async function loadAppExperience(packRoot: string, slug: unknown): Promise<AppExperience | null> {

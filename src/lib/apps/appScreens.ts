@@ -8,7 +8,7 @@ import { extractExperienceJson } from '../base/json/modelReply'
 import type { LogTelemetry } from '../telemetry/telemetryLog'
 import { byName, cleanSlug, loadAppCatalog, loadAppExperience } from './appCatalog'
 import type { GenerationEngines } from './generation/generationEngines'
-import type { AppsNeighbours } from './neighbours'
+import type { AppDataSource } from './neighbours'
 import { markdownToExperience } from './screen/markdownToExperience'
 import { normalizeExperience } from './screen/normalizeExperience'
 
@@ -21,19 +21,20 @@ export interface AppScreensNeeds {
   safeProjectPathAsync: (path: string) => Promise<string | null>
   isPathReadableAsync: (path: string) => Promise<boolean>
   runAppGenerationTurn: GenerationEngines['runAppGenerationTurn']
-  neighbours: AppsNeighbours
+  listLocalApps: (projectPath: string) => Promise<AppDescriptor[]>
+  sourceOf: (connector: string) => AppDataSource
 }
 
 export type AppScreens = ReturnType<typeof createAppScreens>
 
 export function createAppScreens(needs: AppScreensNeeds) {
-  const { packRoot, logTelemetry, neighbours } = needs
+  const { packRoot, logTelemetry, sourceOf } = needs
 
   const findApp = async (slug: string) => (await loadAppCatalog(packRoot)).find(app => app.slug === slug)
 
   async function listApps(projectPath?: string): Promise<AppDescriptor[]> {
     const project = projectPath && (await needs.safeProjectPathAsync(projectPath))
-    const built = project ? await neighbours.listLocalApps(project) : []
+    const built = project ? await needs.listLocalApps(project) : []
     const packed = (await loadAppCatalog(packRoot)).filter(app => app.render !== 'local')
     return [...packed, ...built].sort(byName)
   }
@@ -41,7 +42,7 @@ export function createAppScreens(needs: AppScreensNeeds) {
   async function appExperience(slug: unknown, projectPath?: string): Promise<AppScreenAnswer> {
     const [app, seed] = await Promise.all([findApp(cleanSlug(slug)), loadAppExperience(packRoot, slug)])
     return app?.connector
-      ? neighbours.liveScreen(app.connector, seed, projectPath)
+      ? sourceOf(app.connector).liveScreen(app.connector, seed, projectPath)
       : { ok: true, experience: seed }
   }
 
@@ -70,7 +71,7 @@ export function createAppScreens(needs: AppScreensNeeds) {
     const request = textOf(wanted.request).slice(0, LONGEST_REQUEST).trim()
     if (!slug || !request) return refuse('Tell me what to chart.')
     const { name = slug, connector = null } = (await findApp(slug)) ?? {}
-    const data = connector && (await neighbours.appPromptContext(connector, wanted.projectPath))
+    const data = connector && (await sourceOf(connector).appPromptContext(connector, wanted.projectPath))
     const turn = await needs.runAppGenerationTurn(
       chartPrompt(name, request, data || 'No structured data available for this app.'),
     )

@@ -22,11 +22,11 @@ function screensOver(manifests: Record<string, string>, turn: GenerationTurn = {
     safeProjectPathAsync: async () => null,
     isPathReadableAsync: async path => path.startsWith(packRoot),
     runAppGenerationTurn: async () => turn,
-    neighbours: {
-      listLocalApps: () => Promise.reject(new Error('Only for a registered project.')),
+    listLocalApps: () => Promise.reject(new Error('Only for a registered project.')),
+    sourceOf: () => ({
       liveScreen: async () => ({ ok: false, experience: null }),
       appPromptContext: async () => '',
-    },
+    }),
   })
   return { packRoot, ...screens }
 }

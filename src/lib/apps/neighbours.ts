@@ -1,11 +1,11 @@
-import type { AppDescriptor, AppExperience, AppScreenAnswer } from '../../types'
+import type { AppExperience, AppScreenAnswer } from '../../types'
 
-/** What the catalog asks of those who keep the apps' data. */
-export interface AppsNeighbours {
-  /** The apps that the person has made in a registered project. */
-  listLocalApps(projectPath: string): Promise<AppDescriptor[]>
-  /** The screen of an app that has a data source. */
+/** What the catalog asks of whoever keeps the data behind an app's connector. */
+export interface AppDataSource {
   liveScreen(connector: string, seed: AppExperience | null, projectPath?: string): Promise<AppScreenAnswer>
-  /** That source's numbers in a few lines, for a model to chart; empty when there is none. */
+  /** Its numbers in a few lines, for a model to chart; empty when there is none. */
   appPromptContext(connector: string, projectPath?: string): Promise<string>
 }
+
+/** Answers for every connector but the audits. */
+export type AppsNeighbours = AppDataSource

@@ -1,5 +1,6 @@
 import { contribution as account } from '../account/contribution'
 import { contribution as ambient } from '../ambient/contribution'
+import { contribution as apps } from '../apps/contribution'
 import { contribution as appPanes } from '../apps/panes/contribution'
 import { contribution as whiteboard } from '../apps/whiteboard/contribution'
 import { contribution as browser } from '../browser/contribution'
@@ -45,6 +46,7 @@ export const contributions: readonly Contribution[] = [
   terminal,
   tasks,
   feed,
+  apps,
   account,
   updates,
   notifications,

@@ -14,11 +14,16 @@ export type MainView =
   | 'crm'
   | 'dovuvuru'
   | 'apps'
+  | 'nuvroGallery'
   | 'inbox'
   | 'calendar'
 
 type Surface =
-  Exclude<MainView, 'chat' | 'missions' | 'dovuvuru' | 'apps' | 'inbox' | 'calendar' | 'crm'> | OtherSurface
+  | Exclude<
+      MainView,
+      'chat' | 'missions' | 'dovuvuru' | 'apps' | 'nuvroGallery' | 'inbox' | 'calendar' | 'crm'
+    >
+  | OtherSurface
 type OtherSurface = 'dovuvuruPreview' | 'commandCenter' | 'newSession' | 'gmMode'
 
 declare global {
@@ -72,6 +77,7 @@ export function normalizeMainView(view: string, visible = desktopSurfaceVisibili
     case 'crm':
     case 'missions':
     case 'apps':
+    case 'nuvroGallery':
     case 'inbox':
     case 'calendar':
       return view

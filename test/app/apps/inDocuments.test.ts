@@ -15,9 +15,9 @@ test('an app shows inside a document, and a document as an app', async () => {
   )
   await press('app', 'Show app')
   await block('app').getByText('Tasks done by day').waitFor()
-  await block('app').getByLabel('Choose a Nuvro app').selectOption('aeo')
+  await block('app').getByLabel('Choose a Nuvro app').selectOption('security')
   await block('app').getByText('Sample data').waitFor()
-  await saved().toContain('```app\n{"slug":"aeo"}\n```')
+  await saved().toContain('```app\n{"slug":"security"}\n```')
   await press('app', 'Close')
 
   const docPath = join(home, 'garden/numbers/zero.md')

@@ -1,4 +1,4 @@
-/** What the stand-in's model makes of the prompts of a document's blocks, and of a teammate's dream. */
+/** What the stand-in's model makes of the prompts of a document's blocks, of a new app, and of a teammate's dream. */
 
 export const WATERING_WIDGET = `<div style="text-align:center">
 <label>Beds to water <input type="range" min="1" max="12" value="4" style="accent-color:#f0b23d;vertical-align:middle"></label>
@@ -18,7 +18,25 @@ export function blockAnswer(prompt: string): string {
     return `## ${title}\n\n- Sow **garlic**\n- Drain the valves`
   if (prompt.startsWith('Make the data of a chart'))
     return `Here it is:\n\`\`\`json\n${JSON.stringify({ title, data })}\n\`\`\``
+  if (prompt.startsWith('You design a small personal tracking app')) return JSON.stringify(appDesign(title))
   if (prompt.startsWith('Review the selected teammate memories'))
     return '**Keep:** say which bed a finding is about (MEMBER.md).\n\n**Next:** check the oldest goal.'
   return `You asked: **${title}**`
+}
+
+function appDesign(request: string) {
+  if (/timer|alarm|remind/i.test(request))
+    return { unsupported: 'A list cannot ring. I could make a list of what is due.' }
+  const topic = /^(?:a list of )?(\S+)/i.exec(request)![1]!
+  const name = topic[0]!.toUpperCase() + topic.slice(1)
+  return {
+    name,
+    description: `Keeps track of ${request}.`,
+    title: `My ${topic}`,
+    fields: [
+      { name: 'title', label: 'Title', kind: 'text', required: true },
+      { name: 'status', label: 'Status', kind: 'select', options: ['Someday', 'Next', 'Done'] },
+      { name: 'notes', label: 'Notes', kind: 'textarea' },
+    ],
+  }
 }

@@ -105,6 +105,14 @@ const behaviours = {
   async [TICK_PROMPT](_count, message) {
     console.log(await workOneTick(message, () => {}))
   },
+  /** Charts the scores among the data that come with the request. */
+  'You generate a data visualization'(_count, message) {
+    const scores = [...message.matchAll(/^Domain (\S+): AEO score (\d+)/gm)]
+    const points = scores.map(([, label, value]) => ({ label, value }))
+    const chart = { type: 'chart', kind: 'donut', title: 'As you asked', series: [{ points }] }
+    const nothing = { type: 'note', text: 'The data cannot answer that.' }
+    answer(JSON.stringify({ entry: [points.length > 0 ? chart : nothing] }))
+  },
   /** A character arrives in two halves, and the last line without its break. */
   'writes in pieces'() {
     const bytes = Buffer.from(JSON.stringify({ type: 'result', result: 'Grüße' }))

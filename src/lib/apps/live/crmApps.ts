@@ -4,7 +4,7 @@ import type { ApiJson } from '../../backend/apiJson'
 import { recordOf } from '../../base/json/fields'
 import type { LocalCrmSnapshot } from '../../integrations/crm/local/crmEngine'
 import { crmPromptContext } from '../../integrations/crm/prompts'
-import type { AppsNeighbours } from '../neighbours'
+import type { AppDataSource } from '../neighbours'
 import { buildConnectorExperience } from './connectorScreen'
 import { buildLocalCrmExperience, buildLocalCrmFallback } from './localCrmScreen'
 
@@ -16,7 +16,7 @@ export interface CrmAppsNeeds {
   apiJson: ApiJson
 }
 
-export type CrmApps = Pick<AppsNeighbours, 'liveScreen' | 'appPromptContext'>
+export type CrmApps = AppDataSource
 
 export function createCrmApps({ readLocalCrm, getConfigPayloadAsync, apiJson }: CrmAppsNeeds): CrmApps {
   /** What can't be confirmed isn't connected. */

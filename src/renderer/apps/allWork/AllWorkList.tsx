@@ -7,7 +7,7 @@ const SEEN_KEY = 'tarquen:all-work-seen:v1'
 
 export interface AllWorkListProps {
   work: readonly AllWorkRow[]
-  onBack: () => void
+  onBack?: () => void
   backLabel?: string
   onOpenChat: (memberSlug: string) => void
 }

@@ -22,7 +22,8 @@ export interface AllWorkRow {
 
 export interface AllWorkViewProps {
   rows: readonly AllWorkRow[]
-  onBack: () => void
+  /** Without it the list stands under somebody else's heading. */
+  onBack?: () => void
   backLabel?: string
   onOpenChat: (row: AllWorkRow) => void
   now?: number
@@ -41,10 +42,14 @@ export function AllWorkView({
   const now = given ?? ticking
   return (
     <section className="apps-all-work" data-all-work-view="true" data-all-work-rows={rows.length}>
-      <Button look="quiet" size="small" onClick={onBack}>
-        {backLabel}
-      </Button>
-      <h2>All work</h2>
+      {onBack && (
+        <>
+          <Button look="quiet" size="small" onClick={onBack}>
+            {backLabel}
+          </Button>
+          <h2>All work</h2>
+        </>
+      )}
       {rows.length === 0 && <p data-all-work-empty="">No work yet</p>}
       <ul aria-label="All work">
         {rows.map(row => {

@@ -5,7 +5,8 @@ test('a project opens closed on its last app, and choices are saved one after th
   const saves: { slug: unknown; done: () => void }[] = []
   const { enter, navigate } = createAppsNavigation({
     getAppsNavigation: async () => ({ active: true, slug: 'calendar' }),
-    saveAppsNavigation: (_, { slug }) => new Promise(resolve => saves.push({ slug, done: resolve })),
+    saveAppsNavigation: (_, { slug }) =>
+      new Promise(resolve => saves.push({ slug, done: () => resolve(undefined) })),
   })
   expect(await enter('/site')).toEqual({ active: false, slug: 'calendar' })
   navigate('/site', true)

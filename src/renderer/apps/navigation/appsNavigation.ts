@@ -27,6 +27,8 @@ export function createAppsNavigation(bridge: Pick<Bridge, 'getAppsNavigation' | 
     navigate(path: string, active: boolean, slug = state.getState()[path]?.slug ?? null): void {
       const place = { active, slug }
       state.setState({ [path]: place })
+      // Without a project there is nowhere to keep it.
+      if (!path) return
       // One after the other, so that the last choice is the one that stays.
       saving = saving
         .then(() => bridge.saveAppsNavigation(path, place))

@@ -1,6 +1,7 @@
-import { type ChangeEvent, type FormEvent, useId, useState } from 'react'
-import type { AppForm, AppFormField } from '../../../types'
+import { type FormEvent, useState } from 'react'
+import type { AppForm } from '../../../types'
 import { Button } from '../../ui'
+import { Field } from './Field'
 import { useScreenHost } from './screenHost'
 import { useSubmit } from './useSubmit'
 
@@ -45,48 +46,5 @@ export function FormBlock({ form }: { form: AppForm }) {
         {statusLine}
       </div>
     </form>
-  )
-}
-
-function Field({
-  field,
-  value,
-  onChange,
-}: {
-  field: AppFormField
-  value: string
-  onChange: (value: string) => void
-}) {
-  const { label, kind, required, placeholder, options = [] } = field
-  const control = {
-    id: useId(),
-    className: 'apps-input',
-    value,
-    required,
-    onChange: (event: ChangeEvent<{ value: string }>) => onChange(event.target.value),
-  }
-  return (
-    <div data-kind={kind}>
-      <label htmlFor={control.id}>{required ? `${label} *` : label}</label>
-      {kind === 'select' ? (
-        <select {...control}>
-          {/* Otherwise it would show its first option and send something else. */}
-          {!options.includes(value) && (
-            <option value={value} hidden>
-              {value || placeholder}
-            </option>
-          )}
-          {options.map((option, place) => (
-            <option key={place} value={option}>
-              {option}
-            </option>
-          ))}
-        </select>
-      ) : kind === 'textarea' ? (
-        <textarea {...control} rows={3} placeholder={placeholder} />
-      ) : (
-        <input {...control} type={kind} placeholder={placeholder} />
-      )}
-    </div>
   )
 }

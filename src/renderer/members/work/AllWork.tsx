@@ -1,4 +1,4 @@
-import { AllWorkList } from '../../apps/allWork/AllWorkList'
+import { AllWorkList, type AllWorkListProps } from '../../apps/allWork/AllWorkList'
 import { useWorkbench } from '../../frame'
 import { useRosterRows } from '../roster/useRosterRows'
 import { teamScreenOf } from '../teamScreen'
@@ -16,6 +16,20 @@ const LIST_STATES = {
 
 export function AllWork({ projectId }: { projectId: string }) {
   const screen = teamScreenOf(useWorkbench())
+  return (
+    <TeamWorkList
+      projectId={projectId}
+      backLabel="← Team chat"
+      onBack={() => screen.state.setState({ showsAllWork: false })}
+    />
+  )
+}
+
+export function TeamWorkList({
+  projectId,
+  ...back
+}: { projectId: string } & Pick<AllWorkListProps, 'onBack' | 'backLabel'>) {
+  const screen = teamScreenOf(useWorkbench())
   const rows = allWorkRows(useWorkFacts(projectId, useRosterRows(projectId)))
   return (
     <div className="members-all-work">
@@ -25,8 +39,7 @@ export function AllWork({ projectId }: { projectId: string }) {
           state: LIST_STATES[row.state],
           at: row.at ?? row.startedAt ?? Date.now(),
         }))}
-        backLabel="← Team chat"
-        onBack={() => screen.state.setState({ showsAllWork: false })}
+        {...back}
         onOpenChat={slug => screen.showMember(projectId, slug)}
       />
     </div>

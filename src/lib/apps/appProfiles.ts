@@ -1,0 +1,33 @@
+/** Another identity for the same application, chosen in the environment. Without one, nothing here has any effect. */
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+
+export interface AppProfile {
+  id: string
+  /** The application's name in this profile. */
+  label: string
+  /** What a new chat is called in it. */
+  newSessionLabel: string
+  /** Below the application's folder. */
+  personaFile: string
+}
+
+const APP_PROFILES: readonly AppProfile[] = [
+  {
+    id: 'musician',
+    label: 'Studio',
+    newSessionLabel: 'New track',
+    personaFile: 'profiles/musician/persona.md',
+  },
+]
+
+const getAppProfile = (id: unknown): AppProfile | null => APP_PROFILES.find(known => known.id === id) ?? null
+
+export const getActiveAppProfile = (env: NodeJS.ProcessEnv) => getAppProfile(env.TARQUEN_APP_PROFILE)
+
+export async function appProfileClaudeArgs(profile: AppProfile | null, baseDir: string): Promise<string[]> {
+  if (!profile) return []
+  // A profile never stops a turn.
+  const persona = (await readFile(join(baseDir, profile.personaFile), 'utf8').catch(() => '')).trim()
+  return persona ? ['--append-system-prompt', persona] : []
+}

@@ -1,0 +1,31 @@
+/** What draws an app whose manifest names a `native` view. A new built-in app is one line here. */
+import type { ComponentType } from 'react'
+import type { AppDescriptor } from '../../types'
+import type { Workbench } from '../frame'
+import { lazyView } from '../ui'
+
+/**
+ * A screen fills the room below the bar that has "← All apps" and the app's name, in the Apps view or in a pane beside a
+ * chat. That room scrolls; `apps-page` is the usual column in it. For another project the screen is made anew.
+ */
+export interface AppScreenProps {
+  app: AppDescriptor
+  projectPath?: string
+  /** To the gallery. */
+  onBack: () => void
+}
+
+// biome-ignore format: one line for each app
+export const builtInScreens: Readonly<Record<string, ComponentType<AppScreenProps>>> = {
+  'all-work': lazyView(async () => (await import('./allWork/AllWorkScreen')).AllWorkScreen),
+  ambient: lazyView(async () => (await import('./ambient/AmbientModeScreen')).AmbientModeScreen),
+  'divo-redud': lazyView(async () => (await import('./ideas/DivoRedud')).DivoRedud),
+}
+
+/** Apps that have a place of their own in the window: their card leads there. */
+// biome-ignore format: one line for each app
+export const builtInPlaces: Readonly<Record<string, (workbench: Workbench) => void>> = {
+  calendar: ({ navigation }) => navigation.go({ mainView: 'calendar' }),
+  inbox: ({ navigation }) => navigation.go({ mainView: 'inbox' }),
+  pindrell: async workbench => (await import('./whiteboard/whiteboard')).whiteboardOf(workbench).launchPindrellAction(),
+}

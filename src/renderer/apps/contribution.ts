@@ -1,0 +1,9 @@
+import type { Contribution } from '../frame'
+import { lazyView } from '../ui'
+
+export const contribution: Contribution = {
+  views: {
+    apps: lazyView(async () => (await import('./view/AppsView')).AppsView),
+    nuvroGallery: lazyView(async () => (await import('./kit/NuvroGallery')).NuvroGallery),
+  },
+}

@@ -1,0 +1,1 @@
+export { NuvroGallery as EveryCard } from './NuvroGallery'

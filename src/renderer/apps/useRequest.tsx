@@ -1,0 +1,28 @@
+import { useRef, useState } from 'react'
+import { answerOrRefuse } from '../../lib/base/answers'
+import type { Result } from '../../types'
+
+/** One request at a time, and the one line that tells of its failure. `otherwise` is for a failure without words. */
+export function useRequest(otherwise: string) {
+  const [state, setState] = useState<{ isWorking: boolean; error?: string }>({ isWorking: false })
+  const isRunning = useRef(false)
+
+  /** The answer, if it is a good one. Never rejects. */
+  async function send<Answer extends Result>(work: () => Promise<Answer>): Promise<Answer | undefined> {
+    if (isRunning.current) return
+    isRunning.current = true
+    setState({ isWorking: true })
+    const answer: Result = await answerOrRefuse(work, otherwise)
+    isRunning.current = false
+    setState({ isWorking: false, error: answer.ok ? undefined : answer.error || otherwise })
+    return answer.ok ? (answer as Answer) : undefined
+  }
+  return { ...state, send }
+}
+
+export const Warning = ({ children }: { children?: string }) =>
+  children && (
+    <p className="apps-note" data-tone="warn" role="alert">
+      {children}
+    </p>
+  )

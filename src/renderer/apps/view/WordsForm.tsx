@@ -1,0 +1,63 @@
+import type { ReactNode } from 'react'
+import { Button, type ButtonProps, TextField } from '../../ui'
+
+const LONGEST_REQUEST = 500
+
+interface WordsFormProps {
+  label: string
+  icon: ReactNode
+  example: string
+  words: string
+  /** `busy` also locks the field. */
+  button: ButtonProps
+  chips: readonly string[]
+  onChange: (words: string) => void
+  onChip: (words: string) => void
+  onSend: (words: string) => void
+}
+
+/** A request in plain words, with examples to press. */
+export const WordsForm = ({
+  label,
+  icon,
+  example,
+  words,
+  button,
+  chips,
+  onChange,
+  onChip,
+  onSend,
+}: WordsFormProps) => (
+  <>
+    <form
+      className="apps-words"
+      onSubmit={event => {
+        event.preventDefault()
+        if (words.trim()) onSend(words.trim())
+      }}
+    >
+      <TextField
+        label={label}
+        hidesLabel
+        icon={icon}
+        placeholder={`e.g. ${example}`}
+        maxLength={LONGEST_REQUEST}
+        value={words}
+        // Disabled, it would drop the keyboard.
+        readOnly={button.busy}
+        aria-disabled={button.busy}
+        onChange={event => onChange(event.target.value)}
+      />
+      <Button type="submit" disabled={!words.trim()} {...button} />
+    </form>
+    {chips.length > 0 && !button.busy && (
+      <div className="apps-row">
+        {chips.map(chip => (
+          <button key={chip} type="button" className="apps-chip" onClick={() => onChip(chip)}>
+            {chip}
+          </button>
+        ))}
+      </div>
+    )}
+  </>
+)

@@ -1,0 +1,67 @@
+/**
+ * The lists of apps and the screens that a window has read. What was read last stays on show while it is read again, and
+ * of several reads only the latest counts.
+ */
+import { createStore } from 'zustand/vanilla'
+import type { Bridge } from '../../../../bridge/page'
+import { answerOrRefuse } from '../../../lib/base/answers'
+import type { AppDescriptor, AppScreenAnswer } from '../../../types'
+
+export interface AppList {
+  apps: readonly AppDescriptor[]
+  /** Why the last read failed. */
+  message?: string
+}
+
+export interface AppsState {
+  /** By project path; that of no project is empty. */
+  lists: Record<string, AppList>
+  /** By `screenKey`. */
+  screens: Record<string, AppScreenAnswer>
+}
+
+export const screenKey = (projectPath: string, slug: string) => `${slug}:${projectPath}`
+
+export function createAppsModel(bridge: Pick<Bridge, 'listApps' | 'getAppExperience'>) {
+  const state = createStore<AppsState>(() => ({ lists: {}, screens: {} }))
+  const attempts = new Map<string, number>()
+
+  /** Answers whether this attempt is still the latest. */
+  function startAttempt(key: string): () => boolean {
+    const attempt = (attempts.get(key) ?? 0) + 1
+    attempts.set(key, attempt)
+    return () => attempts.get(key) === attempt
+  }
+  const appsOf = (projectPath: string) => state.getState().lists[projectPath]?.apps ?? []
+  const setList = (projectPath: string, list: AppList) =>
+    state.setState(({ lists }) => ({ lists: { ...lists, [projectPath]: list } }))
+
+  return {
+    state,
+
+    async readList(projectPath: string): Promise<void> {
+      const isLatest = startAttempt(projectPath)
+      const answer = await answerOrRefuse(() => bridge.listApps(projectPath || undefined))
+      if (!isLatest()) return
+      setList(
+        projectPath,
+        answer.ok ? { apps: answer.apps } : { apps: appsOf(projectPath), message: answer.error },
+      )
+    },
+
+    created(projectPath: string, app: AppDescriptor): void {
+      // A read that is under way may have been too early for it.
+      startAttempt(projectPath)
+      const apps = [...appsOf(projectPath).filter(({ slug }) => slug !== app.slug), app]
+      setList(projectPath, { apps: apps.sort((one, other) => one.name.localeCompare(other.name)) })
+    },
+
+    async readScreen(projectPath: string, slug: string): Promise<void> {
+      const key = screenKey(projectPath, slug)
+      const isLatest = startAttempt(key)
+      const answer = await answerOrRefuse(() => bridge.getAppExperience(slug, projectPath || undefined))
+      if (isLatest())
+        state.setState(({ screens }) => ({ screens: { ...screens, [key]: { experience: null, ...answer } } }))
+    },
+  }
+}

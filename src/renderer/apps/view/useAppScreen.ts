@@ -1,0 +1,40 @@
+import { useEffect } from 'react'
+import { useStore } from 'zustand'
+import type { Result } from '../../../types'
+import { useWorkbench } from '../../frame'
+import type { ScreenCallbacks } from '../screen/screenHost'
+import { appsModelOf } from './appList'
+import { screenKey } from './appsModel'
+
+/** What was last read of an app's screen. */
+export function useShownScreen(slug: string, projectPath = '') {
+  const model = appsModelOf(useWorkbench())
+  return {
+    answer: useStore(model.state, ({ screens }) => screens[screenKey(projectPath, slug)]),
+    refresh: () => model.readScreen(projectPath, slug),
+  }
+}
+
+/** Reads an app's screen, and again whenever one of its forms has changed the data behind it. */
+export function useAppScreen(slug: string, projectPath?: string) {
+  const { bridge } = useWorkbench()
+  const { answer, refresh } = useShownScreen(slug, projectPath)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `refresh` follows from these two
+  useEffect(() => void refresh(), [slug, projectPath])
+
+  async function thenRefresh<Done extends Result>(done: Done): Promise<Done> {
+    if (done.ok) await refresh()
+    return done
+  }
+
+  const callbacks = {
+    onRefresh: () => void refresh(),
+    onEmail: address => void bridge.openExternal(`mailto:${address}`),
+    onMutate: change => bridge.crmMutate({ ...change, projectPath }).then(thenRefresh),
+    async onMakeView(request) {
+      const { count, ...made } = await bridge.crmMakeView({ request, projectPath }).then(thenRefresh)
+      return { ...made, count: count ?? undefined }
+    },
+  } satisfies ScreenCallbacks
+  return { answer, callbacks }
+}
