@@ -109,6 +109,7 @@ export const accountSlots = (areas: EarlyAreas): AccountNeighbours => ({
     syncMacBrowserJobs: async how => areas.ifLoaded()?.browserJobs.syncMacBrowserJobs(how),
     closeAccountPindrellTabs: () => areas.ifLoaded()?.browser.closeAccountPindrellTabs(),
   },
+  notifications: { forgetPerson: () => void areas.ifLoaded()?.notifications.sources.forgetPerson() },
   projects: {
     safeProjectPathAsync: path => areas.projects.safeProjectPathAsync(path),
     fetchBusinessComputers: async (...signIn) =>

@@ -62,6 +62,8 @@ export function launch({
       TARQUEN_AGENT_RUN: '0',
       TARQUEN_TEST_VISIBLE: '1',
       TARQUEN_ALLOW_APP_LAUNCH: '1',
+      // Or the search for career points would walk the folder above the home, which holds those of all other tests.
+      TARQUEN_WORKSPACE_FOLDER: join(home, 'dedir'),
       ...NO_OUTSIDE,
       ...env,
     },

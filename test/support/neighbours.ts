@@ -59,6 +59,7 @@ export const noAccountNeighbours: AccountNeighbours = {
     stopMacBrowserJobs: async () => {},
     syncMacBrowserJobs: async () => {},
   },
+  notifications: { forgetPerson: () => {} },
   projects: { safeProjectPathAsync: async () => null, fetchBusinessComputers: async () => [] },
   threads: { canUseLegacyChats: async () => false },
   achievements: {

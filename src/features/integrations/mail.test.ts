@@ -105,6 +105,10 @@ test('only a sound mail leaves, and only once', async () => {
   expect(requestsTo(SEND).map(({ body }) => body)).toEqual([
     { ...mail, account_id: 'default', thread_id: 't1' },
   ])
+
+  backend.next(SEND, failures.cut)
+  expect((await tarquen.inboxSend(withMore)).error).toContain('it may have been sent')
+  expect(requestsTo(SEND)).toHaveLength(2)
 })
 
 test('the clean-up archives the noise, counts what failed, and fails when it could list nothing', async () => {

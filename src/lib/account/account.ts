@@ -32,7 +32,7 @@ export type Account = ReturnType<typeof createAccount>
 /** The person's account as the main process knows it. There is one of it: a sign-in has one file and one renewal. */
 export function createAccount(needs: AccountNeeds) {
   const { home, env, settings, queueFileOperation, logTelemetry, backend, neighbours, now } = needs
-  const { engines, google, browser, projects, achievements } = neighbours
+  const { engines, google, browser, notifications, projects, achievements } = neighbours
 
   const file = createCredentialsFile({ home, queueFileOperation })
   const { rememberNuvroCreds, ...credentials } = createCredentialsStore({
@@ -74,7 +74,12 @@ export function createAccount(needs: AccountNeeds) {
   return {
     ...credentials,
     ...configuration,
-    ...createWindowConfig(browser),
+    ...createWindowConfig({
+      onAccountChange() {
+        browser.closeAccountPindrellTabs()
+        notifications.forgetPerson()
+      },
+    }),
     nuvroSession,
     startNuvroSessionRenewLoop,
     getDefaultAgentId: createDefaultAgent(backend.apiJson),

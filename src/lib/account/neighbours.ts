@@ -20,6 +20,10 @@ export interface AccountNeighbours {
     stopMacBrowserJobs(): Promise<unknown>
     syncMacBrowserJobs(options: { recheck: boolean }): Promise<unknown>
   }
+  notifications: {
+    /** Puts away the notices of the person's mail, contacts and calendar. */
+    forgetPerson(): void
+  }
   projects: {
     /** The path of a registered project, or null. */
     safeProjectPathAsync(projectPath: string): Promise<string | null>

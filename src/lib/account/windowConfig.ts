@@ -4,17 +4,17 @@ import type { MainConfig } from './configuration'
 
 export interface WindowConfigNeeds {
   /** What is open on behalf of one person must not be there for the next one. */
-  closeAccountPindrellTabs: () => void
+  onAccountChange: () => void
 }
 
 /** Turns the configuration into what a window may know, and marks whose it is without telling who. */
-export function createWindowConfig({ closeAccountPindrellTabs }: WindowConfigNeeds) {
+export function createWindowConfig({ onAccountChange }: WindowConfigNeeds) {
   let account: string | undefined
   let accountSession = ''
 
   function markOf(key: string): string {
     if (key !== account) {
-      if (account !== undefined) closeAccountPindrellTabs()
+      if (account !== undefined) onAccountChange()
       account = key
       accountSession = key && randomUUID()
     }

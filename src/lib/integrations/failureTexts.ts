@@ -2,6 +2,11 @@ import { statusOfError } from '../backend/apiCallTelemetry'
 
 export const SIGNED_OUT_CONNECT_ERROR = 'Sign in to Nuvro first, then connect your account.'
 
+export const MAIL_UNCONFIRMED =
+  'No answer came, so it may have been sent. Look in your sent mail before you send it again.'
+export const EVENT_UNCONFIRMED =
+  'No answer came, so the event may have been created. Look in the calendar before you add it again.'
+
 export interface FailureTexts {
   expired: string
   denied: string

@@ -5,6 +5,7 @@ import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import type { RunningLoop } from '../teamHub/loopState'
 import { runNotificationCatchup } from './launchCatchup'
 import type { NoticeInput } from './notice'
+import { createNotificationCenter } from './notificationCenter'
 import { createNotificationSources } from './notificationSources'
 
 function listener() {
@@ -13,7 +14,7 @@ function listener() {
     told.push(body ? `${title}: ${body}` : title)
     return { ok: true as const, id: '', title }
   })
-  return { told, center: { emit } }
+  return { told, center: { emit, markReadWhere: async () => ({ ok: true, cleared: 0 }) } }
 }
 
 test('only a rise of the inbox is news', async () => {
@@ -38,6 +39,26 @@ test('replies and failed ticks are told once, however often they are read', asyn
     await sources.noteMemberTickReceipt({ slug: 'bo', receipt: { ok: true, receipt_path: '/b' } })
   }
   expect(told).toEqual(['Ann replied', 'Someone replied', 'bo loop tick failed', 'Ann replied'])
+})
+
+test('the next person hears nothing of the mail, contacts and events of the one before', async () => {
+  let now = Date.now()
+  const center = createNotificationCenter({ journalPath: join(temporaryFolder(), 'notices.jsonl') })
+  const sources = createNotificationSources(center, () => now)
+  await sources.noteInboxSnapshot({ ok: true, view: 'inbox', total: 1 })
+  await sources.noteCrmDeskToday({ replies: [{ id: 1, name: 'Amara' }] })
+  await sources.noteCalendarSnapshot({ ok: true, events: [{ summary: 'Doctor', start: now + 1_000_000 }] })
+  await sources.noteMissionRunExit({ missionId: 'm', code: 0 })
+
+  await sources.forgetPerson()
+  await sources.noteInboxSnapshot({ ok: true, view: 'inbox', total: 9 })
+  now += 500_000
+  vi.useFakeTimers({ toFake: ['setInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  sources.startSoonSweep()
+  vi.advanceTimersToNextTimer()
+  await sources.noteMissionRunExit({ missionId: 'n', code: 0 })
+  expect(center.unread().map(({ title }) => title)).toEqual(['Mission m finished', 'Mission n finished'])
 })
 
 test('an event is told once when it is a quarter of an hour away', async () => {

@@ -9,6 +9,7 @@ import type { EmitResult, NotificationCenter } from './notificationCenter'
 const SEEN_CAP = 500
 const SOON_WINDOW_MS = 15 * 60_000
 const SOON_SWEEP_MS = 5 * 60_000
+const PERSONAL_SOURCES = ['inbox', 'crm', 'calendar']
 
 export interface InboxSnapshot {
   ok: boolean
@@ -35,10 +36,13 @@ export interface MissionRunExit {
 export type NotificationSources = ReturnType<typeof createNotificationSources>
 
 /** None of its calls fails. They answer null where nothing was told. */
-export function createNotificationSources(center: Pick<NotificationCenter, 'emit'>, now = Date.now) {
+export function createNotificationSources(
+  center: Pick<NotificationCenter, 'emit' | 'markReadWhere'>,
+  now = Date.now,
+) {
   const inboxCounts = new Map<string, number>()
-  const isNewReply = firstSight()
-  const isNewOccurrence = firstSight()
+  let isNewReply = firstSight()
+  let isNewOccurrence = firstSight()
   const isNewTick = firstSight()
   let calendar: Fields[] = []
   let sweep: NodeJS.Timeout | undefined
@@ -104,6 +108,19 @@ export function createNotificationSources(center: Pick<NotificationCenter, 'emit
       if (!ok || (cached && stale)) return null
       calendar = listOf(events).map(recordOf)
       return scanCalendar()
+    },
+
+    /** Whoever signs in next hears nothing of this person's mail, contacts and events. */
+    async forgetPerson() {
+      inboxCounts.clear()
+      calendar = []
+      isNewReply = firstSight()
+      isNewOccurrence = firstSight()
+      return center
+        .markReadWhere(unread =>
+          unread.filter(row => PERSONAL_SOURCES.includes(row.source)).map(({ id }) => id),
+        )
+        .catch(() => null)
     },
 
     /** Looks again and again at the events that were last handed in. It fetches nothing. */

@@ -23,7 +23,14 @@ export const contribution: Contribution = {
         .load()
         .catch(() => {})
     load()
-    // People sign in in other windows too.
+    // People sign in with the command-line tool too.
     window.addEventListener('focus', load)
+    // A window in the background must not go on showing the mail of somebody who has signed out in another.
+    const otherWindows = new BroadcastChannel('tarquen:account')
+    otherWindows.onmessage = load
+    accountOf(workbench).state.subscribe(({ config }, before) => {
+      if (before.config && before.config.accountSession !== config?.accountSession)
+        otherWindows.postMessage('changed')
+    })
   },
 }

@@ -6,6 +6,8 @@ interface NoticesState {
   /** The unread ones, oldest first. Nothing until they are known. */
   rows?: readonly NotificationCenterRow[]
   failure?: 'load' | 'dismiss'
+  /** The notice that was followed last, until its view has taken it. */
+  followed?: NotificationActionPayload
 }
 
 export const noticesOf = perWindow(createNotices)
@@ -17,14 +19,17 @@ function createNotices({ bridge, chats, navigation, projects, slots }: Workbench
 
   /** What takes the person to where a notice leads. Nothing where this window has no such place. */
   function wayTo(action: NotificationActionPayload | null): (() => void) | undefined {
-    const { view, projectId, threadId } = action ?? {}
+    const { view, id, projectId, threadId } = action ?? {}
     if (projectId && threadId && projects.find(projectId))
       return () => void chats.selectThread(projectId, threadId)
     if (
       (view === 'teamHub' || view === 'inbox' || view === 'calendar' || view === 'crm') &&
       slots.views.has(view)
     )
-      return () => navigation.go({ mainView: view })
+      return () => {
+        state.setState({ followed: { view, id } })
+        navigation.go({ mainView: view })
+      }
     return undefined
   }
 

@@ -28,7 +28,11 @@ async function measureInbox(): Promise<Record<'openings' | 'keys', number[]>> {
 
   const openings: number[] = []
   for (let key = 0; key < 5; key++) {
-    const inbox = createInbox(bridge as unknown as InboxBridge, { projectId: '', businessId: '' }, '')
+    const inbox = createInbox(
+      bridge as unknown as InboxBridge,
+      { projectId: '', businessId: '' },
+      { email: '', isSignedIn: () => true },
+    )
     await new Promise(shown => {
       inbox.state.subscribe(({ snapshot }) => snapshot && shown(snapshot))
       void inbox.refresh()

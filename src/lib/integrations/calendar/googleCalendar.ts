@@ -16,6 +16,8 @@ import {
 } from '../../base/json/fields'
 import { isoLocalDateTimeWithOffset } from '../../base/text/timeTexts'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import { EVENT_UNCONFIRMED } from '../failureTexts'
+import { ifUnanswered } from '../google/unansweredWrite'
 import { type CalendarError, normalizeGoogleCalendarCoverage } from './calendarAnswers'
 import { type RepeatScope, resolveRecurrenceTarget } from './calendarRecurrence'
 import { failedRead, type SourceRead } from './calendarSources'
@@ -180,7 +182,8 @@ export function createGoogleCalendar({
 
     async createGoogleCalendarEvent(event: NewEvent, businessId: string): Promise<CalendarEvent> {
       const send = await signedIn(businessId, 'Sign in to Nuvro before creating Google Calendar events.')
-      return createdEventOf(recordOf(await send('POST', '', event)), event)
+      const answer = await send('POST', '', event).catch(ifUnanswered(EVENT_UNCONFIRMED))
+      return createdEventOf(recordOf(answer), event)
     },
   }
 }

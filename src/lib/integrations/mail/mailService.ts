@@ -8,8 +8,10 @@ import type {
 import { answerOrRefuse, refuse } from '../../base/answers'
 import { messageOf } from '../../base/errors'
 import { finiteNumber, listOf, recordOf } from '../../base/json/fields'
+import { MAIL_UNCONFIRMED } from '../failureTexts'
 import { chosenAccount } from '../google/accountId'
 import { googleCaller } from '../google/googleCaller'
+import { ifUnanswered } from '../google/unansweredWrite'
 import { readableBody } from './emailHtmlText'
 import { createInboxListing } from './inboxListing'
 import { asText, INBOX_NOISE_VIEWS, MOST_ROWS } from './inboxRows'
@@ -108,7 +110,7 @@ export function createMailService(needs: MailNeeds) {
         'inbox_send',
         { actor: 'human' },
         call('/api/integrations/gmail/send', { method: 'POST', body }),
-      )
+      ).catch(ifUnanswered(MAIL_UNCONFIRMED))
       return { ok: true }
     }, 'Could not send the reply.')
 

@@ -5,8 +5,9 @@ import { accountOf } from '../../account/accountOf'
 import { useAppDeskChats } from '../../chat/desks'
 import { readLifeAppEngine } from '../../engines/lifeApps/lifeAppEngine'
 import { useActiveProject, useWorkbench } from '../../frame'
-import { usePoll } from '../../ui'
+import { useNoticeTarget } from '../../notifications/useNoticeTarget'
 import { LifeAppFrame } from '../LifeAppFrame'
+import { useKeptFresh } from '../useKeptFresh'
 import { CalendarFoot } from './CalendarFoot'
 import { CalendarMessages } from './CalendarMessages'
 import { CalendarToolbar } from './CalendarToolbar'
@@ -51,12 +52,9 @@ function OpenCalendar({ onSignIn, ...needs }: CalendarNeeds & { onSignIn?: () =>
   const selected = useStore(calendar.state, ({ snapshot, selectedKey }) =>
     snapshot?.events.find(event => eventKey(event) === selectedKey),
   )
-  useEffect(() => {
-    void calendar.refresh()
-    window.addEventListener('online', calendar.reload)
-    return () => window.removeEventListener('online', calendar.reload)
-  }, [calendar])
-  usePoll(calendar.reload, REFRESH_MS)
+  useEffect(() => void calendar.refresh(), [calendar])
+  useKeptFresh(calendar.reload, REFRESH_MS)
+  useNoticeTarget('calendar', calendar.showEvent)
 
   return (
     <section

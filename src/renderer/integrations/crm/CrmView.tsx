@@ -6,6 +6,7 @@ import { isSignedIn } from '../../account/account'
 import { accountOf } from '../../account/accountOf'
 import { useAppDeskChats } from '../../chat/desks'
 import { perWindow, useActiveProject, useWorkbench } from '../../frame'
+import { useNoticeTarget } from '../../notifications/useNoticeTarget'
 import { DeskChatToggle, LifeAppFrame } from '../LifeAppFrame'
 import { startGoogleProductSignIn } from '../startGoogleProductSignIn'
 import { CrmWorkspaceGate } from './CrmWorkspaceGate'
@@ -18,6 +19,7 @@ export function CrmView() {
   const workbench = useWorkbench()
   const { bridge } = workbench
   const { person, crm } = useStore(signedInCrmOf(workbench))
+  useNoticeTarget('crm', crm.showPerson)
   const project = useActiveProject()
   const { ask } = useAppDeskChats()
   const onAskAgent = project ? (text: string) => void ask('crm', text) : undefined

@@ -4,8 +4,9 @@ import { useStore } from 'zustand'
 import { SIGNED_OUT_CONNECT_ERROR } from '../../../lib/integrations/failureTexts'
 import { accountOf } from '../../account/accountOf'
 import { useActiveProject, useWorkbench } from '../../frame'
-import { Button, EmptyState, usePoll } from '../../ui'
+import { Button, EmptyState } from '../../ui'
 import { DeskChatToggle, LifeAppFrame } from '../LifeAppFrame'
+import { useKeptFresh } from '../useKeptFresh'
 import { InboxScreen } from './InboxScreen'
 import { createInbox } from './inbox'
 
@@ -19,7 +20,7 @@ export function InboxView() {
   if (!config) return null
   if (!config.signedIn) {
     const signIn = (
-      <Button look="primary" onClick={() => workbench.dialogs.openSettings('account')}>
+      <Button look="primary" onClick={() => accountOf(workbench).showSignIn(true)}>
         Sign in
       </Button>
     )
@@ -42,17 +43,18 @@ export function InboxView() {
 }
 
 function OwnInbox({ person, ...scope }: { person: string; projectId: string; businessId: string }) {
-  const { bridge } = useWorkbench()
-  const [inbox] = useState(() => createInbox(bridge, scope, person))
-  usePoll(inbox.refresh, REFRESH_MS)
+  const workbench = useWorkbench()
+  const [inbox] = useState(() => {
+    const session = () => accountOf(workbench).state.getState().config?.accountSession
+    const ownSession = session()
+    return createInbox(workbench.bridge, scope, { email: person, isSignedIn: () => session() === ownSession })
+  })
+  useKeptFresh(inbox.refresh, REFRESH_MS)
   useEffect(() => {
-    const listening = new AbortController()
-    const { signal } = listening
-    window.addEventListener('online', inbox.refresh, { signal })
-    window.addEventListener('pagehide', inbox.close, { signal })
+    window.addEventListener('pagehide', inbox.close)
     void inbox.refresh()
     return () => {
-      listening.abort()
+      window.removeEventListener('pagehide', inbox.close)
       inbox.close()
     }
   }, [inbox])

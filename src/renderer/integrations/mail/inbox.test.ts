@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { normalizeInboxMessages } from '../../../lib/integrations/mail/inboxRows'
 import { storeActiveGmailAccount } from './activeGmailAccount'
 import { GRACE_MS } from './heldActions'
-import { createInbox } from './inbox'
+import { createInbox, type Inbox } from './inbox'
 import type { InboxBridge } from './inboxContext'
 import { formatInboxAge } from './inboxTexts'
 
@@ -11,6 +11,7 @@ beforeEach(() => {
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => stored.get(key) ?? null,
     setItem: stored.set.bind(stored),
+    removeItem: stored.delete.bind(stored),
   })
   vi.useFakeTimers()
 })
@@ -45,12 +46,14 @@ async function openInbox(person = 'ann') {
     inboxSend: vi.fn<InboxBridge['inboxSend']>(async () => ({ ok: true })),
     googleAccounts: async () => ({ ok: false, unsupported: true }),
   }
-  const inbox = createInbox(bridge as unknown as InboxBridge, { projectId: 'p', businessId: '' }, person)
+  const owner = { email: person, isSignedIn: vi.fn(() => true) }
+  const inbox = createInbox(bridge as unknown as InboxBridge, { projectId: 'p', businessId: '' }, owner)
   void inbox.refresh()
   await settle()
   return {
     bridge,
     inbox,
+    owner,
     state: inbox.state.getState,
     ids: () => inbox.state.getState().rows.map(({ id }) => id),
     done: () =>
@@ -102,6 +105,30 @@ test('what a window held when it died is done by the same person’s next inbox,
   const next = await openInbox()
   expect([next.done(), next.ids()]).toEqual([['archive a in default'], ['b', 'c']])
   expect((await openInbox()).done()).toEqual([])
+})
+
+test('an archive that is held at a change of the person waits for its owner', async () => {
+  const { inbox, owner, done } = await openInbox()
+  inbox.putAway('a', 'archive')
+  owner.isSignedIn.mockReturnValue(false)
+  inbox.close()
+  await settle(GRACE_MS + 1)
+  expect([done(), (await openInbox()).done()]).toEqual([[], ['archive a in default']])
+})
+
+test.each([
+  ['the next message', (inbox: Inbox) => inbox.move(1)],
+  ['another screen', (inbox: Inbox) => inbox.close()],
+])('a reply that fails after the person has gone on to %s is told', async (where, goOn) => {
+  const first = await openInbox()
+  first.inbox.read('a')
+  first.inbox.editReply('a', { body: 'Yes' })
+  first.bridge.inboxSend.mockResolvedValueOnce({ ok: false })
+  void first.inbox.sendReply(first.state().opened!)
+  goOn(first.inbox)
+  const { state } = where === 'another screen' ? await openInbox() : first
+  await settle(60_000)
+  expect(state().notice?.text).toContain('maya@x.example may not have gone out')
 })
 
 test('a failed read leaves the list, unless Gmail is no longer connected', async () => {

@@ -17,7 +17,12 @@ const NOT_SAVED = 'Could not save your mail preference. Try again.'
 
 export type Inbox = ReturnType<typeof createInbox>
 
-export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], person: string) {
+export interface InboxOwner {
+  email: string
+  isSignedIn(): boolean
+}
+
+export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], owner: InboxOwner) {
   const state = createStore<InboxState>(() => ({
     ...emptyMailbox,
     accounts: [],
@@ -26,6 +31,7 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], p
     held: [],
     isConnecting: false,
   }))
+  let isOpen = true
   let mailbox = 0
   let latestRead = 0
   let latestConnect = 0
@@ -40,8 +46,10 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], p
       set: change => isCurrent() && state.setState(change),
     }
   }
-  const context = { bridge, state, scope, inMailbox }
-  const { sendHeld, sendLeftovers, close, ...triage } = createTriage(context, person)
+  const place = JSON.stringify([owner.email, scope.projectId])
+  const context = { bridge, state, scope, place, isOpen: () => isOpen, inMailbox }
+  const { sendHeld, sendLeftovers, stopReading, ...triage } = createTriage(context, owner.isSignedIn)
+  const { tellUnsent, stopTelling, ...writing } = createWriting(context)
 
   const paint = (snapshot: InboxSnapshot | undefined, resultsFor = '') =>
     state.setState(({ putAway }) => ({ ...shownRows(snapshot, putAway), resultsFor }))
@@ -97,7 +105,9 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], p
   }
 
   function refresh(): Promise<void> {
+    isOpen = true
     sendLeftovers()
+    tellUnsent()
     accountsRead = readAccounts()
     return load()
   }
@@ -111,10 +121,16 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], p
   return {
     state,
     ...triage,
-    ...createWriting(context),
+    ...writing,
     refresh,
-    /** Sends what waits for an undo. */
-    close,
+
+    /** Nobody can undo any more, so what waits for that is sent. */
+    close(): void {
+      isOpen = false
+      stopReading()
+      stopTelling()
+      sendHeld()
+    },
 
     showView: (view: InboxView) => show(view, ''),
     /** An empty search shows the view again. */

@@ -21,6 +21,10 @@ export interface InboxContext {
   bridge: InboxBridge
   state: StoreApi<InboxState>
   scope: { projectId: string; businessId: string }
+  /** Names the person and the project, for what is left to their next inbox. */
+  place: string
+  /** Whether its screen is shown, so that the person would see a failure. */
+  isOpen(): boolean
   /** For work in the active account. Its `set` does nothing once the person has chosen another. */
   inMailbox(): {
     request: InboxContext['scope'] & { accountId: string }

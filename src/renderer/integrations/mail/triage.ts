@@ -12,21 +12,25 @@ const FAILED = {
   trash: 'Could not delete the message. It is back in the list.',
 }
 
-export function createTriage({ bridge, state, scope, inMailbox }: InboxContext, person: string) {
-  let isOpen = true
+export function createTriage(
+  { bridge, state, scope, place, isOpen, inMailbox }: InboxContext,
+  isOwnerSignedIn: () => boolean,
+) {
   let settling: ReturnType<typeof setTimeout> | undefined
 
   const held = createHeldActions({
-    place: JSON.stringify([person, scope.projectId]),
+    place,
     onChange: held => state.setState({ held }),
     async send(action) {
+      // It would reach the mailbox of whoever is signed in now. It waits for its owner's next inbox.
+      if (!isOwnerSignedIn()) return false
       const { ok } = await bridge.inboxAction({ ...scope, ...action }).catch(asRefusal(''))
       if (!ok) {
         setPutAway(action.id, false)
         state.setState({ notice: { text: FAILED[action.action], isFailure: true } })
       }
       // Nobody would see this failure: the next inbox tries again, and tells.
-      return ok || isOpen
+      return ok || isOpen()
     },
   })
 
@@ -60,8 +64,8 @@ export function createTriage({ bridge, state, scope, inMailbox }: InboxContext, 
 
     move(step: 1 | -1): void {
       const { rows, selectedId } = state.getState()
-      const place = rows.findIndex(({ id }) => id === selectedId)
-      const next = rows[place < 0 ? 0 : place + step]
+      const index = rows.findIndex(({ id }) => id === selectedId)
+      const next = rows[index < 0 ? 0 : index + step]
       if (next) select(next.id)
     },
 
@@ -75,10 +79,10 @@ export function createTriage({ bridge, state, scope, inMailbox }: InboxContext, 
     /** The row goes at once; the request waits for an undo. */
     putAway(id: string, action: HeldAction['action']): void {
       const { rows, selectedId, opened, accountId } = state.getState()
-      const place = rows.findIndex(row => row.id === id)
-      if (place < 0 && opened?.id !== id) return
+      const index = rows.findIndex(row => row.id === id)
+      if (index < 0 && opened?.id !== id) return
       setPutAway(id, true)
-      if (id === selectedId) select((rows[place + 1] ?? rows[place - 1])?.id)
+      if (id === selectedId) select((rows[index + 1] ?? rows[index - 1])?.id)
       held.hold({ id, action, accountId })
     },
 
@@ -101,15 +105,9 @@ export function createTriage({ bridge, state, scope, inMailbox }: InboxContext, 
     sendHeld: held.sendAll,
 
     sendLeftovers(): void {
-      isOpen = true
       for (const { id } of held.sendLeftovers()) setPutAway(id, true)
     },
 
-    /** Nobody can undo any more. */
-    close(): void {
-      isOpen = false
-      clearTimeout(settling)
-      held.sendAll()
-    },
+    stopReading: () => clearTimeout(settling),
   }
 }

@@ -1,14 +1,19 @@
 /** Replies and new mails. A draft goes only when its mail has left, or the person discards it. */
+import { MAIL_UNCONFIRMED } from '../../../lib/integrations/failureTexts'
 import type { InboxMessage } from '../../../types'
 import { plainErrorText } from '../../ui/plainErrorText'
+import { unfinishedSend } from '../unfinishedSend'
 import { addressReply, type ComposeDraft, canSendComposed, canSendReply, type ReplyDraft } from './drafts'
 import { asRefusal, type InboxContext } from './inboxContext'
 import { type InboxState, ownAddressOf } from './inboxState'
 
 const NOT_SENT = 'Could not send. Try again.'
+const LONGEST_SEND_MS = 20_000
 const NEW_MAIL: ComposeDraft = { to: '', subject: '', body: '' }
 
-export function createWriting({ bridge, state, inMailbox }: InboxContext) {
+export function createWriting({ bridge, state, place, isOpen, inMailbox }: InboxContext) {
+  const unfinished = unfinishedSend(`inbox:${place}`)
+  const warn = (text: string) => state.setState({ notice: { text, isFailure: true } })
   const withReply = (id: string, change: Partial<ReplyDraft> | undefined) => (known: InboxState) => {
     const replies = new Map(known.replies)
     if (change) replies.set(id, { body: '', replyAll: false, ...replies.get(id), ...change })
@@ -22,15 +27,20 @@ export function createWriting({ bridge, state, inMailbox }: InboxContext) {
   /** Answers what went wrong; nothing when the mail has left. */
   async function send(mail: Omit<Parameters<typeof bridge.inboxSend>[0], 'accountId'>): Promise<string> {
     const { request, isCurrent } = inMailbox()
+    unfinished.note(unsentText(mail.to), LONGEST_SEND_MS)
     const { ok, error } = await bridge.inboxSend({ ...request, ...mail }).catch(asRefusal(NOT_SENT))
+    if (ok || isOpen()) unfinished.clear()
     if (ok) state.setState({ notice: { text: `Sent to ${mail.to}.` } })
     // Its box has gone with the account.
-    else if (!isCurrent())
-      state.setState({ notice: { text: `The mail to ${mail.to} was not sent.`, isFailure: true } })
+    else if (!isCurrent()) warn(unsentText(mail.to))
     return ok ? '' : plainErrorText(error, NOT_SENT)
   }
 
   return {
+    /** Of a mail whose screen was closed before it had left. */
+    tellUnsent: () => unfinished.tellLeftover(warn),
+    stopTelling: unfinished.stopTelling,
+
     startReply(id: string): void {
       state.setState(known => ({ ...withReply(id, {})(known), replyAsked: known.replyAsked + 1 }))
     },
@@ -45,7 +55,11 @@ export function createWriting({ bridge, state, inMailbox }: InboxContext) {
       if (!draft || !canSendReply(draft)) return
       set(withReply(id, { isSending: true, error: '' }))
       const failure = await send(addressReply(message, draft, known.details.get(id), ownAddressOf(known)))
-      set(withReply(id, failure ? { isSending: false, error: NOT_SENT } : undefined))
+      if (!failure) return set(withReply(id, undefined))
+      set(withReply(id, { isSending: false, error: failure === MAIL_UNCONFIRMED ? failure : NOT_SENT }))
+      // The person has gone on to the next message, and doesn't see the box.
+      if (state.getState().opened?.id !== id || state.getState().isComposing)
+        warn(unsentText(message.fromEmail))
     },
 
     startComposing: () => state.setState(known => ({ ...withComposed({})(known), isComposing: true })),
@@ -60,12 +74,10 @@ export function createWriting({ bridge, state, inMailbox }: InboxContext) {
       set(withComposed({ isSending: true, error: '' }))
       const error = await send({ to: compose.to.trim(), subject: compose.subject, body: compose.body })
       if (!error) return set({ isComposing: false, compose: undefined })
-      set(known => ({
-        ...withComposed({ isSending: false, error })(known),
-        ...(!known.isComposing && {
-          notice: { text: `The mail to ${compose.to} was not sent.`, isFailure: true },
-        }),
-      }))
+      set(withComposed({ isSending: false, error }))
+      if (!state.getState().isComposing) warn(unsentText(compose.to))
     },
   }
 }
+
+const unsentText = (to: string) => `Your mail to ${to} may not have gone out. Look in your sent mail first.`

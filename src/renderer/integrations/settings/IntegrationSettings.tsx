@@ -1,6 +1,7 @@
 import { RefreshCw } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
+import { accountOf } from '../../account/accountOf'
 import { useActiveProject, useWorkbench } from '../../frame'
 import { Group, Note } from '../../settings'
 import { Button } from '../../ui'
@@ -15,9 +16,10 @@ import { INTEGRATION_IDS, type IntegrationId, isLocal, type Scope, statusKeyOf }
 
 export function IntegrationSettings() {
   const { id: projectId = '', businessId, cloudBusinessBinding } = useActiveProject() ?? {}
+  const session = useStore(accountOf(useWorkbench()).state, ({ config }) => config?.accountSession)
   return (
     <Services
-      key={projectId}
+      key={[session, projectId].join()}
       projectId={projectId}
       businessId={businessId ?? cloudBusinessBinding?.businessId ?? ''}
     />
@@ -65,7 +67,7 @@ function Services(scope: Scope) {
             busy={state.disconnecting.includes(id)}
             confirming={state.confirming === id}
             onConnect={() => integrations.connectIntegration(id)}
-            onDisconnect={() => integrations.disconnectIntegrationRow(id)}
+            onDisconnect={() => integrations.disconnectIntegrationRow(id).then(google.reload)}
             onRefresh={refresh}
           >
             {id === 'gmail' && state.gmailAccounts.length > 0 && (

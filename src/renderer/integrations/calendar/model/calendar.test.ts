@@ -44,7 +44,7 @@ function openCalendar() {
   }
 }
 
-test('the saved calendar shows first, and no failure takes events from the screen', async () => {
+test('the saved calendar shows first, and only a disconnection takes events from the screen', async () => {
   const { reload, answer, titles, get } = openCalendar()
   const status = () => calendarSyncStatusLine(get().snapshot!)
   void reload()
@@ -58,6 +58,11 @@ test('the saved calendar shows first, and no failure takes events from the scree
   const events = [eventOf({ summary: 'Gym', source: 'apple-calendar' })]
   await answer(2, { ok: true, events, sources: desktopCalendarSources(onlyApple, true), error: 'Timed out' })
   expect([titles(), get().error, status()]).toEqual([['Saved', 'Gym'], 'Timed out', 'Calendar incomplete'])
+
+  void reload()
+  const disconnected = { google: { connected: false }, apple: { connected: false } }
+  await answer(3, { ok: false, events: [], sources: desktopCalendarSources(disconnected, false) })
+  expect([titles(), status()]).toEqual([[], 'Calendar not connected'])
 })
 
 test('Apple is asked for once more, a late answer is dropped, and the window only widens', async () => {

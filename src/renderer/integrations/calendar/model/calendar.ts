@@ -9,6 +9,7 @@ import {
   parseEventTime,
   systemTimeZone,
 } from '../../../../lib/integrations/calendar/desktopCalendarShape'
+import { EVENT_UNCONFIRMED } from '../../../../lib/integrations/failureTexts'
 import type { CalendarEvent } from '../../../../types'
 import { isOnline, OFFLINE } from '../../../ui/connectivity'
 import { plainErrorText } from '../../../ui/plainErrorText'
@@ -115,6 +116,11 @@ export function createCalendar(needs: CalendarNeeds) {
     if (action === 'cancel' && guests) askChat(headsUpPrompt(event, guests))
   }
 
+  function select(event?: CalendarEvent): void {
+    set({ ...NOTHING_SELECTED, selectedKey: event && eventKey(event), formOpening: undefined })
+    if (event && isGoogleEvent(event)) void loadDetail(event)
+  }
+
   return {
     state,
     reload,
@@ -168,6 +174,7 @@ export function createCalendar(needs: CalendarNeeds) {
           description: form.description,
           ...onBehalf,
         })
+        if (error === EVENT_UNCONFIRMED) await reload()
         if (!ok) throw new Error(error)
         set({ notice: `Created ${event?.summary || summary}.` })
         if (get().formOpening === formOpening) finishForm()
@@ -185,11 +192,17 @@ export function createCalendar(needs: CalendarNeeds) {
     },
 
     /** A second press lets go of it. */
-    toggleEvent(event: CalendarEvent): void {
-      const key = eventKey(event)
-      const selectedKey = key === get().selectedKey ? undefined : key
-      set({ ...NOTHING_SELECTED, selectedKey, formOpening: undefined })
-      if (selectedKey && isGoogleEvent(event)) void loadDetail(event)
+    toggleEvent: (event: CalendarEvent) => select(eventKey(event) === get().selectedKey ? undefined : event),
+
+    /** The occurrences of an Apple series share their id: the nearest is meant. */
+    async showEvent(id: string): Promise<void> {
+      const named = () => get().snapshot?.events.filter(event => event.id === id) ?? []
+      if (named().length === 0) await reload()
+      const distance = (event: CalendarEvent) => Math.abs(parseEventTime(event.start) - +now())
+      const [event] = named().sort((one, other) => distance(one) - distance(other))
+      if (!event) return
+      select(event)
+      turnTo({ focus: new Date(parseEventTime(event.start)) })
     },
 
     reply: (event: CalendarEvent, responseStatus: Reply) =>

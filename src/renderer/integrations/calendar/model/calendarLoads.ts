@@ -20,7 +20,9 @@ export function createCalendarLoads(state: StoreApi<CalendarState>, { bridge, on
 
   function show(answer: CalendarSnapshot): CalendarSnapshot {
     const whole = withLastGoogleEvents(answer, shown())
-    if (whole.ok || !shown()?.ok) state.setState({ snapshot: whole })
+    // That is no failure: the account has gone, and its events go with it.
+    const isDisconnected = googleOf(answer)?.status === 'not_connected'
+    if (whole.ok || isDisconnected || !shown()?.ok) state.setState({ snapshot: whole })
     return whole
   }
 
@@ -62,6 +64,8 @@ export function createCalendarLoads(state: StoreApi<CalendarState>, { bridge, on
   }
 }
 
+const googleOf = ({ sources }: CalendarSnapshot) => sources?.find(({ id }) => id === GOOGLE_CALENDAR)
+
 const widened = (one: CalendarWindow, other: CalendarWindow): CalendarWindow => ({
   days: Math.min(WIDEST_WINDOW.days, Math.max(one.days, other.days)),
   pastDays: Math.min(WIDEST_WINDOW.pastDays, Math.max(one.pastDays, other.pastDays)),
@@ -72,7 +76,7 @@ function withLastGoogleEvents(
   answer: CalendarSnapshot,
   shown: CalendarSnapshot | undefined,
 ): CalendarSnapshot {
-  const google = answer.sources?.find(({ id }) => id === GOOGLE_CALENDAR)
+  const google = googleOf(answer)
   const last = shown?.events.filter(({ source }) => source === GOOGLE_CALENDAR) ?? []
   const isUnreached = google?.status === 'error' && !/not connected/i.test(google.detail)
   if (!answer.ok || !isUnreached || last.length === 0) return answer

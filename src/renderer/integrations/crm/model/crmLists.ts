@@ -34,13 +34,36 @@ export function createCrmLists(api: CrmWorkspaceApi, person: string) {
     state.setState({ lists, failure: undefined, chosen: isOffered ? chosen : firstWithPeople(lists) })
   }
 
+  function choose(chosen: string): void {
+    windowStorage.write(choiceKey, chosen)
+    state.setState({ chosen, installError: undefined })
+  }
+
+  function deskOf(list: string): Desk {
+    if (!desks.has(list))
+      desks.set(list, createDesk(api.deskFor(list === OWN_LIST ? null : list), `crm:${person}:${list}`))
+    return desks.get(list)!
+  }
+
   return {
     state,
     load,
+    choose,
+    deskOf,
 
-    choose(chosen: string): void {
-      windowStorage.write(choiceKey, chosen)
-      state.setState({ chosen, installError: undefined })
+    /** A notice doesn't name the list: it is one that has the person, else the one that is open. */
+    async showPerson(id: string): Promise<void> {
+      if (!state.getState().lists) await load()
+      const { chosen } = state.getState()
+      const hasPerson = (list: string) =>
+        desks
+          .get(list)
+          ?.state.getState()
+          .rows?.some(({ person }) => person.id === id)
+      const list = [chosen, ...desks.keys()].find(hasPerson) ?? chosen
+      if (!list || list === LOCAL_CRM) return
+      choose(list)
+      deskOf(list).select(id)
     },
 
     async install({ businessId }: CrmWorkspace): Promise<void> {
@@ -48,12 +71,6 @@ export function createCrmLists(api: CrmWorkspaceApi, person: string) {
       const answer = await api.install(businessId)
       if (answer.ok) await load()
       state.setState({ installing: false, installError: answer.ok ? undefined : answer.error })
-    },
-
-    deskOf(list: string): Desk {
-      if (!desks.has(list))
-        desks.set(list, createDesk(api.deskFor(list === OWN_LIST ? null : list), `${person}:${list}`))
-      return desks.get(list)!
     },
 
     abandon(): void {

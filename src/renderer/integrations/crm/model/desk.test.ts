@@ -85,6 +85,17 @@ test('a countdown that was cut short is told by the next desk, and not sent', as
   expect(api.send).not.toHaveBeenCalled()
 })
 
+test('an email that still waits for its draft does not leave under the next person', async () => {
+  const { desk, api } = await openDesk()
+  api.mark.mockReturnValue(new Promise(resolve => setTimeout(resolve, 9000, { ok: true })))
+  desk.edit(BEN, draft)
+  desk.send()
+  await vi.advanceTimersByTimeAsync(6000)
+  desk.abandon()
+  await vi.runAllTimersAsync()
+  expect(api.send).not.toHaveBeenCalled()
+})
+
 test('a bad connection keeps the people on the screen, and a refusal takes them away', async () => {
   const { desk, api, shown } = await openDesk()
   for (const [status, count] of [

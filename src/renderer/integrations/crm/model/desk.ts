@@ -1,14 +1,17 @@
 /** One list's day, and all that the person does with it. It outlives its screen, so a countdown does too. */
 import { createStore } from 'zustand/vanilla'
 import type { CrmDeskSendRequest, CrmDeskWorkspaceInfo, CrmDraft, CrmFailure } from '../../../../types'
+import { plainErrorText } from '../../../ui/plainErrorText'
+import { unfinishedSend } from '../../unfinishedSend'
 import { type ImportFile, readCrmImportFile } from '../import/crmImport'
 import type { CrmDeskApi } from './crmDeskClient'
 import { type DeskRow, emailKindOf, nameOf, peopleCount, preparedDraft, rowsOf, sentRow } from './deskRows'
-import { unfinishedSend } from './unfinishedSend'
 
 const UNDO_SECONDS = 5
 const SAVE_AFTER_MS = 800
 const LONGEST_SEND_MS = 70_000
+/** A send that ends so may have gone out: to ask for another try would send it twice. */
+const UNANSWERED = [0, 502, 504]
 
 export interface DeskState {
   /** Nothing until the day is known. */
@@ -46,6 +49,7 @@ export function createDesk(api: CrmDeskApi, listKey: string) {
   let saving = Promise.resolve()
   let countdown: ReturnType<typeof setInterval> | undefined
   let latestLoad = 0
+  let isAbandoned = false
   unfinished.tellLeftover(warn)
 
   async function refresh(): Promise<void> {
@@ -62,8 +66,9 @@ export function createDesk(api: CrmDeskApi, listKey: string) {
     clearTimeout(unsaved.get(leadId))
     unsaved.delete(leadId)
     saving = saving.then(async () => {
+      if (isAbandoned) return
       const saved = await api.mark({ leadId, action: 'draft', draft })
-      if (!saved.ok) warn(`The draft was not saved. ${saved.error}`)
+      if (!saved.ok) warn(`The draft was not saved. ${inWords(saved.error)}`)
     })
   }
 
@@ -93,11 +98,10 @@ export function createDesk(api: CrmDeskApi, listKey: string) {
 
   async function deliver(request: CrmDeskSendRequest, name: string): Promise<void> {
     clearInterval(countdown)
-    unfinished.note(
-      `Your email to ${name} may not have gone out. Look in your sent mail first.`,
-      LONGEST_SEND_MS,
-    )
+    const unconfirmed = `Your email to ${name} may not have gone out. Look in your sent mail first.`
+    unfinished.note(unconfirmed, LONGEST_SEND_MS)
     await saving
+    if (isAbandoned) return
     const sent = await api.send(request)
     if (sent.ok) {
       unfinished.clear()
@@ -106,7 +110,7 @@ export function createDesk(api: CrmDeskApi, listKey: string) {
       tell(
         request.kind === 'first' ? `Sent to ${name}. Follow-up reminder set.` : `Follow-up sent to ${name}.`,
       )
-    } else warn(sent.error)
+    } else warn(UNANSWERED.includes(sent.status) ? unconfirmed : inWords(sent.error))
     set({ outgoing: undefined })
     // After a failure too: a send that got no answer may have gone out.
     await refresh()
@@ -122,7 +126,7 @@ export function createDesk(api: CrmDeskApi, listKey: string) {
 
   async function mark(row: DeskRow, action: 'skip' | 'unskip' | 'handled'): Promise<void> {
     const marked = await api.mark({ leadId: row.person.id, action })
-    if (!marked.ok) return warn(marked.error)
+    if (!marked.ok) return warn(inWords(marked.error))
     const name = nameOf(row.person)
     if (action === 'skip') tell(`Skipped ${name}.`, () => void mark(row, 'unskip'))
     else tell(action === 'handled' ? `Done with ${name}.` : `${name} is back on the list.`)
@@ -172,15 +176,18 @@ export function createDesk(api: CrmDeskApi, listKey: string) {
         const read = await readCrmImportFile(file)
         const result = read.ok ? await api.importLeads(read) : read
         if (result.ok) tell(`Added ${peopleCount(result.added)} from ${file.name}.`)
-        else warn(result.error)
+        else warn(inWords(result.error))
       }),
 
     /** For when its person has signed out: nothing of theirs may go out under the next one's name. */
     abandon(): void {
+      isAbandoned = true
       stopCountdown()
-      for (const timer of unsaved.values()) clearTimeout(timer)
+      unfinished.stopTelling()
     },
   }
 }
+
+const inWords = (error: string) => plainErrorText(error, 'That did not work. Try again.')
 
 const isComplete = (text: string) => text.trim() !== '' && !/[[\]]/.test(text)

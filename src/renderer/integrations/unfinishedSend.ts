@@ -1,15 +1,17 @@
 /**
  * A window that is closed gets no last word. So an email that is on its way leaves a sentence in the window storage, and
- * whoever opens that list next reads it, unless the send has taken it back. Nothing is ever sent again from here.
+ * whoever opens that screen next reads it, unless the send has taken it back. Nothing is ever sent again from here.
  */
-import { numberOf, recordOf, textOf } from '../../../../lib/base/json/fields'
-import { jsonOf } from '../../../../lib/base/json/json'
-import { windowStorage } from '../../../windowStorage'
+import { numberOf, recordOf, textOf } from '../../lib/base/json/fields'
+import { jsonOf } from '../../lib/base/json/json'
+import { windowStorage } from '../windowStorage'
 
-export function unfinishedSend(listKey: string) {
-  const key = `tarquen:crm-unfinished-send:v1:${listKey}`
+/** `place` names the person and where they write from. */
+export function unfinishedSend(place: string) {
+  const key = `tarquen:unfinished-send:v1:${place}`
   const read = () => recordOf(jsonOf(windowStorage.read(key) ?? ''))
   const clear = () => windowStorage.remove(key)
+  let telling: ReturnType<typeof setTimeout> | undefined
 
   return {
     clear,
@@ -19,14 +21,18 @@ export function unfinishedSend(listKey: string) {
       windowStorage.write(key, JSON.stringify({ text, from: Date.now() + afterMs })),
 
     tellLeftover(tell: (text: string) => void): void {
+      clearTimeout(telling)
       const from = numberOf(read().from)
       if (from === null) return
-      setTimeout(() => {
+      telling = setTimeout(() => {
         const left = read()
         if (left.from !== from) return
         clear()
         tell(textOf(left.text))
       }, from - Date.now())
     },
+
+    /** What isn't told yet stays for the next screen. */
+    stopTelling: () => clearTimeout(telling),
   }
 }

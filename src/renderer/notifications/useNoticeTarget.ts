@@ -1,0 +1,16 @@
+import { useEffect } from 'react'
+import { useStore } from 'zustand'
+import type { NotificationActionPayload } from '../../types'
+import { useWorkbench } from '../frame'
+import { noticesOf } from './notices'
+
+/** Hands a view, once, the id of what the notice was about that led to it. */
+export function useNoticeTarget(view: NotificationActionPayload['view'], show: (id: string) => void): void {
+  const { state } = noticesOf(useWorkbench())
+  const id = useStore(state, ({ followed }) => (followed?.view === view ? followed?.id : undefined))
+  useEffect(() => {
+    if (!id) return
+    state.setState({ followed: undefined })
+    show(id)
+  }, [id, show, state])
+}
