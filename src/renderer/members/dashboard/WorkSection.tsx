@@ -14,7 +14,6 @@ import { memberStreamOf } from '../memberStream'
 import { isInSetup, ROLE_IN_SETUP, teammatePresence } from '../roster/presence'
 import { usefulRunsLine, useUsefulRunCounts } from '../roster/usefulRuns'
 import { oneOnOnePrompt } from './oneOnOnePrompt'
-import { pinShownModel } from './pinShownModel'
 import type { TeammateProps } from './TeammateDashboard'
 import { orThrow, useOutcome } from './useOutcome'
 
@@ -34,10 +33,7 @@ export function WorkSection({ projectId, projectPath, member }: TeammateProps) {
   const hasJob = member.role !== ROLE_IN_SETUP
   const act = (request: () => Promise<{ ok: boolean; error?: string }>) =>
     attempt('That did not work. Try again.', () => orThrow(request()).then(() => ''))
-  async function toggle() {
-    if (!alwaysOn.on) await pinShownModel(workbench, projectId, deskId)
-    return actions.switchMemberAlwaysOn(actorId, !alwaysOn.on)
-  }
+  const toggle = () => actions.switchMemberAlwaysOn(actorId, !alwaysOn.on)
   const meet = () =>
     workbench.chats
       .send(oneOnOnePrompt(name, isNew), [], projectId, deskId)

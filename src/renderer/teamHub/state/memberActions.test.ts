@@ -18,7 +18,14 @@ async function open(members: Partial<Bridge>) {
   }
   const runs = createMemberRuns({ ...window, stream })
   const desks = { openMemberDeskThread: async () => 'desk' }
-  const actions = createMemberActions({ ...window, runs, stream, desks, openDocument: vi.fn() })
+  const actions = createMemberActions({
+    ...window,
+    runs,
+    stream,
+    desks,
+    openDocument: vi.fn(),
+    pinModel: vi.fn(),
+  })
   return { ...window, ...actions, runs, stream, isAwake: () => runs.state.getState().awake.has(ADA) }
 }
 

@@ -20,6 +20,7 @@ import { documentsOf } from '../../docs'
 import type { Navigation } from '../../frame/navigation/navigation'
 import { perWindow } from '../../frame/workbench/perWindow'
 import { type MemberStream, memberStreamOf } from '../../members/memberStream'
+import { pinShownModel } from '../../members/pinShownModel'
 import type { Projects } from '../../projects/projects'
 import { confirmAutonomy } from '../../security/confirmAutonomy'
 import { parseActorId } from './actorId'
@@ -41,6 +42,7 @@ export interface MemberActionsNeeds {
   desks: Pick<DeskThreads, 'openMemberDeskThread'>
   stream: Pick<MemberStream, 'writeMemberStream'>
   openDocument: (path: string) => Promise<void>
+  pinModel: (projectId: string, deskId: string) => Promise<void>
 }
 
 interface Member {
@@ -62,6 +64,7 @@ export const memberActionsOf = perWindow(workbench =>
     desks: deskThreadsOf(workbench),
     stream: memberStreamOf(workbench),
     openDocument: path => documentsOf(workbench).openMarkdownPath(path, { takesFocus: false }),
+    pinModel: (projectId, deskId) => pinShownModel(workbench, projectId, deskId),
   }),
 )
 
@@ -74,6 +77,7 @@ export function createMemberActions({
   desks,
   stream,
   openDocument,
+  pinModel,
 }: MemberActionsNeeds) {
   const tell = panel.setCommandNotice
   const placeNow = () => navigation.state.getState().place
@@ -216,7 +220,8 @@ export function createMemberActions({
       return fail('Always-on control is unavailable for this project.')
     const { projectId, path, slug, label } = member
     try {
-      if (on) await select(member)
+      const deskId = on && (await select(member))
+      if (deskId) await pinModel(projectId, deskId)
       tell(on ? `Waking ${label}…` : `Putting ${label} to sleep…`)
       const { ok, error, state } = await bridge.setMemberLoopAlwaysOn({
         projectPath: path,
@@ -297,13 +302,14 @@ export function createMemberActions({
     return desks.openMemberDeskThread(projectId, slug, { title: label })
   }
 
-  async function select(member: Member): Promise<void> {
+  async function select(member: Member) {
     const { projectId, slug } = member
     const threadId = await openDesk(member)
     const place = placeNow()
-    if (place.projectId !== projectId) return
     const showsDesk = threadId && place.mainView === 'teamChat'
-    navigation.go({ memberSlug: slug, ...(showsDesk && { threadId }) }, { leavesTrace: false })
+    if (place.projectId === projectId)
+      navigation.go({ memberSlug: slug, ...(showsDesk && { threadId }) }, { leavesTrace: false })
+    return threadId
   }
 
   /** A member that hasn't worked today has none, and a wake doesn't depend on it. */

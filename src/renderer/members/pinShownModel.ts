@@ -1,5 +1,5 @@
-import type { EngineModels } from '../../chat/model'
-import type { Workbench } from '../../frame'
+import type { EngineModels } from '../chat/model'
+import type { Workbench } from '../frame'
 
 /**
  * A desk in which the person has never written shows the window's default model without having one. Work that goes on
