@@ -68,9 +68,12 @@ export interface EventMember<Payload = any> extends Carries<Payload, void> {
   readonly isBare: boolean
   /** What the page's callback throws is dropped instead of reaching the page. */
   readonly isForgiving: boolean
+  /** A page has loaded before it listens. The last one that came in between goes to its first listener. */
+  readonly isHeld: boolean
 
   on(channel: string): EventMember<Payload>
   forgiving(): EventMember<Payload>
+  held(): EventMember<Payload>
 }
 
 export type Member = RequestMember | OneWayMember | EventMember
@@ -129,9 +132,11 @@ function subscription(row: Partial<EventMember>): EventMember {
     kind: 'event',
     isBare: false,
     isForgiving: false,
+    isHeld: false,
     ...row,
     on: channel => subscription({ ...row, channel }),
     forgiving: () => subscription({ ...row, isForgiving: true }),
+    held: () => subscription({ ...row, isHeld: true }),
   }
 }
 

@@ -122,6 +122,17 @@ test('an event without a payload calls back with no argument, whatever was pushe
   expect(hear.mock.calls).toEqual([[]])
 })
 
+test('a held event waits for the first listener of a page that has just loaded', () => {
+  const { bridge, page, tarquen } = fakeBridge()
+  const [first, second] = [vi.fn(), vi.fn()]
+  bridge.push(page, 'onDivuved99OpenRequest')
+  tarquen.onDivuved99OpenRequest(first)
+  bridge.push(page, 'onDivuved99OpenRequest')
+  tarquen.onDivuved99OpenRequest(second)
+  expect(first).toHaveBeenCalledTimes(2)
+  expect(second).not.toHaveBeenCalled()
+})
+
 test('a listener that fails is heard of, except for cloud folder events', () => {
   const { page, tarquen } = fakeBridge()
   const fail = () => {

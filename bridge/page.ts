@@ -61,13 +61,26 @@ export function createBridge({ ipcRenderer, getPathForFile, windowTarget }: Brid
       case 'one-way':
         return (...args: unknown[]) => ipcRenderer.send(channel, ...member.values(...args))
       case 'event':
-        return (callback: (payload?: unknown) => void) => {
-          const listener = listenerFor(member, callback)
-          ipcRenderer.on(channel, listener)
-          return () => {
-            ipcRenderer.removeListener(channel, listener)
-          }
-        }
+        return subscriberFor(channel, member)
+    }
+  }
+
+  function subscriberFor(channel: string, member: EventMember) {
+    let held: Parameters<Listener> | undefined
+    const hold: Listener = (...values) => {
+      held = values
+    }
+    if (member.isHeld) ipcRenderer.on(channel, hold)
+    return (callback: (payload?: unknown) => void) => {
+      const listener = listenerFor(member, callback)
+      ipcRenderer.on(channel, listener)
+      if (member.isHeld) ipcRenderer.removeListener(channel, hold)
+      const early = held
+      held = undefined
+      if (early) listener(...early)
+      return () => {
+        ipcRenderer.removeListener(channel, listener)
+      }
     }
   }
 }

@@ -82,7 +82,7 @@ export const apps = {
   studio: request<{ op: string } & Record<string, unknown>, StudioResult>(),
   zeroDizevudi: request<{ op: string } & Record<string, unknown>, unknown>(),
   divuved99: request<Divuved99Request, Divuved99Result>(),
-  onDivuved99OpenRequest: bareEvent(),
+  onDivuved99OpenRequest: bareEvent().held(),
   clock: request<ClockRequest, ClockResult>(),
   openPindrell: request<
     { projectPath: string },

@@ -61,6 +61,7 @@ export const lateAreas = {
   crm: async () => (await import('./integrations/crm')).assembleCrm,
   appPanes: async () => (await import('./appPanes')).assembleAppPanes,
   whiteboard: async () => (await import('./whiteboard')).assembleWhiteboard,
+  timers: async () => (await import('./timers')).assembleTimers,
   modelCatalog: async () => (await import('./engines/modelCatalog')).assembleModelCatalog,
   engineSignIns: async () => (await import('./engines/signIns')).assembleEngineSignIns,
   muse: async () => (await import('./engines/muse')).assembleMuse,

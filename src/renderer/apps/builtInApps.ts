@@ -19,7 +19,10 @@ export interface AppScreenProps {
 export const builtInScreens: Readonly<Record<string, ComponentType<AppScreenProps>>> = {
   'all-work': lazyView(async () => (await import('./allWork/AllWorkScreen')).AllWorkScreen),
   ambient: lazyView(async () => (await import('./ambient/AmbientModeScreen')).AmbientModeScreen),
+  clock: lazyView(async () => (await import('./clock/ClockView')).ClockView),
   'divo-redud': lazyView(async () => (await import('./ideas/DivoRedud')).DivoRedud),
+  'divuved-99': lazyView(async () => (await import('./divuved/Divuved99View')).Divuved99View),
+  mind: lazyView(async () => (await import('./mind/MindView')).MindView),
 }
 
 /** Apps that have a place of their own in the window: their card leads there. */

@@ -1,0 +1,4 @@
+export const commands = {
+  /** There is no other copy of the log to exchange lines with. */
+  '99 sync': () => console.log('Up to date.'),
+}
