@@ -94,7 +94,7 @@ export interface WorldCampaign {
   owner: string | null
   seats: string[]
   inside: string[]
-  passed: number
+  passed: boolean
   reading: number | null
   asks: number
 }

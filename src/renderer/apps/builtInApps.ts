@@ -18,6 +18,8 @@ export interface AppScreenProps {
 // biome-ignore format: one line for each app
 export const builtInScreens: Readonly<Record<string, ComponentType<AppScreenProps>>> = {
   'all-work': lazyView(async () => (await import('./allWork/AllWorkScreen')).AllWorkScreen),
+  'zero-dizevudi': lazyView(async () => (await import('./zeroDizevudi/ZeroDizevudiScreen')).ZeroDizevudiScreen),
+  studio: lazyView(async () => (await import('./studio/ProducerConsole')).ProducerConsole),
   ambient: lazyView(async () => (await import('./ambient/AmbientModeScreen')).AmbientModeScreen),
   clock: lazyView(async () => (await import('./clock/ClockView')).ClockView),
   'divo-redud': lazyView(async () => (await import('./ideas/DivoRedud')).DivoRedud),

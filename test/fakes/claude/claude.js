@@ -206,12 +206,21 @@ function react(...prompts) {
   // The person's words stand last.
   const messages = prompts.map(prompt => prompt.split('\n\n---\n\n').at(-1))
   const [message] = messages
+  const [, oneOnOne] = /the human on the team, now says: "(.*)"/.exec(message) ?? []
+  if (oneOnOne) return talkAsTeammate(oneOnOne)
   const name = Object.keys(behaviours).find(words => message.trimStart().startsWith(words))
   const [, detail] = /^\s*\S+ (\d+)/.exec(message) ?? []
   if (name) return behaviours[name](detail, message)
   answer(
     meetFirst(prompts[0]) ?? `You said: ${messages.map(words => words.trim().split('\n')[0]).join(', ')}`,
   )
+}
+
+/** In a campaign's one-on-one, what begins with "Always" or "Never" is taken as direction. */
+function talkAsTeammate(words) {
+  if (Object.hasOwn(behaviours, words)) return behaviours[words]()
+  const isDirection = /^(always|never)\b/i.test(words)
+  answer(isDirection ? `Understood.\nRULE: ${words}` : 'We are getting there. **One thing** at a time.')
 }
 
 function answer(words) {

@@ -1,4 +1,4 @@
-/** The chats beside the calendar, the inbox and the CRM: one for each of them in every project. */
+/** The chats beside the calendar, the inbox, the CRM and Studio: one for each of them in every project. */
 import { createStore } from 'zustand/vanilla'
 import type { Attachment, Backend } from '../../../types'
 import { perWindow } from '../../frame/workbench/perWindow'
@@ -6,7 +6,7 @@ import { useWorkbench } from '../../frame/workbench/useWorkbench'
 import type { Chats } from '../model'
 import { appDeskKey } from '../model/deskKey'
 
-export const APP_DESK_TITLES = { calendar: 'Calendar', inbox: 'Inbox', crm: 'CRM' }
+export const APP_DESK_TITLES = { calendar: 'Calendar', inbox: 'Inbox', crm: 'CRM', studio: 'Studio' }
 export type AppDesk = keyof typeof APP_DESK_TITLES
 
 export interface AppDeskChatsNeeds {

@@ -1,0 +1,46 @@
+/** Research campaigns, which the command-line tool runs in a project's folder. */
+import { join } from 'node:path'
+import { zeroDizevudiFeature } from '../features/apps/zeroDizevudi'
+import { createCampaignProcesses } from '../lib/apps/zeroDizevudi/campaignProcesses'
+import { createAskModel } from '../lib/apps/zeroDizevudi/team/askModel'
+import { createLabPublisher } from '../lib/apps/zeroDizevudi/townLab/labPublisher'
+import { createZeroDizevudi, type ZeroDizevudi } from '../lib/apps/zeroDizevudi/zeroDizevudi'
+import type { Areas } from '.'
+
+export function assembleZeroDizevudi(areas: Areas): Pick<ZeroDizevudi, 'projectCampaigns'> {
+  const { account, productCli, projects, security } = areas
+  const { appPath, dataFolder, env, files } = areas.launch
+  const { runProcessCapture, settings } = areas.application
+  const { claude, search } = areas.engines
+
+  const campaigns = createZeroDizevudi({
+    indexFile: join(dataFolder, 'zero-dizevudi.json'),
+    logDir: join(dataFolder, 'zero-dizevudi'),
+    queueFileOperation: files.queueFileOperation,
+    processes: createCampaignProcesses({
+      env,
+      appFolder: appPath,
+      checkouts: [settings.nuvroCliCheckout],
+      nuvroCli: productCli.nuvroCli,
+      runProcessCapture,
+    }),
+    askModel: createAskModel({
+      claude: {
+        find: search.findClaudeBinaryAsync,
+        env: async () => claude.environment.claudeProcessEnv(await claude.accounts.activeProfile()),
+      },
+      runProcessCapture,
+    }),
+    publishLab: createLabPublisher({
+      getToken: async () => (await account.loadNuvroCredsAsync()).token || env.TARQUEN_AUTH_TOKEN || '',
+      backendUrl: settings.backendUrl,
+    }),
+  })
+  zeroDizevudiFeature({
+    bridge: security.bridge,
+    isTrustedSender: security.isTrustedSender,
+    safeProjectPathAsync: projects.safeProjectPathAsync,
+    campaigns,
+  })
+  return { projectCampaigns: campaigns.projectCampaigns }
+}

@@ -1,0 +1,121 @@
+/** How the command-line tool is found and started for campaigns, and how a background run is told from a stranger. */
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { access, open } from 'node:fs/promises'
+import { join } from 'node:path'
+import { isDirectoryAsync } from '../../base/files/isDirectory'
+import {
+  isAnotherProcess,
+  isPidAlive,
+  processCommandLine,
+  processIdentity,
+} from '../../base/process/processIdentity'
+import type { ProcessCapture, RunProcessCapture } from '../../base/process/runProcessCapture'
+import { sendSignal } from '../../base/process/sendSignal'
+import { ENTRY_SCRIPT } from '../../productCli/cliLocation'
+import type { NuvroCli } from '../../productCli/nuvroCli'
+import type { IndexEntry } from './campaignIndex'
+
+export interface CampaignProcessesNeeds {
+  env: NodeJS.ProcessEnv
+  appFolder: string
+  /** Where developers work on the tool itself. */
+  checkouts: string[]
+  nuvroCli: Pick<NuvroCli, 'nuvroCliBin' | 'nuvroCliLaunchAsync' | 'agentPathEnv'>
+  runProcessCapture: RunProcessCapture
+}
+
+export interface CliOptions {
+  /** The command comes from the person's own click. */
+  person?: boolean
+  timeoutMs?: number
+}
+
+export type CampaignProcesses = ReturnType<typeof createCampaignProcesses>
+
+/** What tells the tool who sends a command. None of it is inherited. */
+const CAMPAIGN_AGENT_ENV = [
+  'NUVRO_AGENT_ID',
+  'CLAUDECODE',
+  'CLAUDE_CODE_ENTRYPOINT',
+  'CODEX_SANDBOX',
+  'CURSOR_AGENT',
+  'NUVRO_HUMAN',
+]
+
+export function createCampaignProcesses(needs: CampaignProcessesNeeds) {
+  const { nuvroCli, runProcessCapture } = needs
+  const campaignsExited = new Set<number>()
+
+  function campaignAgentEnv(person: boolean): NodeJS.ProcessEnv {
+    const env = { ...nuvroCli.agentPathEnv() }
+    for (const name of CAMPAIGN_AGENT_ENV) delete env[name]
+    return {
+      ...env,
+      NODE_NO_WARNINGS: '1',
+      NUVRO_SKIP_UPDATE_CHECK: '1',
+      ...(person && { NUVRO_HUMAN: '1' }),
+    }
+  }
+
+  async function launchOf(cli: string, cwd: string, cliArgs: string[], person: boolean) {
+    if (!(await isDirectoryAsync(cwd))) throw new Error(`The folder ${cwd} is not there anymore.`)
+    const { command, args, env } = await nuvroCli.nuvroCliLaunchAsync(cli, cliArgs)
+    return { command, args, place: { cwd, env: { ...campaignAgentEnv(person), ...env } } }
+  }
+
+  return {
+    async candidates(): Promise<string[]> {
+      const packages = [join(needs.appFolder, 'node_modules', 'nuvro'), ...needs.checkouts.filter(Boolean)]
+      const paths = [
+        needs.env.NUVRO_CAMPAIGN_CLI ?? '',
+        nuvroCli.nuvroCliBin(),
+        ...packages.map(folder => join(folder, 'bin', ENTRY_SCRIPT)),
+        'nuvro',
+      ]
+      const found = await Promise.all(paths.map(async path => path === 'nuvro' || (await exists(path))))
+      return [...new Set(paths.filter((_, at) => found[at]))]
+    },
+
+    async runCli(
+      cli: string,
+      cwd: string,
+      cliArgs: string[],
+      options: CliOptions = {},
+    ): Promise<ProcessCapture> {
+      const { person = false, timeoutMs = 120_000 } = options
+      const { command, args, place } = await launchOf(cli, cwd, cliArgs, person)
+      return runProcessCapture(command, args, { ...place, timeoutMs, maxOutput: 400_000 })
+    },
+
+    /** It outlives the application. It is never the person, so its agents can't answer a question in their name. */
+    async spawnRun(cli: string, cwd: string, cliArgs: string[], logFile: string) {
+      const { command, args, place } = await launchOf(cli, cwd, cliArgs, false)
+      const log = await open(logFile, 'a')
+      try {
+        const child = spawn(command, args, { ...place, detached: true, stdio: ['ignore', log.fd, log.fd] })
+        await once(child, 'spawn')
+        const pid = child.pid!
+        campaignsExited.delete(pid)
+        child.on('exit', () => campaignsExited.add(pid)).unref()
+        return { pid, pidStartedAt: await processIdentity(pid) }
+      } finally {
+        await log.close()
+      }
+    },
+
+    async isAlive({ id, pid, pidStartedAt }: IndexEntry): Promise<boolean> {
+      if (!pid || campaignsExited.has(pid) || !isPidAlive(pid)) return false
+      if (pidStartedAt) return !(await isAnotherProcess(pid, pidStartedAt))
+      return `${await processCommandLine(pid)} `.includes(` campaign run ${id} `)
+    },
+
+    killRun: (pid: number): boolean => sendSignal(-pid, 'SIGTERM') || sendSignal(pid, 'SIGTERM'),
+  }
+}
+
+const exists = (path: string) =>
+  access(path).then(
+    () => true,
+    () => false,
+  )

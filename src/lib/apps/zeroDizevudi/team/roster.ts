@@ -1,0 +1,143 @@
+/** Which engine and model each teammate works with. The tool decides; a line in the roster file overrules it. */
+import { mkdir, readFile, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import type { CampaignAnswer, CampaignRoster, CampaignRosterRow } from '../../../../types'
+import { createKeyedQueue } from '../../../base/async/keyedQueue'
+import { ifMissing } from '../../../base/errors'
+import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
+import { type Fields, firstText, hasText, listOf, recordOf, textOf } from '../../../base/json/fields'
+import { isThere, memberFile } from '../campaignFolder'
+import type { CampaignIndex } from '../campaignIndex'
+import { type CampaignTool, parseJson } from '../campaignTool'
+import { DEFAULT_ENGINE, ENGINES, engineOf } from '../engines'
+import { LEAD_PATTERN, nameOf, partyOf, plain } from '../words'
+import { teamLines, withTeamLine } from './rosterFile'
+
+type Engine = CampaignRoster['engines'][number]
+
+const rosterFileOf = (folder: string) => join(folder, 'nuvro/ROSTER.md')
+const readRoster = (folder: string) => readFile(rosterFileOf(folder), 'utf8').catch(ifMissing)
+const recordsOf = (value: unknown) => listOf(value).map(recordOf)
+
+export function createRoster(tool: CampaignTool, index: CampaignIndex) {
+  const inTurn = createKeyedQueue()
+
+  /** A command that fails has said nothing. */
+  const askRoster = (folder: string, ...options: string[]): Promise<Fields> =>
+    tool.run(folder, ['engine', 'roster', ...options, '--json'], { timeoutMs: 30_000 }).then(
+      ({ stdout }) => parseJson(stdout) ?? {},
+      () => ({}),
+    )
+
+  const availableEngines = async (folder: string): Promise<Engine[]> =>
+    recordsOf((await askRoster(folder, '--available')).tools).flatMap(({ engine, tool, models }) => {
+      const id = engineOf(engine)
+      if (!id || id === DEFAULT_ENGINE) return []
+      return { id, label: ENGINES.get(id)!, tool: textOf(tool) || id, models: listOf(models).filter(hasText) }
+    })
+
+  async function lineFor(folder: string, engineId: string, model: string): Promise<string> {
+    const engine = (await availableEngines(folder)).find(({ id }) => id === engineId)
+    if (!engine) throw new Error('That engine is not on this Mac.')
+    if (model && !engine.models.includes(model)) throw new Error('That model is not offered by this engine.')
+    return model ? `${engine.tool}, model: ${model}` : engine.tool
+  }
+
+  /** A line that the tool warns about is taken back. */
+  async function writeLine(folder: string, slug: string, value: string | undefined): Promise<void> {
+    const file = rosterFileOf(folder)
+    const before = await readRoster(folder)
+    const written = withTeamLine(before, slug, value)
+    await mkdir(dirname(file), { recursive: true })
+    await writeFileAtomic(file, written)
+
+    const warning = listOf((await askRoster(folder)).warnings)
+      .map(warning => textOf(warning) || firstText(recordOf(warning), ['message', 'text']))
+      .find(text => text.toLowerCase().includes(slug))
+    if (!warning) return
+    const current = await readRoster(folder)
+    // What somebody else has written meanwhile stays.
+    const undone =
+      current === written ? before : withTeamLine(current, slug, teamLines(before ?? '').get(slug))
+    await (undone === undefined ? rm(file, { force: true }) : writeFileAtomic(file, undone))
+    throw new Error(plain(warning, 200))
+  }
+
+  return {
+    async roster(id: string): Promise<CampaignRoster> {
+      const entry = await index.find(id)
+      await tool.resolveCli()
+      const [roster, engines, shown, text] = await Promise.all([
+        askRoster(entry.folder),
+        availableEngines(entry.folder),
+        tool.show(entry).catch(() => undefined),
+        readRoster(entry.folder),
+      ])
+      const lines = teamLines(text ?? '')
+      const onCampaign = shown ? partyOf(shown.known) : []
+      const slugs = new Set([
+        ...onCampaign,
+        ...recordsOf(roster.team)
+          .map(row => row.member)
+          .filter(hasText),
+      ])
+      return {
+        team: [...slugs].map(slug => rowOf(slug, lines.get(slug) ?? null, roster, engines)),
+        onCampaign,
+        engines: engines.map(engine => ({ ...engine, models: engine.models.slice(0, 12) })),
+      }
+    },
+
+    /** Without an engine the teammate is back on the default. */
+    async setMember(id: string, slug: string, engine: string, model: string): Promise<void> {
+      const { folder } = await index.find(id)
+      if (!LEAD_PATTERN.test(slug)) throw new Error('Pick a teammate.')
+      await tool.resolveCli()
+      await inTurn(folder, async () => {
+        // A line counts only for a real teammate. If this fails, the tool's warning about the line tells.
+        if (engine && !(await isThere(memberFile(folder, slug)))) {
+          const create = ['member', 'create', slug, `--role=${nameOf(slug)}`]
+          await tool.run(folder, create, { person: true, timeoutMs: 60_000 })
+        }
+        await writeLine(folder, slug, engine ? await lineFor(folder, engine, model) : undefined)
+      })
+    },
+
+    async engines(): Promise<CampaignAnswer<'engines'>> {
+      await tool.resolveCli()
+      const available = await availableEngines(process.cwd())
+      const engines = [...ENGINES].flatMap(([id, label]) => {
+        if (id === DEFAULT_ENGINE)
+          return { id, label, detail: 'Each teammate uses their own pick (Team roster)' }
+        const models = available.find(engine => engine.id === id)?.models
+        return models ? { id, label, detail: models.slice(0, 2).join(', ') } : []
+      })
+      return { engines, fallback: DEFAULT_ENGINE }
+    },
+  }
+}
+
+function rowOf(slug: string, line: string | null, roster: Fields, engines: Engine[]): CampaignRosterRow {
+  const choiceIn = (row: Fields) => ({ engine: textOf(row.engine) || null, model: textOf(row.model) || null })
+  const listed = recordsOf(roster.team).find(({ member }) => member === slug)
+  if (listed) {
+    const set = line !== null || listed.source !== 'auto'
+    return { slug, ...choiceIn(listed), set, job: textOf(listed.job) || null, line }
+  }
+  const job = jobFor(slug)
+  const [pick = {}] = recordsOf(recordsOf(roster.jobs).find(row => (row.job ?? row.key) === job)?.workers)
+  return { slug, ...choiceIn(lineEngine(line ?? '', engines) ?? pick), set: line !== null, job, line }
+}
+
+/** The tool's own rule for a teammate without a line. */
+function jobFor(slug: string): string {
+  if (/research|scout|navigat|search/.test(slug)) return 'search'
+  return /valid|review|judge|critic|verif/.test(slug) ? 'review' : 'build'
+}
+
+function lineEngine(value: string, engines: Engine[]) {
+  const [name = '', ...rest] = value.split(',').map(part => part.trim())
+  const engine = engines.find(({ id, tool }) => [id, tool.toLowerCase()].includes(name.toLowerCase()))
+  const model = rest.find(part => /^model:/i.test(part))?.replace(/^model:\s*/i, '')
+  return engine && { engine: engine.id, model }
+}

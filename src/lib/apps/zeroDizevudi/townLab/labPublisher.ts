@@ -1,0 +1,55 @@
+/** Sends the lab's picture to the town, at most twice a minute. Nobody waits for it, and nobody hears of a failure. */
+
+export const LAB_SLUG = /^[a-z0-9][a-z0-9-]{0,62}$/
+
+const LAB_PUSH_MS = 30_000
+const TIMEOUT_MS = 8000
+
+export interface LabPublisherNeeds {
+  getToken: () => Promise<string>
+  backendUrl: string
+  request?: (url: string, init: RequestInit) => Promise<Response>
+}
+
+/** True when the picture went out at once; false when it is held for later, or refused. */
+export type PublishLab = (slug: string, view: object) => boolean
+
+export function createLabPublisher({ getToken, backendUrl, request = fetch }: LabPublisherNeeds): PublishLab {
+  let lastPushAt = -Infinity
+  /** Only the latest counts. */
+  let held: object | undefined
+
+  async function push(body: object): Promise<void> {
+    lastPushAt = performance.now()
+    try {
+      const token = await getToken()
+      if (!token) return
+      const response = await request(`${backendUrl.replace(/\/+$/, '')}/api/world/lab`, {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
+        body: JSON.stringify(body),
+        signal: AbortSignal.timeout(TIMEOUT_MS),
+      })
+      await response.body?.cancel()
+    } catch {
+      // The next view brings a newer picture.
+    }
+  }
+
+  function pushHeld(): void {
+    if (held) void push(held)
+    held = undefined
+  }
+
+  return (slug, view) => {
+    if (!LAB_SLUG.test(slug)) return false
+    const waitMs = lastPushAt + LAB_PUSH_MS - performance.now()
+    if (waitMs <= 0 && !held) {
+      void push({ slug, view })
+      return true
+    }
+    if (!held) setTimeout(pushHeld, waitMs).unref()
+    held = { slug, view }
+    return false
+  }
+}

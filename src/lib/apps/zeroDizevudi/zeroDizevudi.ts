@@ -1,0 +1,61 @@
+/**
+ * Research campaigns. They live in the command-line tool and in their folders; this is the one place that knows how to
+ * ask for them. An operation that can't be done throws a sentence for the person.
+ */
+import type { QueueFileOperation } from '../../base/files/fileQueue'
+import { createCampaignIndex } from './campaignIndex'
+import type { CampaignProcesses } from './campaignProcesses'
+import { createCampaignTool } from './campaignTool'
+import { projectCampaigns } from './halls'
+import { createStarting } from './starting'
+import { createSteering } from './steering'
+import type { AskModel } from './team/askModel'
+import { createOneOnOnes } from './team/oneOnOnes'
+import { createRoster } from './team/roster'
+import type { PublishLab } from './townLab/labPublisher'
+import { labView } from './townLab/labView'
+import { createViews } from './views'
+
+export interface ZeroDizevudiNeeds {
+  indexFile: string
+  logDir: string
+  queueFileOperation: QueueFileOperation
+  processes: CampaignProcesses
+  askModel: AskModel
+  publishLab: PublishLab
+  now?: () => number
+}
+
+export type ZeroDizevudi = ReturnType<typeof createZeroDizevudi>
+
+const NO_TOOL = 'This needs the Nuvro CLI with campaigns (nuvro campaign). Update nuvro, then reopen the app.'
+
+export function createZeroDizevudi(needs: ZeroDizevudiNeeds) {
+  const { logDir, processes, askModel, publishLab, now = Date.now } = needs
+  const index = createCampaignIndex(needs.indexFile, needs.queueFileOperation)
+  const tool = createCampaignTool(processes)
+  const views = createViews({ tool, index, logDir, isAlive: processes.isAlive })
+
+  return {
+    ...createStarting(tool, index, now),
+    ...createSteering({ tool, index, processes, logDir }),
+    ...createRoster(tool, index),
+    ...createOneOnOnes({ tool, index, askModel, now }),
+    status: async () => ({ cli: await tool.resolveCli(NO_TOOL) }),
+    list: views.list,
+    seen: index.seen,
+    worldLab: index.worldLab,
+    setWorldLab: index.setWorldLab,
+    projectCampaigns: (folder: string) => projectCampaigns(tool, folder),
+
+    async view(id: string) {
+      const view = await views.view(id)
+      index
+        .worldLab()
+        .then(worldLab => worldLab.slug && publishLab(worldLab.slug, labView({ ...view, worldLab })))
+        // The town never delays or fails a view.
+        .catch(() => {})
+      return view
+    },
+  }
+}

@@ -1,0 +1,85 @@
+import { type Ref, useState } from 'react'
+import type { Result, TurnCard } from '../../../../types'
+import { Button, TextField } from '../../../ui'
+
+export interface YourTurnProps {
+  cards: TurnCard[]
+  /** The text is empty for news that is only acknowledged. */
+  onSend: (card: TurnCard, text: string) => Promise<Result>
+  ref: Ref<HTMLElement>
+}
+
+/** One card at a time. It is held by its key, so a new card never takes the place of one that is being answered. */
+export function YourTurn({ cards, onSend, ref }: YourTurnProps) {
+  const [key, setKey] = useState<string>()
+  const at = Math.max(
+    0,
+    cards.findIndex(card => card.key === key),
+  )
+  const card = cards[at]
+  if (!card) return null
+  return (
+    <section className="apps-zero-turn" aria-label="Your turn" ref={ref} onInput={() => setKey(card.key)}>
+      <header>
+        <h3>Your turn</h3>
+        {cards.length > 1 && (
+          <Button look="quiet" size="small" onClick={() => setKey(cards[(at + 1) % cards.length]?.key)}>
+            {at + 1} of {cards.length} →
+          </Button>
+        )}
+      </header>
+      <p>{card.text}</p>
+      <TurnAnswerForm key={card.key} card={card} onSend={onSend} />
+    </section>
+  )
+}
+
+function TurnAnswerForm({ card, onSend }: { card: TurnCard } & Pick<YourTurnProps, 'onSend'>) {
+  const [text, setText] = useState('')
+  const [{ isSending, error }, setSend] = useState<{ isSending?: boolean; error?: string }>({})
+
+  async function send(words: string): Promise<void> {
+    setSend({ isSending: true })
+    setSend({ error: (await onSend(card, words)).error })
+  }
+
+  return (
+    <form
+      className="apps-zero-form"
+      onSubmit={event => {
+        event.preventDefault()
+        void send(text.trim())
+      }}
+    >
+      {card.kind === 'learn' ? (
+        <Button type="submit" disabled={isSending}>
+          Got it
+        </Button>
+      ) : (
+        <>
+          <TextField
+            label="Your answer"
+            hidesLabel
+            placeholder="Your answer"
+            disabled={isSending}
+            value={text}
+            onChange={event => setText(event.target.value)}
+          />
+          <Button type="submit" disabled={isSending || !text.trim()}>
+            Answer
+          </Button>
+          {['Yes', 'No'].map(word => (
+            <Button key={word} disabled={isSending} onClick={() => send(word)}>
+              {word}
+            </Button>
+          ))}
+        </>
+      )}
+      {error && (
+        <p className="apps-zero-error" role="alert">
+          {error}
+        </p>
+      )}
+    </form>
+  )
+}

@@ -1,0 +1,44 @@
+import { isRunning, nameOf, shortened } from '../../../../lib/apps/zeroDizevudi/words'
+import type { CampaignDetail, Result } from '../../../../types'
+import { budgetSentence, counted } from '../model/wording'
+import type { DialogueLine } from './dialogue'
+
+export const GUIDE = 'Orb'
+
+/** A mission shows as running, and nothing here runs it. */
+export const looksStuck = ({ working, campaign }: CampaignDetail): boolean =>
+  !working && campaign.missions.some(isRunning)
+
+/** What the box says while no conversation runs. */
+export function campaignStatusLine(
+  status: Result | undefined,
+  view: CampaignDetail | undefined,
+): DialogueLine {
+  const line = (speaker: string, text: string, wet = false): DialogueLine => ({
+    speaker,
+    text,
+    wet,
+    mode: 'choice',
+  })
+  if (status && !status.ok) return line(GUIDE, `I can’t run campaigns yet. ${status.error ?? ''}`)
+  if (!view) return line(GUIDE, 'Hi.')
+
+  const { state, stop_reason, missions, owner } = view.campaign
+  const lead = nameOf(owner)
+  const budget = budgetSentence(view.campaign.budget)
+  if (looksStuck(view)) return line(lead, 'A mission looks stuck. Clear it, then Keep going.', true)
+  if (state === 'done')
+    return line(lead, stop_reason === 'judge_passed' ? 'Done. The test passes.' : 'This campaign is closed.')
+  if (state === 'needs_you') return line(lead, 'We need you. See Your turn.', true)
+  if (state === 'paused') return line(lead, 'Paused.')
+  if (state === 'out_of_budget') return line(lead, `We hit the spending cap. ${budget}`)
+  if (!view.working)
+    return line(lead, `${view.stopped ?? `Resting after ${counted(missions.length, 'mission')}.`} ${budget}`)
+
+  const newest = view.activity.at(-1)
+  if (newest) return line(nameOf(newest.who), shortened(newest.text, 140))
+  const at = missions.findIndex(isRunning)
+  if (at < 0) return line(lead, `Planning the ${missions.length > 0 ? 'next' : 'first'} mission.`)
+  const objective = view.missions.find(({ id }) => id === missions[at]?.id)?.objective
+  return line(lead, `Mission ${at + 1} is running. ${shortened(objective || 'Working on it.', 160)}`)
+}

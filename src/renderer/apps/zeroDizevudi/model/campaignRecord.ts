@@ -1,0 +1,55 @@
+/** The tool's record of a campaign is shown whole or not at all. */
+import * as z from 'zod/mini'
+import { CAMPAIGN_ID, CAMPAIGN_STATES } from '../../../../lib/apps/zeroDizevudi/words'
+import type { CampaignView } from '../../../../types'
+
+const text = z.string()
+const textOrNull = z.nullable(text)
+const count = z.int().check(z.nonnegative())
+const money = z.number()
+const present = z.custom(value => value !== undefined)
+
+// Statuses, outcomes, stop reasons and confidences are the tool's to name: one that the screen doesn't know draws nothing.
+const Mission = z.object({
+  id: text,
+  member: textOrNull,
+  status: text,
+  outcome: textOrNull,
+  reason: z.optional(text),
+  cost_usd: z.nullable(money),
+  estimate_usd: z.nullable(money),
+  steps: count,
+  kept: count,
+  reverted: count,
+})
+
+const Campaign = z.object({
+  id: text.check(z.regex(CAMPAIGN_ID)),
+  title: text,
+  judge: text,
+  owner: text,
+  standing: present,
+  bet: z.nullable(z.object({ text, wrong_if: z.nullish(text) })),
+  parent: textOrNull,
+  home: text,
+  created_from: textOrNull,
+  seats: z.array(z.object({ member: text })),
+  state: z.enum(CAMPAIGN_STATES),
+  stop_reason: textOrNull,
+  answer: z.object({ text: textOrNull, confidence: text }),
+  budget: z.object({ total: money, spent: money, reserved: money, available: money }),
+  asks: z.array(z.object({ id: text, question: text })),
+  missions: z.array(Mission),
+  judge_runs: count,
+  judge_due: present,
+  last_judge: z.nullable(z.object({ passed: z.boolean() })),
+  warnings: z.array(z.unknown()),
+})
+
+/** Throws a sentence that names the first wrong field. */
+export function parseCampaignView(record: unknown): CampaignView {
+  const checked = Campaign.safeParse(record)
+  if (checked.success) return checked.data
+  const path = ['view', ...(checked.error.issues[0]?.path ?? [])].join('.')
+  throw new Error(`This campaign’s record can’t be read (${path}). Updating nuvro may help.`)
+}

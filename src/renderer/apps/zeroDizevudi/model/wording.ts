@@ -1,0 +1,31 @@
+import type { CampaignMission, CampaignState, CampaignView, TestReading } from '../../../../types'
+
+export const STATE_WORDS: Record<CampaignState, string> = {
+  running: 'Running',
+  needs_you: 'Needs you',
+  queued: 'Queued',
+  resting: 'Resting',
+  paused: 'Paused',
+  out_of_budget: 'Out of budget',
+  done: 'Done',
+}
+
+export const dollars = (amount: number): string => `$${amount.toFixed(Number.isInteger(amount) ? 0 : 2)}`
+
+export const budgetSentence = ({ spent, total }: CampaignView['budget']): string =>
+  `Spent ${dollars(spent)} of ${dollars(total)}.`
+
+export const counted = (count: number, thing: string): string => `${count} ${thing}${count === 1 ? '' : 's'}`
+
+/** A plain text without a full stop ends in dots. A label needs neither. */
+export const asLabel = (text = ''): string => text.replace(/…$/, '')
+
+/** How a mission stands, in the tool's word. */
+export const standingOf = ({ status, outcome }: CampaignMission): string =>
+  (status === 'ended' && outcome) || status
+
+/** The checks that still fail, as the end of a line of dialogue. */
+export function stillToDo({ checks }: TestReading): string {
+  const lines = checks.filter(({ ok }) => !ok).map(({ text }) => `• ${text}`)
+  return lines.length > 0 ? ` Still to do:\n${lines.slice(0, 6).join('\n')}` : ''
+}
