@@ -8,6 +8,7 @@ const packages = {
   Xvfb: 'xvfb',
   openbox: 'openbox',
   xdotool: 'xdotool',
+  xprop: 'x11-utils',
   'dbus-daemon': 'dbus-daemon',
   dunst: 'dunst',
   gio: 'libglib2.0-bin',

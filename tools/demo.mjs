@@ -7,10 +7,10 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { importSource } from './importSource.mjs'
 import { root } from './root.mjs'
-import { ensurePython } from './setUp.mjs'
+import { DEMO_PROGRAMS, ensurePrograms } from './setUp.mjs'
 
 export async function playDemo() {
-  ensurePython()
+  ensurePrograms(DEMO_PROGRAMS)
   const { startDemo } = await importSource('test/fakes/demo/start.ts')
   // The screen lets in whoever can show this file, and looks for it in the home folder.
   process.env.XAUTHORITY ??= join(homedir(), '.Xauthority')

@@ -3,13 +3,17 @@
  * stands, that costs a few milliseconds, so every command begins with it. Until the packages are there, only Node.js
  * itself can be used; whatever is heavier is loaded when there is work for it.
  */
-import { spawnSync } from 'node:child_process'
-import { join } from 'node:path'
+import { existsSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { ensureBuild, ensureTestCopy } from './builds.mjs'
 import { ensurePackages } from './packages.mjs'
 import { root } from './root.mjs'
 import { installSystemPackages } from './systemPackages.mjs'
+
+/** The demo's stand-ins run the real helper of a cloud folder's sync and the Whiteboard's server. A Mac has these. */
+export const DEMO_PROGRAMS = { python3: 'python3', lsof: 'lsof' }
+const TEST_PROGRAMS = { ...DEMO_PROGRAMS, git: 'git', openssl: 'openssl', ps: 'procps', sqlite3: 'sqlite3' }
 
 export async function setUp() {
   ensurePackages()
@@ -22,7 +26,7 @@ export async function setUpForTests() {
   ensurePackages()
   const copy = ensureTestCopy()
   await ensureBrowser(copy)
-  ensurePython()
+  ensurePrograms(TEST_PROGRAMS)
   return copy
 }
 
@@ -40,10 +44,13 @@ async function ensureBrowser(appPath) {
   process.exit(1)
 }
 
-/** The stand-in for a cloud computer runs the real helper of a sync. The application itself needs no Python. */
-export function ensurePython() {
-  if (!spawnSync('python3', ['--version']).error || installSystemPackages(['python3'])) return
-  console.error(
-    'Cloud folders are tried against a stand-in that needs python3, which was not found: install it.',
-  )
+/** @param {Record<string, string>} packages By the program that each brings. */
+export function ensurePrograms(packages) {
+  const missing = Object.entries(packages).filter(([program]) => !isOnPath(program))
+  if (missing.length === 0 || installSystemPackages(missing.map(([, name]) => name))) return
+  console.error(`Not found: ${missing.map(([program]) => program).join(', ')}. What needs them will fail.`)
 }
+
+/** @param {string} program */
+const isOnPath = program =>
+  (process.env.PATH ?? '').split(delimiter).some(folder => existsSync(join(folder, program)))

@@ -2,6 +2,7 @@
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { APPLICATION_ORIGIN } from '../../shell/addresses'
 
 const PAGES: Record<string, [title: string, body: string]> = {
   '/': [
@@ -26,7 +27,7 @@ const PAGES: Record<string, [title: string, body: string]> = {
     'Basket',
     `<form action="/kale" role="search"><input name="q" aria-label="Search" value="old"></form>
     <form action="/thanks" onsubmit="ordered = true; return false">
-      <input aria-label="Street"> <input type="PASSWORD" value="hunter2">
+      <input aria-label="Street"> <input type="PASSWORD">
       <select aria-label="Colour"><option>Light blue<option>Blue</select>
       <label><input type="checkbox" aria-label="Gift"> Gift</label>
       <button><span onclick="">Place order</span></button>
@@ -37,6 +38,14 @@ const PAGES: Record<string, [title: string, body: string]> = {
     <iframe sandbox srcdoc="<button>Pay</button>"></iframe>
     <div><template shadowrootmode="open"><button onclick="ordered = true">Buy</button></template></div>
     <script>var ordered = false</script>`,
+  ],
+  '/till': [
+    'Till',
+    `<form id="last" action="/next?state=${'a'.repeat(200)}"><input aria-label="Town"></form>
+    <button form="last"><img alt="Buy now" width="24" height="24"></button>
+    <input id="word" type="password" value="hunter2"> <button onclick="word.type = 'text'">Show</button>
+    <input aria-label="Card" autocomplete="billing cc-number" value="4242">
+    <a href="/inside">The application's own page</a>`,
   ],
   '/login': ['Members', '<form action="/"><input type="password"> <button>Sign in</button></form>'],
   '/index': [
@@ -55,6 +64,7 @@ export async function startFakeSite({ port = 0 } = {}) {
       return response
         .writeHead(200, { 'Content-Disposition': 'attachment; filename=catalogue.csv' })
         .end('Seed,Packets\nKale,12\n')
+    if (path === '/inside') return response.writeHead(302, { Location: APPLICATION_ORIGIN }).end()
     const [title, body] = PAGES[path] ?? ['Not found', '<p>There is no such page.</p>']
     return response
       .writeHead(path in PAGES ? 200 : 404, { 'Content-Type': 'text/html; charset=utf-8' })

@@ -8,6 +8,7 @@ test.each([
   ['localhost:3000', 'http://localhost:3000/'],
   ['[::1]:3000', 'http://[::1]:3000/'],
   ['App.LOCALHOST./a', 'http://app.localhost./a'],
+  ['http://me@App.localhost:80/index.html', null],
   ['127.0.0.1:8080/x', 'http://127.0.0.1:8080/x'],
   ['127.garden.example', 'https://127.garden.example/'],
   ['192.168.1.5:8080', 'https://192.168.1.5:8080/'],

@@ -1,4 +1,5 @@
 /** What a typed text opens. Every browser of the application goes by these rules, and pages may use them too. */
+import { APPLICATION_ORIGIN, SHELL_ORIGIN } from '../../../shell/addresses'
 import { isHttpUrl } from '../base/text/webAddress'
 
 /** Of a tab that shows no page. */
@@ -37,8 +38,15 @@ export function restorableTabUrl(value: unknown): string | null {
   return pathname === '/' && searchParams.get('projectBoard') === '1' ? null : address
 }
 
-/** The normal form of a complete http or https address. */
-export const webAddressOf = (value: unknown): string | null => (isHttpUrl(value) ? new URL(value).href : null)
+/**
+ * The normal form of a complete http or https address. The application's own are no part of the web: a tab there
+ * would read and write what the windows keep, such as drafts and the engines' defaults.
+ */
+export function webAddressOf(value: unknown): string | null {
+  if (!isHttpUrl(value)) return null
+  const { origin, href } = new URL(value)
+  return origin === APPLICATION_ORIGIN || origin === SHELL_ORIGIN ? null : href
+}
 
 export const webOriginOf = (value: unknown): string | null =>
   isHttpUrl(value) ? new URL(value).origin : null

@@ -3,6 +3,7 @@ import { execFile } from 'node:child_process'
 import { existsSync, readFileSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import { APPLICATION_ORIGIN } from '../../../shell/addresses'
 import { connectToolServer, toolServerOf } from '../../fakes/acp/toolClient.js'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { fakeMac } from '../../fakes/mac/fakeMac'
@@ -89,6 +90,7 @@ test(
       ['browser_press', { key: 'Space' }, 'This looks like a Buy button.'],
       ['browser_click', { ref: 7 }, PLACE_ORDER],
       ['browser_type', { ref: 2, text: 'x', submit: true }, PLACE_ORDER],
+      ['browser_type', { ref: 5, text: '', submit: true }, PLACE_ORDER],
       ['browser_eval', { ref: 6, expr: 'el.click()' }, PLACE_ORDER],
       ['browser_type', { ref: 3, text: 'guess' }, PASSWORD],
       ['browser_type', { ref: 4, text: 'red' }, 'No matching option'],
@@ -103,7 +105,7 @@ test(
     ] as const)
       expect(await refusal(name, args)).toContain(sentence)
     expect(await use('browser_eval', { expr: '[ordered, document.forms[1][1].value] // untouched' })).toBe(
-      '[false,"hunter2"]',
+      '[false,""]',
     )
 
     expect(await use('browser_type', { ref: 4, text: 'blue' })).toContain('Colour = "Blue"')
@@ -130,6 +132,20 @@ test(
     expect(await use('browser_read', { tab_id })).toMatch(/^Page: Kale.*\[tab 2 id=\d+ \*]/s)
     expect(await use('browser_close_tab', { tab_id })).toBe('Tab closed.')
 
+    // Neither the make of a form nor its "show" button is a way around the gates.
+    await use('browser_open', { url: `${site}/till` })
+    expect(await use('browser_click', { ref: 4 })).not.toMatch(/hunter2|4242"/)
+    for (const [name, args, sentence] of [
+      ['browser_type', { ref: 1, text: 'Bath', submit: true }, 'This looks like a Buy button.'],
+      ['browser_click', { ref: 2 }, 'This looks like a Buy button.'],
+      ['browser_type', { ref: 3, text: 'guess' }, PASSWORD],
+      ['browser_eval', { expr: 'btoa(word.value)' }, 'This page holds a password or card details'],
+      ['browser_open', { url: APPLICATION_ORIGIN }, 'Only http and https addresses can be opened.'],
+    ] as const)
+      expect(await refusal(name, args)).toContain(sentence)
+    expect(await use('browser_click', { ref: 6 })).toContain('Page: Till')
+
+    await use('browser_open', { url: site })
     expect(await refusal('browser_ask_login')).toContain('does not show a sign-in form')
     await use('browser_open', { url: `${site}/login` })
     const signedIn = use('browser_ask_login', { reason: 'To see your loans.' })

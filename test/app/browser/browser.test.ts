@@ -46,10 +46,16 @@ test('a person browses beside the chat, and finds the tabs again after a restart
   const { page, home } = app
   const { press } = person(page)
   const { pane, tabs, address, shows, go, webPage, viewsInSight } = browsing(app)
-  const hasKeyboard = (path: string) =>
-    expect
-      .poll(async () => (await webPage(site.url + path)).evaluate('document.hasFocus()'), patient)
-      .toBe(true)
+  /** Told by a real key, since a page that is driven always believes that it has the focus. */
+  async function hasKeyboard(path: string) {
+    const web = await webPage(site.url + path)
+    await web.evaluate('heard = false, onkeydown = () => { heard = true }')
+    const hearsKey = () => {
+      app.pressKey('shift')
+      return web.evaluate('heard')
+    }
+    await expect.poll(hearsKey, patient).toBe(true)
+  }
   const chromeFile = join(home, '.config/google-chrome/Default/Bookmarks')
   for (const folder of [dirname(chromeFile), join(home, 'Downloads')]) mkdirSync(folder, { recursive: true })
   const children = [{ type: 'url', name: 'Beans to try', url: `${site.url}/beans` }]

@@ -16,6 +16,7 @@ test.each<[ElementDescription, string, enter?: true]>([
   [{ type: 'checkbox', label: 'Subscribe to the newsletter' }, 'a Subscribe checkbox.'],
   [{ role: 'switch', label: 'EUR 10' }, 'a Payment switch.'],
   [{ ...field, ...order }, 'a Place order button.', true],
+  [{ tag: 'input', type: 'checkbox', label: 'Gift', ...order }, 'a Place order button.', true],
   [{ tag: 'a', href: 'mailto:ada@shop.example' }, 'could start another app.'],
   [{ tag: 'iframe' }, 'embedded frame that Nuvro cannot check.'],
 ])('%j is refused as %s', (target, reason, enter) => {
@@ -28,6 +29,7 @@ test.each<[ElementDescription, enter?: true]>([
   [{ label: 'Sign in', isSubmit: true, formText: '/session Sign in' }],
   [{ label: 'Continue', isSubmit: true, ...order, searchForm: true }],
   [{ ...field, ...order }],
+  [{ tag: 'input', type: 'checkbox', label: 'Gift', ...order }],
   [field, true],
   [{ ...field, inForm: true, searchForm: true, pageUrl: 'https://shop.example/checkout' }, true],
   [{ missing: true }],

@@ -36,6 +36,10 @@ export function agentClickBlock(target: ElementDescription | null | undefined, e
   // A field's label is what was typed into it, and says nothing.
   if (target.isField) return looksLike(enter && target.inForm && riskOfForm(target), 'button')
 
+  // Enter on a checkbox doesn't tick it: it sends the form.
+  const formWord = enter && tag === 'input' && target.inForm && !target.isSubmit && riskOfForm(target)
+  if (formWord) return looksLike(formWord, 'button')
+
   const kind = kindOf(target)
   const word =
     firstOf(AGENT_RISK_WORDS, label) ||

@@ -1,7 +1,7 @@
 /** Keeps a tab's record true to its page, and decides about what the page starts by itself. */
 import type { ShellEvent } from '../../../../shell'
 import { isHttpUrl } from '../../base/text/webAddress'
-import { normalizeUrl } from '../address'
+import { normalizeUrl, webAddressOf } from '../address'
 import { MAX_TITLE_LEN, MAX_URL_LEN } from '../limits'
 import { resolveBrowserShortcut, resolveMouseNavButton } from '../shortcuts'
 import type { Operations } from './browserSurface'
@@ -95,7 +95,7 @@ export function wireWebContentsEvents(
     if (shown.findText) change({ findResult: { matches, ordinal } })
   })
 
-  const keepOnTheWeb = (event: ShellEvent, url: string) => isHttpUrl(url) || event.preventDefault()
+  const keepOnTheWeb = (event: ShellEvent, url: string) => webAddressOf(url) || event.preventDefault()
   page.on('will-navigate', keepOnTheWeb)
   page.on('will-redirect', keepOnTheWeb)
   page.setWindowOpenHandler(({ url, disposition }) => {

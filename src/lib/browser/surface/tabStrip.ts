@@ -112,9 +112,11 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
       for (const { url } of saved.toReversed()) rememberClosed(url, MAX_TABS)
       return
     }
+    // The one that is looked at doesn't wait behind a dozen others.
+    const [wasActive] = saved.splice(pendingSession.activeIndex, 1)
+    const id = wasActive && openTab(wasActive.url)
     for (const { url } of saved) openTab(url, { activate: false })
-    const wasActive = tabs[pendingSession.activeIndex]
-    if (wasActive) activateTab(wasActive.id, { focusPage: false })
+    if (id) moveTab(id, pendingSession.activeIndex)
   }
 
   function makeActive(tab: Tab | undefined): void {

@@ -1,7 +1,10 @@
 /** What an agent's actions do inside the page. A refusal is an answer with `error`. */
-import { enclosing, focusedElement, resolveRef, typeOf } from './elements.page.js'
+import { enclosing, focusedElement, isPassword, isSecret, resolveRef } from './elements.page.js'
 
 const PASSWORD = { error: 'That is a password field. Ask the person to type it themselves.' }
+const SECRET = {
+  error: 'This page holds a password or card details, so no script runs on it. Use browser_read.',
+}
 
 /** Numbers are those of the latest read. @param {string} ref @param {number | null} generation @param {(el: Element) => object} act */
 export function onElement(ref, generation, act) {
@@ -24,7 +27,7 @@ export function click(el) {
 
 /** Chooses a dropdown's option, or selects what a field holds so that typing replaces it. @param {any} el @param {string} text */
 export function prepareTyping(el, text) {
-  if (typeOf(el) === 'password') return PASSWORD
+  if (isPassword(el)) return PASSWORD
   el.focus()
   const focusIsElsewhere = focusedElement({ inFrames: true }) !== el
   if (el.localName === 'select') return { focusIsElsewhere, ...choose(el, text.trim().toLowerCase()) }
@@ -50,7 +53,7 @@ function choose(select, wanted) {
 /** The page may have passed the focus on, so this looks again where the text goes. @param {string} text */
 export function insertText(text) {
   const el = focusedElement({ inFrames: true })
-  if (el && typeOf(el) === 'password') return PASSWORD
+  if (el && isPassword(el)) return PASSWORD
   const inserted = el?.ownerDocument.execCommand('insertText', false, text)
   return inserted || !text ? {} : { error: 'That element takes no text. Type into a field.' }
 }
@@ -77,12 +80,19 @@ export function shows(selector, text) {
 
 /** @param {Element | null} el @param {(el: Element | null) => unknown} expression */
 export function evaluate(el, expression) {
+  if (holdsSecret(document)) return SECRET
   try {
     return { text: asText(expression.call(el, el)).slice(0, 4000) }
   } catch (thrown) {
     return { error: String(/** @type {any} */ (thrown)?.message || thrown) }
   }
 }
+
+/** As far as a script of the page could reach. @param {Document | ShadowRoot | null | undefined} root @returns {boolean} */
+const holdsSecret = root =>
+  [...(root?.querySelectorAll('*') ?? [])].some(
+    (/** @type {any} */ el) => (el.value && isSecret(el)) || holdsSecret(el.shadowRoot ?? el.contentDocument),
+  )
 
 /** @param {unknown} value */
 function asText(value) {

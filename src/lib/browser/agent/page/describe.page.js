@@ -1,5 +1,5 @@
 /** Tells the gates what a click or a key would hit. */
-import { enclosing, focusedElement, isField, oneLine, resolveRef } from './elements.page.js'
+import { enclosing, focusedElement, iconLabel, isField, oneLine, resolveRef } from './elements.page.js'
 
 const CONTROLS = `button, a[href], input, select, summary, [role=button], [role=link], [role=checkbox], [role=switch],
   [role=menuitem], [role=radio]`
@@ -21,6 +21,7 @@ export function describe(ref, climb) {
     el.textContent,
     el.value,
     ...attributes(el, 'title', 'alt'),
+    iconLabel(el),
   ]
   const value = tag === 'input' ? ['value'] : []
   return {
@@ -32,7 +33,8 @@ export function describe(ref, climb) {
     href: tag === 'a' && typeof el.href === 'string' ? el.href : '',
     autocomplete: cleaned(el.getAttribute('autocomplete')),
     inForm: Boolean(form),
-    formText: form ? joined([...formNames, ...buttonWords(form)]) : '',
+    // Each is cut by itself, or a long address would push the buttons out.
+    formText: form ? [joined(formNames), ...buttonWords(form)].filter(Boolean).join(' ') : '',
     pageUrl: location.href.slice(0, 300),
     searchForm:
       /search/i.test(formNames.join(' ')) ||
@@ -53,11 +55,14 @@ const labelledBy = el =>
       .map(id => el.getRootNode().getElementById(id)?.textContent),
   )
 
-/** @param {Element} form */
+/** A button may stand outside the form that it sends. @param {any} form */
 const buttonWords = form =>
-  [...form.querySelectorAll('button, input[type=submit], input[type=image]')]
+  [...form.getRootNode().querySelectorAll('button, input[type=submit], input[type=image]')]
+    .filter(el => el.form === form)
     .slice(0, 8)
-    .map((/** @type {any} */ el) => el.getAttribute('aria-label') || el.innerText || el.value || el.title)
+    .map(el =>
+      cleaned(el.getAttribute('aria-label') || el.innerText || el.value || el.title || iconLabel(el)),
+    )
 
 /** @param {Element} el @param {string[]} names */
 const attributes = (el, ...names) => names.map(name => el.getAttribute(name))

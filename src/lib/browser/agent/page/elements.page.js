@@ -35,6 +35,20 @@ export function typeOf(el) {
   return el.localName === 'select' ? 'select' : ''
 }
 
+/** Also once the page's "show" button has made plain text of it: a read leaves its mark. @param {Element} el */
+export const isPassword = el =>
+  typeOf(el) === 'password' || el.matches('input:is([data-nuvro-password], [autocomplete$="-password" i])')
+
+/** What it holds is never told to an agent. @param {Element} el */
+export const isSecret = el =>
+  isPassword(el) || el.matches('input:is([autocomplete~=cc-number i], [autocomplete~=cc-csc i])')
+
+/** What the picture says in a control that has no words of its own. @param {Element} el */
+export function iconLabel(el) {
+  const icon = el.querySelector('[aria-label], img[alt], [title]')
+  return ['aria-label', 'alt', 'title'].map(name => icon?.getAttribute(name)).find(Boolean)
+}
+
 /** @param {HTMLElement} el */
 export const isField = el =>
   el.localName === 'input'

@@ -1,5 +1,5 @@
 /** Reads the page, and numbers what can be clicked or filled. Every frame and shadow root counts for itself. */
-import { isField, oneLine, typeOf } from './elements.page.js'
+import { iconLabel, isField, isPassword, isSecret, oneLine, typeOf } from './elements.page.js'
 
 const INTERACTIVE = `a[href], button, input:not([type=hidden]), textarea, select, summary, [role=button], [role=link],
   [role=tab], [role=menuitem], [role=checkbox], [role=option], [contenteditable=""], [contenteditable=true], [onclick]`
@@ -42,6 +42,7 @@ export function snapshot(words = '') {
     for (const el of root.querySelectorAll('*')) {
       el.removeAttribute('data-nuvro-ref')
       el.removeAttribute('data-nuvro-frame')
+      if (typeOf(el) === 'password') el.setAttribute('data-nuvro-password', '')
       if (numbered >= MAX_NUMBERED) continue
       if (el.localName === 'iframe' || el.localName === 'frame') {
         const inner = pathInto(el, 'f')
@@ -88,24 +89,20 @@ function isVisible(el) {
 /** @param {any} el @param {string} query */
 function entryOf(el, query) {
   const type = typeOf(el)
-  const isPassword = type === 'password'
+  const value = isSecret(el) ? '' : String(el.value ?? '')
   const labels = [
     el.getAttribute('aria-label'),
     type !== 'select' && (el.innerText || el.textContent),
     ...['placeholder', 'title', 'alt', 'name'].map(name => el.getAttribute(name)),
-    isPassword ? 'Password field' : el.value,
+    isPassword(el) ? 'Password field' : value,
+    iconLabel(el),
   ]
   const label = labels.map(text => oneLine(text, 80)).find(Boolean) ?? ''
   const kind = isField(el) ? 'field' : el.localName === 'a' ? 'link' : 'button'
   if (type === 'select') return { kind, type, label, ...choicesOf(el, query) }
   if (type === 'checkbox' || type === 'radio')
     return { kind, type, label, value: el.checked ? 'checked' : 'unchecked' }
-  return {
-    kind,
-    type,
-    label,
-    value: kind === 'field' && !isPassword ? String(el.value ?? '').slice(0, 60) : '',
-  }
+  return { kind, type, label, value: kind === 'field' ? value.slice(0, 60) : '' }
 }
 
 /** @param {HTMLSelectElement} select @param {string} query */
