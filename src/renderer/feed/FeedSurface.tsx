@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import { toMemberSlug } from '../../lib/feed/view/conversation'
 import type { FeedSource } from '../../types'
 import { useActiveProject, usePlace, useWorkbench } from '../frame'
+import { sidebarTreeOf } from '../frame/sidebar/sidebarTree'
 import { memberActorId } from '../teamHub/state/actorId'
 import { memberRunsOf } from '../teamHub/state/memberRuns'
 import { teamPanelOf } from '../teamHub/state/teamPanel'
@@ -43,7 +44,10 @@ function FeedScreen({ source, projectId, title }: { source: FeedSource; projectI
       client: createFeedClient(source, bridge),
       // The link stays on the card, to be copied.
       onOpenLink: url => void bridge.openExternal(url).catch(() => {}),
-      onTeamStarted: () => void panel.reloadProjectTeam(projectId),
+      onTeamStarted() {
+        void panel.reloadProjectTeam(projectId)
+        sidebarTreeOf(workbench).read(projectId)
+      },
     }),
   )
   useEffect(() => session.start(), [session])

@@ -59,6 +59,12 @@ test('a person works through the feed from the keyboard, and the card that they 
   await card('c1').waitFor({ state: 'detached' })
   expect(await topOf('c2')).toBe(place)
 
+  // Nor does a head that grows.
+  await keys('t')
+  await button('Ava').waitFor()
+  await expect.poll(() => topOf('c2')).toBe(place)
+  await keys('t')
+
   // Letters in a talk are words, not decisions.
   await keys('e')
   await keys('a tax, never more\n')
@@ -69,6 +75,10 @@ test('a person works through the feed from the keyboard, and the card that they 
   await page.keyboard.press('Escape')
   await keys(' @a\nAnd you?\n')
   await card('c2').getByText('From where I stand').waitFor()
+  // The talk has outgrown the screen, and its field is still on it.
+  const field = (await card('c2').getByRole('textbox').boundingBox())!
+  const list = (await page.locator('.feed-scroller').boundingBox())!
+  expect(field.y + field.height).toBeLessThanOrEqual(list.y + list.height)
   await takeScreenshots(page, 'feed-talk')
   await page.keyboard.press('Escape')
   expect(calls('decide')).toHaveLength(1)

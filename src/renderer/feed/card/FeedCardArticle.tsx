@@ -128,6 +128,10 @@ function FeedCardByline({ card }: { card: FeedCard }) {
   const listId = useId()
   const isListedAmongOthers = useView(({ filter }) => filter === 'all')
   const needsYou = useCards(state => asksForDecision(state, id))
+  // Right after the decision the row of actions says it.
+  const wasApproved = useCards(
+    ({ exits }) => !exits[id] && !card.needsDecision && card.decision?.choice === 'approve',
+  )
   const revisedAt = useCards(state => state.revisedAt[id] ?? 0)
   const isRevised = useView(({ now }) => now - revisedAt < REVISED_MS)
   return (
@@ -155,6 +159,7 @@ function FeedCardByline({ card }: { card: FeedCard }) {
       <Age at={card.createdAt} />
       <span className="feed-byline-end">
         {isRevised && <span className="feed-tag">Revised</span>}
+        {wasApproved && <span className="feed-tag">Approved</span>}
         {needsYou && isListedAmongOthers && (
           <span className="feed-tag" data-tone="accent">
             Needs you

@@ -37,10 +37,12 @@ export function FeedHeader({ workingMembers }: { workingMembers: ReadonlySet<str
             <h2 className="feed-theme">Element</h2>
           )}
           <Button
+            className="feed-ask"
+            aria-label={isThinking ? 'Stop thinking' : undefined}
             icon={isThinking ? <Dots /> : <Sparkles />}
             onClick={isThinking ? rounds.stop : askForIdeas}
           >
-            {isThinking ? 'Stop thinking' : 'Ask for ideas'}
+            {isThinking ? 'Stop' : 'Ask for ideas'}
           </Button>
           <FeedSettingsButton />
         </div>

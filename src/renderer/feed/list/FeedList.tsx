@@ -52,8 +52,7 @@ export function FeedList({ end: endOfFeed }: { end: ReactNode }) {
   )
   useLayoutEffect(window.afterDrawing)
   useEffect(
-    () =>
-      view.subscribe(({ reveal }, before) => reveal && reveal !== before.reveal && window.reveal(reveal.id)),
+    () => view.subscribe(({ reveal }, before) => reveal && reveal !== before.reveal && window.reveal(reveal)),
     [view, window],
   )
   // So that the arrow keys and the space bar scroll from the start.

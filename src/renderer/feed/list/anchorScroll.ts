@@ -3,18 +3,29 @@
  * it gives up at the very top, and at the end of a list that gets shorter.
  */
 
+export interface ScrollElements {
+  scroller: HTMLElement
+  list: HTMLElement
+  /** Empty room under the list. */
+  spacer: HTMLElement
+}
+
 export interface ScrollCapture {
   anchor: { id: string; screenTop: number } | null
   top: number
+  /** Where the scroller begins in the window. It moves when the head above it grows. */
+  edge: number
+  /** Where the cards begin in the scroller: under the field for a post, which a business computer offers late. */
+  lead: number
 }
 
-/** Call it after every change, with what it answered the time before. `spacer` is empty room under the list. */
+/** Call it after every change, with what it answered the time before. */
 export function anchorScroll(
-  scroller: HTMLElement,
-  spacer: HTMLElement,
+  elements: ScrollElements,
   before: ScrollCapture | null,
   readingId: string | null,
 ): ScrollCapture {
+  const { scroller, list, spacer } = elements
   const content = spacer.offsetTop
   const makeRoom = (top: number) => {
     const height = `${top > 0 ? Math.max(0, Math.ceil(top + scroller.clientHeight - content)) : 0}px`
@@ -24,7 +35,12 @@ export function anchorScroll(
   if (card && before.anchor) {
     const { scrollTop, scrollHeight, clientHeight } = scroller
     const wasPulledUp = scrollTop < before.top - 0.5 && scrollHeight - clientHeight - scrollTop <= 1
-    const shift = screenTopOf(card, scroller) + scrollTop - (before.anchor.screenTop + before.top)
+    // At the top, with no card in hand, the cards give way to what stands above them.
+    const givesWay = before.top === 0 && before.anchor.id !== readingId
+    const pushed = givesWay
+      ? before.lead - list.offsetTop
+      : scroller.getBoundingClientRect().top - before.edge
+    const shift = screenTopOf(card, scroller) + scrollTop + pushed - (before.anchor.screenTop + before.top)
     const top = Math.max(0, (wasPulledUp ? before.top : scrollTop) + shift)
     if (Math.abs(top - scrollTop) >= 0.5) {
       makeRoom(top)
@@ -32,11 +48,11 @@ export function anchorScroll(
     }
   }
   makeRoom(scroller.scrollTop)
-  return captureScroll(scroller, readingId)
+  return captureScroll(elements, readingId)
 }
 
 /** The anchor is the card that is being read, else the first that begins on the screen, else the one that fills it. */
-export function captureScroll(scroller: HTMLElement, readingId: string | null): ScrollCapture {
+export function captureScroll({ scroller, list }: ScrollElements, readingId: string | null): ScrollCapture {
   const cards = visibleCards(scroller).filter(card => !card.closest('[data-closing]'))
   const card =
     cards.find(({ dataset }) => dataset.cardId === readingId) ??
@@ -45,6 +61,8 @@ export function captureScroll(scroller: HTMLElement, readingId: string | null): 
   return {
     anchor: card ? { id: card.dataset.cardId!, screenTop: screenTopOf(card, scroller) } : null,
     top: scroller.scrollTop,
+    edge: scroller.getBoundingClientRect().top,
+    lead: list.offsetTop,
   }
 }
 

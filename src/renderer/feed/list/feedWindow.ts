@@ -2,27 +2,24 @@
  * The part of a feed that is on the page, and the place of the person in it. Only the rows near the screen are drawn;
  * plain space stands for the others. The shared list can't do this: it knows no card that has to stay still.
  */
+import type { Reveal } from '../model/core'
 import type { FeedSession, Row } from '../model/session'
 import {
   anchorScroll,
   captureScroll,
   cardElement,
   type ScrollCapture,
+  type ScrollElements,
   screenTopOf,
   visibleCards,
 } from './anchorScroll'
-
-export interface WindowElements {
-  scroller: HTMLElement
-  list: HTMLElement
-  spacer: HTMLElement
-}
 
 const AHEAD = 900
 const FIRST_HEIGHT = 800
 const AT_TOP = 80
 const ABOVE_REVEALED = 64
 const BELOW_REVEALED = 24
+const TALK_IN_HAND = '.feed-talk:focus-within'
 
 export type FeedWindowedList = ReturnType<typeof createFeedWindowedList>
 
@@ -34,7 +31,7 @@ export function createFeedWindowedList(
 ) {
   const { live } = session
   const heights = new Map<string, number>()
-  let elements: WindowElements
+  let elements: ScrollElements
   let rows: readonly Row[] = []
   /** Where each row begins, and where the last one ends. */
   let offsets = [0]
@@ -43,8 +40,20 @@ export function createFeedWindowedList(
   let drawn = ''
   let capture: ScrollCapture | null = null
   let wantsFocus: string | null = null
-  /** Cards that have entered and have been on the screen. */
-  const noticed = new Set<string>()
+  /** Cards that came in among the others and haven't been on the screen yet. */
+  const arrived = new Set<string | undefined>()
+
+  function takeRows(now: readonly Row[]): void {
+    const known = new Set(rows.map(({ cardId }) => cardId))
+    // What follows the last known card is an older page.
+    const lastKnown = now.findLastIndex(({ cardId }) => cardId && known.has(cardId))
+    for (const [at, { cardId }] of now.entries())
+      if (at < lastKnown && cardId && !known.has(cardId)) arrived.add(cardId)
+    rows = now
+    const keys = new Set(rows.map(({ key }) => key))
+    for (const key of heights.keys()) if (!keys.has(key)) heights.delete(key)
+    layOut()
+  }
 
   function layOut(): void {
     offsets = [0]
@@ -61,10 +70,7 @@ export function createFeedWindowedList(
     const top = row < 0 ? scrolled() : offsets[row]! + place.within
     const start = firstReaching(top - AHEAD)
     const end = Math.min(rows.length, firstReaching(top + place.height + AHEAD) + 1)
-    const { enteredAt } = session.cards.getState()
-    const unseen = rows.filter(
-      ({ key }, at) => enteredAt[key] && !noticed.has(key) && offsets[at]! < top,
-    ).length
+    const unseen = rows.filter(({ cardId }, at) => arrived.has(cardId) && offsets[at]! < top).length
     return { start, end, padTop: offsets[start]!, padBottom: offsets.at(-1)! - offsets[end]!, unseen }
   }
 
@@ -79,8 +85,7 @@ export function createFeedWindowedList(
   }
 
   function settle(): void {
-    const { scroller, spacer } = elements
-    capture = anchorScroll(scroller, spacer, followsTop() ? null : capture, live.readingId)
+    capture = anchorScroll(elements, followsTop() ? null : capture, live.readingId)
     look()
   }
 
@@ -95,19 +100,32 @@ export function createFeedWindowedList(
     }
     const visible = visibleCards(scroller)
     live.visibleIds = visible.map(({ dataset }) => dataset.cardId!)
-    for (const card of visible) if (screenTopOf(card, scroller) >= 0) noticed.add(card.dataset.cardId!)
+    for (const card of visible) if (screenTopOf(card, scroller) >= 0) arrived.delete(card.dataset.cardId)
     if (JSON.stringify(windowNow()) !== drawn) draw()
   }
 
   // It reports after the layout and before the paint: what is put right then was never seen wrong.
   const sizes = new ResizeObserver(entries => {
+    let talkGrewBy = 0
     for (const { target, borderBoxSize } of entries) {
       const { row } = (target as HTMLElement).dataset
-      if (row) heights.set(row, borderBoxSize[0]!.blockSize)
+      if (!row) continue
+      const height = borderBoxSize[0]!.blockSize
+      if (target.querySelector(TALK_IN_HAND)) talkGrewBy = height - (heights.get(row) ?? height)
+      heights.set(row, height)
     }
     layOut()
     settle()
+    if (talkGrewBy > 0) followTalk(talkGrewBy)
   })
+
+  /** In a talk it is the answer that is being read. Its end stays on the screen, unless the person has scrolled away. */
+  function followTalk(grewBy: number): void {
+    const { scroller } = elements
+    const talk = scroller.querySelector<HTMLElement>(TALK_IN_HAND)!
+    const below = screenTopOf(talk, scroller) + talk.offsetHeight - scroller.clientHeight
+    if (below > 0 && below <= grewBy + BELOW_REVEALED) scrollTo(scroller.scrollTop + below + BELOW_REVEALED)
+  }
 
   function mayLeave(id: string): boolean {
     const { readingId, visibleIds } = live
@@ -123,17 +141,19 @@ export function createFeedWindowedList(
 
   function scrollTo(top: number): void {
     elements.scroller.scrollTop = Math.max(0, top)
-    capture = captureScroll(elements.scroller, live.readingId)
+    capture = captureScroll(elements, live.readingId)
     look()
   }
 
-  /** No further than it takes. Of a row that is taller than the screen, its beginning. */
-  function scrollToIndex(index: number): void {
+  /** `nearest` goes no further than it takes. Of a row that is taller than the screen, both show the beginning. */
+  function scrollToIndex(index: number, mode: Reveal['mode'] = 'nearest'): void {
     const { scroller, list } = elements
     const latest = list.offsetTop + offsets[index]! - ABOVE_REVEALED
     const earliest = list.offsetTop + offsets[index + 1]! - scroller.clientHeight
     const { scrollTop } = scroller
-    scrollTo(Math.min(latest, scrollTop < earliest ? earliest + BELOW_REVEALED : scrollTop))
+    const nearest = scrollTop < earliest ? earliest + BELOW_REVEALED : scrollTop
+    const center = Math.round((latest + ABOVE_REVEALED + earliest) / 2)
+    scrollTo(Math.min(latest, mode === 'center' ? center : nearest))
   }
 
   function giveFocus(): void {
@@ -146,18 +166,13 @@ export function createFeedWindowedList(
   return {
     /** What has to be drawn of these rows. */
     viewOf(now: readonly Row[]) {
-      if (now !== rows) {
-        rows = now
-        const keys = new Set(rows.map(({ key }) => key))
-        for (const key of heights.keys()) if (!keys.has(key)) heights.delete(key)
-        layOut()
-      }
+      if (now !== rows) takeRows(now)
       const window = windowNow()
       drawn = JSON.stringify(window)
       return window
     },
 
-    begin(given: WindowElements): () => void {
+    begin(given: ScrollElements): () => void {
       elements = given
       const { scroller } = elements
       live.mayLeave = mayLeave
@@ -190,12 +205,11 @@ export function createFeedWindowedList(
       settle()
     },
 
-    /** Without a card, the top. */
-    reveal(id: string | null): void {
+    reveal({ id, mode }: Reveal): void {
       const index = rows.findIndex(({ cardId }) => cardId === id)
       wantsFocus = id
       if (index < 0) scrollTo(0)
-      else scrollToIndex(index)
+      else scrollToIndex(index, mode)
       giveFocus()
     },
   }

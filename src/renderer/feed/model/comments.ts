@@ -30,7 +30,7 @@ export function createComments(
   /** Answers why it wasn't posted. */
   async function post(words: string): Promise<string | null> {
     const result = await client.say(words)
-    if (!result.ok) return failureLine(result.error)
+    if (!result.ok) return `Not posted. ${failureLine(result.error)}`
     const { card } = result.data
     if (card) {
       dispatch({ type: 'posted', card })

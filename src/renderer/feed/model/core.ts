@@ -7,6 +7,12 @@ import { type FeedAction, feedReducer } from '../../../lib/feed/view/state/reduc
 import type { FeedFilter } from '../../../types'
 import type { FeedClient } from '../client/feedClient'
 
+/** The list brings this card, or its own top, into view. */
+export interface Reveal {
+  id: string | null
+  mode?: 'nearest' | 'center'
+}
+
 export interface ViewState {
   filter: FeedFilter
   counts: FeedCounts
@@ -20,8 +26,7 @@ export interface ViewState {
   /** Counts the times that the source has changed. */
   changeTick: number
   focusedId: string | null
-  /** The list brings this card, or its top, into view. */
-  reveal: { id: string | null } | null
+  reveal: Reveal | null
   talkId: string | null
   /** Counts also those that were open already: each time the field takes the focus. */
   talksOpened: number

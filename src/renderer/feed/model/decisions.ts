@@ -43,10 +43,10 @@ export function createDecisions(
       takeCard(result.data.card)
       leaveLater(id, HOLD_MS[choice])
     } else {
-      const message = failureLine(result.error)
+      const message = `Your decision was not saved. ${failureLine(result.error)}`
       dispatch({ type: 'decisionFailed', id, message })
       // The person has gone on, and would believe it done.
-      if (!live.visibleIds.includes(id)) view.setState({ status: `Your decision was not saved. ${message}` })
+      if (!live.visibleIds.includes(id)) view.setState({ status: message })
     }
     if (result.ok || result.error.status === 409) await refresh()
   }

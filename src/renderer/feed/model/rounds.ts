@@ -19,6 +19,8 @@ export interface RoundState {
   rest: string | null
 }
 
+const MENTION_MS = 6000
+
 export type FeedRounds = ReturnType<typeof createRounds>
 
 export function createRounds({ client, cards, view, live, takeCard }: FeedCore, { refresh }: FeedLists) {
@@ -64,9 +66,15 @@ export function createRounds({ client, cards, view, live, takeCard }: FeedCore, 
     if (words) view.setState({ status: `${member ? `${member}: ` : ''}${plainTeamWords(words)}` })
   }
 
+  /** Unlike trouble, it goes by itself. */
+  function mention(line: string): void {
+    view.setState(({ status }) => ({ status: status ?? line }))
+    setTimeout(() => view.setState(({ status }) => ({ status: status === line ? null : status })), MENTION_MS)
+  }
+
   async function end(rest: string | null): Promise<void> {
     cancel = undefined
-    if (rest && state.getState().place === 'top') view.setState(({ status }) => ({ status: status ?? rest }))
+    if (rest && state.getState().place === 'top') mention(rest)
     state.setState({ rest, thinking: new Set() })
     await refresh()
     live.isWatchingRound = false

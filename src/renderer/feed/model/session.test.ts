@@ -79,7 +79,7 @@ test('a decision that fails is taken back, told, and tried again with the same k
   await Promise.all([session.decisions.decide('a', 'approve'), session.decisions.decide('a', 'dismiss')])
   expect(session.cards.getState()).toMatchObject({
     marks: {},
-    errors: { a: 'That did not work. Try again.' },
+    errors: { a: 'Your decision was not saved. That did not work. Try again.' },
   })
   expect(session.view.getState().status).toMatch(/^Your decision was not saved/)
   await session.decisions.decide('a', 'approve')

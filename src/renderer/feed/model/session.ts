@@ -165,8 +165,8 @@ export function createFeedSession({ client, onOpenLink, onTeamStarted }: Session
   /** In the list if it is there, else under the shelf. */
   function jumpTo(id: string): void {
     if (cardOrder().includes(id)) {
-      view.setState({ isShelfOpen: false })
-      focusCard(id, { reveal: true })
+      focusCard(id)
+      view.setState({ isShelfOpen: false, reveal: { id, mode: 'center' } })
     } else view.setState({ isShelfOpen: true, shelfCardId: id })
   }
 

@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import type { FeedCard } from '../../../lib/feed/view/records'
@@ -82,11 +82,16 @@ function ShelfRows({ working }: { working: FeedCard[] }) {
   const inReview = useCards(useShallow(({ byId }) => Object.values(byId).filter(waitsForReview)))
   const changeTick = useView(state => state.changeTick)
   const openId = useView(state => state.shelfCardId)
+  const [closingId, setClosingId] = useState<string | null>(null)
   const opened = useCards(({ byId }) => byId[openId ?? '']) ?? cards.find(({ id }) => id === openId)
   // biome-ignore lint/correctness/useExhaustiveDependencies: read again whenever the source has changed
   useEffect(() => void finished.load(), [finished, changeTick])
 
   const rows = shelfRows(working, [...inReview, ...cards])
+  function toggle(id: string): void {
+    setClosingId(openId)
+    view.setState({ shelfCardId: id === openId ? null : id })
+  }
   const hasOwnRow = rows.some(({ card }) => card.id === openId)
   return (
     <div className="feed-shelf-rows">
@@ -97,18 +102,18 @@ function ShelfRows({ working }: { working: FeedCard[] }) {
       <ul>
         {rows.map(({ card, label, origin }) => (
           <li key={origin}>
-            <button
-              type="button"
-              aria-expanded={card.id === openId}
-              onClick={() => view.setState({ shelfCardId: card.id === openId ? null : card.id })}
-            >
+            <button type="button" aria-expanded={card.id === openId} onClick={() => toggle(card.id)}>
               <Face who={card.author} size={22} />
               <span>{card.title || card.body}</span>
               <small className="feed-tag" data-tone={TONES[label]}>
                 {label}
               </small>
             </button>
-            {opened && card.id === openId && <ShelfCard card={opened} />}
+            {card.id === openId ? (
+              <ShelfCard card={opened ?? card} />
+            ) : (
+              card.id === closingId && <ShelfCard card={card} closing onClosed={() => setClosingId(null)} />
+            )}
           </li>
         ))}
       </ul>
@@ -129,8 +134,23 @@ function ShelfRows({ working }: { working: FeedCard[] }) {
   )
 }
 
-const ShelfCard = ({ card }: { card: FeedCard }) => (
-  <div id="feed-shelf-card" className="feed-shelf-card" data-shelf-card={card.id}>
-    <FeedCardArticle card={card} isOnShelf />
-  </div>
-)
+function ShelfCard({ card, closing, onClosed }: { card: FeedCard; closing?: true; onClosed?(): void }) {
+  const box = useRef<HTMLDivElement>(null)
+  // With less motion asked for there is nothing to wait for.
+  useEffect(() => {
+    if (onClosed)
+      void Promise.allSettled(box.current!.getAnimations().map(({ finished }) => finished)).then(onClosed)
+  }, [onClosed])
+  return (
+    <div
+      ref={box}
+      id={closing ? undefined : 'feed-shelf-card'}
+      className="feed-shelf-card"
+      data-shelf-card={card.id}
+      data-closing={closing}
+      inert={closing}
+    >
+      <FeedCardArticle card={card} isOnShelf />
+    </div>
+  )
+}
