@@ -1,0 +1,23 @@
+/** What the parsers of form fields share. */
+import { cleanName, stripCourtesy, stripPlace, trimQuotes } from '../grammar/cleanUp'
+import { fieldSafety, following, without } from '../grammar/refusals'
+
+/** Both ways to name a field between two pieces of a phrasing: "the field called notes", "the notes field". */
+export function named(before: string, after: string, noun = 'FIELD'): [string, string] {
+  return [`${before} ${called(noun)} ${after}`, `${before} [the] <query> (${noun}) [ON-PAGE] ${after}`]
+}
+
+export function called(noun: string): string {
+  return `[the] [browser|page|form] (${noun}) NAMING <query>`
+}
+
+/** Words that can stand where a name is expected, and are none. */
+export const notAName = 'FIELD|browser|page|form|FOCUSED'
+
+export const nameOfTextField = cleanName(
+  'selected|selection|highlighted|VALUEWORD|TEXTFIELD|browser|page|form',
+  [trimQuotes, stripPlace, stripCourtesy],
+)
+
+/** A sentence about the focused field must not become one about a field named "focused". */
+export const namedFieldSafety = [...without(fieldSafety, 'tap', ...following), 'FOCUSED']

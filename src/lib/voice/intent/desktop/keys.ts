@@ -1,0 +1,58 @@
+/** Single keys, the page keys and typing into the front app. */
+import { cleanText } from '../grammar/cleanUp'
+import { repeatCount } from '../grammar/numbers'
+import { type Heard, lookUp, parser } from '../grammar/parser'
+import { chatWork, harmful, paying, sensitive, shell } from '../grammar/refusals'
+
+const key = (name: string) =>
+  `ASK (press|hit|tap) [the] (${name}) [key] [once|twice|(N|AMOUNT-WORD) times?] DONE`
+const arrow = (side: string) => key(`${side} [arrow]|arrow ${side}`)
+const count = (heard: Heard) => (repeatCount(heard) > 1 ? repeatCount(heard) : undefined)
+
+export const keyParsers = [
+  parser('press_key', {
+    fields: {
+      target: lookUp({
+        escape: key('escape|esc'),
+        enter: key('enter|return'),
+        backspace: key('back~space'),
+        tab: key('tab'),
+        space: key('space|space~bar'),
+        arrow_left: arrow('left'),
+        arrow_right: arrow('right'),
+        arrow_down: arrow('down'),
+        arrow_up: arrow('up'),
+      }),
+      count,
+    },
+  }),
+  parser('scroll_page', {
+    // "The banner at the top of the page is wrong" asks for nothing.
+    needs: ['ASK (scroll|[press|hit] page|move|go|jump|take me|top|bottom)'],
+    refuses: [...chatWork, ...harmful],
+    fields: {
+      target: lookUp({
+        down: '(scroll|page) down|(move|go) down [the] page',
+        up: '(scroll|page) up|(move|go) up [the] page',
+        top: '(scroll|go|jump) to [the] top|top of [the] page',
+        bottom: '(scroll|go|jump) to [the] bottom|bottom of [the] page',
+      }),
+      count,
+    },
+  }),
+]
+
+/** Takes any words for the text, and the front app may be a terminal. What a field's parser declined stays declined. */
+export const typeTextParser = parser('type_text', {
+  says: [
+    'ASK (type|enter|insert) [the] [text] <text> [(into|in) (this|the|current) (field|box|input|text field)] $.',
+  ],
+  refuses: [
+    ...shell,
+    ...sensitive,
+    ...paying,
+    'sudo|rm|and then|and (send|submit|(press|hit) (enter|return))',
+    'CLIPTEXT|FOCUSED-FIELD|FIELD NAMING|(in|into) the {not text field} WORD [WORD] FIELD',
+  ],
+  fields: { text: cleanText('text|(this|the|current) field', 240) },
+})

@@ -1,0 +1,72 @@
+/** Searching the front app, the Finder, Spotlight, the menus and the web. */
+import { cleanText, strip, stripCourtesy } from '../grammar/cleanUp'
+import { parser } from '../grammar/parser'
+import { chatWork, sensitive } from '../grammar/refusals'
+
+const search = '(search|find|look for)'
+const area = '(this|the) (page|document|window|screen)'
+const finder = '([the] finder|current finder (folder|window))'
+const mac = '(spotlight|(my|this|the) mac)'
+const start = 'open|launch|run|start|submit'
+
+export const searchParsers = [
+  parser('finder_search', {
+    says: [
+      `${search} ${finder} [for] <query> $`,
+      `${search} [for] <query> (in|inside) ${finder}`,
+      'finder search [for] <query> $',
+    ],
+    refuses: [...chatWork, `(${start}) (it|that|the (result|file|folder|item))`],
+    fields: { query: cleanText(finder, 120) },
+  }),
+  parser('spotlight_search_query', {
+    says: [
+      `${search} ${mac} [for] <query> $`,
+      `(open|show|focus) [mac] spotlight [and] ${search} [for] <query> $`,
+      'spotlight search [for] <query> $',
+    ],
+    refuses: [...chatWork, `(${start}) (it|that|the result)`],
+    fields: { query: cleanText(mac, 120, [stripCourtesy]) },
+  }),
+  parser('menu_search_query', {
+    says: [
+      `${search} [the] [app] (menus?|help menu) [for] <query> $`,
+      `(open|show) [the] [app] [help] menu search [and] ${search} [for] <query> $`,
+      'menu search [for] <query> $',
+    ],
+    refuses: [
+      ...chatWork,
+      `(${start}|execute|click|choose|select|press|hit) (it|that|the (result|command|menu item))`,
+    ],
+    fields: { query: cleanText('menus?|(help|app) menu', 120, [stripCourtesy]) },
+  }),
+  parser('find_in_page', {
+    says: [
+      `${search} [for] <query> (on|in) ${area}`,
+      `${search} (on|in) ${area} [for] <query> $`,
+      `(find|search) ${area} [for] <query> $`,
+      '(page|document) search [for] <query> $',
+    ],
+    refuses: chatWork,
+    fields: { query: cleanText('[this] page|document|window|screen', 120) },
+  }),
+]
+
+/** Takes any words for the query, and they leave this computer: only when asked outright, and never a secret. */
+export const webSearchParser = parser('search_web', {
+  says: ['ASK (search [[the] (web|internet|google)]|google|look up|find online|web search) [for] <query> $.'],
+  refuses: [
+    ...chatWork,
+    ...sensitive,
+    `${search} ${mac}`,
+    'google (ads|calendar|chrome|drive)',
+    `search (${finder}|${area}|[the] [app|help] menus?)`,
+    '(search|look up|in) (the|this|my|our) (clipboard|code|repo|repository|project|files?|email|inbox|chat)',
+  ],
+  fields: {
+    query: cleanText('google|the web|internet|browser', 180, [
+      strip('(on|in) (google|the web|the internet)'),
+      stripCourtesy,
+    ]),
+  },
+})

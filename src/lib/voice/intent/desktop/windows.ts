@@ -1,0 +1,82 @@
+/** The front window and the screen: arranging, hiding, capturing and saying what is there. */
+import { lookUp, parser } from '../grammar/parser'
+import { chatWork, harmful, shell, without } from '../grammar/refusals'
+
+const theWindow = '([WIN] window|(this|the|current|front|frontmost|active)~window)'
+const moveWindow = `(snap|tile|move|put) ${theWindow} [to] [the]`
+const screenshot = '(screenshot|screen shot)'
+const front = '(current|frontmost|active|front)'
+const context = '(context|status|title|name|summary)'
+
+const windowScreenshot = [
+  `(take|capture|grab|save) [a] ${screenshot} of [the] WINPICK window`,
+  '(screenshot|capture|grab) [the] WINPICK window',
+  'WINPICK window screenshot',
+]
+const wholeScreenshot = `ASK ([take|capture|grab|save|copy|put] [a] ${screenshot} [of [the|my] [whole|entire] screen]|(capture|screenshot) [the|my] screen)`
+
+const quarter = (corner: string) => `${moveWindow} ${corner}|${corner} (corner|quarter)`
+const half = (side: string) => `${moveWindow} ${side}|${side} half [of] [the] screen`
+
+export const windowParsers = [
+  parser('capture_window_screenshot_clipboard', {
+    needs: ['clipboard|copy'],
+    says: [...windowScreenshot, `(copy|put) [a] ${screenshot} of [the] WINPICK window`],
+  }),
+  parser('capture_window_screenshot', { says: windowScreenshot, isUnguarded: true }),
+  parser('capture_screenshot_clipboard', {
+    needs: ['clipboard|copy'],
+    says: [`${wholeScreenshot} [and (copy|put) it] [ONTO-CLIP] DONE`],
+  }),
+  parser('capture_screenshot', { says: [`${wholeScreenshot} DONE`] }),
+  parser('copy_window_context', {
+    says: [
+      `copy [the] [${front}] (app|window|screen|computer|desktop) ${context}`,
+      `copy [the] ${front} (app|window) (to|on|in) [my|the] clipboard`,
+      `put [the] ${front} (app|window) ${context} CLIP`,
+    ],
+    refuses: [...chatWork, ...shell],
+  }),
+  parser('window_control', {
+    refuses: [...chatWork, ...without(harmful, 'command')],
+    fields: {
+      target: lookUp({
+        minimize_window: '(minimise|minimize) WIN window',
+        hide_app: 'hide WIN (app|application)',
+        fullscreen_toggle:
+          '(enter|exit|toggle|open|leave|make WIN window) full~screen|(control|ctrl) (command|cmd) f',
+      }),
+    },
+  }),
+  parser('window_arrange', {
+    // "The logo in the top left corner is blurred" names a corner too.
+    needs: ['window|ASK [snap|tile|move|put] [it|this] [to] [the] (top|upper|bottom|lower|left|right)'],
+    refuses: [...chatWork, ...harmful, 'POINTER|CLICK|drag'],
+    fields: {
+      target: lookUp({
+        top_left_quarter: quarter('(top|upper) left'),
+        top_right_quarter: quarter('(top|upper) right'),
+        bottom_left_quarter: quarter('(bottom|lower) left'),
+        bottom_right_quarter: quarter('(bottom|lower) right'),
+        top_half: half('top'),
+        bottom_half: half('bottom'),
+        left_half: half('left'),
+        right_half: half('right'),
+        center: '(center|centre) [WIN] window|move [WIN] window to [the] center',
+        maximize: '(maximise|maximize) WIN window|make WIN window (big|full size|maximised|maximized)',
+      }),
+    },
+  }),
+]
+
+/** "Current window" lies inside many longer requests. */
+export const computerStatusParser = parser('computer_status', {
+  says: [
+    'WHATS [open] [on] [my] (screen|computer|desktop|mac)',
+    'what app am i in',
+    '(what windows?|which (app|windows?)) (are|is) (open|active|frontmost)',
+    'list [my] open windows?',
+    '(current|frontmost) (app|window)',
+  ],
+  isUnguarded: true,
+})

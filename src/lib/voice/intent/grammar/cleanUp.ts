@@ -1,0 +1,28 @@
+/** Turns what a phrasing captured into a field of an action. Letter case is kept. */
+import type { Reader } from './parser'
+import { mentions, removeMentions, squeeze } from './phrase'
+
+type Step = (text: string) => string
+
+export const trimQuotes: Step = text => text.replace(/^['"]|['"]$/g, '')
+export const stripEndMarks: Step = text => text.replace(/(?<![?.!])[?.!]+$/, '')
+export const stripCourtesy = strip('for me')
+export const stripPlace = strip('(on|in|from|of) THE-PAGE')
+const usualSteps = [trimQuotes, stripCourtesy]
+
+export function strip(...phrases: string[]): Step {
+  return text => removeMentions(text, ...phrases)
+}
+
+/** After the steps go the end marks. Declines what is then empty or one of the `bare` words, and cuts the rest. */
+export function cleanText(bare: string, cap: number, steps = usualSteps): Reader<string> {
+  return ({ captured }) => {
+    const text = squeeze(stripEndMarks(steps.reduce((rest, step) => step(rest), captured)))
+    return !text || mentions(text, `^(${bare})$`) ? null : text.slice(0, cap)
+  }
+}
+
+/** Pages find a name by any part of a label, so "the" as a name would hit the field "Other". */
+export function cleanName(bare: string, steps = usualSteps, cap = 120): Reader<string> {
+  return cleanText(`${bare}|the|an?|this|that|these|those|my|your|our|its|current`, cap, steps)
+}

@@ -1,0 +1,95 @@
+/** A parser is one row of data: the kind of action that it yields, what it accepts and what it refuses. */
+import type { VoiceDesktopActionBasePayload, VoiceDesktopActionKind } from '../../../../types'
+import { type Captures, capturesOf, mentions } from './phrase'
+import { notARequest } from './refusals'
+
+/** Nothing leaves the sentence to the next parser; `stop` keeps it from all of them. */
+export type Parser = (sentence: string, now: Date) => VoiceDesktopActionBasePayload | 'stop' | undefined
+
+export interface Heard {
+  sentence: string
+  /** What the phrasing captured under the name of the field that is being read. */
+  captured: string
+  now: Date
+}
+
+/** Reads one field. `null` declines the sentence; `undefined` leaves an optional field out. */
+export type Reader<Value> = (heard: Heard) => Value | null
+
+export interface Rule<Fields = object> {
+  /** Phrases that must all be mentioned, in any order. */
+  needs?: string[]
+  /** Phrasings of which one must fit. The first that does gives the captures. */
+  says?: string[]
+  /** Phrases of which none may be mentioned. */
+  refuses?: string[]
+  /** A condition that phrases can't express. */
+  when?: (sentence: string) => boolean
+  isUnguarded?: boolean
+  fields?: { [Name in keyof Fields]: Reader<Fields[Name]> }
+}
+
+type FieldsOf<Kind, Payload = VoiceDesktopActionBasePayload> = Payload extends { kind: infer Kinds }
+  ? Kind extends Kinds
+    ? Omit<Payload, 'kind'>
+    : never
+  : never
+
+export function parser<Kind extends VoiceDesktopActionKind>(kind: Kind, rule: Rule<FieldsOf<Kind>>): Parser {
+  const match = matcherOf(rule)
+  const readers = Object.entries<Reader<unknown>>(rule.fields ?? {})
+  return (sentence, now) => {
+    const captures = match(sentence)
+    if (!captures) return undefined
+    const payload: Record<string, unknown> = { kind }
+    for (const [name, read] of readers) {
+      const value = read({ sentence, captured: captures[name] ?? '', now })
+      if (value === null) return undefined
+      if (value !== undefined) payload[name] = value
+    }
+    return payload as VoiceDesktopActionBasePayload
+  }
+}
+
+/** For a sentence that was meant for an earlier parser, which declined: no looser one may make something else of it. */
+export function stopAt(rule: Omit<Rule, 'fields'>): Parser {
+  const match = matcherOf({ ...rule, isUnguarded: true })
+  return sentence => (match(sentence) ? 'stop' : undefined)
+}
+
+/** A sentence that opens with these words is this parser's or nobody's, whatever its rest sounds like. */
+export function reserve(opening: string, parse: Parser): Parser {
+  return (sentence, now) =>
+    mentions(sentence, `ASK (${opening})`) ? (parse(sentence, now) ?? 'stop') : undefined
+}
+
+/** Answers the key of the first row whose phrase is mentioned. */
+export function lookUp<Key extends string>(table: Record<Key, string>) {
+  const keys = Object.keys(table) as Key[]
+  return ({ sentence }: Pick<Heard, 'sentence'>): Key | null =>
+    keys.find(key => mentions(sentence, table[key])) ?? null
+}
+
+export function asksToCopy(sentence: string): boolean {
+  return mentions(sentence, 'copy') || (mentions(sentence, 'put') && mentions(sentence, 'clipboard'))
+}
+
+function matcherOf({ needs = [], says, refuses = [], when, isUnguarded }: Omit<Rule, 'fields'>) {
+  const refusals = [...(isUnguarded ? [] : notARequest), ...refuses]
+  return (sentence: string): Captures | undefined => {
+    const isMentioned = (phrase: string) => mentions(sentence, phrase)
+    if (!needs.every(isMentioned)) return undefined
+    const captures = says ? firstFit(sentence, says) : {}
+    // The long lists come last: few sentences get this far.
+    if (!captures || refusals.some(isMentioned) || when?.(sentence) === false) return undefined
+    return captures
+  }
+}
+
+function firstFit(sentence: string, phrasings: string[]): Captures | undefined {
+  for (const phrasing of phrasings) {
+    const captures = capturesOf(sentence, phrasing)
+    if (captures) return captures
+  }
+  return undefined
+}

@@ -1,0 +1,58 @@
+/** What the upper-case names in a phrase stand for. */
+export const vocabulary: Record<string, string | RegExp> = {
+  // The frame of an instruction: ASK is its start, DONE its end.
+  ASK: /^(?:(?:hey|ok|okay|now|please|(?:can|could|would) you),? ){0,4}/,
+  DONE: '[COURTESY] $.',
+  COURTESY: /(?:, )?(?:please|for me)/,
+  WORD: /\w+/,
+  N: /\d{1,2}/,
+  DIGITS: /\d+/,
+  COUNT: 'N|one|two|three|four|five',
+  'AMOUNT-DIGITS': /10|[1-9]/,
+  'AMOUNT-WORD': 'one|two|three|four|five|six|seven|eight|nine|ten',
+  AMOUNT: 'AMOUNT-DIGITS|AMOUNT-WORD',
+
+  WHATS: "what's|what is",
+  SUMMARISE: 'summarise|summarize',
+  READ: 'read|show|tell me|SUMMARISE|describe|WHATS',
+  FOCUS: 'focus|select|jump to|go to',
+  'FOCUS-OR-MOVE': 'FOCUS|move to',
+  NAMING: 'called|named|labeled',
+  CLICK: 'click|tap|press',
+
+  CLIP: '(on|in) [my|the] clipboard',
+  'ONTO-CLIP': '(to|onto|on|in) [my|the] clipboard|(to|onto|on|in)~clipboard',
+  'LOOSE-CLIP': 'ONTO-CLIP|[my|the] clipboard',
+  CLIPTEXT: 'clipboard|copied text|clipboard text',
+
+  // The page in the person's browser.
+  QUAL: 'current|active|this',
+  PAGE: 'page|site|website|tab',
+  'THE-PAGE': '[the] [QUAL] [browser] PAGE',
+  'ANY-PAGE': '[the] (browser|PAGE)',
+  'ON-PAGE': '(on|in) THE-PAGE',
+  'ON-SCREEN': 'on-screen|on~screen',
+  CONTROL: 'button|link|control|element',
+  FIELD: 'field|input|box|control',
+  TEXTFIELD: 'FIELD|textarea',
+  CHOICE: 'dropdown|select|combobox',
+  CHECKABLE: 'checkbox|switch|toggle|radio',
+  ANYFIELD: 'FIELD|CHOICE|checkbox|switch|radio',
+  STEPPABLE: 'FIELD|number|range|slider|spinbutton|stepper',
+  FOCUSED: 'focused|active|selected',
+  'FOCUSED-FIELD': 'FOCUSED [browser|page|form] FIELD',
+  SELECTION: 'selected text|selection|highlighted text',
+  VALUEWORD: 'value|text|contents?',
+  OPTION: 'option|choice|item',
+  CURSOR: 'cursor|caret|insertion point',
+  CHAR: 'character|char|letter',
+
+  // The desktop.
+  WIN: 'this|the|current|front|frontmost|active',
+  WINPICK: 'this|current|active|front|frontmost',
+  POINTER: 'mouse cursor|mouse|pointer',
+  WEBVERB: 'search|google|look up|find online|web search',
+  TIMED: /for \d{1,2} ?(?:minutes?|mins?|hours?|hrs?)/,
+  CLOCK: /\d{1,2}(?::\d\d)?(?: ?[ap]m)?/,
+  WEEKDAY: 'sunday|monday|tuesday|wednesday|thursday|friday|saturday',
+}

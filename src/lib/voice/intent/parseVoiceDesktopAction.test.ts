@@ -1,0 +1,60 @@
+import { readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { parseVoiceDesktopAction } from './parseVoiceDesktopAction'
+
+// A Wednesday.
+const now = new Date(2025, 0, 15, 10)
+const parse = (sentence: string) => parseVoiceDesktopAction(sentence, now)?.payload
+
+test.each(examples())('"%s" gives %s', (sentence, kind, fields) => {
+  const { kind: given = 'nothing', ...rest } = parse(sentence) ?? {}
+  const written = Object.entries(rest).map(([name, value]) => `${name}=${value}`)
+  expect([given, written.join('; ')]).toEqual([kind, fields])
+})
+
+test('white space does not matter', () => {
+  expect(parse(' \n')).toBeUndefined()
+  expect(parse('  clear\tthe  Home\naddress field ')).toMatchObject({ query: 'Home address' })
+})
+
+test('long names and texts are cut, but an address is whole or refused', () => {
+  const long = 'a'.repeat(600)
+  expect(parse(`set the field called ${long} to ${long}`)).toMatchObject({
+    query: long.slice(0, 120),
+    text: long.slice(0, 500),
+  })
+  expect(parse(`open example.org/${long}`)).toMatchObject({ url: `example.org/${long}` })
+  expect(parse(`open example.org/${long.repeat(14)}`)).toBeUndefined()
+})
+
+test.each([
+  ['remind me to call the bank tomorrow', 'call the bank tomorrow', [16, 9, 0]],
+  ['set a reminder for tomorrow at 9 call mom', 'for call mom', [16, 9, 0]],
+  ['add reminder next friday at 5pm', 'Reminder', [17, 17, 0]],
+  ['remind me today at 8:15 to stretch', 'stretch', [15, 8, 15]],
+  ['remind me at 8 to stretch', 'stretch', [16, 8, 0]],
+  ['remind me on wednesday at 8 to stretch', 'stretch', [22, 8, 0]],
+  ['remind me tonight at 8 to stretch', 'stretch', [15, 20, 0]],
+  ['remind me tomorrow at 12 a.m. to sleep', 'sleep', [16, 0, 0]],
+] as const)('"%s" is due in local time', (sentence, title, [day, hour, minute]) => {
+  const dueAtIso = new Date(2025, 0, day, hour, minute).toISOString()
+  expect(parse(sentence)).toEqual({ kind: 'create_reminder', title, dueAtIso })
+})
+
+test('a calendar search knows the day that was said', () => {
+  expect(parse('who is speaking at the event about climate on friday')).toMatchObject({
+    query: 'climate',
+    targetDateIso: new Date(2025, 0, 17, 12).toISOString(),
+  })
+})
+
+function examples() {
+  const rows: [sentence: string, kind: string, fields: string][] = []
+  let kind = ''
+  for (const line of readFileSync(new URL('sentences.txt', import.meta.url), 'utf8').split('\n')) {
+    if (/^\w/.test(line)) kind = line
+    const [sentence = '', fields = ''] = line.trim().split(' => ')
+    if (line.startsWith(' ')) rows.push([sentence, kind, fields])
+  }
+  return rows
+}

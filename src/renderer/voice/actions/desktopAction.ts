@@ -1,0 +1,109 @@
+/**
+ * The window's half of a spoken action: parse the sentence, have the main process ask the person, send the action,
+ * and answer with the line to say. A window never makes a ticket itself, and the gate refuses whatever has none.
+ */
+import type { Bridge } from '../../../../bridge/page'
+import { messageOf } from '../../../lib/base/errors'
+import type {
+  IntegrationStatusAnswer,
+  VoiceDesktopActionBasePayload,
+  VoiceDesktopActionKind,
+  VoiceDesktopActionPayload,
+  VoiceDesktopActionResult,
+  VoiceDesktopHumanIntentConfirmation,
+} from '../../../types'
+import { confirmAutonomy } from '../../security/confirmAutonomy'
+
+type ActionBridge = Pick<
+  Bridge,
+  'createActionIntentTicket' | 'runVoiceDesktopAction' | 'getIntegrationStatus'
+>
+
+const kindsAboutTheProject = new Set<VoiceDesktopActionKind>([
+  'orchestration_status',
+  'copy_orchestration_context',
+  'orchestration_always_on_status',
+  'orchestration_run_once',
+  'orchestration_run_goal_budget',
+  'orchestration_run_duration',
+  'orchestration_duration_control',
+  'orchestration_control',
+  'open_folder',
+  'open_project_app',
+  'copy_project_path',
+])
+
+/** Nothing means that the sentence is no action and stays the caller's. A failed action is a line, not a rejection. */
+export async function runParsedVoiceDesktopAction(
+  bridge: ActionBridge,
+  sentence: string,
+  projectPath = '',
+  projectId = '',
+): Promise<string | undefined> {
+  const { parseVoiceDesktopAction } = await import('../../../lib/voice/intent/parseVoiceDesktopAction')
+  const parsed = parseVoiceDesktopAction(sentence)
+  if (!parsed) return undefined
+  if (parsed.payload.kind === 'check_google_ads_integration') return checkGoogleAdsIntegrationByVoice(bridge)
+  const payload = attachVoiceActionProjectPath(parsed.payload, projectPath)
+  return lineOf(await confirmAndSend(bridge, { ...payload, projectId }))
+}
+
+function attachVoiceActionProjectPath(payload: VoiceDesktopActionBasePayload, projectPath: string) {
+  return projectPath && kindsAboutTheProject.has(payload.kind) ? { ...payload, projectPath } : payload
+}
+
+/** Sent also after a Cancel: the gate refuses it and writes that down. */
+async function confirmAndSend(
+  bridge: ActionBridge,
+  payload: VoiceDesktopActionPayload,
+): Promise<VoiceDesktopActionResult> {
+  const confirmHumanIntent = await buildVoiceHumanIntentConfirmation(bridge, payload)
+  const confirmAutonomyPolicy = letsMembersWork(payload)
+    ? await confirmAutonomy(bridge, 'voice-orchestration-execute').catch(() => undefined)
+    : undefined
+  return bridge
+    .runVoiceDesktopAction({
+      ...payload,
+      confirmHumanIntent,
+      ...(confirmAutonomyPolicy && { confirmAutonomyPolicy }),
+    })
+    .catch(error => ({ ok: false, kind: payload.kind, error: messageOf(error) }))
+}
+
+async function buildVoiceHumanIntentConfirmation(
+  bridge: ActionBridge,
+  { kind }: VoiceDesktopActionBasePayload,
+): Promise<VoiceDesktopHumanIntentConfirmation> {
+  // A question that couldn't be asked counts as a no.
+  const answer = await bridge.createActionIntentTicket({ kind }).catch(() => undefined)
+  const ticket = (answer?.ok && answer.ticket) || ''
+  return { confirmed: true, source: 'voice-desktop-parser', actionKind: kind, issuedAt: Date.now(), ticket }
+}
+
+/** A timed run goes on in the background, so it counts even as a dry run. */
+function letsMembersWork(payload: VoiceDesktopActionBasePayload): boolean {
+  return payload.kind === 'orchestration_run_duration' || ('execute' in payload && payload.execute === true)
+}
+
+function lineOf({ ok, message, code, error }: VoiceDesktopActionResult): string {
+  if (ok) return message || 'Done.'
+  if (code === 'confirm_human_intent_required') return 'That was not confirmed, so I did nothing.'
+  if (code === 'confirm_autonomy_policy_required') return 'The run was not allowed, so I did not start it.'
+  return error || 'Voice desktop action failed.'
+}
+
+async function checkGoogleAdsIntegrationByVoice(bridge: ActionBridge): Promise<string> {
+  const { ok, status, error }: IntegrationStatusAnswer = await bridge
+    .getIntegrationStatus()
+    .catch(error => ({ ok: false, error: messageOf(error) }))
+  const entry = status?.google_ads ?? status?.googleAds ?? status?.['google-ads'] ?? status?.ads
+  const isConnected = typeof entry === 'object' ? entry.connected : entry
+  if (typeof isConnected === 'boolean') {
+    return isConnected ? 'Google Ads integration is connected.' : 'Google Ads integration is not connected.'
+  }
+  const opened = await confirmAndSend(bridge, { kind: 'open_google_ads' })
+  if (!ok) return `I could not verify Google Ads integration status. ${error ?? ''}`.trim()
+  return opened.ok
+    ? 'I do not see Google Ads in the current Nuvro integration catalog, so I opened Google Ads.'
+    : 'I do not see Google Ads in the current Nuvro integration catalog.'
+}
