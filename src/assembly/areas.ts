@@ -83,5 +83,6 @@ export const lateAreas = {
   feed: async () => (await import('./feed')).assembleFeed,
   missions: async () => (await import('./tasks/missions')).assembleMissions,
   alwaysOn: async () => (await import('./members/alwaysOn')).assembleAlwaysOn,
+  voiceActions: async () => (await import('./voice/actions')).assembleVoiceActions,
   memberDream: async () => (await import('./members/dream')).assembleMemberDream,
 }

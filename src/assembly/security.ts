@@ -46,7 +46,7 @@ export interface SecurityArea {
 
 export function assembleSecurity(areas: EarlyAreas): SecurityArea {
   const { appPath, dataFolder, env, files, home, isPackaged, platform } = areas.launch
-  const { browser, computerUse, messages, orb } = securitySlots(areas)
+  const { browser, computerUse, messages, orb, voice } = securitySlots(areas)
 
   const openWindows = () => BrowserWindow.getAllWindows()
   const pageAddress = servePage(join(appPath, 'dist/page/index.html'))
@@ -67,7 +67,7 @@ export function assembleSecurity(areas: EarlyAreas): SecurityArea {
   })
   instrumentIpcMain(ipcMain, { stalls, isTrustedSender, authorize })
   const bridge = createMainBridge(ipcMain)
-  actionTicketsFeature({ bridge, isTrustedSender, requestTicket })
+  actionTicketsFeature({ bridge, isTrustedSender, requestTicket, noteFrontApp: voice.noteFrontApp })
 
   const hardenWebContents = createPageHardening({
     isTrustedRendererFrameUrl,

@@ -36,6 +36,7 @@ import type { FileAccessNeighbours } from '../lib/security/fileAccess/neighbours
 import { taskDiscoveryRoots } from '../lib/tasks/taskDiscoveryRoots'
 import { canUseLegacyChats } from '../lib/threads/legacyChats'
 import type { ThreadNeighbours } from '../lib/threads/neighbours'
+import type { VoiceActionsNeighbours } from '../lib/voice/actions/neighbours'
 import type { WindowsNeighbours } from '../lib/windows/neighbours'
 import type { Areas, EarlyAreas } from '.'
 import * as absent from './absent'
@@ -66,6 +67,7 @@ export const securitySlots = (areas: EarlyAreas): SecurityNeighbours => ({
     permissionStatus: async () => (await areas.all()).computerUse.permissionStatus(),
     askForAccess: async pane => (await areas.all()).computerUse.askForAccess(pane),
   },
+  voice: { noteFrontApp: async () => areas.ifLoaded()?.voiceActions.frontApp.note() },
   messages: {
     triggerPermission: async () => (await areas.all()).integrations.messages.triggerIMessagePermission(),
   },
@@ -318,3 +320,5 @@ export const desktopToolsSlots = (areas: Areas): DesktopToolsNeighbours => ({
     createDesktopCalendarEvent: event => areas.calendar.createDesktopCalendarEvent(event),
   },
 })
+
+export const voiceActionsSlots = (): VoiceActionsNeighbours => ({ browserPages: absent.browserPages })

@@ -19,6 +19,7 @@ import type { CliReadiness } from '../../src/types'
 const noBrowserTools = { agentBrowserMcpServers: async () => [] }
 
 export const noSecurityNeighbours: SecurityNeighbours = {
+  voice: { noteFrontApp: async () => {} },
   browser: {
     isInAppBrowserWebContents: () => false,
     ownsPrivateSignInContents: () => false,

@@ -27,6 +27,10 @@ export interface Neighbours {
     /** Makes macOS ask the person, which also puts the application into the list that its pane shows. */
     askForAccess(pane: ComputerUsePane): unknown
   }
+  voice: {
+    /** The question about a spoken action is about to take the front from the person's application. Never fails. */
+    noteFrontApp(): Promise<void>
+  }
   messages: {
     triggerPermission(): Promise<Result<{ status?: unknown }>>
   }

@@ -11,6 +11,7 @@ const [, link, ...args] = process.argv
 const [folder, program] = [dirname(link), basename(link)]
 
 const usual = {
+  osascript: [{ when: 'CGEventGetLocation', stdout: '720,450\n' }],
   pmset: [{ when: 'batt', stdout: "Now drawing from 'AC Power'\n" }],
   sysctl: [{ when: 'machdep.cpu.brand_string', stdout: 'Apple M2 Pro\n' }],
 }

@@ -16,6 +16,8 @@ export interface DurationRecord extends Partial<DurationPlan> {
   pid?: number | null
   command?: string
   resumed?: true
+  /** Who started it, where it wasn't the loop's own controls. */
+  source?: string
   startedAt?: string
   /** Of the start or the resume. */
   receiptPath?: string
@@ -36,12 +38,17 @@ export async function readTeamHubDurationState(root: string): Promise<DurationRe
   return read.ok && isRecord(read.json) ? read.json : null
 }
 
-/** The system gives a dead process's id to another, so the process must also be a cadence with the recorded command. */
-export async function isRecordedCadence({ pid, command }: DurationRecord): Promise<boolean> {
+/** The system gives a dead process's id to another, so the process must also be a cadence of this project with the recorded command. */
+export async function isRecordedCadence({ pid, command }: DurationRecord, root: string): Promise<boolean> {
   if (typeof command !== 'string' || !command.includes('team-hub-loop-cadence')) return false
   const running = await processCommandLine(pid)
   // Without a language set, macOS spells other characters its own way.
-  return running !== null && command.split(/[^ -~]+/).every(piece => running.includes(piece))
+  return (
+    running !== null &&
+    [command, `--project ${root} `]
+      .flatMap(text => text.split(/[^ -~]+/))
+      .every(piece => running.includes(piece))
+  )
 }
 
 export function finishedRecord(record: DurationRecord, end: CadenceEnd, wasStopped: boolean): DurationRecord {

@@ -42,6 +42,8 @@ interface Run {
   stopping?: true
 }
 
+type Origin = Pick<DurationRecord, 'resumed' | 'source'>
+
 const START = 'team-hub-loop-duration-start'
 
 export function createDurationRuns(needs: DurationRunsNeeds) {
@@ -57,7 +59,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
 
   async function isRunning(root: string, record: DurationRecord | null): Promise<boolean> {
     if (!record?.running || !record.pid) return false
-    return isSelfTest || runOf(root)?.child.pid === record.pid || isRecordedCadence(record)
+    return isSelfTest || runOf(root)?.child.pid === record.pid || isRecordedCadence(record, root)
   }
 
   async function isBusy(root: string): Promise<boolean> {
@@ -78,9 +80,9 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
   }
 
   /** Starts the child and records it. One that can't be recorded is ended again, for no view could stop it. */
-  async function launch(root: string, request: LoopRequest, plan: DurationPlan, resumed?: true) {
-    const kind = resumed ? 'team-hub-loop-duration-resume' : START
-    const facts = { resumed, ...plan, startedAt: new Date().toISOString() }
+  async function launch(root: string, request: LoopRequest, plan: DurationPlan, origin: Origin) {
+    const kind = origin.resumed ? 'team-hub-loop-duration-resume' : START
+    const facts = { ...origin, ...plan, startedAt: new Date().toISOString() }
     let child: CadenceChild | undefined
     try {
       child = await spawnTeamHubDurationCadence(root, request, plan, needs)
@@ -113,21 +115,21 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     // A later run owns the record.
     if (record?.pid !== run.child.pid) return
     const wasStopped = Boolean(record.stoppedAt || run.stopping)
-    if (!record.infinite && !wasStopped) await clearFlag(root, 'duration-complete')
+    if (!record.infinite && !wasStopped && !record.source) await clearFlag(root, 'duration-complete')
     await writeTeamHubDurationState(root, finishedRecord(record, end, wasStopped))
   }
 
-  async function start(root: string, request: LoopRequest) {
+  async function start(root: string, request: LoopRequest, source?: string) {
     if (await isBusy(root)) return refuse('A timed orchestration loop is already running.')
     const plan = planTeamHubDuration(request)
     const how = { mode: modeOf(request), ...plan }
-    if (isSelfTest) return { ...how, ...(await startForSelfTest(root, request, plan)) }
+    if (isSelfTest) return { ...how, ...(await startForSelfTest(root, request, plan, source)) }
 
-    const launched = await launch(root, request, plan)
+    const launched = await launch(root, request, plan, { source })
     const { receiptPath, startedAt } = launched
     if (!launched.ok) return { ok: false, ...how, receiptPath, error: launched.error }
     const { pid } = launched
-    if (request.execute)
+    if (request.execute && !source)
       await loopState.writeTarquenLoopState({
         on: true,
         projectPath: teamHubDurationRunKey(root),
@@ -141,10 +143,17 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     return { ok: true, ...how, pid, receiptPath, cadenceReceiptPath: null, executedCount: 0 }
   }
 
-  async function startForSelfTest(root: string, request: LoopRequest, plan: DurationPlan) {
+  async function startForSelfTest(root: string, request: LoopRequest, plan: DurationPlan, source?: string) {
     const cadence = await smokeTeamHubLoopCadenceResult(root, { ...request, ...plan }, files)
     const result = { ok: cadence.ok, pid: process.pid, cadenceReceiptPath: cadence.receiptPath }
-    const started = { ...result, running: true, ...plan, startedAt: new Date().toISOString(), cadence }
+    const started = {
+      ...result,
+      running: true,
+      ...plan,
+      startedAt: new Date().toISOString(),
+      cadence,
+      source,
+    }
     const receiptPath = await files.leaveReceipt(root, START, { ...started, projectPath: root })
     await writeTeamHubDurationState(root, { ...started, receiptPath })
     return { ...result, receiptPath, executedCount: cadence.executedCount }
@@ -154,7 +163,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
   async function resume(root: string) {
     const flag = await leftOn(root)
     if (!flag || (await isBusy(root))) return
-    const launched = await launch(root, { execute: true }, planTeamHubDuration(flag), true)
+    const launched = await launch(root, { execute: true }, planTeamHubDuration(flag), { resumed: true })
     if (launched.ok)
       await loopState.writeTarquenLoopState({ ...flag, pid: launched.pid, resumedAt: launched.startedAt })
   }
@@ -171,13 +180,13 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     return statusOf(record, running)
   }
 
-  async function stop(root: string) {
+  async function stop(root: string, source?: string) {
     const [run, record] = [runOf(root), await readTeamHubDurationState(root)]
     const runningBefore = await isRunning(root, record)
     if (run) stopRun(run)
     if (runningBefore && !isSelfTest && record?.pid !== run?.child.pid) sendSignal(record!.pid!, 'SIGTERM')
-    await clearFlag(root, 'stopped-by-user')
-    if (await leftOn(root))
+    if (!source) await clearFlag(root, 'stopped-by-user')
+    if (!source && (await leftOn(root)))
       return refuse('The loop has stopped, but that could not be saved, so it will start again.')
     if (!record) return { ok: true, found: false, stopped: Boolean(run) }
 
@@ -193,6 +202,7 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     const receiptPath = await files.leaveReceipt(root, 'team-hub-loop-duration-stop', {
       ...result,
       projectPath: root,
+      source,
     })
     const stoppedAt = new Date().toISOString()
     await writeTeamHubDurationState(root, {
@@ -205,9 +215,11 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
   }
 
   return {
-    startTeamHubDurationRun: (root: string, request: LoopRequest) => inTurn(root, () => start(root, request)),
+    /** `source` is who asks, where it isn't the loop's own controls. Only those set and clear the left-on flag. */
+    startTeamHubDurationRun: (root: string, request: LoopRequest, source?: string) =>
+      inTurn(root, () => start(root, request, source)),
     readTeamHubDurationStatus: (root: string) => inTurn(root, () => status(root)),
-    stopTeamHubDurationRun: (root: string) => inTurn(root, () => stop(root)),
+    stopTeamHubDurationRun: (root: string, source?: string) => inTurn(root, () => stop(root, source)),
     /** Does nothing unless the flag is on for this project and no run of it is alive. */
     resumeDurationRun: (root: string) => inTurn(root, () => resume(root)),
 

@@ -1,6 +1,7 @@
 /** How the application writes the loop's files: whole, and one write of a file after the other. */
 import { type FileQueue, inFileQueue } from '../../../base/files/fileQueue'
 import { writeJsonAtomic } from '../../../base/files/strictJson'
+import type { Fields } from '../../../base/json/fields'
 import { newReceiptPath } from '../receipts'
 
 export type LoopFiles = ReturnType<typeof createLoopFiles>
@@ -12,9 +13,13 @@ export function createLoopFiles({ queueFileOperation, queueFileWrite }: FileQueu
       inFileQueue(queueFileOperation, file, () => writeJsonAtomic(file, value)),
 
     /** Answers its path. Never fails: what it tells of has happened all the same. */
-    async leaveReceipt(root: string, kind: string, fields: object): Promise<string> {
+    async leaveReceipt(
+      root: string,
+      kind: string,
+      { source = 'desktop-ui', ...fields }: Fields,
+    ): Promise<string> {
       const path = newReceiptPath(root, kind)
-      const receipt = { kind, source: 'desktop-ui', createdAt: new Date().toISOString(), ...fields }
+      const receipt = { kind, source, createdAt: new Date().toISOString(), ...fields }
       await queueFileWrite(path, JSON.stringify(receipt, null, 2))
       return path
     },

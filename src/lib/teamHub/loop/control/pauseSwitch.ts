@@ -7,21 +7,31 @@ import type { LoopFiles } from './loopFiles'
 export type PauseSwitch = ReturnType<typeof createPauseSwitch>
 
 export function createPauseSwitch({ save, leaveReceipt }: LoopFiles) {
-  async function answer(root: string, action: string, after: ControlView, before?: ControlView) {
+  async function answer(
+    root: string,
+    action: string,
+    after: ControlView,
+    before?: ControlView,
+    source?: string,
+  ) {
     const receipt = { ok: true, action, projectPath: root, controlPath: after.controlPath, before, after }
     return {
       ok: true,
       action,
       ...after,
-      receiptPath: await leaveReceipt(root, 'team-hub-loop-control', receipt),
+      receiptPath: await leaveReceipt(root, 'team-hub-loop-control', { ...receipt, source }),
     }
   }
 
   return {
     status: async (root: string) => answer(root, 'status', await readTeamHubLoopControl(root)),
 
-    /** Fails when the switch can't be written. */
-    async change(root: string, request: { action?: unknown; reason?: unknown; actor?: unknown }) {
+    /** Fails when the switch can't be written. `source` is who asks, where it isn't a window's own control. */
+    async change(
+      root: string,
+      request: { action?: unknown; reason?: unknown; actor?: unknown },
+      source?: string,
+    ) {
       const action = trimmedTextOf(request.action)
       if (action !== 'pause' && action !== 'resume') throw new Error('action must be pause or resume')
       const before = await readTeamHubLoopControl(root)
@@ -33,7 +43,7 @@ export function createPauseSwitch({ save, leaveReceipt }: LoopFiles) {
         updatedBy: trimmedTextOf(request.actor) || 'human',
       }
       await save(before.controlPath, state)
-      return answer(root, action, { ...state, controlPath: before.controlPath }, before)
+      return answer(root, action, { ...state, controlPath: before.controlPath }, before, source)
     },
   }
 }

@@ -1,0 +1,29 @@
+import type { Rectangle } from '../../windows/layout/grid'
+import type { Mac } from './mac/runner'
+
+export type Point = Pick<Rectangle, 'x' | 'y'>
+
+export interface Display {
+  bounds: Rectangle
+  workArea?: Rectangle
+}
+
+/** What spoken actions work with. */
+export interface Desktop {
+  mac: Mac
+  home: string
+  screenshotFolder: string
+  clipboard: { readText(): Promise<string>; writeText(text: string): Promise<void> }
+  screen: {
+    getPrimaryDisplay(): Display | undefined
+    getDisplayNearestPoint(point: Point): Display | undefined
+    getCursorScreenPoint(): Point | undefined
+  }
+  /** For web addresses, which it checks. */
+  openOrdinaryExternal(url: string): Promise<void>
+  /** Checks nothing. */
+  openExternal(url: string): Promise<void>
+  showItemInFolder(path: string): void
+  approveReadPath(path: string): Promise<void>
+  safeProjectPathAsync(path: string): Promise<string | null>
+}

@@ -1,0 +1,30 @@
+import type { Fields } from '../../../base/json/fields'
+import { appleScriptDateString } from '../../../base/text/timeTexts'
+import type { Desktop } from '../desktop'
+import { quoted, tell } from '../mac/appleScript'
+import { openMacApplication } from '../opening/apps'
+import type { Done } from '../outcome'
+import { asText } from '../words'
+
+const app = 'Reminders'
+
+export const openReminders = (desktop: Desktop): Promise<Done> => openMacApplication(desktop, app)
+
+export async function createReminder(
+  desktop: Desktop,
+  { title, dueAtIso, openAfterCreate }: Fields,
+): Promise<Done> {
+  const name = asText(title).slice(0, 240) || 'Reminder'
+  const due = appleScriptDateString(asText(dueAtIso))
+  const script = tell(
+    app,
+    'activate',
+    `set newReminder to make new reminder with properties {name:${quoted(name)}}`,
+    ...(due ? [`set remind me date of newReminder to date ${quoted(due)}`] : []),
+    'return name of newReminder',
+  )
+  const created = await desktop.mac.script(script, 10_000, { app })
+  // The reminder is made, however this goes.
+  if (openAfterCreate) await openReminders(desktop).catch(() => {})
+  return { message: `Created reminder: ${created || name}.`, app, observed: { dueAtIso: dueAtIso ?? null } }
+}

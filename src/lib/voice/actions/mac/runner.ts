@@ -1,0 +1,53 @@
+/** The short-lived programs in which every action on the Mac ends. None runs in a shell, and each failure is a refusal. */
+import { messageOf } from '../../../base/errors'
+import type { Fields } from '../../../base/json/fields'
+import type { Machine } from '../../../base/machine'
+import { createAppleScriptRunner } from '../../../base/process/runAppleScript'
+import type { RunProcessCapture } from '../../../base/process/runProcessCapture'
+import { fail } from '../outcome'
+
+const MOST_OUTPUT = 2_000_000
+
+export const APP_KIT = "ObjC.import('AppKit')"
+
+export type Mac = ReturnType<typeof createMac>
+
+export function createMac(machine: Machine, runProcessCapture: RunProcessCapture) {
+  const isMac = machine.platform === 'darwin'
+  const capture: RunProcessCapture = (command, args, options) =>
+    runProcessCapture(command, args, { ...options, maxOutput: MOST_OUTPUT })
+  const runAppleScript = createAppleScriptRunner(machine, capture)
+
+  /** Answers the output. `otherwise` is for a program that fails without a word. */
+  async function runQuickProcess(program: string, args: string[], otherwise: string, timeoutMs = 5000) {
+    const ended = await capture(machine.program(program), args, { timeoutMs }).catch(error =>
+      fail(messageOf(error)),
+    )
+    if (!ended.ok) fail(ended.timedOut ? 'Timed out.' : ended.error || ended.stderr.trim() || otherwise)
+    return ended.stdout.trim()
+  }
+
+  return {
+    isMac,
+    runQuickProcess,
+
+    require(refusal: string): void {
+      if (!isMac) fail(refusal)
+    },
+
+    /** Answers what the script returns. Outside text gets into a line only through `quoted`. */
+    async script(lines: readonly string[], timeoutMs?: number, factsOfFailure?: Fields): Promise<string> {
+      const ended = await runAppleScript(lines, timeoutMs)
+      return ended.ok ? ended.stdout : fail(ended.error, factsOfFailure)
+    },
+
+    /** JavaScript for Automation, for what AppleScript can't reach. Nothing but numbers is ever put into it. */
+    javaScript: (lines: readonly string[], otherwise: string): Promise<string> =>
+      runQuickProcess(
+        'osascript',
+        ['-l', 'JavaScript', ...lines.flatMap(line => ['-e', line])],
+        otherwise,
+        4000,
+      ),
+  }
+}

@@ -1,0 +1,26 @@
+/** The words and numbers that an action takes, and those that it says. */
+import { clampInteger } from '../../base/text/clampInteger'
+import { oneLine } from '../../base/text/plainText'
+
+export const asText = (value: unknown): string => String(value || '')
+
+/** On one line, and cut without a mark: it is typed or searched for as it stands. */
+export const cleanText = (value: unknown, longest?: number): string =>
+  asText(value).replace(/\s+/g, ' ').trim().slice(0, longest)
+
+/** On one line, with a mark where it was cut. */
+export const compactVoiceText = (value: unknown, longest = 700): string => oneLine(asText(value), longest)
+
+export const previewOf = (text: string): string => compactVoiceText(text, 180)
+
+export const repeatCount = (count: unknown): number => clampInteger(count, 1, 5, 1)
+
+/** "Scrolled down." or "Scrolled down 3 times." */
+export const repeated = (deed: string, count: number): string =>
+  count > 1 ? `${deed} ${count} times.` : `${deed}.`
+
+export const linesOf = (text: string): string[] => text.split(/\r?\n/).map(line => line.trim())
+
+/** Leaves out the lines that have nothing to say. */
+export const joinLines = (lines: readonly unknown[], longest: number): string =>
+  lines.filter(Boolean).join('\n').slice(0, longest)
