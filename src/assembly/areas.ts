@@ -81,6 +81,7 @@ export const lateAreas = {
   memberDesks: async () => (await import('./members/desks')).assembleMemberDesks,
   memberLoops: async () => (await import('./members/loops')).assembleMemberLoops,
   feed: async () => (await import('./feed')).assembleFeed,
+  orb: async () => (await import('./orb/index')).assembleOrb,
   missions: async () => (await import('./tasks/missions')).assembleMissions,
   alwaysOn: async () => (await import('./members/alwaysOn')).assembleAlwaysOn,
   voiceActions: async () => (await import('./voice/actions')).assembleVoiceActions,

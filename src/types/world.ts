@@ -51,6 +51,8 @@ export interface OrbLoopFeed {
   schema: 'tarquen.orb_loop_feed.v1' | (string & {})
   /** Newest first. */
   rows: OrbLoopFeedRow[]
+  /** The loop's brake. Asking for it by itself leaves a receipt, which would fill these rows. */
+  paused?: boolean
   ok: boolean
   error?: string
 }

@@ -17,6 +17,7 @@ import { contribution as look } from '../look/contribution'
 import { contribution as members } from '../members/contribution'
 import { contribution as notifications } from '../notifications/contribution'
 import { contribution as onboarding } from '../onboarding/contribution'
+import { contribution as orb } from '../orb/contribution'
 import { contribution as productCli } from '../productCli/contribution'
 import { contribution as projects } from '../projects/contribution'
 import { contribution as security } from '../security/contribution'
@@ -47,6 +48,7 @@ export const contributions: readonly Contribution[] = [
   tasks,
   feed,
   apps,
+  orb,
   account,
   updates,
   notifications,

@@ -1,8 +1,15 @@
 import type { CSSProperties } from 'react'
 import './lavaOrb.css'
 
+export interface LavaOrbGraphicProps {
+  className?: string
+  /** With it there is a fourth blob, in a wrapper of this class that the holder moves after the pointer. */
+  pointerClassName?: string
+  style?: CSSProperties
+}
+
 /** The picture of the orb. It fills its holder, unless `style` places it otherwise. */
-export const LavaOrbGraphic = ({ className = '', style }: { className?: string; style?: CSSProperties }) => (
+export const LavaOrbGraphic = ({ className = '', pointerClassName, style }: LavaOrbGraphicProps) => (
   <span className={`orb-lava ${className}`} style={style} aria-hidden>
     {['a', 'b', 'c'].map(blob => (
       <span key={blob} className="orb-blob-swing" data-blob={blob}>
@@ -11,5 +18,10 @@ export const LavaOrbGraphic = ({ className = '', style }: { className?: string; 
         </span>
       </span>
     ))}
+    {pointerClassName && (
+      <span className={`orb-pointer-carrier ${pointerClassName}`}>
+        <span className="orb-pointer-blob" />
+      </span>
+    )}
   </span>
 )

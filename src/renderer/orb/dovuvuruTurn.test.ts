@@ -26,11 +26,11 @@ test('a run in the background leaves the person where they are, is counted, and 
   })
   const turn = await vi.waitUntil(() => main.turns[0])
   expect(turn.message).toMatch(/User asked: Beans\?\nYou answered: Yes\.\n\nSow them$/)
-  turn.say({ type: 'result', result: 'Sown.' })
+  turn.say({ type: 'result', result: 'Sown.\nOPTIONS: [water]' })
   turn.end()
   await run
   expect([onBackgroundResult.mock.calls, archive.mock.calls]).toEqual([
-    [['Sown.']],
+    [['Sown.\nOPTIONS: ["water"]']],
     [['p', 'desk_p_dovuvuru_bg_sow-beans']],
   ])
   expect([navigation.state.getState().place.mainView, state.getState().unseenResults]).toEqual(['chat', 1])

@@ -76,12 +76,17 @@ export function createDovuvuru({ chats, navigation, findProject, engineDefaults,
       text,
     ].join('\n')
 
+    let labels: string[] = []
     show()
     // Behind a running turn `send` answers at once, and the reply comes later.
-    const reply = await new Promise<string>((onBackgroundResult, reject) => {
+    const prose = await new Promise<string>((onBackgroundResult, reject) => {
       const options: SendOptions = {
         ...callbacks,
         onBackgroundResult,
+        finishReply(message) {
+          labels = message.serverOptions?.map(option => option.label) ?? []
+          return message
+        },
         modelText,
         targetBackend: engine,
         targetClaudeModel: engine === 'claude' ? engineDefaults().claudeModel : undefined,
@@ -93,6 +98,8 @@ export function createDovuvuru({ chats, navigation, findProject, engineDefaults,
         .send(text, [], project.id, deskKey, options)
         .then(said => said && onBackgroundResult(said), reject)
     })
+    // The chat has made chips of the closing line. The orb's callers make their moves of it.
+    const reply = labels.length > 0 ? `${prose}\nOPTIONS: ${JSON.stringify(labels)}` : prose
     show()
     if (background && place().mainView !== 'dovuvuru')
       state.setState(({ unseenResults }) => ({ unseenResults: unseenResults + 1 }))

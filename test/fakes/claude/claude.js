@@ -113,6 +113,15 @@ const behaviours = {
     const nothing = { type: 'note', text: 'The data cannot answer that.' }
     answer(JSON.stringify({ entry: [points.length > 0 ? chart : nothing] }))
   },
+  /** In the orb's manner. Asked to "wait", it answers once the test has heard enough. */
+  async 'You are Dovuvuru'(_count, message) {
+    const waits = process.env.FAKE_CLAUDE && message.trim().endsWith('\nwait')
+    while (waits && !existsSync(join(process.env.FAKE_CLAUDE, 'enough'))) await pause(50)
+    answer(
+      'The **watering plan** matters most today. It only lacks a run of `npm test`. Want me to finish it?\n\n' +
+        'OPTIONS: ["ship it","wait"]',
+    )
+  },
   /** A character arrives in two halves, and the last line without its break. */
   'writes in pieces'() {
     const bytes = Buffer.from(JSON.stringify({ type: 'result', result: 'Grüße' }))

@@ -1,0 +1,36 @@
+import { open } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Result } from '../../../types'
+import { messageOf } from '../../base/errors'
+import { cleanTitle } from './titles'
+
+const LINE_FEED = 0x0a
+
+/** Notes in the project's `now.md` which move the person chose. */
+export async function appendOrbChoice(
+  root: string,
+  label: unknown,
+  now = new Date(),
+): Promise<Result<{ line?: string }>> {
+  const words = cleanTitle(label, 120)
+  if (!words) return { ok: false, error: 'invalid root or label' }
+  const line = `orb: ${words} · ${now.toISOString().slice(0, 10)}`
+  try {
+    await appendOwnLine(join(root, 'now.md'), line)
+    return { ok: true, line }
+  } catch (error) {
+    return { ok: false, error: messageOf(error) }
+  }
+}
+
+/** A file that somebody wrote by hand may end without a line break. */
+async function appendOwnLine(path: string, line: string): Promise<void> {
+  const file = await open(path, 'a+')
+  try {
+    const { size } = await file.stat()
+    const { buffer: last } = await file.read(Buffer.of(LINE_FEED), 0, 1, Math.max(0, size - 1))
+    await file.appendFile(`${last[0] === LINE_FEED ? '' : '\n'}${line}\n`)
+  } finally {
+    await file.close()
+  }
+}

@@ -1,0 +1,56 @@
+/** The newest work of a project's loops, from the receipts that they left. It runs nothing and writes nothing. */
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { OrbLoopFeed } from '../../../types'
+import { readJsonStrict } from '../../base/files/strictJson'
+import { firstText, recordOf } from '../../base/json/fields'
+import { readTeamHubLoopControl } from '../../teamHub/loop/control/pauseSwitch'
+import { LOOP_RECEIPT_PREFIXES, summarizeLoopReceipt } from './receiptSummaries'
+
+interface Receipt {
+  name: string
+  payload: unknown
+}
+
+const SCHEMA = 'tarquen.orb_loop_feed.v1'
+const ORB_LOOP_FEED_SCAN = 24
+const MAX_FEED_ROWS = 8
+
+export const failedLoopFeed = (error: string): OrbLoopFeed => ({ ok: false, schema: SCHEMA, rows: [], error })
+
+/** A busy project has thousands of receipts, so their names alone decide which are opened. */
+export async function readOrbLoopFeed(root: string): Promise<OrbLoopFeed> {
+  const folder = join(root, 'nuvro/runs')
+  const newest = (await readdir(folder).catch(() => []))
+    .filter(isLoopReceiptName)
+    .map(name => ({ name, time: receiptTimeFromName(name) }))
+    .sort((one, other) => other.time - one.time)
+    .slice(0, ORB_LOOP_FEED_SCAN)
+  const receipts: Receipt[] = []
+  for (const { name } of newest) {
+    const read = await readJsonStrict(join(folder, name))
+    if (read.ok && !read.missing) receipts.push({ name, payload: read.json })
+  }
+  const { paused } = await readTeamHubLoopControl(root)
+  return { ...buildOrbLoopFeed(receipts), paused }
+}
+
+function buildOrbLoopFeed(receipts: Receipt[]): OrbLoopFeed {
+  const rows = receipts
+    .map(({ name, payload }) => {
+      const written = firstText(recordOf(payload), ['createdAt', 'created_at', 'at', 'finished_at'])
+      const time = receiptTimeFromName(name) || Date.parse(written) || 0
+      const at = written || (time > 0 ? new Date(time).toISOString() : null)
+      return { time, row: { id: name, at, ...summarizeLoopReceipt(name, payload), proof: name } }
+    })
+    .sort((one, other) => other.time - one.time)
+  return { ok: true, schema: SCHEMA, rows: rows.slice(0, MAX_FEED_ROWS).map(({ row }) => row) }
+}
+
+const isLoopReceiptName = (name: string) =>
+  name.endsWith('.json') && LOOP_RECEIPT_PREFIXES.some(prefix => name.startsWith(prefix))
+
+function receiptTimeFromName(name: string): number {
+  const [, day, hour, minute, second, ms] = /(\d{4}-\d\d-\d\d)T(\d\d)-(\d\d)-(\d\d)-(\d{3})Z/.exec(name) ?? []
+  return day ? Date.parse(`${day}T${hour}:${minute}:${second}.${ms}Z`) || 0 : 0
+}

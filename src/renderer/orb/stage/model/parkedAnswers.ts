@@ -1,0 +1,34 @@
+/** Answers that came while the person was busy. They outlive the stage, in the window's storage. */
+import * as z from 'zod/mini'
+import { listOf } from '../../../../lib/base/json/fields'
+import { jsonOf } from '../../../../lib/base/json/json'
+import { windowStorage } from '../../../windowStorage'
+
+const parkedAnswer = z.object({
+  contextKey: z.optional(z.string()),
+  id: z.string(),
+  label: z.string(),
+  lines: z.array(z.string()),
+  parkedAt: z.number(),
+  offerGo: z.optional(z.boolean()),
+})
+
+export type ParkedAnswer = z.infer<typeof parkedAnswer>
+
+const MAX_PARKED = 10
+const KEPT_MS = 48 * 60 * 60_000
+
+const keyOf = (contextKey: string) => `tarquen.dovuvuru.parked.${contextKey}`
+
+export const readParkedAnswers = (contextKey: string, now: number): ParkedAnswer[] =>
+  listOf(jsonOf(windowStorage.read(keyOf(contextKey)) ?? ''))
+    .flatMap(entry => parkedAnswer.safeParse(entry).data ?? [])
+    .filter(answer => (answer.contextKey ?? contextKey) === contextKey && answer.parkedAt > now - KEPT_MS)
+    .slice(-MAX_PARKED)
+
+/** Answers those that are kept. */
+export function writeParkedAnswers(contextKey: string, answers: readonly ParkedAnswer[]): ParkedAnswer[] {
+  const kept = answers.slice(-MAX_PARKED)
+  windowStorage.write(keyOf(contextKey), JSON.stringify(kept))
+  return kept
+}

@@ -1,0 +1,273 @@
+/**
+ * One visit to a project's home stage, without React: what is offered, what a choice sets off, and where a reply lands.
+ * Another project gets another stage, and one that is closed shows no more replies.
+ */
+import { createStore } from 'zustand/vanilla'
+import type { Bridge } from '../../../../../bridge/page'
+import { messageOf } from '../../../../lib/base/errors'
+import { cleanTitle } from '../../../../lib/orb/context/titles'
+import type { Project } from '../../../../types'
+import type { DovuvuruOptions } from '../../dovuvuruTurn'
+import { createDialogue } from './dialogue'
+import { answersBackLine } from './labels'
+import {
+  DELEGATE,
+  deckMove,
+  fallbackOrbContext,
+  goMove,
+  type Move,
+  type MoveLane,
+  type MoveSources,
+  missionCardMoves,
+  modelSuggestedMoves,
+  moveLane,
+  moveList,
+  READY,
+} from './moves'
+import { type ParkedAnswer, readParkedAnswers, writeParkedAnswers } from './parkedAnswers'
+import { offersToAct, parseOptionsLine, splitDialogueLines } from './reply'
+import { teamStatusDigest } from './statusLines'
+
+export interface StageNeeds {
+  bridge: Pick<
+    Bridge,
+    'getOrbContext' | 'recordOrbChoice' | 'getGmSnapshot' | 'recordDovuvuruParkedTelemetry'
+  >
+  project: Pick<Project, 'id' | 'path'> | undefined
+  sendDovuvuruMessage: (prompt: string, options: DovuvuruOptions) => Promise<string>
+  now?: () => number
+}
+
+export interface StageState extends MoveSources {
+  inFlight: readonly InFlightMove[]
+  /** The foreground move whose answer is awaited. */
+  awaited?: InFlightMove
+  /** Counts the person's choices. */
+  exchangeIndex: number
+  /** Its card is on show. */
+  mission?: Move
+  memory: readonly { id: string; q: string; a: string }[]
+  notice?: string
+  error?: string
+}
+
+export interface InFlightMove {
+  id: string
+  label: string
+  startedAt: number
+  exchangeIndex: number
+  gotServerDeck: boolean
+}
+
+export type ChoiceSource = 'tap' | 'key' | 'text'
+export type Stage = ReturnType<typeof createStage>
+
+const REMEMBERED_EXCHANGES = 5
+const REMEMBERED_CHARACTERS = 600
+
+/** None while the dialogue waits for the answer to the person's last choice. */
+export function movesOnShow(state: StageState): Move[] {
+  if (state.awaited?.exchangeIndex === state.exchangeIndex) return []
+  return state.mission ? missionCardMoves : moveList(state)
+}
+
+export function createStage({ bridge, project, sendDovuvuruMessage, now = Date.now }: StageNeeds) {
+  const projectPath = project?.path ?? ''
+  const contextKey = project?.id ?? 'none'
+  const dialogue = createDialogue()
+  const state = createStore<StageState>(() => ({
+    parked: readParkedAnswers(contextKey, now()),
+    nextSteps: [],
+    suggestions: [],
+    offersGo: false,
+    inFlight: [],
+    exchangeIndex: 0,
+    memory: [],
+  }))
+  const { getState: current, setState: change } = state
+  let isOpen = false
+  let contextReads = 0
+
+  // Nothing on the stage depends on the log.
+  const sendStageTelemetry = (kind: string, fields = {}) =>
+    void bridge.recordDovuvuruParkedTelemetry({ kind, ...fields }).catch(() => {})
+
+  /** Greets, unless something was said already. */
+  async function readContext(): Promise<void> {
+    const read = ++contextReads
+    const answer = project && (await bridge.getOrbContext(projectPath, project.id).catch(() => undefined))
+    if (read !== contextReads) return
+    const { beats, suggestions } = answer ?? fallbackOrbContext
+    change({ suggestions })
+    const waiting = current().parked.length
+    if (!dialogue.state.getState().line)
+      dialogue.say(waiting > 0 ? [answersBackLine(waiting), ...beats] : beats)
+  }
+
+  function chooseOrbMove(move: Move | undefined, source: ChoiceSource, index?: number): void {
+    const words = dialogue.state.getState().freeText.trim()
+    if (!move && !words) return
+    const label = move?.label ?? words
+    // The journal line is a courtesy: the move is made without it too.
+    bridge.recordOrbChoice({ projectPath, label, source, index }).catch(() => {})
+
+    const { mission, exchangeIndex, memory } = current()
+    change({
+      exchangeIndex: exchangeIndex + 1,
+      offersGo: false,
+      mission: undefined,
+      notice: undefined,
+      error: undefined,
+    })
+    dialogue.setFreeText('')
+    dialogue.select(0)
+
+    const send = (prompt: string, shown: string, dispatchKind: string, lane: MoveLane) =>
+      void dispatch({ prompt, label: shown, lane }, { dispatchKind, source })
+    const kind = move?.kind ?? 'unknown'
+
+    if (!move) send(words, words, 'free_text', moveLane(move))
+    else if (move.id.startsWith(READY)) openParked(move.id.slice(READY.length))
+    else if (move.id === 'status') void tellStatus()
+    else if (move.id === 'mission-back') dialogue.say(['Pick another move.'])
+    else if (move.id === 'mission-send') {
+      if (mission?.prompt) send(missionPrompt(mission), mission.label, 'mission', 'background')
+      else
+        dialogue.say([
+          'That mission came through without instructions. Pick another move or say it your way.',
+        ])
+    } else if (move.confirm) {
+      change({ mission: move })
+      dialogue.say([[move.confirm, move.missionLane].filter(Boolean).join(' · ')])
+    } else if (move.id.startsWith(DELEGATE)) send(handOverPrompt(move), label, kind, moveLane(move))
+    else if (!move.prompt) dialogue.say(['That move came through empty. Pick another or say it your way.'])
+    else if (move.id === goMove.id)
+      send(move.prompt, `go: ${cleanTitle(memory.at(-1)?.q || 'previous turn', 44)}`, kind, moveLane(move))
+    else send(move.prompt, label, kind, moveLane(move))
+  }
+
+  async function tellStatus(): Promise<void> {
+    const { exchangeIndex } = current()
+    try {
+      const snapshot = projectPath ? await bridge.getGmSnapshot(projectPath) : undefined
+      if (snapshot?.error) throw new Error(snapshot.error)
+      if (exchangeIndex === current().exchangeIndex) dialogue.say(teamStatusDigest(snapshot))
+    } catch (error) {
+      change({ error: `I couldn't read the team: ${messageOf(error)}` })
+    }
+  }
+
+  async function dispatch(
+    { prompt, label, lane }: { prompt: string; label: string; lane: MoveLane },
+    logged: { dispatchKind: string; source: ChoiceSource },
+  ): Promise<void> {
+    const { inFlight, exchangeIndex, memory, awaited } = current()
+    // Two moves of one label would also share one chat.
+    if (inFlight.some(other => other.label === label)) {
+      sendStageTelemetry('orb_duplicate_blocked')
+      return dialogue.say([`Still working on "${label}".`])
+    }
+    const move = { id: crypto.randomUUID(), label, startedAt: now(), exchangeIndex, gotServerDeck: false }
+    const background = lane === 'background'
+    change({ inFlight: [...inFlight, move], awaited: background ? awaited : move })
+    sendStageTelemetry('orb_dispatch', { ...logged, inFlight: current().inFlight.length })
+    dialogue.say([background ? "On it. I'll come back with the answer." : 'Thinking…'])
+    dialogue.finishLine()
+
+    try {
+      const reply = await sendDovuvuruMessage(prompt, {
+        ...(background && { background, label }),
+        history: memory,
+        onServerOptions(deck) {
+          if (deck.length === 0) return
+          move.gotServerDeck = true
+          change({ nextSteps: deck.map(deckMove) })
+        },
+      })
+      onOrbTurnResult(move, reply)
+    } catch (error) {
+      land(move)
+      change({ error: `"${label}" didn't go through: ${messageOf(error)}` })
+      if (move.exchangeIndex === current().exchangeIndex) dialogue.say(['Pick another move.'])
+    }
+  }
+
+  const land = (move: InFlightMove) =>
+    change(({ inFlight, awaited }) => ({
+      inFlight: inFlight.filter(other => other !== move),
+      awaited: awaited === move ? undefined : awaited,
+    }))
+
+  function onOrbTurnResult(move: InFlightMove, reply: string): void {
+    const { id, label, gotServerDeck } = move
+    const durationSeconds = Math.max(0, Math.round((now() - move.startedAt) / 1000))
+    sendStageTelemetry('orb_turn_result', { ok: true, durationSeconds })
+    if (!isOpen) return
+    land(move)
+    void readContext()
+
+    const { prose, labels } = parseOptionsLine(reply)
+    if (labels.length > 0 && !gotServerDeck) change({ nextSteps: modelSuggestedMoves(labels) })
+    remember({ id, label, prose })
+    const offerGo = !gotServerDeck && offersToAct(prose)
+    const lines = prose ? splitDialogueLines(prose) : ['Done.']
+
+    const { freeText, isFolded, isTyping } = dialogue.state.getState()
+    const { awaited, mission, exchangeIndex, parked } = current()
+    const hasMovedOn = move.exchangeIndex !== exchangeIndex
+    if (freeText || isFolded || awaited || mission || (hasMovedOn && isTyping)) {
+      keepParked([...parked, { contextKey, id, label, lines, parkedAt: now(), offerGo }])
+      change({ notice: `${label} is ready` })
+      if (!hasMovedOn) dialogue.say(['The answer is here when you want it.'])
+      sendStageTelemetry('orb_parked')
+    } else {
+      change({ offersGo: offerGo })
+      dialogue.select(0)
+      dialogue.sayNext(hasMovedOn ? [`back with "${label}":`, ...lines] : lines)
+    }
+  }
+
+  function openParked(id: string): void {
+    const { parked } = current()
+    const answer = parked.find(other => other.id === id)
+    if (!answer) return
+    keepParked(parked.filter(other => other !== answer))
+    // "go" answers the latest exchange, and that is this one now, however long ago it came.
+    remember({ id, label: answer.label, prose: answer.lines.join(' ') })
+    change({ offersGo: answer.offerGo === true })
+    dialogue.say(answer.lines)
+    sendStageTelemetry('orb_parked_opened', { waitedMs: now() - answer.parkedAt })
+  }
+
+  const keepParked = (answers: ParkedAnswer[]) => change({ parked: writeParkedAnswers(contextKey, answers) })
+
+  function remember({ id, label, prose }: { id: string; label: string; prose: string }): void {
+    const others = current().memory.filter(exchange => exchange.id !== id)
+    change({
+      memory: [...others, { id, q: label, a: prose.slice(0, REMEMBERED_CHARACTERS) }].slice(
+        -REMEMBERED_EXCHANGES,
+      ),
+    })
+  }
+
+  return {
+    state,
+    dialogue,
+    chooseOrbMove,
+
+    /** Returns what closes it. */
+    open(): () => void {
+      isOpen = true
+      void readContext()
+      return () => {
+        isOpen = false
+      }
+    },
+  }
+}
+
+const missionPrompt = ({ prompt, missionLane }: Move) =>
+  missionLane ? `${prompt}\n\nMission lane: ${missionLane}` : prompt
+
+const handOverPrompt = ({ id, label }: Move) =>
+  `Hand this over to ${id.slice(DELEGATE.length)}, and tell me who has it and what comes next: ${label}`

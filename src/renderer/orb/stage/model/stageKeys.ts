@@ -1,0 +1,28 @@
+import { movesOnShow, type Stage } from './stage'
+
+/** Does what a key means on the stage, and says what that was; nothing when the key isn't the stage's. */
+export function onStageKey(stage: Stage, key: string): 'handled' | 'folded' | 'typed' | undefined {
+  const { dialogue } = stage
+  const { isFolded, freeText, selected } = dialogue.state.getState()
+  if (isFolded) return undefined
+  const moves = movesOnShow(stage.state.getState())
+  const amongMoves = (index: number) => Math.max(0, Math.min(index, moves.length - 1))
+  const choose = (index: number) => moves[index] && stage.chooseOrbMove(moves[index], 'key', index)
+
+  if (key === 'Escape') {
+    dialogue.setFolded(true)
+    return 'folded'
+  }
+  if (/^[^\d ]$/u.test(key)) {
+    dialogue.setFreeText(freeText + key)
+    return 'typed'
+  }
+  if (key === ' ') dialogue.advance()
+  else if (key === 'Enter') dialogue.advance() || choose(amongMoves(selected))
+  else if (moves.length === 0) return undefined
+  else if (key === 'ArrowDown') dialogue.select(amongMoves(selected + 1))
+  else if (key === 'ArrowUp') dialogue.select(amongMoves(selected - 1))
+  else if (/^\d$/.test(key) && moves[Number(key) - 1]) choose(Number(key) - 1)
+  else return undefined
+  return 'handled'
+}
