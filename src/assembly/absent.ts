@@ -3,12 +3,10 @@
  * entry, and the compiler shows every slot that it has to fill. Tests that do without the area keep what they need of
  * the entry in `test/support/neighbours.ts`.
  */
-import type { Neighbours as Security } from '../features/security/neighbours'
 import type { MembersNeighbours as Members } from '../lib/members/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
 import type { ReviewInboxNeighbours as ReviewInbox } from '../lib/tasks/review/neighbours'
 import type { VoiceActionsNeighbours as VoiceActions } from '../lib/voice/actions/neighbours'
-import type { WindowsNeighbours as Windows } from '../lib/windows/neighbours'
 
 /** Read by `scripts/team-hub-loop-cadence.ts`. */
 export const companyShape = { hasStatusScript: false }
@@ -16,10 +14,6 @@ export const companyShape = { hasStatusScript: false }
 export const statusPacket: ReviewInbox = {
   buildCompanyShapeStatus: () => Promise.reject(new Error('The company-shape status is not available yet.')),
 }
-
-export const orb: Security['orb'] = { allowsNavigation: () => false, handlesExternal: () => false }
-
-export const orbInWindows: Windows['orb'] = { hideView: () => {} }
 
 export const homePlayer: Projects['homePlayer'] & Members['homePlayer'] = {
   stopWarmProcess: async () => {},

@@ -64,6 +64,7 @@ export const lateAreas = {
   appPanes: async () => (await import('./appPanes')).assembleAppPanes,
   whiteboard: async () => (await import('./whiteboard')).assembleWhiteboard,
   timers: async () => (await import('./timers')).assembleTimers,
+  orbTabs: async () => (await import('./orb/tabs')).assembleOrbTabs,
   modelCatalog: async () => (await import('./engines/modelCatalog')).assembleModelCatalog,
   engineSignIns: async () => (await import('./engines/signIns')).assembleEngineSignIns,
   muse: async () => (await import('./engines/muse')).assembleMuse,

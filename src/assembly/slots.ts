@@ -62,7 +62,10 @@ export const securitySlots = (areas: EarlyAreas): SecurityNeighbours => ({
     },
     openPdfLinkInBrowser: (...link) => areas.ifLoaded()?.browser.openPdfLinkInBrowser(...link) ?? false,
   },
-  orb: absent.orb,
+  orb: {
+    allowsNavigation: (...link) => areas.ifLoaded()?.orbTabs.allowsNavigation(...link) ?? false,
+    handlesExternal: (...link) => areas.ifLoaded()?.orbTabs.handlesExternal(...link) ?? false,
+  },
   computerUse: {
     permissionStatus: async () => (await areas.all()).computerUse.permissionStatus(),
     askForAccess: async pane => (await areas.all()).computerUse.askForAccess(pane),
@@ -79,7 +82,11 @@ export const windowsSlots = (areas: EarlyAreas): WindowsNeighbours<BrowserSurfac
   // Only late areas ask for a window's browser.
   browser: { createBrowserSurface: getWindow => areas.ifLoaded()!.browser.createBrowserSurface(getWindow) },
 
-  orb: absent.orbInWindows,
+  orb: {
+    requestOrbFromFocusedWindow: () =>
+      void endQuietly(async () => (await areas.all()).orbTabs.requestOrbFromFocusedWindow()),
+    hideView: page => areas.ifLoaded()?.orbTabs.setVisible(page, false),
+  },
 })
 
 export const fileAccessSlots = (areas: EarlyAreas): FileAccessNeighbours => ({

@@ -26,7 +26,7 @@ export const noSecurityNeighbours: SecurityNeighbours = {
     permissionGate: { handle: () => false, isGranted: () => false },
     openPdfLinkInBrowser: () => false,
   },
-  orb: absent.orb,
+  orb: { allowsNavigation: () => false, handlesExternal: () => false },
   computerUse: {
     permissionStatus: async () => ({ screenRecording: 'not-determined' }),
     askForAccess: () => {},

@@ -73,8 +73,7 @@ function template({
           label: 'Open the orb',
           // With Shift the key is the page's, where it reopens the last document.
           accelerator: 'CmdOrCtrl+Alt+O',
-          enabled: orb.requestOrbFromFocusedWindow !== undefined,
-          click: () => orb.requestOrbFromFocusedWindow?.(),
+          click: () => orb.requestOrbFromFocusedWindow(),
         },
         line,
         { role: 'close' },

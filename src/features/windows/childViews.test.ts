@@ -58,7 +58,7 @@ test('the menu’s reload goes to an open browser panel, and otherwise to the wi
     bridge: fakeBridge().bridge,
     Menu: { buildFromTemplate, setApplicationMenu() {} },
     browsers,
-    orb: {},
+    orb: { requestOrbFromFocusedWindow() {} },
   } as unknown as ApplicationMenuNeeds)
   const items = buildFromTemplate.mock.lastCall![0].flatMap(({ submenu = [] }) => submenu)
   const forceReload = () =>

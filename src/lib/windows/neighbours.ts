@@ -16,8 +16,7 @@ export interface WindowsNeighbours<Surface extends WindowBrowser = WindowBrowser
   shownChats: { screen(pageId: number, showsChat: boolean): void }
   browser: { createBrowserSurface(getWindow: () => PageWindow): Surface }
   orb: {
-    /** Without it the menu's item is greyed out. */
-    requestOrbFromFocusedWindow?: () => void
+    requestOrbFromFocusedWindow(): void
     hideView(page: Page): void
   }
 }

@@ -18,6 +18,7 @@ import { contribution as members } from '../members/contribution'
 import { contribution as notifications } from '../notifications/contribution'
 import { contribution as onboarding } from '../onboarding/contribution'
 import { contribution as orb } from '../orb/contribution'
+import { contribution as orbTabs } from '../orb/tabs/contribution'
 import { contribution as productCli } from '../productCli/contribution'
 import { contribution as projects } from '../projects/contribution'
 import { contribution as security } from '../security/contribution'
@@ -40,6 +41,7 @@ export const contributions: readonly Contribution[] = [
   chat,
   appPanes,
   whiteboard,
+  orbTabs,
   members,
   docs,
   engines,

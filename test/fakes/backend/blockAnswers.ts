@@ -1,4 +1,5 @@
 /** What the stand-in's model makes of the prompts of a document's blocks, of a new app, and of a teammate's dream. */
+import { orbThought } from '../orbThought.js'
 
 export const WATERING_WIDGET = `<div style="text-align:center">
 <label>Beds to water <input type="range" min="1" max="12" value="4" style="accent-color:#f0b23d;vertical-align:middle"></label>
@@ -19,6 +20,7 @@ export function blockAnswer(prompt: string): string {
   if (prompt.startsWith('Make the data of a chart'))
     return `Here it is:\n\`\`\`json\n${JSON.stringify({ title, data })}\n\`\`\``
   if (prompt.startsWith('You design a small personal tracking app')) return JSON.stringify(appDesign(title))
+  if (prompt.startsWith('Orb read-only')) return orbThought(JSON.parse(prompt.split('\n')[1]!).request)
   if (prompt.startsWith('Review the selected teammate memories'))
     return '**Keep:** say which bed a finding is about (MEMBER.md).\n\n**Next:** check the oldest goal.'
   return `You asked: **${title}**`

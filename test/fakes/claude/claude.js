@@ -15,6 +15,7 @@ import { createInterface } from 'node:readline'
 import { text } from 'node:stream/consumers'
 import { setTimeout as pause } from 'node:timers/promises'
 import { isSignedIn, signIn } from '../engineSignIn.js'
+import { ORB_PROMPT, orbThought } from '../orbThought.js'
 import { meetFirst, TICK_PROMPT, workOneTick } from '../teammateWork.js'
 
 const args = process.argv.slice(2)
@@ -105,6 +106,7 @@ const behaviours = {
   async [TICK_PROMPT](_count, message) {
     console.log(await workOneTick(message, () => {}))
   },
+  [ORB_PROMPT]: (_count, message) => answer(orbThought(message)),
   /** Charts the scores among the data that come with the request. */
   'You generate a data visualization'(_count, message) {
     const scores = [...message.matchAll(/^Domain (\S+): AEO score (\d+)/gm)]

@@ -1,7 +1,11 @@
 import type { Routes } from '../routing'
 
 export const routes: Routes = {
-  'GET /api/members': ({ query }) => ({ members: query.get('scope_id') === 'acme' ? [concierge] : [] }),
+  'GET /api/members': ({ query }) => ({
+    scope: query.get('scope'),
+    scope_id: query.get('scope_id'),
+    members: query.get('scope_id') === 'acme' ? [concierge, gardener] : [],
+  }),
 }
 
 const concierge = {
@@ -11,4 +15,14 @@ const concierge = {
   display_name: 'Concierge',
   role: 'Answers customers',
   status: 'active',
+}
+
+/** Has a folder on the business's computer, so it can take a job. */
+const gardener = {
+  runtime_agent_id: '0b9d6c1e-3a52-4f78-8e14-6c2f9a7d5b30',
+  member_type: 'ai',
+  scope: 'business',
+  display_name: 'Gardener',
+  role: 'Tends the beds',
+  workspace_folder: 'gardener',
 }

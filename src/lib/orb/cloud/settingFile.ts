@@ -1,0 +1,29 @@
+/** One file for each backend, account and project. It is the only record of the jobs that were sent: never a cache. */
+import { createHash } from 'node:crypto'
+import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { OrbCloudJob, OrbComputerSetting } from '../../../types'
+import { readJsonStrict } from '../../base/files/strictJson'
+import { writeFileAtomic } from '../../base/files/writeFileAtomic'
+import { listOf, recordOf } from '../../base/json/fields'
+
+export type SettingFiles = ReturnType<typeof createSettingFiles>
+
+export function createSettingFiles(folder: string) {
+  const fileOf = (key: string) => join(folder, `${createHash('sha256').update(key).digest('hex')}.json`)
+  return {
+    /** Rejects for a file that can't be read, so that nothing writes over it. */
+    async read(key: string): Promise<OrbComputerSetting> {
+      const file = await readJsonStrict(fileOf(key))
+      if (!file.ok) throw new Error(file.error)
+      const stored = recordOf(file.json)
+      const target = stored.target === 'cloud' ? 'cloud' : 'this-mac'
+      return { ...stored, target, jobs: listOf<OrbCloudJob>(stored.jobs) }
+    },
+
+    async write(key: string, setting: OrbComputerSetting): Promise<void> {
+      await mkdir(folder, { recursive: true })
+      await writeFileAtomic(fileOf(key), JSON.stringify(setting), { mode: 0o600 })
+    },
+  }
+}

@@ -1,0 +1,34 @@
+import { NUVRO_CLI_INSTALL_COMMAND } from '../../productCli/cliReadiness'
+
+export const START_TIMEOUT_MS = 20_000
+const LONGEST_DETAIL = 160
+
+const LINES = {
+  not_installed: "Nuvro isn't installed on this Mac, so the orb can't start.",
+  too_old: 'Your Nuvro is too old to show the orb. The orb needs Nuvro 2.10 or newer.',
+  timeout: `The orb didn't start within ${START_TIMEOUT_MS / 1000} seconds.`,
+  stopped: 'The orb stopped before it was ready.',
+  not_local: 'The orb was stopped because it would have been reachable from your wifi.',
+}
+
+export interface OrbFailure {
+  ok: false
+  reason: keyof typeof LINES
+  /** One sentence for the person. */
+  line: string
+  installCommand: string
+  /** Of a server that was refused. */
+  port?: number
+}
+
+/** Of what a stopped server has printed, the last line is its reason. */
+export function orbFailure(reason: OrbFailure['reason'], printed = ''): OrbFailure {
+  const last = printed.trim().split('\n').at(-1)!.trim()
+  const detail = last.length > LONGEST_DETAIL ? `${last.slice(0, LONGEST_DETAIL - 1)}…` : last
+  return {
+    ok: false,
+    reason,
+    line: reason === 'stopped' && detail ? `The orb couldn't start: ${detail}` : LINES[reason],
+    installCommand: reason === 'not_local' ? '' : NUVRO_CLI_INSTALL_COMMAND,
+  }
+}

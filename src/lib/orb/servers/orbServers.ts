@@ -1,0 +1,113 @@
+/**
+ * One orb server for each workspace: the person's own where it runs already, else one of ours. They belong to
+ * workspaces, not to windows, and only ours are ever stopped.
+ */
+import { resolve } from 'node:path'
+import { findRunning, orbAnswers, type SavedKey, TOOL_PORTS } from './findRunning'
+import { writeLoopbackShim } from './loopbackShim'
+import { type OrbFailure, orbFailure, START_TIMEOUT_MS } from './orbFailure'
+import { type OrbAddress, orbAddress } from './orbLink'
+import { type OrbTool, pickCli } from './pickCli'
+import { type ServerProcess, startFailure, startServer } from './serverProcess'
+
+export type OrbServerResult = (OrbAddress & { ok: true; reused: boolean; external?: true }) | OrbFailure
+
+export interface OrbServersNeeds extends OrbTool {
+  /** Where the loopback add-on is written. */
+  stateDir: string
+  /** The tool's saved links. Without it no running server is adopted. */
+  linksFile?: string
+  probePorts?: readonly number[]
+  startTimeoutMs?: number
+}
+
+interface Entry {
+  ready: Promise<OrbServerResult>
+  /** Once it is ready. */
+  running?: OrbServerResult & { ok: true }
+  child?: ServerProcess
+  /** Of an adopted server. */
+  saved?: SavedKey
+}
+
+export type OrbServers = ReturnType<typeof createOrbServers>
+
+export function createOrbServers(needs: OrbServersNeeds) {
+  const { stateDir, linksFile, probePorts = TOOL_PORTS, startTimeoutMs = START_TIMEOUT_MS } = needs
+  const entries = new Map<string, Entry>()
+  const seenKeys = new Set<string>()
+  let stops = 0
+
+  /** Never rejects. */
+  async function ensure(workspaceRoot: string): Promise<OrbServerResult> {
+    const workspace = resolve(workspaceRoot)
+    const entry = entries.get(workspace)
+    if (!entry) return begin(workspace)
+    const { running, saved } = entry
+    if (!running) return entry.ready
+    const stopsBefore = stops
+    if (!saved || (await orbAnswers(running.port, saved))) return { ...running, reused: true }
+    if (stops !== stopsBefore) return orbFailure('stopped')
+    drop(workspace, entry)
+    return ensure(workspace)
+  }
+
+  function begin(workspace: string): Promise<OrbServerResult> {
+    const entry = {} as Entry
+    entries.set(workspace, entry)
+    entry.ready = adoptOrStart(workspace, entry)
+      .catch(startFailure)
+      .then(result => {
+        if (result.ok) entry.running = result
+        else drop(workspace, entry)
+        return result
+      })
+    return entry.ready
+  }
+
+  async function adoptOrStart(workspace: string, entry: Entry): Promise<OrbServerResult> {
+    const stopsBefore = stops
+    const found = linksFile && (await findRunning(workspace, linksFile, probePorts))
+    if (found) {
+      entry.saved = found.saved
+      seenKeys.add(found.saved.token)
+      return { ok: true, ...orbAddress(found.port, found.saved.token), reused: true, external: true }
+    }
+    if (stops !== stopsBefore) return orbFailure('stopped')
+    const bin = await pickCli(needs, workspace)
+    if (typeof bin !== 'string') return bin
+    const shim = await writeLoopbackShim(stateDir)
+    if (stops !== stopsBefore) return orbFailure('stopped')
+    entry.child = startServer({
+      tool: needs,
+      bin,
+      workspace,
+      shim,
+      timeoutMs: startTimeoutMs,
+      onKey: key => seenKeys.add(key),
+      onExit: () => drop(workspace, entry),
+    })
+    const started = await entry.child.ready
+    return started.ok ? { ...started, reused: false } : started
+  }
+
+  /** The end of an old server must not drop its successor. */
+  function drop(workspace: string, entry: Entry): void {
+    if (entries.get(workspace) === entry) entries.delete(workspace)
+  }
+
+  return {
+    ensure,
+
+    /** Answers how many processes were told to end. Starts that are under way start nothing. */
+    stopAll(): number {
+      stops += 1
+      const stopped = [...entries.values()].filter(({ child }) => child?.stop())
+      entries.clear()
+      return stopped.length
+    },
+
+    /** Every key since the launch, also of servers that have gone. */
+    keys: (): string[] => [...seenKeys],
+  }
+}

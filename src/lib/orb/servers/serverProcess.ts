@@ -1,0 +1,93 @@
+/** One `nuvro gm phone`, from its start to its link. */
+import { spawn } from 'node:child_process'
+import { codeOf, messageOf } from '../../base/errors'
+import { tie } from '../../base/process/tiedChild'
+import { orbServerArgs, orbServerEnv } from './loopbackShim'
+import { type OrbFailure, orbFailure } from './orbFailure'
+import { type OrbAddress, parseOrbLink } from './orbLink'
+import type { OrbTool } from './pickCli'
+
+const KILL_AFTER_MS = 3000
+const LAST_OUTPUT_MS = 150
+const REMEMBERED_OUTPUT = 64 * 1024
+
+export interface ServerStart {
+  tool: OrbTool
+  bin: string
+  workspace: string
+  shim: string
+  timeoutMs: number
+  onKey(key: string): void
+  onExit(): void
+}
+
+export interface ServerProcess {
+  ready: Promise<(OrbAddress & { ok: true }) | OrbFailure>
+  /** True when it was alive to be told. */
+  stop(): boolean
+}
+
+export const startFailure = (error: unknown): OrbFailure =>
+  codeOf(error) === 'ENOENT' ? orbFailure('not_installed') : orbFailure('stopped', messageOf(error))
+
+export function startServer({ tool, bin, workspace, shim, timeoutMs, ...told }: ServerStart): ServerProcess {
+  // No new link is asked for: the one on the person's phone keeps working.
+  const launch = tool.launch(bin, ['gm', 'phone', '--workspace', workspace])
+  // Released rather than ended: the missions that the orb has started go on without it.
+  const { child, release } = tie(mark =>
+    spawn(launch.command, orbServerArgs(launch, bin, shim), {
+      cwd: workspace,
+      env: orbServerEnv({ ...tool.env(), ...launch.env, ...mark }, shim),
+      stdio: ['ignore', 'pipe', 'pipe'],
+      detached: true,
+    }),
+  )
+
+  function stop(): boolean {
+    if (child.exitCode !== null || child.signalCode !== null || !child.kill('SIGTERM')) return false
+    release()
+    setTimeout(() => child.kill('SIGKILL'), KILL_AFTER_MS).unref()
+    return true
+  }
+
+  const ready: ServerProcess['ready'] = new Promise(resolve => {
+    let printed = ''
+    let isAnswered = false
+    const answer: typeof resolve = result => {
+      isAnswered = true
+      clearTimeout(limit)
+      resolve(result)
+    }
+    const refuse = (failure: OrbFailure) => {
+      stop()
+      answer(failure)
+    }
+    const limit = setTimeout(() => refuse(orbFailure('timeout')), timeoutMs)
+
+    // Read for as long as it lives, so that it never waits on a full pipe.
+    for (const output of [child.stdout, child.stderr])
+      output.setEncoding('utf8').on('data', piece => {
+        if (!isAnswered && printed.length < REMEMBERED_OUTPUT) printed += piece
+      })
+    child.stdout.on('data', () => {
+      const link = !isAnswered && parseOrbLink(printed)
+      if (!link) return
+      const { host, token, ...address } = link
+      told.onKey(token)
+      if (host === '127.0.0.1' || host === 'localhost') answer({ ok: true, ...address })
+      else refuse({ ...orbFailure('not_local'), port: address.port })
+    })
+
+    // The detail goes to a page, which never gets a key.
+    const stopped = () => answer(orbFailure('stopped', printed.replace(/\?t=[\w-]{43}/g, '')))
+    child.on('error', error => answer(startFailure(error)))
+    child.on('close', stopped)
+    child.on('exit', () => {
+      release()
+      told.onExit()
+      // What it has started may hold the pipes open, and its reason may still be on the way.
+      setTimeout(stopped, LAST_OUTPUT_MS).unref()
+    })
+  })
+  return { ready, stop }
+}

@@ -1,0 +1,69 @@
+/** The place over which the main process lays the project's orb, and what stands there while it can't. */
+import { CircleAlert } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { messageOf } from '../../../lib/base/errors'
+import { useActiveProject, useWorkbench } from '../../frame'
+import { Button, EmptyState, Spinner } from '../../ui'
+import { useViewPlacement } from '../../ui/useViewPlacement'
+import './orbTab.css'
+
+interface Opened {
+  ok: boolean
+  reason?: string
+  line?: string
+  installCommand?: string
+}
+
+export function GmOrbTab() {
+  const projectPath = useActiveProject()?.path ?? null
+  const [attempt, setAttempt] = useState(0)
+  return (
+    <Orb
+      key={`${attempt} ${projectPath}`}
+      projectPath={projectPath}
+      onRetry={() => setAttempt(attempt + 1)}
+    />
+  )
+}
+
+function Orb({ projectPath, onRetry }: { projectPath: string | null; onRetry(): void }) {
+  const { bridge } = useWorkbench()
+  const area = useRef<HTMLElement>(null)
+  const [opened, setOpened] = useState<Opened>()
+  useEffect(() => {
+    bridge.orbOpen(projectPath).then(setOpened, error => setOpened({ ok: false, line: messageOf(error) }))
+  }, [bridge, projectPath])
+
+  const isCovered = useViewPlacement(area, bridge.orbSetBounds)
+  // Until this project's orb has answered, the view may still hold that of another.
+  const isVisible = opened?.ok === true && !isCovered
+  useEffect(() => {
+    if (!isVisible) return
+    bridge.orbSetVisible(true).catch(closing)
+    return () => void bridge.orbSetVisible(false).catch(closing)
+  }, [bridge, isVisible])
+
+  const needsInstall = opened?.reason === 'not_installed' || opened?.reason === 'too_old'
+  return (
+    <section ref={area} className="orb-tab" aria-label="Orb" data-running={opened?.ok || undefined}>
+      {!opened && <EmptyState icon={<Spinner />} title="Starting the orb…" />}
+      {opened && !opened.ok && (
+        <EmptyState
+          isFailure
+          icon={<CircleAlert />}
+          title={opened.line || 'The orb stopped before it was ready.'}
+          action={<Button onClick={onRetry}>Try again</Button>}
+        >
+          {needsInstall && (
+            <>
+              Run <code>{opened.installCommand}</code> in a terminal.
+            </>
+          )}
+        </EmptyState>
+      )}
+    </section>
+  )
+}
+
+/** These fail only for a window that is going. */
+const closing = () => {}
