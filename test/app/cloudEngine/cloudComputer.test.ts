@@ -52,11 +52,8 @@ test("a newcomer opens their business's workspace, works there with Claude, and 
   expect(readFileSync(join(computer.folder, 'a.txt'), 'utf8')).toBe('harvest\n')
 
   // The same tool server, in the hands of a model that names another business.
-  const {
-    command,
-    args,
-    env: pairs,
-  } = (agents.calls('session/new').at(-1)!.params.mcpServers as McpServer[])[0]!
+  const servers = agents.calls('session/new').at(-1)!.params.mcpServers as McpServer[]
+  const { command, args, env: pairs } = servers.find(({ name }) => name === 'nuvro-cloud')!
   const env = Object.fromEntries(pairs.map(({ name, value }) => [name, value]))
   expect(statSync(env.NUVRO_CLOUD_TOKEN_FILE!).mode & 0o777).toBe(0o600)
   const client = new Client({ name: 'test', version: '1' })

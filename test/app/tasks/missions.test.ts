@@ -36,8 +36,7 @@ test('a room starts its task, a document gets its plan, and a mission tells how 
   await list.getByText('garden', { exact: true }).click()
   await press('Expand Team')
   await list.getByText(/^scout$/i).click()
-  // In the list, and on the tab.
-  await app.page.getByText('Working with Scout').nth(1).waitFor()
+  await app.page.getByRole('heading', { name: /^scout$/i }).waitFor()
   await say('I created TRQ-1')
   await reads('TRQ-1')
   await say('do it')
