@@ -69,7 +69,7 @@ export const files = {
   watchDoc: request<File, Result>().on('tarquen:doc-watch-start').args('filePath'),
   unwatchDoc: bareRequest<{ ok: boolean }>().on('tarquen:doc-watch-stop'),
   onDocChanged: event<{ path: string }>(),
-  onOpenMarkdownFile: event<OpenedMarkdown>(),
+  onOpenMarkdownFile: event<OpenedMarkdown>().held(),
   /** Hands over the files that the system opened before a window could show them. */
   notifyMarkdownViewerReady: bareRequest<OpenedMarkdown[]>().on('tarquen:markdown-viewer-ready'),
 

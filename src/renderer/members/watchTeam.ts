@@ -1,17 +1,16 @@
 /** Keeps what a window knows of its team up to date: by the events of runs, and by asking while the team is on the screen. */
-import { deskKeyFor } from '../chat/model/deskKey'
 import type { Workbench } from '../frame'
 import { memberActorId } from '../teamHub/state/actorId'
 import { memberRunsOf } from '../teamHub/state/memberRuns'
 import { teamPanelOf } from '../teamHub/state/teamPanel'
 import { startPolling } from '../ui'
 import { memberStreamOf } from './memberStream'
+import { readTeam, reloadRoster } from './readTeam'
 import { bootTeamChat } from './room/bootTeamChat'
 import { createActivityFollower } from './runs/followActivity'
 import { createRunEvents } from './runs/runEvents'
 import { recentWorkOf } from './work/recentWork'
 
-const DESKS_READ_AHEAD = 12
 const ROSTER_POLL_MS = 60_000
 const ACTIVITY_POLL_MS = 4000
 
@@ -39,9 +38,6 @@ export function watchTeam(workbench: Workbench): void {
     return mainView === 'teamChat' || isMembersChat ? projectId : ''
   }
 
-  const reload = (projectId: string) =>
-    Promise.all([panel.reloadProjectTeam(projectId), panel.reloadTaskProjection(projectId)])
-
   let shown = ''
   async function readOnceShown(): Promise<void> {
     const projectId = shownTeam()
@@ -49,20 +45,12 @@ export function watchTeam(workbench: Workbench): void {
     shown = projectId
     if (!projectId) return
     await bootTeamChat(workbench, projectId)
-    await reload(projectId)
-    // A row tells what was said last once its desk is read.
-    const desks = chats.state
-      .getState()
-      .threadsByProject[projectId]?.filter(
-        ({ id, archivedAt }) => id.startsWith(deskKeyFor(projectId, '')) && !archivedAt,
-      )
-    for (const { id } of desks?.slice(0, DESKS_READ_AHEAD) ?? [])
-      await chats.loadThreadIntoWindow(projectId, id)
+    await readTeam(workbench, projectId)
   }
   void readOnceShown()
   navigation.state.subscribe(readOnceShown)
   chats.state.subscribe(readOnceShown)
-  startPolling(() => shown && reload(shown), ROSTER_POLL_MS)
+  startPolling(() => shown && reloadRoster(workbench, shown), ROSTER_POLL_MS)
 
   const activity = createActivityFollower(bridge.readFile, events.handleMemberOperateEvent)
   startPolling(() => {

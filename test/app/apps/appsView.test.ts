@@ -93,7 +93,7 @@ test('a person makes an app and fills it, reads an audit, and keeps an idea', {
   await view.getByRole('switch', { checked: true }).waitFor()
   await takeScreenshots(page, 'apps-ambient')
   await open('all-work')
-  await view.locator('[data-all-work-row]').first().waitFor()
+  await view.locator('[data-all-work-row=waiting]', { hasText: 'Scout' }).waitFor()
   await takeScreenshots(page, 'apps-all-work')
   await press('← All apps')
   await press('Component gallery →')

@@ -144,6 +144,7 @@ test(
       ['fill', { ref: 'Password', text: 'guess' }, 'unavailable or ambiguous'],
       ['fill', { ref: 'Grape', text: 'Syrah' }, 'Choose one of the listed options.'],
       ['fill', { ref: 'grape', text: 'r' }, 'Filled Grape.'],
+      ['open', { app: 'Inbox' }, 'This app needs the whole window.'],
       ['open', { app: 'Nothing' }, 'No app is called “Nothing”.'],
     ] as const)
       expect(await use(action, more)).toContain(answer)

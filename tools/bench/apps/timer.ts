@@ -5,7 +5,8 @@ import type { Measure } from '../measurement'
 import { processorMs } from '../processor'
 import { startApplication, withHome } from '../running'
 
-const settleMs = 15_000
+/** Until the late areas and the code of all views have come. */
+const settleMs = 30_000
 /** One turn of the clock's own check. */
 const idleMs = 30_000
 
@@ -15,6 +16,8 @@ export const measure: Measure = screen =>
     if (process.platform !== 'linux') return []
     const { page, stop } = await startApplication(home, screen)
     await pause(settleMs)
+    // As when the person is in another program. A caret that blinks is painted twice a second.
+    await page.evaluate('document.activeElement.blur()')
     const without = await idleShare(home)
     await page.evaluate(`tarquen.clock({ op: 'start-timer', seconds: 3600 })`)
     const running = await idleShare(home)

@@ -1,4 +1,14 @@
-import { usePlace } from '../../frame'
+import { useEffect } from 'react'
+import { usePlace, useWorkbench } from '../../frame'
+import { readTeam } from '../../members/readTeam'
 import { TeamWorkList } from '../../members/work/AllWork'
 
-export const AllWorkScreen = () => <TeamWorkList projectId={usePlace(place => place.projectId)} />
+export function AllWorkScreen() {
+  const workbench = useWorkbench()
+  const projectId = usePlace(place => place.projectId)
+  // The person may not have been to the team yet.
+  useEffect(() => {
+    if (projectId) void readTeam(workbench, projectId)
+  }, [workbench, projectId])
+  return <TeamWorkList projectId={projectId} />
+}

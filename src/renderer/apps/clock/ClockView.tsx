@@ -16,7 +16,7 @@ const REFRESH_MS = 5000
 
 export function ClockView() {
   const { bridge } = useWorkbench()
-  const [{ state, run, refresh }] = useState(() => createClockScreen(bridge.clock))
+  const [{ state, run, refresh, clearOutcome }] = useState(() => createClockScreen(bridge.clock))
   const { clock, isBusy, error, notice } = useStore(state)
 
   useEffect(() => void run({ op: 'read' }), [run])
@@ -37,7 +37,13 @@ export function ClockView() {
   const retry = <Button onClick={() => run({ op: 'read' })}>Try again</Button>
 
   return (
-    <Tabs.Root defaultValue="Alarms" className="apps-page apps-clock" data-narrow="" data-clock="">
+    <Tabs.Root
+      defaultValue="Alarms"
+      onValueChange={clearOutcome}
+      className="apps-page apps-clock"
+      data-narrow=""
+      data-clock=""
+    >
       <Tabs.List className="apps-clock-tabs" aria-label="Clock">
         {TABS.map(([name]) => (
           <Tabs.Trigger key={name} value={name} disabled={!clock}>

@@ -44,7 +44,9 @@ export function createClockScreen(transport: ClockTransport = unavailable) {
     readError = answer.ok ? '' : answer.error
   }
 
-  return { state, run, refresh }
+  const clearOutcome = () => state.setState({ error: '', notice: '' })
+
+  return { state, run, refresh, clearOutcome }
 }
 
 const unavailable = async () => refuse('Clock is not available in this build.')

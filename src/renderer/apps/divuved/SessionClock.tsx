@@ -12,7 +12,8 @@ export function SessionClock({ kind, ...anchor }: Anchor & { kind: Divuved99Kind
 
   useEffect(() => {
     if (anchor.paused || !isVisible || leftMs === 0) return
-    if (isCalm) {
+    // Only the breath needs every frame: the ring creeps by less than a pixel a second.
+    if (isCalm || kind === 'focus') {
       const timer = setTimeout(() => redraw(performance.now()), Math.ceil(leftMs % 1000) || 1000)
       return () => clearTimeout(timer)
     }
@@ -20,7 +21,7 @@ export function SessionClock({ kind, ...anchor }: Anchor & { kind: Divuved99Kind
     return () => cancelAnimationFrame(frame)
   })
 
-  // The ring creeps. Rounded to what can be seen, most frames change nothing and need no paint.
+  // Rounded to what can be seen, the ring needs no paint in most frames.
   const circle = { cx: RING.centre, cy: RING.centre, r: RING.radius }
   return (
     <div className="apps-99-clock" data-paused={anchor.paused || undefined}>

@@ -5,6 +5,7 @@
 import { answerOrRefuse, refuse } from '../../../lib/base/answers'
 import type { AppDescriptor, PaneRequest, PaneResult } from '../../../types'
 import { perWindow } from '../../frame'
+import { builtInPlaces } from '../builtInApps'
 import { appsNavigationOf } from '../navigation/useAppsNavigation'
 import { createPaneControls, type PaneControls } from './paneControls'
 import { waitForPane } from './waitForPane'
@@ -67,6 +68,7 @@ export const paneHostOf = perWindow(workbench => {
     const { slug = '', native } = name ? await findApp(name, path) : {}
     if (attached !== attachment) return refuse(PANE_CHANGED)
     if (native === 'pindrell') return openWhiteboard()
+    if (builtInPlaces[native ?? '']) return refuse('This app needs the whole window. Open it from Apps.')
     appsNavigationOf(workbench).navigate(path, false, slug || null)
     panels.open('side-apps')
     const drawn = () => (paneRoot()?.dataset.appPaneSlug === slug ? paneRoot() : null)

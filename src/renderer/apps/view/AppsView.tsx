@@ -31,7 +31,12 @@ function ProjectApps({ projectPath }: { projectPath: string }) {
     select(app.slug)
   }
 
-  if (!list || !hydrated) return <SectionLoading />
+  if (!list || !hydrated)
+    return (
+      <div className="apps-room">
+        <SectionLoading />
+      </div>
+    )
   const selected = list.apps.find(app => app.slug === slug)
   if (selected)
     return (

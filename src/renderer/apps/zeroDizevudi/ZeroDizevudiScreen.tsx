@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
-import { usePoll } from '../../ui'
+import { SectionLoading, usePoll } from '../../ui'
 import { CampaignBoard } from './board/CampaignBoard'
 import { CampaignList } from './board/CampaignList'
 import type { Conversation } from './dialogue/conversations'
@@ -25,6 +25,8 @@ export function ZeroDizevudiScreen() {
   const { status, rows, selectedId, display, roster } = state
   const { view } = display
   const scene = useMemo(() => labScene(view?.campaign, view?.working, view?.activity), [view])
+  const title = (view ?? rows?.find(({ id }) => id === selectedId))?.campaign?.title
+  const isLoading = status?.ok !== false && !view && !display.message && rows?.length !== 0
   const box = useRef<HTMLDivElement>(null)
   const turnCards = useRef<HTMLElement>(null)
 
@@ -45,6 +47,8 @@ export function ZeroDizevudiScreen() {
     showBox()
   }
 
+  // The list decides where everything else stands.
+  if (isLoading && !rows) return <SectionLoading />
   return (
     <div className="apps-zero" data-zero-dizevudi="">
       {!!rows?.length && (
@@ -52,7 +56,7 @@ export function ZeroDizevudiScreen() {
       )}
       <div className="apps-zero-stage">
         <header>
-          <h2>{view?.campaign.title ?? (rows?.length ? '\u00a0' : 'Give a team one goal.')}</h2>
+          <h2>{title ?? (rows?.length ? '\u00a0' : 'Give a team one goal.')}</h2>
           {rows?.length === 0 && (
             <small>They work in missions until its test passes, the money runs out, or they need you.</small>
           )}
@@ -72,6 +76,7 @@ export function ZeroDizevudiScreen() {
           />
         </div>
       </div>
+      {isLoading && <SectionLoading />}
       {view && (
         <CampaignBoard
           key={view.id}

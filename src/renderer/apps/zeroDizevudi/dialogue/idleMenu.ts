@@ -40,9 +40,7 @@ export function idleMenu(lab: Lab, state: CampaignsState, showTurn: () => void):
   return [
     view.turn.length > 0 && { label: 'Your turn', sub: `${view.turn.length} waiting`, action: showTurn },
     looksStuck(view) && entry('Clear the stuck mission', 'Its run has ended', clearStuckConversation),
-    isOpen &&
-      !view.working &&
-      entry('Keep going', 'The next stretch of work', keepGoingConversation(nextRun)),
+    isOpen && !view.working && entry('Keep going', 'More missions', keepGoingConversation(nextRun)),
     isOpen && view.working && entry('Pause', 'Hold the work', pauseConversation),
     entry('Run the test', 'See where we stand', runTestConversation),
     isOpen && entry('Engine', engine, chooseEngine),
