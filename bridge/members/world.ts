@@ -4,25 +4,16 @@ import type {
   Outcome,
   Result,
   WorldCampaign,
+  WorldFeature,
+  WorldFeatureSection,
+  WorldMember,
   WorldReplayRun,
+  WorldTalkEvent,
   WorldTownShop,
   WorldVillage,
   WorldWorkProjection,
 } from '../../src/types'
 import { bareEvent, bareRequest, event, request } from '../kinds'
-
-interface Villager {
-  slug: string
-  name: string
-  role: string
-}
-
-type FeatureFile = 'idea.md' | 'build.md' | 'validate.md'
-
-interface FeaturePlace {
-  key: string
-  files: FeatureFile[]
-}
 
 /** The orb on a project's home stage, and the world in which projects are villages. */
 export const world = {
@@ -60,21 +51,11 @@ export const world = {
 
   // A talk with a teammate; its pieces arrive as events of the `requestId`.
   worldTalkStart: request<
-    { requestId: string; conversationId: string; projectId: string; member: Villager; message: string },
+    { requestId: string; conversationId: string; projectId: string; member: WorldMember; message: string },
     Result
   >(),
   worldTalkCancel: request<{ requestId: string }, boolean>().args('requestId'),
-  onWorldTalkEvent: event<{
-    requestId: string
-    conversationId?: string
-    type: 'init' | 'delta' | 'done' | 'error'
-    text?: string
-    error?: string
-    model?: string
-    firstTextMs?: number
-    auth?: { authMethod: string; apiProvider: string; subscriptionType: string }
-    envKeys?: string[]
-  }>(),
+  onWorldTalkEvent: event<WorldTalkEvent>(),
 
   worldTown: bareRequest<Outcome<{ shops: WorldTownShop[] }>>(),
   worldVillages: bareRequest<Outcome<{ villages: WorldVillage[] }>>(),
@@ -82,15 +63,15 @@ export const world = {
   // One village.
   worldLocalRoster: request<
     { projectId: string },
-    Outcome<{ members: Villager[]; incomplete: boolean }>
+    Outcome<{ members: WorldMember[]; incomplete: boolean }>
   >().args('projectId'),
   worldLocalMemberProfile: request<
-    { projectId: string; selection: Villager; includeContext: boolean },
+    { projectId: string; selection: WorldMember; includeContext: boolean },
     Outcome<{
       description: string
       context?: { soul: string | null; mission: string | null; goals: string | null }
     }>
-  >().from((projectId: string, selection: Villager, includeContext?: boolean) => ({
+  >().from((projectId: string, selection: WorldMember, includeContext?: boolean) => ({
     projectId,
     selection,
     includeContext: includeContext === true,
@@ -141,7 +122,7 @@ export const world = {
   worldLocalFeatures: request<
     { projectId: string },
     Outcome<{
-      features: FeaturePlace[]
+      features: WorldFeature[]
       omitted: boolean
       missing: boolean
       unsafe: boolean
@@ -149,14 +130,9 @@ export const world = {
     }>
   >().args('projectId'),
   worldLocalFeatureContext: request<
-    { projectId: string; selection: FeaturePlace },
+    { projectId: string; selection: WorldFeature },
     Outcome<{
-      sections: {
-        feature: string
-        file: FeatureFile
-        status: 'read' | 'not-observed' | 'unavailable' | 'omitted'
-        text?: string
-      }[]
+      sections: WorldFeatureSection[]
       incomplete: boolean
     }>
   >().args('projectId', 'selection'),

@@ -86,5 +86,6 @@ export const lateAreas = {
   missions: async () => (await import('./tasks/missions')).assembleMissions,
   alwaysOn: async () => (await import('./members/alwaysOn')).assembleAlwaysOn,
   voiceActions: async () => (await import('./voice/actions')).assembleVoiceActions,
+  world: async () => (await import('./world')).assembleWorld,
   memberDream: async () => (await import('./members/dream')).assembleMemberDream,
 }

@@ -78,6 +78,40 @@ export interface WorldVillage {
   reachable: boolean
 }
 
+export interface WorldMember {
+  slug: string
+  name: string
+  role: string
+}
+
+export type WorldFeatureFile = 'idea.md' | 'build.md' | 'validate.md'
+
+export interface WorldFeature {
+  /** Its folder below `nuvro/features/`. */
+  key: string
+  files: WorldFeatureFile[]
+}
+
+/** A stage file of a feature, or of one that it lies in. */
+export interface WorldFeatureSection {
+  feature: string
+  file: WorldFeatureFile
+  status: 'read' | 'not-observed' | 'unavailable' | 'omitted'
+  text?: string
+}
+
+export interface WorldTalkEvent {
+  requestId: string
+  conversationId?: string
+  type: 'init' | 'delta' | 'done' | 'error'
+  text?: string
+  error?: string
+  model?: string
+  firstTextMs?: number | null
+  auth?: { authMethod: string; apiProvider: string; subscriptionType: string }
+  envKeys?: string[]
+}
+
 /** A storefront of the public town. */
 export interface WorldTownShop {
   slug: string

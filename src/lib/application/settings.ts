@@ -43,6 +43,8 @@ export interface Settings {
   nuvroCliCheckout: string
   /** Where the person keeps their workspaces: folder dialogs open there, and career points are looked for there. */
   workspaceFolder: string
+  /** What teammates in the world call the person. */
+  personName: string
   /** The maker's name in reverse, as the system's background services are labelled. */
   launchAgentPrefix: string
   /** The same for the services of single workers, which are only ever cleared away. */
@@ -58,6 +60,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     appUrl: env.TARQUEN_APP_URL || DEFAULT_APP_URL,
     museUrl: env.TARQUEN_MUSE_URL || DEFAULT_MUSE_URL,
     whiteboardUrl: env.TARQUEN_WHITEBOARD_URL || DEFAULT_WHITEBOARD_URL,
+    personName: env.TARQUEN_PERSON_NAME || 'Person',
     whiteboardResources: env.TARQUEN_WHITEBOARD_RESOURCES ?? '',
     whiteboardPort: Number(env.TARQUEN_WHITEBOARD_PORT) || 8789,
     fallbackPickerUrl: env.TARQUEN_FALLBACK_PICKER_URL ?? '',

@@ -74,6 +74,9 @@ export function createProjectList(needs: ProjectListNeeds) {
     /** For checks, which refuse what isn't listed: a list that can't be read has nothing in it. */
     readProjectsAsync: (): Promise<Project[]> => listProjects().catch(() => []),
 
+    /** As the file has it this very moment. */
+    readFreshProjects: (): Promise<Project[]> => file.read(),
+
     /** Puts the named projects first, in this order. */
     async reorderProjectsByIdAsync(ids: unknown): Promise<Project[]> {
       const before = await listProjects()

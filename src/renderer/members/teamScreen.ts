@@ -3,6 +3,7 @@ import { createStore } from 'zustand/vanilla'
 import { findMemberDeskThread } from '../../lib/members/memberConversation'
 import { deskKeyFor } from '../chat/model/deskKey'
 import { perWindow } from '../frame'
+import { localWorldOf } from '../world/useLocalWorld'
 import {
   closedPanel,
   type TeammatePanelAction,
@@ -20,7 +21,9 @@ export interface TeamScreenState {
 export const isDashboardOpen = ({ panel }: TeamScreenState): boolean =>
   panel.kind !== 'closed' && panel.kind !== 'archived'
 
-export const teamScreenOf = perWindow(({ chats, navigation }) => {
+export const teamScreenOf = perWindow(workbench => {
+  const { chats, navigation } = workbench
+  const { closeWorld } = localWorldOf(workbench)
   const state = createStore<TeamScreenState>(() => ({ panel: closedPanel, showsAllWork: false }))
   const dispatch = (action: TeammatePanelAction) =>
     state.setState(({ panel }) => ({ panel: teammatePanelReducer(panel, action) }))
@@ -35,6 +38,7 @@ export const teamScreenOf = perWindow(({ chats, navigation }) => {
     const threads = chats.state.getState().threadsByProject[projectId] ?? []
     const threadId = findMemberDeskThread(threads, memberSlug, deskKeyFor(projectId, memberSlug))?.id ?? ''
     state.setState({ showsAllWork: false })
+    closeWorld()
     navigation.go({ mainView: 'teamChat', projectId, memberSlug, threadId })
   }
 
@@ -61,6 +65,7 @@ export const teamScreenOf = perWindow(({ chats, navigation }) => {
     },
 
     showAllWork(): void {
+      closeWorld()
       navigation.go({ mainView: 'teamChat' })
       state.setState({ showsAllWork: true })
     },

@@ -169,7 +169,8 @@ if (args[0] === '--version') {
   await signIn('Opening your browser. If it stays shut, visit https://sign-in.example/claude')
 } else if (args[0] === 'auth') {
   const loggedIn = !process.env.FAKE_CLAUDE_SIGNED_OUT && isSignedIn()
-  console.log(JSON.stringify({ loggedIn, authMethod: loggedIn ? 'claude.ai' : 'none' }, null, 2))
+  const plan = loggedIn && { apiProvider: 'firstParty', subscriptionType: 'max' }
+  console.log(JSON.stringify({ loggedIn, authMethod: loggedIn ? 'claude.ai' : 'none', ...plan }, null, 2))
   process.exitCode = loggedIn ? 0 : 1
 } else if (session_id === process.env.FAKE_CLAUDE_LOST_SESSION) {
   note({})
@@ -186,7 +187,15 @@ if (args[0] === '--version') {
   const isGiven = args[1] !== undefined && !args[1].startsWith('-')
   const message = isGiven ? args[1] : await text(process.stdin)
   note({ message })
-  react(message)
+  // In a talk, the person's words stand last and behind their name.
+  react(
+    args.includes('--safe-mode')
+      ? message
+          .split('\n\n')
+          .at(-1)
+          .replace(/^.*?: /, '')
+      : message,
+  )
 }
 
 /** Words that come while it answers wait until it has done so, and get one answer together. */
@@ -253,6 +262,7 @@ function begin() {
     model,
     slash_commands: ['compact'],
     skills: [],
+    ...(optionOf('--tools') === '' && { tools: [], mcp_servers: [] }),
   })
 }
 

@@ -39,7 +39,7 @@ test('every account is checked with its own folder, and the active one speaks fo
     ok: true,
     status: 'ok',
     command: fakeClaudeBin,
-    detail: 'Work: signed in (Claude account).',
+    detail: 'Work: signed in (Claude account (max)).',
     versionDetail: '2.1.358 (Claude Code)',
     accounts: {
       profiles: [

@@ -5,11 +5,13 @@ import { useChatState } from '../../chat/model'
 import { ChatScreen } from '../../chat/screen/ChatScreen'
 import { usePlace, useWorkbench } from '../../frame'
 import { Button, EmptyState, lazyView } from '../../ui'
+import { useLocalWorld } from '../../world/useLocalWorld'
 import { markTeamChatStage, noteTeamChatStartup } from '../teamChatStartupWaterfall'
 import { teamScreenOf } from '../teamScreen'
 import { memberDesksOf } from './memberDesks'
 
 const AllWork = lazyView(async () => (await import('../work/AllWork')).AllWork)
+const TeamChatWorld = lazyView(async () => (await import('../../world/TeamChatWorld')).TeamChatWorld)
 
 /** A project's home screen: the desk of the teammate who is selected in the roster. */
 export function TeamChatView() {
@@ -17,6 +19,7 @@ export function TeamChatView() {
   const projectId = usePlace(place => place.projectId)
   const slug = usePlace(place => place.memberSlug) || DEFAULT_MEMBER
   const showsAllWork = useStore(teamScreenOf(workbench).state, state => state.showsAllWork)
+  const world = useLocalWorld()
   useEffect(() => {
     noteTeamChatStartup({ viewMounted: true })
     // A hidden window has no frames.
@@ -24,6 +27,7 @@ export function TeamChatView() {
     return () => cancelAnimationFrame(frame)
   }, [])
   if (!projectId) return null
+  if (world) return <TeamChatWorld world={world} />
   return showsAllWork ? <AllWork projectId={projectId} /> : <Desk projectId={projectId} slug={slug} />
 }
 

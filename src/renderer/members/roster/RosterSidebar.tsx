@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import { SidebarNavRow, useActiveProject, useWorkbench } from '../../frame'
 import { activeRosterFailed, teamPanelOf } from '../../teamHub/state/teamPanel'
 import { Button, TextField } from '../../ui'
+import { WorldNavRow } from '../../world/WorldNavRow'
 import { ArchivedTeammates } from '../dashboard/ArchivedTeammates'
 import { HireSuggestionCard } from '../hiring/HireSuggestionCard'
 import { MemberSetupDialog } from '../hiring/MemberSetupDialog'
@@ -50,6 +51,7 @@ function Roster({ projectId, projectPath }: { projectId: string; projectPath?: s
         active={showsAllWork}
         onClick={screen.showAllWork}
       />
+      <WorldNavRow />
       <SidebarNavRow
         icon={<UserPlus />}
         label="New teammate"

@@ -1,4 +1,4 @@
-/** The place in the team chat where the world docks. The world's area brings the view, as a `lazyView`. */
+/** The place in the team chat where the world docks. The world's area brings the view. */
 import { type ComponentType, useLayoutEffect, useRef } from 'react'
 import type { Outcome, Project, ProjectTeamMember } from '../../../types'
 import { deskThreadsOf } from '../../chat/desks'
@@ -7,10 +7,12 @@ import { teamPanelOf } from '../state/teamPanel'
 import { openWorldTeammate, type WorldTeammate } from './openWorldTeammate'
 
 export type WorldRequest =
-  { kind: 'task'; id: string; title: string } | { kind: 'request'; text: string; origin?: string }
+  { kind: 'task'; id: string; title: string } | { kind: 'request'; text: string; origin?: RequestOrigin }
+
+/** Where in the world a request was written, and the person's own words in it. */
+type RequestOrigin = { kind: 'member' | 'feature'; key: string; member?: string; text: string }
 
 export interface DockedWorldProps {
-  docked: true
   projectId: string
   projectName: string
   /** What was typed in this world, kept while it is closed. */
@@ -32,10 +34,11 @@ export interface WorldHandoff {
   thread: string
   kind: WorldRequest['kind']
   text: string
-  origin?: string
+  origin?: RequestOrigin
 }
 
-interface DockProps extends Pick<DockedWorldProps, 'activityReports' | 'onClose' | 'onTravel'> {
+interface DockProps
+  extends Pick<DockedWorldProps, 'activityReports' | 'draftCache' | 'onClose' | 'onTravel'> {
   World: ComponentType<DockedWorldProps>
   project: Project
   /** Changes with who is signed in. */
@@ -43,14 +46,13 @@ interface DockProps extends Pick<DockedWorldProps, 'activityReports' | 'onClose'
   onHandoff(handoff: WorldHandoff | null): void
 }
 
-const drafts = new Map<string, Map<string, string>>()
 let handoffCount = 0
 
 export function DockedTeamChatWorld(props: DockProps) {
   const { id, path, kind } = props.project
   const isInView = usePlace(place => place.mainView === 'teamChat' && place.projectId === id)
   const target = JSON.stringify([id, path, kind, props.session])
-  return path && isInView ? <TeamChatWorldPanel key={target} {...props} target={target} path={path} /> : null
+  return path && isInView ? <TeamChatWorldPanel key={target} {...props} path={path} /> : null
 }
 
 /** Made anew for each target, so an opening that is under way is current only as long as this stays mounted. */
@@ -58,13 +60,13 @@ function TeamChatWorldPanel({
   World,
   project,
   session,
-  target,
+  draftCache,
   path,
   activityReports,
   onClose,
   onTravel,
   onHandoff,
-}: DockProps & { target: string; path: string }) {
+}: DockProps & { path: string }) {
   const workbench = useWorkbench()
   const panel = teamPanelOf(workbench)
   const isMounted = useRef(false)
@@ -74,8 +76,6 @@ function TeamChatWorldPanel({
       isMounted.current = false
     }
   }, [])
-  const draftCache = drafts.get(target) ?? new Map<string, string>()
-  drafts.set(target, draftCache)
 
   const openChat: DockedWorldProps['onOpenChat'] = async (member, isWorldCurrent, request) => {
     const isCurrent = () => isMounted.current && isWorldCurrent()
@@ -110,7 +110,6 @@ function TeamChatWorldPanel({
 
   return (
     <World
-      docked
       projectId={project.id}
       projectName={project.name}
       draftCache={draftCache}

@@ -1,0 +1,83 @@
+/** Who lives in a village. Unlike the team's own roster, this asks no backend and wakes no loop. */
+import { join } from 'node:path'
+import type { WorldMember } from '../../../types'
+import { type Fields, recordOf } from '../../base/json/fields'
+import { localMemberFromMemberFile } from '../../members/roster/memberRecord'
+import {
+  canonicalFolder,
+  checkedDirectory,
+  demand,
+  readOptionalContextFile,
+  readWorldDirectory,
+  readWorldFile,
+  strictText,
+} from '../safeRead'
+import { isSlug, quotedLabel } from '../text'
+
+const LARGEST_MEMBER_FILE = 16_384
+const MOST_MEMBERS = 256
+
+export async function readWorldRoster(folder: string) {
+  const root = await canonicalFolder(folder)
+  const entries = await readWorldDirectory(root, join(root, 'nuvro/team'))
+  const slugs = entries.map(({ name }) => name).filter(name => isSlug(name))
+  demand(slugs.length <= MOST_MEMBERS, 'The team is too large.')
+  const found = await Promise.all(slugs.map(slug => readMember(root, slug).catch(() => null)))
+  const members = found
+    .flatMap(read => (read ? [read.member] : []))
+    .sort((a, b) => a.name.localeCompare(b.name) || a.slug.localeCompare(b.slug))
+  return { members, incomplete: members.length < slugs.length }
+}
+
+export async function readWorldMemberProfile(folder: string, { selection, includeContext }: Fields) {
+  const { description, readText, confirm } = await openMember(folder, selection)
+  demand(description !== null, 'The description cannot be shown.')
+  if (includeContext !== true) return { description }
+  const context = {
+    soul: await readText('SOUL.md'),
+    mission: await readText('MISSION.md'),
+    goals: await readText('goals.md'),
+  }
+  demand((await confirm()).description === description, 'The description has changed.')
+  return { description, context }
+}
+
+/** What a teammate speaks from. No window gets these texts. */
+export async function readWorldTalkProfile(folder: string, { selection }: Fields) {
+  const { member, readText, confirm } = await openMember(folder, selection)
+  const memberText = await readText('MEMBER.md', LARGEST_MEMBER_FILE)
+  const nowText = await readText('now.md')
+  demand(memberText, 'The member file is empty.')
+  await confirm()
+  return { member, memberText, nowText }
+}
+
+/** Only the very member whom the window has shown. */
+async function openMember(folder: string, selection: unknown) {
+  const { slug, name, role } = recordOf(selection)
+  demand(isSlug(slug) && typeof role === 'string' && (!role || quotedLabel(role, 100)), 'No member is named.')
+  const root = await canonicalFolder(folder)
+  const directory = await checkedDirectory(root, ['nuvro', 'team', slug])
+  const confirm = async () => {
+    const read = await readMember(root, slug)
+    const isSame = read.member.name === quotedLabel(name, 100) && read.member.role === quotedLabel(role, 100)
+    demand(isSame, 'The member has changed.')
+    return read
+  }
+  const readText = (file: string, maxBytes?: number) =>
+    readOptionalContextFile(directory, file, { root, maxBytes })
+  return { ...(await confirm()), confirm, readText }
+}
+
+/** The description is null when the file has one that can't be shown. */
+async function readMember(root: string, slug: string) {
+  const bytes = await readWorldFile(root, join(root, 'nuvro/team', slug, 'MEMBER.md'), LARGEST_MEMBER_FILE)
+  demand(!bytes.includes(0), 'That is no text.')
+  const { name, role, description } = localMemberFromMemberFile({
+    slug,
+    raw: strictText(bytes).replaceAll('\r\n', '\n'),
+  })
+  const member: WorldMember = { slug, name: quotedLabel(name, 100), role: quotedLabel(role, 100) }
+  demand(member.name, 'The name cannot be shown.')
+  return { member, description: description ? quotedLabel(description, 220) || null : '' }
+}

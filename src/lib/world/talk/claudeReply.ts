@@ -1,0 +1,94 @@
+/** One reply of a teammate: Claude without tools, connections, settings or a session, in a folder that is thrown away. */
+import { once } from 'node:events'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Message, Outcome, WorldMember } from '../../../types'
+import { refuse } from '../../base/answers'
+import { spawnTied } from '../../base/process/tiedChild'
+import { INCOMPLETE_REPLY, makeStreamParser, type ReplyEvent } from './streamParser'
+
+export interface ReplyOrder {
+  binary: string
+  env: NodeJS.ProcessEnv
+  member: WorldMember
+  memberText: string
+  nowText: string | null
+  personName: string
+  history: readonly Pick<Message, 'role' | 'text'>[]
+  message: string
+  emit(event: ReplyEvent): void
+  /** Ends the program. */
+  signal: AbortSignal
+}
+
+type Reply = Outcome<{ text: string; firstTextMs: number | null }>
+
+export async function startWorldClaude(order: ReplyOrder): Promise<Reply> {
+  let cwd: string | undefined
+  try {
+    cwd = await mkdtemp(join(tmpdir(), 'nuvro-world-talk-'))
+    order.signal.throwIfAborted()
+    return await runIn(cwd, order)
+  } catch {
+    return refuse('Claude could not start this reply.')
+  } finally {
+    // The system clears away what is left.
+    if (cwd) await rm(cwd, { recursive: true, force: true }).catch(() => {})
+  }
+}
+
+/** The family of models that a member file's front matter asks for. */
+export function memberModel(memberText: string): string {
+  const frontMatter = /^---\n(.*?)^---$/msy.exec(memberText)?.[1] ?? ''
+  const value = /^model:[ \t]*["']?([^\s"'#]+)/im.exec(frontMatter)?.[1] ?? ''
+  return /^(?:claude-)?(fable|opus|sonnet|haiku)[\d.-]*$/i.exec(value)?.[1]?.toLowerCase() ?? 'sonnet'
+}
+
+async function runIn(cwd: string, order: ReplyOrder): Promise<Reply> {
+  const began = Date.now()
+  let firstTextMs: number | null = null
+  const { child, end } = spawnTied(order.binary, argumentsFor(order), {
+    cwd,
+    env: order.env,
+    stdio: ['pipe', 'pipe', 'ignore'],
+  })
+  const parser = makeStreamParser({
+    abort: end,
+    emit(event) {
+      if (event.type === 'delta') firstTextMs ??= Date.now() - began
+      order.emit(event)
+    },
+  })
+  order.signal.addEventListener('abort', end)
+  child.stdout?.on('data', parser.push)
+  // A program that doesn't listen tells so by how it ends.
+  child.stdin?.on('error', () => {}).end(promptFor(order))
+  const [exitCode] = await once(child, 'close').catch(() => [-1])
+  order.signal.removeEventListener('abort', end)
+  const parsed = parser.finish()
+  if (!parsed.ok) return parsed
+  return exitCode === 0 ? { ...parsed, firstTextMs } : refuse(INCOMPLETE_REPLY)
+}
+
+const argumentsFor = (order: ReplyOrder) => [
+  ...['-p', '--output-format', 'stream-json', '--verbose', '--include-partial-messages'],
+  ...['--no-session-persistence', '--model', memberModel(order.memberText), '--tools', ''],
+  ...['--strict-mcp-config', '--mcp-config', '{"mcpServers":{}}', '--setting-sources', ''],
+  ...['--safe-mode', '--no-chrome', '--disable-slash-commands', '--system-prompt', systemPromptFor(order)],
+]
+
+const systemPromptFor = ({ member, memberText, nowText }: ReplyOrder) =>
+  [
+    `You are ${member.name}, ${member.role || 'a teammate'}. Speak as yourself in a walkable game. Give warm, specific replies of two to four sentences. Never claim work or events that you have not observed.`,
+    `Teammate profile:\n${memberText.slice(0, 12_000)}`,
+    `Current notes:\n${(nowText ?? '').slice(0, 6000)}`,
+  ].join('\n\n')
+
+function promptFor({ history, message, personName }: ReplyOrder): string {
+  const turns = history
+    .filter(({ role, text }) => text && (role === 'user' || role === 'assistant'))
+    .slice(-8)
+    .map(({ role, text = '' }) => `${role === 'assistant' ? 'Teammate' : personName}: ${text.slice(0, 3000)}`)
+  return [...turns, `${personName}: ${message}`].join('\n\n')
+}

@@ -1,0 +1,35 @@
+import { chatDraftKey, chatDrafts } from '../chat/composer/drafts/chatDrafts'
+import { ideaDraftKey, ideaDrafts } from '../chat/composer/drafts/ideaDrafts'
+import { useWorkbench } from '../frame'
+import { useRosterRows } from '../members/roster/useRosterRows'
+import { DockedTeamChatWorld, type WorldHandoff } from '../teamHub/world/DockedTeamChatWorld'
+import { LocalWorld } from './LocalWorld'
+import { localWorldOf, type OpenWorld } from './useLocalWorld'
+
+/** The open world, in the place of a teammate's desk. */
+export function TeamChatWorld({ world }: { world: OpenWorld }) {
+  const { closeWorld, travelTo } = localWorldOf(useWorkbench())
+  return (
+    <DockedTeamChatWorld
+      World={LocalWorld}
+      project={world.project}
+      session={world.session}
+      draftCache={world.draftCache}
+      activityReports={useRosterRows(world.project.id)}
+      onClose={closeWorld}
+      onTravel={travelTo}
+      onHandoff={worldTaskHandoff}
+    />
+  )
+}
+
+/** The words wait in the teammate's composer, after any that are there: it is the person who sends them. */
+function worldTaskHandoff(handoff: WorldHandoff | null): void {
+  if (!handoff?.text) return
+  const { projectId, member, thread, text } = handoff
+  const ideaKey = ideaDraftKey('project', projectId, member, thread)
+  const [drafts, key] = ideaKey ? [ideaDrafts, ideaKey] : [chatDrafts, chatDraftKey(`${projectId}:${thread}`)]
+  const draft = drafts.read(key)
+  if (draft.text.includes(text)) return
+  drafts.write(key, { ...draft, text: [draft.text, text].filter(Boolean).join('\n\n') })
+}

@@ -1,0 +1,10 @@
+import { Trees } from 'lucide-react'
+import { SidebarNavRow, useActiveProject, useWorkbench } from '../frame'
+import { hasWorld, localWorldOf, useLocalWorld } from './useLocalWorld'
+
+export function WorldNavRow() {
+  const { openWorld } = localWorldOf(useWorkbench())
+  const isOpen = useLocalWorld() !== undefined
+  if (!hasWorld(useActiveProject())) return null
+  return <SidebarNavRow icon={<Trees />} label="World" navKey="world" active={isOpen} onClick={openWorld} />
+}

@@ -1,0 +1,89 @@
+/** One stay in a village, without React: what is known of it, and when it is read again. */
+import type { WorldMember } from '../../../types'
+import { createFeaturePlaces } from './featurePlaces'
+import { createReplay } from './replay'
+import { createSurroundings, type VisitNeeds } from './surroundings'
+import { createTalk } from './talk'
+import { createTeam } from './team'
+import { createWorkBoard } from './workBoard'
+
+export type Visit = ReturnType<typeof createVisit>
+
+export function createVisit(needs: VisitNeeds) {
+  const { bridge, projectId } = needs
+  const around = createSurroundings(needs)
+  const team = createTeam(around)
+  const features = createFeaturePlaces(around, team)
+  const work = createWorkBoard(around)
+  const replay = createReplay(around)
+  const talk = createTalk(around)
+
+  /** The window's binding to its project ends with every change of the sign-in. A failure shows in the reads. */
+  const announce = () => bridge.setActiveGoogleProject(projectId).catch(() => {})
+
+  let reloads = 0
+
+  async function reload(): Promise<void> {
+    reloads++
+    await readEverything()
+    reloads--
+  }
+
+  async function readEverything(): Promise<void> {
+    const isCurrent = around.whileShown()
+    if (!isCurrent()) return
+    // A new binding would end it without a word.
+    talk.stop()
+    await announce()
+    if (!isCurrent()) return
+    await Promise.all([
+      team.loadRoster(),
+      team.loadLive(),
+      team.loadCampaigns(),
+      features.loadFeaturePlaces(),
+      work.loadWork(),
+    ])
+  }
+
+  return {
+    around,
+    team,
+    features,
+    work,
+    replay,
+    talk,
+    reload,
+
+    /** Answers what ends the stay. */
+    begin(): () => void {
+      const leave = around.enter()
+      const stopHearing = bridge.onWorldTalkEvent(talk.hear)
+      void reload()
+      return () => {
+        talk.stop()
+        stopHearing()
+        leave()
+      }
+    },
+
+    /** Who works now, and whatever was dropped while the window was hidden. */
+    refresh(): void {
+      if (reloads > 0) void team.loadLive()
+      else if (team.state.getState().roster.status === 'loading') void reload()
+      else {
+        if (features.state.getState().places.status === 'loading') void features.loadFeaturePlaces()
+        if (work.state.getState().snapshot.status === 'loading') void work.loadWork()
+        void team.loadLive(() => {
+          talk.stop('Select the current local project and try again.')
+          void announce()
+        })
+      }
+    },
+
+    meet(member: WorldMember): void {
+      team.select(member)
+      talk.turnTo(member)
+      around.noteProgress(({ met }) => ({ met: [...new Set([...met, member.slug])] }))
+    },
+  }
+}

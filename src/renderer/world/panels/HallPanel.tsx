@@ -1,0 +1,35 @@
+import type { WorldCampaign, WorldMember } from '../../../types'
+import { nameOf } from '../model/team'
+import { counted, Facts } from './parts'
+
+const STATES: Record<WorldCampaign['state'], string> = {
+  running: 'Running',
+  needs_you: 'Needs you',
+  queued: 'Queued',
+  resting: 'Resting',
+  paused: 'Paused',
+  out_of_budget: 'Out of budget',
+  done: 'Done',
+}
+
+export const campaignStatus = ({ state, asks }: WorldCampaign): string =>
+  asks > 0 ? `${STATES[state]} · ${counted(asks, 'question')} for you` : STATES[state]
+
+export function HallPanel({
+  campaign,
+  members,
+}: {
+  campaign: WorldCampaign
+  members: readonly WorldMember[]
+}) {
+  const names = (slugs: readonly string[]) => slugs.map(slug => nameOf(members, slug)).join(', ') || 'Nobody'
+  const facts = {
+    Status: campaignStatus(campaign),
+    'Led by': names(campaign.owner ? [campaign.owner] : []),
+    Seats: names(campaign.seats),
+    'Inside now': names(campaign.inside),
+    Passed: campaign.passed,
+    'Latest reading': campaign.reading ?? 'None yet',
+  }
+  return <Facts facts={facts} />
+}

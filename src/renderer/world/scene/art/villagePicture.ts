@@ -1,0 +1,93 @@
+/** All of a village that never changes. */
+import { type BorderTree, placeBorderTrees, scanPictureExits } from '../../../../lib/world/scene/border'
+import {
+  type Area,
+  GARDEN,
+  HEIGHT,
+  isOnWalkAreas,
+  SQUARE,
+  STREETS,
+  TEAMMATE_SPOTS,
+  WIDTH,
+  WORK_BOARD,
+} from '../../../../lib/world/scene/village'
+import { type Bitmap, type Brush, paint, SCALE } from './brush'
+import { drawCottage, drawFence, drawLamp, drawWorkBoard } from './buildings'
+import { chanceOf, drawGrass, drawLandmark, drawPond, drawProp, drawTree } from './nature'
+
+/** In pixels of the bitmap: x, y, radius and crown. */
+// biome-ignore format: a table
+const TREES = [
+  [60, 90, 20, 0], [120, 62, 16, 2], [190, 66, 18, 4], [270, 58, 15, 1], [335, 62, 14, 3], [435, 60, 16, 2], [500, 64, 18, 0],
+  [580, 58, 15, 4], [690, 92, 20, 1], [52, 200, 18, 3], [68, 272, 16, 0], [160, 330, 15, 4], [262, 222, 11, 2], [606, 322, 14, 3],
+  [712, 220, 18, 2], [704, 316, 16, 4], [70, 474, 18, 1], [170, 552, 16, 4], [290, 560, 17, 3], [620, 556, 16, 4],
+] as const
+
+// biome-ignore format: a table
+const LAMPS = [[356, 146], [412, 146], [190, 146], [578, 146], [276, 346], [492, 346], [136, 346], [630, 346], [284, 218], [412, 420]] as const
+
+export function paintVillage(isDusk: boolean): Bitmap {
+  return paint(WIDTH / SCALE, HEIGHT / SCALE, isDusk, brush => {
+    drawGround(brush)
+    const below = chanceOf('meadow')
+    for (let left = 420; left > 0; left--) {
+      const [x, y] = [below(WIDTH), below(HEIGHT)]
+      if ([-12, 12].every(margin => !isOnWalkAreas({ x: x + margin, y: y + margin })))
+        drawProp(brush, { kind: left % 14 ? 'flower' : 'bush', variant: below(4) }, x / SCALE, y / SCALE)
+    }
+    drawPond(brush, 196, 236, 44, 24)
+    drawLandmark(brush, 'pier', 236, 240)
+    drawLandmark(brush, 'well', 322, 206)
+    for (const [x, y, radius, crown] of TREES) drawTree(brush, x, y, radius, crown)
+    for (const [at, { x, y }] of TEAMMATE_SPOTS.entries()) {
+      drawFence(brush, x / SCALE - 40, y / SCALE - 14, 78)
+      drawCottage(brush, x / SCALE, y / SCALE - 10, at)
+    }
+    drawFence(brush, GARDEN.left / SCALE, GARDEN.bottom / SCALE + 6, (GARDEN.right - GARDEN.left) / SCALE - 4)
+    drawWorkBoard(brush, WORK_BOARD.x / SCALE, WORK_BOARD.y / SCALE)
+    for (const [x, y] of LAMPS) drawLamp(brush, x, y)
+  })
+}
+
+/** Found in the picture itself, by day, so that the belt opens wherever a road is painted. */
+export function borderTrees(): BorderTree[] {
+  const context = new OffscreenCanvas(WIDTH, HEIGHT).getContext('2d', { willReadFrequently: true })!
+  context.imageSmoothingEnabled = false
+  context.drawImage(paint(WIDTH / SCALE, HEIGHT / SCALE, false, drawGround), 0, 0, WIDTH, HEIGHT)
+  return placeBorderTrees(scanPictureExits(context.getImageData(0, 0, WIDTH, HEIGHT)))
+}
+
+function drawGround(brush: Brush): void {
+  const { box, oval } = brush
+  const below = chanceOf('paving')
+  const fill = (colour: string, { left, top, right, bottom }: Area, rim = 0) =>
+    box(
+      colour,
+      left / SCALE - rim,
+      top / SCALE - rim,
+      (right - left) / SCALE + 2 * rim,
+      (bottom - top) / SCALE + 2 * rim,
+    )
+  function pave(
+    { left, top, right, bottom }: Area,
+    width: number,
+    height: number,
+    colours: string[],
+    gaps: number,
+  ): void {
+    for (let y = top / SCALE + 1, row = 0; y + height <= bottom / SCALE; y += height, row++)
+      for (let x = left / SCALE + 1 + ((row % 2) * width) / 2; x + width <= right / SCALE; x += width)
+        if (below(10) >= gaps) box(colours[below(colours.length)]!, x, y, width - 1, height - 1)
+  }
+
+  drawGrass(brush, WIDTH / SCALE, HEIGHT / SCALE, 'village')
+  fill('#b5cf84', GARDEN)
+  for (const street of [...STREETS, SQUARE]) fill('#7fa85e', street, 1)
+  for (const street of STREETS) fill('#cdc1a6', street)
+  for (const street of STREETS) pave(street, 6, 4, ['#d1c8b1', '#c3b69b', '#c8bca1'], 5)
+  fill('#c4b79f', SQUARE)
+  pave(SQUARE, 10, 6, ['#e2d8c2', '#dbd0b8', '#e6ddc9'], 0)
+  const [x, y] = [(SQUARE.left + SQUARE.right) / 2 / SCALE, (SQUARE.top + SQUARE.bottom) / 2 / SCALE]
+  for (const [ring, colour] of ['#c4b79f', '#d29a7c', '#efe6d2', '#8fb5b8', '#efe6d2', '#e5b95c'].entries())
+    oval(colour, x, y + 6, 22 - 3.5 * ring, 15 - 2.4 * ring)
+}
