@@ -59,6 +59,8 @@ test('what runs code waits for the person, in a window that no page can answer',
   // The window is gone before the key is up again.
   await question.keyboard.press('Escape').catch(() => {})
   expect(await refused).toMatchObject({ ok: false, code: 'human_intent_required' })
+  // Or the next question would be looked for in the window that is closing.
+  await expect.poll(() => question.isClosed()).toBe(true)
 
   const allowed = ask()
   const again = await app.otherWindow('Allow Nuvro action?')
