@@ -1,4 +1,5 @@
 /** The weekly summaries of a project, and how they read in a terminal. */
+import { pluralize } from '../../base/text/pluralize'
 import { decisionsPath, readJsonLines, runsPath } from './measurementFiles'
 import { type DecisionSummary, type RunSummary, summarizeDecisions, summarizeRuns } from './summaries'
 import { weekLabel } from './weeks'
@@ -25,7 +26,7 @@ export function teamReportText({ runs, decisions, skipped }: TeamReport): string
     '',
     `Runs: ${runs.landed} of ${runs.total} landed`,
     ...runLines(runs).map(line => `  ${line}`),
-    ...(leftOut > 0 ? ['', `Left out as unreadable or repeated: ${plural(leftOut, 'line')}`] : []),
+    ...(leftOut > 0 ? ['', `Left out as unreadable or repeated: ${pluralize(leftOut, 'line')}`] : []),
   ].join('\n')
 }
 
@@ -46,14 +47,12 @@ const runLines = ({
     ({ engine, landed, failed, stalled, needs_user }) =>
       `${engine}: ${landed} landed, ${failed} failed, ${stalled} stalled, ${needs_user} waited for a person`,
   ),
-  ...top_reasons.map(({ reason, count }) => `${plural(count, 'run')}: ${reason}`),
-  `Cost: ${dollars_rows ? `$${dollars_total.toFixed(2)} in ${plural(dollars_rows, 'run')}` : 'not recorded'}`,
-  `Tokens: ${tokens_rows ? `${tokens_total} in ${plural(tokens_rows, 'run')}` : 'not recorded'}`,
+  ...top_reasons.map(({ reason, count }) => `${pluralize(count, 'run')}: ${reason}`),
+  `Cost: ${dollars_rows ? `$${dollars_total.toFixed(2)} in ${pluralize(dollars_rows, 'run')}` : 'not recorded'}`,
+  `Tokens: ${tokens_rows ? `${tokens_total} in ${pluralize(tokens_rows, 'run')}` : 'not recorded'}`,
 ]
 
-const plural = (count: number, one: string, many = `${one}s`) => `${count} ${count === 1 ? one : many}`
-
 const formatMinutes = (minutes: number | null) =>
-  minutes === null ? 'not recorded' : plural(Math.round(minutes * 10) / 10, 'minute')
+  minutes === null ? 'not recorded' : pluralize(Math.round(minutes * 10) / 10, 'minute')
 
 const percent = (share: number | null) => (share === null ? 'n/a' : `${Math.round(share * 100)}%`)

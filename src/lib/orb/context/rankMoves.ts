@@ -1,6 +1,7 @@
 /** The next moves of a project, the most pressing first. No piece of work is offered twice under two names. */
+
 import type { OrbSuggestion } from '../../../types'
-import { pluralize } from '../../teamHub/model/shared/text'
+import { pluralize } from '../../base/text/pluralize'
 import type { OrbTask, ProjectFacts } from './projectFacts'
 import { cleanTitle, normalizeForMatch, stripActionPrefixes, titlesOverlap } from './titles'
 

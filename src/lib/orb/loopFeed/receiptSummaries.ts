@@ -1,8 +1,10 @@
 /** What each kind of receipt says in a row: who acted, what they saw, and what they did. */
+
 import type { OrbLoopFeedRow } from '../../../types'
 import { type Fields, listOf, recordOf } from '../../base/json/fields'
 import { oneLine } from '../../base/text/plainText'
-import { joinParts, pluralize } from '../../teamHub/model/shared/text'
+import { pluralize } from '../../base/text/pluralize'
+import { joinParts } from '../../teamHub/model/shared/text'
 
 type Summary = Pick<OrbLoopFeedRow, 'actor' | 'saw' | 'did' | 'ok'>
 

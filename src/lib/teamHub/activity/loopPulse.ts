@@ -1,4 +1,5 @@
 /** Says in one line whether a project's background loop works, idles, is stuck or is off. It only reads, and never fails. */
+
 import { readdir, readFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
@@ -6,9 +7,9 @@ import type { TeamLoopPulse } from '../../../types'
 import { type Fields, hasText, listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import { sendSignal } from '../../base/process/sendSignal'
+import { pluralize } from '../../base/text/pluralize'
 import { teamHubLoopControlPath } from '../hubLoop'
 import { loopStatePath } from '../loopState'
-import { pluralize } from '../model/shared/text'
 
 const RECEIPTS_READ = 40
 const RECENT_TICKS = 5

@@ -1,4 +1,5 @@
 /** What an engine reads before every turn in a member's room: who it is, how it works, and where things stand. */
+
 import type {
   LinkedTaskState,
   MemberIdentity,
@@ -6,9 +7,10 @@ import type {
   NuvroContext,
   ProjectMemberLoopStatus,
 } from '../../../types'
+import { pluralize } from '../../base/text/pluralize'
 import { buildMemberPersonaBlock } from '../../members/personaBlock'
 import { cut } from '../commander/text'
-import { joinParts, pluralize } from '../model/shared/text'
+import { joinParts } from '../model/shared/text'
 import { buildMemberIdentity, type KnownMember } from './identity'
 import { compressMemberRoomMessages, roomMessageText } from './roomMemory'
 

@@ -1,9 +1,9 @@
 import { Check, MessageCircle, SmilePlus, X } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { pluralize } from '../../../lib/base/text/pluralize'
 import { nameOf } from '../../../lib/feed/view/conversation'
 import { type FeedCard, REACTIONS } from '../../../lib/feed/view/records'
 import { asksForDecision } from '../../../lib/feed/view/state/cardState'
-import { counted } from '../../../lib/feed/view/words/checks'
 import { workingLine } from '../../../lib/feed/view/words/statusLines'
 import { Button, IconButton, Popover, PopoverClose } from '../../ui'
 import { Face } from '../parts'
@@ -124,7 +124,7 @@ function CommentsLine({ card, onOpen }: { card: FeedCard; onOpen(): void }) {
         )
       }
     >
-      {counted(count, 'comment')}
+      {pluralize(count, 'comment')}
     </Button>
   )
 }

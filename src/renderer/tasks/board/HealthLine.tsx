@@ -1,4 +1,5 @@
-import { joinParts, pluralize } from '../../../lib/teamHub/model/shared/text'
+import { pluralize } from '../../../lib/base/text/pluralize'
+import { joinParts } from '../../../lib/teamHub/model/shared/text'
 import { plainErrorText } from '../../ui/plainErrorText'
 import type { AutoAcceptNotice } from '../model/boardState'
 import { withShortIds } from '../model/taskLines'

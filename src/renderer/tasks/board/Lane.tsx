@@ -1,7 +1,7 @@
 import { Eraser } from 'lucide-react'
 import { memo, useState } from 'react'
+import { pluralize } from '../../../lib/base/text/pluralize'
 import { taskDisplayRef, taskDisplayTitle } from '../../../lib/tasks/taskDisplay'
-import { pluralize } from '../../../lib/teamHub/model/shared/text'
 import type { TaskBoardLane } from '../../../types'
 import { Button, Dialog, DialogClose, IconButton, WindowedList } from '../../ui'
 import { timeAgo } from '../../ui/timeAgo'

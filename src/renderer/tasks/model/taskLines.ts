@@ -1,7 +1,8 @@
 /** What the board says about a task in one line. */
+
 import { hasText, listOf, textOf, trimmedTextOf } from '../../../lib/base/json/fields'
 import { oneLine } from '../../../lib/base/text/plainText'
-import { pluralize } from '../../../lib/teamHub/model/shared/text'
+import { pluralize } from '../../../lib/base/text/pluralize'
 import type { TaskProjectionTask } from '../../../types'
 import { humanNeedsForTask, laneForTask, taskOwner } from './lanes'
 

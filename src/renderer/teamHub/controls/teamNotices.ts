@@ -1,10 +1,12 @@
 /** The line that tells what a press did to the whole team. */
+
 import { capitalizeLabel } from '../../../lib/base/text/capitalizeLabel'
+import { pluralize } from '../../../lib/base/text/pluralize'
 import {
   memberOperateWakeWaitReason,
   readableMemberOperateReason,
 } from '../../../lib/members/workCard/decisions'
-import { joinParts, pluralize } from '../../../lib/teamHub/model/shared/text'
+import { joinParts } from '../../../lib/teamHub/model/shared/text'
 import type { MemberOperateResult } from '../../../types'
 import type { TeamAction } from './reducers'
 

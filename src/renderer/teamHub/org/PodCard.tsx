@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { pluralize } from '../../../lib/teamHub/model/shared/text'
+import { pluralize } from '../../../lib/base/text/pluralize'
 import { Dot } from '../board/marks'
 import type { OrgMember, PodNode } from './orgTree'
 

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
+import { pluralize } from '../../../lib/base/text/pluralize'
 import { count } from '../../../lib/teamHub/model/shared/lists'
-import { pluralize } from '../../../lib/teamHub/model/shared/text'
 import { usePoll } from '../../ui'
 import type { Tone } from '../board/rowWords'
 import { computeHeartbeatStats, type HeartbeatMember, type HeartbeatPost, LIVE_MS } from './heartbeat'

@@ -1,9 +1,10 @@
 /** Starting and stopping what the hub lists as runs: tasks, missions and chats. Each tells how it went in the hub's notice. */
+
 import { createStore } from 'zustand/vanilla'
 import { messageOf } from '../../../lib/base/errors'
+import { pluralize } from '../../../lib/base/text/pluralize'
 import { taskThreadId } from '../../../lib/tasks/taskDisplay'
 import type { TeamHubRun } from '../../../lib/teamHub/model'
-import { pluralize } from '../../../lib/teamHub/model/shared/text'
 import type { MissionRunOptions, Result } from '../../../types'
 import { without } from '../../chat/model/records'
 import { perWindow } from '../../frame/workbench/perWindow'

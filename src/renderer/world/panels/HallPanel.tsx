@@ -1,6 +1,7 @@
+import { pluralize } from '../../../lib/base/text/pluralize'
 import type { WorldCampaign, WorldMember } from '../../../types'
 import { nameOf } from '../model/team'
-import { counted, Facts } from './parts'
+import { Facts } from './parts'
 
 const STATES: Record<WorldCampaign['state'], string> = {
   running: 'Running',
@@ -13,7 +14,7 @@ const STATES: Record<WorldCampaign['state'], string> = {
 }
 
 export const campaignStatus = ({ state, asks }: WorldCampaign): string =>
-  asks > 0 ? `${STATES[state]} · ${counted(asks, 'question')} for you` : STATES[state]
+  asks > 0 ? `${STATES[state]} · ${pluralize(asks, 'question')} for you` : STATES[state]
 
 export function HallPanel({
   campaign,

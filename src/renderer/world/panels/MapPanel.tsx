@@ -1,11 +1,12 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { refuse } from '../../../lib/base/answers'
+import { pluralize } from '../../../lib/base/text/pluralize'
 import { hashOf } from '../../../lib/world/scene/random'
 import { layoutVillageRings, MAP, type VillageSlot } from '../../../lib/world/view/villageRings'
 import type { Outcome, WorldVillage } from '../../../types'
 import { paintMap } from '../scene/art/mapPicture'
-import { counted, Note, type OfVisit } from './parts'
+import { Note, type OfVisit } from './parts'
 
 export function MapPanel({ visit: { around }, onTravel }: OfVisit & { onTravel?(projectId: string): void }) {
   const { bridge, projectId } = around
@@ -20,8 +21,8 @@ export function MapPanel({ visit: { around }, onTravel }: OfVisit & { onTravel?(
         <Note>{world?.error ?? 'Unfolding the map…'}</Note>
       )}
       <p className="world-note">
-        {counted(met.length, 'teammate')} met · {counted(conversations, 'conversation')} ·{' '}
-        {counted(explored.length, 'area')} explored · {counted(discoveries.length, 'landmark')} found
+        {pluralize(met.length, 'teammate')} met · {pluralize(conversations, 'conversation')} ·{' '}
+        {pluralize(explored.length, 'area')} explored · {pluralize(discoveries.length, 'landmark')} found
       </p>
       <h3>The town</h3>
       {!town?.ok && <Note>{town?.error ?? 'Looking for the town…'}</Note>}
@@ -34,7 +35,7 @@ export function MapPanel({ visit: { around }, onTravel }: OfVisit & { onTravel?(
               {about && <p>{about}</p>}
               <p className="world-note">
                 {mine && 'Yours · '}
-                {counted(team, 'teammate')}
+                {pluralize(team, 'teammate')}
               </p>
             </li>
           ))}
@@ -89,7 +90,7 @@ function Villages({
 function describe({ village: { members, working, reachable }, here }: VillageSlot): string {
   if (!reachable) return 'Folder not found'
   return [
-    here ? 'You are here' : counted(members, 'teammate'),
+    here ? 'You are here' : pluralize(members, 'teammate'),
     working.length > 0 && `${working.length} working`,
   ]
     .filter(Boolean)

@@ -1,8 +1,9 @@
 import { useStore } from 'zustand'
+import { pluralize } from '../../../lib/base/text/pluralize'
 import { Button, usePoll } from '../../ui'
 import { MINUTE, type ReplayDay, workingAt } from '../model/replay'
 import { membersOf, nameOf } from '../model/team'
-import { counted, Note, type OfVisit, WhenRead } from './parts'
+import { Note, type OfVisit, WhenRead } from './parts'
 
 const BEAT_MS = 400
 
@@ -83,7 +84,7 @@ function Player({ visit: { replay, team }, day }: OfVisit & { day: ReplayDay }) 
 const summaryOf = ({ from, to, runs, capped }: ReplayDay) =>
   [
     `${written(from)} to ${written(to)}`,
-    `${counted(runs.length, 'run')} by ${counted(new Set(runs.map(({ slug }) => slug)).size, 'teammate')}`,
+    `${pluralize(runs.length, 'run')} by ${pluralize(new Set(runs.map(({ slug }) => slug)).size, 'teammate')}`,
     `${runs.filter(({ changed }) => changed).length} changed something`,
     ...(capped ? ['showing the latest 300'] : []),
   ].join(' · ')

@@ -9,8 +9,6 @@ export interface OfVisit {
   visit: Visit
 }
 
-export const counted = (count: number, thing: string): string => `${count} ${thing}${count === 1 ? '' : 's'}`
-
 interface WhenReadProps<Found> {
   reading: Reading<Found> | undefined
   loading: string

@@ -1,6 +1,8 @@
 /** The checks behind a result, in words. */
+
 import { recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
 import { capitalizeLabel } from '../../../base/text/capitalizeLabel'
+import { pluralize } from '../../../base/text/pluralize'
 import type { FeedCheck, FeedTaskCheck } from '../records'
 
 /** Only while it holds: a check from before a later review or revision says nothing of what there is now. */
@@ -42,7 +44,7 @@ export function checkLabel({ name, passedCase, passedTests }: FeedCheck): string
   if (plain) return capitalizeLabel(plain)
   if (isSavedCheck(name)) return 'Saved check'
   const suite = testSuiteName(name)
-  if (passedTests) return counted(passedTests, `${suite ?? 'automated'} test`)
+  if (passedTests) return pluralize(passedTests, `${suite ?? 'automated'} test`)
   return suite ? `${suite} tests` : 'Automated check'
 }
 
@@ -50,7 +52,7 @@ export function checkPassedLine({ name, passedCase, passedTests }: FeedCheck): s
   if (passedTests === 0) return 'The command finished with no passing tests'
   if (isPlainName(passedCase)) return `The test “${passedCase}” passed`
   const suite = testSuiteName(name)
-  if (passedTests) return `${counted(passedTests, suite ? `${suite} test` : 'test')} passed`
+  if (passedTests) return `${pluralize(passedTests, suite ? `${suite} test` : 'test')} passed`
   if (suite) return `The ${suite} test suite passed`
   if (isSavedCheck(name)) return 'The saved check passed'
   return isPlainName(name) ? `The check “${name}” passed` : 'The automated check passed'
@@ -66,16 +68,13 @@ export function checksSummary(checks: readonly FeedCheck[]): string {
     return `Both checks passed (${checks.map(({ name }) => `“${name}”`).join(' and ')}).`
   const parts = [
     passed[0] && (passed.length === 1 ? checkPassedLine(passed[0]) : `${passed.length} checks passed`),
-    failed && `${counted(failed, 'check')} failed`,
-    open && `${counted(open, 'check')} ${open === 1 ? 'is' : 'are'} still unconfirmed`,
+    failed && `${pluralize(failed, 'check')} failed`,
+    open && `${pluralize(open, 'check')} ${open === 1 ? 'is' : 'are'} still unconfirmed`,
   ]
   return `${new Intl.ListFormat('en').format(parts.filter(part => typeof part === 'string'))}.`
 }
 
 export const hasFailed = ({ name, passed }: FeedCheck): boolean => !passed && !isSavedCheck(name)
-
-export const counted = (number: number, thing: string): string =>
-  `${number} ${thing}${number === 1 ? '' : 's'}`
 
 const isSavedCheck = (name: string) => /^(?:the )?saved check$/i.test(name)
 

@@ -1,10 +1,10 @@
 import type { CompanyShapeStatus, ReviewInboxItem, ReviewInboxSource } from '../../../../types'
+import { pluralize } from '../../../base/text/pluralize'
 import {
   buildReviewInboxCurrentAuthority,
   buildReviewInboxCurrentHumanAsk,
   buildReviewInboxMissionChecklist,
 } from '../../../tasks/review/authority/authorityLines'
-import { pluralize } from '../../model/shared/text'
 import { collapse } from '../text'
 
 /** The approvals that wait for a person: all are counted, the first three told. */

@@ -1,7 +1,9 @@
 /** The answers to the commands that run the team's loop, hold it, or ask about a run that lasts. */
+
 import type { Result } from '../../../../types'
 import { type Fields, textOf } from '../../../base/json/fields'
-import { joinParts, pluralize } from '../../model/shared/text'
+import { pluralize } from '../../../base/text/pluralize'
+import { joinParts } from '../../model/shared/text'
 import type { SupervisorDecision } from '../supervisor/boundary'
 import type { CommanderSupervisor } from '../supervisor/record'
 import { cut } from '../text'

@@ -1,6 +1,6 @@
 import type { TaskProjectionTask } from '../../../../types'
+import { pluralize } from '../../../base/text/pluralize'
 import { count } from '../shared/lists'
-import { pluralize } from '../shared/text'
 import type { TeamHubGmModePlay } from '../types'
 import { taskAcceptedAt, taskIsCertifiedReviewCard } from './acceptance'
 

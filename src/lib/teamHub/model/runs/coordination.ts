@@ -1,6 +1,8 @@
 /** Who holds the work: of one run, by its task and the team's feed, and of several, by the strongest claim. */
+
 import type { TaskProjection, TaskProjectionTask, TaskProjectionTuskelEvent } from '../../../../types'
 import { finiteNumber, recordOf, trimmedTextOf } from '../../../base/json/fields'
+import { pluralize } from '../../../base/text/pluralize'
 import { firstBy } from '../shared/lists'
 import { coordinationRank } from '../shared/ranks'
 import {
@@ -9,7 +11,6 @@ import {
   humanizeSlug,
   joinParts,
   normalizeTaskStatus,
-  pluralize,
 } from '../shared/text'
 import { recordsIn } from '../tasks/taskFacts'
 import type { TeamHubCoordination, TeamHubRun, TeamHubRunInput } from '../types'

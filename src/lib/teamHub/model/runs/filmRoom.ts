@@ -1,8 +1,10 @@
 /** The review of one run's evidence: what it left behind, how that was checked, and what to do with it. */
+
 import type { NuvroTurnReceipt, TaskProjectionTask, TaskReview } from '../../../../types'
 import { textOf } from '../../../base/json/fields'
+import { pluralize } from '../../../base/text/pluralize'
 import { taskDisplayRef, taskDisplayTitle } from '../../../tasks/taskDisplay'
-import { clipPacketLine, pluralize } from '../shared/text'
+import { clipPacketLine } from '../shared/text'
 import type {
   TeamHubFilmRoom,
   TeamHubLoopStage,

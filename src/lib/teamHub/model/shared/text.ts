@@ -38,9 +38,6 @@ export const joinParts = (parts: readonly (string | false | null | undefined)[],
 export const namesPreview = (names: readonly string[], shown: number): string =>
   names.slice(0, shown).join(', ') + (names.length > shown ? ` + ${names.length - shown} more` : '')
 
-export const pluralize = (count: number, singular: string, plural = `${singular}s`): string =>
-  `${count} ${count === 1 ? singular : plural}`
-
 /** A short key that stays the same for the same text. */
 export function hashKey(text: string): string {
   let hash = 0

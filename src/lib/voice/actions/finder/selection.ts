@@ -1,6 +1,7 @@
 /** What is selected in the Finder. */
+
 import { isDirectoryAsync } from '../../../base/files/isDirectory'
-import { pluralize } from '../../../teamHub/model/shared/text'
+import { pluralize } from '../../../base/text/pluralize'
 import type { Desktop } from '../desktop'
 import { tell } from '../mac/appleScript'
 import { type Done, fail, rowOf } from '../outcome'

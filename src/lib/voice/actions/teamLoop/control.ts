@@ -1,10 +1,11 @@
 /** Runs, stops and pauses a project's loop, within narrower bounds than its own controls have. */
+
 import { type Fields, firstText, listOf, recordOf, textOf } from '../../../base/json/fields'
 import { clampInteger } from '../../../base/text/clampInteger'
+import { pluralize } from '../../../base/text/pluralize'
 import { autonomyPolicyRequiredResult } from '../../../security/confirmations'
 import { readTeamHubDurationState } from '../../../teamHub/loop/control/durationRecord'
 import { modeOf } from '../../../teamHub/loop/control/loopRequest'
-import { pluralize } from '../../../teamHub/model/shared/text'
 import { ActionRefusal, type Done, fail } from '../outcome'
 import { compactVoiceText } from '../words'
 import { getVoiceOrchestrationDurationStatus } from './status'

@@ -1,14 +1,15 @@
 /** What a project's loop is doing, in a sentence or on the clipboard. */
+
 import { basename } from 'node:path'
 import { readJsonStrict } from '../../../base/files/strictJson'
 import { listOf } from '../../../base/json/fields'
+import { pluralize } from '../../../base/text/pluralize'
 import {
   normalizeTeamCommanderSupervisorPayload,
   teamCommanderSupervisorPath,
 } from '../../../teamHub/loop/commanderSupervisor'
 import { readTeamHubLoopControl } from '../../../teamHub/loop/control/pauseSwitch'
 import { latestTeamHubReceipt } from '../../../teamHub/loop/receipts'
-import { pluralize } from '../../../teamHub/model/shared/text'
 import type { Desktop } from '../desktop'
 import { type Done, fail } from '../outcome'
 import { cleanText, compactVoiceText, joinLines } from '../words'

@@ -1,8 +1,10 @@
 /** What the person and the team say to each other about a campaign that exists. */
+
 import { nameOf, shortened } from '../../../../lib/apps/zeroDizevudi/words'
+import { pluralize } from '../../../../lib/base/text/pluralize'
 import type { CampaignView, TalkTurn } from '../../../../types'
 import type { CampaignsState } from '../model/campaigns'
-import { counted, stillToDo } from '../model/wording'
+import { stillToDo } from '../model/wording'
 import type { DialogueSession } from './dialogue'
 
 export type Conversation = (session: DialogueSession, campaign: CampaignView) => Promise<void>
@@ -54,7 +56,7 @@ export const clearStuckConversation: Conversation = async ({ ask, busy, request,
   busy(lead, 'Clearing')
   const clear = await request('control', { id, verb: 'clear' })
   if (!clear.ok) return say(lead, `It didn’t clear: ${clear.error}`, true)
-  await say(lead, `Cleared ${counted(clear.cleared ?? 0, 'stuck mission')}.`)
+  await say(lead, `Cleared ${pluralize(clear.cleared ?? 0, 'stuck mission')}.`)
 }
 
 export const pauseConversation: Conversation = async ({ busy, request, say }, { id, owner }) => {
@@ -100,7 +102,7 @@ export const oneOnOneConversation =
     const kept = own.filter(({ outcome }) => outcome === 'kept').length
     const record =
       own.length > 0
-        ? `On “${title}” I’ve had ${counted(own.length, 'mission')}, ${kept} kept.`
+        ? `On “${title}” I’ve had ${pluralize(own.length, 'mission')}, ${kept} kept.`
         : `I haven’t finished a mission on “${title}” yet.`
     const choices = [...OPENERS, SOMETHING_ELSE, GOODBYE]
     const choice = choices[await ask(name, `Hey. ${record} What’s on your mind?`, choices)]

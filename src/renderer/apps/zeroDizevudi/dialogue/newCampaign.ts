@@ -1,7 +1,9 @@
 /** From a folder and a question to a campaign at work. Nothing starts before the person has said yes to the test. */
+
 import { nameOf } from '../../../../lib/apps/zeroDizevudi/words'
+import { pluralize } from '../../../../lib/base/text/pluralize'
 import type { Project } from '../../../../types'
-import { counted, dollars, stillToDo } from '../model/wording'
+import { dollars, stillToDo } from '../model/wording'
 import type { DialogueSession } from './dialogue'
 import { GUIDE } from './statusLine'
 
@@ -37,7 +39,7 @@ export async function newCampaignConversation(
   const place = await request('inspect', { folder })
   if (!place.ok) return say(GUIDE, place.error, true)
 
-  const plan = await agreeOnTest(session, folder, `${place.name}: ${counted(place.files, 'thing')} in it.`)
+  const plan = await agreeOnTest(session, folder, `${place.name}: ${pluralize(place.files, 'thing')} in it.`)
   if (!plan) return
   const leads = [...new Set([...place.members, 'researcher', 'builder'])].filter(slug => slug !== 'validator')
   const offered = leads.map(slug => ({

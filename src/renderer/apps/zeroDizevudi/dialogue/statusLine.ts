@@ -1,6 +1,7 @@
 import { isRunning, nameOf, shortened } from '../../../../lib/apps/zeroDizevudi/words'
+import { pluralize } from '../../../../lib/base/text/pluralize'
 import type { CampaignDetail, Result } from '../../../../types'
-import { budgetSentence, counted } from '../model/wording'
+import { budgetSentence } from '../model/wording'
 import type { DialogueLine } from './dialogue'
 
 export const GUIDE = 'Orb'
@@ -33,7 +34,10 @@ export function campaignStatusLine(
   if (state === 'paused') return line(lead, 'Paused.')
   if (state === 'out_of_budget') return line(lead, `We hit the spending cap. ${budget}`)
   if (!view.working)
-    return line(lead, `${view.stopped ?? `Resting after ${counted(missions.length, 'mission')}.`} ${budget}`)
+    return line(
+      lead,
+      `${view.stopped ?? `Resting after ${pluralize(missions.length, 'mission')}.`} ${budget}`,
+    )
 
   const newest = view.activity.at(-1)
   if (newest) return line(nameOf(newest.who), shortened(newest.text, 140))

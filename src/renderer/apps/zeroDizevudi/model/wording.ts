@@ -15,8 +15,6 @@ export const dollars = (amount: number): string => `$${amount.toFixed(Number.isI
 export const budgetSentence = ({ spent, total }: CampaignView['budget']): string =>
   `Spent ${dollars(spent)} of ${dollars(total)}.`
 
-export const counted = (count: number, thing: string): string => `${count} ${thing}${count === 1 ? '' : 's'}`
-
 /** A plain text without a full stop ends in dots. A label needs neither. */
 export const asLabel = (text = ''): string => text.replace(/…$/, '')
 

@@ -1,7 +1,8 @@
 /** The backend's day as the rows of the table: who, what happened last, and what to do next. */
+
 import { firstOfEach } from '../../../../lib/apps/screen/rawValues'
 import { hasText, listOf, textOf } from '../../../../lib/base/json/fields'
-import { pluralize } from '../../../../lib/teamHub/model/shared/text'
+import { pluralize } from '../../../../lib/base/text/pluralize'
 import type { CrmDeskDay, CrmDeskPerson, CrmDraft } from '../../../../types'
 import { calendarDaysBetween, formatDeskTime, nextSendWindowOpening } from './deskTimes'
 
