@@ -6,7 +6,6 @@
 import type { MembersNeighbours as Members } from '../lib/members/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
 import type { ReviewInboxNeighbours as ReviewInbox } from '../lib/tasks/review/neighbours'
-import type { VoiceActionsNeighbours as VoiceActions } from '../lib/voice/actions/neighbours'
 
 /** Read by `scripts/team-hub-loop-cadence.ts`. */
 export const companyShape = { hasStatusScript: false }
@@ -24,8 +23,4 @@ export const homePlayer: Projects['homePlayer'] & Members['homePlayer'] = {
   status: async () => ({ state: 'unsupported' }),
   sign: async () => ({ state: 'unsupported' }),
   homeStatusWithJobs: async status => status,
-}
-
-export const browserPages: VoiceActions['browserPages'] = {
-  runPageAction: () => Promise.reject(new Error('Spoken actions on a browser page are not available yet.')),
 }

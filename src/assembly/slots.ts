@@ -328,4 +328,9 @@ export const desktopToolsSlots = (areas: Areas): DesktopToolsNeighbours => ({
   },
 })
 
-export const voiceActionsSlots = (): VoiceActionsNeighbours => ({ browserPages: absent.browserPages })
+export const voiceActionsSlots = (): VoiceActionsNeighbours => ({
+  browserPages: {
+    runPageAction: async (...request) =>
+      (await import('../lib/voice/browser/runPageAction')).runPageAction(...request),
+  },
+})

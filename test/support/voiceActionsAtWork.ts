@@ -4,7 +4,7 @@ import { vi } from 'vitest'
 import { nearestDisplay } from '../../shell/displays'
 import { type DesktopActionsNeeds, desktopActionsFeature } from '../../src/features/voice/desktopActions'
 import type { Fields } from '../../src/lib/base/json/fields'
-import { createProcessCapture } from '../../src/lib/base/process/runProcessCapture'
+import { createProcessCapture, type RunProcessCapture } from '../../src/lib/base/process/runProcessCapture'
 import { createActionTickets } from '../../src/lib/security/actionTickets'
 import { createConfirmations } from '../../src/lib/security/confirmations'
 import type { Desktop } from '../../src/lib/voice/actions/desktop'
@@ -26,20 +26,22 @@ const displays = [
 
 interface Options {
   platform?: NodeJS.Platform
+  /** Answers in the place of the stand-in Mac's programs. */
+  programs?: RunProcessCapture
   /** For the actions on a project's loop. */
   loop?: Pick<DispatcherNeeds['loop'], 'pauseSwitch' | 'boundedRuns' | 'durationRuns'> & {
     projectPath: string
   }
 }
 
-export function voiceActionsAtWork({ platform = 'darwin', loop }: Options = {}) {
+export function voiceActionsAtWork({ platform = 'darwin', programs, loop }: Options = {}) {
   const [standIn, home, tickets] = [fakeMac(), temporaryFolder(), createActionTickets()]
   const confirmations = createConfirmations(tickets)
   const run = createProcessCapture({
     agentPathEnv: () => process.env,
     defaultSpawnCwdAsync: async () => home,
   })
-  const mac = createMac({ ...standIn.machine, platform }, run)
+  const mac = createMac({ ...standIn.machine, platform }, programs ?? run)
   const clipboard = {
     text: '',
     readText: async () => clipboard.text,

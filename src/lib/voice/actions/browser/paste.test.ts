@@ -1,8 +1,10 @@
-import { runInNewContext } from 'node:vm'
 import { expect, test } from 'vitest'
+import { pageActionsAtWork } from '../../../../../test/support/pageActionsAtWork'
 import { voiceActionsAtWork } from '../../../../../test/support/voiceActionsAtWork'
 
 const NAMED = 'paste_clipboard_to_browser_named_field'
+
+const open = pageActionsAtWork()
 
 test.each([
   ['my token', 'notes'],
@@ -16,44 +18,18 @@ test.each([
 })
 
 test('the text reaches the best field that is safe, as it is', async () => {
-  const { act, clipboard, standIn, scripts } = voiceActionsAtWork()
+  const { act, clipboard, page } = await open(
+    '<input name="your email"><input name="email" readonly><input name="email to sign in"><input name="email address">',
+    { app: 'Safari' },
+  )
   clipboard.text = '\\"]))}); alert(1) // $& `'
-  standIn.answer(
-    'osascript',
-    { when: 'frontmost', stdout: 'Safari' },
-    { when: 'front document', stdout: 'Form\nhttps://example.org/' },
+  expect((await act(NAMED, { query: 'Phone' })).error).toBe(
+    'Could not paste clipboard into browser field Phone: no_safe_named_clipboard_field.',
   )
-  expect((await act(NAMED, { query: 'Email' })).error).toBe(
-    'Could not paste clipboard into browser field Email: no safe matching field.',
-  )
-
-  const field = (name: string, more = {}) => ({
-    tagName: 'INPUT',
-    type: 'text',
-    value: '',
-    getAttribute: (attribute: string) => (attribute === 'name' ? name : null),
-    getBoundingClientRect: () => ({ width: 90, height: 20 }),
-    dispatchEvent() {},
-    ...more,
-  })
-  const fields = [
-    field('your email'),
-    field('email', { readOnly: true }),
-    field('email to sign in'),
-    field('email address'),
-  ]
-  // AppleScript reads these escapes as JSON does.
-  const code = JSON.parse(/do JavaScript (".*") in current tab/.exec(String(scripts().at(-1)))![1]!)
-  const stdout = runInNewContext(code, {
-    document: { querySelectorAll: () => fields },
-    getComputedStyle: () => ({}),
-    Event,
-  })
-  expect(fields.map(({ value }) => value)).toEqual(['', '', '', clipboard.text])
-
-  standIn.answer('osascript', { when: 'frontmost', stdout: 'Safari' }, { when: 'do JavaScript', stdout })
   expect(await act(NAMED, { query: 'Email' })).toMatchObject({
     message: 'Pasted clipboard into browser field email address.',
     observed: { index: 4, matchScore: 1 },
   })
+  const fields = await page.locator('input').all()
+  expect(await Promise.all(fields.map(field => field.inputValue()))).toEqual(['', '', '', clipboard.text])
 })

@@ -1,0 +1,96 @@
+/** Finds the safe button or link that the person named. */
+import {
+  CONTROL_LABEL,
+  controlFacts,
+  declaredAddress,
+  isSafeControl,
+  LINK_LABEL,
+  LINKS,
+  linkAddress,
+  PAGE_CONTROLS,
+} from '../page/controls.page.js'
+import {
+  all,
+  attribute,
+  bestNamed,
+  cut,
+  hasAria,
+  isDisabled,
+  scrollToMiddle,
+  tagAndRole,
+  takeFocus,
+} from '../page/elements.page.js'
+import { CONTROL_LIST, FIELD_LIST } from '../wordLists'
+
+/** @import { AnyElement } from '../page/elements.page.js' */
+
+const NO_CONTROL = { ok: false, error: 'no_safe_named_control' }
+
+/** @param {string} query */
+export function focusNamedControl(query) {
+  const match = usableControl(query)
+  return match ? { ...controlAnswer(match), ok: takeFocus(match.element) } : NO_CONTROL
+}
+
+/** @param {string} query */
+export function namedControlStatus(query) {
+  const match = bestNamed(all(PAGE_CONTROLS), query, CONTROL_LABEL, (control, label) =>
+    isSafeControl(control, label, FIELD_LIST),
+  )
+  if (!match) return NO_CONTROL
+  return {
+    ...controlAnswer(match),
+    disabled: isDisabled(match.element),
+    ariaExpanded: attribute(match.element, 'aria-expanded'),
+    ariaPressed: attribute(match.element, 'aria-pressed'),
+    ariaCurrent: attribute(match.element, 'aria-current'),
+  }
+}
+
+/** A link is followed without a click, so neither its handlers nor its `target` have a say. @param {string} query */
+export function activateNamedControl(query) {
+  const match = usableControl(query)
+  if (!match) return NO_CONTROL
+  const answer = controlAnswer(match)
+  scrollToMiddle(match.element)
+  if (answer.kind === 'link') location.href = answer.href
+  else if (typeof match.element.click === 'function') match.element.click()
+  else return { ...answer, ok: false, error: 'control_not_clickable' }
+  return answer
+}
+
+/** @param {string} query */
+export const linkToOpen = query => namedLink(query, linkAddress, CONTROL_LIST)
+
+/** @param {string} query */
+export const linkToCopy = query => namedLink(query, declaredAddress, FIELD_LIST)
+
+/** @param {string} query */
+const usableControl = query =>
+  bestNamed(
+    all(PAGE_CONTROLS),
+    query,
+    CONTROL_LABEL,
+    (control, label) => !isDisabled(control) && isSafeControl(control, label, CONTROL_LIST),
+  )
+
+/** @param {string} query @param {(link: AnyElement) => string} addressOf @param {RegExp} blockedLabels */
+function namedLink(query, addressOf, blockedLabels) {
+  const match = bestNamed(
+    all(LINKS),
+    query,
+    LINK_LABEL,
+    (link, label) => !hasAria(link, 'disabled') && !blockedLabels.test(label) && addressOf(link) !== '',
+  )
+  return match
+    ? { ...matchAnswer(match), ...tagAndRole(match.element), href: addressOf(match.element) }
+    : { ok: false }
+}
+
+/** @typedef {NonNullable<ReturnType<typeof bestNamed>>} Match */
+
+/** @param {Match} match */
+const matchAnswer = ({ label, index, score }) => ({ ok: true, label: cut(label, 160), index, score })
+
+/** @param {Match} match */
+const controlAnswer = match => ({ ...matchAnswer(match), ...controlFacts(match.element) })

@@ -1,0 +1,44 @@
+/** Addresses that came from a page: checked once more here, then opened or written as Markdown. */
+import type { Fields } from '../../base/json/fields'
+import { isHttpUrl } from '../../base/text/webAddress'
+import { isSafari, tellBrowser } from '../actions/browser/frontTab'
+import type { Desktop } from '../actions/desktop'
+import { quoted } from '../actions/mac/appleScript'
+import { fail } from '../actions/outcome'
+import { asText } from '../actions/words'
+
+const LONGEST_MARKDOWN = 700
+
+/** In its normal form. `subject` begins the refusal, which `observed` joins. */
+export const addressToCopy = (href: unknown, subject: string, observed: Fields): string =>
+  isHttpUrl(href) ? new URL(href).href : fail(`${subject} URL was invalid.`, { observed })
+
+/** As `addressToCopy`, but another scheme has a refusal of its own. */
+export function addressToOpen(href: unknown, subject: string, observed: Fields): string {
+  if (URL.canParse(asText(href)) && !isHttpUrl(href)) fail(`${subject} protocol was blocked.`, { observed })
+  return addressToCopy(href, subject, observed)
+}
+
+/** At the end of the front window, and shown. */
+export async function openInNewTab({ mac }: Desktop, browser: string, address: string): Promise<void> {
+  const properties = `with properties {URL:${quoted(address)}}`
+  const lines = isSafari(browser)
+    ? ['tell front window', `set current tab to (make new tab at end of tabs ${properties})`, 'end tell']
+    : [
+        `make new tab at end of tabs of front window ${properties}`,
+        'set active tab index of front window to (count tabs of front window)',
+      ]
+  await mac.script(tellBrowser(browser, ...lines), 5000)
+}
+
+/** Where it gets too long the text gives way, down to one character: a cut address would be another address. */
+export function markdownLink(text: string, address: string): string {
+  const target = `(${address.replaceAll(')', '%29')})`
+  let label = ''
+  for (const character of text) {
+    const longer = label + character.replace(/[\\[\]]/, '\\$&')
+    if (label && `[${longer}]${target}`.length > LONGEST_MARKDOWN) break
+    label = longer
+  }
+  return `[${label}]${target}`
+}

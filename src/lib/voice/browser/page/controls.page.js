@@ -1,0 +1,70 @@
+/** Buttons and links, and which of them a spoken word may touch. */
+import { attribute, OWN_TEXT, tagAndRole, tagOf, typeOf } from './elements.page.js'
+
+/** @import { AnyElement } from './elements.page.js' */
+
+export const PAGE_CONTROLS =
+  'button, input[type="button" i], a[href], summary, [role="button"], [role="link"]'
+export const LINKS = 'a[href], [role="link"]'
+export const CONTROL_LABEL = ['labels', 'aria-label', 'title', 'value', 'name', 'id', ...OWN_TEXT]
+export const LINK_LABEL = ['aria-label', 'title', 'name', 'id', ...OWN_TEXT]
+
+/** @param {AnyElement} element @param {string} role */
+const hasRole = (element, role) => attribute(element, 'role').toLowerCase() === role
+
+/** @param {AnyElement} element */
+export const isLink = element => tagOf(element) === 'a' || hasRole(element, 'link')
+
+/** @param {AnyElement} element */
+export const isButton = element =>
+  ['button', 'input', 'summary'].includes(tagOf(element)) || hasRole(element, 'button')
+
+/** Whatever its role says, also from outside its form, and also as a part of such a button. @param {AnyElement} element */
+export function submitsOrResets(element) {
+  const button = /** @type {HTMLInputElement | null} */ (element.closest('button, input'))
+  return Boolean(button?.form && ['submit', 'reset', 'image'].includes(button.type))
+}
+
+/** @param {AnyElement} element */
+export function isSafeButton(element) {
+  const tag = tagOf(element)
+  if (tag === 'summary' || (['button', 'input'].includes(tag) && typeOf(element) === 'button')) return true
+  return hasRole(element, 'button') && !element.closest('form') && !submitsOrResets(element)
+}
+
+/** Absolute, and empty unless it is http or https. @param {string} address @param {string} base */
+export function webAddress(address, base) {
+  try {
+    const { protocol, href } = new URL(address, base)
+    return address && ['http:', 'https:'].includes(protocol) ? href : ''
+  } catch {
+    return ''
+  }
+}
+
+/** In a drawing, the property is no text. @param {AnyElement} element */
+const hrefOf = element => (typeof element.href === 'string' && element.href) || attribute(element, 'href')
+
+/** @param {AnyElement} element */
+export const linkAddress = element => webAddress(hrefOf(element), location.href)
+
+/** Resolved against the document's base, and what is no `a` may name it in `data-href`. @param {AnyElement} element */
+export const declaredAddress = element =>
+  webAddress(
+    tagOf(element) === 'a' ? hrefOf(element) : attribute(element, 'href') || attribute(element, 'data-href'),
+    document.baseURI,
+  )
+
+/** What is both a link and a button must pass as both. @param {AnyElement} element @param {string} label @param {RegExp} blockedLabels */
+export const isSafeControl = (element, label, blockedLabels) =>
+  !blockedLabels.test(label) &&
+  (!isLink(element) || linkAddress(element) !== '') &&
+  (!isButton(element) || isSafeButton(element))
+
+/** @param {AnyElement} element */
+export const controlFacts = element => ({
+  ...tagAndRole(element),
+  type: typeOf(element),
+  kind: isLink(element) ? 'link' : 'button',
+  href: isLink(element) ? linkAddress(element) : '',
+})

@@ -1,0 +1,128 @@
+/** What every script in the person's page knows of texts and elements. */
+import { SENSITIVE_TEXT } from '../wordLists'
+
+/** @typedef {HTMLElement & Record<string, any>} AnyElement A page's element may have or lack any property. */
+
+export const REDACTED = '[redacted]'
+
+/** @param {unknown} text */
+export const clean = text =>
+  String(text ?? '')
+    .replace(/\s+/g, ' ')
+    .trim()
+
+/** @param {unknown} text */
+export const normalized = text => clean(text).toLowerCase()
+
+/** Never leaves half of an emoji. @param {string} text @param {number} longest */
+export const cut = (text, longest) => text.slice(0, longest).replace(/[\ud800-\udbff]$/, '')
+
+/** @param {string} text */
+export const isSensitive = text => SENSITIVE_TEXT.test(text)
+
+/** The whole text is judged, also what the cut drops. @param {string} text */
+export const redacted = (text, longest = text.length) => (isSensitive(text) ? REDACTED : cut(text, longest))
+
+/** In document order. @param {string} selector @param {ParentNode} within */
+export const all = (selector, within = document) =>
+  /** @type {AnyElement[]} */ ([...within.querySelectorAll(selector)])
+
+/** A selector. @param {string[]} roles */
+export const withRole = (...roles) => roles.map(role => `[role="${role}"]`).join(', ')
+
+/** Null when the focus is on nothing but the page. */
+export function focusedElement() {
+  const element = /** @type {AnyElement | null} */ (document.activeElement)
+  return element === document.body || element === document.documentElement ? null : element
+}
+
+/** As written, and empty when absent. @param {Element} element @param {string} name */
+export const attribute = (element, name) => element.getAttribute(name) ?? ''
+
+/** @param {Element} element */
+export const tagOf = element => element.tagName.toLowerCase()
+
+/** A `button` that names no type has the type "submit". @param {AnyElement} element */
+export const typeOf = element => String(attribute(element, 'type') || element.type || '').toLowerCase()
+
+/** @param {AnyElement} element */
+export const tagAndRole = element => ({ tag: tagOf(element), role: attribute(element, 'role') })
+
+/** @param {AnyElement} element */
+export const shownText = element => clean(element.innerText || element.textContent)
+
+/** The element's own text, as sources of a label. */
+export const OWN_TEXT = ['innerText', 'textContent']
+export const SHORT_FIELD_LABEL = ['labels', 'aria-label', 'placeholder', 'name', 'id']
+export const FIELD_LABEL = [...SHORT_FIELD_LABEL, ...OWN_TEXT]
+
+/** @param {AnyElement} element @param {string} source "labels", one of `OWN_TEXT`, or an attribute's name. */
+function textFrom(element, source) {
+  if (source === 'labels') return clean([...(element.labels ?? [])].map(shownText).join(' '))
+  return clean(OWN_TEXT.includes(source) ? element[source] : element.getAttribute(source))
+}
+
+/** All of these sources that say something, repeats included. @param {AnyElement} element @param {string[]} sources */
+export const labelOf = (element, sources) =>
+  sources
+    .map(source => textFrom(element, source))
+    .filter(Boolean)
+    .join(' ')
+
+/** The first of these sources that says something. @param {AnyElement} element @param {string[]} sources */
+export const firstTextOf = (element, sources) =>
+  sources.reduce((found, source) => found || textFrom(element, source), '')
+
+/** @param {Element} element @param {string} state */
+export const hasAria = (element, state) => element.getAttribute(`aria-${state}`) === 'true'
+
+/** @param {AnyElement} element */
+export const isDisabled = element => element.disabled === true || hasAria(element, 'disabled')
+
+/** @param {AnyElement} element */
+export const isReadOnly = element => element.readOnly === true || hasAria(element, 'readonly')
+
+/** @param {AnyElement} element */
+export const isRequired = element => element.required === true || hasAria(element, 'required')
+
+/** Being covered, transparent or scrolled away doesn't count. @param {Element} element */
+export function isVisible(element) {
+  const { width, height } = element.getBoundingClientRect()
+  if (!(width > 0 && height > 0)) return false
+  const { display, visibility } = getComputedStyle(element)
+  return display !== 'none' && visibility !== 'hidden'
+}
+
+/** @param {Element} element */
+export const scrollToMiddle = element => element.scrollIntoView({ block: 'center', inline: 'nearest' })
+
+/** Whether it has the focus afterwards. @param {HTMLElement} element */
+export function takeFocus(element) {
+  scrollToMiddle(element)
+  element.focus()
+  return document.activeElement === element
+}
+
+/** 0 when they are equal, 1 when the label starts so, 2 when it holds it, else -1. @param {string} label @param {string} query */
+export function rankOf(label, query) {
+  const [text, wanted] = [normalized(label), normalized(query)]
+  return [text === wanted, text.startsWith(wanted), text.includes(wanted)].indexOf(true)
+}
+
+/**
+ * The visible element whose label fits a spoken name best; of equals, the earliest. `index` counts from 1.
+ * @param {AnyElement[]} elements @param {string} query @param {string[]} sources
+ * @param {(element: AnyElement, label: string) => boolean} isAllowed
+ */
+export function bestNamed(elements, query, sources, isAllowed) {
+  let best = null
+  for (const [position, element] of elements.entries()) {
+    const label = labelOf(element, sources)
+    const score = rankOf(label, query)
+    const isBetter = score >= 0 && (best === null || score < best.score)
+    if (isBetter && isAllowed(element, label) && isVisible(element))
+      best = { element, label, index: position + 1, score }
+    if (best?.score === 0) break
+  }
+  return best
+}

@@ -1,0 +1,134 @@
+/** What the browser tells of its tabs without a script in the page: their titles and addresses. */
+import { finiteNumber } from '../../../base/json/fields'
+import { frontAppName, isSafari, readFrontTab, tellBrowser } from '../../actions/browser/frontTab'
+import type { Desktop } from '../../actions/desktop'
+import { type Done, fail } from '../../actions/outcome'
+import { compactVoiceText, joinLines } from '../../actions/words'
+import { type PageActions, requireBrowser } from '../bridge'
+import { copyText, pageText } from '../copies'
+import { addressToOpen, markdownLink, openInNewTab } from '../links'
+
+const NO_URL = 'No supported browser URL to copy.'
+
+export const tabActions = {
+  copy_browser_url: copyVoiceBrowserUrl,
+  copy_browser_context: copyVoiceBrowserContext,
+  copy_browser_markdown_link: copyVoiceBrowserMarkdownLink,
+  duplicate_browser_tab: duplicateVoiceBrowserTab,
+  browser_tabs_status: getVoiceBrowserTabsStatus,
+  copy_browser_tabs_summary: copyVoiceBrowserTabsSummary,
+} satisfies PageActions
+
+async function copyVoiceBrowserUrl(desktop: Desktop): Promise<Done> {
+  const { front, wholeUrl } = await readFrontTab(desktop)
+  await desktop.clipboard.writeText(wholeUrl || fail(NO_URL))
+  return { message: 'Copied current page URL.', observed: front }
+}
+
+async function copyVoiceBrowserContext(desktop: Desktop): Promise<Done> {
+  const { front, wholeUrl } = await readFrontTab(desktop)
+  // The title is short already, so a cut could only spoil the address.
+  const text = pageText({ ...front, url: wholeUrl }, [], Number.POSITIVE_INFINITY)
+  if (!text) fail('No supported browser page context to copy.')
+  return copyText(desktop, text, 'Copied current page context.', front)
+}
+
+async function copyVoiceBrowserMarkdownLink(desktop: Desktop): Promise<Done> {
+  const { front, wholeUrl } = await readFrontTab(desktop)
+  const link = markdownLink(front.title || front.url, wholeUrl || fail(NO_URL))
+  return copyText(desktop, link, 'Copied current page Markdown link.', front)
+}
+
+async function duplicateVoiceBrowserTab(desktop: Desktop): Promise<Done> {
+  const { front, wholeUrl } = await readFrontTab(desktop)
+  const { frontApp, url } = front
+  requireBrowser(frontApp)
+  const address = addressToOpen(
+    wholeUrl,
+    'Current browser tab',
+    URL.canParse(wholeUrl) ? { frontApp, url } : { frontApp },
+  )
+  await openInNewTab(desktop, frontApp, address)
+  return {
+    message: 'Opened current page in a new tab.',
+    observed: { ...front, url: address, openedInNewTab: true, duplicatedCurrentTab: true },
+  }
+}
+
+async function getVoiceBrowserTabsStatus(desktop: Desktop): Promise<Done> {
+  const { observed } = await readVoiceBrowserTabsSummary(desktop)
+  const spoken = observed.tabs
+    .slice(0, 5)
+    .map(
+      ({ index, active, title, url }) =>
+        `${active ? 'active ' : ''}${index}. ${compactVoiceText(title || url, 90)}`,
+    )
+  return {
+    message: `${observed.count} browser tabs open. ${spoken.join('; ')}`,
+    observed: { ...observed, spokenCount: spoken.length },
+  }
+}
+
+async function copyVoiceBrowserTabsSummary(desktop: Desktop): Promise<Done> {
+  const { text, observed } = await readVoiceBrowserTabsSummary(desktop)
+  return copyText(desktop, text, `Copied ${observed.shown} browser tab summaries.`, observed)
+}
+
+async function readVoiceBrowserTabsSummary(desktop: Desktop) {
+  desktop.mac.require('Browser tab summary requires macOS.')
+  const frontApp = await frontAppName(desktop)
+  requireBrowser(frontApp)
+  const { count, activeIndex, tabs } = parseTabListing(await desktop.mac.script(listTabs(frontApp), 5000))
+  if (tabs.length === 0) fail('No browser tabs to copy.')
+
+  const lines = tabs.map(
+    ({ index, active, title, url }) =>
+      `${active ? '*' : '-'} ${index}. ${[title, url].filter(Boolean).join(' - ')}`,
+  )
+  const text = joinLines([`Browser tabs (${frontApp}): ${count}`, ...lines], 1800)
+  return {
+    text,
+    observed: { frontApp, count, shown: tabs.length, activeIndex, tabs, characterCount: text.length },
+  }
+}
+
+function listTabs(browser: string): string[] {
+  const [activeIndex, title] = isSafari(browser)
+    ? ['index of current tab', 'name']
+    : ['active tab index', 'title']
+  return tellBrowser(
+    browser,
+    'set tabCount to count of tabs of front window',
+    `set activeIndex to ${activeIndex} of front window`,
+    'set tabLines to {}',
+    'repeat with i from 1 to tabCount',
+    'set tabRef to tab i of front window',
+    'set activeMark to " "',
+    'if i is activeIndex then set activeMark to "*"',
+    `set end of tabLines to activeMark & (${title} of tabRef) & linefeed & (URL of tabRef)`,
+    'end repeat',
+    `set AppleScript's text item delimiters to linefeed & "--TAB--" & linefeed`,
+    'return (tabCount as text) & linefeed & (activeIndex as text) & linefeed & (tabLines as text)',
+  )
+}
+
+function parseTabListing(listing: string) {
+  const [total, activeLine, ...lines] = listing.split(/\r?\n/)
+  const activeIndex = finiteNumber(activeLine)
+  const tabs = lines
+    .join('\n')
+    // A last tab with neither title nor address has been trimmed away.
+    .split(/\n--TAB--(?:\n|$)/)
+    .map((record, position) => {
+      const [markedTitle = '', url] = record.split('\n')
+      return {
+        index: position + 1,
+        active: markedTitle.startsWith('*') || position + 1 === activeIndex,
+        title: compactVoiceText(markedTitle.slice(1), 120),
+        url: compactVoiceText(url, 180),
+      }
+    })
+    .filter(({ title, url }) => title || url)
+    .slice(0, 12)
+  return { count: finiteNumber(total) || tabs.length, activeIndex, tabs }
+}
