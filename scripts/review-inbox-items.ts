@@ -1,6 +1,6 @@
 /** Prints the decisions that wait in a project, with what is allowed for each right now. */
 import { resolve } from 'node:path'
-import { statusPacket } from '../src/assembly/absent'
+import { buildCompanyShapeStatus } from '../src/lib/companyShape/packet/buildStatus'
 import { withLiveAuthority } from '../src/lib/tasks/review/liveAuthority'
 import { readProjectReviewInboxItems } from '../src/lib/tasks/review/reviewInbox'
 import { runScript } from './lib/runScript'
@@ -16,6 +16,10 @@ runScript({ strict: false }, async ({ args }) => {
   const listing = await readProjectReviewInboxItems(root, after('--status') || 'all')
   const isPlain = args.includes('--no-live-authority')
   console.log(
-    JSON.stringify(isPlain ? listing : await withLiveAuthority(root, listing, statusPacket), null, 2),
+    JSON.stringify(
+      isPlain ? listing : await withLiveAuthority(root, listing, { buildCompanyShapeStatus }),
+      null,
+      2,
+    ),
   )
 })

@@ -5,14 +5,9 @@
  */
 import type { MembersNeighbours as Members } from '../lib/members/neighbours'
 import type { ProjectsNeighbours as Projects } from '../lib/projects/neighbours'
-import type { ReviewInboxNeighbours as ReviewInbox } from '../lib/tasks/review/neighbours'
 
 /** Read by `scripts/team-hub-loop-cadence.ts`. */
 export const companyShape = { hasStatusScript: false }
-
-export const statusPacket: ReviewInbox = {
-  buildCompanyShapeStatus: () => Promise.reject(new Error('The company-shape status is not available yet.')),
-}
 
 export const homePlayer: Projects['homePlayer'] & Members['homePlayer'] = {
   stopWarmProcess: async () => {},

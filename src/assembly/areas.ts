@@ -76,6 +76,7 @@ export const lateAreas = {
   cloudComputer: async () => (await import('./cloudEngine/cloudComputer')).assembleCloudComputer,
   cloudProjects: async () => (await import('./projects/cloudProjects')).assembleCloudProjects,
   teamHub: async () => (await import('./teamHub')).assembleTeamHub,
+  companyShape: async () => (await import('./companyShape')).assembleCompanyShape,
   scorecards: async () => (await import('./pains/scorecards')).assembleScorecards,
   tasks: async () => (await import('./tasks/index')).assembleTasks,
   members: async () => (await import('./members/index')).assembleMembers,

@@ -1,8 +1,10 @@
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { fakeNuvro } from '../../fakes/nuvro/fakeNuvro'
 import { launchForTest, startApplication } from '../../support/application'
+import { batchProject } from '../../support/companyShape'
 import { gitProject } from '../../support/gitProject'
 import { person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
@@ -74,6 +76,15 @@ test('a room starts its task, a document gets its plan, and a mission tells how 
     projectRoot: root,
     items: [],
   })
+
+  const statusOf = (path: string) => app.inPage((tarquen, path) => tarquen.getCompanyShapeStatus(path), path)
+  expect(await statusOf(join(root, 'nuvro'))).toEqual({
+    schema: 'nuvro.company_shape_status.v1',
+    error: 'invalid project',
+  })
+  expect(await statusOf(root)).toMatchObject({ projectRoot: root, verdict: 'not-ready-for-release' })
+  mkdirSync(join(root, 'nuvro/features/company-shape/strategy.md'), { recursive: true })
+  expect(await statusOf(root)).toMatchObject({ error: expect.stringContaining('EISDIR'), verdict: 'unknown' })
 })
 
 test('the review inbox is printed from a shell', async () => {
@@ -84,4 +95,19 @@ test('the review inbox is printed from a shell', async () => {
   const listing = JSON.parse(script.printed.out)
   expect(listing).toMatchObject({ totalCount: 1, items: [{ status: 'accepted-proof' }] })
   expect(listing).not.toHaveProperty('liveAuthority')
+})
+
+test('from a shell, a decision of the batch comes with what is allowed right now', async () => {
+  const { home, root } = gitProject({ 'nuvro/features/review-inbox/items/a.md': '> source_task: TRQ-309' })
+  batchProject(root).lanePacket('lane-d-media')
+  const script = launchForTest({ home, script: 'scripts/review-inbox-items.js', args: ['--project', root] })
+  expect(await script.exited).toBe(0)
+  expect(JSON.parse(script.printed.out)).toMatchObject({
+    items: [
+      {
+        currentAuthority: expect.stringMatching(/^lane-d-media; 1\/5 lanes; .*askable=true; safeToAct=false/),
+      },
+    ],
+    liveAuthority: { statusVerdict: 'not-ready-for-release', safeToAct: false },
+  })
 })

@@ -1,5 +1,6 @@
 /** Reads one decision from its markdown. People and tools write these files; the application never does. */
 import type { ReviewInboxItem } from '../../../types'
+import { markdownSection } from '../../base/text/markdownSection'
 import { describeReviewInboxStatus } from './inboxStatus'
 
 const DECISION_TYPES = /\b(?:approve|hold|stop|reject|clarify|delegate|fund|grant access|accept proof)\b/g
@@ -24,7 +25,7 @@ const GUARDS = {
 export function parseReviewInboxItem(markdown: string, path: string): ReviewInboxItem {
   const lines = markdown.split(/\r?\n/)
   const meta = (key: string) => valuesOf(lines, new RegExp(`^> ${key}:(.*)`))[0] ?? ''
-  const section = (heading: string) => sectionOf(lines, heading)
+  const section = (heading: string) => markdownSection(markdown, heading)
   const trimmedLines = (heading: string) =>
     section(heading)
       .split('\n')
@@ -71,13 +72,6 @@ export function parseReviewInboxItem(markdown: string, path: string): ReviewInbo
     liveCanaryChecklist: trimmedLines('Live Canary Checklist').filter(line => /\[\s*\]/.test(line)),
     userFacingAsk: section('User-Facing Ask'),
   }
-}
-
-function sectionOf(lines: string[], heading: string): string {
-  const start = lines.findIndex(line => line.trim() === `## ${heading}`)
-  const below = start < 0 ? [] : lines.slice(start + 1)
-  const end = below.findIndex(line => line.startsWith('## '))
-  return (end < 0 ? below : below.slice(0, end)).join('\n').trim()
 }
 
 /** What the pattern's group holds in each line, where that is anything. */

@@ -2,6 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { messageOf } from '../../../lib/base/errors'
+import { unavailableStatus } from '../../../lib/companyShape/unavailableStatus'
 import type { CompanyShapeStatus, GmSnapshot, ReviewInboxSource, TeamScoreboard } from '../../../types'
 import { perWindow } from '../../frame/workbench/perWindow'
 import { startPolling } from '../../ui/usePoll'
@@ -39,7 +40,7 @@ export function pollTeamHubSignals(
 
   function ask(): void {
     void watch('reviewInbox', bridge.listReviewInboxItems?.(projectPath, 'needs-human'), unreadInbox)
-    void watch('companyShape', bridge.getCompanyShapeStatus?.(projectPath), unknownShape)
+    void watch('companyShape', bridge.getCompanyShapeStatus?.(projectPath), unavailableStatus)
     void watch('scoreboard', bridge.getTeamScoreboard?.(projectPath))
     void watch(
       'today',
@@ -62,15 +63,4 @@ const unreadInbox = (error: string) => ({
   returnedCount: 0,
   statusCounts: {},
   items: [],
-})
-
-const unknownShape = (error: string) => ({
-  schema: 'nuvro.company_shape_status.v1',
-  error,
-  verdict: 'unknown',
-  topBlocker: 'company-shape status unavailable',
-  proofAssets: [],
-  readinessChecklist: [],
-  closeChecklist: [],
-  guardrails: [],
 })

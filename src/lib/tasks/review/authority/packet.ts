@@ -1,8 +1,6 @@
 /** What the authority lines read of the company-shape status packet. Any of it may be missing. */
 import type { CompanyShapeStatus, ReviewInboxItem } from '../../../../types'
-
-/** The task whose batch of pull requests the packet judges. */
-export const TRACKED_TASK = 'TRQ-309'
+import { SOURCE_TASK } from '../../../companyShape/batch'
 
 type Some<Fields> = Partial<Fields> | null
 
@@ -85,7 +83,7 @@ export type AuthorityLine = (
 export const forTrackedTask =
   (lineOf: (packet: Packet) => string): AuthorityLine =>
   (item, status) =>
-    status && !status.error && item.sourceTask === TRACKED_TASK ? lineOf(status as Packet) : ''
+    status && !status.error && item.sourceTask === SOURCE_TASK ? lineOf(status as Packet) : ''
 
 export const isApprovalReady = ({ splitLaneDecision: decision }: Packet): boolean =>
   decision?.state === 'ready-for-human-decision' && decision.safeToAskHumanApproval === true

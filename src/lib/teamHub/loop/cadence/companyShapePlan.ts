@@ -3,6 +3,8 @@
  * steps that merely read, with arguments that it knows. The text is taken apart here and never reaches a shell.
  */
 import { type Fields, recordOf, textOf } from '../../../base/json/fields'
+import { LANE_ID_FORM } from '../../../companyShape/commands'
+import { LATEST_HUMAN_APPROVAL_REF, laneApprovalText } from '../../../companyShape/handoffs/laneHandoffs'
 
 const LANE_PACKET = 'feedback-batch:lane-packet'
 const ASK_BUNDLE = 'feedback-batch:lane-ask-bundle'
@@ -16,7 +18,7 @@ const SAFE_COMPANY_SHAPE_SCRIPTS = new Map([
 
 const APPROVAL_OPTIONS = ['--approval-text', '--approval-source', '--approval-ref']
 const OPTION_VALUES = new Map([
-  ['--lane', /^lane-[a-z\d-]+$/],
+  ['--lane', LANE_ID_FORM],
   ['--attempts', /^\d+$/],
   ['--interval-ms', /^\d+$/],
   ...APPROVAL_OPTIONS.map(option => [option, /./] as const),
@@ -76,10 +78,9 @@ function safeCompanyShapeScriptCommand(command: string): ProofStep | null {
 
 const isExactApproval = (values: Map<string, string>): boolean =>
   values.has('--lane') &&
-  values.get('--approval-text') ===
-    `Approve controlled merge/deploy/live canary for ${values.get('--lane')} only.` &&
+  values.get('--approval-text') === laneApprovalText(values.get('--lane')!) &&
   values.get('--approval-source') === 'human' &&
-  values.get('--approval-ref') === 'latest-human-approval'
+  values.get('--approval-ref') === LATEST_HUMAN_APPROVAL_REF
 
 /** Null when a quote is left open. */
 function splitCommandLine(command: string): string[] | null {

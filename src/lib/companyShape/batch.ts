@@ -1,0 +1,32 @@
+/** The one batch of backend pull requests that is judged, and where its papers lie. Pages may import this. */
+
+export const BATCH_PRS = [67, 68, 69, 70, 71]
+
+/** Every decision on the batch is a note on this task. */
+export const SOURCE_TASK = 'TRQ-309'
+export const REVIEW_INBOX_FEEDBACK_BATCH_ITEM_ID = 'review-feedback-pr-batch-2026-05-10'
+
+export const PREFLIGHT_VALID_FOR_SECONDS = 300
+/** What must be left of a preflight for the person to have time to answer. */
+export const PREFLIGHT_READY_MIN_REMAINING_SECONDS = 120
+export const LATEST_HUMAN_APPROVAL_REF_MAX_AGE_MS = 10 * 60_000
+
+/** Whatever names an action carries these: it is advice, never an authority. */
+export const NO_AUTHORITY = { externalActionsAllowed: false, safeToAct: false } as const
+
+export const COMPANY_FOLDER = 'nuvro/features/company-shape'
+
+/** Relative to the project, in the order in which the status lists them. */
+export const DOCUMENTS = {
+  strategy: `${COMPANY_FOLDER}/strategy.md`,
+  fundraise: `${COMPANY_FOLDER}/fundraise-readiness.md`,
+  proofChain: `${COMPANY_FOLDER}/workspace-seat-proof-chain.md`,
+  repeatReceipt: `${COMPANY_FOLDER}/workspace-seat-repeat-receipt.md`,
+  canaryRunbook: `${COMPANY_FOLDER}/feedback-batch-live-canary-runbook.md`,
+  splitPlan: `${COMPANY_FOLDER}/feedback-batch-split-plan.md`,
+  decisionTrace: `${COMPANY_FOLDER}/feedback-decision-trace.md`,
+  loopQueue: `${COMPANY_FOLDER}/customer-loop-queue.md`,
+  weeklyReport: `${COMPANY_FOLDER}/reports/feedback-batch-2026-05-10.md`,
+  integrationReport: `${COMPANY_FOLDER}/integration/feedback-batch-2026-05-10.md`,
+  inboxItem: 'nuvro/features/review-inbox/items/feedback-pr-batch-2026-05-10.md',
+}

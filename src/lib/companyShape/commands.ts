@@ -1,0 +1,36 @@
+/** The command lines that the status proposes. They are texts for a person to paste: nothing here runs one. */
+import { SOURCE_TASK } from './batch'
+
+/** Such as `npm run feedback-batch:gate-refresh -- --require-ready`. The options are already quoted. */
+export const stepCommand = (step: string, ...options: string[]): string =>
+  [`npm run feedback-batch:${step}`, ...(options.length > 0 ? ['--', ...options] : [])].join(' ')
+
+const BOUNDED_WAIT = '--attempts 3 --interval-ms 10000'
+
+export const FEEDBACK_GATE_REFRESH_COMMAND = stepCommand('gate-refresh')
+export const FEEDBACK_GATE_REQUIRE_READY_COMMAND = stepCommand('gate-refresh', '--require-ready')
+export const FEEDBACK_LANE_ASK_BUNDLE_COMMAND = stepCommand('lane-ask-bundle', BOUNDED_WAIT)
+export const FEEDBACK_POST_MERGE_PROOF_INVENTORY_COMMAND = stepCommand('post-merge-proof-inventory')
+
+export const LANE_ID_FORM = /^lane-[a-z\d-]+$/
+
+/** Makes a text one word of a shell. In double quotes, which the hub loop also reads when it takes a command apart. */
+export const shellQuote = (word: string): string => (/^[\w@./:+-]+$/.test(word) ? word : doubleQuoted(word))
+
+/** The id may come from a receipt, which anybody can have written. */
+export const laneOption = (laneId: string): string =>
+  `--lane ${LANE_ID_FORM.test(laneId) ? laneId : doubleQuoted(laneId)}`
+
+export const laneAskBundleCommand = (laneId?: string | null): string =>
+  laneId ? stepCommand('lane-ask-bundle', laneOption(laneId), BOUNDED_WAIT) : FEEDBACK_LANE_ASK_BUNDLE_COMMAND
+
+export const lanePacketCommand = (laneId: string): string => stepCommand('lane-packet', laneOption(laneId))
+
+export const taskNoteCommand = (note: string): string => `nuvro task note ${SOURCE_TASK} ${shellQuote(note)}`
+
+/** How a step is told which approval to capture. */
+export const approvalOptions = (approvalText: string, resolver: string): string =>
+  `--approval-text ${shellQuote(approvalText)} --approval-source human --approval-ref ${resolver}`
+
+// No backslash keeps a terminal's shell from reading "!" as its history; single quotes do.
+const doubleQuoted = (word: string) => `"${word.replace(/["\\$`]/g, '\\$&').replaceAll('!', `"'!'"`)}"`

@@ -1,0 +1,75 @@
+/** Whether a person has approved a lane: a fresh note that awaits its capture, or a plan that claims to have captured one. */
+import { type Fields, finiteNumber, trimmedTextOf } from '../../base/json/fields'
+import { LATEST_HUMAN_APPROVAL_REF_MAX_AGE_MS, SOURCE_TASK } from '../batch'
+import type {
+  CompanyShapeLaneAskBundleSummary,
+  CompanyShapeLaneExecutionPlanSummary,
+} from '../receipts/planSummaries'
+import { notesOf } from '../sourceTask'
+import { LATEST_HUMAN_APPROVAL_REF, laneApprovalNoteText, laneApprovalText } from './laneHandoffs'
+import { isApprovedPlan } from './postProduction'
+
+export type RecentLaneApproval = ReturnType<typeof findRecentLaneHumanApproval>
+
+const HUMAN_SOURCE = /^(human|review-inbox-human)$/i
+/** A resolver's name is not enough: it must have been resolved to a note or an item. */
+const RESOLVED_REFERENCE = /^(task:TRQ-\d+:v\d+|review-inbox:[a-z\d-]+)$/i
+
+/** The last exact note decides alone: when it is too old or has no time, no earlier one is tried. */
+export function findRecentLaneHumanApproval(task: Fields | null, laneId: string | null, now = Date.now()) {
+  if (!laneId) return null
+  const approvalNoteText = laneApprovalNoteText(laneId)
+  const note = notesOf(task).findLast(({ content }) => trimmedTextOf(content) === approvalNoteText)
+  const time = note && noteTime(note)
+  if (!note || !time || now - time > LATEST_HUMAN_APPROVAL_REF_MAX_AGE_MS) return null
+  return {
+    sourceTask: SOURCE_TASK,
+    laneId,
+    approvalText: laneApprovalText(laneId),
+    approvalNoteText,
+    approvalRef: LATEST_HUMAN_APPROVAL_REF,
+    messageVersion: note.version ?? null,
+    actor: note.actor ?? null,
+    createdAt: new Date(time).toISOString(),
+    ageMs: Math.max(0, now - time),
+    maxAgeMs: LATEST_HUMAN_APPROVAL_REF_MAX_AGE_MS,
+    freshness: 'fresh',
+  }
+}
+
+/** In milliseconds. A small number is in seconds; a date in words is no time, nor is a number beyond the calendar. */
+export function noteTime(note: Fields): number | null {
+  const written = finiteNumber(note.created_at ?? note.createdAt ?? note.timestamp) ?? 0
+  const time = new Date(written < 1e12 ? written * 1000 : written).getTime()
+  return time > 0 ? time : null
+}
+
+/** A captured approval counts only when the newest ask bundle captured it too, and names this very plan. */
+export function reconcileLaneExecutionPlanReceipt(
+  plan: CompanyShapeLaneExecutionPlanSummary,
+  bundle: CompanyShapeLaneAskBundleSummary,
+) {
+  if (!plan || !isApprovedPlan(plan)) return plan
+  const isHuman = [plan, bundle].every(side => HUMAN_SOURCE.test(side?.approvalSource ?? ''))
+  const isReferenced = [plan, bundle].every(side => RESOLVED_REFERENCE.test(side?.approvalRef ?? ''))
+  const isNamed = plan.receiptPath !== null && bundle?.laneExecutionPlanReceipt === plan.receiptPath
+  if (bundle?.approvalCaptured && isHuman && isReferenced && isNamed)
+    return { ...plan, approvalLinkedToLatestAskBundle: true, unlinkedApprovalCaptured: false }
+
+  const doubts = [
+    'execution-plan receipt is not linked from the latest approval-captured lane ask bundle',
+    ...(isHuman ? [] : ['receipt is missing explicit human approval source']),
+    ...(isReferenced ? [] : ['receipt is missing approval reference']),
+  ]
+  return {
+    ...plan,
+    status: 'needs-human-approval',
+    approvalCaptured: false,
+    approvalLinkedToLatestAskBundle: false,
+    unlinkedApprovalCaptured: true,
+    blockers: [
+      ...plan.blockers,
+      ...doubts.map(doubt => `approval-captured ${doubt}; treat as non-authoritative`),
+    ],
+  }
+}

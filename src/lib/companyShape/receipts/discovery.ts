@@ -1,0 +1,70 @@
+/**
+ * Finds the newest receipts of a kind in the project's runs folder. Newest means by modification time, and a file counts
+ * only when its `receiptPath` names that very file, so that a copy or a saved dry run is never taken for proof.
+ */
+import { stat } from 'node:fs'
+import { readdir } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import { type Fields, textOf } from '../../base/json/fields'
+import { isRecord } from '../../base/json/json'
+import { readJsonFileAsync } from '../../projects/fileProbes'
+import { RUNS_FOLDER } from '../../teamHub/loop/receipts'
+
+/** Finds the newest receipt of a kind, such as "stability". */
+export type NewestReceipt = (kind: string) => Promise<Fields | null>
+
+/** Asking for thousands of times in one go would hold up the thread. */
+const TIMES_AT_ONCE = 500
+
+/** How the file names of a kind begin, such as "preflight" or "lane-packet-lane-d-media". */
+export const receiptPrefix = (kind: string): string => `feedback-batch-${kind}-`
+
+/** A folder that can't be listed holds no receipts. */
+export const listRunsFolder = (root: string): Promise<string[]> =>
+  readdir(resolve(root, RUNS_FOLDER)).catch(() => [])
+
+/** Newest first. Who reads several kinds lists the folder once and hands in the `listing`. */
+export async function recentJsonReceipts(
+  root: string,
+  prefix: string,
+  limit = 5,
+  listing?: string[],
+): Promise<Fields[]> {
+  const folder = resolve(root, RUNS_FOLDER)
+  const files = (listing ?? (await listRunsFolder(root)))
+    .filter(name => name.startsWith(prefix) && name.endsWith('.json'))
+    .map(name => join(folder, name))
+  const receipts: Fields[] = []
+  for (const file of await newestFirst(files)) {
+    if (receipts.length >= limit) break
+    const receipt = await loadJsonReceipt(root, file)
+    if (receipt) receipts.push(receipt)
+  }
+  return receipts
+}
+
+export const latestJsonReceipt = async (root: string, prefix: string, listing?: string[]) =>
+  (await recentJsonReceipts(root, prefix, 1, listing))[0] ?? null
+
+/** Null unless the file holds a record that names it. Paths are compared as text: no link is followed. */
+export async function loadJsonReceipt(root: string, file: string): Promise<Fields | null> {
+  const path = resolve(root, file)
+  const receipt = await readJsonFileAsync(path)
+  return isRecord(receipt) && resolveReceiptFilePath(root, receipt.receiptPath) === path ? receipt : null
+}
+
+export const resolveReceiptFilePath = (root: string, recorded: unknown): string | null =>
+  textOf(recorded) ? resolve(root, textOf(recorded)) : null
+
+async function newestFirst(files: string[]): Promise<string[]> {
+  const dated: { file: string; time: number }[] = []
+  for (let start = 0; start < files.length; start += TIMES_AT_ONCE)
+    dated.push(...(await Promise.all(files.slice(start, start + TIMES_AT_ONCE).map(withTime))))
+  return dated.sort((a, b) => b.time - a.time).map(({ file }) => file)
+}
+
+/** A file whose time can't be read comes last. With a callback, since the promise form costs twice as much. */
+const withTime = (file: string) =>
+  new Promise<{ file: string; time: number }>(answer =>
+    stat(file, (error, stats) => answer({ file, time: error ? 0 : stats.mtimeMs })),
+  )

@@ -1,0 +1,78 @@
+/**
+ * A summary of a receipt is a table: the name of each field, and how it is read. It always has all its fields, in the
+ * table's order, whatever the receipt holds.
+ */
+import { type Fields, listOf, recordOf, textOf } from '../../base/json/fields'
+import { isRecord } from '../../base/json/json'
+
+type Reader<Result = unknown> = (field: unknown, source: Fields) => Result
+/** Reads a record or a list of records inside the receipt. */
+type Detail<Result = unknown> = Reader<Result> & { isDetail: true }
+type Shape = Record<string, Reader>
+
+export type Summary<Of extends Shape> = { [Name in keyof Of]: ReturnType<Of[Name]> }
+
+export const flag = (field: unknown): boolean => Boolean(field)
+/** Where "not said" must not read as "no". */
+export const verdict = (field: unknown): boolean | null => (typeof field === 'boolean' ? field : null)
+export const text = (field: unknown): string | null => textOf(field) || null
+/** Keeps 0, false and an empty text. */
+export const value = (field: unknown): unknown => field ?? null
+export const list = (field: unknown): unknown[] => listOf(field)
+export const record = (field: unknown): Fields | null => (isRecord(field) ? field : null)
+
+/** Several fields that are read in one way. */
+const several =
+  <Read extends Reader>(read: Read) =>
+  <Name extends string>(...names: Name[]) =>
+    Object.fromEntries(names.map(name => [name, read])) as Record<Name, Read>
+
+export const flags = several(flag)
+export const verdicts = several(verdict)
+export const texts = several(text)
+export const values = several(value)
+export const lists = several(list)
+export const records = several(record)
+
+export const RECEIPT_HEAD = texts('schema', 'generatedAt', 'receiptPath')
+
+export function summarize<Of extends Shape>(shape: Of, from: unknown): Summary<Of> {
+  const source = recordOf(from)
+  const fields = Object.entries(shape).map(([name, read]) => [name, read(source[name], source)])
+  return Object.fromEntries(fields)
+}
+
+/** Gives null where there is nothing to summarise. */
+export const summarizer =
+  <Of extends Shape>(shape: Of) =>
+  (from: unknown): Summary<Of> | null =>
+    isRecord(from) ? summarize(shape, from) : null
+
+export const nested = <Of extends Shape>(shape: Of) => detail(summarizer(shape))
+
+export const entries = <Of extends Shape>(shape: Of) =>
+  detail(field => listOf(field).map(entry => summarize(shape, entry)))
+
+/** A field that the receipt has under another name, or further down: `at('executionPlan.approved', flag)`. */
+export const at =
+  <Result>(path: string, read: Reader<Result>): Reader<Result> =>
+  (_, source) =>
+    read(
+      path.split('.').reduce<unknown>((holder, name) => recordOf(holder)[name], source),
+      source,
+    )
+
+/** Fields that the receipt keeps in a block of this name. */
+export const within = <Of extends Shape>(block: string, shape: Of) =>
+  Object.fromEntries(Object.entries(shape).map(([name, read]) => [name, at(`${block}.${name}`, read)])) as Of
+
+/** The summary of a receipt that isn't there: what is `known`, every other plain field empty, and no details. */
+export function blankSummary<Of extends Shape>(shape: Of, known: Fields) {
+  const plain = Object.entries(shape).filter(([, read]) => !('isDetail' in read))
+  return summarize(Object.fromEntries(plain), known) as {
+    [Name in keyof Of as Of[Name] extends Detail ? never : Name]: ReturnType<Of[Name]>
+  }
+}
+
+export const detail = <Result>(read: Reader<Result>): Detail<Result> =>
+  Object.assign(read, { isDetail: true as const })
