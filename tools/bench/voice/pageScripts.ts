@@ -26,6 +26,7 @@ const KINDS: PageActionKind[] = [
   'focus_browser_named_heading',
   'focus_browser_named_page_control',
   'copy_browser_named_link_url',
+  'browser_named_field_status',
 ]
 
 export const measure: Measure = async () => {

@@ -4,9 +4,13 @@ import { oneLine } from '../../base/text/plainText'
 
 export const asText = (value: unknown): string => String(value || '')
 
-/** On one line, and cut without a mark: it is typed or searched for as it stands. */
+/** On one line, and cut without a mark and never inside an emoji: it is typed or searched for as it stands. */
 export const cleanText = (value: unknown, longest?: number): string =>
-  asText(value).replace(/\s+/g, ' ').trim().slice(0, longest)
+  asText(value)
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, longest)
+    .replace(/[\ud800-\udbff]$/, '')
 
 /** On one line, with a mark where it was cut. */
 export const compactVoiceText = (value: unknown, longest = 700): string => oneLine(asText(value), longest)

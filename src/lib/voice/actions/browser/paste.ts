@@ -1,47 +1,29 @@
 /** Puts the clipboard's text into a field of the person's page, unless it looks like a secret. */
-import { numberOf, recordOf } from '../../../base/json/fields'
-import { askPage, bounded, reasonOf } from '../../browser/bridge'
-import formFields from '../../browser/page/formFields.page.js?raw'
-import { pageCode } from '../../browser/pageScript'
+import { recordOf } from '../../../base/json/fields'
+import { fieldName } from '../../browser/fields/askField'
+import { fillField, NAMED_EDITABLE } from '../../browser/fields/wholeText'
 import { SENSITIVE_TEXT, SENSITIVE_WORD } from '../../browser/wordLists'
 import type { Desktop } from '../desktop'
 import type { VoiceActionsNeighbours } from '../neighbours'
 import { type Done, fail } from '../outcome'
 import { cleanText, compactVoiceText } from '../words'
-import pasteIntoField from './pasteIntoField.page.js?raw'
 
-const call = pageCode(formFields, pasteIntoField)
-
-export async function pasteVoiceClipboardToBrowserNamedField(desktop: Desktop, name: unknown): Promise<Done> {
-  const query = compactVoiceText(name, 120) || fail('Missing browser field name.')
-  const text = await harmlessClipboardText(desktop, query)
-  const { front, page } = await askPage(
-    desktop,
-    call('pasteIntoField', query, text),
-    'Could not parse named browser clipboard paste result.',
-  )
-  const label = compactVoiceText(page.label, 120)
-  if (page.ok !== true)
-    fail(
-      `Could not paste clipboard into browser field ${query}: ${reasonOf(page, 'no safe matching field')}.`,
-      {
-        observed: { frontApp: front.frontApp, query, label },
-      },
-    )
-  return {
-    message: `Pasted clipboard into browser field ${label || query}.`,
-    observed: {
-      ...front,
-      query,
-      label,
-      ...bounded(page, { tag: 30, role: 30, type: 30 }),
-      valueLength: numberOf(page.valueLength) ?? text.length,
-      index: numberOf(page.index) || null,
-      matchScore: numberOf(page.score),
-      selectionStart: numberOf(page.selectionStart),
-      selectionEnd: numberOf(page.selectionEnd),
-    },
+export async function pasteVoiceClipboardToBrowserNamedField(
+  desktop: Desktop,
+  spoken: unknown,
+): Promise<Done> {
+  const query = fieldName(spoken)
+  const codes = {
+    none: 'no_safe_named_clipboard_field',
+    select_option_not_found: 'clipboard_select_option_not_found',
   }
+  const { name, observed } = await fillField(desktop, await harmlessClipboardText(desktop, query), {
+    rule: { ...NAMED_EDITABLE, query, codes },
+    unparsed: 'Could not parse named browser clipboard paste result.',
+    refusal: code => `Could not paste clipboard into browser field ${query}: ${code}.`,
+    noCode: 'no safe matching field',
+  })
+  return { message: `Pasted clipboard into browser field ${name}.`, observed }
 }
 
 export async function pasteVoiceClipboardToBrowserFocusedField(
@@ -58,9 +40,9 @@ export async function pasteVoiceClipboardToBrowserFocusedField(
   }
 }
 
-async function harmlessClipboardText({ clipboard }: Desktop, fieldName = ''): Promise<string> {
+async function harmlessClipboardText({ clipboard }: Desktop, query = ''): Promise<string> {
   const text = cleanText(await clipboard.readText(), 500) || fail('Clipboard is empty.')
-  if (SENSITIVE_WORD.test(fieldName) || SENSITIVE_TEXT.test(text))
+  if (SENSITIVE_WORD.test(query) || SENSITIVE_TEXT.test(text))
     fail('Sensitive clipboard paste needs Dozadur Irerod.')
   return text
 }

@@ -1,10 +1,32 @@
 /** The fields of a form: which there are, what they hold, and whether that will do. */
-import { attribute, clean, hasAria, isRequired, shownText, tagOf, withRole } from './elements.page.js'
+import {
+  attribute,
+  clean,
+  cut,
+  hasAria,
+  isRequired,
+  isSensitive,
+  shownText,
+  tagOf,
+  withRole,
+} from './elements.page.js'
 
 /** @import { AnyElement } from './elements.page.js' */
 
 export const VALUE_FIELDS = `input, textarea, select, [contenteditable="true"], ${withRole('textbox', 'combobox', 'searchbox', 'spinbutton')}`
 export const FORM_FIELDS = `${VALUE_FIELDS}, ${withRole('checkbox', 'switch')}`
+const VALIDITY_FLAGS = [
+  'valueMissing',
+  'typeMismatch',
+  'patternMismatch',
+  'tooShort',
+  'tooLong',
+  'rangeUnderflow',
+  'rangeOverflow',
+  'stepMismatch',
+  'badInput',
+  'customError',
+]
 
 /** @param {AnyElement} field @param {string[]} types */
 export const isInputOf = (field, ...types) => tagOf(field) === 'input' && types.includes(field.type)
@@ -31,5 +53,15 @@ export function isInvalid(field, empty) {
     return field.checkValidity?.() === false || isMissing
   } catch {
     return isMissing
+  }
+}
+
+/** The browser's message may quote what was typed, or tell how long it is. @param {AnyElement} field */
+export function complaintOf(field) {
+  const isWithheld = isInputOf(field, 'password') || isSensitive(heldText(field))
+  return {
+    flags: VALIDITY_FLAGS.filter(flag => field.validity?.[flag]),
+    redacted: isWithheld,
+    message: isWithheld ? '' : cut(clean(field.validationMessage), 200),
   }
 }

@@ -15,6 +15,7 @@ import {
 } from '../page/elements.page.js'
 import {
   checkedState,
+  complaintOf,
   FORM_FIELDS,
   heldText,
   isEmptyField,
@@ -26,18 +27,6 @@ import {
 /** @import { AnyElement } from '../page/elements.page.js' */
 
 const MOST_FIELDS = 60
-const VALIDITY_FLAGS = [
-  'valueMissing',
-  'typeMismatch',
-  'patternMismatch',
-  'tooShort',
-  'tooLong',
-  'rangeUnderflow',
-  'rangeOverflow',
-  'stepMismatch',
-  'badInput',
-  'customError',
-]
 
 export const listFields = () => all(FORM_FIELDS).slice(0, MOST_FIELDS).map(describeField)
 
@@ -63,10 +52,7 @@ export const listFieldErrors = () =>
     .map(({ field, empty }) => ({
       ...describeField(field),
       empty,
-      flags: VALIDITY_FLAGS.filter(flag => field.validity?.[flag]),
-      redacted: isInputOf(field, 'password'),
-      // The browser's message may tell how long the password is.
-      message: isInputOf(field, 'password') ? '' : cut(clean(field.validationMessage), 200),
+      ...complaintOf(field),
     }))
 
 /** @param {AnyElement} field */

@@ -1,0 +1,118 @@
+/** Inserts, deletes and replaces a stretch of a field's text and leaves the rest as it is. */
+import { hasValue, isRegion, withField } from './field.page.js'
+import { hasCaret, lengthOf, rangeOver, selectedIn, selectedRangeIn, selectRange } from './selection.page.js'
+import { isForward, regionText, stretchAtCaret, stretchAtEdge, stretchToDelete } from './stretches.page.js'
+import { announceChange, assign } from './write.page.js'
+
+/** @import { AnyElement } from '../page/elements.page.js' */
+/** @import { FieldRule } from './fieldRule' */
+/** @import { Stretch } from './stretches.page.js' */
+
+/** @param {FieldRule} rule @param {string} text @param {'cursor' | 'start' | 'end'} position */
+export const insertText = (rule, text, position) =>
+  withField(rule, field => {
+    const edit = { data: text, inputType: 'insertText' }
+    if (isRegion(field)) {
+      const selected = position === 'cursor' && selectedRangeIn(field)
+      return editRegion(field, selected || rangeOver(field, position === 'start' ? 'start' : 'end'), edit)
+    }
+    if (!isEditableInPart(field)) return 'unsupported'
+    const edge = position === 'start' ? 0 : lengthOf(field)
+    return editValue(field, position === 'cursor' ? selectedStretch(field) : [edge, edge], edit)
+  })
+
+/** Whatever the target, a selection is what goes. @param {FieldRule} rule @param {string} target */
+export const deleteAtCaret = (rule, target) =>
+  withField(rule, field => {
+    const edit = editOf('', target)
+    if (isRegion(field)) {
+      if (!selectedRangeIn(field)) return 'unsupported'
+      const selection = /** @type {Selection} */ (getSelection())
+      if (target !== 'selection' && selection.isCollapsed)
+        selection.modify?.('extend', isForward(target) ? 'forward' : 'backward', target.split('_')[1])
+      return editSelection(field, edit)
+    }
+    if (!hasValue(field)) return 'unsupported'
+    let [start, end] = selectedStretch(field)
+    if (target !== 'selection' && start === end) [start, end] = stretchAtCaret(field.value, target, start)
+    if (start === end) return 'empty'
+    return isEditableInPart(field) ? editValue(field, [start, end], edit) : 'unsupported'
+  })
+
+/** Without a text, it deletes. @param {FieldRule} rule @param {string} text */
+export const replaceSelection = (rule, text) =>
+  withField(rule, field => {
+    const isWithoutCaret = hasValue(field) && !hasCaret(field)
+    return isWithoutCaret && !rule.query ? 'empty' : editSelection(field, editOf(text))
+  })
+
+/** The first or last character or word. Without a text, it deletes. @param {FieldRule} rule @param {string} text @param {string} target */
+export const replaceAtEdge = (rule, text, target) =>
+  withField(rule, field => {
+    const region = isRegion(field) ? regionText(field) : null
+    if (!region && !hasValue(field)) return 'unsupported'
+    const [start, end] = (text ? stretchAtEdge : stretchToDelete)(region?.text ?? field.value, target)
+    if (start === end) return 'empty'
+    const edit = editOf(text, target)
+    if (!region) return isEditableInPart(field) ? editValue(field, [start, end], edit) : 'unsupported'
+    region.replace([start, end], text)
+    field.focus()
+    selectRange(rangeOver(field, 'end'))
+    return finishEdit(field, edit, end - start)
+  })
+
+/** @typedef {{ inputType: string, data?: string }} Edit As its `input` event tells it. */
+
+/** @param {string} text @returns {Edit} */
+const editOf = (text, target = 'selection') =>
+  text
+    ? { inputType: 'insertReplacementText', data: text }
+    : { inputType: isForward(target) ? 'deleteContentForward' : 'deleteContentBackward' }
+
+/** A page's own kind of field needs no caret: its value is written whole. @param {AnyElement} field */
+const isEditableInPart = field => hasCaret(field) || (hasValue(field) && !field.setRangeText)
+
+/** At the end where the field tells no caret. @param {AnyElement} field @returns {Stretch} */
+function selectedStretch(field) {
+  const start = field.selectionStart ?? lengthOf(field)
+  return [start, field.selectionEnd ?? start]
+}
+
+/** @param {AnyElement} field @param {Edit} edit */
+function editSelection(field, edit) {
+  const selected = selectedIn(field)
+  if (typeof selected === 'string') return selected
+  const range = isRegion(field) && selectedRangeIn(field)
+  return range
+    ? editRegion(field, range, edit, selected.text.length)
+    : editValue(field, selectedStretch(field), edit)
+}
+
+/** @param {AnyElement} field @param {Stretch} stretch @param {Edit} edit */
+function editValue(field, [start, end], edit) {
+  const { data = '' } = edit
+  const caret = start + data.length
+  field.focus()
+  if (field.setRangeText) field.setRangeText(data, start, end, 'end')
+  else {
+    assign(field, 'value', field.value.slice(0, start) + data + field.value.slice(end))
+    field.setSelectionRange?.(caret, caret)
+  }
+  return { ...finishEdit(field, edit, end - start), cursorPosition: field.selectionStart ?? caret }
+}
+
+/** @param {AnyElement} region @param {Range} range @param {Edit} edit */
+function editRegion(region, range, edit, replacedLength = 0) {
+  range.deleteContents()
+  if (edit.data) range.insertNode(document.createTextNode(edit.data))
+  range.collapse(!edit.data)
+  selectRange(range)
+  region.focus()
+  return finishEdit(region, edit, replacedLength)
+}
+
+/** @param {AnyElement} field @param {Edit} edit @param {number} replacedLength */
+function finishEdit(field, edit, replacedLength) {
+  announceChange(field, new InputEvent('input', { ...edit, bubbles: true }))
+  return { replacedLength, valueLength: lengthOf(field) }
+}

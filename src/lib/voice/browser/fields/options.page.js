@@ -1,0 +1,145 @@
+/** The options of a drop-down list, an input with suggestions, a combo box or a list box: read, chosen and stepped through. */
+import {
+  all,
+  attribute,
+  clean,
+  cut,
+  hasAria,
+  isDisabled,
+  normalized,
+  shownText,
+  tagOf,
+} from '../page/elements.page.js'
+import { hasValue, withField } from './field.page.js'
+import { announceChange, NOT_TAKEN, writeOption, writeValue } from './write.page.js'
+
+/** @import { AnyElement } from '../page/elements.page.js' */
+/** @import { FieldRule } from './fieldRule' */
+/** @typedef {{ node: AnyElement, text: string, value: string }} Option */
+
+/** @param {FieldRule} rule */
+export const readOptions = rule =>
+  withField(
+    rule,
+    field => {
+      const seen = new Set()
+      const distinct = optionsOf(field).filter(
+        ({ text }) => !seen.has(normalized(text)) && seen.add(normalized(text)),
+      )
+      return {
+        options: distinct.slice(0, 60).map(({ node, text }) => ({
+          text: cut(text, 240),
+          selected: isOptionSelected(node),
+          disabled: !isOptionEnabled(node),
+        })),
+      }
+    },
+    field => optionsOf(field).length > 0,
+  )
+
+/** @param {FieldRule} rule @param {string} text */
+export const chooseOption = (rule, text) =>
+  withField(
+    rule,
+    field => {
+      const [wanted, options] = [normalized(text), enabledOptionsOf(field)]
+      const chosen =
+        options.find(option => namesOf(option).includes(wanted)) ??
+        options.find(option => namesOf(option).some(name => name.includes(wanted)))
+      if (!chosen) return 'noOption'
+      if (!hasValue(field)) return 'unwritable'
+      if (!showOption(field, chosen)) return NOT_TAKEN
+      if (rule.query && tagOf(field) !== 'select') pointAt(field, chosen)
+      announceChange(field)
+      return { selectedText: cut(chosen.text, 240), optionCount: options.length }
+    },
+    field => enabledOptionsOf(field).length > 0,
+  )
+
+/** Never wraps around. @param {FieldRule} rule @param {'next' | 'previous'} direction */
+export const stepOption = (rule, direction) =>
+  withField(
+    rule,
+    field => {
+      const options = enabledOptionsOf(field, isListBox(field))
+      if (options.length === 0) return 'unsupported'
+      const current = placeOfCurrent(field, options)
+      const place = direction === 'next' ? current + 1 : (current < 0 ? options.length : current) - 1
+      const chosen = options[place]
+      if (!chosen) return 'boundary'
+      if (!hasValue(field) && !isListBox(field)) return 'unsupported'
+      if (hasValue(field) && !showOption(field, chosen)) return NOT_TAKEN
+
+      for (const { node } of options) {
+        node.setAttribute('aria-selected', String(node === chosen.node))
+        if ('selected' in node) node.selected = node === chosen.node
+      }
+      pointAt(field, chosen)
+      announceChange(field)
+      return {
+        selectedText: cut(chosen.text, 240),
+        optionCount: options.length,
+        optionIndex: place + 1,
+        valueLength: chosen.value.length,
+      }
+    },
+    field => enabledOptionsOf(field, isListBox(field)).length > 0,
+  )
+
+/** @param {AnyElement} node */
+export const isOptionEnabled = node => !isDisabled(node) && !node.closest('optgroup:disabled')
+
+/** In a drop-down list, the mark that a step left would outlast the next choice. @param {AnyElement} node */
+const isOptionSelected = node =>
+  node.selected === true || (hasAria(node, 'selected') && !node.closest('select'))
+
+/** @param {AnyElement} field */
+const isListBox = field => field.matches('[role="listbox" i]')
+
+/** One that two sources lead to is there twice. @param {AnyElement} field @returns {Option[]} */
+function optionsOf(field, withDescendants = false) {
+  const named = (/** @type {string} */ name) =>
+    /** @type {AnyElement | null} */ (document.getElementById(attribute(field, name)))
+  const containers = [withDescendants ? field : null, named('aria-controls'), named('aria-owns')]
+  return [
+    ...(tagOf(field) === 'select' ? field.options : []),
+    ...(named('list')?.options ?? []),
+    ...containers.flatMap(container => (container ? all('option, [role="option"]', container) : [])),
+  ]
+    .map(node => {
+      const value = hasValue(node) ? clean(node.value) : ''
+      const text = shownText(node) || clean(node.label) || value
+      return { node, text, value: value || text }
+    })
+    .filter(({ text }) => text)
+}
+
+/** @param {AnyElement} field */
+const enabledOptionsOf = (field, withDescendants = false) =>
+  optionsOf(field, withDescendants).filter(({ node }) => isOptionEnabled(node))
+
+/** @param {Option} option */
+const namesOf = ({ text, value }) => [normalized(text), normalized(value)]
+
+/** -1 when there is none. @param {AnyElement} field @param {Option[]} options */
+function placeOfCurrent(field, options) {
+  const content = normalized(hasValue(field) ? field.value : field.textContent)
+  const places = [
+    options.findIndex(({ node }) => node.id !== '' && node.id === attribute(field, 'aria-activedescendant')),
+    options.findIndex(({ node }) => isOptionSelected(node)),
+    options.findIndex(option => namesOf(option).includes(content)),
+  ]
+  return places.find(place => place >= 0) ?? -1
+}
+
+/** False when the field can't hold it. @param {AnyElement} field @param {Option} option */
+function showOption(field, { node, value }) {
+  if (tagOf(field) !== 'select') return writeValue(field, value)
+  writeOption(field, node)
+  return true
+}
+
+/** @param {AnyElement} field @param {Option} option */
+function pointAt(field, { node }) {
+  if (node.id) field.setAttribute('aria-activedescendant', node.id)
+}

@@ -1,0 +1,73 @@
+/** Where a text's first, last, previous or next character or word lies, also in an editable region. */
+import { tagOf } from '../page/elements.page.js'
+
+/** @import { AnyElement } from '../page/elements.page.js' */
+/** @typedef {[start: number, end: number]} Stretch Empty where there is no such character or word. */
+/** @typedef {{ node: Node | null, text: string }} Piece A text, a line break, or with no node the edge of a block. */
+
+/** @param {string} target */
+export const isForward = target => /^(first|next)_/.test(target)
+
+/** Without white space around a word. @param {string} text @param {string} target @returns {Stretch} */
+export function stretchAtEdge(text, target) {
+  if (target.endsWith('_character'))
+    return isForward(target)
+      ? [0, [...text.slice(0, 2)][0]?.length ?? 0]
+      : [text.length - ([...text.slice(-2)].pop()?.length ?? 0), text.length]
+  const words = text.trim().split(/\s/)
+  const [start, end] = [text.length - text.trimStart().length, text.trimEnd().length]
+  return isForward(target)
+    ? [start, start + (words[0]?.length ?? 0)]
+    : [end - (words.pop()?.length ?? 0), end]
+}
+
+/** A word that goes takes the white space on both its sides along. @param {string} text @param {string} target @returns {Stretch} */
+export function stretchToDelete(text, target) {
+  const [start, end] = stretchAtEdge(text, target)
+  if (start === end || target.endsWith('_character')) return [start, end]
+  return [text.slice(0, start).trimEnd().length, text.length - text.slice(end).trimStart().length]
+}
+
+/** From the caret to the far end of the character or word beside it. @param {string} text @param {string} target @param {number} caret @returns {Stretch} */
+export function stretchAtCaret(text, target, caret) {
+  const [start, end] = stretchAtEdge(isForward(target) ? text.slice(caret) : text.slice(0, caret), target)
+  if (start === end) return [caret, caret]
+  return isForward(target) ? [caret, caret + end] : [start, caret]
+}
+
+/** The text of a region, and the means to replace a stretch of it that leaves links, styles and images alone. @param {AnyElement} region */
+export function regionText(region) {
+  const pieces = [...region.childNodes].flatMap(piecesOf)
+  const raw = pieces.map(({ text }) => text).join('')
+  // The markup's indentation is not shown, so it is nobody's first or last character.
+  const shown = region.innerText
+  const from = Math.max(0, raw.search(/^[^\S\n]/.test(shown) ? /[^\n]/ : /\S/))
+  const text = raw.slice(from, (/[^\S\n]$/.test(shown) ? raw.replace(/\n+$/, '') : raw.trimEnd()).length)
+
+  /** @param {Stretch} stretch @param {string} replacement */
+  function replace([start, end], replacement) {
+    let offset = -from
+    for (const { node, text } of pieces) {
+      const [first, last] = [Math.max(start - offset, 0), Math.min(end - offset, text.length)]
+      offset += text.length
+      if (first >= last) continue
+      if (node instanceof Text) {
+        node.replaceData(first, last - first, replacement)
+        replacement = ''
+      } else node?.parentNode?.removeChild(node)
+    }
+  }
+  return { text, replace }
+}
+
+/** @param {Node} node @returns {Piece[]} */
+function piecesOf(node) {
+  if (node instanceof Text) return [{ node, text: node.data }]
+  if (!(node instanceof Element)) return []
+  const { display } = getComputedStyle(node)
+  if (display === 'none') return []
+  if (tagOf(node) === 'br') return [{ node, text: '\n' }]
+  const inner = [...node.childNodes].flatMap(piecesOf)
+  const edge = { node: null, text: '\n' }
+  return /^(inline|contents)/.test(display) ? inner : [edge, ...inner, edge]
+}

@@ -1,0 +1,52 @@
+/** A form whose fields show nothing but React's state, which stands in the `output`. */
+import { useState } from 'react'
+import { flushSync } from 'react-dom'
+import { createRoot } from 'react-dom/client'
+
+function Form() {
+  const [state, setState] = useState({
+    name: '',
+    note: 'old',
+    size: 'S',
+    amount: '1',
+    gift: false,
+    speed: 'slow',
+  })
+  const change = (changed: Partial<typeof state>) => setState({ ...state, ...changed })
+  const bound = (key: 'name' | 'note' | 'size' | 'amount') => ({
+    'aria-label': key,
+    value: state[key],
+    onChange: ({ target }: { target: { value: string } }) => change({ [key]: target.value }),
+  })
+  return (
+    <form>
+      <input {...bound('name')} />
+      <textarea {...bound('note')} />
+      <input {...bound('amount')} type="number" />
+      <select {...bound('size')}>
+        {['S', 'M', 'L'].map(size => (
+          <option key={size}>{size}</option>
+        ))}
+      </select>
+      <input
+        aria-label="gift"
+        type="checkbox"
+        checked={state.gift}
+        onChange={({ target }) => change({ gift: target.checked })}
+      />
+      {['slow', 'fast'].map(speed => (
+        <input
+          key={speed}
+          aria-label={speed}
+          type="radio"
+          name="speed"
+          checked={state.speed === speed}
+          onChange={() => change({ speed })}
+        />
+      ))}
+      <output>{JSON.stringify(state)}</output>
+    </form>
+  )
+}
+
+flushSync(() => createRoot(document.body.appendChild(document.createElement('div'))).render(<Form />))
