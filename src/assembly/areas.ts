@@ -87,6 +87,7 @@ export const lateAreas = {
   missions: async () => (await import('./tasks/missions')).assembleMissions,
   alwaysOn: async () => (await import('./members/alwaysOn')).assembleAlwaysOn,
   voiceActions: async () => (await import('./voice/actions')).assembleVoiceActions,
+  voiceConversation: async () => (await import('./voice/conversation')).assembleVoiceConversation,
   world: async () => (await import('./world')).assembleWorld,
   memberDream: async () => (await import('./members/dream')).assembleMemberDream,
 }

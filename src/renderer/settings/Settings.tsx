@@ -12,7 +12,11 @@ const SECTIONS: Record<SettingsSection, { label: string; icon: ReactNode; lead: 
     lead: 'Who answers your chats, in the cloud and on this computer.',
   },
   computer: { label: 'Computer', icon: <Monitor />, lead: 'What Nuvro may see and do here.' },
-  voice: { label: 'Voice', icon: <Mic />, lead: 'What talking has cost, and a check of your microphone.' },
+  voice: {
+    label: 'Voice',
+    icon: <Mic />,
+    lead: 'How Nuvro talks, what it has cost, and a check of your microphone.',
+  },
   updates: { label: 'Updates', icon: <ArrowDownToLine />, lead: 'New versions arrive by themselves.' },
   account: { label: 'Account', icon: <CircleUser />, lead: 'Who you are, and how Nuvro looks.' },
   integrations: { label: 'Integrations', icon: <Plug />, lead: 'The services your team may work with.' },

@@ -88,6 +88,14 @@ async function readCall(incoming: IncomingMessage): Promise<Call> {
     query: url.searchParams,
     headers: incoming.headers,
     token: incoming.headers.authorization?.replace(/^Bearer /, ''),
-    body: (jsonOf(body) ?? {}) as Call['body'],
+    body: (jsonOf(body) ?? (await formOf(body, incoming.headers['content-type']))) as Call['body'],
   }
 }
+
+/** The fields of a form; none for any other body. */
+const formOf = (body: string, type = '') =>
+  type.startsWith('multipart/')
+    ? new Response(body, { headers: { 'Content-Type': type } })
+        .formData()
+        .then(Object.fromEntries, () => ({}))
+    : {}

@@ -10,7 +10,7 @@ import {
 import { useApprovedAgents } from '../../engines/picker/useApprovedAgents'
 import { engineSwitchingOf } from '../../engines/switching'
 import { useWorkbench } from '../../frame'
-import { Button } from '../../ui'
+import { Button, Slot } from '../../ui'
 import {
   type EngineDefaults,
   useChatState,
@@ -40,6 +40,7 @@ export interface ChatComposerProps extends Pick<InputProps, 'ref'> {
 /** The composer at the foot of a chat. */
 export function ChatComposer({ ref, projectId, threadId, projectPath, isCloudProject }: ChatComposerProps) {
   const chats = useChats()
+  const { slots } = useWorkbench()
   const isRunning = useIsRunning(threadId)
   const isReadOnly = useIsReadOnly(threadId)
   const startedAt = useRunStart(threadId)
@@ -62,6 +63,7 @@ export function ChatComposer({ ref, projectId, threadId, projectPath, isCloudPro
         lock={isReadOnly && <HeldElsewhere onNewChat={() => chats.newChat(projectId)} />}
         queue={<Queue threadId={threadId} />}
         picker={<Picker threadId={threadId} projectPath={projectPath} isCloudProject={isCloudProject} />}
+        voice={<Slot items={slots.composerButtons} projectId={projectId} threadId={threadId} />}
       />
     </>
   )

@@ -191,9 +191,11 @@ export function Input(props: InputProps) {
       ) : (
         <footer>
           <AttachMenu onAttach={pickFiles} onTask={props.onSendAsTask} />
-          {props.picker}
+          <div className="chat-composer-engine">
+            {props.picker}
+            {props.voice}
+          </div>
           <span className="chat-composer-gap" />
-          {props.voice}
           {run ? (
             <RunControls {...run} canQueue={canSend} onQueue={send} />
           ) : (

@@ -14,7 +14,7 @@ export interface SendingNeeds {
   threads: Pick<Threads, 'loadThreadIntoWindow' | 'persistThread' | 'newThread' | 'projectOf'>
   windows: Pick<ChatWindows, 'ask'>
   recovery: Pick<Recovery, 'settle'>
-  turns: Pick<Turns, 'reserve' | 'release' | 'run'>
+  turns: Pick<Turns, 'reserve' | 'release' | 'run' | 'isUnderWay'>
   newThread: Chats['newThread']
   queueFollowUp: Chats['queueFollowUp']
   engineDefaults: () => EngineDefaults
@@ -65,7 +65,8 @@ export function createSending({
         throw new Error('This chat could not be read. Try again, or start a new chat.')
       threads.newThread(projectId, { id: threadId, context: options.nuvroContext })
     }
-    await recovery.settle(projectId, threadId)
+    // The open reply of a turn that is under way isn't one that was cut off.
+    if (!turns.isUnderWay(threadId)) await recovery.settle(projectId, threadId)
   }
 
   /** A typed `/goal …`, where the engine knows goals. */

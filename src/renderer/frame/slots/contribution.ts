@@ -31,6 +31,8 @@ export interface Contribution {
   besideChat?: readonly ComponentType<{ projectId: string; threadId: string }>[]
   /** Bars and banners. The thread id is empty in a chat that has no message yet. */
   aboveComposer?: readonly ComponentType<{ projectId: string; threadId: string }>[]
+  /** In a chat's composer, right after the engine picker. */
+  composerButtons?: readonly ComponentType<{ projectId: string; threadId: string }>[]
   messageCards?: readonly MessageCard[]
   /** Called once, when the chats first ask for a hook. */
   chatHooks?(workbench: Workbench): ChatHooks

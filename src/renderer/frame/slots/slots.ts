@@ -31,6 +31,7 @@ export function gatherSlots(contributions: readonly Contribution[]) {
     aboveChat: all(area => area.aboveChat),
     besideChat: all(area => area.besideChat),
     aboveComposer: all(area => area.aboveComposer),
+    composerButtons: all(area => area.composerButtons),
     messageCards: all(area => area.messageCards),
     chatHooks: all(area => area.chatHooks),
     start: all(area => area.start),

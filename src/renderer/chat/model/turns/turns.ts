@@ -296,6 +296,8 @@ export function createTurns(needs: TurnsNeeds) {
     reserve,
     release,
     run,
+    /** Begun, and not only reserved. */
+    isUnderWay: (threadId: string) => running.has(threadId),
 
     stopThread(threadId: string, source?: StopSource): void {
       const { runningThreads, stoppingThreads } = state.getState()

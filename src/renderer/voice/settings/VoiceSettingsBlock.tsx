@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
-import type { NuvroReadiness, Result } from '../../types'
-import { useWorkbench } from '../frame'
+import type { NuvroReadiness, Result } from '../../../types'
+import { useWorkbench } from '../../frame'
 import {
   Badge,
   Command,
@@ -11,17 +11,19 @@ import {
   thrownText,
   useCopy,
   useRequestView,
-} from '../settings'
-import { Button, TextField } from '../ui'
-import { windowStorage } from '../windowStorage'
+} from '../../settings'
+import { Button, TextField } from '../../ui'
+import { windowStorage } from '../../windowStorage'
+import { Conversation } from './Conversation'
 import { LIVE_MIC_PROMPTS, signoffCommand } from './liveMicCheck'
 import './voiceSettings.css'
 
 const TESTER_KEY = 'tarquen:voice-tester:v1'
 const USAGE_FAILED = 'Could not read what voice has cost.'
 
-export const VoiceSettings = () => (
+export const VoiceSettingsBlock = () => (
   <>
+    <Conversation />
     <Usage />
     <LiveMicCheck />
   </>

@@ -1,0 +1,14 @@
+import { join } from 'node:path'
+import { conversationFeature } from '../../features/voice/conversation'
+import type { Areas } from '..'
+
+export function assembleVoiceConversation({ account, backend, launch, security }: Areas): void {
+  conversationFeature({
+    bridge: security.bridge,
+    apiJson: backend.apiJson,
+    mainAccountForRequest: account.mainAccountForRequest,
+    getConfigPayloadAsync: account.getConfigPayloadAsync,
+    logFile: join(launch.dataFolder, 'voice-telemetry.jsonl'),
+    logTelemetry: launch.telemetry.logTelemetry,
+  })
+}

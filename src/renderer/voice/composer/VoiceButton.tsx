@@ -1,0 +1,39 @@
+import { Square } from 'lucide-react'
+import { useStore } from 'zustand'
+import { voiceButtonLabel } from '../../chat/composer/composerButtonLabels'
+import { usePlace, useWorkbench } from '../../frame'
+import { IconButton } from '../../ui'
+import { voiceOf } from '../conversation/controller'
+import type { VoiceChat } from '../conversation/tasks'
+import './voice.css'
+
+/** A conversation belongs to the window's selected chat, so a chat beside that one has no button. */
+export function ComposerVoiceButton({ projectId, threadId }: VoiceChat) {
+  const voice = voiceOf(useWorkbench())
+  const binding = useStore(voice.state)
+  const isSelected = usePlace(place => place.projectId === projectId && place.threadId === threadId)
+  if (!isSelected) return null
+  const { available, active, connecting, error } = binding
+  const label = voiceButtonLabel({ ...binding, hasFailed: error })
+  return (
+    <IconButton
+      className="voice-button"
+      label={label}
+      // A disabled button gets no tooltip of ours, and its label says why it is disabled.
+      title={available ? undefined : label}
+      icon={active ? <Square /> : <SoundWave />}
+      pressed={active}
+      aria-busy={connecting}
+      disabled={!available}
+      data-active={active || undefined}
+      data-voice-mode-button=""
+      onClick={voice.toggle}
+    />
+  )
+}
+
+const SoundWave = () => (
+  <svg className="voice-wave" viewBox="0 0 16 16" aria-hidden="true">
+    <path d="M2.75 6.5v3M6.25 2.5v11M9.75 4.5v7M13.25 6.5v3" />
+  </svg>
+)

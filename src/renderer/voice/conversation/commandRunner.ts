@@ -1,0 +1,65 @@
+/** What becomes of a spoken request: a word about the running task, the team's loop, an action on this computer, or a turn. */
+import type { Project } from '../../../types'
+import type { Workbench } from '../../frame'
+import { runParsedVoiceDesktopAction } from '../actions/desktopAction'
+import { startTeamLoopFromVoice } from '../actions/startTeamLoop'
+import { parseTeamLoopStart, parseVoiceTaskCommand, withoutFinalMark } from './spokenCommands'
+import type { VoiceChat, VoiceTasks } from './tasks'
+
+export interface VoiceCommand {
+  command: string
+  targetProject?: string
+  onLateResult(text: string): void
+}
+
+export interface CommandRunnerNeeds extends Pick<Workbench, 'bridge' | 'projects'> {
+  tasks: VoiceTasks
+  /** Shows that the loop is being started, until the function that it returns is called. */
+  markLoopStart(): () => void
+}
+
+export function createVoiceCommandRunner({ bridge, projects, tasks, markLoopStart }: CommandRunnerNeeds) {
+  function projectCalled(name = ''): Project | undefined {
+    const wanted = name.trim().toLowerCase()
+    return projects.state.getState().list?.find(project => project.name.toLowerCase() === wanted)
+  }
+
+  async function startLoop(
+    projectPath: string | undefined,
+    length: Parameters<typeof startTeamLoopFromVoice>[1],
+  ) {
+    let line = 'The team loop was not started.'
+    async function refresh(): Promise<void> {
+      const run = await bridge.getTeamHubLoopDurationStatus(projectPath ?? '')
+      if (run.ok && run.running) line = 'The team loop is running.'
+    }
+    await startTeamLoopFromVoice({ bridge, projectPath, markStarting: markLoopStart, refresh }, length)
+    return line
+  }
+
+  /** Answers the first line to say. */
+  return async (chat: VoiceChat, { command, targetProject, onLateResult }: VoiceCommand): Promise<string> => {
+    const aboutTask = parseVoiceTaskCommand(command)
+    if (aboutTask) return tasks[aboutTask](chat)
+
+    const own = projects.find(chat.projectId)
+    const isOwn = own?.name.toLowerCase() === targetProject?.trim().toLowerCase()
+    const other = isOwn ? undefined : projectCalled(targetProject)
+    const project = other ?? own
+    const loopLength = parseTeamLoopStart(command)
+    if (loopLength) return startLoop(project?.path, loopLength)
+
+    const line = await runParsedVoiceDesktopAction(
+      bridge,
+      withoutFinalMark(command),
+      project?.path,
+      project?.id,
+    )
+    if (line !== undefined) return line
+
+    const aside = other
+      ? `\n\nThis is meant for the project ${other.name} (${other.path ?? 'in the cloud'}).`
+      : ''
+    return tasks.run(chat, command, command + aside, onLateResult)
+  }
+}

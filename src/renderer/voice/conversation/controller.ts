@@ -1,0 +1,218 @@
+/** The voice of a window: it starts and ends the conversation, ties it to a chat, and says what the person should see. */
+import { createStore } from 'zustand/vanilla'
+import { messageOf } from '../../../lib/base/errors'
+import { LIVE_MODEL } from '../../../lib/voice/session/models'
+import type { VoiceTelemetryPayload } from '../../../types'
+import { isSignedIn } from '../../account/account'
+import { accountOf } from '../../account/accountOf'
+import { VOICE_OPEN_CHAT_HINT, VOICE_SIGN_IN_HINT } from '../../chat/composer/composerButtonLabels'
+import { perWindow, type Workbench } from '../../frame'
+import type { VoiceError } from '../session/connectErrors'
+import { SESSION_CLOSED, summarizeVoiceServerEvent } from '../session/events'
+import { RealtimeVoiceSession, type VoiceActivity, type VoiceSessionOptions } from '../session/session'
+import { onVoiceSettingsChange, readVoiceSettings } from '../settings/voiceSettings'
+import { isVoiceVisible } from '../visibility'
+import { defineAgentTool } from './agentTool'
+import { createVoiceCommandRunner } from './commandRunner'
+import { createVoiceFinalizationTracker, type Finalization, needsAttention } from './finalization'
+import { describeMicrophoneCodeError, describeMicrophoneRecovery, probeMicrophoneStatus } from './microphone'
+import { describeVoiceError, NOT_CLOSED, type Remedy, type VoiceNotice } from './notices'
+import { recordForSelfTest } from './selfTestLists'
+import { voiceConfigOptions } from './sessionOptions'
+import { createVoiceTasks, type VoiceChat } from './tasks'
+import { createVoiceTranscriptMerger } from './transcript'
+import { createTranscriptWriter } from './transcriptWriter'
+
+export interface VoiceModeBinding {
+  available: boolean
+  unavailableLabel?: string
+  connecting: boolean
+  /** Also while connecting. */
+  active: boolean
+  activity: VoiceActivity
+  /** The last conversation ended in one. */
+  error: boolean
+  conversationKey?: string
+  taskLabel?: string
+  notice?: VoiceNotice
+}
+
+interface Conversation {
+  /** Of its finalization record. */
+  id: number
+  chat: VoiceChat
+  session: RealtimeVoiceSession
+  stopFollowingSettings(): void
+}
+
+export const voiceOf = perWindow(createVoiceController)
+
+function createVoiceController(workbench: Workbench) {
+  const { bridge, chats, navigation, projects, dialogs } = workbench
+  const account = accountOf(workbench)
+  const tasks = createVoiceTasks(chats)
+  const place = () => navigation.state.getState().place
+  const signedIn = () => isSignedIn(account.state.getState().config)
+  // The log is no reason to disturb a conversation.
+  const log = (event: VoiceTelemetryPayload) => void bridge.logVoiceTelemetry(event).catch(() => {})
+  let conversation: Conversation | undefined
+  /** The service has acknowledged the end of the conversation before, or has had its time. */
+  let earlierClosed = Promise.resolve()
+  let loopStarts = 0
+
+  const state = createStore<VoiceModeBinding>(() => ({ ...standing(), error: false }))
+
+  function standing() {
+    const snapshot = conversation?.session.getSnapshot()
+    const chat = conversation?.chat
+    const hint = !signedIn() ? VOICE_SIGN_IN_HINT : !place().projectId ? VOICE_OPEN_CHAT_HINT : undefined
+    return {
+      available: Boolean(conversation) || !hint,
+      unavailableLabel: account.state.getState().config && hint,
+      active: Boolean(conversation),
+      connecting: snapshot?.connected === false,
+      activity: snapshot?.activity ?? 'idle',
+      conversationKey: chat && `${chat.projectId}:${chat.threadId}`,
+      taskLabel: loopStarts > 0 ? 'Starting the team loop' : chat && tasks.current(chat.threadId)?.label,
+    }
+  }
+  const publish = () => state.setState(standing())
+
+  const runCommand = createVoiceCommandRunner({
+    bridge,
+    projects,
+    tasks,
+    markLoopStart() {
+      loopStarts++
+      publish()
+      return () => {
+        loopStarts--
+        publish()
+      }
+    },
+  })
+
+  const tracker = createVoiceFinalizationTracker({
+    check: sinceMs => bridge.checkVoiceFinalization({ sinceMs }),
+    onChange(record) {
+      logFinalization(record, log)
+      const { notice } = state.getState()
+      if (needsAttention(record) && !notice && !conversation) state.setState({ notice: NOT_CLOSED })
+      if (record.status === 'confirmed' && notice === NOT_CLOSED) state.setState({ notice: undefined })
+    },
+  })
+
+  function start(): void {
+    const { projectId } = place()
+    const chat = { projectId, threadId: place().threadId || chats.newThread(projectId) }
+    const projectName = projects.find(projectId)?.name ?? ''
+    const settings = readVoiceSettings()
+    const id = tracker.begin()
+    const merge = createVoiceTranscriptMerger(crypto.randomUUID())
+    const write = createTranscriptWriter(chats, chat, error => {
+      if (conversation?.id === id) fail({ message: messageOf(error) }, { endsConversation: true })
+    })
+    const agentTool = defineAgentTool({
+      isChatSelected: () => place().projectId === projectId && place().threadId === chat.threadId,
+      runCommand: command => runCommand(chat, command),
+      feedBack: (command, result) => session.tellTaskResult(command, result),
+      log,
+    })
+    const options: VoiceSessionOptions = {
+      ...voiceConfigOptions(settings, projectName),
+      auth: bridge,
+      tools: [agentTool],
+      postToolResponse: true,
+      onTrace(eventType) {
+        if (eventType === 'connect.ready') tracker.connected(id)
+        log({ kind: 'voice_connection', eventType, model: settings.model, voice: settings.voice })
+      },
+      onError: error => fail(error, { endsConversation: !session.getSnapshot().connected }),
+      onEvent(event) {
+        recordForSelfTest('__TARQUEN_VOICE_SMOKE_EVENTS', () => summarizeVoiceServerEvent(event))
+        tracker.event(id, event.type)
+        const message = merge(event)
+        if (message) write(message)
+        if (event.type === SESSION_CLOSED && conversation?.id === id) end('server')
+      },
+    }
+    const session = new RealtimeVoiceSession(options)
+    session.subscribe(publish)
+    // Another model or voice would take a new connection, and waits for the next.
+    const stopFollowingSettings = onVoiceSettingsChange(({ speed }) =>
+      session.configure({ ...options, ...voiceConfigOptions({ ...settings, speed }, projectName) }),
+    )
+    conversation = { id, chat, session, stopFollowingSettings }
+    state.setState({ ...standing(), error: false, notice: undefined })
+    void earlierClosed.then(() => session.connect())
+  }
+
+  function end(cause: 'user' | 'server' | 'error' | 'signed_out' | 'window_closed'): void {
+    if (!conversation) return
+    const { id, session, stopFollowingSettings } = conversation
+    const { connected, sessionConfig } = session.getSnapshot()
+    conversation = undefined
+    stopFollowingSettings()
+    tracker.stop(id, cause)
+    if (connected && sessionConfig.model === LIVE_MODEL)
+      earlierClosed = tracker.waitFor(id, ({ status }) => status !== 'closing')
+    session.destroy()
+    publish()
+  }
+
+  function fail(error: VoiceError, { endsConversation }: { endsConversation: boolean }): void {
+    const described = describeVoiceError(error)
+    const microphone = described.kind === 'mic' ? describeMicrophoneCodeError(error) : undefined
+    log({
+      kind: 'voice_error',
+      ...error,
+      recoveryKind: described.kind,
+      recoveryAction: described.action,
+      microphoneStatus: microphone?.status,
+    })
+    if (endsConversation) end('error')
+    const notice = (microphone && describeMicrophoneRecovery(microphone)) ?? described
+    state.setState({ error: endsConversation, notice })
+  }
+
+  const dismiss = () => state.setState({ notice: undefined, error: false })
+
+  async function probe(request: boolean): Promise<void> {
+    const notice = describeMicrophoneRecovery(await probeMicrophoneStatus({ request }))
+    state.setState({ notice, error: Boolean(notice) })
+  }
+
+  const remedies: Record<Remedy['action'], () => unknown> = {
+    request: () => probe(true),
+    check: () => probe(false),
+    open_system_settings: () => bridge.openMicrophonePermissions(),
+    refresh_session: () => account.load().then(dismiss),
+    add_credits: () => dialogs.openSettings('account'),
+    open_voice_settings: () => dialogs.openSettings('voice'),
+    check_closed: () => tracker.check(tracker.attention()!.id),
+  }
+
+  navigation.state.subscribe(publish)
+  tasks.state.subscribe(publish)
+  account.state.subscribe(() => (conversation && !signedIn() ? end('signed_out') : publish()))
+  // Without its button a conversation would listen on unseen.
+  isVoiceVisible.subscribe(isVisible => isVisible || end('user'))
+  addEventListener('pagehide', () => end('window_closed'))
+
+  return {
+    state,
+    dismiss,
+    toggle: () => (conversation ? end('user') : start()),
+    remedy: (action: Remedy['action']) => void remedies[action](),
+  }
+}
+
+function logFinalization(
+  { status, cause, confirmedBy }: Finalization,
+  log: (event: VoiceTelemetryPayload) => void,
+) {
+  if (status === 'connecting' || status === 'live' || status === 'checking') return
+  const severity =
+    status === 'confirmed' ? 'info' : status === 'closing' || status === 'unconfirmed' ? 'warn' : 'error'
+  log({ kind: 'voice_finalization', status, eventType: cause, code: confirmedBy, severity })
+}

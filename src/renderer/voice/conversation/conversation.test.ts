@@ -1,0 +1,134 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createFakeMain } from '../../../../test/page/fakeMain'
+import { createChats } from '../../chat/model/createChats'
+import { normalizeVoiceSettings } from '../settings/voiceSettings'
+import { createVoiceFinalizationTracker } from './finalization'
+import { describeMicrophoneError, describeMicrophoneRecovery } from './microphone'
+import { describeVoiceError } from './notices'
+import { parseVoiceTaskCommand } from './spokenCommands'
+import { createVoiceTasks } from './tasks'
+import { createVoiceTranscriptMerger } from './transcript'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+const wait = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+
+test('pieces find their message by time and speaker, or by their item', () => {
+  const merge = createVoiceTranscriptMerger('s')
+  const live = (side: string, delta: string, start_ms: number) => ({
+    type: `session.${side}_transcript.delta`,
+    event_id: delta,
+    delta,
+    start_ms,
+    end_ms: start_ms + 100,
+  })
+  const messages = [
+    live('output', ' there', 200),
+    live('input', 'Wait', 400),
+    live('output', 'Hello', 0),
+    live('output', 'Hello', 0),
+    live('output', 'Yes?', 600),
+    live('input', 'Later', 9000),
+    { type: 'response.audio_transcript.delta', item_id: 'i', delta: 'Do' },
+    { type: 'response.audio_transcript.done', item_id: 'i', transcript: 'Done.' },
+  ].map(merge)
+  expect(messages.map(message => message && `${message.id.at(-1)} ${message.text}`)).toEqual([
+    '1  there',
+    '2 Wait',
+    '1 Hello there',
+    null,
+    '3 Yes?',
+    '4 Later',
+    '5 Do',
+    '5 Done.',
+  ])
+})
+
+test.each([
+  ['acknowledged in time', 100, 1, { status: 'confirmed', confirmedBy: 'ack', checks: 0 }],
+  ['acknowledged during a check', 4700, 1, { status: 'confirmed', confirmedBy: 'ack', checks: 1 }],
+  ['closed at the backend', 1e6, 0, { status: 'confirmed', confirmedBy: 'backend', checks: 1 }],
+  ['left open', 1e6, 1, { status: 'still_open', checks: 2 }],
+  ['out of reach', 1e6, undefined, { status: 'check_failed', checks: 2 }],
+])('an end that is %s', async (_, ackAfter, open, outcome) => {
+  const tracker = createVoiceFinalizationTracker({
+    check: () => new Promise(resolve => setTimeout(resolve, 500, { ok: open !== undefined, open })),
+    onChange() {},
+    autoCheckDelaysMs: [100, 100],
+  })
+  const id = tracker.begin()
+  tracker.stop(id, 'user')
+  setTimeout(tracker.event, ackAfter, id, 'session.closed')
+  await wait(60_000)
+  expect(tracker.attention()).toMatchObject({ ...outcome, cause: 'user' })
+})
+
+test('every task has one result, also one that waits, fails or is called off', async () => {
+  const main = createFakeMain()
+  const chats = createChats(main.openWindow(1))
+  const tasks = createVoiceTasks(chats)
+  const chat = { projectId: 'p', threadId: 't' }
+  const results: string[] = []
+  const ask = (command: string) =>
+    tasks.run(chat, command, command, text => results.push(`${command}: ${text}`))
+
+  expect(await ask('water')).toMatch('The task has started on')
+  expect(await ask('weed')).toMatch('queued behind')
+  expect(tasks.status(chat)).toBe('Still working on: water')
+  main.turns[0]!.say({ type: 'result', result: 'Watered.' })
+  main.turns[0]!.end()
+  await wait(100)
+  expect(await ask('dig')).toMatch('queued behind')
+  expect(tasks.cancel(chat)).toBe('Stopping the task.')
+  await wait(60_000)
+  expect(results).toEqual([
+    'water: Watered.',
+    'weed: The task was stopped.',
+    expect.stringMatching(/^dig: The queued request finished without/),
+  ])
+  expect(tasks.status(chat)).toBe('No voice task is running.')
+  chats.close()
+})
+
+test.each([
+  ['Please stop the background task.', 'cancel'],
+  ["What's my task status?", 'status'],
+  ['is the task still running', 'status'],
+  ['stop tasks', null],
+  ['cancel the task now', null],
+])('"%s" is %s', (sentence, command) => expect(parseVoiceTaskCommand(sentence)).toBe(command))
+
+test('a failure is named by its likeliest cause', () => {
+  const errors = [
+    { message: 'Voice session failed (HTTP 401).' },
+    { message: 'Over the daily limit' },
+    { code: 'device_unavailable', message: 'No network card' },
+    { code: 'network_error', message: '' },
+    { message: 'HTTP 4010' },
+  ]
+  expect(errors.map(error => describeVoiceError(error).kind)).toEqual([
+    'auth',
+    'credits',
+    'mic',
+    'network',
+    'unknown',
+  ])
+  const busy = describeMicrophoneError(new DOMException('Taken', 'NotReadableError'))
+  expect(describeMicrophoneRecovery(busy)?.title).toBe('Microphone is busy')
+})
+
+test.each([
+  [
+    { speed: 1.52, nightDeepCadenceSec: 5, ambientMaxDelegatedJobs: 25 },
+    { speed: 1.5, nightDeepCadenceSec: 15, ambientMaxDelegatedJobs: 20 },
+  ],
+  [
+    { speed: 1.03, nightDeepCadenceSec: 0, ambientMaxDelegatedJobs: 0 },
+    { speed: 1.05, nightDeepCadenceSec: 60, ambientMaxDelegatedJobs: 0 },
+  ],
+  [
+    { speed: 'fast', voice: 'ash' },
+    { speed: 1, voice: 'marin' },
+  ],
+  [{ nightDeepModel: 'o3-pro' }, { nightDeepModels: { claude: '', codex: 'o3-pro', nuvro: '' } }],
+])('stored settings %j', (stored, settings) => expect(normalizeVoiceSettings(stored)).toMatchObject(settings))

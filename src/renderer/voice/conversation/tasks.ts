@@ -1,0 +1,105 @@
+/** Spoken requests as turns of their chat. They go on when the conversation ends. */
+import { createStore } from 'zustand/vanilla'
+import { oneLine } from '../../../lib/base/text/plainText'
+import type { Chats } from '../../chat/model'
+import { engineDisplayLabel } from '../../engines/engineNames'
+import { deliverQueuedVoiceRequest, deliverVoiceTaskResult, type TaskProgress } from './delivery'
+
+export interface VoiceChat {
+  projectId: string
+  threadId: string
+}
+
+interface Task extends VoiceChat {
+  label: string
+  isQueued: boolean
+}
+
+export type VoiceTasks = ReturnType<typeof createVoiceTasks>
+
+export function createVoiceTasks(
+  chats: Pick<Chats, 'state' | 'send' | 'stopThread' | 'cancelQueued' | 'queueFollowUp'>,
+) {
+  /** Those without a result, oldest first. */
+  const state = createStore<readonly Task[]>(() => [])
+  const current = (threadId: string) => state.getState().find(task => task.threadId === threadId)
+  const isBusy = (threadId: string) => chats.state.getState().runningThreads.has(threadId)
+
+  async function send(chat: VoiceChat, command: string, modelText: string, progress: TaskProgress) {
+    const { projectId, threadId } = chat
+    const task = { projectId, threadId, label: oneLine(command, 60), isQueued: isBusy(threadId) }
+    const turn = (onBackgroundResult?: (text: string) => void) =>
+      chats.send(command, [], projectId, threadId, {
+        origin: 'voice',
+        modelText,
+        onBackgroundResult,
+        onBackgroundStart({ backend }) {
+          task.isQueued = false
+          progress.started(engineDisplayLabel(backend))
+        },
+      })
+    /** A follow-up that the person takes back never has a result. */
+    const queuedTurn = () =>
+      new Promise<string>((resolve, reject) => {
+        turn(text => resolve(outcomeOf(threadId, text)))
+          .then(() => untilIdle(threadId))
+          .then(() => resolve(''), reject)
+      })
+
+    state.setState(tasks => [...tasks, task], true)
+    try {
+      if (!task.isQueued) return outcomeOf(threadId, await turn())
+      progress.queued()
+      await deliverQueuedVoiceRequest(queuedTurn, progress.result)
+    } finally {
+      state.setState(tasks => tasks.filter(other => other !== task), true)
+    }
+  }
+
+  async function untilIdle(threadId: string): Promise<void> {
+    while (isBusy(threadId) || chats.state.getState().queuedByThread[threadId])
+      await new Promise<void>(resolve => {
+        const unsubscribe = chats.state.subscribe(() => {
+          unsubscribe()
+          resolve()
+        })
+      })
+  }
+
+  /** The words of a turn that broke off must not pass for its result. */
+  function outcomeOf(threadId: string, text: string): string {
+    const reply = chats.state
+      .getState()
+      .messagesByThread[threadId]?.findLast(({ turnOutcome }) => turnOutcome)
+    if (reply?.turnOutcome === 'stopped') return 'The task was stopped.'
+    return reply?.turnOutcome === 'failed' ? `The task failed. ${reply.failure ?? ''}`.trim() : text
+  }
+
+  return {
+    state,
+    current,
+
+    /** Answers the first line to say. */
+    run: (chat: VoiceChat, command: string, modelText: string, onLateResult: (text: string) => void) =>
+      deliverVoiceTaskResult(progress => send(chat, command, modelText, progress), onLateResult),
+
+    status({ threadId }: VoiceChat): string {
+      const task = current(threadId)
+      if (!task) return 'No voice task is running.'
+      return `${task.isQueued ? 'Waiting for the current task' : 'Still working on'}: ${task.label}`
+    },
+
+    /** What the person has typed stays, running or waiting. */
+    cancel({ threadId }: VoiceChat): string {
+      const task = current(threadId)
+      if (!task) return 'No voice task is running.'
+      const queue = chats.state.getState().queuedByThread[threadId] ?? []
+      chats.cancelQueued(threadId)
+      for (const followUp of queue)
+        if (followUp.options.origin !== 'voice') chats.queueFollowUp(threadId, followUp)
+      if (task.isQueued) return 'I took the request out of the queue.'
+      chats.stopThread(threadId, 'user')
+      return 'Stopping the task.'
+    },
+  }
+}

@@ -1,0 +1,156 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { findBrowser } from '../../../shell/browser/findBrowser'
+import { readJsonLinesFile } from '../../../src/lib/base/files/jsonLinesFile'
+import { refuse, silence } from '../../fakes/backend/answers'
+import { startFakeBackend } from '../../fakes/backend/server'
+import { signInOf } from '../../fakes/backend/tokens'
+import { fakeClaude } from '../../fakes/claude/fakeClaude'
+import { fakeMac } from '../../fakes/mac/fakeMac'
+import { voiceService } from '../../fakes/voice/voiceService'
+import { startApplication } from '../../support/application'
+import { person, vineyard } from '../../support/person'
+import { takeScreenshots } from '../../support/screenshots'
+import { temporaryFolder } from '../../support/temporaryFolder'
+
+const PATIENCE = { timeout: 30_000 }
+const probe = readFileSync('src/lib/voice/composerLayout.page.js', 'utf8').replace('export ', '')
+
+/** Only the device is pretended: the permission to use it is the application's own. */
+function browserWithMicrophone(): string {
+  const file = join(temporaryFolder(), 'browser')
+  const script = `#!/bin/sh\nexec "${findBrowser()}" --use-fake-device-for-media-stream "$@"\n`
+  writeFileSync(file, script, { mode: 0o755 })
+  return file
+}
+
+test('a person talks, has one action done on their Mac and a task in the chat, and hangs up', {
+  timeout: 180_000,
+}, async () => {
+  const [home, mac, claude, backend] = [temporaryFolder(), fakeMac(), fakeClaude(), await startFakeBackend()]
+  onTestFinished(async () => void (await Promise.all([backend, ...voiceService.peers].map(it => it.close()))))
+  mkdirSync(join(home, '.nuvro'))
+  writeFileSync(join(home, '.nuvro/credentials.json'), JSON.stringify(signInOf('ann')))
+  const app = await startApplication({
+    home,
+    env: {
+      ...mac.env,
+      ...claude.env,
+      TARQUEN_BACKEND_URL: backend.url,
+      TARQUEN_BROWSER_BIN: browserWithMicrophone(),
+      TARQUEN_FAKE_PICK_DIRECTORY: vineyard(),
+    },
+  })
+  const { page } = app
+  const { press, chat, composer } = person(page)
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  const closings = async () =>
+    (await readJsonLinesFile(join(home, '.tarquen/voice-telemetry.jsonl')))
+      .filter(({ kind }) => kind === 'voice_finalization')
+      .map(({ status }) => status)
+  async function inVoiceSettings(change: () => Promise<void>) {
+    await page.keyboard.press('Control+,')
+    await page.getByRole('dialog').getByRole('button', { name: 'Voice', exact: true }).click()
+    await change()
+    await takeScreenshots(page, 'voice-settings')
+    await page.keyboard.press('Escape')
+    await page.getByRole('dialog').waitFor({ state: 'detached' })
+  }
+
+  await press('Add a folder')
+  await composer.waitFor()
+  expect(await page.locator('[data-voice-mode-button]').count()).toBe(0)
+  await inVoiceSettings(() => page.getByLabel('Voice button').check())
+  await button('Talk to Nuvro').waitFor()
+  await press('Engine:')
+  await page
+    .getByRole('menuitemradio', { name: /^Claude/ })
+    .first()
+    .click()
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+  await expect.poll(() => page.evaluate(`(${probe})()`), PATIENCE).toMatchObject({ ok: true })
+
+  // A connection can be called off, and one that is refused says why.
+  backend.next('POST /api/live/session', silence(), refuse(402, 'No credits'))
+  await press('Talk to Nuvro')
+  await expect
+    .poll(() => backend.requests.map(({ route }) => route), PATIENCE)
+    .toContain('POST /api/live/session')
+  await press('Cancel voice connection')
+  await press('Talk to Nuvro')
+  await page.locator('.tarquen-voice-error').getByText('Voice needs credits').waitFor()
+  await takeScreenshots(page, 'voice-refused')
+  await press('Voice stopped. Try talking to Nuvro again')
+  await button('End the voice conversation').waitFor()
+  const live = voiceService.peers.at(-1)!
+  await expect.poll(() => live.audioPackets, PATIENCE).toBeGreaterThan(0)
+  live.say('What shall we do?')
+  await chat.getByRole('article').filter({ hasText: 'Spoken' }).getByText('What shall we do?').waitFor()
+
+  // Nothing runs before the person has allowed it, and then it runs once.
+  const volumeScripts = () => mac.calls('osascript').filter(({ args }) => args.join().includes('set volume'))
+  live.hear('Set the volume to 30.')
+  const question = await app.otherWindow('Allow Nuvro action?')
+  expect(volumeScripts()).toEqual([])
+  await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+  await expect
+    .poll(() => live.outputs, PATIENCE)
+    .toEqual([{ ok: true, answer: expect.stringContaining('30') }])
+  expect(volumeScripts()).toHaveLength(1)
+
+  // The team's loop needs a permission of its own.
+  live.hear('Start the team loop.')
+  await expect.poll(() => question.isClosed(), PATIENCE).toBe(true)
+  await (await app.otherWindow('Allow Nuvro action?'))
+    .getByRole('button', { name: 'Cancel' })
+    .click({ noWaitAfter: true })
+  await expect.poll(() => live.outputs[1]?.answer, PATIENCE).toBe('The team loop was not started.')
+
+  // Anything else is a turn, whose result comes later.
+  live.hear('walks the rows')
+  await expect.poll(() => live.outputs[2]?.answer, PATIENCE).toMatch('The task has started on Claude')
+  await page.getByText('Listening · walks the rows').waitFor()
+  live.say('I have started on it.')
+  await chat.getByText('I have started on it.').waitFor()
+  await takeScreenshots(page, 'voice-conversation')
+  claude.enough()
+  await expect
+    .poll(() => live.received.filter(({ type }) => type === 'session.commentary.append'), PATIENCE)
+    .toMatchObject([{ content: expect.stringMatching(/^Task update for "walks the rows": (Row 1|Told)/) }])
+
+  // The service stays silent at the end, and the window hangs up by itself.
+  const before = (await closings()).length
+  live.acknowledgesClose = false
+  await press('End voice')
+  await expect
+    .poll(async () => (await closings()).slice(before).join(), PATIENCE)
+    .toMatch(/closing.*unconfirmed/)
+  expect(live.received.filter(({ type }) => type === 'session.close')).toHaveLength(1)
+
+  // A realtime model, which takes no task for a chat that the person has left, and whose line drops.
+  await inVoiceSettings(async () => {
+    await button('Model').click()
+    await page.getByRole('menuitemradio', { name: 'gpt-realtime', exact: true }).click()
+  })
+  await press('Talk to Nuvro')
+  await button('End the voice conversation').waitFor()
+  const realtime = voiceService.peers.at(-1)!
+  expect(JSON.stringify(realtime.session)).not.toContain('liveIdentity')
+  await press('New chat')
+  await button('End voice').waitFor({ state: 'detached' })
+  realtime.hear('Count the vines')
+  await expect
+    .poll(() => realtime.outputs, PATIENCE)
+    .toEqual([{ ok: false, error: expect.stringContaining('The voice chat changed.') }])
+  realtime.hangUp()
+  await page.getByText('Voice session failed').waitFor()
+
+  // What was said is kept.
+  const saved = await app.inPage(async tarquen => {
+    const [project] = await tarquen.listProjects()
+    const [thread] = await tarquen.listThreads(project!.id)
+    return tarquen.loadThread(project!.id, thread!.id)
+  })
+  expect(saved?.messages[0]).toMatchObject({ role: 'assistant', text: 'What shall we do?', origin: 'voice' })
+})
