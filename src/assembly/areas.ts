@@ -78,6 +78,7 @@ export const lateAreas = {
   teamHub: async () => (await import('./teamHub')).assembleTeamHub,
   companyShape: async () => (await import('./companyShape')).assembleCompanyShape,
   scorecards: async () => (await import('./pains/scorecards')).assembleScorecards,
+  pains: async () => (await import('./pains/index')).assemblePains,
   tasks: async () => (await import('./tasks/index')).assembleTasks,
   members: async () => (await import('./members/index')).assembleMembers,
   memberDesks: async () => (await import('./members/desks')).assembleMemberDesks,

@@ -45,6 +45,8 @@ export interface Settings {
   workspaceFolder: string
   /** What teammates in the world call the person. */
   personName: string
+  /** The address under which the product's own agent signs commits. */
+  agentCommitEmail: string
   /** The maker's name in reverse, as the system's background services are labelled. */
   launchAgentPrefix: string
   /** The same for the services of single workers, which are only ever cleared away. */
@@ -76,6 +78,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     installerStepTimeoutMs: Number(env.TARQUEN_INSTALLER_STEP_TIMEOUT_MS) || 15 * 60_000,
     nuvroCliCheckout: env.TARQUEN_NUVRO_CLI_CHECKOUT ?? '',
     workspaceFolder: env.TARQUEN_WORKSPACE_FOLDER ?? '',
+    agentCommitEmail: env.TARQUEN_AGENT_COMMIT_EMAIL || 'agent@nuvro.example',
     launchAgentPrefix: env.TARQUEN_LAUNCH_AGENT_PREFIX || 'example.nuvro',
     workerLaunchAgentPrefix: env.TARQUEN_WORKER_LAUNCH_AGENT_PREFIX || 'example.tarquen',
   }

@@ -1,3 +1,4 @@
+import { percentile, sum } from '../base/statistics'
 import { scrubApiRoute } from './scrubApiRoute'
 
 /** What the calls of one route cost. */
@@ -54,12 +55,10 @@ const emptyGroup = (method: string, route: string): ApiCallGroup => ({
 })
 
 function timesOf(timings: number[]) {
-  const sorted = timings.toSorted((a, b) => a - b)
-  const percentile = (percent: number) => sorted[Math.ceil((percent / 100) * sorted.length) - 1] ?? null
   return {
-    timed: sorted.length,
-    p50: percentile(50),
-    p95: percentile(95),
-    totalMs: sorted.reduce((sum, ms) => sum + ms, 0),
+    timed: timings.length,
+    p50: percentile(timings, 0.5),
+    p95: percentile(timings, 0.95),
+    totalMs: sum(timings),
   }
 }

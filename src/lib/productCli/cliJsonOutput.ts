@@ -18,6 +18,15 @@ export function extractJsonObject(output: unknown): Record<string, unknown> | nu
   return null
 }
 
+/** The object or list with which an output ends, after any lines of warning. Null when there is none. */
+export function parseJsonOut(output: string): unknown {
+  for (const { index } of output.matchAll(/^[ \t]*[[{]/gm)) {
+    const found = jsonOf(output.slice(index))
+    if (found !== undefined) return found
+  }
+  return null
+}
+
 /** The first bracket that closes one opened before `from`; -1 when there is none. Those inside strings don't count. */
 function strayClosingBracket(text: string, from: number, brackets: RegExp): number {
   const token = new RegExp(`"(?:[^"\\\\]+|\\\\.)*"?|${brackets.source}`, 'gs')

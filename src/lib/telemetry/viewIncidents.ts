@@ -42,14 +42,17 @@ export function summarizeViewIncidents(rows: readonly TelemetryRow[]): ViewIncid
 
   for (const row of rows.filter(isRealUse)) {
     if (row.kind === 'boot_start') openHangs.clear()
+    const type = incidentType(row)
+    const hasRecovered = row.kind === 'renderer_responsive' || row.kind === 'native_view_responsive'
+    if (!type && !hasRecovered) continue
+
     const page = pageOf(row)
     const hang = openHangs.get(page)
-    if (row.kind === 'renderer_responsive' || row.kind === 'native_view_responsive') {
+    if (hasRecovered) {
       if (hang) hang.recoveredAfterMs = Math.max(0, row.ts - hang.row.ts)
       openHangs.delete(page)
     }
 
-    const type = incidentType(row)
     // Also an end that was asked for ends the hang.
     if (type?.endsWith(' crash')) openHangs.delete(page)
     if (!type || row.requestedRecovery || row.reason === 'clean-exit') continue

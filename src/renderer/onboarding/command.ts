@@ -1,4 +1,5 @@
 /** In the chat in which they met, a person can also tell Nuvro to do things in the application itself. */
+import { escapeRegExp } from '../../lib/base/text/escapeRegExp'
 import type { FeedCommand } from '../../lib/feed/relay/feedSnapshotRelay'
 import { type KnownFeed, parseFeedIntent, runFeedIntent } from '../../lib/feed/relay/orbFeed'
 import type { Project } from '../../types'
@@ -115,6 +116,6 @@ export function commandHelpText(context: CommandContext): string {
 const VERBS = 'open|show|go to|navigate to|jump to|switch to|take me to|launch'
 
 export function isNavigationRequest(sentence: string, names: readonly string[]): boolean {
-  const anyName = names.map(name => name.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('|')
+  const anyName = names.map(escapeRegExp).join('|')
   return new RegExp(`(?:^|\\b(?:${VERBS})\\b.*(?<!\\w))(?:${anyName})(?!\\w)`).test(sentence)
 }

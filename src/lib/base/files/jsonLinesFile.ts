@@ -5,11 +5,13 @@
 import { appendFileSync, closeSync, fstatSync, mkdirSync, openSync, readSync } from 'node:fs'
 import { type FileHandle, mkdir, open } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { ifMissing } from '../errors'
 import type { Fields } from '../json/fields'
 import { isRecord, jsonOf } from '../json/json'
 
 const LINE_FEED = 0x0a
+const SLICE_BYTES = 256 * 1024
 
 export interface AppendOptions {
   /** The permissions of a file that is new. */
@@ -62,11 +64,11 @@ export function appendJsonLinesSync(file: string, rows: readonly object[], { mod
 export async function readJsonLinesFile(file: string, { tailBytes = Infinity } = {}): Promise<Fields[]> {
   const rows = await withFile(file, 'r', async handle => {
     const { size } = await handle.stat()
-    if (size <= tailBytes) return parseJsonLines(String(await readBytes(handle, 0, size)))
+    if (size <= tailBytes) return parseInSlices(await readBytes(handle, 0, size))
     // One byte more tells whether the tail begins with a whole line.
     const bytes = await readBytes(handle, size - tailBytes - 1, size)
     const firstBreak = bytes.indexOf(LINE_FEED)
-    return firstBreak < 0 ? [] : parseJsonLines(bytes.toString('utf8', firstBreak))
+    return firstBreak < 0 ? [] : parseInSlices(bytes.subarray(firstBreak))
   })
   return rows ?? []
 }
@@ -135,6 +137,18 @@ export function followJsonLines(file: string, { onRows, onError, after, everyMs 
     isStopped = true
     clearTimeout(timer)
   }
+}
+
+/** A long log would hold the thread for too long in one piece. */
+async function parseInSlices(bytes: Buffer): Promise<Fields[]> {
+  const rows: Fields[] = []
+  for (let start = 0; start < bytes.length; ) {
+    if (start > 0) await nextTurn()
+    const end = bytes.indexOf(LINE_FEED, start + SLICE_BYTES) + 1 || bytes.length
+    for (const row of parseJsonLines(bytes.toString('utf8', start, end))) rows.push(row)
+    start = end
+  }
+  return rows
 }
 
 const linesAfter = (lastByte: number | undefined, rows: readonly object[]): string =>

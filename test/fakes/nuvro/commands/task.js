@@ -21,6 +21,9 @@ const verbs = {
     commit({ task: add(args[2], { tag: option('--tag'), goal_id: option('--goal-id') ?? undefined }) }),
   delegate,
   say: ({ named, commit }) => commit({ task: record(named(), 'message', { content: args[3] }) }),
+  note: ({ named, commit }) => commit({ task: record(named(), 'message', { content: args[3] }) }),
+  reopen: ({ named, commit }) =>
+    commit({ task: record(named(), 'reopened', { content: option('--reason') }, { status: 'open' }) }),
   claim: change(task => {
     if (task.claimed_by && task.claimed_by !== actor())
       refuse('already_claimed', `the task is claimed by ${task.claimed_by}`)

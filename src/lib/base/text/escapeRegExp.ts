@@ -1,0 +1,2 @@
+/** A pattern that matches this very text. */
+export const escapeRegExp = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')

@@ -1,0 +1,14 @@
+const REPLACEMENTS: [RegExp, (found: string) => string][] = [
+  [/https?:\/\/[^\s"')]+/g, address => (URL.canParse(address) ? new URL(address).origin : 'url')],
+  [/(?<![^\s"'(])\/(?:api|v\d)[^\s"')]*/g, () => '/api/...'],
+  [/\/Users\/[^/\s]+/g, () => '~'],
+  [/(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g, () => '<email>'],
+  [/\b[\w-]{28,}\b/g, () => '<token>'],
+  [/\s+/g, () => ' '],
+]
+
+/** An error's text without what could name a person or open a door. It ends up in tasks and in members' inboxes. */
+export const sanitize = (text: unknown, longest = 80): string =>
+  REPLACEMENTS.reduce((rest, [pattern, standIn]) => rest.replace(pattern, standIn), String(text ?? ''))
+    .trim()
+    .slice(0, longest)

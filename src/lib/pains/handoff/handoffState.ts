@@ -1,0 +1,138 @@
+/** Every handoff that was ever filed, in `handoffs.json`. */
+import { copyFile } from 'node:fs/promises'
+import { readJsonStrict, writeJsonAtomic } from '../../base/files/strictJson'
+import { type Fields, listOf, recordOf, textOf } from '../../base/json/fields'
+import { isRecord } from '../../base/json/json'
+import type { Guard } from '../finder/pain'
+import type { Judgement } from './judgement'
+
+const SCHEMA = 'tarquen.pain_handoffs.v1'
+export const STEP_IN_KINDS = ['relay', 'review', 'fix'] as const
+
+export interface HandoffState {
+  schema: typeof SCHEMA
+  /** Pull requests from before never count as relayed by a person. */
+  startedAt: string
+  handoffs: Handoff[]
+  unlinkedStepIns: StepIn[]
+  seenRelayPrs: number[]
+}
+
+export interface Handoff {
+  id: string
+  painId: string
+  owner: string
+  title: string
+  filedAt: string
+  filedDate: string
+  /** Reopened is as open; only proven is final. */
+  status: 'open' | 'in_review' | 'landed' | 'reopened' | 'proven'
+  teamRoot: string
+  baseline: Baseline
+  task: TaskLink | null
+  prs: PullRequestRecord[]
+  /** Those that have been taken as landed. */
+  judgedPrs: number[]
+  landedAt: string | null
+  checks: ({ date: string } & Pick<
+    Judgement,
+    'outcome' | 'score' | 'sameWindowScore' | 'reasons' | 'notes'
+  >)[]
+  stepIns: StepIn[]
+  reopenCount: number
+  events: { event: string; at: string }[]
+  /** The pain's own owner, who could not run when it was filed. */
+  routedFrom?: string
+  movedFrom?: { owner: string; at: string; why: string }[]
+  review?: { routedAt: string; pr: number; reviewer: string }
+  /** The commit that the reviewer passed, by the number of the pull request. */
+  reviewedHeads?: Record<number, string>
+  autoMerge?: { pr: number; headOid: string; at: string; ok: boolean; error: string | null }
+  mergeHold?: string | null
+  provenAt?: string
+}
+
+/** The pain as it was filed. */
+export interface Baseline {
+  score: number
+  rank: number
+  events: number | null
+  guard: Guard
+  evidence: Fields
+  firstCheck: string
+  source: string
+  generatedAt: string
+  windowDays: number
+  /** Of all pains of that window, so that one which changes its id is noticed. */
+  painIds: string[]
+}
+
+export interface TaskLink {
+  id: string
+  /** As it is shown to people. */
+  ref: string
+}
+
+export interface PullRequestRecord {
+  number: number
+  url: string | null
+  state: string | null
+  title: string
+  createdAt: string | null
+  mergedAt: string | null
+  mergeCommit: string | null
+  commitOids: string[]
+  humanCommits: string[]
+  runCommits: { oid: string; engine: string | null; runEndedAt: string }[]
+  /** All that ever counted as a person's. */
+  flaggedCommits?: string[]
+  /** The head as it was last seen while the review was still open. */
+  headUnderReview?: string
+}
+
+/** A person had to act. */
+export interface StepIn {
+  key: string
+  kind: (typeof STEP_IN_KINDS)[number]
+  source: string
+  detail: string
+  at: string
+}
+
+export const isOpen = ({ status }: Handoff): boolean => status !== 'proven'
+
+/** Its owner has it, and no fix is under review. */
+export const awaitsFix = ({ status }: Handoff): boolean => status === 'open' || status === 'reopened'
+
+/** A file that can't be understood reads as a fresh state, and is set aside before that replaces it. */
+export async function openHandoffState(file: string, now: number) {
+  const read = await readJsonStrict(file)
+  if (!read.ok && !read.corrupt) throw new Error(read.error)
+  const stored = recordOf(read.ok && read.json)
+  const isSound =
+    stored.schema === SCHEMA && Array.isArray(stored.handoffs) && stored.handoffs.every(isHandoff)
+  const known = isSound ? stored : {}
+  const state: HandoffState = {
+    schema: SCHEMA,
+    startedAt: textOf(known.startedAt) || new Date(now).toISOString(),
+    handoffs: listOf<Handoff>(known.handoffs),
+    unlinkedStepIns: listOf<StepIn>(known.unlinkedStepIns),
+    seenRelayPrs: listOf<number>(known.seenRelayPrs),
+  }
+
+  async function save() {
+    if (!isSound && !read.missing) await copyFile(file, `${file}.unreadable-${now}`)
+    await writeJsonAtomic(file, state)
+  }
+  return { state, save }
+}
+
+function isHandoff(value: unknown): boolean {
+  const { id, painId, baseline, prs, judgedPrs, checks, stepIns, events } = recordOf(value)
+  const { guard, evidence } = recordOf(baseline)
+  return (
+    [id, painId].every(textOf) &&
+    [guard, evidence].every(isRecord) &&
+    [prs, judgedPrs, checks, stepIns, events].every(Array.isArray)
+  )
+}

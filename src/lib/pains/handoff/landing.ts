@@ -1,0 +1,103 @@
+/**
+ * Merges a pull request that the reviewer has passed, at exactly the commit that was passed. The repository requires no
+ * checks of its own, so every gate is here. Whatever stops one is looked at again in the next pass.
+ */
+import { type Fields, recordOf, textOf } from '../../base/json/fields'
+import { percentile } from '../../base/statistics'
+import { numbersOf } from '../detectors/evidence'
+import type { PullRequest } from './codeHost'
+import type { Handoff } from './handoffState'
+import { inboxOf } from './inbox'
+import { type Pass, stampOf, tell } from './pass'
+import { autolandOn, REVIEWER } from './teamRoot'
+import { askInboxLine, compact, rereviewInboxLine, reviewTag } from './texts'
+
+/** Money, releases, security and continuous integration are landed by a person. */
+const PROTECTED_PATH_RE =
+  /(^|\/)(\.github|payment|billing|stripe|security|auth|release|publish|deploy|scripts\/validate-[^/]*$)/i
+
+export async function landReviewed(pass: Pass, handoff: Handoff, pr: PullRequest): Promise<void> {
+  if (handoff.status !== 'in_review' || pr.state !== 'OPEN' || handoff.judgedPrs.includes(pr.number)) return
+  const reviewed = await reviewedHead(pass, handoff, pr)
+  if (reviewed === null) return
+  const isCurrent = !pr.head || pr.head === reviewed || (await passesRereview(pass, handoff, pr, reviewed))
+  const head = (isCurrent && pr.head) || reviewed
+  if (head) handoff.reviewedHeads = { ...handoff.reviewedHeads, [pr.number]: head }
+  if (!isCurrent || pr.checks === 'pending') return
+
+  const why = await holdOf(pass.root, pr)
+  const ask = pr.isDraft ? 'ready' : pr.hasConflicts && 'update'
+  if (why) {
+    if (why !== handoff.mergeHold) await pass.history.log(handoff, 'merge_held', { pr: pr.number, why })
+    handoff.mergeHold = why
+  } else if (ask) {
+    const isNew = await inboxOf(pass.root, handoff.owner).insert(askInboxLine(handoff, pr.number, ask))
+    if (isNew) await pass.history.log(handoff, `${ask}_asked`, { pr: pr.number })
+  } else await merge(pass, handoff, pr)
+}
+
+/** Null while the first review has not passed. */
+async function reviewedHead(pass: Pass, handoff: Handoff, pr: PullRequest): Promise<string | null> {
+  const record = handoff.prs.find(({ number }) => number === pr.number)!
+  const stored = handoff.reviewedHeads?.[pr.number]
+  const tag = reviewTag(handoff, pr.number)
+  // A tick by hand doesn't say when it was made. It can't vouch for a commit that was first seen after it.
+  if (await inboxOf(pass.root, REVIEWER).isDone(tag)) return stored ?? record.headUnderReview ?? 'main'
+  if (pr.head) record.headUnderReview = pr.head
+
+  const reviewedAt = await takePassFromTask(pass, handoff, pr, tag)
+  if (reviewedAt === null) return null
+  await pass.history.log(handoff, 'review_passed', { pr: pr.number, via: 'task', reviewedAt })
+  return stored ?? pr.head
+}
+
+async function passesRereview(pass: Pass, handoff: Handoff, pr: PullRequest, reviewed: string) {
+  const inbox = inboxOf(pass.root, REVIEWER)
+  const line = rereviewInboxLine(handoff, pr, reviewed, pr.head)
+  if (await inbox.insert(line))
+    await pass.history.log(handoff, 'rereview_routed', { pr: pr.number, from: reviewed, to: pr.head })
+  return (await inbox.isDone(line.tag)) || (await takePassFromTask(pass, handoff, pr, line.tag)) !== null
+}
+
+/** The reviewer works in another checkout and can't tick its line here: a pass on the task does. Answers its time. */
+async function takePassFromTask({ root, tasks }: Pass, handoff: Handoff, pr: PullRequest, tag: string) {
+  const lastCommitAt = percentile(numbersOf(pr.commits, 'time'), 1)
+  if (!handoff.task || lastCommitAt === null) return null
+  const passedAt = taskReviewPassAt(await tasks.events(handoff), lastCommitAt)
+  if (passedAt !== null) await inboxOf(root, REVIEWER).checkOff([tag], `passed on ${handoff.task.ref}`)
+  return passedAt
+}
+
+function taskReviewPassAt(events: Fields[], notBefore: number): number | null {
+  const own = events.filter(({ actor }) => /^validator\b/.test(textOf(actor)))
+  const passes = own.filter(({ event_type }) => event_type === 'reviewed')
+  const passedAt = percentile(numbersOf(passes, 'created_at'), 1)
+  if (passedAt === null || passedAt < notBefore) return null
+  const blocks = own.filter(({ payload }) => /^\s*BLOCK\b/i.test(textOf(recordOf(payload).content)))
+  return numbersOf(blocks, 'created_at').some(blockedAt => blockedAt >= passedAt) ? null : passedAt
+}
+
+async function holdOf(root: string, { paths, head, checks }: PullRequest): Promise<string | null> {
+  if (!(await autolandOn(root))) return 'autoland is off'
+  const path = paths.find(changed => PROTECTED_PATH_RE.test(changed))
+  if (path) return `it touches a protected lane (${path})`
+  if (!head) return 'GitHub did not report its head commit'
+  return checks === 'failing' ? 'a check on the PR is failing' : null
+}
+
+/** The landing itself is recorded once the pull request is listed as merged. */
+async function merge(pass: Pass, handoff: Handoff, { number: pr, head: headOid }: PullRequest) {
+  const last = handoff.autoMerge
+  if (last?.ok && last.pr === pr && last.headOid === headOid) return
+  const { ok, ...failure } = await pass.codeHost.mergePullRequest(pass.root, pr, headOid)
+  const error = ok ? null : compact(failure.stderr || failure.error || 'merge failed', 300)
+  handoff.autoMerge = { pr, headOid, at: stampOf(pass), ok, error }
+  handoff.mergeHold = null
+  await pass.history.log(handoff, ok ? 'auto_merged' : 'auto_merge_failed', { pr, headOid, error })
+  if (!ok) return
+  tell(pass, 'autoMerged', handoff)
+  await pass.tasks.note(
+    handoff,
+    `The validator passed PR #${pr}; merged it under the autoland policy. The daily pain finder decides proven or reopened.`,
+  )
+}

@@ -1,0 +1,43 @@
+/** Pains are handed over only in the application's own source checkout, where its own team of members lives. */
+import { join } from 'node:path'
+import { isDirectoryAsync } from '../../base/files/isDirectory'
+import { recordOf, textOf } from '../../base/json/fields'
+import { memberLoopFilePath } from '../../memberRuns/loopFiles'
+import { memberProfilePath, teamFolder } from '../../members/memberFiles'
+import { pathExistsAsync, readJsonFileAsync } from '../../projects/fileProbes'
+
+export const REVIEWER = 'validator'
+/** The source goes by its code name and by the product's. */
+const APP_PACKAGE_NAMES = ['project-tarquen', 'nuvro-desktop']
+
+export interface TeamRootSearch {
+  env: NodeJS.ProcessEnv
+  listProjectRoots: () => Promise<(string | null)[]>
+}
+
+export async function findTeamRoot({ env, listProjectRoots }: TeamRootSearch): Promise<string | null> {
+  for (const path of [env.TARQUEN_PAIN_TEAM_ROOT, ...(await listProjectRoots().catch(() => []))])
+    if (path && (await isTeamRoot(path))) return path
+  return null
+}
+
+/** Null when the member can take work; else the words that follow its slug. */
+export async function whyNotRunnable(root: string, slug: string): Promise<string | null> {
+  if (!slug || !(await pathExistsAsync(memberProfilePath(root, slug)))) return 'has no member folder'
+  const { active } = recordOf(await readJsonFileAsync(join(teamFolder(root), 'ROSTER.json')))
+  if (Array.isArray(active) && !active.includes(slug)) return 'is not on the active roster'
+  const stop = await readJsonFileAsync(memberLoopFilePath(root, slug, 'stop'))
+  if (!stop) return null
+  const day = textOf(recordOf(stop).requested_at).slice(0, 10)
+  return `was stopped by the operator${day && ` on ${day}`}`
+}
+
+/** Only a person switches it on. */
+export const autolandOn = async (root: string): Promise<boolean> =>
+  recordOf(await readJsonFileAsync(join(root, '.nuvro/policy/autoland.json'))).enabled === true
+
+/** A linked worktree, whose `.git` is a file, is some member's copy. */
+const isTeamRoot = async (path: string) =>
+  (await isDirectoryAsync(join(path, '.git'))) &&
+  APP_PACKAGE_NAMES.includes(textOf(recordOf(await readJsonFileAsync(join(path, 'package.json'))).name)) &&
+  pathExistsAsync(memberProfilePath(path, REVIEWER))

@@ -1,0 +1,40 @@
+/** Logs held in memory, for what only scores and ranks. */
+import type { Fields } from '../../src/lib/base/json/fields'
+import { judgeContext } from '../../src/lib/pains/finder/analysis'
+import { DAY_MS } from '../../src/lib/pains/finder/pain'
+import { buildReport } from '../../src/lib/pains/finder/report'
+import type { Sources } from '../../src/lib/pains/finder/sources'
+import { sweepRow } from '../../src/lib/pains/gateSweep/gateRows'
+
+export const NOON = new Date(2026, 2, 10, 12).getTime()
+
+export const daysAgo = (days: number) => NOON - days * DAY_MS
+
+export const rows = (length: number, kind: string, fields: Fields = {}): Fields[] =>
+  Array.from({ length }, () => ({ ts: daysAgo(0.1), kind, ...fields }))
+
+/** With the status of each test, by its name. */
+export function sweptAt(ts: number, statuses: Record<string, string>) {
+  const results = Object.entries(statuses).map(([name, status]) => ({
+    file: `scripts/test-${name}.js`,
+    status,
+    tail: status,
+  }))
+  const ok = results.filter(({ status }) => status === 'ok').length
+  return sweepRow({ total: results.length, ok, results }, 'abc', ts)
+}
+
+export function logsOf(given: Partial<Sources>) {
+  const empty = {
+    used: [],
+    sleepWindows: null,
+    telemetry: [],
+    progress: [],
+    teamRuns: [],
+    gates: [],
+    gateChecks: [],
+  }
+  const sources: Sources = { ...empty, ...given }
+  const judge = judgeContext(sources, { personName: 'Ann' })
+  return { judge, report: (now = NOON) => buildReport(sources, judge, now) }
+}
