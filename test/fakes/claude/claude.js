@@ -14,6 +14,7 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { text } from 'node:stream/consumers'
 import { setTimeout as pause } from 'node:timers/promises'
+import { ambientReplies } from '../ambient/replies.js'
 import { isSignedIn, signIn } from '../engineSignIn.js'
 import { ORB_PROMPT, orbThought } from '../orbThought.js'
 import { meetFirst, TICK_PROMPT, workOneTick } from '../teammateWork.js'
@@ -26,6 +27,7 @@ const forEver = new Promise(() => {})
 let toolCalls = 0
 
 const behaviours = {
+  ...ambientReplies({ stream: answer, print: console.log, sleeps }),
   /** Works on it for ever. */
   sleeps,
   /** The same, and the polite signal doesn't end it. */

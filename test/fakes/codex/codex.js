@@ -13,6 +13,7 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { text } from 'node:stream/consumers'
 import { setTimeout as pause } from 'node:timers/promises'
+import { DEEP_PROMPT, deepReply } from '../ambient/replies.js'
 import { isSignedIn, signIn } from '../engineSignIn.js'
 import { TICK_PROMPT, workOneTick } from '../teammateWork.js'
 
@@ -38,6 +39,7 @@ if (words === '--version') {
 }
 
 async function execute(prompt) {
+  if (prompt.startsWith(DEEP_PROMPT)) return writeFileSync(args[args.indexOf('-o') + 1], deepReply(prompt))
   if (!prompt.startsWith(TICK_PROMPT)) return writeFileSync('IMPROVED.md', 'A small improvement.\n')
   const words = await workOneTick(prompt, step =>
     print({ type: 'item.started', item: { type: step.path ? 'file_change' : 'command_execution', ...step } }),

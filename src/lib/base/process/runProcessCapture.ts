@@ -17,6 +17,8 @@ export interface ProcessCaptureOptions {
   maxOutput?: number
   /** For a long run: neither it nor what it starts can outlive this process. */
   isTied?: boolean
+  /** For a caller that may have to end it early. */
+  onChild?: (child: ChildProcess) => void
 }
 
 export interface ProcessCapture {
@@ -78,6 +80,7 @@ export function createProcessCapture({
     } catch (error) {
       return outcome({ error: messageOf(error) })
     }
+    options.onChild?.(child)
 
     return new Promise(resolve => {
       const stdout = keepNewest(child.stdout, maxOutput)

@@ -1,0 +1,44 @@
+/** What of a model's reply may be spoken. Never a wake word: the application would call itself. */
+import { NEEDS_CONTEXT } from '../prompts'
+
+const FALLBACK_REPLIES = ["I'm here.", 'Listening.', 'Go ahead.']
+
+export const SENTENCE_END = /[.!?](?=\s|$)/
+
+/** Silence, when the wake words leave nothing else. */
+export const safeFallbackReply = (wakePattern: RegExp): string =>
+  FALLBACK_REPLIES.find(reply => !wakePattern.test(reply)) ?? ''
+
+export const sayable = (reply: string, wakePattern: RegExp): string =>
+  wakePattern.test(reply) ? safeFallbackReply(wakePattern) : reply
+
+/** Cuts a reply into sentences while it is still being written. */
+export function createSentenceStream(wakePattern: RegExp, onSentence: (sentence: string) => void) {
+  let rest = ''
+  let hasBegun = false
+  const needsContext = () => rest.trimStart().startsWith(NEEDS_CONTEXT)
+
+  function cut(isFinal: boolean): void {
+    while (rest && !needsContext()) {
+      const end = rest.search(SENTENCE_END) + 1 || (isFinal ? rest.length : 0)
+      if (end === 0) return
+      const sentence = rest.slice(0, end).trim()
+      rest = rest.slice(end)
+      if (sentence && !wakePattern.test(sentence)) onSentence(sentence)
+    }
+  }
+
+  return {
+    needsContext,
+    add(piece: string): void {
+      hasBegun = true
+      rest += piece
+      cut(false)
+    },
+    /** The whole reply counts only for an engine that sent no pieces. */
+    finish(reply: string): void {
+      if (!hasBegun) rest = reply
+      cut(true)
+    },
+  }
+}

@@ -1,0 +1,26 @@
+/** The words that call the application, with what the transcriber is known to make of them. */
+
+const WAKE_MISHEARINGS = new Map([
+  ['maple', ['mapel', 'may pole', 'staple', 'make all']],
+  ['nuvro voice', ['neuro voice', 'new row voice']],
+  ['allons', ['alons']],
+])
+
+export const DEFAULT_WAKE_WORDS: string[] = [...WAKE_MISHEARINGS].flat(2)
+
+/** The listener is told all of them, so that it never drops a line that would wake. */
+export function listenerWakeWords(words: readonly string[] = []): string[] {
+  const chosen = words.map(word => word.trim()).filter(Boolean)
+  if (chosen.length === 0) return DEFAULT_WAKE_WORDS
+  return [...new Set(chosen.flatMap(word => [word, ...(WAKE_MISHEARINGS.get(word.toLowerCase()) ?? [])]))]
+}
+
+/** Not `\b`, for which a name such as "Zoé" has no end. */
+const IN_WORD = String.raw`[\p{L}\p{M}\p{N}_]`
+
+export function buildWakeRegex(words?: readonly string[]): RegExp {
+  const entries = listenerWakeWords(words).map(word =>
+    word.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&').replace(/\s+/g, '\\s+'),
+  )
+  return new RegExp(`(?<!${IN_WORD})(?:${entries.join('|')})(?!${IN_WORD})`, 'iu')
+}

@@ -1,0 +1,20 @@
+// Stands in for night_listen.py. Its microphone is the folder `room`, in which each file is something that was said.
+import { appendFileSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { folder, note, script } from './script.js'
+
+const args = process.argv.slice(2)
+const day = args[args.indexOf('--dir') + 1]
+const room = join(folder, 'room')
+
+if (script().stubborn) for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => {})
+note('listener', args)
+const health = { status: 'listening', message: '', restarts: 0, at: new Date().toISOString() }
+writeFileSync(join(day, 'mic.json'), JSON.stringify(health))
+
+setInterval(() => {
+  for (const name of readdirSync(room).sort()) {
+    appendFileSync(join(day, 'live.md'), `- ${new Date().toISOString()}  ${readFileSync(join(room, name))}\n`)
+    rmSync(join(room, name))
+  }
+}, 50)
