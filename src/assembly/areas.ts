@@ -90,5 +90,6 @@ export const lateAreas = {
   voiceActions: async () => (await import('./voice/actions')).assembleVoiceActions,
   voiceConversation: async () => (await import('./voice/conversation')).assembleVoiceConversation,
   world: async () => (await import('./world')).assembleWorld,
+  homePlayer: async () => (await import('./homePlayer')).assembleHomePlayer,
   memberDream: async () => (await import('./members/dream')).assembleMemberDream,
 }

@@ -39,7 +39,6 @@ import type { ThreadNeighbours } from '../lib/threads/neighbours'
 import type { VoiceActionsNeighbours } from '../lib/voice/actions/neighbours'
 import type { WindowsNeighbours } from '../lib/windows/neighbours'
 import type { Areas, EarlyAreas } from '.'
-import * as absent from './absent'
 
 export const applicationSlots = (areas: EarlyAreas) => ({
   endComputerUseTurn: (requestId: string) => areas.ifLoaded()?.computerUse.endTurn(requestId),
@@ -151,7 +150,7 @@ export const projectsSlots = (areas: EarlyAreas): ProjectsNeighbours => ({
   },
   members: { ensureMemberTickWatchesForProject: watchMembers(areas) },
   google: { bind: (pageId, projectId) => areas.googleSession.googleProjectContext.bind(pageId, projectId) },
-  homePlayer: absent.homePlayer,
+  homePlayer: { sign: async () => (await (await areas.all()).homePlayer.teammate()).sign() },
 })
 
 export const cloudFoldersSlots = (areas: Areas): CloudFoldersNeighbours => ({
@@ -209,7 +208,7 @@ export const membersSlots = (areas: Areas): MembersNeighbours => ({
 
   alwaysOn: alwaysOnSlot(areas),
 
-  homePlayer: absent.homePlayer,
+  homePlayer: { stopWarmProcess: () => areas.homePlayer.stopWarm() },
 })
 
 export const memberDesksSlots = (areas: Areas): DeskNeighbours => ({

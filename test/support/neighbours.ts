@@ -1,6 +1,5 @@
 /** Neighbours that know nothing and do nothing, for tests of one area. */
 
-import * as absent from '../../src/assembly/absent'
 import type { Neighbours as SecurityNeighbours } from '../../src/features/security/neighbours'
 import type { AccountNeighbours } from '../../src/lib/account/neighbours'
 import { withMemberBriefing } from '../../src/lib/cloudEngine/context/memberBriefing'
@@ -87,7 +86,7 @@ export const noProjectsNeighbours: ProjectsNeighbours = {
   folderSearch: { suggested: () => null, shouldSkipPath: () => true },
   members: noMemberRuns,
   google: { bind: async () => ({ ok: false, error: 'There is no Google here.' }) },
-  homePlayer: absent.homePlayer,
+  homePlayer: { sign: async () => ({ state: 'unsupported' }) },
 }
 
 export const noAlwaysOn: MembersNeighbours['alwaysOn'] & DeskNeighbours['alwaysOn'] = {
@@ -101,7 +100,7 @@ export const noAlwaysOn: MembersNeighbours['alwaysOn'] & DeskNeighbours['alwaysO
 export const noMembersNeighbours: MembersNeighbours = {
   runs: noMemberRuns,
   alwaysOn: noAlwaysOn,
-  homePlayer: absent.homePlayer,
+  homePlayer: { stopWarmProcess: async () => {} },
 }
 
 export const noThreadNeighbours: ThreadNeighbours = {

@@ -12,7 +12,10 @@ import {
   createIntegrationsStatusCache,
   type IntegrationsStatusStore,
 } from '../../lib/integrations/connections/statusCache'
-import { createGoogleAccounts } from '../../lib/integrations/google/accounts/googleAccounts'
+import {
+  createGoogleAccounts,
+  type GoogleAccounts,
+} from '../../lib/integrations/google/accounts/googleAccounts'
 import { createGoogleCaches, type GoogleCaches } from '../../lib/integrations/google/cache/googleCaches'
 import { createMailService, type MailService } from '../../lib/integrations/mail/mailService'
 import type { Areas } from '..'
@@ -24,6 +27,7 @@ export interface IntegrationsArea
   /** There is one of it; whoever else learns the status writes it here. */
   status: IntegrationsStatusStore
   messages: LocalIMessage
+  accounts: GoogleAccounts
   googleScoped: GoogleScoped
 }
 
@@ -78,5 +82,5 @@ export function assembleIntegrations(areas: Areas): IntegrationsArea {
   mailFeature({ bridge, googleScoped, mail })
 
   const { loadInboxSnapshot } = mail
-  return { ...caches, status, messages, googleScoped, integrationConnectedHint, loadInboxSnapshot }
+  return { ...caches, status, messages, accounts, googleScoped, integrationConnectedHint, loadInboxSnapshot }
 }

@@ -15,10 +15,6 @@ export function localFleetModelFeature(needs: LocalFleetModelNeeds): void {
 
   bridge.handle('installLocalFleetModel', async (_, message): Promise<HomePlayerStatus> => {
     if (!isTrustedSender(message)) return { state: 'unsigned', installBlocked: 'Untrusted window.' }
-    const { homePlayer } = neighbours
-    const { compatible, reasons } = await homePlayer.localHomeFit()
-    const status = await (compatible ? homePlayer.sign() : homePlayer.status())
-    const installBlocked = reasons.map(reason => reason.message).join(' ')
-    return { ...(await homePlayer.homeStatusWithJobs(status)), ...(!compatible && { installBlocked }) }
+    return neighbours.homePlayer.sign()
   })
 }

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import type { LocalModelFit } from '../../types'
 import { tarquenDir } from '../application/dataFolder'
 import type { AgentPathEnv } from '../base/process/agentPathEnv'
+import { modelCacheRoot } from '../homePlayer/setup/modelCache'
 
 type Fit = Omit<LocalModelFit, 'models'>
 
@@ -16,8 +17,7 @@ export interface LocalHomeFitNeeds {
 /** Whether the on-device model fits: its runtime and its weights lie in two places, perhaps on two disks. */
 export function createLocalHomeFit({ home, agentPathEnv, ...model }: LocalHomeFitNeeds) {
   return async function localHomeFit(): Promise<Fit> {
-    const { HF_HUB_CACHE, HF_HOME } = agentPathEnv()
-    const weights = HF_HUB_CACHE || join(HF_HOME || join(home, '.cache', 'huggingface'), 'hub')
+    const weights = modelCacheRoot(agentPathEnv(), home)
     const [hardware, elsewhere] = await Promise.all([
       model.inspectLocalHardware({ storagePath: join(tarquenDir(home), 'home-player') }),
       model.inspectLocalHardware({ storagePath: weights }),

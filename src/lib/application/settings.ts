@@ -1,6 +1,7 @@
 /**
  * What can be set from outside the application: the environment first, then the defaults here.
  */
+import { HOME_PLAYER_MODEL } from '../homePlayer/identity'
 
 /** Names that lead nowhere by definition: until a service is set, no sign-in can reach a stranger's host. */
 export const DEFAULT_BACKEND_URL = 'https://api.nuvro.example'
@@ -37,6 +38,10 @@ export interface Settings {
   mediaHosts: string[]
   claudeInstallScript: InstallScript
   codexInstallScript: InstallScript
+  /** The on-device model, with its pinned commit and that of its base. Without a revision it isn't set up. */
+  homeModel: { id: string; revision: string; baseRevision: string; site: string }
+  /** The release of `uv` with which its Python is built. Without an address, the person's own `uv` is used. */
+  uvArchive: InstallScript
   /** After this time an installer's step counts as stuck and is ended. */
   installerStepTimeoutMs: number
   /** Where a developer works on the product's command-line tool; empty for everybody else. */
@@ -75,6 +80,13 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
       url: env.TARQUEN_CODEX_INSTALL_URL ?? '',
       sha256: env.TARQUEN_CODEX_INSTALL_SHA256 ?? '',
     },
+    homeModel: {
+      id: env.TARQUEN_HOME_MODEL || HOME_PLAYER_MODEL,
+      revision: env.TARQUEN_HOME_MODEL_REVISION ?? '',
+      baseRevision: env.TARQUEN_HOME_BASE_MODEL_REVISION ?? '',
+      site: env.TARQUEN_HOME_MODEL_SITE ?? '',
+    },
+    uvArchive: { url: env.TARQUEN_UV_URL ?? '', sha256: env.TARQUEN_UV_SHA256 ?? '' },
     installerStepTimeoutMs: Number(env.TARQUEN_INSTALLER_STEP_TIMEOUT_MS) || 15 * 60_000,
     nuvroCliCheckout: env.TARQUEN_NUVRO_CLI_CHECKOUT ?? '',
     workspaceFolder: env.TARQUEN_WORKSPACE_FOLDER ?? '',

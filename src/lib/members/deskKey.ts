@@ -1,4 +1,5 @@
 import { capitalizeLabel } from '../base/text/capitalizeLabel'
+import { HOME_PLAYER_NAME, HOME_PLAYER_SLUG } from '../homePlayer/identity'
 
 /** Names the chat that a person has with a teammate in a project. A new such chat has it as its id. */
 export const memberDeskThreadId = (projectId: string, memberSlug: string): string =>
@@ -6,4 +7,6 @@ export const memberDeskThreadId = (projectId: string, memberSlug: string): strin
 
 /** A name for a member of whom only the slug is known. */
 export const memberThreadLabel = (slug: string): string =>
-  slug.split(/[-_]+/).filter(Boolean).map(capitalizeLabel).join(' ') || 'Team member'
+  slug === HOME_PLAYER_SLUG
+    ? HOME_PLAYER_NAME
+    : slug.split(/[-_]+/).filter(Boolean).map(capitalizeLabel).join(' ') || 'Team member'

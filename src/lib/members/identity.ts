@@ -7,7 +7,7 @@ import { resolve } from 'node:path'
 /** The product's own assistant. It can't be archived or renamed. */
 export const FRONT_DOOR_SLUG = 'nuvro'
 /** The teammate that runs on this computer. It is hidden instead of moved. */
-export const HOME_PLAYER_SLUG = 'home-player'
+export { HOME_PLAYER_SLUG } from '../homePlayer/identity'
 
 const MAX_SLUG_LENGTH = 80
 

@@ -1,5 +1,5 @@
 /** What projects ask of other areas. `src/assembly/slots.ts` says who answers. */
-import type { HomePlayerStatus, LocalModelFit, Result } from '../../types'
+import type { HomePlayerStatus, Result } from '../../types'
 
 export interface ProjectsNeighbours {
   cloudFolders: {
@@ -28,12 +28,8 @@ export interface ProjectsNeighbours {
     bind(pageId: number, projectId: string): Promise<GoogleBinding>
   }
   homePlayer: {
-    localHomeFit(): Promise<Pick<LocalModelFit, 'compatible' | 'reasons'>>
-    status(): Promise<HomePlayerStatus>
-    /** Starts the set-up of the on-device model, or joins the one that runs. */
+    /** Starts or joins the set-up of the on-device model. Where that can't run, `installBlocked` says why. */
     sign(): Promise<HomePlayerStatus>
-    /** The status with the number of answers that were finished here. */
-    homeStatusWithJobs(status: HomePlayerStatus): Promise<HomePlayerStatus>
   }
 }
 

@@ -64,7 +64,8 @@ export const contributions: readonly Contribution[] = [
   teamHub,
   voice,
   integrations,
-  commander,
+  // What is private is kept here before the Commander can pass it on.
   homePlayer,
+  commander,
   ambient,
 ]

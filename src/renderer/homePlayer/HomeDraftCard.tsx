@@ -13,7 +13,7 @@ export function HomeDraftCard({ message }: MessageRowProps) {
   const threadId = useChatState(({ messagesByThread }) =>
     Object.keys(messagesByThread).find(id => messagesByThread[id]?.includes(message)),
   )
-  const { id: answered, to, subject, noReply, note, options = [] } = message.meta!.homeDraft!
+  const { id: answered, to, subject, noReply, note, flagged = [], options = [] } = message.meta!.homeDraft!
   const others = options.filter(({ id }) => id !== answered)
 
   function redraft(emailId: string): void {
@@ -31,7 +31,11 @@ export function HomeDraftCard({ message }: MessageRowProps) {
         Draft to <strong>{to}</strong> · {subject}
       </p>
       {noReply && <p>This sender doesn't read replies.</p>}
-      {(error || note) && <p role="status">{error || note}</p>}
+      {(error || note) && (
+        <p role="status">
+          {error || note} {flagged.map(sentence => `“${sentence}”`).join(' ')}
+        </p>
+      )}
       {others.length > 0 && !message.pending && (
         <div>
           Answer instead:

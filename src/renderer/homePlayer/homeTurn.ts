@@ -64,7 +64,7 @@ export async function redraftHomeReply(
           meta: { homeDraft: { ...made, options: draft.options?.length ? draft.options : made.options } },
         })
       const note = `Redraft ${reply.turnOutcome === 'stopped' ? 'stopped' : 'failed'}. This is the earlier draft.`
-      return { ...earlier, meta: { ...earlier.meta, homeDraft: { ...draft, note } } }
+      return { ...earlier, meta: { ...earlier.meta, homeDraft: { ...draft, note, flagged: undefined } } }
     },
   })
 }

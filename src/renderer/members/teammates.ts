@@ -2,6 +2,7 @@
 import type { Bridge } from '../../../bridge/page'
 import { refuse } from '../../lib/base/answers'
 import { messageOf } from '../../lib/base/errors'
+import { HOME_PLAYER_NAME, HOME_PLAYER_SLUG } from '../../lib/homePlayer/identity'
 import type {
   ArchiveProjectMemberResult,
   Backend,
@@ -123,7 +124,7 @@ export function createTeammates({ bridge, projects, chats, desks, navigation, pa
     const projectPath = await pathOf(projectId)
     if (!projectPath) throw new Error('Select a local workspace first')
     if (isBusy()) return refuse(BUSY)
-    const name = panel.findMember(projectId, slug)?.name
+    const name = slug === HOME_PLAYER_SLUG ? HOME_PLAYER_NAME : panel.findMember(projectId, slug)?.name
     return whileBusy(`Archiving ${name ?? 'teammate'}...`, NOT_ARCHIVED, async () => {
       stopChats(projectId, slug)
       const reason = 'Archived from Team member surface'

@@ -5,6 +5,7 @@
 import type { CalendarEvent, CalendarSnapshot } from '../../../types'
 import type { GetConfigPayload, MainConfig } from '../../account/configuration'
 import type { GoogleApiJson } from '../../backend/apiJson'
+import { within } from '../../base/async/within'
 import { messageOf } from '../../base/errors'
 import type { Fields } from '../../base/json/fields'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
@@ -241,10 +242,3 @@ const windowOf = ({ days, pastDays }: SnapshotRequest): CalendarWindow => ({
   days: Math.min(WIDEST_WINDOW.days, Math.max(1, Number(days) || 14)),
   pastDays: Math.min(WIDEST_WINDOW.pastDays, Math.max(0, Math.trunc(Number(pastDays)) || 0)),
 })
-
-function within<Value>(ms: number, work: Promise<Value>): Promise<Value | undefined> {
-  return new Promise(resolve => {
-    const timer = setTimeout(() => resolve(undefined), ms)
-    void work.then(resolve).finally(() => clearTimeout(timer))
-  })
-}

@@ -4,6 +4,7 @@
  */
 import { resolve } from 'node:path'
 import type { FolderSuggestion, Project } from '../../../types'
+import { within } from '../../base/async/within'
 import type { Machine } from '../../base/machine'
 import { folderOf } from '../projectPaths'
 import { createFolderDetails } from './folderDetails'
@@ -87,11 +88,4 @@ export function createFolderSearchService({
       return suggestions.has(path) && !shouldSkipPath(path, home, platform) ? path : null
     },
   }
-}
-
-function within<Value>(ms: number, work: Promise<Value>): Promise<Value | undefined> {
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => resolve(undefined), ms)
-    work.then(resolve, reject).finally(() => clearTimeout(timer))
-  })
 }

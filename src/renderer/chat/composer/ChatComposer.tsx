@@ -58,7 +58,9 @@ export function ChatComposer({ ref, projectId, threadId, projectPath, isCloudPro
         ideaDraftKey={ideaDraftKey('project', projectId, member, threadId)}
         engine={engine}
         lastUserMessageId={newestId}
-        onSend={(text, attachments, options) => chats.send(text, attachments, projectId, threadId, options)}
+        onSend={(text, attachments, options) =>
+          chats.send(text, attachments, projectId, threadId, { ...options, isFromComposer: true })
+        }
         run={isRunning ? { startedAt, isStopping, onStop: () => chats.stopThread(threadId) } : undefined}
         lock={isReadOnly && <HeldElsewhere onNewChat={() => chats.newChat(projectId)} />}
         queue={<Queue threadId={threadId} />}

@@ -111,6 +111,8 @@ export interface SendOptions {
   /** Stands between the question and its reply. */
   preface?: Message[]
   origin?: Message['origin']
+  /** The person has just typed it. */
+  isFromComposer?: boolean
   /** It goes out by itself, after the turn before it. */
   isUnattended?: boolean
   /** The task that this turn works on. */

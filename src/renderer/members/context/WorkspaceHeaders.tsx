@@ -2,7 +2,9 @@
 import type { ReactNode } from 'react'
 import type { TeamHubMemberPerformanceRating } from '../../../lib/teamHub/model'
 import type { NuvroLogEntry, ProjectFeatureSummary, ProjectTeamMember } from '../../../types'
+import { HOME_PLAYER } from '../../chat/desks/deskThreads'
 import { Button } from '../../ui'
+import { HomePlayerAvatar } from '../homePlayer/HomePlayerAvatar'
 import { deskActivitySummary, pursuitCountLine, relativeAgo } from './contextTexts'
 import { MemberPerformancePanel, MemberScoreMarker } from './MemberPerformance'
 
@@ -29,12 +31,16 @@ export function MemberWorkspaceHeader(props: MemberWorkspaceHeaderProps) {
       <Header
         facts={props}
         badge={
-          <MemberScoreMarker
-            member={member}
-            rating={performance}
-            open={performanceOpen}
-            onToggle={props.onTogglePerformance}
-          />
+          member.slug === HOME_PLAYER ? (
+            <HomePlayerAvatar size="card" />
+          ) : (
+            <MemberScoreMarker
+              member={member}
+              rating={performance}
+              open={performanceOpen}
+              onToggle={props.onTogglePerformance}
+            />
+          )
         }
         title={member.name}
         chip={member.role}

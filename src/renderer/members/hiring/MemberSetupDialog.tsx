@@ -1,11 +1,11 @@
 import { Cloud, House, Laptop } from 'lucide-react'
 import { type FormEvent, useId, useReducer } from 'react'
 import { cloudEngineOptions, engineOptions, useEnginesState } from '../../engines'
+import { useHomePlayerStatus } from '../../homePlayer/homeStatus'
 import { Button, Dialog, TextField } from '../../ui'
 import { saveErrorText } from '../../ui/plainErrorText'
 import { ChoiceField } from '../dashboard/ChoiceField'
 import { HomePlayerCard } from '../homePlayer/HomePlayerCard'
-import { useHomePlayerStatus } from '../homePlayer/useHomePlayerStatus'
 import { firstSetupStep, memberSetupReducer } from './memberSetup'
 import './memberSetup.css'
 import { useHire } from './useHire'
@@ -121,7 +121,7 @@ export function MemberSetupDialog({ projectId, onClose }: { projectId: string; o
             />
           </>
         )}
-        {kind === 'setup' && !isNaming && <HomePlayerCard projectId={projectId} />}
+        {kind === 'setup' && !isNaming && <HomePlayerCard projectId={projectId} onOpened={onClose} />}
       </form>
     </Dialog>
   )

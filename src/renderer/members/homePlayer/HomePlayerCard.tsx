@@ -1,92 +1,95 @@
 import { useEffect, useReducer, useState } from 'react'
-import type { HomePlayerStatus } from '../../../types'
+import type { HomePlayerStatus, LocalModelFit } from '../../../types'
 import { HOME_PLAYER } from '../../chat/desks/deskThreads'
 import { useWorkbench } from '../../frame'
-import { teamPanelOf } from '../../teamHub/state/teamPanel'
+import { useHomePlayerStatus } from '../../homePlayer/homeStatus'
 import { Button } from '../../ui'
 import { plainErrorText } from '../../ui/plainErrorText'
 import { teamScreenOf } from '../teamScreen'
 import { HomePlayerAvatar } from './HomePlayerAvatar'
 import { HOME_PLAYER_NAME, homePlayerSnoozed, homeSetupReducer, snoozeHomePlayer } from './homeSetup'
-import { useHomePlayerStatus } from './useHomePlayerStatus'
-
-const NOT_SET_UP = `${HOME_PLAYER_NAME} could not be set up. Try again.`
+import { failureLine, NOT_SET_UP, statusLine } from './homeTexts'
 
 /** In the sidebar, while there is something to set up and the person hasn't put it off. */
 export function HomePlayerOffer({ projectId }: { projectId: string }) {
   const status = useHomePlayerStatus()
   const [isSnoozed, setSnoozed] = useState(homePlayerSnoozed)
-  const isOffered = status?.state === 'unsigned' && !status.installBlocked && !isSnoozed
+  const isOffered = (status?.state === 'unsigned' || status?.refresh) && !isSnoozed
   function putOff(): void {
     snoozeHomePlayer()
     setSnoozed(true)
   }
-  return (
-    (isOffered || status?.state === 'downloading') && (
-      <HomePlayerCard projectId={projectId} onNotNow={putOff} />
-    )
-  )
+  return (isOffered || status?.stage) && <HomePlayerCard projectId={projectId} onNotNow={putOff} />
 }
 
-export function HomePlayerCard({ projectId, onNotNow }: { projectId: string; onNotNow?: () => void }) {
+interface HomePlayerCardProps {
+  projectId: string
+  /** With it the card is an offer that nobody asked for, which a Mac that can't take it is spared. */
+  onNotNow?: () => void
+  /** The person has gone on to Olni's chat. */
+  onOpened?: () => void
+}
+
+export function HomePlayerCard({ projectId, onNotNow, onOpened }: HomePlayerCardProps) {
   const workbench = useWorkbench()
   const { bridge } = workbench
   const status = useHomePlayerStatus()
   const [setup, dispatch] = useReducer(homeSetupReducer, { kind: 'idle', pending: [] })
-  const [misfit, setMisfit] = useState<string>()
-  useEffect(() => {
-    // Setting up checks again.
-    bridge.getHomePlayerFit().then(
-      fit => setMisfit(fit.compatible ? undefined : fit.reasons?.[0]?.message),
-      () => {},
-    )
-  }, [bridge])
+  const [fit, setFit] = useState<LocalModelFit>()
+  // Setting up checks again.
+  useEffect(() => void bridge.getHomePlayerFit().then(setFit, () => {}), [bridge])
   if (!status) return null
-  const { state, done, total, installBlocked = misfit } = status
+
+  const { state, stage, done, total, refresh } = status
+  const isUsable = state === 'ready' && !refresh
+  const misfit = !stage && !isUsable && fit?.reasons?.map(({ message }) => message).join(' ')
+  if (onNotNow && !stage && (misfit || !fit)) return null
+  const canSetUp = !stage && !misfit && (state === 'unsigned' || refresh)
+  const failure = setup.kind === 'failed' ? setup.message : failureLine(status)
+  const [model] = fit?.models ?? []
 
   async function request(send: () => Promise<HomePlayerStatus>): Promise<void> {
     const id = crypto.randomUUID()
     dispatch({ type: 'start', id })
     try {
-      if ((await send()).failed) throw new Error(NOT_SET_UP)
-      dispatch({ type: 'end', id })
-      await teamPanelOf(workbench).reloadProjectTeam(projectId)
+      const { installBlocked: message } = await send()
+      dispatch(message ? { type: 'failed', id, message } : { type: 'end', id })
     } catch (error) {
       dispatch({ type: 'failed', id, message: plainErrorText(error, NOT_SET_UP) })
     }
   }
 
-  const lines = {
-    unsigned:
-      installBlocked ??
-      'A private teammate who answers from a model on this Mac. Setting up downloads it once.',
-    downloading: status.cancelling ? 'Stopping…' : 'Setting up. You can keep working.',
-    ready: 'Ready. Nothing you say leaves this Mac.',
-    unsupported: installBlocked ?? 'This computer cannot run the model.',
+  function openChat(): void {
+    teamScreenOf(workbench).showMember(projectId, HOME_PLAYER)
+    onOpened?.()
   }
+
   return (
     <section className="members-offer" aria-label={HOME_PLAYER_NAME}>
       <header>
         <HomePlayerAvatar size="sm" />
         <strong>{HOME_PLAYER_NAME}</strong>
       </header>
-      <p>{lines[state]}</p>
-      {state === 'downloading' && (
-        <progress aria-label="Download" value={total ? done : undefined} max={total} />
+      <p>{misfit || statusLine(status)}</p>
+      {canSetUp && !onNotNow && model && (
+        <p>{[`${model.name} · ${model.license}`, ...fit!.warnings].join('. ')}</p>
       )}
-      {setup.kind === 'failed' && <p role="alert">{setup.message}</p>}
+      {stage && (
+        <progress aria-label="Setup" value={stage === 'model' && total ? done : undefined} max={total} />
+      )}
+      {failure && <p role="alert">{failure}</p>}
       <footer>
-        {state === 'unsigned' && !installBlocked && (
+        {canSetUp && (
           <Button size="small" busy={setup.kind === 'working'} onClick={() => request(bridge.signHomePlayer)}>
-            Set up
+            {failure ? 'Try again' : refresh ? 'Update' : 'Set up'}
           </Button>
         )}
-        {state === 'unsigned' && onNotNow && (
+        {canSetUp && onNotNow && (
           <Button size="small" look="quiet" onClick={onNotNow}>
             Not now
           </Button>
         )}
-        {state === 'downloading' && (
+        {stage && (
           <Button
             size="small"
             busy={status.cancelling}
@@ -95,8 +98,8 @@ export function HomePlayerCard({ projectId, onNotNow }: { projectId: string; onN
             Cancel
           </Button>
         )}
-        {state === 'ready' && (
-          <Button size="small" onClick={() => teamScreenOf(workbench).showMember(projectId, HOME_PLAYER)}>
+        {isUsable && (
+          <Button size="small" onClick={openChat}>
             Open chat
           </Button>
         )}

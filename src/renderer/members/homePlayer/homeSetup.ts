@@ -4,7 +4,7 @@ import { windowStorage } from '../../windowStorage'
 const NOT_NOW_KEY = 'tarquen:home-player-not-now:v1'
 const NOT_NOW_MS = 604_800_000
 
-export const HOME_PLAYER_NAME = 'Olni'
+export { HOME_PLAYER_NAME } from '../../../lib/homePlayer/identity'
 
 export type HomeSetupState = { pending: readonly string[] } & (
   | { kind: 'idle' | 'working' }

@@ -6,6 +6,7 @@ import type { MemberWorkCard, Message, ProjectTeamMember, ThreadSummary } from '
 import { DEFAULT_MEMBER, HOME_PLAYER } from '../../chat/desks/deskThreads'
 import type { ChatState } from '../../chat/model'
 import { deskKeyFor } from '../../chat/model/deskKey'
+import { HOME_PLAYER_NAME } from '../homePlayer/homeSetup'
 import { millisecondsOf } from '../millisecondsOf'
 
 export interface RosterRow extends ProjectTeamMember {
@@ -28,6 +29,8 @@ export interface RosterFacts
   team: readonly ProjectTeamMember[]
   archivedSlugs: readonly string[]
   isHomeHidden: boolean
+  /** The teammate on this Mac is on every team, though no project has a folder for him. */
+  hasHomePlayer?: boolean
   /** What the window knows of a member's runs. */
   runOf: (slug: string) => {
     isOperating: boolean
@@ -45,7 +48,8 @@ export function teamChatRosterRows(facts: RosterFacts): RosterRow[] {
   const owned = facts.threadsByProject[facts.projectId]?.filter(
     ({ id, nuvroContext }) => nuvroContext || id.startsWith('desk_'),
   )
-  return (team.some(isFirst) ? team : [FRONT_DOOR, ...team])
+  const builtIn = facts.hasHomePlayer ? [FRONT_DOOR, HOME_MEMBER] : [FRONT_DOOR]
+  return [...builtIn.filter(({ slug }) => !team.some(member => member.slug === slug)), ...team]
     .filter(({ slug }) => !archivedSlugs.includes(slug) && !(isHomeHidden && slug === HOME_PLAYER))
     .sort((one, other) => isFirst(other) - isFirst(one) || byName.compare(one.name, other.name))
     .map(member => rosterRow(member, owned ?? [], facts))
@@ -135,3 +139,5 @@ const FRONT_DOOR: ProjectTeamMember = {
   loopStatus: null,
   alwaysOn: { on: false, running: false } as ProjectTeamMember['alwaysOn'],
 }
+
+const HOME_MEMBER = { ...FRONT_DOOR, slug: HOME_PLAYER, name: HOME_PLAYER_NAME, role: 'Private, on this Mac' }

@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { useChatState } from '../../chat/model'
 import { useWorkbench } from '../../frame'
+import { useHomePlayerStatus } from '../../homePlayer/homeStatus'
 import { memberActorId } from '../../teamHub/state/actorId'
 import { memberRunsOf } from '../../teamHub/state/memberRuns'
 import { teamPanelOf } from '../../teamHub/state/teamPanel'
@@ -32,6 +33,9 @@ export function useRosterRows(projectId: string): RosterRow[] {
   )
   const runs = useStore(memberRunsOf(workbench).state)
   const cards = useStore(memberStreamOf(workbench).memberCardsByKey)
+  const home = useHomePlayerStatus()
+  // His chats stay within reach while he waits for a repair.
+  const hasHomePlayer = home?.state === 'ready' || Boolean(home?.jobs)
   return useMemo(
     () =>
       teamChatRosterRows({
@@ -40,6 +44,7 @@ export function useRosterRows(projectId: string): RosterRow[] {
         team: team ?? [],
         archivedSlugs: archived?.map(({ slug }) => slug) ?? [],
         isHomeHidden: isHomeHidden === true,
+        hasHomePlayer,
         runOf(slug) {
           const actorId = memberActorId(projectId, slug)
           return {
@@ -50,6 +55,6 @@ export function useRosterRows(projectId: string): RosterRow[] {
           }
         },
       }),
-    [chatFacts, projectId, team, archived, isHomeHidden, runs, cards],
+    [chatFacts, projectId, team, archived, isHomeHidden, hasHomePlayer, runs, cards],
   )
 }

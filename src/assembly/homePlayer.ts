@@ -1,0 +1,56 @@
+/** The teammate that answers from a model on this Mac. All of it loads when somebody first asks for him. */
+import { join } from 'node:path'
+import { app, shell } from '../../shell'
+import { homePlayerFeature } from '../features/homePlayer/homePlayer'
+import { detectMachine } from '../lib/base/machine'
+import { homePlayerScriptPath } from '../lib/homePlayer/homePlayerScript'
+import type { HomeTeammate } from '../lib/homePlayer/homeTeammate'
+import type { Areas } from '.'
+
+export interface HomePlayerArea {
+  teammate(): Promise<HomeTeammate>
+  /** Loads nothing. */
+  stopWarm(): Promise<void>
+}
+
+export function assembleHomePlayer(areas: Areas): HomePlayerArea {
+  const { application, chat, integrations, launch, security, windows } = areas
+  const { appPath, env, home } = launch
+  const { bridge, isTrustedSender } = security
+  const { homeModel, uvArchive } = application.settings
+  let loaded: Promise<HomeTeammate> | undefined
+
+  async function load(): Promise<HomeTeammate> {
+    const { createHomeTeammate } = await import('../lib/homePlayer/homeTeammate')
+    // The demo pretends a Mac for this area alone.
+    const { TARQUEN_FAKE_HOME_MACHINE: pretended } = env
+    return createHomeTeammate({
+      home,
+      machine: pretended ? detectMachine({ TARQUEN_FAKE_MACHINE: pretended }) : launch.machine,
+      agentPathEnv: application.agentPathEnv,
+      scriptPath: await homePlayerScriptPath(env, appPath),
+      homeModel,
+      uvDownload: uvArchive.url
+        ? { ...uvArchive, runtimeDir: join(app.getPath('userData'), 'runtime') }
+        : undefined,
+      mail: {
+        guard: areas.googleSession.googleSessionGuard,
+        cache: integrations.googleMailCache,
+        accounts: integrations.accounts,
+        loadInboxSnapshot: integrations.loadInboxSnapshot,
+      },
+      chat: chat.turns,
+      requests: application.requests,
+      memberProjectRootAsync: areas.projects.memberProjectRootAsync,
+      broadcastHomeStatus: status => bridge.push(windows.pages(), 'onHomePlayerEvent', status),
+      trashItem: shell.trashItem,
+      logTelemetry: launch.telemetry.logTelemetry,
+    })
+  }
+
+  const teammate = () => (loaded ??= load())
+  const stopWarm = async () => (await loaded)?.stopWarm()
+  application.runningWork.enter('onDeviceModel', { end: stopWarm })
+  homePlayerFeature({ bridge, isTrustedSender, addLane: chat.addLane, teammate })
+  return { teammate, stopWarm }
+}

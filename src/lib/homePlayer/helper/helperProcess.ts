@@ -1,0 +1,85 @@
+/** One `serve` run of the helper program: the model stays loaded, and requests are told apart by their ids. */
+import { type Fields, textOf } from '../../base/json/fields'
+import type { Launch, LaunchPlan } from './launchPlans'
+import { type ModelAnswer, modelAnswerOf, readEvents } from './protocol'
+
+interface Pending {
+  resolve(answer: ModelAnswer): void
+  reject(failure: Error): void
+  onDelta?: (text: string) => void
+}
+
+export type HelperProcess = ReturnType<typeof startHelperProcess>
+
+export function startHelperProcess(launch: Launch, plan: LaunchPlan, now: () => number) {
+  const startedAt = now()
+  const { child, end } = launch(plan)
+  const pending = new Map<unknown, Pending>()
+  let lastId = 0
+  let loadMs: number | null = null
+  let failure: Error | undefined
+
+  child.stderr.resume()
+  // Its end tells of it.
+  child.stdin.on('error', () => {})
+  const write = (line: Fields) => void child.stdin.write(`${JSON.stringify(line)}\n`)
+
+  const gone = new Promise<Error>(resolve => {
+    child.on('error', resolve)
+    child.on('close', code => resolve(new Error(`helper exited ${code}`)))
+  }).then(reason => {
+    failure = reason
+    for (const { reject } of pending.values()) reject(reason)
+    pending.clear()
+    return reason
+  })
+
+  const ready = new Promise<void>((resolve, reject) => {
+    void gone.then(reject)
+    readEvents(child.stdout, event => {
+      if (event.type !== 'ready') return hear(event)
+      loadMs ??= now() - startedAt
+      resolve()
+    })
+  })
+  // Nobody may be waiting when it dies.
+  ready.catch(() => {})
+
+  function hear(event: Fields): void {
+    const request = pending.get(event.id)
+    if (!request) return
+    if (event.type === 'delta') return void (textOf(event.text) && request.onDelta?.(textOf(event.text)))
+    pending.delete(event.id)
+    if (event.type === 'result' || event.type === 'done') request.resolve(modelAnswerOf(event))
+    else request.reject(new Error(textOf(event.error) || 'helper error'))
+  }
+
+  return {
+    pid: child.pid,
+    ready,
+    gone,
+    /** Null until it is ready. */
+    loadMs: () => loadMs,
+    isBusy: () => pending.size > 0,
+
+    /** The signal asks the helper to end this request; the promise settles when it has. */
+    send(fields: Fields, { onDelta, signal }: { onDelta?: Pending['onDelta']; signal?: AbortSignal } = {}) {
+      const id = ++lastId
+      const cancel = () => write({ type: 'cancel', id })
+      signal?.addEventListener('abort', cancel)
+      return new Promise<ModelAnswer>((resolve, reject) => {
+        if (failure) throw failure
+        write({ ...fields, id })
+        pending.set(id, { resolve, reject, onDelta })
+      }).finally(() => signal?.removeEventListener('abort', cancel))
+    },
+
+    /** It answers what it was asked, and exits. */
+    finish: () => void child.stdin.end(),
+
+    stop(): Promise<void> {
+      child.stdin.end()
+      return end()
+    },
+  }
+}

@@ -1,0 +1,25 @@
+/** Work that its caller can stop. Inside, the stop travels as a signal. */
+
+export interface Stoppable<Value> {
+  child: { kill(): void; destroy(): void }
+  /** After a stop it rejects with "stopped" and the `signal` SIGTERM. */
+  done: Promise<Value>
+}
+
+export function stoppable<Value>(work: (signal: AbortSignal) => Promise<Value>): Stoppable<Value> {
+  const stop = new AbortController()
+  const kill = () => stop.abort(Object.assign(new Error('stopped'), { signal: 'SIGTERM' }))
+  // However the work ends after a stop, it has been stopped.
+  return {
+    child: { kill, destroy: kill },
+    done: work(stop.signal).finally(() => stop.signal.throwIfAborted()),
+  }
+}
+
+/** Starts one step of some work and waits for it. The work's stop is the step's too. */
+export async function asStep<Value>(signal: AbortSignal, start: () => Stoppable<Value>): Promise<Value> {
+  signal.throwIfAborted()
+  const { child, done } = start()
+  signal.addEventListener('abort', child.kill)
+  return done.finally(() => signal.removeEventListener('abort', child.kill))
+}

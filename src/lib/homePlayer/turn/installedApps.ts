@@ -1,0 +1,40 @@
+import { readdir } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+
+const APP_DIRS = ['/Applications', '/System/Applications', '/System/Applications/Utilities']
+const APP_CACHE_MS = 3 * 60_000
+
+export interface InstalledApp {
+  name: string
+  path: string
+}
+
+export function createInstalledApps(home: string, now = Date.now): () => Promise<InstalledApp[]> {
+  let cache: { at: number; apps: Promise<InstalledApp[]> } | undefined
+  return function installedApps() {
+    if (!cache || now() - cache.at > APP_CACHE_MS)
+      cache = { at: now(), apps: scanApps([...APP_DIRS, join(home, 'Applications')]) }
+    return cache.apps
+  }
+}
+
+/** Of two with one name, that of the earlier folder. A folder that can't be read is empty. */
+export async function scanApps(folders: string[]): Promise<InstalledApp[]> {
+  const apps = new Map<string, InstalledApp>()
+  for (const path of (await Promise.all(folders.map(folder => bundlesIn(folder, 1)))).flat()) {
+    const name = basename(path, '.app')
+    if (!apps.has(name.toLowerCase())) apps.set(name.toLowerCase(), { name, path })
+  }
+  return [...apps.values()]
+}
+
+/** A suite keeps its apps in a folder of its own. */
+async function bundlesIn(folder: string, depth: number): Promise<string[]> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  const found = entries.map(async entry => {
+    const path = join(folder, entry.name)
+    if (entry.name.endsWith('.app')) return [path]
+    return depth > 0 && entry.isDirectory() && !entry.name.startsWith('.') ? bundlesIn(path, depth - 1) : []
+  })
+  return (await Promise.all(found)).flat()
+}

@@ -1,0 +1,34 @@
+import type { Answer, HomeAnswer } from '../helper/answers'
+import type { ModelAnswer, ModelMessage } from '../helper/protocol'
+import { asStep } from '../helper/stoppable'
+import { ANSWER_MAX_TOKENS } from '../knobs/limits'
+import { endAtSentence, noEmDash } from '../knobs/modelText'
+
+export interface TextListeners {
+  onText(piece: string): void
+  /** This replaces all that was shown so far. */
+  onReset(text: string): void
+}
+
+export const isCapped = ({ finish, tokens }: ModelAnswer, maxTokens: number): boolean =>
+  finish ? finish === 'length' : tokens >= maxTokens
+
+/** One that reaches the cap ends with its last whole sentence. */
+export async function plainAnswer(
+  answer: Answer,
+  messages: ModelMessage[],
+  { onText, onReset }: TextListeners,
+  signal: AbortSignal,
+): Promise<HomeAnswer & { trimmed?: boolean }> {
+  let said = ''
+  function onDelta(written: string): void {
+    const piece = noEmDash(written)
+    said += piece
+    onText(piece)
+  }
+  const result = await asStep(signal, () => answer({ messages, maxTokens: ANSWER_MAX_TOKENS, onDelta }))
+  if (!isCapped(result, ANSWER_MAX_TOKENS)) return result
+  const whole = endAtSentence(said)
+  if (whole !== said.trimEnd()) onReset(whole)
+  return { ...result, trimmed: true }
+}
