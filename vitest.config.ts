@@ -1,34 +1,40 @@
-import { defineConfig } from 'vitest/config'
-import { windowWorkers } from './tools/windowWorkers.mjs'
+import { availableParallelism, totalmem } from 'node:os'
+import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config'
 
-// Unit tests lie beside their code. Those of test/app/ drive the running application; they come after the others,
-// because they measure time and wait for windows.
-export default defineConfig({
-  test: {
-    projects: [
-      {
-        test: {
-          name: 'unit',
-          include: ['{shell,bridge,src,scripts,tools}/**/*.test.{ts,tsx}'],
-          // Many of them start real programs, and a busy machine is slow at that.
-          testTimeout: 20_000,
-          sequence: { groupOrder: 0 },
-        },
-      },
-      {
-        test: {
-          name: 'app',
-          include: ['test/app/**/*.test.ts'],
-          globalSetup: 'tools/appTestSetUp.mjs',
-          sequence: { groupOrder: 1 },
-          testTimeout: 120_000,
-          hookTimeout: 60_000,
-          // Six browsers share the machine. A test that needed its second try says so in the report: mend it.
-          retry: process.env.CI ? 1 : 0,
-          maxWorkers: windowWorkers,
-          expect: { poll: { timeout: 20_000 } },
-        },
-      },
-    ],
+type Project = NonNullable<TestProjectInlineConfiguration['test']>
+
+const GIGABYTE = 2 ** 30
+
+// Many unit tests start real programs, and a busy machine is slow at that.
+const testTimeout = 20_000
+
+export const projects: Project[] = [
+  {
+    name: 'app',
+    include: ['test/app/**/*.test.ts'],
+    globalSetup: 'tools/appTestSetUp.mjs',
+    testTimeout: 120_000,
+    hookTimeout: 60_000,
+    // Six browsers share the machine. A test that needed its second try says so in the report: mend it.
+    retry: process.env.CI ? 1 : 0,
+    expect: { poll: { timeout: 20_000 } },
   },
-})
+  // The shell takes over the process that it runs in, so each of its files gets a new one.
+  { name: 'shell', include: ['shell/**/*.test.ts'], isolate: true, testTimeout },
+  { name: 'unit', include: ['{bridge,src,scripts,tools}/**/*.test.{ts,tsx}'], testTimeout },
+]
+
+/** All files wait in one queue, by the names of their projects: the short unit tests come last and fill the gaps. */
+export const oneRun = (projects: Project[]) =>
+  defineConfig({
+    test: {
+      globalSetup: 'tools/directPython.mjs',
+      // A file that drives a window keeps a little more than one core busy, and a browser in memory.
+      maxWorkers: Math.max(2, Math.floor(Math.min(availableParallelism() * 0.75, totalmem() / GIGABYTE))),
+      projects: projects.map(project => ({
+        test: { setupFiles: 'test/support/eachFile.ts', isolate: false, ...project },
+      })),
+    },
+  })
+
+export default oneRun(projects)

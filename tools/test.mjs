@@ -1,13 +1,18 @@
 /**
  * `npm test`: types, lint and format, the unit tests, and the tests that drive the running application.
  * `npm test -- <area>…`: only the tests of these areas.
+ * `npm test -- --engines`: everything, with the tests of `npm run test:engines` in the same run.
  */
+import { parseArgs } from 'node:util'
 import { checks } from './checks.mjs'
 import { setUpForTests } from './setUp.mjs'
 import { sourceFiles, testsOf } from './sourceFiles.mjs'
 import { finish, runSteps } from './steps.mjs'
 
-const areas = process.argv.slice(2)
+const { values, positionals: areas } = parseArgs({
+  options: { engines: { type: 'boolean' } },
+  allowPositionals: true,
+})
 const files = areas.flatMap(area => {
   const tests = testsOf(area, sourceFiles())
   if (tests.length > 0) return tests
@@ -15,6 +20,9 @@ const files = areas.flatMap(area => {
   return process.exit(1)
 })
 
+// They come down while everything else is installed, built and checked.
+const install = values.engines ? runSteps({ 'the engines are there': 'node tools/installEngines.mjs' }) : []
 await setUpForTests()
-const failures = areas.length > 0 ? [] : await runSteps(checks)
-finish([...(await runSteps({ tests: ['vitest run', ...files].join(' ') })), ...failures])
+const failures = [...(areas.length > 0 ? [] : await runSteps(checks)), ...(await install)]
+const config = values.engines ? ['--config test/engines/vitest.config.ts'] : []
+finish([...(await runSteps({ tests: ['vitest run', ...config, ...files].join(' ') })), ...failures])

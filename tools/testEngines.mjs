@@ -3,4 +3,8 @@ import { ensurePackages } from './packages.mjs'
 import { finish, runSteps } from './steps.mjs'
 
 ensurePackages()
-finish(await runSteps({ 'chats with real engines': 'vitest run --config test/engines/vitest.config.ts' }))
+finish(
+  await runSteps({
+    'chats with real engines': 'vitest run --config test/engines/vitest.config.ts --project engines',
+  }),
+)

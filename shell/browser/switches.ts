@@ -18,6 +18,9 @@ const UNWANTED = [
 ]
 /** Started ahead for the next page, but of no use to a host or a view: they have storages of their own. */
 const SPARE_PROCESS = 'SpareRendererForSitePerProcess'
+const HOSTING = ['IsolatedWebApps', 'IsolatedWebAppDevMode', 'ControlledFrame']
+/** On Linux the network's process has no sandbox, so nothing is won by it, and it costs a tenth of a start. */
+const NO_NETWORK_PROCESS = 'NetworkServiceInProcess2'
 
 export function browserSwitches({ platform, runsAsRoot, hosted }: Situation): string[] {
   return [
@@ -39,7 +42,7 @@ export function browserSwitches({ platform, runsAsRoot, hosted }: Situation): st
     '--component-updater=url-source=http://127.0.0.1:9/',
 
     // Windows that host views. Sites in them are not told that a program drives the browser.
-    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame',
+    `--enable-features=${[...HOSTING, ...(platform === 'linux' ? [NO_NETWORK_PROCESS] : [])]}`,
     '--disable-blink-features=AutomationControlled',
     // A page that comes back is loaded like any other, and judged like any other.
     '--disable-back-forward-cache',

@@ -2,7 +2,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { programPath } from './installedEngines'
+import { programPath } from '../../tools/installedEngines.mjs'
 import { openChat } from './openChat'
 import { type ChatEngine, claudeCode, codex } from './realEngines'
 

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { testAnswerLine } from '../../src/lib/ambient/service/trials'
+import { programPath } from '../../tools/installedEngines.mjs'
 import { serveModels } from '../fakes/models/server'
 import { ambientAtWork } from '../support/ambientAtWork'
 import { temporaryFolder } from '../support/temporaryFolder'
-import { programPath } from './installedEngines'
 import { claudeCode } from './realEngines'
 
 test('Claude Code answers aloud, and its first sentence is spoken before it has finished', async () => {

@@ -1,8 +1,8 @@
 /** The engines themselves, with models that answer on this machine. */
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { programPath } from '../../tools/installedEngines.mjs'
 import type { Move } from '../fakes/models/moves'
-import { programPath } from './installedEngines'
 
 /** What it takes to lead a chat with an engine. */
 export interface ChatEngine {

@@ -1,15 +1,14 @@
-import { defineConfig } from 'vitest/config'
-import { windowWorkers } from '../../tools/windowWorkers.mjs'
+import { oneRun, projects } from '../../vitest.config'
 
 // `npm test` does without these: they need the engines themselves, which take their time to install and to start.
-export default defineConfig({
-  test: {
+export default oneRun([
+  ...projects,
+  {
     name: 'engines',
     include: ['test/engines/**/*.test.ts'],
-    globalSetup: ['tools/appTestSetUp.mjs', 'test/engines/installedEngines.ts'],
+    globalSetup: ['tools/appTestSetUp.mjs', 'tools/installedEngines.mjs'],
     testTimeout: 180_000,
     hookTimeout: 60_000,
-    maxWorkers: windowWorkers,
     expect: { poll: { timeout: 60_000 } },
   },
-})
+])

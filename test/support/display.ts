@@ -17,7 +17,8 @@ export async function openDisplay(size = '1920x1200'): Promise<Display> {
   if (process.platform !== 'linux') return { env: {}, close: () => {} }
   // It would start anew whenever its last client leaves, and drop a window manager that is just connecting.
   const options = ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-noreset']
-  const screen = startBound('Xvfb', options, {
+  // Nothing here draws with OpenGL, and loading its software is more than half of the screen's start.
+  const screen = startBound('Xvfb', [...options, '-extension', 'GLX'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   })
   const [number] = await once(screen.stdio[3]!, 'data')

@@ -35,7 +35,8 @@ const NO_OUTSIDE = {
   http_proxy: 'http://127.0.0.1:9',
   https_proxy: 'http://127.0.0.1:9',
   no_proxy: 'localhost,127.0.0.1,::1',
-  // Every start asks for it, signed in or not, and through no proxy.
+  // The main process asks these through no proxy.
+  TARQUEN_BACKEND_URL: 'http://127.0.0.1:9',
   TARQUEN_MODEL_CATALOG_URL: 'http://127.0.0.1:9/models',
 }
 

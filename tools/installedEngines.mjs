@@ -1,20 +1,19 @@
 /**
- * The engines as people install them, in the versions that `programs/` pins. They take 1.9 GB, so one copy below the
- * person's cache folder serves every checkout and every run until the versions change.
+ * The engines as people install them, in the versions that test/engines/programs/ pins. They take 1.9 GB, so one copy
+ * below the person's cache folder serves every checkout and every run until the versions change.
  */
 import { spawnSync } from 'node:child_process'
 import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
+import { root } from './root.mjs'
 
-const pinned = fileURLToPath(new URL('programs/', import.meta.url))
+const pinned = join(root, 'test/engines/programs')
 const caches = process.env.XDG_CACHE_HOME || join(homedir(), '.cache')
 const folder = join(caches, 'nuvro-desktop/engines')
 
-export const programPath = (
-  name: 'claude' | 'codex' | 'claude-agent-acp' | 'codex-acp' | 'opencode' | 'node',
-) => join(folder, 'node_modules/.bin', name)
+/** @param {'claude' | 'codex' | 'claude-agent-acp' | 'codex-acp' | 'opencode' | 'node'} name */
+export const programPath = name => join(folder, 'node_modules/.bin', name)
 
 /** Runs once, before the first test. */
 export function setup() {

@@ -1,0 +1,20 @@
+/**
+ * Runs before every test file. A worker takes one file after the other and keeps the packages that it has loaded,
+ * which is most of what a short file costs. Our own modules, the environment and the clock begin anew.
+ */
+import { afterAll, vi } from 'vitest'
+
+// Every Node.js that a test starts would read them first, and none talks to anybody outside.
+delete process.env.NODE_EXTRA_CA_CERTS
+vi.resetModules()
+
+const env = { ...process.env }
+
+afterAll(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+  vi.unstubAllEnvs()
+  for (const name of Object.keys(process.env)) if (!(name in env)) delete process.env[name]
+  Object.assign(process.env, env)
+})
