@@ -11,6 +11,8 @@ export const FEEDBACK_GATE_REFRESH_COMMAND = stepCommand('gate-refresh')
 export const FEEDBACK_GATE_REQUIRE_READY_COMMAND = stepCommand('gate-refresh', '--require-ready')
 export const FEEDBACK_LANE_ASK_BUNDLE_COMMAND = stepCommand('lane-ask-bundle', BOUNDED_WAIT)
 export const FEEDBACK_POST_MERGE_PROOF_INVENTORY_COMMAND = stepCommand('post-merge-proof-inventory')
+export const WAIT_STABLE_COMMAND = stepCommand('wait-stable', '--attempts 3')
+export const STATUS_COMMAND = 'npm run company-shape:status'
 
 export const LANE_ID_FORM = /^lane-[a-z\d-]+$/
 

@@ -79,3 +79,6 @@ export const LANES: ReadonlyMap<string, Lane> = new Map([
 ])
 
 export const FEEDBACK_LANE_SEQUENCE = [...LANES.keys()]
+
+/** For a step that is given none. */
+export const DEFAULT_LANE = 'lane-a-scheduler'

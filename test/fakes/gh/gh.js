@@ -19,8 +19,13 @@ const commands = {
       .filter(pull => ['ALL', pull.state].includes(state) && pull.body.toLowerCase().includes(word))
       .sort((one, other) => other.number - one.number)
       .slice(0, Number(option('--limit') ?? 30))
-    const fields = option('--json').split(',')
-    print(found.map(pull => Object.fromEntries(fields.map(name => [name, pull[name]]))))
+    print(found.map(askedFields))
+  },
+
+  'pr view'() {
+    const pull = pulls.find(({ number }) => `${number}` === args[2])
+    if (!pull) refuse(`GraphQL: Could not resolve to a PullRequest with the number of ${args[2]}.`)
+    print(askedFields(pull))
   },
 
   'pr merge'() {
@@ -33,6 +38,11 @@ const commands = {
     Object.assign(pull, { state: 'MERGED', mergedAt, mergeCommit: { oid: 'e'.repeat(40) } })
     writeJson(file('pulls.json'), pulls)
   },
+}
+
+function askedFields(pull) {
+  const fields = option('--json').split(',')
+  return Object.fromEntries(fields.map(name => [name, pull[name]]))
 }
 
 function refuse(reason) {

@@ -30,12 +30,8 @@ export async function recentJsonReceipts(
   limit = 5,
   listing?: string[],
 ): Promise<Fields[]> {
-  const folder = resolve(root, RUNS_FOLDER)
-  const files = (listing ?? (await listRunsFolder(root)))
-    .filter(name => name.startsWith(prefix) && name.endsWith('.json'))
-    .map(name => join(folder, name))
   const receipts: Fields[] = []
-  for (const file of await newestFirst(files)) {
+  for (const { file } of await receiptFilesNewestFirst(root, prefix, listing)) {
     if (receipts.length >= limit) break
     const receipt = await loadJsonReceipt(root, file)
     if (receipt) receipts.push(receipt)
@@ -56,14 +52,19 @@ export async function loadJsonReceipt(root: string, file: string): Promise<Field
 export const resolveReceiptFilePath = (root: string, recorded: unknown): string | null =>
   textOf(recorded) ? resolve(root, textOf(recorded)) : null
 
-async function newestFirst(files: string[]): Promise<string[]> {
+/** By their names alone, whatever they hold. */
+export async function receiptFilesNewestFirst(root: string, prefix: string, listing?: string[]) {
+  const folder = resolve(root, RUNS_FOLDER)
+  const files = (listing ?? (await listRunsFolder(root)))
+    .filter(name => name.startsWith(prefix) && name.endsWith('.json'))
+    .map(name => join(folder, name))
   const dated: { file: string; time: number }[] = []
   for (let start = 0; start < files.length; start += TIMES_AT_ONCE)
     dated.push(...(await Promise.all(files.slice(start, start + TIMES_AT_ONCE).map(withTime))))
-  return dated.sort((a, b) => b.time - a.time).map(({ file }) => file)
+  return dated.sort((a, b) => b.time - a.time)
 }
 
-/** A file whose time can't be read comes last. With a callback, since the promise form costs twice as much. */
+/** A file whose time can't be read has the time 0. With a callback, since the promise form costs twice as much. */
 const withTime = (file: string) =>
   new Promise<{ file: string; time: number }>(answer =>
     stat(file, (error, stats) => answer({ file, time: error ? 0 : stats.mtimeMs })),

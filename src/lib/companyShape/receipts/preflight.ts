@@ -7,7 +7,7 @@ export type CompanyShapePreflightFreshness = ReturnType<typeof summarizePrefligh
 export type CompanyShapeBackendMasterChurn = ReturnType<typeof buildBackendMasterChurn>
 export type CompanyShapePostMergeState = ReturnType<typeof buildPostMergeState>
 
-const MERGED_PR = values('number', 'title', 'url', 'headSha', 'mergeSha', 'mergedAt')
+export const MERGED_PR = values('number', 'title', 'url', 'headSha', 'mergeSha', 'mergedAt')
 
 const MISSING_AFTER_MERGE = [
   'deploy receipt is missing',

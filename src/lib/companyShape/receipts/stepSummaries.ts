@@ -26,7 +26,7 @@ export type CompanyShapePostMergeProofInventorySummary = ReturnType<
   typeof summarizePostMergeProofInventoryReceipt
 >
 
-const STABILITY_VALID_FOR_SECONDS = 60
+export const STABILITY_VALID_FOR_SECONDS = 60
 
 /** A child run; its `status` is the exit status. */
 export const CHILD_RUN = { label: text, status: value, ok: flag }

@@ -36,7 +36,7 @@ export function createScriptHost(appPath: string, inherited: NodeJS.ProcessEnv) 
 
     run: (
       [command, ...args]: string[],
-      start: Start & Pick<ProcessCaptureOptions, 'timeoutMs' | 'input' | 'isTied'>,
+      start: Start & Pick<ProcessCaptureOptions, 'timeoutMs' | 'input' | 'isTied' | 'onChild'>,
     ) =>
       runProcessCapture(command!, args, {
         ...start,

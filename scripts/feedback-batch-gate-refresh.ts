@@ -1,0 +1,4 @@
+import { gateRefreshStep } from '../src/lib/companyShape/steps/gateRefresh'
+import { runStepScript } from './lib/stepScript'
+
+runStepScript(gateRefreshStep)

@@ -1,0 +1,4 @@
+import { preflightStep } from '../src/lib/companyShape/steps/preflight/preflight'
+import { runStepScript } from './lib/stepScript'
+
+runStepScript(preflightStep)

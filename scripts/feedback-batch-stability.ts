@@ -1,0 +1,4 @@
+import { stabilityStep } from '../src/lib/companyShape/steps/stability'
+import { runStepScript } from './lib/stepScript'
+
+runStepScript(stabilityStep)

@@ -1,0 +1,47 @@
+/**
+ * A step reads its arguments from left to right. An option that takes a value takes the next argument, whatever that
+ * looks like, and is ignored when it is missing or empty. So is what the step doesn't know.
+ */
+import { resolve } from 'node:path'
+
+export type StepArguments = ReturnType<typeof readStepArguments>
+
+export function readStepArguments(args: string[], valueOptions: string[], cwd: string) {
+  const flags = new Set<string>()
+  const values: { option: string; value: string }[] = []
+  for (let at = 0; at < args.length; at++) {
+    const [word = '', next] = args.slice(at)
+    if (!valueOptions.includes(word)) flags.add(word)
+    else if (next) {
+      values.push({ option: word, value: next })
+      at++
+    }
+  }
+
+  /** Of options that replace each other. */
+  const last = (...options: string[]) => values.findLast(({ option }) => options.includes(option))
+  const text = (option: string) => last(option)?.value ?? null
+
+  return {
+    /** Any of them. */
+    has: (...names: string[]) => names.some(name => flags.has(name)),
+    last,
+    text,
+    path(option: string): string | null {
+      const value = text(option)
+      return value && resolve(cwd, value)
+    },
+    /** At least 1. `otherwise` stands for 0 too, and for what is no number. */
+    count: (option: string, otherwise: number) => countOf(text(option), otherwise),
+    /** As `count`, but such a value keeps the one that was given before it. */
+    runningCount: (name: string, otherwise: number) =>
+      values.reduce(
+        (count, { option, value }) => (option === name ? countOf(value, count) : count),
+        otherwise,
+      ),
+    /** What is given and is no positive number means no pause. */
+    pauseMs: (option: string, otherwise: number) => Math.max(0, Number(text(option) ?? otherwise) || 0),
+  }
+}
+
+const countOf = (value: string | null, otherwise: number) => Math.max(1, Number(value) || otherwise)

@@ -1,0 +1,27 @@
+/** What receipts say about what their step leaves alone. */
+
+/** Follows the step's mode in most receipts. */
+export const AWAITS_A_HUMAN = { externalActionsAllowed: false, humanApprovalRequired: true } as const
+
+const NO_PRODUCTION = ['does not dispatch deploy workflows', 'does not run live canaries']
+const NO_FEEDBACK_CHANGE = 'does not resolve, close, delete, archive, or notify feedback'
+
+export const CHANGES_NOTHING = ['does not merge PRs', ...NO_PRODUCTION, NO_FEEDBACK_CHANGE]
+export const APPROVES_NOTHING = 'does not approve external actions'
+
+/** Of the steps that only look at the backend. */
+export const PROBE_GUARDRAILS = [
+  'read-only only',
+  'does not merge PRs',
+  ...NO_PRODUCTION,
+  'does not resolve, close, delete, or archive feedback',
+]
+
+/** Of the steps that merge in a local worktree. */
+export const CHANGES_NOTHING_REMOTE = [
+  'does not push branches',
+  'does not merge remote PRs',
+  ...NO_PRODUCTION,
+  NO_FEEDBACK_CHANGE,
+]
+export const FEEDBACK_COMES_LATER = 'feedback mutation remains a separate later human approval'

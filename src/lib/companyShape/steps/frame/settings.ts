@@ -1,0 +1,17 @@
+/** What belongs to the installation. It is in the environment, so that it reaches the children of a step's children. */
+import { resolve } from 'node:path'
+import type { StepRun } from './step'
+
+export const backendRootOf = ({ given, env, root }: StepRun): string =>
+  given.path('--backend-root') ?? resolve(root, setting(env, 'FEEDBACK_BATCH_BACKEND_ROOT'))
+
+/** As "owner/name". */
+export const backendRepoOf = ({ given, env }: StepRun): string =>
+  given.text('--repo') ?? setting(env, 'FEEDBACK_BATCH_BACKEND_REPO')
+
+export const areReportsOff = ({ given, env }: StepRun): boolean =>
+  given.has('--no-report') ||
+  [env.FEEDBACK_BATCH_NO_REPORT, env.TEAM_HUB_RECEIPT_ONLY].some(value => value === '1' || value === 'true')
+
+/** With an empty value, git and gh would read the project's own repository. With this one they fail, and say why. */
+const setting = (env: NodeJS.ProcessEnv, name: string) => env[name] || `<${name} is not set>`

@@ -1,0 +1,134 @@
+/** The steps of the feedback batch at work in a project of the test's own. */
+import { symlinkSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { build } from 'esbuild'
+import { BATCH_PRS, DOCUMENTS } from '../../src/lib/companyShape/batch'
+import { runStep, type Step } from '../../src/lib/companyShape/steps/frame/step'
+import { createScriptHost } from '../../src/lib/teamHub/loop/scriptHost'
+import { scripts } from '../../tools/bundles.mjs'
+import { scriptNames } from '../../tools/scriptLinks.mjs'
+import { fakeGh } from '../fakes/gh/fakeGh'
+import { fakeNuvro, fakeNuvroBin } from '../fakes/nuvro/fakeNuvro'
+import { writeTree } from './cloudFolders/trees'
+import { batchProject } from './companyShape'
+import { gitProject } from './gitProject'
+import { temporaryFolder } from './temporaryFolder'
+
+const OPEN_FEEDBACK = ['0a1b2c3d', '4e5f6a7b']
+
+let built: ReturnType<typeof buildScripts> | undefined
+
+/** Arguments are a list, or one text with blanks between them. */
+export function stepsAtWork(env: NodeJS.ProcessEnv = {}) {
+  const project = batchProject()
+  const appPath = temporaryFolder()
+  const giveFile = (name: string, text: string) => writeTree(appPath, { [`dist/scripts/${name}`]: text })
+  const listOf = (args: string | string[]) => (Array.isArray(args) ? args : args.split(' ').filter(Boolean))
+  writeTree(appPath, { 'package.json': '{ "type": "module" }' })
+  project.write(DOCUMENTS.inboxItem, '# Feedback PR batch\n\nFeedback Queue (3 items)\n')
+  project.write(DOCUMENTS.decisionTrace, `expected_open_feedback_ids: ${OPEN_FEEDBACK.join(', ')}\n`)
+
+  return {
+    ...project,
+    env,
+    /** Puts a program of the test's own in a step's place. */
+    giveStep: (kind: string, text: string) => giveFile(`feedback-batch-${kind}.js`, text),
+    /** Needed before a step starts another, and before `script`. */
+    async installScripts() {
+      built ??= buildScripts()
+      for (const { path, text } of (await built).outputFiles) giveFile(basename(path), text)
+    },
+
+    /** In this process, where the clock stands still. What the step throws, this rejects with. */
+    async run(step: Step, args: string | string[] = [], stop = new AbortController().signal) {
+      let stderr = ''
+      const { exitStatus, output } = await runStep(step, {
+        args: listOf(args),
+        cwd: project.root,
+        env,
+        appPath,
+        now: () => project.now,
+        writeError: text => {
+          stderr += text
+        },
+        catchStop: () => stop,
+      })
+      return { exitStatus, receipt: JSON.parse(output), stderr }
+    },
+
+    /** As a process, by the script's whole name. */
+    async script(name: string, args: string | string[] = []) {
+      const host = createScriptHost(appPath, env)
+      const { status, stdout, stderr } = await host.run(host.scriptWords(name, listOf(args)), {
+        cwd: project.root,
+      })
+      return {
+        exitStatus: status,
+        receipt: stdout.startsWith('{') ? JSON.parse(stdout) : null,
+        stdout,
+        stderr,
+      }
+    },
+  }
+}
+
+/** With all that the steps read: a backend whose bare origin has the pull requests, the code host, the feedback queue. */
+export function liveBatch(prs = BATCH_PRS) {
+  const {
+    home,
+    env,
+    project: backend,
+    publish,
+  } = gitProject({ 'README.md': 'A backend\n', 'old.py': 'AGE = 1\n' })
+  backend.run('branch', '--move', 'master')
+  const colleague = publish()
+  const [gh, nuvro] = [fakeGh(), fakeNuvro()]
+  const tools = temporaryFolder()
+  symlinkSync(fakeNuvroBin, join(tools, 'nuvro'))
+  const entries = [...OPEN_FEEDBACK.map(id => `[OPEN] id:${id}`), '[RESOLVED] id:8c9d0e1f']
+  nuvro.answer({ 'feedback list': { prints: ['Feedback Queue (3 items)', ...entries].join('\n') } })
+
+  /** One commit on top of master. Null deletes a file. */
+  function push(ref: string, files: Record<string, string | null>): string {
+    colleague.run('checkout', '--detach', 'origin/master')
+    for (const [name, content] of Object.entries(files)) {
+      if (content === null) colleague.run('rm', name)
+      else colleague.write({ [name]: content })
+    }
+    colleague.commit({})
+    colleague.run('push', 'origin', `+HEAD:${ref}`)
+    return colleague.run('rev-parse', 'HEAD')
+  }
+
+  /** Again for the same number, it is a push that replaces the history. */
+  function openPull(number: number, files: Record<string, string | null>) {
+    const headRefOid = push(`refs/pull/${number}/head`, files)
+    gh.putPull({ number, headRefOid, baseRefName: 'master', mergeStateStatus: 'CLEAN' })
+  }
+  for (const number of prs) openPull(number, { [`change-${number}.txt`]: `Change ${number}\n` })
+
+  return {
+    ...stepsAtWork({
+      ...env,
+      ...nuvro.env,
+      ...gh.env,
+      PATH: `${tools}:${gh.env.PATH}`,
+      FEEDBACK_BATCH_BACKEND_ROOT: backend.path,
+      FEEDBACK_BATCH_BACKEND_REPO: 'nuvro/backend',
+    }),
+    home,
+    /** First on the search path. */
+    tools,
+    backend,
+    gh,
+    nuvro,
+    openPull,
+    masterSha: () => colleague.run('rev-parse', 'origin/master'),
+    moveMaster: (files: Record<string, string>) => push('refs/heads/master', files),
+  }
+}
+
+function buildScripts() {
+  const names = scriptNames().filter(name => /^(feedback-batch|company-shape)-/.test(name))
+  return build({ ...scripts(names.map(name => `scripts/${name}.ts`)), sourcemap: false, write: false })
+}
