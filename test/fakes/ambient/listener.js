@@ -14,7 +14,9 @@ writeFileSync(join(day, 'mic.json'), JSON.stringify(health))
 
 setInterval(() => {
   for (const name of readdirSync(room).sort()) {
-    appendFileSync(join(day, 'live.md'), `- ${new Date().toISOString()}  ${readFileSync(join(room, name))}\n`)
+    const words = readFileSync(join(room, name))
+    appendFileSync(join(day, 'listen.log'), `${words}\n`)
+    appendFileSync(join(day, 'live.md'), `- ${new Date().toISOString()}  ${words}\n`)
     rmSync(join(room, name))
   }
 }, 50)

@@ -7,14 +7,19 @@ import { note, script } from './script.js'
 const [, link, ...args] = process.argv
 const { lacks, stubborn, videos = ['jfKfPfyJRdk|Quiet piano | for work|3600'] } = script()
 
+const become = (command, words) =>
+  spawn(command, words, { stdio: 'inherit' }).on('exit', status => process.exit(status ?? 1))
+
 const programs = {
   /** As the real one, it stays the parent of what it runs. */
   uv() {
+    const replay = args.findIndex(word => word.endsWith('noise_replay.py'))
+    if (replay >= 0) return lacks ? process.exit(2) : become('python3', args.slice(replay))
     const run = args.slice(args.indexOf('mlx-whisper') + 1)
     const asked = { '--version': 'uv', python: 'python' }[args[0]] ?? (run[0] === 'python' && 'whisper')
     if (asked) process.exit(asked === lacks ? 2 : 0)
     if (stubborn) for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => {})
-    spawn(process.execPath, run, { stdio: 'inherit' }).on('exit', status => process.exit(status ?? 1))
+    become(process.execPath, run)
   },
   ffmpeg() {
     const lines = [

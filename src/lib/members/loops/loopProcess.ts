@@ -11,7 +11,7 @@ import { type EngineChoosers, engineArguments } from './engineArguments'
 import { type MemberLoopOptions, memberLoopArguments } from './loopOptions'
 import type { RunEvents, Sender } from './runEvents'
 import type { TickWatches } from './tickWatches'
-import { spawnMemberWorker, type Worker, type WorkerLaunch } from './worker'
+import { spawnMemberWorker, toolLaunch, type Worker } from './worker'
 
 const STOP_TIMEOUT_MS = 10_000
 
@@ -34,11 +34,6 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
 
   const activeMemberLoopFor = (root: string, slug: string) => memberRunIn(activeMemberLoops, root, slug)
 
-  async function toolLaunch(words: string[]): Promise<WorkerLaunch> {
-    const { command, args, env } = await nuvroCli.nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), words)
-    return { command, args, env: { ...nuvroCli.agentPathEnv(), ...env, NODE_NO_WARNINGS: '1' } }
-  }
-
   async function startMemberLoopProcess(
     sender: Sender,
     root: string,
@@ -57,7 +52,7 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
     activeMemberLoops.set(runId, loop)
     try {
       const engine = await engineArguments(brains, root, slug, options)
-      const launch = await toolLaunch([...memberLoopArguments(slug, options), ...engine])
+      const launch = await toolLaunch(nuvroCli, [...memberLoopArguments(slug, options), ...engine])
       const tickBefore = await latestMemberTickMtime(root, slug)
       const child = spawnMemberWorker(root, launch)
       Object.assign(loop, { child, pid: child.pid })
@@ -93,7 +88,13 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
     if (!cwd || !member) return refuse('member loop not found')
     return answerOrRefuse(async () => {
       loop?.child?.kill('SIGTERM')
-      const { command, args, env } = await toolLaunch(['member', 'loop', member, '--stop', '--json'])
+      const { command, args, env } = await toolLaunch(nuvroCli, [
+        'member',
+        'loop',
+        member,
+        '--stop',
+        '--json',
+      ])
       const stop = await runProcessCapture(command, args, { cwd, env, timeoutMs: STOP_TIMEOUT_MS })
       if (stop.ok) return { ok: true }
       return refuse(stop.stderr.trim() || stop.stdout.trim() || stop.error || `stop exited ${stop.status}`)

@@ -2,6 +2,7 @@
 import type { ChildProcessByStdio } from 'node:child_process'
 import type { Readable } from 'node:stream'
 import { spawnTied } from '../../base/process/tiedChild'
+import type { MemberCommandNeeds } from '../memberCommand'
 
 /** The operate script takes up to 15 seconds to stop its engine and write its receipt. */
 const GRACE_MS = 20_000
@@ -13,6 +14,15 @@ export interface WorkerLaunch {
 }
 
 export type Worker = ChildProcessByStdio<null, Readable, Readable>
+
+/** How the command-line tool is started with these words. */
+export async function toolLaunch(
+  nuvroCli: MemberCommandNeeds['nuvroCli'],
+  words: string[],
+): Promise<WorkerLaunch> {
+  const { command, args, env } = await nuvroCli.nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), words)
+  return { command, args, env: { ...nuvroCli.agentPathEnv(), ...env, NODE_NO_WARNINGS: '1' } }
+}
 
 /** Throws what `spawn` throws; a program that is missing shows as the child's "error", followed by its "close". */
 export const spawnMemberWorker = (root: string, { command, args, env }: WorkerLaunch): Worker =>

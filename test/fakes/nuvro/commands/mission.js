@@ -2,13 +2,18 @@
  * Missions, as lines of `.nuvro/state/missions.jsonl`. A mission's objective says how its run goes: one that begins with
  * "fails", "errs", "sleeps" or "rambles" does that, and every other has one good tick.
  */
-import { appendFileSync } from 'node:fs'
-import { args, fail, hasFlag, print, readText } from '../tool.js'
+import { randomUUID } from 'node:crypto'
+import { appendFileSync, mkdirSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { openTaskStore, record } from '../taskStore.js'
+import { args, fail, hasFlag, option, print, readText, writeJson } from '../tool.js'
 
 const FILE = '.nuvro/state/missions.jsonl'
 
 export const commands = {
+  'mission start': start,
   'mission run': run,
+  'member run': runAsMember,
   'mission stop': () => print({ ok: true, mission: change(named(), { status: 'stopped' }) }),
 }
 
@@ -28,6 +33,32 @@ const behaviours = {
   rambles: () => process.stdout.write(`  \r\n${'€'.repeat(200_000)}\nthe end `),
 }
 
+function start() {
+  const mission = { id: `mission-${randomUUID().slice(0, 8)}`, objective: args[2], status: 'ready' }
+  mkdirSync(dirname(FILE), { recursive: true })
+  print({ ok: true, mission: change(mission, { owner: option('--owner'), task_ids: [option('--task')] }) })
+}
+
+/** One tick on a mission that is bound to a task: its check passes and leaves a receipt, and the task is up for review. */
+function runAsMember() {
+  const { tasks, commit } = openTaskStore()
+  const task =
+    tasks.find(({ id }) => named(option('--mission')).task_ids.includes(id)) ?? fail('no such task')
+  const [at, receipt] = [new Date().toISOString(), `nuvro/runs/task-${task.id}.json`]
+  writeJson(receipt, {
+    schema: 'nuvro.task_receipt.v1',
+    task_id: task.id,
+    at,
+    result: { passed: true, exit: 0 },
+  })
+  const latest = { ok: true, member: args[2], status: 'completed', task_id: task.id, finished_at: at }
+  writeJson(`.nuvro/state/member-loops/${args[2]}.latest.json`, latest)
+  const review = { proof: `npm test passed. Receipt: ${receipt}`, approval_status: 'pending' }
+  commit({
+    task: record(task, 'proof_ready', {}, { status: 'review', result: 'Ready for you to look at.', review }),
+  })
+}
+
 function run() {
   const mission = named()
   const [word] = mission.objective.split(' ')
@@ -37,15 +68,15 @@ function run() {
   print({ ok: true, mission: ticked, ticks: [{ ok: true, status: 'ran' }] })
 }
 
-function named() {
+function named(wanted = args[2]) {
   const lines = readText(FILE).split('\n').filter(Boolean)
   return (
-    lines.map(line => JSON.parse(line)).findLast(({ id }) => id === args[2]) ?? fail(`no mission ${args[2]}`)
+    lines.map(line => JSON.parse(line)).findLast(({ id }) => id === wanted) ?? fail(`no mission ${wanted}`)
   )
 }
 
 function change(mission, fields) {
   const changed = { ...mission, ...fields, updated_at: new Date().toISOString() }
-  appendFileSync(FILE, `${readText(FILE).endsWith('\n') ? '' : '\n'}${JSON.stringify(changed)}\n`)
+  appendFileSync(FILE, `${/[^\n]$/.test(readText(FILE)) ? '\n' : ''}${JSON.stringify(changed)}\n`)
   return changed
 }

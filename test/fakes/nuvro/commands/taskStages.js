@@ -6,7 +6,25 @@ export const commands = {
   'task plan'() {
     const { named, commit } = openTaskStore()
     const task = record(named(), 'planned', { content: option('--summary') }, { owner: option('--owner') })
+    task.metadata = {
+      ...task.metadata,
+      stage: 'plan',
+      planned_at: Date.now(),
+      stage_owner: option('--owner'),
+      stage_goal: option('--goal'),
+      exit_condition: option('--exit'),
+      proof_needed: option('--proof-needed'),
+      first_move: option('--first-move'),
+    }
     commit({ task, action: 'planned' })
+  },
+
+  'task do'() {
+    const { named, commit } = openTaskStore()
+    const task = named()
+    if (!task.metadata?.planned_at) refuse('plan_required', 'the task has no plan')
+    const begun = { status: 'claimed', claimed_by: actor(), metadata: { ...task.metadata, stage: 'do' } }
+    commit({ task: record(task, 'claimed', { content: option('--first-move') }, begun), action: 'doing' })
   },
 
   'task current-step'() {

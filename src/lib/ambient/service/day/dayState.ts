@@ -63,6 +63,8 @@ export interface SavedJob
   > {
   sessionAt: string
   notes?: string
+  /** The proof that its task's plan asks for, in place of the usual. */
+  verify?: string
   effort?: string | null
   projectPath?: string
   missionId?: string

@@ -1,0 +1,12 @@
+/** Reads across the day folders. Private sessions lie a level deeper, and are never among them. */
+import { readdir } from 'node:fs/promises'
+import { readJsonLinesFile } from '../../base/files/jsonLinesFile'
+
+export const isDayKey = (name: string): boolean => /^\d{4}-\d\d-\d\d$/.test(name)
+
+/** The oldest first. */
+export const listDays = async (root: string): Promise<string[]> =>
+  (await readdir(root).catch(() => [])).filter(isDayKey).sort()
+
+/** For our own logs, whose rows are taken to be what was written. One that can't be read teaches nothing. */
+export const readJsonl = <Row>(file: string) => readJsonLinesFile(file).catch(() => []) as Promise<Row[]>

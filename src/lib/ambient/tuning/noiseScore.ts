@@ -1,0 +1,104 @@
+/** Grades the listener without any taps: a script beside it replays its saved logs through its own drop rules. */
+import { access } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { finiteNumber } from '../../base/json/fields'
+import { isRecord, jsonOf } from '../../base/json/json'
+import { createChildren } from '../service/children'
+
+const REPLAY_TIMEOUT_MS = 60_000
+const LONGEST_OUTPUT = 4 * 1024 * 1024
+
+export interface AmbientNoiseScore {
+  sessions: number
+  heard: number
+  kept: number
+  /** Among those that were kept. */
+  noiseLines: number
+  noiseShare: number | null
+  strictNoiseShare: number | null
+  realHeard: number
+  realKept: number
+  realSpeechKept: number | null
+  perSession?: unknown
+}
+
+export type NoiseScorer = (options?: {
+  wakeWords?: readonly string[]
+  listener?: string
+  perSession?: boolean
+}) => Promise<AmbientNoiseScore>
+
+export interface NoiseScoreNeeds {
+  script: string
+  /** The folders that hold the logs. */
+  roots: readonly string[]
+  env: NodeJS.ProcessEnv
+  uvBin?: string
+  /** Tried when `uv` fails. Empty for none. */
+  python?: string
+}
+
+export interface ApplicationNoiseScoreNeeds extends Pick<NoiseScoreNeeds, 'roots' | 'env'> {
+  listenerScript(): string | Promise<string>
+  /** Of a packaged application, which never tries Python: without developer tools, a Mac's opens an installer. */
+  findUv?(): Promise<string | null | undefined>
+}
+
+export const applicationNoiseScore =
+  ({ listenerScript, findUv, roots, env }: ApplicationNoiseScoreNeeds): NoiseScorer =>
+  async options => {
+    const uvBin = findUv ? await findUv() : 'uv'
+    if (!uvBin) throw new Error('uv is not installed')
+    const script = join(dirname(await listenerScript()), 'noise_replay.py')
+    // uv would fetch a Python before it found that there is nothing to run.
+    await access(script)
+    return createAmbientNoiseScore({ script, roots, env, uvBin, ...(findUv && { python: '' }) })(options)
+  }
+
+export function createAmbientNoiseScore(needs: NoiseScoreNeeds): NoiseScorer {
+  const { script, roots, env, uvBin = 'uv', python = 'python3' } = needs
+
+  async function attempt(command: string, args: string[]): Promise<AmbientNoiseScore> {
+    const limits = { timeoutMs: REPLAY_TIMEOUT_MS, maxOutput: LONGEST_OUTPUT + 1, isTied: true }
+    const output = await createChildren(env).runCapture(command, args, limits)
+    if (output.length > LONGEST_OUTPUT) throw new Error('noise replay printed too much')
+    return parseScore(output)
+  }
+
+  return async ({ wakeWords = [], listener, perSession } = {}) => {
+    if (!script) throw new Error('noise replay script is not configured')
+    const args = [
+      script,
+      ...(listener ? ['--listener', listener] : []),
+      ...(wakeWords.length > 0 ? ['--wake-words', wakeWords.join(',')] : []),
+      ...(perSession ? ['--per-session'] : []),
+      ...roots,
+    ]
+    const throughUv = attempt(uvBin, ['run', '--python', '3.12', ...args])
+    return python ? throughUv.catch(() => attempt(python, args)) : throughUv
+  }
+}
+
+export function parseScore(output: string): AmbientNoiseScore {
+  const score = jsonOf(output.trim().split('\n').at(-1)!)
+  if (!isRecord(score)) throw new Error('noise replay printed no score')
+  return {
+    sessions: countOf(score.sessions),
+    heard: countOf(score.heard),
+    kept: countOf(score.kept),
+    noiseLines: countOf(score.noise),
+    noiseShare: shareOf(score.noiseShare),
+    strictNoiseShare: shareOf(score.strictNoiseShare),
+    realHeard: countOf(score.realHeard),
+    realKept: countOf(score.realKept),
+    realSpeechKept: shareOf(score.realSpeechKept),
+    ...(score.perSession !== undefined && { perSession: score.perSession }),
+  }
+}
+
+const countOf = (value: unknown) => Math.trunc(finiteNumber(value) ?? 0)
+
+function shareOf(value: unknown): number | null {
+  const share = finiteNumber(value)
+  return share === null ? null : Math.round(share * 1000) / 1000
+}

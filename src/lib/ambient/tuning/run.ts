@@ -1,0 +1,41 @@
+/** What the steps of one daily run share. */
+import type { AmbientLearning } from '../learning/learningStore'
+import type { JudgeVerdict } from '../service/judge/tier'
+import type { NoiseScorer } from './noiseScore'
+import type { JudgeInput } from './replay'
+
+export type JudgeAnswer = JudgeVerdict & { usage?: { cost?: number | null } | null }
+
+export interface TuningJudge {
+  backend?: string
+  enabled?: boolean
+  supportsWording?: boolean
+  judge(input: JudgeInput & { wordingId: string }): Promise<JudgeAnswer>
+}
+
+export interface AmbientDailyNeeds {
+  root: string
+  learning: Pick<AmbientLearning, 'state' | 'applyDaily'>
+  judge?: TuningJudge
+  /** The judge's instructions by their ids, in the order in which they are tried. */
+  wordings: Readonly<Record<string, string>>
+  /** Whether ambient mode is anything but idle. */
+  isActive(): boolean
+  noiseScore?: NoiseScorer
+  now?: () => number
+  /** May end early once the signal is given. */
+  sleep?(ms: number, signal: AbortSignal): Promise<void>
+}
+
+export interface Run
+  extends Pick<AmbientDailyNeeds, 'root' | 'learning' | 'judge' | 'wordings' | 'noiseScore'> {
+  /** The local day on which it began. */
+  date: string
+  now(): number
+  /** Throws `Deferred` when the run has to make room. So does `wait`. */
+  giveWay(): void
+  wait(ms: number): Promise<void>
+}
+
+/** Ends a run without a row, and with nothing stored. */
+export class Deferred extends Error {}
