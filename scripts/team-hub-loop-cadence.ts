@@ -3,7 +3,6 @@
  * [--maintain-company-shape-proof [--company-shape-status-fixture <file>]]`, and the options of `team-hub-loop-runner`:
  * runs the team's loop tick after tick.
  */
-import { companyShape } from '../src/assembly/absent'
 import { CADENCE, type CadenceOptions, childEnv, runCadence } from '../src/lib/teamHub/loop/cadence/cadence'
 import { createScriptHost } from '../src/lib/teamHub/loop/scriptHost'
 import {
@@ -21,7 +20,7 @@ runScript({ strict: false }, async ({ args, appPath }) => {
   try {
     requireAutonomyConfirmation(given)
     const host = createScriptHost(appPath, childEnv(process.env))
-    const summary = await runCadence(optionsOf(given), { host, companyShape })
+    const summary = await runCadence(optionsOf(given), { host })
     console.log(JSON.stringify(summary))
     return summary.ok ? 0 : 1
   } catch (error) {

@@ -30,6 +30,7 @@ export function stepsAtWork(env: NodeJS.ProcessEnv = {}) {
 
   return {
     ...project,
+    appPath,
     env,
     /** Puts a program of the test's own in a step's place. */
     giveStep: (kind: string, text: string) => giveFile(`feedback-batch-${kind}.js`, text),

@@ -14,6 +14,7 @@ const NAMES = [
   'team-hub-loop-cadence',
   'team-hub-loop-launch-agent',
   'run-background-cli',
+  'company-shape-status',
   'prune-receipts',
   'dozadur-irerod-task-worker',
 ]

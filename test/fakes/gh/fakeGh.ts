@@ -32,7 +32,7 @@ export function fakeGh() {
       else pulls.push({ ...openPull(changes.number), ...changes })
       writeFileSync(file('pulls.json'), JSON.stringify(pulls))
     },
-    /** From now on these commands (`pr merge`, `run list`) change nothing: they print this JSON, or fail with these words. */
+    /** From now on these commands (`pr merge`, `run list`) change nothing: they print this (a text as it is, else as JSON), or fail with these words. */
     answer: (answers: Record<string, { prints: unknown } | { fails: string }>) =>
       writeFileSync(file('answers.json'), JSON.stringify(answers)),
   }

@@ -54,6 +54,7 @@ appendFileSync(file('calls.jsonl'), `${JSON.stringify(args)}\n`)
 const name = args.slice(0, 2).join(' ')
 const fixed = readJson(file('answers.json'))?.[name]
 if (fixed?.fails) refuse(fixed.fails)
+else if (typeof fixed?.prints === 'string') console.log(fixed.prints)
 else if (fixed) print(fixed.prints)
 else if (commands[name]) commands[name]()
 else refuse(`unknown command "${name}"`)

@@ -11,9 +11,9 @@ import { isApprovedPlan } from './postProduction'
 
 export type RecentLaneApproval = ReturnType<typeof findRecentLaneHumanApproval>
 
-const HUMAN_SOURCE = /^(human|review-inbox-human)$/i
+export const HUMAN_SOURCE = /^(human|review-inbox-human)$/i
 /** A resolver's name is not enough: it must have been resolved to a note or an item. */
-const RESOLVED_REFERENCE = /^(task:TRQ-\d+:v\d+|review-inbox:[a-z\d-]+)$/i
+export const RESOLVED_REFERENCE = /^(task:TRQ-\d+:v\d+|review-inbox:[a-z\d-]+)$/i
 
 /** The last exact note decides alone: when it is too old or has no time, no earlier one is tried. */
 export function findRecentLaneHumanApproval(task: Fields | null, laneId: string | null, now = Date.now()) {

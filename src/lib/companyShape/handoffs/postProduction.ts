@@ -23,7 +23,8 @@ export const isApprovedPlan = ({ status, approvalCaptured }: Fields): boolean =>
 /** For an execution plan or an ask bundle. What its receipt already says wins over what is built here. */
 export function postProductionFields(receipt: Fields, planReceiptPath: string | null) {
   const isReady = isApprovedPlan(receipt)
-  const suppressed = `suppressed until lane execution plan is ready-for-approved-execution-plan with captured human approval; current status ${textOf(receipt.status) || 'unknown'}`
+  const suppressed = suppressedUntilApproved(receipt.status)
+  const plan = planReceiptPath && shellQuote(planReceiptPath)
   const command = (recorded: unknown, built: string | null) =>
     isReady ? textOf(recorded) || built : suppressed
   const inputs = (recorded: unknown, usual: string[]): unknown[] =>
@@ -33,7 +34,7 @@ export function postProductionFields(receipt: Fields, planReceiptPath: string | 
     postProductionCommandBlockers: isReady ? [] : [suppressed],
     postProductionExecutionResultCommand: command(
       receipt.postProductionExecutionResultCommand,
-      buildPostProductionExecutionResultCommand(planReceiptPath),
+      plan && buildPostProductionExecutionResultCommand(plan),
     ),
     postProductionExecutionResultExpectedStatus:
       textOf(receipt.postProductionExecutionResultExpectedStatus) || 'complete',
@@ -43,7 +44,7 @@ export function postProductionFields(receipt: Fields, planReceiptPath: string | 
     ),
     postProductionCloseoutAuditCommand: command(
       receipt.postProductionCloseoutAuditCommand,
-      buildPostProductionCloseoutAuditCommand(planReceiptPath),
+      plan && buildPostProductionCloseoutAuditCommand(plan),
     ),
     postProductionCloseoutAuditExpectedStatus:
       textOf(receipt.postProductionCloseoutAuditExpectedStatus) || 'ready-for-feedback-closure-approval',
@@ -54,15 +55,20 @@ export function postProductionFields(receipt: Fields, planReceiptPath: string | 
   }
 }
 
-const planCommand = (step: string, placeholders: string) => (planReceiptPath: string | null) =>
-  planReceiptPath ? stepCommand(step, `--execution-plan ${shellQuote(planReceiptPath)}`, placeholders) : null
+export const suppressedUntilApproved = (status: unknown): string =>
+  `suppressed until lane execution plan is ready-for-approved-execution-plan with captured human approval; current status ${textOf(status) || 'unknown'}`
 
-const buildPostProductionExecutionResultCommand = planCommand(
-  'lane-execution-result',
-  '--merge-receipt <merge-receipt> --deploy-receipt <deploy-receipt> --canary-receipt <canary-receipt> --decision-trace-receipt <decision-trace-receipt>',
-)
+/** `plan` is the path of the plan's receipt, already quoted, or a placeholder for it. */
+export const buildPostProductionExecutionResultCommand = (plan: string): string =>
+  stepCommand(
+    'lane-execution-result',
+    `--execution-plan ${plan}`,
+    '--merge-receipt <merge-receipt> --deploy-receipt <deploy-receipt> --canary-receipt <canary-receipt> --decision-trace-receipt <decision-trace-receipt>',
+  )
 
-const buildPostProductionCloseoutAuditCommand = planCommand(
-  'lane-closeout-audit',
-  '--execution-result <lane-execution-result-receipt>',
-)
+export const buildPostProductionCloseoutAuditCommand = (plan: string): string =>
+  stepCommand(
+    'lane-closeout-audit',
+    `--execution-plan ${plan}`,
+    '--execution-result <lane-execution-result-receipt>',
+  )

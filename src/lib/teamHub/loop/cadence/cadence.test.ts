@@ -82,7 +82,7 @@ test('an endless run outlasts a failed tick, prunes at the twentieth, and ends a
         companyShapeStatusFixture: null,
       },
     },
-    { host: { ...host, run }, companyShape: { hasStatusScript: false }, wait },
+    { host: { ...host, run }, wait },
   )
   expect(summary).toMatchObject({ ok: true, pausedMidRun: true, ticks: 51, executedCount: 100 })
   expect(receipts(CADENCE)[0].ticks).toHaveLength(50)

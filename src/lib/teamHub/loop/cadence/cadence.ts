@@ -12,7 +12,6 @@ import { pruneReceipts } from '../pruneReceipts'
 import { writeReceipt } from '../receipts'
 import type { ScriptHost } from '../scriptHost'
 import { runCompanyShapeMaintenance } from './companyShapeMaintenance'
-import type { CompanyShapeNeighbour } from './neighbours'
 import { runTick, type TickOptions, type TickRecord } from './runTick'
 
 export const CADENCE = 'team-hub-loop-cadence'
@@ -35,7 +34,6 @@ export interface CadenceOptions extends TickOptions {
 
 export interface CadenceNeeds {
   host: ScriptHost
-  companyShape: CompanyShapeNeighbour
   wait?: (ms: number) => Promise<unknown>
 }
 
@@ -67,7 +65,12 @@ export async function runCadence(options: CadenceOptions, needs: CadenceNeeds) {
 
   const { ticks, ticksRun, ...totals } = await runTicks(options, needs)
   const maintenance = options.maintainsCompanyShape
-    ? [await runCompanyShapeMaintenance({ projectPath, execute, fixture: companyShapeStatusFixture }, needs)]
+    ? [
+        await runCompanyShapeMaintenance(
+          { projectPath, execute, fixture: companyShapeStatusFixture },
+          needs.host,
+        ),
+      ]
     : []
   const result = {
     ok: [...ticks, ...maintenance].every(({ ok }) => ok),

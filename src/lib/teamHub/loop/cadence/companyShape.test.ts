@@ -64,8 +64,7 @@ test.each([
     giveScript('company-shape-status', `console.log(${JSON.stringify(status)})`)
     giveScript('feedback-batch-lane-packet', step)
     if (given.lock) giveState('team-hub-loop-company-shape-maintenance.lock.json', given.lock)
-    const needs = { host, companyShape: { hasStatusScript: true } }
-    expect(await runCompanyShapeMaintenance({ projectPath, execute, fixture: null }, needs)).toMatchObject(
+    expect(await runCompanyShapeMaintenance({ projectPath, execute, fixture: null }, host)).toMatchObject(
       record,
     )
   },

@@ -6,7 +6,6 @@ import { type Fields, recordOf, textOf } from '../../../base/json/fields'
 import { jsonOf } from '../../../base/json/json'
 import { type ScriptHost, truncate } from '../scriptHost'
 import { companyShapeMaintenancePlan } from './companyShapePlan'
-import type { CompanyShapeNeighbour } from './neighbours'
 import { lastLineAsJson } from './runTick'
 
 const STEP_TIMEOUT_MS = 20 * 60_000
@@ -20,22 +19,17 @@ interface Maintenance {
   fixture: string | null
 }
 
-interface MaintenanceNeeds {
-  host: ScriptHost
-  companyShape: CompanyShapeNeighbour
-}
-
 interface Outcome extends Fields {
   ok: boolean
   executed: boolean
 }
 
-export async function runCompanyShapeMaintenance(maintenance: Maintenance, needs: MaintenanceNeeds) {
+export async function runCompanyShapeMaintenance(maintenance: Maintenance, host: ScriptHost) {
   const { projectPath, execute } = maintenance
   const startedAt = new Date().toISOString()
-  const { packet, statusCommand, failure } = await loadCompanyShapeStatus(maintenance, needs)
+  const { packet, statusCommand, failure } = await loadCompanyShapeStatus(maintenance, host)
   const { step, reason, sourceCommand } = companyShapeMaintenancePlan(packet)
-  const words = step && needs.host.scriptWords(step.script, step.args)
+  const words = step && host.scriptWords(step.script, step.args)
   const record = (outcome: Partial<Outcome> = {}): Outcome => ({
     startedAt,
     finishedAt: new Date().toISOString(),
@@ -55,23 +49,17 @@ export async function runCompanyShapeMaintenance(maintenance: Maintenance, needs
 
   const lockPath = join(projectPath, '.nuvro/state/team-hub-loop-company-shape-maintenance.lock.json')
   const holder = { pid: process.pid, startedAt: new Date().toISOString(), command: process.argv.join(' ') }
-  const run = await withLock(lockPath, { record: holder, isStale }, () =>
-    runStep(words, projectPath, needs.host),
-  )
+  const run = await withLock(lockPath, { record: holder, isStale }, () => runStep(words, projectPath, host))
   return run.acquired
     ? record({ lockPath, ...run.value })
     : record({ lockPath, reason: 'company-shape maintenance already running', existingLock: run.heldBy })
 }
 
-async function loadCompanyShapeStatus(
-  { projectPath, fixture }: Maintenance,
-  { host, companyShape }: MaintenanceNeeds,
-) {
+async function loadCompanyShapeStatus({ projectPath, fixture }: Maintenance, host: ScriptHost) {
   if (fixture) {
     const packet = recordOf(JSON.parse((await readFile(fixture, 'utf8')).trim() || '{}'))
     return { packet, statusCommand: `fixture:${fixture}` }
   }
-  if (!companyShape.hasStatusScript) return { packet: {}, statusCommand: null }
 
   const words = host.scriptWords('company-shape-status', ['--project', projectPath])
   const { ok, status, stdout, stderr, error } = await host.run(words, { timeoutMs: 30_000 })

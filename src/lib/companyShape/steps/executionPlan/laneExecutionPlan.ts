@@ -1,0 +1,151 @@
+/** Verifies a person's approval of one lane, and writes down what its way through production has to prove. */
+import { type Fields, listOf, recordOf } from '../../../base/json/fields'
+import { lanePacketCommand, shellQuote } from '../../commands'
+import {
+  buildPostProductionCloseoutAuditCommand,
+  buildPostProductionExecutionResultCommand,
+  postProductionFields,
+} from '../../handoffs/postProduction'
+import { DEFAULT_LANE, LANES, type Lane } from '../../lanes'
+import { buildCompanyShapeStatus } from '../../packet/buildStatus'
+import { present } from '../../packet/wording'
+import { summarize, values } from '../../receipts/summaryFields'
+import { APPROVES_NOTHING, AWAITS_A_HUMAN, CHANGES_NOTHING } from '../frame/guardrails'
+import { readFixture } from '../frame/receiptFiles'
+import { EXIT, type Step, type StepRun } from '../frame/step'
+import { laneRecord, unknownLane } from '../laneFacts'
+import { validateApprovalReference } from './approvalReference'
+import { approvalMatchesLaneScope } from './approvalScope'
+import { validateLanePacketReceipt } from './lanePacketCheck'
+import { buildReceiptSkeleton } from './receiptSkeleton'
+
+export const APPROVAL_OPTIONS = ['--approval-text', '--approval-source', '--approval-ref']
+
+export const NEEDS_SECOND_APPROVAL = 'feedback mutation requires a second Review Inbox approval'
+
+const APPROVED = 'ready-for-approved-execution-plan'
+const RERUN = 'Rerun this lane execution plan without --no-write, then'
+
+export const laneExecutionPlanStep: Step = {
+  kind: 'lane-execution-plan',
+  usage: [
+    '--lane lane-a-scheduler --approval-text "..." --approval-source human --approval-ref task:TRQ-309:v123|latest-human-approval',
+    'Builds a read-only lane execution-plan receipt from current company-shape status.',
+    'It never merges PRs, dispatches deploy workflows, runs live canaries, or mutates feedback.',
+  ],
+  valueOptions: [
+    '--lane',
+    ...APPROVAL_OPTIONS,
+    '--fixture-status',
+    '--fixture-task',
+    '--fixture-review-inbox',
+    '--out',
+  ],
+  listsLanes: true,
+  async work(run) {
+    const laneId = run.given.text('--lane') ?? DEFAULT_LANE
+    const lane = LANES.get(laneId)
+    const mode = run.given.text('--fixture-status') ? 'fixture' : 'live-read-only'
+    const plan = lane && (await planLane(run, laneId, lane))
+    return {
+      exitStatus: plan?.exitStatus ?? EXIT.failed,
+      laneId,
+      receipt: head => ({
+        ...head,
+        mode,
+        ...AWAITS_A_HUMAN,
+        ...(plan?.fields(head.receiptPath) ?? { ...unknownLane(laneId), safeToAct: false }),
+      }),
+    }
+  },
+}
+
+async function planLane(run: StepRun, laneId: string, lane: Lane) {
+  const current = await loadStatus(run)
+  const summary = listOf(recordOf(current.splitLaneReadiness).lanes)
+    .map(recordOf)
+    .find(each => each.laneId === laneId)
+  const check = summary && (await validateLanePacketReceipt(run.root, laneId, summary))
+  const isLaneReady = Boolean(
+    summary?.safeToAskHumanApproval &&
+      summary.status === 'ready-for-human-decision' &&
+      check?.lanePacket.fileVerified,
+  )
+  const approval = await checkApproval(run, laneId, lane)
+  const { approvalCaptured } = approval.fields
+  const askable = approvalCaptured ? APPROVED : 'needs-human-approval'
+  const status = isLaneReady ? askable : 'hold-for-refresh'
+
+  return {
+    exitStatus: isLaneReady ? EXIT.ready : EXIT.held,
+    fields: (receiptPath: string | null) => ({
+      laneId,
+      lane: laneRecord(laneId, lane),
+      status,
+      safeToAskHumanApproval: isLaneReady,
+      ...approval.fields,
+      safeToAct: false,
+      currentStatus: summarize(values('generatedAt', 'verdict', 'topBlocker', 'splitLaneDecision'), current),
+      lanePacket: check?.lanePacket ?? null,
+      blockers: [
+        ...(check
+          ? [...listOf(summary.blockers), ...check.blockers]
+          : ['lane is missing from current company-shape status']),
+        ...approval.blockers,
+      ],
+      requiredJustInTimeCommand: lanePacketCommand(laneId),
+      receiptSkeleton: buildReceiptSkeleton(laneId, lane, check?.lanePacket.receiptPath ?? null),
+      recordReviewInboxApprovalCommand: status === APPROVED ? recordApprovalCommand(receiptPath) : null,
+      ...postProductionFields(
+        { status, approvalCaptured, ...(!receiptPath && COMMANDS_OF_A_DRY_RUN) },
+        receiptPath,
+      ),
+      guardrails: [
+        'read-only execution plan only',
+        ...CHANGES_NOTHING,
+        APPROVES_NOTHING,
+        NEEDS_SECOND_APPROVAL,
+      ],
+    }),
+  }
+}
+
+async function loadStatus({ root, given, now }: StepRun): Promise<Fields> {
+  const fixture = given.path('--fixture-status')
+  return fixture ? recordOf(await readFixture(fixture)) : buildCompanyShapeStatus(root, now())
+}
+
+async function checkApproval(run: StepRun, laneId: string, lane: Lane) {
+  const [text = null, source = null, givenRef = null] = APPROVAL_OPTIONS.map(run.given.text)
+  const reference = await validateApprovalReference(run, givenRef, text ?? '')
+  const scope = approvalMatchesLaneScope(laneId, lane, { text, source, ref: reference.ref })
+  return {
+    fields: {
+      approvalCaptured: scope.captured && reference.valid,
+      approvalText: text,
+      approvalSource: source,
+      approvalRef: reference.ref,
+      approvalRefInput: givenRef,
+      approvalScope: scope,
+      approvalReference: reference,
+    },
+    blockers: present(
+      !scope.captured && `missing human approval capture for this lane: ${scope.missing.join(', ')}`,
+      givenRef && reference.blocker,
+    ),
+  }
+}
+
+function recordApprovalCommand(receiptPath: string | null) {
+  const command = (plan: string) =>
+    `npm run review-inbox:record-approval -- --receipt ${plan} --write --confirm-local-review-inbox-approval`
+  return receiptPath
+    ? command(shellQuote(receiptPath))
+    : `${RERUN} run ${command('<lane-execution-plan-receipt.json>')}`
+}
+
+/** It leaves no receipt that they could name. */
+const COMMANDS_OF_A_DRY_RUN = {
+  postProductionExecutionResultCommand: `${RERUN} after approved production actions create proof receipts and run ${buildPostProductionExecutionResultCommand('<approved-execution-plan-receipt>')}`,
+  postProductionCloseoutAuditCommand: `${RERUN} after merge/deploy/canary receipts exist run ${buildPostProductionCloseoutAuditCommand('<approved-execution-plan-receipt>')}`,
+}

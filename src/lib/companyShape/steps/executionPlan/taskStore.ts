@@ -1,0 +1,61 @@
+/** Reads a task's notes from the command-line tool's own database, which the tool may be writing meanwhile. */
+import { homedir } from 'node:os'
+import { basename, join } from 'node:path'
+import { type Fields, recordOf, textOf } from '../../../base/json/fields'
+import { jsonOf } from '../../../base/json/json'
+import { pathExistsAsync } from '../../../projects/fileProbes'
+
+const GENERIC_WORDS = new Set(['app', 'nuvro', 'tarquen', 'project', 'repo', 'workspace'])
+
+/** Null without a store, or without that task in it. Rejects when a store is there and can't be read. */
+export async function loadTaskFromDb(root: string, env: NodeJS.ProcessEnv, reference: string) {
+  const file = env.NUVRO_TASKS_DB || join(env.HOME || homedir(), '.nuvro', 'tasks.db')
+  if (!(await pathExistsAsync(file))) return null
+  const { default: SQLite } = await import('better-sqlite3')
+  const db = new SQLite(file, { readonly: true })
+  try {
+    const ids = db
+      .prepare('SELECT id FROM tasks WHERE workspace_root = ? ORDER BY created_at, id')
+      .pluck()
+      .all(root)
+      .map(String)
+    const place = findTask(root, ids, reference)
+    if (place < 0) return null
+    const messages = db
+      .prepare<[unknown], Fields>(
+        "SELECT version, actor, payload, created_at FROM task_events WHERE task_id = ? AND event_type = 'message' ORDER BY version",
+      )
+      .all(ids[place])
+      .map(({ payload, ...event }) => ({
+        ...event,
+        content: textOf(recordOf(jsonOf(textOf(payload))).content),
+      }))
+    return { display_id: taskDisplayRef(root, place), messages }
+  } finally {
+    db.close()
+  }
+}
+
+/** The three letters with which the tool numbers the tasks of a folder. */
+export function workspaceRefPrefix(root: string): string {
+  const words = basename(root)
+    .toLowerCase()
+    .match(/[a-z\d]+/g) ?? ['task']
+  const word = (words.findLast(each => !GENERIC_WORDS.has(each)) ?? words.at(-1)!).toUpperCase()
+  if (word.length <= 3) return word.padEnd(3, 'X')
+  const consonants = word[0] + word.slice(1).replace(/[AEIOU]/g, '')
+  return (consonants.length >= 3 ? consonants : word).slice(0, 3)
+}
+
+/** A task answers to its number, and to the start of its id, of which its legacy reference is one. */
+function findTask(root: string, ids: string[], reference: string): number {
+  const wanted = normalizeTaskRef(reference)
+  return ids.findIndex(
+    (id, place) =>
+      normalizeTaskRef(taskDisplayRef(root, place)) === wanted || normalizeTaskRef(id).startsWith(wanted),
+  )
+}
+
+const taskDisplayRef = (root: string, place: number) => `${workspaceRefPrefix(root)}-${place + 1}`
+
+const normalizeTaskRef = (reference: string) => reference.replace(/[^a-z\d]/gi, '').toUpperCase()
