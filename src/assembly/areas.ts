@@ -89,6 +89,7 @@ export const lateAreas = {
   alwaysOn: async () => (await import('./members/alwaysOn')).assembleAlwaysOn,
   voiceActions: async () => (await import('./voice/actions')).assembleVoiceActions,
   voiceConversation: async () => (await import('./voice/conversation')).assembleVoiceConversation,
+  ambient: async () => (await import('./ambient/index')).assembleAmbient,
   world: async () => (await import('./world')).assembleWorld,
   homePlayer: async () => (await import('./homePlayer')).assembleHomePlayer,
   memberDream: async () => (await import('./members/dream')).assembleMemberDream,

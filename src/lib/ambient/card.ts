@@ -11,9 +11,12 @@ export function ambientMicProblem(mic?: Heard['mic']): string {
   return mic?.status === 'deaf' || mic?.status === 'restarting' ? told || "can't hear the mic" : ''
 }
 
-export function ambientCardStatus({ state, quiet, ambient }: NightModeStatus): AmbientCard['status'] {
-  if (state !== 'listening' && state !== 'starting') return 'ended'
-  return ambientMicProblem(ambient?.mic) ? 'mic' : quiet ? 'quiet' : 'listening'
+export const isAmbientLive = (status?: NightModeStatus): boolean =>
+  status?.state === 'listening' || status?.state === 'starting'
+
+export function ambientCardStatus(status: NightModeStatus): AmbientCard['status'] {
+  if (!isAmbientLive(status)) return 'ended'
+  return ambientMicProblem(status.ambient?.mic) ? 'mic' : status.quiet ? 'quiet' : 'listening'
 }
 
 export function buildAmbientCard(

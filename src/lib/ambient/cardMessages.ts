@@ -1,5 +1,6 @@
 /** Where a listening session's card and its spoken answers stand among the messages of a chat. */
-import type { AmbientCard, Message, NightModeStatus } from '../../types'
+import type { AmbientCard, AmbientJob, Message, NightModeStatus } from '../../types'
+import { buildAmbientCard, isAmbientLive } from './card'
 
 export interface AmbientAnswer {
   lane: 'fast' | 'deep'
@@ -63,4 +64,43 @@ export function upsertAmbientCardMessage(known: readonly Message[], news: CardNe
     if (!messages.some(({ ambientAt }) => ambientAt === at))
       messages.push({ ...said, id: answerIds[place]!, text, ambientAt: at, meta: { kind: 'ambient_answer' } })
   return { messages, cardMessage, appended: messages.slice(before), cardIndex }
+}
+
+/** Work goes on after the session in which it was heard, and its card still tells what came of it. */
+export function applyAmbientJobUpdates(
+  messages: readonly Message[],
+  updates: readonly AmbientJob[],
+  projectPath: string,
+) {
+  const own = updates.filter(update => projectPath && update.projectPath === projectPath && update.taskId)
+  return changeCards(messages, card => {
+    // A live card has its jobs from the status, which also knows whether they can be approved.
+    if (card.status !== 'ended') return card
+    const jobs = card.jobs?.map(job => {
+      const update = own.find(
+        ({ id, taskId, sessionAt }) => sessionAt === card.startedAt && id === job.id && taskId === job.taskId,
+      )
+      const news = Object.entries(update ?? {}).filter(
+        ([field, value]) => value !== undefined && field !== 'sessionAt' && field !== 'projectPath',
+      )
+      return { ...job, ...Object.fromEntries(news) }
+    })
+    return JSON.stringify(jobs) === JSON.stringify(card.jobs) ? card : { ...card, jobs }
+  })
+}
+
+/** A card that no window saw the end of, as after a quit, must not go on saying that the microphone is on. */
+export const endAbandonedCards = (messages: readonly Message[], status: NightModeStatus) =>
+  changeCards(messages, card =>
+    card.status === 'ended' || (isAmbientLive(status) && card.startedAt === (status.startedAt ?? null))
+      ? card
+      : buildAmbientCard({ ok: true, state: 'idle' }, card, card.updatedAt),
+  )
+
+function changeCards(known: readonly Message[], change: (card: AmbientCard) => AmbientCard) {
+  const messages = known.map(message => {
+    const ambientCard = message.ambientCard && change(message.ambientCard)
+    return ambientCard === message.ambientCard ? message : { ...message, ambientCard }
+  })
+  return { messages, updatedMessages: messages.filter((message, place) => message !== known[place]) }
 }

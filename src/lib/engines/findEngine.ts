@@ -25,11 +25,7 @@ export function createEngineSearch({
   resourcesFolder,
   findExecutableOnPathAsync,
 }: EngineSearchNeeds) {
-  const installed = (name: string) => [
-    join(home, '.local/bin', name),
-    join('/opt/homebrew/bin', name),
-    join('/usr/local/bin', name),
-  ]
+  const installed = (name: string) => installedCandidates(home, name)
 
   const bundledClaudeCandidates = (): string[] => [
     ...given(env.TARQUEN_BUNDLED_CLAUDE_BIN),
@@ -99,6 +95,13 @@ export function createEngineSearch({
     },
   }
 }
+
+/** Where a person's own installation puts a program. */
+export const installedCandidates = (home: string, name: string): string[] => [
+  join(home, '.local/bin', name),
+  join('/opt/homebrew/bin', name),
+  join('/usr/local/bin', name),
+]
 
 export const isInternalClaudeMode = (env: NodeJS.ProcessEnv): boolean =>
   env.TARQUEN_INTERNAL === '1' || env.TARQUEN_MODE?.toLowerCase() === 'internal'

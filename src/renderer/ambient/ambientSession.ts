@@ -1,20 +1,23 @@
 /** One live card for each listening session, in the chat that was open when it began. */
-import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../bridge/page'
-import { ambientCardChanged, buildAmbientCard } from '../../lib/ambient/card'
+import { ambientCardChanged, buildAmbientCard, isAmbientLive } from '../../lib/ambient/card'
 import {
   ambientCardWriteDue,
+  applyAmbientJobUpdates,
+  endAbandonedCards,
   newAmbientAnswers,
   upsertAmbientCardMessage,
 } from '../../lib/ambient/cardMessages'
-import { isRecord } from '../../lib/base/json/json'
-import type { AmbientCard, NightModeStatus } from '../../types'
+import { ambientContextForSend } from '../../lib/ambient/cardWords'
+import type { AmbientCard, Message, NightModeStatus } from '../../types'
 import type { Chats } from '../chat/model'
-import { perWindow } from '../frame/workbench/perWindow'
 
-interface Binding {
+interface Chat {
   projectId: string
   threadId: string
+}
+
+interface Binding extends Chat {
   cardMessageId?: string
   lastWriteMs?: number
 }
@@ -22,16 +25,12 @@ interface Binding {
 export interface AmbientSessionNeeds {
   bridge: Pick<Bridge, 'upsertThreadMessage'>
   chats: Pick<Chats, 'state'>
-  openChat: () => Pick<Binding, 'projectId' | 'threadId'>
+  openChat: () => Chat & { projectPath?: string }
   now?: () => number
 }
 
-export const ambientSessionOf = perWindow(({ bridge, chats, navigation }) =>
-  createAmbientSession({ bridge, chats, openChat: () => navigation.state.getState().place }),
-)
-
 export function createAmbientSession({ bridge, chats, openChat, now = Date.now }: AmbientSessionNeeds) {
-  const state = createStore<{ lastStatus?: NightModeStatus; card?: AmbientCard }>(() => ({}))
+  let card: AmbientCard | undefined
   const seen: { fastAt?: string; deepAt?: string } = {}
   let binding: Binding | undefined
   const messagesOf = (threadId: string) => chats.state.getState().messagesByThread[threadId]
@@ -45,21 +44,19 @@ export function createAmbientSession({ bridge, chats, openChat, now = Date.now }
   }
 
   function syncAmbientCard(status: NightModeStatus): void {
-    if (!isRecord(status)) return
-    state.setState({ lastStatus: status })
-    const isLive = status.state === 'listening' || status.state === 'starting'
-    let previous = state.getState().card
+    const isLive = isAmbientLive(status)
+    let previous = card
     if (!isLive && !previous) return
     const isAnother = status.startedAt && previous?.startedAt && status.startedAt !== previous.startedAt
     if (isLive && (previous?.reviewOnly || isAnother)) [binding, previous] = [undefined, undefined]
     // A session that is starting has no time yet, and must not bring the last one's card back to life.
     else if (isLive && !status.startedAt && previous?.status === 'ended') return
 
-    const card = buildAmbientCard(status, previous, now())
-    state.setState({ card })
+    card = buildAmbientCard(status, previous, now())
     binding = boundChat()
-    if (!binding) return
-    const { projectId, threadId, cardMessageId } = binding
+    // A session that is over doesn't follow the person into other chats.
+    if (!binding || (!isLive && !binding.cardMessageId)) return
+    const { threadId, cardMessageId } = binding
     const answers = newAmbientAnswers(status, seen)
     for (const { lane, at } of answers) seen[`${lane}At`] = at
     const { messages, cardMessage, appended, cardIndex } = upsertAmbientCardMessage(
@@ -75,9 +72,7 @@ export function createAmbientSession({ bridge, chats, openChat, now = Date.now }
     )
     binding.cardMessageId = cardMessage.id
     if (appended.length === 0 && cardIndex >= 0 && !ambientCardChanged(previous, card)) return
-    chats.state.setState(({ messagesByThread }) => ({
-      messagesByThread: { ...messagesByThread, [threadId]: messages },
-    }))
+    show(threadId, messages)
 
     if (
       appended.length === 0 &&
@@ -86,10 +81,42 @@ export function createAmbientSession({ bridge, chats, openChat, now = Date.now }
     )
       return
     binding.lastWriteMs = now()
-    // The window shows them either way.
-    for (const message of [cardMessage, ...appended])
-      bridge.upsertThreadMessage(projectId, threadId, message).catch(() => {})
+    write(binding, [cardMessage, ...appended])
   }
 
-  return { state, syncAmbientCard }
+  function updateEarlierCards(status: NightModeStatus): void {
+    const chat = openChat()
+    const ended = endAbandonedCards(messagesOf(chat.threadId) ?? [], status)
+    const updated = applyAmbientJobUpdates(
+      ended.messages,
+      status.ambient?.jobUpdates ?? [],
+      chat.projectPath ?? '',
+    )
+    const changed = [...ended.updatedMessages, ...updated.updatedMessages]
+    if (changed.length === 0) return
+    show(chat.threadId, updated.messages)
+    write(chat, changed)
+  }
+
+  const show = (threadId: string, messages: Message[]) =>
+    chats.state.setState(({ messagesByThread }) => ({
+      messagesByThread: { ...messagesByThread, [threadId]: messages },
+    }))
+
+  function write({ projectId, threadId }: Chat, messages: Message[]): void {
+    // The window shows them either way.
+    for (const message of messages) bridge.upsertThreadMessage(projectId, threadId, message).catch(() => {})
+  }
+
+  const contextFor = ({ projectId, threadId }: Chat): string =>
+    ambientContextForSend({
+      card,
+      cardThreadId: binding?.cardMessageId && binding.threadId,
+      cardProjectId: binding?.projectId,
+      sendThreadId: threadId,
+      sendProjectId: projectId,
+      nowMs: now(),
+    })
+
+  return { syncAmbientCard, updateEarlierCards, contextFor }
 }

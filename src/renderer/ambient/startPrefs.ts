@@ -2,9 +2,15 @@ import { finiteNumber, recordOf, textOf } from '../../lib/base/json/fields'
 import { jsonOf } from '../../lib/base/json/json'
 import { windowStorage } from '../windowStorage'
 
+const KEY = 'tarquen:voice-settings:v2'
+
+export type AmbientPreset = 'ambient' | 'night'
+
+const readStored = () => jsonOf(windowStorage.read(KEY) ?? '{}')
+
 /** What a listening session starts with, fresh from the voice settings. The service keeps the numbers within bounds. */
 export function readAmbientStartPrefs(projectPath = '') {
-  const parsed = jsonOf(windowStorage.read('tarquen:voice-settings:v2') ?? '{}')
+  const parsed = readStored()
   const stored = recordOf(parsed)
   const wakeWords = textOf(stored.nightWakeWords)
     .split(/[,\r\n]/)
@@ -20,7 +26,7 @@ export function readAmbientStartPrefs(projectPath = '') {
   return {
     mic: textOf(stored.nightMic) || 'default',
     wakeWords: wakeWords.length > 0 ? wakeWords : ['maple'],
-    preset: stored.ambientPreset === 'night' ? 'night' : 'ambient',
+    preset: readAmbientPreset(),
     quietMinutes: aboveZero(stored.ambientQuietMinutes, 5),
     sleepPlaylist: textOf(stored.ambientSleepPlaylist),
     projectPath,
@@ -30,6 +36,12 @@ export function readAmbientStartPrefs(projectPath = '') {
     deep: parsed === undefined ? { engine } : deep,
   }
 }
+
+export const readAmbientPreset = (): AmbientPreset =>
+  recordOf(readStored()).ambientPreset === 'night' ? 'night' : 'ambient'
+
+export const storeAmbientPreset = (ambientPreset: AmbientPreset): void =>
+  windowStorage.write(KEY, JSON.stringify({ ...recordOf(readStored()), ambientPreset }))
 
 function aboveZero(value: unknown, otherwise: number): number {
   const number = finiteNumber(value) ?? 0

@@ -1,13 +1,13 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { findBrowser } from '../../../shell/browser/findBrowser'
 import { readJsonLinesFile } from '../../../src/lib/base/files/jsonLinesFile'
 import { refuse, silence } from '../../fakes/backend/answers'
 import { startFakeBackend } from '../../fakes/backend/server'
 import { signInOf } from '../../fakes/backend/tokens'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { fakeMac } from '../../fakes/mac/fakeMac'
+import { browserWithMicrophone } from '../../fakes/microphone'
 import { voiceService } from '../../fakes/voice/voiceService'
 import { startApplication } from '../../support/application'
 import { person, vineyard } from '../../support/person'
@@ -16,14 +16,6 @@ import { temporaryFolder } from '../../support/temporaryFolder'
 
 const PATIENCE = { timeout: 30_000 }
 const probe = readFileSync('src/lib/voice/composerLayout.page.js', 'utf8').replace('export ', '')
-
-/** Only the device is pretended: the permission to use it is the application's own. */
-function browserWithMicrophone(): string {
-  const file = join(temporaryFolder(), 'browser')
-  const script = `#!/bin/sh\nexec "${findBrowser()}" --use-fake-device-for-media-stream "$@"\n`
-  writeFileSync(file, script, { mode: 0o755 })
-  return file
-}
 
 test('a person talks, has one action done on their Mac and a task in the chat, and hangs up', {
   timeout: 180_000,

@@ -157,7 +157,7 @@ export function createClaudeReadiness({
 }
 
 /** What `claude auth status` tells. Newer programs answer in JSON, older ones in a sentence. */
-function signInFrom(run: ProcessCapture): ClaudeSignIn {
+export function signInFrom(run: ProcessCapture): ClaudeSignIn {
   const output = outputOf(run)
   const status = jsonOf(output)
   const isSignedOut = !run.ok || /\bnot logged in\b|\blogged out\b|loggedIn"?\s*:\s*false/i.test(output)

@@ -33,9 +33,11 @@ export interface UvRuntimeNeeds {
   sha256: string
 }
 
+export const fetchedUvPath = (runtimeDir: string): string => join(runtimeDir, `uv-${UV_VERSION}`)
+
 export function createUvRuntime({ runtimeDir, machine, url, sha256 }: UvRuntimeNeeds) {
   if (!runtimeDir) throw new Error('uv runtime folder is required')
-  const target = join(runtimeDir, `uv-${UV_VERSION}`)
+  const target = fetchedUvPath(runtimeDir)
   const sidecar = `${target}.sha256`
 
   const installedOk = (): Promise<boolean> =>

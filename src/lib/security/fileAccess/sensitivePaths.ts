@@ -8,7 +8,7 @@ import { tarquenDir } from '../../application/dataFolder'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 
 export interface SensitivePathOptions {
-  /** Chat attachments lie in the data folder; they may be read, never written. */
+  /** Chat attachments and the transcripts of listening sessions lie in the data folder; they may be read, never written. */
   allowReadOnlyAttachments?: boolean
 }
 
@@ -81,6 +81,9 @@ const CODE_OR_DOCUMENT = /\.(?:[cm]?[jt]sx?|s?css|md|markdown)$/
 const PRODUCT_FOLDERS = new Set(['skills', 'loops'])
 const PRODUCT_FILES = new Set(['.config', 'nuvro.md', 'persona.md', 'member.md'])
 
+/** In the data folder. A private session's transcript lies a level deeper, and stays closed. */
+const READ_ONLY = /^attachments\/|^ambient\/[\d-]{10}\/live\.md$/
+
 export interface SensitivePathNeeds {
   home: string
   platform: NodeJS.Platform
@@ -107,9 +110,7 @@ export function createSensitivePathTest(needs: SensitivePathNeeds): IsSensitiveG
     const inside = withinDataFolder(path)
     // A data folder elsewhere, such as one in a backup, is as private as the one in use.
     if (inside === null) return parts.includes('.tarquen')
-    const isOpen =
-      inside.startsWith('workspaces/') || (allowReadOnlyAttachments && inside.startsWith('attachments/'))
-    return !isOpen
+    return !inside.startsWith('workspaces/') && !(allowReadOnlyAttachments && READ_ONLY.test(inside))
   }
 }
 

@@ -8,7 +8,8 @@ import { Button, EmptyState, IconButton, SectionLoading, TextField } from '../..
 import { Warning } from '../useRequest'
 import { MindCard, pictureOf } from './MindCard'
 import './mind.css'
-import { createMindScreen, isListening, listensPrivately, type MindScreen } from './mindScreen'
+import { isAmbientLive } from '../../../lib/ambient/card'
+import { createMindScreen, listensPrivately, type MindScreen } from './mindScreen'
 
 const VOTES = [
   { vote: 'keep', label: 'Keep', icon: <Check /> },
@@ -166,7 +167,7 @@ function listeningLine(ambient?: NightModeStatus): string {
   if (ambient?.state === 'stopping') return 'Stopping…'
   if (ambient?.state === 'starting') return 'Getting ready to listen…'
   if (listensPrivately(ambient)) return 'Listening privately. Ideas that you say become cards.'
-  if (isListening(ambient))
+  if (isAmbientLive(ambient))
     return 'Ambient listening is on, and is not private. Press to listen privately instead.'
   return 'Not listening. Press, and think out loud.'
 }

@@ -1,6 +1,7 @@
 /** The screen's copies of the cards, and its own votes and chats. One action runs at a time. */
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
+import { isAmbientLive } from '../../../lib/ambient/card'
 import type { MindIdea, MindResult, NightModeStatus } from '../../../types'
 import { plainErrorText } from '../../ui/plainErrorText'
 
@@ -41,11 +42,8 @@ export type MindBridge = Pick<
 
 export type MindScreen = ReturnType<typeof createMindScreen>
 
-export const isListening = (ambient?: NightModeStatus): boolean =>
-  ambient?.state === 'listening' || ambient?.state === 'starting'
-
 export const listensPrivately = (ambient?: NightModeStatus): boolean =>
-  isListening(ambient) && ambient?.privateMode === true
+  isAmbientLive(ambient) && ambient?.privateMode === true
 
 export function createMindScreen(bridge: MindBridge) {
   const state = createStore<MindShown>(() => ({
@@ -138,7 +136,7 @@ export function createMindScreen(bridge: MindBridge) {
     if (isSwitching) return
     setState({ isSwitching: true, error: '' })
     try {
-      if (isListening(ambient)) setState({ ambient: await bridge.nightModeStop() })
+      if (isAmbientLive(ambient)) setState({ ambient: await bridge.nightModeStop() })
       if (listensPrivately(ambient)) return
       const started = await bridge.nightModeStart({ ...prefs, privateMode: true })
       setState({ ambient: started, error: started.error ?? '' })

@@ -1,9 +1,24 @@
 import { browserOf } from '../../browser/model/browser'
-import { useDocumentsInChat } from '../../docs'
-import { useWorkbench } from '../../frame'
+import { documentsOf, useDocumentsInChat } from '../../docs'
+import { showNotice, useWorkbench } from '../../frame'
+import { useStableCallback } from '../../ui'
+import { deskThreadsOf } from '../desks/deskThreads'
 
-/** For a `ThreadView`: documents and web pages open beside the chat. */
-export function useChatLinks(projectPath: string): ReturnType<typeof useDocumentsInChat> {
+/** For a `ThreadView`: documents, web pages and transcripts open beside the chat, and a task in a chat of its own. */
+export function useChatLinks(projectPath: string) {
+  const workbench = useWorkbench()
   const { links, onApplyToDoc } = useDocumentsInChat(projectPath)
-  return { links: { ...links, onWebPageOpened: browserOf(useWorkbench()).showWebTab }, onApplyToDoc }
+  return {
+    links: { ...links, onWebPageOpened: browserOf(workbench).showWebTab },
+    onApplyToDoc,
+    onAmbientOpenTranscript: useStableCallback((path: string) =>
+      documentsOf(workbench)
+        .openMarkdownPath(path)
+        .catch((error: Error) => showNotice(workbench, 'The transcript could not be opened', error.message)),
+    ),
+    onAmbientOpenTask: useStableCallback((taskId: string, taskTitle: string) => {
+      const project = workbench.projects.state.getState().list?.find(({ path }) => path === projectPath)
+      return deskThreadsOf(workbench).openTaskThread(project?.id, { taskId, taskTitle })
+    }),
+  }
 }

@@ -1,6 +1,8 @@
-import { type ReactNode, useState } from 'react'
+import { Children, type ReactNode, useState } from 'react'
+import { ambientElapsed, ambientStatusWord, autoActionLine } from '../../../../lib/ambient/cardWords'
+import { pluralize } from '../../../../lib/base/text/pluralize'
 import type { AmbientCard, AmbientTap } from '../../../../types'
-import { Button, Card, Disclosure, TextField } from '../../../ui'
+import { Button, Card, TextField, usePoll } from '../../../ui'
 import { AmbientJobRow } from './AmbientJobRow'
 import './ambientCard.css'
 import { errorOf } from './outcomeSave'
@@ -8,12 +10,7 @@ import { useAmbientActions } from './useAmbientActions'
 
 const TAPS: readonly AmbientTap[] = ['Used', 'Not used', 'Wrong']
 
-const STATUS_WORDS: Record<AmbientCard['status'], string> = {
-  listening: 'Listening',
-  quiet: 'Quiet',
-  mic: 'No microphone',
-  ended: 'Listening ended',
-}
+const CLOCK_MS = 20_000
 
 interface AmbientCardViewProps {
   card: AmbientCard
@@ -23,48 +20,54 @@ interface AmbientCardViewProps {
 
 /** A listening session: what was heard, what came of it, and what the person thinks of that. */
 export function AmbientCardView({ card, onOpenTranscript, onOpenTask }: AmbientCardViewProps) {
-  const { status, progressLine, micMessage, livePath, displayLines, ideas, jobs, reviewOnly } = card
+  const { status, progressLine, livePath, displayLines, ideas, jobs, review, reviewOnly } = card
   const actions = useAmbientActions(card)
   const error = errorOf(actions.save)
-  const judged = (id: string | undefined, known?: AmbientTap | null) =>
-    id ? <Taps chosen={actions.taps[id] ?? known} onTap={tap => actions.tapAmbientOutcome(id, tap)} /> : null
+  const judged = (id: string | undefined, known?: AmbientTap | null, date?: string) =>
+    id ? (
+      <Taps chosen={actions.taps[id] ?? known} onTap={tap => actions.tapAmbientOutcome(id, tap, date)} />
+    ) : null
   return (
-    <Card className="chat-tool-card chat-ambient-card">
+    <Card className="chat-tool-card chat-ambient-card" data-status={status}>
       <header>
-        <strong>{reviewOnly ? 'How did it go?' : STATUS_WORDS[status]}</strong>
-        <span>{micMessage || progressLine}</span>
-        {livePath && onOpenTranscript && (
+        <strong>{reviewOnly ? 'How did it go?' : titleOf(card)}</strong>
+        {!reviewOnly && <Counters card={card} />}
+        {livePath && !card.privateMode && onOpenTranscript && (
           <Button size="small" look="quiet" onClick={() => onOpenTranscript(livePath)}>
             Transcript
           </Button>
         )}
       </header>
       {displayLines.length > 0 && (
-        <Disclosure heading="Heard">
+        <blockquote aria-label="Heard">
           {displayLines.map(({ at, text }) => (
             <p key={`${at} ${text}`}>{text}</p>
           ))}
-        </Disclosure>
+        </blockquote>
       )}
-      <ul>
+      <Lines heading="Ideas">
         {ideas.map(({ title, why }) => (
           <Line key={title} text={title} detail={why} />
         ))}
-        {card.autoActions.map(({ id, outcomeId, label, heard }) => (
-          <Line key={id} text={label} detail={heard}>
-            {judged(outcomeId)}
-          </Line>
-        ))}
+      </Lines>
+      <Lines heading="Answers and actions">
         {card.answerItems.map(({ id, label, line }) => (
           <Line key={id} text={label} detail={line}>
             {judged(id)}
           </Line>
         ))}
-        {card.review?.items.map(({ id, label, line, tap }) => (
-          <Line key={id} text={label} detail={line}>
-            {judged(id, tap)}
+        {card.autoActions.map(action => (
+          <Line key={action.id} text={autoActionLine(action) + (action.undone ? ' · undone' : '')}>
+            {action.undoable && !action.undone && (
+              <Button size="small" onClick={() => actions.undoAutoAction(action.id)}>
+                Undo
+              </Button>
+            )}
+            {judged(action.outcomeId)}
           </Line>
         ))}
+      </Lines>
+      <Lines heading="Work for the team">
         {jobs.map(job => (
           <AmbientJobRow
             key={job.id}
@@ -76,14 +79,49 @@ export function AmbientCardView({ card, onOpenTranscript, onOpenTask }: AmbientC
             {judged(job.outcomeId)}
           </AmbientJobRow>
         ))}
-      </ul>
-      <MissedRequest onSave={actions.saveMissedRequest} />
+      </Lines>
+      <Lines heading="From an earlier session">
+        {review?.items.map(({ id, label, line, tap }) => (
+          <Line key={id} text={label} detail={line}>
+            {judged(id, tap, review.date)}
+          </Line>
+        ))}
+      </Lines>
+      {(card.startedAt || reviewOnly) && !card.privateMode && (
+        <MissedRequest onSave={actions.saveMissedRequest} />
+      )}
+      {progressLine && <small>{progressLine}</small>}
       {error && <p role="alert">{error}</p>}
     </Card>
   )
 }
 
-const Line = ({ text, detail, children }: { text: string; detail: string; children?: ReactNode }) => (
+const titleOf = ({ preset, privateMode }: AmbientCard) =>
+  privateMode ? 'Private mode' : preset === 'night' ? 'Night mode' : 'Ambient mode'
+
+function Counters({ card }: { card: AmbientCard }) {
+  const { startedAt, endedAt, linesHeard, answers, creditsSpent } = card
+  const [now, setNow] = useState(Date.now)
+  usePoll(() => setNow(Date.now()), endedAt ? 0 : CLOCK_MS)
+  const counters = [
+    ambientStatusWord(card),
+    ambientElapsed(startedAt, endedAt ?? Math.max(now, card.updatedAt)),
+    linesHeard && `${pluralize(linesHeard, 'line')} heard`,
+    answers && pluralize(answers, 'answer'),
+    creditsSpent && pluralize(creditsSpent, 'credit'),
+  ]
+  return <span>{counters.filter(Boolean).join(' · ')}</span>
+}
+
+const Lines = ({ heading, children }: { heading: string; children: ReactNode }) =>
+  Children.toArray(children).length > 0 && (
+    <section>
+      <h4>{heading}</h4>
+      <ul>{children}</ul>
+    </section>
+  )
+
+const Line = ({ text, detail, children }: { text: string; detail?: string; children?: ReactNode }) => (
   <li>
     <div>
       <span>{text}</span>

@@ -1,4 +1,4 @@
-import { useReducer, useRef, useState } from 'react'
+import { useEffect, useReducer, useRef, useState } from 'react'
 import type { AmbientCard, AmbientTap } from '../../../../types'
 import { jobApprovalReducer, noJobApproval } from './jobApproval'
 import { noOutcomeSave, outcomeSaveReducer } from './outcomeSave'
@@ -16,6 +16,19 @@ export function useAmbientActions({ date, startedAt, review, reviewOnly, lastLin
   const session = reviewOnly
     ? { date: review?.date, sessionAt: review?.sessionAt }
     : { date, sessionAt: startedAt }
+
+  // The card itself doesn't keep the taps.
+  useEffect(() => {
+    if (!date) return
+    window.tarquen?.ambientOutcomeItems?.(date).then(
+      ({ items = [] }) => {
+        const kept = Object.fromEntries(items.flatMap(({ id, tap }) => (tap ? [[id, tap]] : [])))
+        setTaps(known => ({ ...kept, ...known }))
+      },
+      // They can be tapped again.
+      () => {},
+    )
+  }, [date])
 
   async function approveAmbientJob(id: string): Promise<void> {
     const attempt = ++lastAttempt.current
@@ -46,9 +59,12 @@ export function useAmbientActions({ date, startedAt, review, reviewOnly, lastLin
     save,
     taps,
     approveAmbientJob,
-    async tapAmbientOutcome(id: string, tap: AmbientTap): Promise<void> {
-      if (!session.date) return
-      const answer = window.tarquen?.ambientOutcomeTap?.({ date: session.date, id, tap })
+    undoAutoAction: (id: string) =>
+      saveOutcome(id, window.tarquen?.nightModeUndo?.(id), 'Could not undo that'),
+    /** An item of an earlier session lies under its own day. */
+    async tapAmbientOutcome(id: string, tap: AmbientTap, date = session.date): Promise<void> {
+      if (!date) return
+      const answer = window.tarquen?.ambientOutcomeTap?.({ date, id, tap })
       if (await saveOutcome(id, answer, 'Could not save outcome')) setTaps(known => ({ ...known, [id]: tap }))
     },
     /** True once it is kept. */

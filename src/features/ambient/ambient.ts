@@ -1,0 +1,184 @@
+/** How windows start, stop, watch and judge listening in the background. Nothing is thrown to them. */
+import type { MainBridge } from '../../../bridge/main'
+import type { AmbientLearning } from '../../lib/ambient/learning/learningStore'
+import type { NightModeService, StartOptions } from '../../lib/ambient/service/contract'
+import { SYSTEM_DEFAULT_MIC } from '../../lib/ambient/service/listening/microphones'
+import type { AmbientDaily } from '../../lib/ambient/tuning/dailyRun'
+import { endQuietly } from '../../lib/application/requests/runningWork'
+import { answerOrRefuse, refuse } from '../../lib/base/answers'
+import { createKeyedQueue } from '../../lib/base/async/keyedQueue'
+import { messageOf } from '../../lib/base/errors'
+import type { PageMessage } from '../../lib/security/pages'
+import type { NightModeStatus } from '../../types'
+
+const IDLE_REFRESH_MS = 15_000
+
+export interface AmbientNeeds {
+  bridge: MainBridge
+  isTrustedSender(message: PageMessage): boolean
+  /** To every window. */
+  push(status: NightModeStatus): void
+  /** Called once, by the first request that needs the service. */
+  buildService(onStatus: (status: NightModeStatus) => void): Promise<NightModeService>
+  learning(): Promise<Pick<AmbientLearning, 'itemsFor' | 'tap' | 'missed' | 'setWakeWords'>>
+  daily(): Promise<Pick<AmbientDaily, 'pause' | 'resume' | 'maybeRun' | 'cardLine'>>
+  safeTaskCaptureProjectPathAsync(path: unknown): Promise<string | null>
+  approveReadPath(path: string): Promise<void>
+  now?: () => number
+}
+
+export function ambientFeature(needs: AmbientNeeds) {
+  const { bridge, learning, daily, now = Date.now } = needs
+  const inOrder = createKeyedQueue()
+  let building: Promise<NightModeService> | undefined
+  let built: NightModeService | undefined
+  let idleRefreshMs = 0
+  let stops = 0
+
+  const getNightModeService = () =>
+    (building ??= needs.buildService(broadcastNightModeStatus).then(service => (built = service)))
+
+  const broadcastNightModeStatus = (status: NightModeStatus) =>
+    void endQuietly(async () => needs.push(await withAmbientProgress(status)))
+
+  /** In the order of the calls: a window believes the status that reaches it last. */
+  const withAmbientProgress = <Status extends NightModeStatus>(status: Status): Promise<Status> =>
+    inOrder('', async () => {
+      const { date, startedAt } = status
+      if (!date || !startedAt) return status
+      // Without its line the status still has to say that the microphone is on.
+      const progressLine = await daily()
+        .then(run => run.cardLine(date, startedAt))
+        .catch(() => '')
+      return { ...status, progressLine }
+    })
+
+  /** The run decides itself whether it is due, and tells of its failures in its own rows. */
+  const runDaily = () => void endQuietly(async () => (await daily()).maybeRun())
+
+  async function start(options: StartOptions): Promise<NightModeStatus> {
+    const stopsBefore = stops
+    const run = await daily()
+    try {
+      await run.pause()
+      const projectPath = await needs.safeTaskCaptureProjectPathAsync(options.projectPath)
+      const service = await getNightModeService()
+      // The pause can take minutes. Whoever has said stop meanwhile must not find the microphone on after it.
+      if (stops !== stopsBefore) return await withAmbientProgress(service.status())
+      const started = await service.start({ ...options, projectPath })
+      if (started.state !== 'listening') return await withAmbientProgress(started)
+      const { wakeWords = [], livePath, privateMode } = started
+      // It listens, also where these can't be saved.
+      await Promise.allSettled([
+        learning().then(store => store.setWakeWords(wakeWords)),
+        livePath && !privateMode && needs.approveReadPath(livePath),
+      ])
+      return await withAmbientProgress({ ...started, ...service.status() })
+    } finally {
+      run.resume()
+      runDaily()
+    }
+  }
+
+  async function stop(): Promise<NightModeStatus> {
+    stops++
+    const stopped = await (await getNightModeService()).stop({ reason: 'user' })
+    runDaily()
+    return withAmbientProgress(stopped)
+  }
+
+  async function status(): Promise<NightModeStatus> {
+    const service = await getNightModeService()
+    const current = service.status()
+    // Jobs of earlier sessions go on reporting while nobody listens.
+    if (current.state === 'idle' && now() - idleRefreshMs > IDLE_REFRESH_MS) {
+      idleRefreshMs = now()
+      endQuietly(() => service.refreshJobs({ minAgeMs: IDLE_REFRESH_MS }))
+    }
+    return withAmbientProgress(current)
+  }
+
+  const trusted =
+    <Payload, Answer>(answer: (payload: Payload) => Promise<Answer>) =>
+    async (payload: Payload, from: PageMessage) =>
+      needs.isTrustedSender(from) ? answer(payload) : (refuse('untrusted sender') as Answer)
+
+  const ofService = <Payload, Answer>(
+    work: (service: NightModeService, payload: Payload) => Answer | Promise<Answer>,
+  ) => trusted(async (payload: Payload) => work(await getNightModeService(), payload))
+
+  bridge.handle(
+    'nightModeStart',
+    trusted(options =>
+      start(options ?? {}).catch(error => ({
+        ...refuse(messageOf(error, 'ambient mode start failed')),
+        state: 'idle' as const,
+      })),
+    ),
+  )
+  bridge.handle(
+    'nightModeStop',
+    trusted(() =>
+      stop().catch(error => ({
+        ...refuse(messageOf(error, 'ambient mode stop failed')),
+        state: built?.status().state ?? 'idle',
+      })),
+    ),
+  )
+  bridge.handle('nightModeStatus', trusted(status))
+  bridge.handle(
+    'nightModeInterruption',
+    ofService((service, news) => withAmbientProgress(service.interruption(news))),
+  )
+  bridge.handle(
+    'nightModeApproveJob',
+    ofService(async (service, id) => withAmbientProgress(await service.approveJob(id))),
+  )
+  bridge.handle(
+    'nightModeUndo',
+    ofService((service, id) => answerOrRefuse(() => service.undoAutoAction(id), 'ambient undo failed')),
+  )
+  bridge.handle(
+    'nightModeListMics',
+    ofService(service =>
+      service.listMics().catch(error => ({ ...refuse(messageOf(error)), mics: [SYSTEM_DEFAULT_MIC] })),
+    ),
+  )
+
+  const ofLearning = <Payload, Answer>(
+    work: (store: Awaited<ReturnType<typeof learning>>, payload: Payload) => Promise<Answer>,
+  ) =>
+    trusted((payload: Payload) =>
+      answerOrRefuse(async () => ({ ok: true, ...(await work(await learning(), payload)) })),
+    )
+
+  bridge.handle(
+    'ambientOutcomeItems',
+    ofLearning(async (store, date) => ({ items: await store.itemsFor(asText(date)) })),
+  )
+  bridge.handle(
+    'ambientOutcomeTap',
+    ofLearning(async (store, told) => {
+      const answer = await store.tap(asText(told?.date), asText(told?.id), asText(told?.tap))
+      await built?.refreshReview()
+      return answer
+    }),
+  )
+  bridge.handle(
+    'ambientOutcomeMissed',
+    ofLearning(async (store, told) =>
+      store.missed(asText(told?.date), asText(told?.sessionAt), told?.text, told?.previousLines),
+    ),
+  )
+
+  return {
+    runDaily,
+    isActive: (): boolean => !!built && built.status().state !== 'idle',
+    async shutdown(): Promise<void> {
+      stops++
+      await built?.shutdown()
+    },
+  }
+}
+
+const asText = (value: unknown) => String(value ?? '')

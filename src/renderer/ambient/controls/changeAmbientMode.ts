@@ -1,0 +1,37 @@
+import type { Bridge } from '../../../../bridge/page'
+import type { NightModeStatus } from '../../../types'
+
+export interface AmbientChange {
+  stop: boolean
+  start: boolean
+  prefs: Parameters<Bridge['nightModeStart']>[0]
+}
+
+/** For all controls of the window. */
+let isChanging = false
+
+/** A stop, a start, or one after the other. Rejects with what the person is told, and takes no further step then. */
+export async function changeAmbientMode(
+  bridge: Partial<Pick<Bridge, 'nightModeStart' | 'nightModeStop'>>,
+  { stop, start, prefs }: AmbientChange,
+  onStatus: (status: NightModeStatus) => void,
+): Promise<void> {
+  async function step(name: 'stop' | 'start', answer: Promise<NightModeStatus> | undefined) {
+    if (!answer) throw new Error('Ambient mode is unavailable.')
+    const status = await answer
+    if (!status || status.ok === false) throw new Error(status?.error || `Could not ${name} ambient mode.`)
+    onStatus(status)
+    if (status.error) throw new Error(status.error)
+    if (name === 'stop' && status.state !== 'idle')
+      throw new Error('Ambient mode is still stopping. Try again shortly.')
+  }
+
+  if (isChanging) throw new Error('Ambient mode is changing state. Try again shortly.')
+  isChanging = true
+  try {
+    if (stop) await step('stop', bridge.nightModeStop?.())
+    if (start) await step('start', bridge.nightModeStart?.(prefs))
+  } finally {
+    isChanging = false
+  }
+}

@@ -1,0 +1,52 @@
+import { useState } from 'react'
+import { isAmbientLive } from '../../../lib/ambient/card'
+import { messageOf } from '../../../lib/base/errors'
+import { useWorkbench } from '../../frame'
+import { useAmbientStatus } from '../ambientStatus'
+import { ambientOf } from '../ambientWindow'
+import { type AmbientPreset, readAmbientStartPrefs, storeAmbientPreset } from '../startPrefs'
+import { type AmbientChange, changeAmbientMode } from './changeAmbientMode'
+
+/** The session as one control sees it. What that control failed at stays until it tries again. */
+export function useAmbientMode(projectId = '') {
+  const workbench = useWorkbench()
+  const { bridge, chats, navigation, projects } = workbench
+  const status = useAmbientStatus(known => known)
+  const [{ busy, failure }, setOperation] = useState({ busy: false, failure: '' })
+  const freshPrefs = () => readAmbientStartPrefs(projects.find(projectId)?.path)
+
+  async function run(change: AmbientChange, otherwise: string): Promise<void> {
+    setOperation({ busy: true, failure: '' })
+    try {
+      await changeAmbientMode(bridge, change, ambientOf(workbench).take)
+      setOperation({ busy: false, failure: '' })
+    } catch (error) {
+      return setOperation({ busy: false, failure: messageOf(error, otherwise) })
+    }
+    // The empty chat exists only from its first message on, and the session's card is that message.
+    const { place } = navigation.state.getState()
+    if (!change.stop && place.mainView === 'chat' && !place.threadId) chats.newThread(place.projectId)
+  }
+
+  return {
+    status,
+    busy,
+    error: failure || status?.error || '',
+
+    toggle(): void {
+      // A press on "Stop" while it stops must not switch the microphone on again.
+      if (busy || status?.state === 'stopping') return
+      const stop = isAmbientLive(status)
+      void run({ stop, start: !stop, prefs: freshPrefs() }, 'Could not change ambient mode. Try again.')
+    },
+
+    pickPreset(preset: AmbientPreset): void {
+      if (busy) return
+      storeAmbientPreset(preset)
+      if (status?.state !== 'listening' || status.preset === preset) return
+      // Another style doesn't make a private session an open one.
+      const prefs = { ...freshPrefs(), ...(status.privateMode && { privateMode: true }) }
+      void run({ stop: true, start: true, prefs }, 'Could not change the preset. Try again.')
+    },
+  }
+}

@@ -1,0 +1,88 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { isPidAlive } from '../../../src/lib/base/process/processIdentity'
+import { fakeAmbient } from '../../fakes/ambient/fakeAmbient'
+import { startFakeBackend } from '../../fakes/backend/server'
+import { signInOf } from '../../fakes/backend/tokens'
+import { fakeClaude } from '../../fakes/claude/fakeClaude'
+import { fakeMac } from '../../fakes/mac/fakeMac'
+import { browserWithMicrophone } from '../../fakes/microphone'
+import { startApplication } from '../../support/application'
+import { person, vineyard } from '../../support/person'
+import { takeScreenshots } from '../../support/screenshots'
+import { temporaryFolder } from '../../support/temporaryFolder'
+
+const PATIENCE = { timeout: 30_000 }
+
+test('a person has the application listen, talks over its answer, judges it, and quits with the microphone on', {
+  timeout: 180_000,
+}, async () => {
+  const [home, mac, room, claude] = [temporaryFolder(), fakeMac(), fakeAmbient(), fakeClaude()]
+  const backend = await startFakeBackend()
+  onTestFinished(backend.close)
+  mkdirSync(join(home, '.nuvro'))
+  writeFileSync(join(home, '.nuvro/credentials.json'), JSON.stringify(signInOf('ann')))
+  const app = await startApplication({
+    home,
+    env: {
+      ...mac.env,
+      ...claude.env,
+      ...room.env,
+      TARQUEN_BACKEND_URL: backend.url,
+      TARQUEN_BROWSER_BIN: browserWithMicrophone({ isLoud: true }),
+      TARQUEN_FAKE_PICK_DIRECTORY: vineyard(),
+    },
+  })
+  const { page } = app
+  const { press, chat, composer, reads } = person(page)
+  const strip = page.locator('.ambient-strip')
+  const stripReads = (words: string) => strip.getByText(words, { exact: true }).waitFor()
+  const listening = () => room.listeners().map(({ pid }) => isPidAlive(pid))
+  await press('Add a folder')
+  await composer.waitFor()
+  await page.evaluate(`localStorage.setItem('tarquen:ambient-in-chat:v1', '1')`)
+  await page.reload()
+
+  room.script({ lacks: 'uv' })
+  await press('Listen in the background · Nuvro answers and starts team work')
+  await stripReads('Stopped · Ambient cannot find uv. Install it with: brew install uv')
+  await takeScreenshots(page, 'ambient-failed')
+  room.script({})
+  await press('Retry')
+  await stripReads('Listening · speak to interrupt')
+
+  // Left alone, the answer would take minutes.
+  mac.answer('say', { hangs: true })
+  // It is cut off sooner than a locator looks again.
+  const speaking = page.evaluate(`new Promise(seen => {
+    const words = document.querySelector('.ambient-strip p')
+    const look = () => words.textContent === 'Speaking · speak to interrupt' && seen()
+    new MutationObserver(look).observe(words, { subtree: true, childList: true, characterData: true })
+  })`)
+  room.hear('Maple, what time is it?')
+  await speaking
+  await stripReads('Listening · speak to interrupt')
+  const { dir } = await app.inPage(tarquen => tarquen.nightModeStatus())
+  const interruptedAt = () => JSON.parse(readFileSync(join(dir!, 'speech-gate.json'), 'utf8')).interruptedAt
+  await expect.poll(interruptedAt, PATIENCE).toBeGreaterThan(0)
+  await chat.getByText('It is a quarter past nine.').last().waitFor()
+
+  await press('Used')
+  await page.getByRole('button', { name: 'Used', exact: true, pressed: true }).waitFor()
+  await page.reload()
+  await page.getByRole('button', { name: 'Used', exact: true, pressed: true }).waitFor()
+  await stripReads('Listening · speak to interrupt')
+
+  await press('Background listening options')
+  await takeScreenshots(page, 'ambient-style')
+  await page.getByRole('menuitemradio', { name: /^Night/ }).click()
+  await stripReads('Listening')
+  await reads('Night mode')
+  await expect.poll(listening, PATIENCE).toEqual([false, true])
+  await press('Transcript')
+  await page.locator('[contenteditable]').getByText('Maple, what time is it?').waitFor()
+
+  await app.quit()
+  await expect.poll(listening, PATIENCE).toEqual([false, false])
+})
