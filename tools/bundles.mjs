@@ -22,7 +22,7 @@ const forNode = {
   platform: 'node',
   target: 'node20',
   format: 'esm',
-  loader: { '.py': 'text', '.page.js': 'text' },
+  loader: { '.py': 'text', '.page.js': 'text', '.sealed.js': 'text' },
   external,
   // Bundled packages of the older kind ask for their file and call require() for Node.js's own modules.
   banner: {

@@ -13,7 +13,7 @@ import type { MakeApp } from '../lib/apps/local/makeApp'
 import type { Areas } from '.'
 import { appsSlots } from './slots'
 
-export type AppsArea = GenerationEngines & { localCatalog(): Promise<LocalCatalog> }
+export type AppsArea = GenerationEngines & { catalogRoot: string; localCatalog(): Promise<LocalCatalog> }
 
 export function assembleApps(areas: Areas): AppsArea {
   const { account, application, backend, cloudEngine, engines, projects, security, windows } = areas
@@ -28,11 +28,12 @@ export function assembleApps(areas: Areas): AppsArea {
     claudeProcessEnv: engines.claude.environment.claudeProcessEnv,
     runProcessCapture: application.runProcessCapture,
   })
+  const catalogRoot = join(tarquenDir(home), 'local-apps')
   // These two need the YAML library, which waits for its first use.
   let catalog: LocalCatalog | undefined
   async function localCatalog() {
     const { createLocalCatalog } = await import('../lib/apps/local/localCatalog')
-    catalog ??= createLocalCatalog(join(tarquenDir(home), 'local-apps'))
+    catalog ??= createLocalCatalog(catalogRoot)
     return catalog
   }
   const makeApp: MakeApp = async (...wanted) => {
@@ -65,5 +66,5 @@ export function assembleApps(areas: Areas): AppsArea {
     safeProjectPathAsync: projects.safeProjectPathAsync,
     slotOf: message => slots.get(windows.windowOf(message) ?? {}),
   })
-  return { ...generation, localCatalog }
+  return { ...generation, catalogRoot, localCatalog }
 }

@@ -1,6 +1,11 @@
 import { slashCommandsFeature } from '../../features/chat/slashCommands'
 import type { Areas } from '..'
 
-export function assembleSlashCommands({ launch, security, skills }: Areas): void {
-  slashCommandsFeature({ bridge: security.bridge, homeDir: launch.home, skills })
+export function assembleSlashCommands({ account, launch, security, skills }: Areas): void {
+  slashCommandsFeature({
+    bridge: security.bridge,
+    homeDir: launch.home,
+    skills,
+    offersFixes: async () => Boolean((await account.getConfigPayloadAsync()).internalBuild),
+  })
 }

@@ -6,14 +6,16 @@ import type { SlashSkills } from '../../lib/chat/commands/neighbours'
 import { resolveProjectDirectoryAsync } from '../../lib/projects/projectPaths'
 
 const GOAL = { name: 'goal', description: 'Start a goal with the selected local engine' }
+const FIX = { name: 'fix', description: 'Have a problem fixed, reviewed and merged while you keep chatting' }
 
 export interface SlashCommandsNeeds {
   bridge: MainBridge
   homeDir: string
   skills: SlashSkills
+  offersFixes?: () => Promise<boolean>
 }
 
-export function slashCommandsFeature({ bridge, homeDir, skills }: SlashCommandsNeeds): void {
+export function slashCommandsFeature({ bridge, homeDir, skills, offersFixes }: SlashCommandsNeeds): void {
   bridge.handle('listSlashCommands', async ({ projectPath, refresh }) => {
     const folder = await resolveProjectDirectoryAsync(projectPath)
     if (!folder) return { ...refuse('Select a project to load its skills.'), commands: [] }
@@ -22,7 +24,7 @@ export function slashCommandsFeature({ bridge, homeDir, skills }: SlashCommandsN
         skills.list(folder, refresh),
         listCustomSlashCommands(folder, { homeDir }),
       ])
-      const commands = [GOAL, ...lists.flat()]
+      const commands = [GOAL, ...((await offersFixes?.()) ? [FIX] : []), ...lists.flat()]
         .filter(({ name }, at, all) => name && all.findIndex(other => other.name === name) === at)
         .map(({ name, description }) => ({ name, description: capSlashCommandDescription(description) }))
       return { ok: true, commands }

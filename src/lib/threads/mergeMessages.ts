@@ -4,6 +4,7 @@
  */
 import type { Message, NativeProblemRun, Thread, ThreadSave } from '../../types'
 import { reconcileCodexGoals } from '../chat/codexGoals'
+import { hasEnded, OPEN_STAGES } from '../pains/fixRuns/stages'
 
 type Candidate = Message | null | undefined
 
@@ -80,16 +81,12 @@ export function preferredNativeProblemMessage(stored: Message, incoming: Message
   return isStale(told, known) ? stored : incoming
 }
 
-const RUNNING_STAGES: readonly string[] = ['queued', 'building', 'reviewing', 'verifying', 'landing']
-const LAST_STAGES: readonly string[] = ['merged', 'blocked', 'stopped']
-const hasEnded = ({ stage }: NativeProblemRun) => LAST_STAGES.includes(stage)
-
 function isStale(told: NativeProblemRun, known: NativeProblemRun): boolean {
   if (hasEnded(known) && told.stage !== known.stage) return true
   const [knownAt, toldAt] = [Date.parse(known.updatedAt ?? ''), Date.parse(told.updatedAt ?? '')]
   if (Number.isNaN(knownAt)) return false
   if (Number.isNaN(toldAt) || toldAt < knownAt) return true
-  const wentBack = RUNNING_STAGES.indexOf(told.stage) < RUNNING_STAGES.indexOf(known.stage)
+  const wentBack = OPEN_STAGES.indexOf(told.stage) < OPEN_STAGES.indexOf(known.stage)
   return toldAt === knownAt && wentBack && !hasEnded(told)
 }
 

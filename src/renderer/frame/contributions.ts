@@ -19,6 +19,7 @@ import { contribution as notifications } from '../notifications/contribution'
 import { contribution as onboarding } from '../onboarding/contribution'
 import { contribution as orb } from '../orb/contribution'
 import { contribution as orbTabs } from '../orb/tabs/contribution'
+import { contribution as pains } from '../pains/contribution'
 import { contribution as productCli } from '../productCli/contribution'
 import { contribution as projects } from '../projects/contribution'
 import { contribution as security } from '../security/contribution'
@@ -56,6 +57,7 @@ export const contributions: readonly Contribution[] = [
   notifications,
   settings,
   onboarding,
+  pains,
   look,
   productCli,
   computerUse,

@@ -16,6 +16,7 @@ import { text } from 'node:stream/consumers'
 import { setTimeout as pause } from 'node:timers/promises'
 import { ambientReplies } from '../ambient/replies.js'
 import { isSignedIn, signIn } from '../engineSignIn.js'
+import { REVIEW_PROMPT, reviewFix } from '../fixWork.js'
 import { ORB_PROMPT, orbThought } from '../orbThought.js'
 import { meetFirst, TICK_PROMPT, workOneTick } from '../teammateWork.js'
 
@@ -108,6 +109,7 @@ const behaviours = {
   async [TICK_PROMPT](_count, message) {
     console.log(await workOneTick(message, () => {}))
   },
+  [REVIEW_PROMPT]: (_count, message) => answer(reviewFix(message)),
   [ORB_PROMPT]: (_count, message) => answer(orbThought(message)),
   /** Charts the scores among the data that come with the request. */
   'You generate a data visualization'(_count, message) {
@@ -191,7 +193,7 @@ if (args[0] === '--version') {
   note({ message })
   // In a talk, the person's words stand last and behind their name.
   react(
-    args.includes('--safe-mode')
+    args.includes('--safe-mode') && !message.startsWith(REVIEW_PROMPT)
       ? message
           .split('\n\n')
           .at(-1)

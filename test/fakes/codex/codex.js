@@ -15,6 +15,7 @@ import { text } from 'node:stream/consumers'
 import { setTimeout as pause } from 'node:timers/promises'
 import { DEEP_PROMPT, deepReply } from '../ambient/replies.js'
 import { isSignedIn, signIn } from '../engineSignIn.js'
+import { buildFix, FIX_PROMPT } from '../fixWork.js'
 import { TICK_PROMPT, workOneTick } from '../teammateWork.js'
 
 const args = process.argv.slice(2)
@@ -194,6 +195,7 @@ async function serve() {
       helpers.set(id, { id, status: { type: 'idle' } })
       end(helper)
     },
+    [FIX_PROMPT]: async turn => answer(turn, await buildFix(turn.message, process.cwd())),
     /** A task that the Commander has handed over. */
     'Selected Team member: dozadur-irerod': turn =>
       answer(turn, 'Done: the change is made.\nExact proof: 3 tests passed\nDecision: next'),

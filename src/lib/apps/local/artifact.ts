@@ -11,7 +11,7 @@ export const FIELD_KINDS = ['text', 'textarea', 'select'] as const
 
 const PURPOSES = ['reading-list', 'notes', 'ideas', 'collection']
 const MOST_FIELDS = 16
-const LARGEST_FILE = 256 * 1024
+export const LARGEST_FILE = 256 * 1024
 
 export interface ArtifactTexts {
   manifest: string

@@ -32,10 +32,18 @@ function roster() {
       job: 'build',
     }))
   const workers = [{ engine: 'claude', model: null }]
+  // Codex can build, and Claude can review, only in a Mac's sandbox.
+  const pair = [
+    { engine: 'codex', model: 'gpt-6-astra' },
+    { engine: 'claude', model: 'claude-opus-5-5' },
+  ]
+  const [build, review] =
+    process.platform === 'darwin' || process.env.TARQUEN_FAKE_MACHINE ? pair : pair.reverse()
+  const runs = { build, review }
   return {
     ok: true,
     team,
-    jobs: ['search', 'review', 'build'].map(job => ({ job, workers })),
+    jobs: ['search', 'review', 'build'].map(job => ({ job, workers, runs: runs[job] })),
     warnings: team
       .filter(({ engine }) => engine === 'grok')
       .map(({ member }) => `${member}: grok is not signed in.`),

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ProcessTable } from '../../../base/process/processTable'
 import type { AcpAgent } from '../acpAgent'
 import { createHelperPool } from './helperPool'
-import type { ProcessTable } from './processTable'
 
 const MINUTE = 60_000
 beforeEach(() => void vi.useFakeTimers())

@@ -6,11 +6,11 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { type Fields, finiteNumber } from '../../../base/json/fields'
 import { isPidAlive } from '../../../base/process/processIdentity'
+import { descendantPids, readProcessTable } from '../../../base/process/processTable'
 import type { LogTelemetry } from '../../../telemetry/telemetryLog'
 import type { AcpAgent } from '../acpAgent'
 import type { ConfirmedModel, LostResume } from '../acpSession'
 import { isBackgroundToolUpdate } from '../sessionUpdates'
-import { descendantPids, readProcessTable } from './processTable'
 
 const DEFAULT_IDLE_MS = 2 * 60_000
 /** A reply that is read and answered shouldn't pay for a new start. */

@@ -9,13 +9,14 @@ import { withoutFailure } from './Failure'
 import { isInterrupted } from './isInterrupted'
 import { MessageParts } from './MessageParts'
 import type { MessageRowProps } from './MessageRow'
-import { MessageCards } from './messageCards'
+import { MessageCards, useIsToldByCard } from './messageCards'
 import { messageTimeLabel } from './messageTime'
 import { Outcome } from './Outcome'
 
 export function AssistantMessage(props: MessageRowProps) {
   const { message, assistantLabel = 'Nuvro', showSpeaker, repliedWith, onServerOption } = props
   const { id, pending = false, statusLabel, thinking, serverOptions = [] } = message
+  const isToldByCard = useIsToldByCard(message)
   useEffect(() => {
     if (!pending) clearThinkingClock(id)
   }, [pending, id])
@@ -36,7 +37,7 @@ export function AssistantMessage(props: MessageRowProps) {
       )}
       <MessageParts
         messageId={id}
-        parts={withoutFailure(partsOf(message), message)}
+        parts={isToldByCard ? [] : withoutFailure(partsOf(message), message)}
         live={pending}
         stripInterruptedNote={isInterrupted(message)}
         onAnswer={onServerOption}

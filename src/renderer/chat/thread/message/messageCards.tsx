@@ -12,6 +12,8 @@ export interface MessageCard {
   /** Asked in every frame while a reply streams in. */
   isFor(message: Message): boolean
   Card: ComponentType<MessageRowProps>
+  /** It says all that the text says, and stands in its place. */
+  replacesText?: boolean
 }
 
 const AmbientCardView = lazyView(
@@ -51,6 +53,9 @@ export const chatCards: readonly MessageCard[] = [
 /** A window provides those of all areas. A chat outside one, as in the gallery, has its own. */
 const MessageCardsContext = createContext(chatCards)
 export const MessageCardsProvider = MessageCardsContext.Provider
+
+export const useIsToldByCard = (message: Message): boolean =>
+  useContext(MessageCardsContext).some(({ replacesText, isFor }) => replacesText && isFor(message))
 
 export function MessageCards(row: MessageRowProps) {
   return useContext(MessageCardsContext).map(

@@ -1,0 +1,22 @@
+import { readFileSync } from 'node:fs'
+import { codeOf } from '../../../base/errors'
+
+/** Codex is told that a sandbox is around it, and makes none. So that has to be true: a forbidden file proves it. */
+export function assertInheritedSeal(
+  env: NodeJS.ProcessEnv,
+  platform: NodeJS.Platform,
+  read: (file: string) => unknown = readFileSync,
+): void {
+  const canary = env.NUVRO_NATIVE_SANDBOX_CANARY
+  const hasBoundary =
+    env.NUVRO_ONE_LAP_SANDBOX_PROFILE?.includes('(deny default)') && env.NUVRO_ONE_LAP_RUNTIME_DIR
+  if (platform !== 'darwin' || !hasBoundary || !canary)
+    throw new Error('Native Codex requires an inherited fleet Seatbelt boundary')
+  try {
+    read(canary)
+  } catch (error) {
+    if (codeOf(error) === 'EPERM') return
+    throw new Error(`Native Codex seal canary was not denied by Seatbelt (${codeOf(error) || 'unknown'})`)
+  }
+  throw new Error('Native Codex refuses an unsealed process: the protected canary was readable')
+}

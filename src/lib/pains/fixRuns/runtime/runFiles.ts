@@ -1,0 +1,81 @@
+/** The job files of all runs, and the stop files beside them. Nothing here is ever removed. */
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import type { NativeProblemRun } from '../../../../types'
+import { createKeyedQueue } from '../../../base/async/keyedQueue'
+import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
+import { processCommandLine } from '../../../base/process/processIdentity'
+import { type Progress, publicRun, type RunRecord, stopFileOf } from '../job'
+import { hasEnded, isStage } from '../stages'
+import { terminateTree } from './terminateTree'
+
+export type RunFiles = ReturnType<typeof createRunFiles>
+
+export function createRunFiles(stateDir: string, emit: (run: NativeProblemRun) => void) {
+  const inTurn = createKeyedQueue()
+  const jobFileOf = ({ runId }: RunRecord) => join(stateDir, `${runId}.json`)
+
+  /** Changes and saves of one run happen in the order of their calls. The first ending stands. */
+  const save = (run: RunRecord, change?: () => Progress): Promise<void> =>
+    inTurn(run.runId, async () => {
+      if (change && hasEnded(run)) return
+      Object.assign(run, change?.())
+      // Windows tell old news from new by it.
+      run.updatedAt = new Date(Math.max(Date.now(), Date.parse(run.updatedAt ?? '') + 1 || 0)).toISOString()
+      const copy = { ...run }
+      await mkdir(stateDir, { recursive: true })
+      await writeFileAtomic(jobFileOf(run), JSON.stringify(copy, null, 2), { mode: 0o600 })
+      announce(copy)
+    })
+
+  function announce(run: RunRecord): void {
+    try {
+      emit(publicRun(run))
+    } catch {
+      // A window that missed it asks for the list.
+    }
+  }
+
+  const block = (run: RunRecord, message: string) => save(run, () => ({ stage: 'blocked', message }))
+
+  const askToStop = (run: RunRecord, reason: 'operator stopped' | 'timeout' | 'restart') =>
+    writeFile(stopFileOf(jobFileOf(run)), reason)
+
+  /** All saved runs. None is resumed: one that was open is blocked, and its worker killed if it still runs. */
+  async function recover(workerPath: string): Promise<RunRecord[]> {
+    await mkdir(stateDir, { recursive: true })
+    const runs: RunRecord[] = []
+    for (const name of await readdir(stateDir))
+      if (/^problem-[\da-f-]+\.json$/.test(name))
+        runs.push(await recoverOne(name, workerPath).catch(() => damagedRun(basename(name, '.json'))))
+    return runs
+  }
+
+  async function recoverOne(name: string, workerPath: string): Promise<RunRecord> {
+    const run: RunRecord = JSON.parse(await readFile(join(stateDir, name), 'utf8'))
+    // Its id becomes a path.
+    if (`${run.runId}.json` !== name || !isStage(run.stage)) throw new Error(`${name} is no run.`)
+    if (hasEnded(run)) return run
+    await askToStop(run, 'restart')
+    // The id may be another program's by now.
+    const command = run.pid ? await processCommandLine(run.pid) : null
+    if (command?.includes(workerPath) && command.includes(jobFileOf(run))) await terminateTree(run.pid)
+    run.pid = undefined
+    await block(run, 'Interrupted when Nuvro restarted. Check the retained work before retrying.')
+    return run
+  }
+
+  return { jobFileOf, save, announce, block, askToStop, recover }
+}
+
+const damagedRun = (runId: string): RunRecord => ({
+  runId,
+  sourceThreadId: '',
+  projectPath: '',
+  problem: 'A saved fix record could not be read.',
+  stage: 'blocked',
+  message: 'A saved fix record is damaged. No work was started from it.',
+  updatedAt: new Date().toISOString(),
+  target: 'project',
+  cliRoot: '',
+})

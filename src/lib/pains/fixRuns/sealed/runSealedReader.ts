@@ -1,0 +1,51 @@
+/** A builder's checkout is only ever read by a program of our own, in the fleet's sandbox: no writes, no network. */
+import { rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Machine } from '../../../base/machine'
+import type { FinishedRun, Fleet } from '../fleet'
+
+export interface Sandbox {
+  fleet: Pick<Fleet, 'reviewOnlyEngineEnvironment' | 'runInReapedProcessGroup'>
+  machine: Pick<Machine, 'platform'>
+}
+
+export interface SealedReader {
+  name: string
+  /** The whole program. It can import nothing of ours. */
+  source: string
+  maxBytes: number
+  /** What is thrown off a Mac, and where the fleet gives no whole boundary. */
+  withoutSandbox: string
+  withoutBoundary: string
+}
+
+export function runSealedReader(
+  { fleet, machine }: Sandbox,
+  reader: SealedReader,
+  cwd: string,
+  args: string[],
+): FinishedRun {
+  if (machine.platform !== 'darwin') throw new Error(reader.withoutSandbox)
+  const env = fleet.reviewOnlyEngineEnvironment(cwd, { writable: false, network: false })
+  const {
+    NUVRO_ONE_LAP_SANDBOX_PROFILE: profile,
+    NUVRO_ONE_LAP_LIFECYCLE_WRAPPER: wrapper,
+    NUVRO_ONE_LAP_RUNTIME_DIR: runtimeFolder,
+    NUVRO_ONE_LAP_CONTROL_DIR: controlFolder,
+  } = env
+  try {
+    if (!profile || !wrapper || !runtimeFolder || !controlFolder) throw new Error(reader.withoutBoundary)
+    const program = join(runtimeFolder, `${reader.name}.mjs`)
+    writeFileSync(program, reader.source, { mode: 0o600 })
+    return fleet.runInReapedProcessGroup(
+      '/usr/bin/sandbox-exec',
+      ['-p', profile, wrapper, process.execPath, program, ...args],
+      { cwd, env, encoding: 'utf8', timeout: 60_000, maxBuffer: reader.maxBytes },
+      controlFolder,
+      env.NUVRO_ONE_LAP_STATUS_FILE,
+    )
+  } finally {
+    for (const folder of [runtimeFolder, controlFolder])
+      if (folder) rmSync(folder, { recursive: true, force: true })
+  }
+}

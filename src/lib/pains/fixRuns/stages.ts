@@ -1,0 +1,13 @@
+import type { NativeProblemRun } from '../../../types'
+
+export type Stage = NativeProblemRun['stage']
+
+/** In the order that settles which of two copies of the same moment is the later. */
+export const OPEN_STAGES: readonly Stage[] = ['queued', 'building', 'reviewing', 'verifying', 'landing']
+const FINAL_STAGES: readonly Stage[] = ['merged', 'blocked', 'stopped']
+
+export const isStage = (value: unknown): value is Stage =>
+  [...OPEN_STAGES, ...FINAL_STAGES].includes(value as Stage)
+
+/** Such a run never changes again. */
+export const hasEnded = ({ stage }: Pick<NativeProblemRun, 'stage'>): boolean => FINAL_STAGES.includes(stage)

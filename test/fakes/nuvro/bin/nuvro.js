@@ -1,0 +1,2 @@
+// Where an installed tool has its entry.
+import '../nuvro.js'

@@ -1,0 +1,62 @@
+/** The worker of a fix run inside the test's own process, with the real adapter. */
+import { join } from 'node:path'
+import { buildSync } from 'esbuild'
+import { onTestFinished, vi } from 'vitest'
+import type { Fields } from '../../src/lib/base/json/fields'
+import { type Fleet, loadFleet } from '../../src/lib/pains/fixRuns/fleet'
+import type { Job, Progress } from '../../src/lib/pains/fixRuns/job'
+import { runNativeProblemJob } from '../../src/lib/pains/fixRuns/worker/runNativeProblemJob'
+import { scripts } from '../../tools/bundles.mjs'
+import { fakeCliRoot, fixRunsAtWork } from './fixRunsAtWork'
+
+export interface Meddling {
+  /** At each progress line. */
+  at?: (progress: Progress) => unknown
+  /** In the builder's checkout, before each verification by the fleet. */
+  built?: (checkout: string) => unknown
+  /** With the flight's result, before the worker reads it. */
+  flown?: (result: Fields) => unknown
+}
+
+export async function fixWorkerAtWork() {
+  const place = fixRunsAtWork()
+  for (const [name, value] of Object.entries(place.env)) vi.stubEnv(name, value)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  buildSync({ ...scripts(['scripts/native-codex-external.ts']), outdir: join(place.home, 'built') })
+  const adapterPath = join(place.home, 'built/native-codex-external.js')
+  const fleet = await loadFleet(fakeCliRoot)
+
+  async function work(job: Job, { at, built, flown }: Meddling = {}) {
+    const told: Progress[] = []
+    const runDispatchFlight: Fleet['runDispatchFlight'] = async options => {
+      const verify = options.verifier as (command: string, checkout: string) => unknown
+      const result = await fleet.runDispatchFlight({
+        ...options,
+        verifier(command: string, checkout: string) {
+          built?.(checkout)
+          return verify(command, checkout)
+        },
+      })
+      flown?.(result)
+      return result
+    }
+    const outcome = await runNativeProblemJob(job, {
+      machine: place.machine,
+      adapterPath,
+      fleet: { ...fleet, runDispatchFlight },
+      isOwnerAlive: () => true,
+      report(progress) {
+        told.push(progress)
+        at?.(progress)
+      },
+    })
+    return { outcome, told }
+  }
+
+  function moveMain(): void {
+    place.colleague.commit({ 'NEWS.md': String(Math.random()) })
+    place.colleague.run('push', 'origin', 'main')
+  }
+
+  return { ...place, fleet, work, moveMain }
+}
