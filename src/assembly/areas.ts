@@ -91,6 +91,8 @@ export const lateAreas = {
   voiceConversation: async () => (await import('./voice/conversation')).assembleVoiceConversation,
   ambient: async () => (await import('./ambient/index')).assembleAmbient,
   world: async () => (await import('./world')).assembleWorld,
-  homePlayer: async () => (await import('./homePlayer')).assembleHomePlayer,
+  homePlayer: async () => (await import('./homePlayer/index')).assembleHomePlayer,
+  mind: async () => (await import('./homePlayer/mind')).assembleMind,
+  localFleet: async () => (await import('./homePlayer/localFleet')).assembleLocalFleet,
   memberDream: async () => (await import('./members/dream')).assembleMemberDream,
 }

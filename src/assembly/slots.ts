@@ -39,7 +39,6 @@ import type { ThreadNeighbours } from '../lib/threads/neighbours'
 import type { VoiceActionsNeighbours } from '../lib/voice/actions/neighbours'
 import type { WindowsNeighbours } from '../lib/windows/neighbours'
 import type { Areas, EarlyAreas } from '.'
-import * as absent from './absent'
 
 export const applicationSlots = (areas: EarlyAreas) => ({
   endComputerUseTurn: (requestId: string) => areas.ifLoaded()?.computerUse.endTurn(requestId),
@@ -298,8 +297,6 @@ export const acpSlots = (areas: Areas): AcpNeighbours => ({
     withMemberBriefing: async (...turn) => (await areas.all()).cloudEngine.withMemberBriefing(...turn),
   },
 })
-
-export const ambientSlots = () => absent.mind
 
 export const appsSlots = (areas: Areas): AppsNeighbours => areas.crm
 

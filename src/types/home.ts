@@ -92,5 +92,6 @@ export interface MindIdea {
 export type MindResult = Result<{
   cards?: MindIdea[]
   card?: MindIdea
+  vote?: { id: string; vote: 'keep' | 'pass'; at: number; confidence: number }
   answer?: string
 }>

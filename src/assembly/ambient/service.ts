@@ -10,7 +10,6 @@ import { detectMachine } from '../../lib/base/machine'
 import { createExecutableSearch } from '../../lib/base/process/findExecutable'
 import { authTokenForBackend } from '../../lib/cloudEngine/backendChoice'
 import type { Areas } from '..'
-import { ambientSlots } from '../slots'
 import type { AmbientLearningParts } from './learning'
 
 export function assembleNightModeService(
@@ -74,7 +73,7 @@ export function assembleNightModeService(
     classifyAmbientIntent,
     ambientWorkRequested,
     learning,
-    createMind: ambientSlots().createMind,
+    createMind: () => areas.mind.ambient(),
     createJobs: host =>
       createJobsBridge(host, { nightRoot, queueFileOperation, learning, classifyAmbientIntent, operations }),
   })

@@ -1,5 +1,6 @@
 import type { Contribution } from '../frame'
 import { forOwnedChats } from '../members/room/forOwnedChats'
+import { settingsBlock } from '../settings/settingsBlock'
 import { lazyView } from '../ui'
 import { takeHomeMessage } from './homeTurn'
 import { takeUncheckedMessage } from './privateCheck'
@@ -12,5 +13,8 @@ export const contribution: Contribution = {
       takeHomeMessage(workbench.chats, message) ?? takeUncheckedMessage(workbench, message),
   }),
   aboveComposer: [forOwnedChats(async () => (await import('./HomeBars')).HomeBars)],
+  settings: [
+    settingsBlock('computer', async () => (await import('./fleet/LendingSettings')).LendingSettings),
+  ],
   messageCards: [{ isFor: ({ meta }) => Boolean(meta?.homeDraft), Card: HomeDraftCard }],
 }

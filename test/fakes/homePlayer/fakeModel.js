@@ -3,6 +3,9 @@
 export function kindOf({ prime, max_tokens, messages }) {
   const asked = messages.at(-1).content
   if (prime || max_tokens === 1) return 'prime'
+  if (asked.startsWith('{"said":')) return 'card'
+  if (messages[0].content.includes('this private idea')) return 'musing'
+  if (asked.startsWith('Write a bounded text draft')) return 'draft'
   if (asked.endsWith('</message>'))
     return messages[0].content.includes('PRIVATE or OK') ? 'private' : 'intent'
   if (/^Owner: .*\nDraft: /s.test(asked)) return 'reason'
@@ -30,6 +33,10 @@ export function usualReply(kind, messages) {
         : 'That works for me. Thank you for arranging it.',
     reason: () => (asked.includes('(2) My week is already full.') ? 'ADDED 2' : 'NONE'),
     verify: () => 'NO',
+    card: () => JSON.stringify(cardFor(JSON.parse(asked))),
+    musing: () => 'Try the smallest version first, for one week, and note what surprises you.',
+    draft: () =>
+      `${/^Task: (.*)/m.exec(asked)[1]}\n\nThank you for being with us. Write any time: we answer within a day.`,
     answer() {
       const newest = /^- Newest email .*?: (.*)\. Any question/m.exec(messages[0].content)?.[1]
       if (!/mail|inbox/i.test(asked))
@@ -37,4 +44,15 @@ export function usualReply(kind, messages) {
       return newest ? `Your newest email is from ${newest}.` : 'The inbox has not synced here yet.'
     },
   }[kind]()
+}
+
+function cardFor({ said, earlier }) {
+  const words = said.match(/\p{L}{5,}/gu) ?? []
+  return {
+    sentence: said,
+    shape: ['flow', 'loop', 'tree', 'target', 'contrast', 'stack'][words.length % 6],
+    labels: words.map(word => word[0].toUpperCase() + word.slice(1)),
+    thinking: { move: 'reframe', note: 'You turned a chore into a question.', links: [earlier[0]?.id] },
+    confidence: 0.6,
+  }
 }

@@ -9,7 +9,18 @@ import { fileURLToPath } from 'node:url'
 import type { ModelMessage } from '../../../src/lib/homePlayer/helper/protocol'
 
 type Step = '--version' | 'python' | 'venv' | 'pip' | 'download' | 'probe' | 'serve' | 'chat'
-type Kind = 'prime' | 'private' | 'intent' | 'plan' | 'body' | 'reason' | 'verify' | 'answer'
+type Kind =
+  | 'prime'
+  | 'private'
+  | 'intent'
+  | 'plan'
+  | 'body'
+  | 'reason'
+  | 'verify'
+  | 'card'
+  | 'musing'
+  | 'draft'
+  | 'answer'
 
 export interface Reply {
   /** An `answer` unless said. */

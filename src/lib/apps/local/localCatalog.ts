@@ -2,7 +2,7 @@
  * The apps that a person has made, their entries, and which app each window had open, all by project. A receipt pins an
  * app's two files: once either has changed, the app doesn't open.
  */
-import { createHash } from 'node:crypto'
+
 import { mkdir, readdir, rm } from 'node:fs/promises'
 import { dirname, join, resolve as resolvePath } from 'node:path'
 import type { AppDescriptor, LocalAppRow, LocalAppSchema, Outcome } from '../../../types'
@@ -12,6 +12,7 @@ import { ifMissing } from '../../base/errors'
 import { readJsonStrict } from '../../base/files/strictJson'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
+import { sha256 } from '../../base/sha256'
 import {
   type ArtifactTexts,
   checkedSlug,
@@ -164,8 +165,6 @@ async function writePrivate(file: string, text: string): Promise<void> {
   await mkdir(dirname(file), { recursive: true })
   await writeFileAtomic(file, text, { mode: 0o600, replaceLink: true })
 }
-
-const sha256 = (text: string) => createHash('sha256').update(text).digest('hex')
 const scopeOf = (projectPath: string) => sha256(resolvePath(projectPath))
 const hashesOf = ({ manifest, schema }: ArtifactTexts) => ({
   manifestHash: sha256(manifest),

@@ -34,16 +34,21 @@ export async function appendJsonLines(
   await mkdir(dirname(file), { recursive: true })
   const handle = await open(file, 'a+', mode)
   try {
-    const { size } = await handle.stat()
-    const [lastByte] = await readBytes(handle, Math.max(0, size - 1), size)
-    const bytes = Buffer.from(linesAfter(lastByte, rows))
-    // One call of the system, so that no other writer's line lands inside. The rest of a short write fails or completes it.
-    const { bytesWritten } = await handle.write(bytes)
-    if (bytesWritten < bytes.length) await handle.appendFile(bytes.subarray(bytesWritten))
+    await appendToOpenFile(handle, rows)
     if (flush) await handle.sync()
   } finally {
     await handle.close()
   }
+}
+
+/** For a caller with rules of its own for opening a file. The handle must read and append. */
+export async function appendToOpenFile(handle: FileHandle, rows: readonly object[]): Promise<void> {
+  const { size } = await handle.stat()
+  const [lastByte] = await readBytes(handle, Math.max(0, size - 1), size)
+  const bytes = Buffer.from(linesAfter(lastByte, rows))
+  // One call of the system, so that no other writer's line lands inside. The rest of a short write fails or completes it.
+  const { bytesWritten } = await handle.write(bytes)
+  if (bytesWritten < bytes.length) await handle.appendFile(bytes.subarray(bytesWritten))
 }
 
 /** Blocks the thread: for a script, an exit handler, or a change in which nothing else may come between. */
@@ -140,7 +145,7 @@ export function followJsonLines(file: string, { onRows, onError, after, everyMs 
 }
 
 /** A long log would hold the thread for too long in one piece. */
-async function parseInSlices(bytes: Buffer): Promise<Fields[]> {
+export async function parseInSlices(bytes: Buffer): Promise<Fields[]> {
   const rows: Fields[] = []
   for (let start = 0; start < bytes.length; ) {
     if (start > 0) await nextTurn()

@@ -15,3 +15,6 @@ export function safeTaskCommandId(value: unknown): TaskCommandId {
   if (!/^[a-z\d][\w.:-]{0,95}$/i.test(id)) return { ok: false, error: 'invalid task id' }
   return { ok: true, id }
 }
+
+export const isUuid = (value: unknown): value is string =>
+  typeof value === 'string' && /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i.test(value)

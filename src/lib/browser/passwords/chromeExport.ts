@@ -1,8 +1,8 @@
 /** The file in which Chrome exports passwords. One that is wrong anywhere is refused as a whole. */
 import { pipeline } from 'node:stream/promises'
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { guardedRead } from '../../base/files/guardedRead'
 import { httpsOrigin } from '../address'
-import { guardedRead } from './guardedRead'
 
 const MAX_FILE_BYTES = 16 * 1024 * 1024
 const MAX_RECORD_CHARACTERS = 256 * 1024

@@ -9,11 +9,11 @@ import * as z from 'zod/mini'
 import { checkPayload } from '../../base/answers'
 import { ifMissing } from '../../base/errors'
 import { inFileQueue, type QueueFileOperation } from '../../base/files/fileQueue'
+import { guardedRead } from '../../base/files/guardedRead'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { jsonOf } from '../../base/json/json'
 import { httpsOrigin } from '../address'
 import { type Accounts, readChromeExport } from './chromeExport'
-import { guardedRead } from './guardedRead'
 
 const MAX_VAULT_BYTES = 48 * 1024 * 1024
 

@@ -3,11 +3,11 @@
  * leaves, and what it had read is thrown away. The session follows the work through all its waits.
  */
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { createHash } from 'node:crypto'
 import type { Result } from '../../../types'
 import type { MainConfig } from '../../account/configuration'
 import type { ApiJsonOptions } from '../../backend/apiJson'
 import { type Refusal, refuse } from '../../base/answers'
+import { sha256 } from '../../base/sha256'
 
 export const ACCOUNT_CHANGED = 'The signed-in account changed. Start this Google action again.'
 
@@ -136,8 +136,6 @@ export function createGoogleSessionGuard(loadGoogleSessionConfig: () => Promise<
     },
   }
 }
-
-const sha256 = (text: string) => createHash('sha256').update(text).digest('hex')
 
 const fingerprintOf = ({ backendUrl, authToken }: Omit<SignIn, 'userId'>) =>
   authToken ? sha256(`${backendUrl}\0${authToken}`) : ''

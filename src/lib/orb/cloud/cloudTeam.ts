@@ -2,10 +2,8 @@
 import type { OrbCloudAnswers, OrbCloudWorkspace } from '../../../types'
 import { workspaceRoute } from '../../backend/workspaceRoute'
 import { type Fields, firstText, listOf, recordOf, textOf } from '../../base/json/fields'
+import { isUuid } from '../../base/text/identifiers'
 import type { CloudRequest } from './orbBackend'
-
-export const isUuid = (value: unknown): boolean =>
-  /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i.test(textOf(value))
 
 export async function readCloudContext(
   request: CloudRequest,

@@ -3,7 +3,9 @@ import { memo, type ReactNode, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import type { MindIdea, NightModeStatus } from '../../../types'
 import { readAmbientStartPrefs } from '../../ambient/startPrefs'
-import { useWorkbench } from '../../frame'
+import { usePlace, useWorkbench } from '../../frame'
+import { useHomePlayerStatus } from '../../homePlayer/homeStatus'
+import { HomePlayerCard } from '../../members/homePlayer/HomePlayerCard'
 import { Button, EmptyState, IconButton, SectionLoading, TextField } from '../../ui'
 import { Warning } from '../useRequest'
 import { MindCard, pictureOf } from './MindCard'
@@ -31,6 +33,7 @@ export function MindView() {
           <Lock /> Stays on this computer
         </span>
       </header>
+      <MissingModel />
       <div className="apps-mind-listening">
         <IconButton
           label="Listen privately"
@@ -85,6 +88,13 @@ export function MindView() {
       )}
     </section>
   )
+}
+
+/** Without it a card holds only the person's own words. Its card says why, or sets it up. */
+function MissingModel() {
+  const status = useHomePlayerStatus()
+  const projectId = usePlace(place => place.projectId)
+  return status && status.state !== 'ready' && <HomePlayerCard projectId={projectId} />
 }
 
 function SelectedIdea({ card, screen }: { card: MindIdea; screen: MindScreen }) {

@@ -6,6 +6,7 @@ import { useWorkbench } from '../../frame'
 import { Button, startPolling } from '../../ui'
 import { saveErrorText } from '../../ui/plainErrorText'
 import { windowStorage } from '../../windowStorage'
+import '../offer.css'
 
 const SNOOZED_KEY = 'tarquen:team-suggestions-snoozed:v1'
 const SNOOZE_MS = 14 * 86_400_000

@@ -9,6 +9,7 @@ import { teamScreenOf } from '../teamScreen'
 import { HomePlayerAvatar } from './HomePlayerAvatar'
 import { HOME_PLAYER_NAME, homePlayerSnoozed, homeSetupReducer, snoozeHomePlayer } from './homeSetup'
 import { failureLine, NOT_SET_UP, statusLine } from './homeTexts'
+import '../offer.css'
 
 /** In the sidebar, while there is something to set up and the person hasn't put it off. */
 export function HomePlayerOffer({ projectId }: { projectId: string }) {

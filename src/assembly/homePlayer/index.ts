@@ -1,11 +1,11 @@
 /** The teammate that answers from a model on this Mac. All of it loads when somebody first asks for him. */
 import { join } from 'node:path'
-import { app, shell } from '../../shell'
-import { homePlayerFeature } from '../features/homePlayer/homePlayer'
-import { detectMachine } from '../lib/base/machine'
-import { homePlayerScriptPath } from '../lib/homePlayer/homePlayerScript'
-import type { HomeTeammate } from '../lib/homePlayer/homeTeammate'
-import type { Areas } from '.'
+import { app, shell } from '../../../shell'
+import { homePlayerFeature } from '../../features/homePlayer/homePlayer'
+import { detectMachine } from '../../lib/base/machine'
+import { homePlayerScriptPath } from '../../lib/homePlayer/homePlayerScript'
+import type { HomeTeammate } from '../../lib/homePlayer/homeTeammate'
+import type { Areas } from '..'
 
 export interface HomePlayerArea {
   teammate(): Promise<HomeTeammate>
@@ -21,7 +21,7 @@ export function assembleHomePlayer(areas: Areas): HomePlayerArea {
   let loaded: Promise<HomeTeammate> | undefined
 
   async function load(): Promise<HomeTeammate> {
-    const { createHomeTeammate } = await import('../lib/homePlayer/homeTeammate')
+    const { createHomeTeammate } = await import('../../lib/homePlayer/homeTeammate')
     // The demo pretends a Mac for this area alone.
     const { TARQUEN_FAKE_HOME_MACHINE: pretended } = env
     return createHomeTeammate({

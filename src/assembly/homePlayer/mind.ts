@@ -1,0 +1,22 @@
+/** The private idea cards. Nothing of them loads until a window or a private listening session asks. */
+import { join } from 'node:path'
+import { registerMindIpc, type SharedMind } from '../../features/homePlayer/mind'
+import { tarquenDir } from '../../lib/application/dataFolder'
+import type { Areas } from '..'
+
+export function assembleMind({ application, homePlayer, launch, security, windows }: Areas): SharedMind {
+  const { bridge, isTrustedSender } = security
+  const mind = registerMindIpc({
+    bridge,
+    isTrustedSender,
+    log: launch.telemetry.logTelemetry,
+    broadcast: () => bridge.push(windows.pages(), 'onMindChanged'),
+    async create() {
+      const { createLocalMind } = await import('../../lib/homePlayer/mind/localMind')
+      const { installed } = await homePlayer.teammate()
+      return createLocalMind({ dir: join(tarquenDir(launch.home), 'mind'), installed: installed() })
+    },
+  })
+  application.closeBeforeQuit.push(mind.close)
+  return mind
+}

@@ -1,0 +1,57 @@
+/** The mind on the model that the home teammate has installed. It has a helper of its own, which stays warm until it closes. */
+import { spawnTied } from '../../base/process/tiedChild'
+import { createHomePlayer, type HomePlayerOptions } from '../homePlayer'
+import { createMind, type Mind, type ModelTurn } from './mind'
+
+export interface LocalMindOptions {
+  dir: string
+  installed: HomePlayerOptions
+  turnLimitMs?: number
+}
+
+export async function createLocalMind({
+  dir,
+  installed,
+  turnLimitMs = 45_000,
+}: LocalMindOptions): Promise<Mind> {
+  if (!installed.scriptPath) throw new Error("Olni's local helper is missing.")
+  const children = new Set<ReturnType<typeof spawnTied>>()
+  const player = createHomePlayer({
+    ...installed,
+    idleMs: 0,
+    limits: { killGraceMs: 2000 },
+    spawnFn(...launch) {
+      const tied = spawnTied(...launch)
+      children.add(tied)
+      tied.child.once('close', () => children.delete(tied))
+      return tied
+    },
+  })
+
+  const turn: ModelTurn = async (messages, { maxTokens, onText }) => {
+    let text = ''
+    const { child, done } = player.answer({
+      messages,
+      maxTokens,
+      onDelta(piece) {
+        text += piece
+        onText?.(piece)
+      },
+    })
+    const limit = setTimeout(() => {
+      child.kill()
+      void player.stopWarm()
+    }, turnLimitMs)
+    await done.finally(() => clearTimeout(limit))
+    return text
+  }
+
+  const mind = await createMind({ dir, generate: turn, stream: turn })
+  return {
+    ...mind,
+    async close() {
+      await mind.close()
+      await Promise.all([player.stopWarm(), ...[...children].map(({ end }) => end())])
+    },
+  }
+}

@@ -1,0 +1,83 @@
+/** One project's drafting tasks, as a window knows them. It outlasts the settings, which may be closed during a draft. */
+import { createStore } from 'zustand/vanilla'
+import type { Bridge } from '../../../../bridge/page'
+import type { LocalFleetTaskView } from '../../../types'
+import { perWindow } from '../../frame'
+import { plainErrorText } from '../../ui/plainErrorText'
+
+type Task = { taskId: string; title: string }
+
+interface LendingShown {
+  /** The last that could be read. */
+  view?: LocalFleetTaskView
+  /** Why there is no newer one. */
+  listError?: string
+  action?: 'register' | 'create' | 'run' | 'reconcile' | 'release'
+  /** The task that this window has asked to be drafted. */
+  drafting?: Task
+  actionError?: string
+}
+
+export type Lending = ReturnType<typeof createLending>
+
+export const lendingsOf = perWindow(({ bridge }) => {
+  const byProject = new Map<string, Lending>()
+  return (projectId: string): Lending => {
+    const lending = byProject.get(projectId) ?? createLending(bridge, projectId)
+    byProject.set(projectId, lending)
+    return lending
+  }
+})
+
+function createLending(bridge: Bridge, projectId: string) {
+  const state = createStore<LendingShown>(() => ({}))
+  let loads = 0
+
+  async function refresh(): Promise<void> {
+    const number = ++loads
+    const view = await bridge.listLocalFleetTasks({ projectId }).catch(unavailable)
+    if (number === loads)
+      state.setState({ listError: view.error, ...(view.status !== 'unavailable' && { view }) })
+  }
+
+  /** One at a time. Answers whether it worked. */
+  async function act(
+    action: LendingShown['action'],
+    send: () => Promise<LocalFleetTaskView>,
+    drafting?: Task,
+  ) {
+    if (state.getState().action) return false
+    state.setState({ action, drafting, actionError: undefined })
+    const answer = await send().catch(unavailable)
+    // What is saved on this computer is shown even if the list can't be fetched now.
+    if (answer.deviceId) state.setState(({ view }) => ({ view: { ...answer, tasks: view?.tasks ?? [] } }))
+    await refresh()
+    state.setState({ action: undefined, drafting: undefined, actionError: answer.error })
+    return answer.ok
+  }
+
+  return {
+    state,
+    refresh,
+    register: () => act('register', () => bridge.registerLocalFleetDevice({ projectId })),
+    /** Without texts it sends the unconfirmed task again. */
+    create: (texts?: { title: string; description: string }) =>
+      act('create', () => bridge.createLocalFleetTask({ projectId, ...texts })),
+    run: (task: Task) => act('run', () => bridge.runLocalFleetTask({ projectId, taskId: task.taskId }), task),
+    reconcile: (taskId: string) =>
+      act('reconcile', () => bridge.reconcileLocalFleetTask({ projectId, taskId })),
+    release: (taskId: string) => act('release', () => bridge.releaseLocalFleetTask({ projectId, taskId })),
+
+    async stop(): Promise<void> {
+      const { error } = await bridge.cancelLocalFleetTask({ projectId }).catch(unavailable)
+      state.setState({ actionError: error })
+    },
+  }
+}
+
+const unavailable = (error: unknown): LocalFleetTaskView => ({
+  ok: false,
+  status: 'unavailable',
+  tasks: [],
+  error: plainErrorText(error, 'Cloud tasks could not be reached. Try again.'),
+})
