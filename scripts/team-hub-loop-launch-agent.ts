@@ -8,6 +8,7 @@ import { homedir } from 'node:os'
 import { resolve } from 'node:path'
 import { readSettings } from '../src/lib/application/settings'
 import { createLaunchctl } from '../src/lib/base/process/launchAgent'
+import { backendEnvironment } from '../src/lib/companyShape/steps/frame/settings'
 import {
   AGENT_STEPS,
   type AgentRequest,
@@ -33,6 +34,7 @@ runScript({ strict: false }, async ({ args, machine, appPath }) => {
     const result = await manageLaunchAgent(requestOf(given), {
       appPath: resolve(appPath),
       scriptWords: createScriptHost(appPath, env).scriptWords,
+      maintenanceEnv: backendEnvironment(env),
       launchctl: createLaunchctl(env.TEAM_HUB_LAUNCHCTL_BIN || machine.program('launchctl')),
       settings: readSettings(env),
       print: text => process.stdout.write(text),

@@ -14,6 +14,8 @@ test('while a reply runs it can be read, stopped and written after', async () =>
   await chat.getByRole('button', { name: 'Red', exact: true }).click()
   await reads('You said: Red')
   await expect.poll(shown).toEqual(['Send'])
+  await chat.getByRole('button', { name: 'Copy reply' }).last().press('Enter')
+  await chat.getByRole('button', { name: 'Copied' }).waitFor({ state: 'attached' })
 
   await say('walks the rows')
   await reads('Row 60 stands well.')

@@ -1,5 +1,6 @@
 import { Check, Copy } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { useWorkbench } from '../../frame'
 import { IconButton } from '../../ui'
 
 const COPIED_MS = 1200
@@ -10,6 +11,8 @@ interface CopyButtonProps {
 }
 
 export function CopyButton({ label, text }: CopyButtonProps) {
+  // The page itself is refused the clipboard.
+  const { bridge } = useWorkbench()
   const [isCopied, setIsCopied] = useState(false)
   useEffect(() => {
     if (!isCopied) return
@@ -21,13 +24,8 @@ export function CopyButton({ label, text }: CopyButtonProps) {
       size="small"
       label={isCopied ? 'Copied' : label}
       icon={isCopied ? <Check /> : <Copy />}
-      onClick={() =>
-        navigator.clipboard.writeText(text).then(
-          () => setIsCopied(true),
-          // The button goes on offering to copy.
-          () => {},
-        )
-      }
+      // When it fails, the button goes on offering to copy.
+      onClick={async () => setIsCopied(await bridge.copyText(text).catch(() => false))}
     />
   )
 }

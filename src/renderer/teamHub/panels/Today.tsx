@@ -15,6 +15,7 @@ import { memberActorId } from '../state/actorId'
 import { runActionsOf } from '../state/runActions'
 import { teamPanelOf } from '../state/teamPanel'
 import type { Hub } from '../useHub'
+import { BatchStatus } from './BatchStatus'
 import { reviewInboxPacketPrompt } from './reviewInboxPrompt'
 import { HubRunRow } from './runs'
 
@@ -88,6 +89,7 @@ export function Today({ hub, onOpenMember }: { hub: Hub; onOpenMember(actorId: s
           ))}
         </Section>
       )}
+      <BatchStatus {...signals} />
       <Section
         title="Going on now"
         note={running.length + claims.length || undefined}

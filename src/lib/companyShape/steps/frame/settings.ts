@@ -2,12 +2,20 @@
 import { resolve } from 'node:path'
 import type { StepRun } from './step'
 
+const [BACKEND_ROOT, BACKEND_REPO] = ['FEEDBACK_BATCH_BACKEND_ROOT', 'FEEDBACK_BATCH_BACKEND_REPO']
+
 export const backendRootOf = ({ given, env, root }: StepRun): string =>
-  given.path('--backend-root') ?? resolve(root, setting(env, 'FEEDBACK_BATCH_BACKEND_ROOT'))
+  given.path('--backend-root') ?? resolve(root, setting(env, BACKEND_ROOT))
 
 /** As "owner/name". */
 export const backendRepoOf = ({ given, env }: StepRun): string =>
-  given.text('--repo') ?? setting(env, 'FEEDBACK_BATCH_BACKEND_REPO')
+  given.text('--repo') ?? setting(env, BACKEND_REPO)
+
+/** For a job of the system, which inherits nothing. Undefined where none is set. */
+export function backendEnvironment(env: NodeJS.ProcessEnv): Record<string, string> | undefined {
+  const given = [BACKEND_ROOT, BACKEND_REPO].flatMap(name => (env[name] ? [[name, env[name]]] : []))
+  return given.length > 0 ? Object.fromEntries(given) : undefined
+}
 
 export const areReportsOff = ({ given, env }: StepRun): boolean =>
   given.has('--no-report') ||

@@ -57,6 +57,19 @@ test('a lane is merged and checked in a worktree that goes again; deleted files 
   expect(worktrees()).toHaveLength(1)
 })
 
+test('a ref that another run is fetching does not fail the lane', async () => {
+  const { run, backend } = laneWith({ 'a.txt': 'A\n' })
+  // Its lock is there for the first attempt; the next time that origin is asked, the other run is done.
+  const lock = join(backend.path, '.git/refs/remotes/origin/pr/67.lock')
+  writeTree(backend.path, { '.git/refs/remotes/origin/pr/67.lock': '' })
+  const asked = join(backend.path, '.git/asked')
+  const serve = `echo >> "${asked}"; [ $(wc -l < "${asked}") -lt 3 ] || rm -f "${lock}"; git upload-pack`
+  backend.run('config', 'remote.origin.uploadpack', serve)
+  const { receipt } = await run(laneIntegrationStep)
+  expect(receipt.status).toBe('local-integration-clean')
+  expect(receipt.commands).toContainEqual(expect.objectContaining({ label: 'fetch-pr-67', ok: false }))
+})
+
 test('a master that moved holds the lane, unless a target is named; then the lane conflicts with it', async () => {
   const { run, masterSha, moveMaster, preflight, worktrees } = laneWith({ 'README.md': 'Ours\n' })
   const [before, after] = [masterSha(), moveMaster({ 'README.md': 'Theirs\n' })]

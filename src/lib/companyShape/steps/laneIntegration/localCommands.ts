@@ -58,7 +58,14 @@ export async function localCommands(
   const inBackend = (label: string, args: string[], timeoutMs: number) =>
     run(label, ['git', '-C', backendRoot, ...args], timeoutMs, root)
 
-  if (!(await inBackend('fetch-master', ['fetch', 'origin', 'master'], SLOW_MS)).ok) return failed()
+  /** Of two runs that fetch the same news, git refuses the slower one its ref. That is no fault of the lane. */
+  async function fetchRef(label: string, refspec: string): Promise<boolean> {
+    const attempt = () => inBackend(label, ['fetch', 'origin', refspec], SLOW_MS)
+    const { ok, stderr } = await attempt()
+    return ok || (stderr.includes('refs/remotes/origin/') && (await attempt()).ok)
+  }
+
+  if (!(await fetchRef('fetch-master', 'master'))) return failed()
   const master = await inBackend('read-origin-master', ['rev-parse', 'origin/master'], QUICK_MS)
   if (!master.ok) return failed()
   trial.fetchedBackendMasterSha = master.stdout || null
@@ -68,8 +75,7 @@ export async function localCommands(
   for (const pr of prs) {
     // With "+", or a pull request that was rebased since the last run could never be fetched again.
     const refspec = `+pull/${pr}/head:refs/remotes/origin/pr/${pr}`
-    if (!(await inBackend(`fetch-pr-${pr}`, ['fetch', 'origin', refspec], SLOW_MS)).ok)
-      return failed(`failed to fetch PR #${pr}`)
+    if (!(await fetchRef(`fetch-pr-${pr}`, refspec))) return failed(`failed to fetch PR #${pr}`)
   }
   if (!(await inBackend('verify-target', ['rev-parse', '--verify', `${target}^{commit}`], QUICK_MS)).ok)
     return failed(`target backend master ${target} is not available locally`)

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { batchProject } from '../../../../../test/support/companyShape'
 import type { ReviewInboxItem } from '../../../../types'
 import { buildCommanderCompanyShapeSnapshot } from './companyShapeSnapshot'
+import { buildTeamCommandSnapshot } from './inlinePrompt'
 import { buildCommanderReviewInboxSnapshot } from './reviewInboxSnapshot'
 import { type CommanderMessage, compressTeamCommanderMessages } from './transcript'
 
@@ -39,4 +41,12 @@ test('the company shape offers an approval only once it may be asked for', () =>
     /^Company shape: unknown\.\n {2}lane closeout: plan=blocked \(stale\); result=missing/,
   )
   expect(buildCommanderCompanyShapeSnapshot({ ...status, splitLaneDecision })).toContain('approve=say yes')
+})
+
+test('the Commander hears of the batch only in a project that has one', async () => {
+  const { status, lanePacket } = batchProject()
+  const snapshot = async () => buildTeamCommandSnapshot({ tasks: [], companyShape: await status() })
+  expect(await snapshot()).not.toContain('Company shape')
+  lanePacket('lane-b-transport')
+  expect(await snapshot()).toContain('top blocker: human decision ready for lane-b-transport')
 })

@@ -1,5 +1,6 @@
 /** What an engine reads when the Commander answers in its own chat. */
 import type { CompanyShapeStatus, ReviewInboxSource, TaskProjectionTask } from '../../../../types'
+import { hasBatch } from '../../../companyShape/batchOverview'
 import { taskDisplayRef, taskDisplayTitle } from '../../../tasks/taskDisplay'
 import { joinParts } from '../../model/shared/text'
 import { recordsIn } from '../../model/tasks/taskFacts'
@@ -36,7 +37,7 @@ export function buildTeamCommandSnapshot({ tasks, supervisor, inbox, companyShap
     child &&
       `Supervised: ${joinParts([`${child.taskRef} ${child.work}`, child.state, child.proof, `decision ${supervisor.nextDecision}`])}`,
     buildCommanderReviewInboxSnapshot(inbox, companyShape),
-    companyShape && buildCommanderCompanyShapeSnapshot(companyShape),
+    hasBatch(companyShape) && buildCommanderCompanyShapeSnapshot(companyShape),
   ]
   return withoutRawIds(joinParts(lines, '\n'))
 }

@@ -69,3 +69,10 @@ test.each([
     )
   },
 )
+
+test('the scheduler, which inherits nothing, is told where the backend is', async () => {
+  const { run } = teamLoopAtWork({ FEEDBACK_BATCH_BACKEND_REPO: 'nuvro/backend' })
+  const { stdout } = await run('team-hub-loop-launch-agent', '--print-plist --maintain-company-shape-proof')
+  expect(stdout).toMatch(/<key>FEEDBACK_BATCH_BACKEND_REPO<\/key>\s*<string>nuvro\/backend</)
+  expect(stdout).not.toContain('FEEDBACK_BATCH_BACKEND_ROOT')
+})

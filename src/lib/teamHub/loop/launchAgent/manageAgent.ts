@@ -47,6 +47,8 @@ export interface AgentRequest {
 export interface AgentNeeds {
   appPath: string
   scriptWords: ScriptHost['scriptWords']
+  /** What the proof maintenance needs to find the backend. */
+  maintenanceEnv?: Record<string, string>
   launchctl: Launchctl
   settings: Pick<Settings, 'launchAgentPrefix' | 'workerLaunchAgentPrefix'>
   print: (text: string) => void
@@ -120,7 +122,7 @@ async function changeAgent(
 function plistOf(
   label: string,
   { projectPath, schedule }: AgentRequest,
-  { appPath, scriptWords }: AgentNeeds,
+  { appPath, scriptWords, maintenanceEnv }: AgentNeeds,
 ) {
   const { execute, autonomyConfirmed, maintainCompanyShapeProof, intervalMinutes, limit, runAtLoad } =
     schedule
@@ -141,6 +143,7 @@ function plistOf(
       ...(execute && autonomyConfirmed ? ['--confirm-autonomy-policy'] : []),
       ...(maintainCompanyShapeProof ? ['--maintain-company-shape-proof'] : []),
     ]),
+    environment: maintainCompanyShapeProof ? maintenanceEnv : undefined,
     intervalMinutes,
     runAtLoad,
     outLog: log('out'),
