@@ -47,7 +47,7 @@ export const world = {
   orbSetVisible: request<{ visible: boolean }, { ok: boolean }>().from((visible: boolean) => ({
     visible: visible === true,
   })),
-  onOrbOpenRequest: bareEvent(),
+  onOrbOpenRequest: bareEvent().held(),
 
   // A talk with a teammate; its pieces arrive as events of the `requestId`.
   worldTalkStart: request<

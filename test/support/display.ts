@@ -46,6 +46,11 @@ export function pressKey({ env }: Pick<Display, 'env'>, key: string): void {
   spawnSync('xdotool', ['key', key], { env: { ...process.env, ...env } })
 }
 
+/** Minimises the window that has the focus. */
+export function minimiseWindow({ env }: Pick<Display, 'env'>): void {
+  spawnSync('xdotool', ['getactivewindow', 'windowminimize', '--sync'], { env: { ...process.env, ...env } })
+}
+
 /** Turns the mouse's wheel by one notch in the window that has the focus, while a key such as "ctrl" is held. */
 export function turnWheel({ env }: Pick<Display, 'env'>, key: string): void {
   const steps = `getactivewindow mousemove --window %1 300 300 keydown ${key} click 4 keyup ${key}`

@@ -84,3 +84,17 @@ test('the loop feed has the eight newest receipts that can be read', async () =>
   expect(rows.map(({ at }) => Number(at?.slice(8, 10)))).toEqual([21, 20, 19, 18, 17, 16, 15, 14])
   expect(await tarquen.getOrbLoopFeed('/')).toMatchObject({ ok: false, error: 'invalid project' })
 })
+
+test('half an hour of the Team view’s status checks is one row, and leaves the work in sight', async () => {
+  const name = (kind: string, minute: number) => `nuvro/runs/${kind}-2026-01-10T00-${minute}-00-000Z.json`
+  const checks = Array.from({ length: 30 }, (_, at) => [
+    name('team-hub-loop-control', 11 + at),
+    '{"action":"status"}',
+  ])
+  const { tarquen, projectPath } = atWork({
+    ...Object.fromEntries(checks),
+    [name('autoland-tick', 10)]: '{}',
+  })
+  const { rows } = await tarquen.getOrbLoopFeed(projectPath)
+  expect(rows.map(({ at }) => at?.slice(14, 16))).toEqual(['40', '10'])
+})

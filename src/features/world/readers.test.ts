@@ -27,6 +27,12 @@ test.each<[string, (world: World) => unknown]>([
   expect(await world.tarquen.worldLocalRoster('garden')).toEqual(refusal('Local team unavailable'))
 })
 
+test('the chat of the product’s own assistant is no unreadable member', async () => {
+  const { project, tarquen } = worldAtWork()
+  project.write({ 'nuvro/team/nuvro/chat.md': 'Hi' })
+  expect(await tarquen.worldLocalRoster('garden')).toMatchObject({ members: [ADA], incomplete: false })
+})
+
 test('a member behind a link, or with a file that is too large or no text, is left out', async () => {
   const { root, project, tarquen } = worldAtWork()
   const team = join(root, 'nuvro/team')

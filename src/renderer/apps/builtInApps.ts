@@ -33,4 +33,5 @@ export const builtInPlaces: Readonly<Record<string, (workbench: Workbench) => vo
   calendar: ({ navigation }) => navigation.go({ mainView: 'calendar' }),
   inbox: ({ navigation }) => navigation.go({ mainView: 'inbox' }),
   pindrell: async workbench => (await import('./whiteboard/whiteboard')).whiteboardOf(workbench).launchPindrellAction(),
+  world: async workbench => (await import('../world/useLocalWorld')).localWorldOf(workbench).openWorld(),
 }

@@ -3,6 +3,7 @@ import { createFakeMain } from '../../../test/page/fakeMain'
 import { createChats } from '../chat/model'
 import { createNavigation, nowhere } from '../frame/navigation/navigation'
 import { createDovuvuru } from './dovuvuruTurn'
+import { createUnseenResults } from './unseenResults'
 
 test('a run in the background leaves the person where they are, is counted, and is archived', async () => {
   const main = createFakeMain()
@@ -10,7 +11,9 @@ test('a run in the background leaves the person where they are, is counted, and 
   onTestFinished(chats.close)
   const navigation = createNavigation({ ...nowhere, mainView: 'chat', projectId: 'p' })
   const [archive, onBackgroundResult] = [vi.fn().mockResolvedValue(true), vi.fn()]
-  const { state, runDovuvuruTurn } = createDovuvuru({
+  const unseen = createUnseenResults()
+  const { runDovuvuruTurn } = createDovuvuru({
+    unseen,
     chats,
     navigation,
     archive,
@@ -33,5 +36,8 @@ test('a run in the background leaves the person where they are, is counted, and 
     [['Sown.\nOPTIONS: ["water"]']],
     [['p', 'desk_p_dovuvuru_bg_sow-beans']],
   ])
-  expect([navigation.state.getState().place.mainView, state.getState().unseenResults]).toEqual(['chat', 1])
+  expect([navigation.state.getState().place.mainView, unseen.getState().unseenResults]).toEqual([
+    'chat',
+    [{ projectId: 'p', threadId: 'desk_p_dovuvuru_bg_sow-beans' }],
+  ])
 })

@@ -1,9 +1,9 @@
 /** A turn of Dovuvuru, the orb, in its desk: before the person's eyes, or in the background. */
-import { createStore } from 'zustand/vanilla'
 import type { Backend, Project } from '../../types'
 import type { Chats, EngineDefaults, SendOptions } from '../chat/model'
 import type { Navigation } from '../frame/navigation/navigation'
 import { perWindow } from '../frame/workbench/perWindow'
+import { type UnseenResults, unseenResultsOf } from './unseenResults'
 
 export interface DovuvuruOptions
   extends Pick<
@@ -22,6 +22,7 @@ export interface DovuvuruNeeds {
   findProject: (projectId: string) => Pick<Project, 'id' | 'name' | 'path'> | undefined
   engineDefaults: () => Pick<EngineDefaults, 'backend' | 'claudeModel'>
   archive: (projectId: string, threadId: string) => Promise<unknown>
+  unseen: UnseenResults
 }
 
 const NO_PROJECT = 'Set up Dovuvuru first, then I can work from here.'
@@ -37,20 +38,28 @@ const MANNER = [
   'End with one final line, "OPTIONS: [first move, second move]": two to four tappable next moves, each under seven words and phrased as the person\'s command. They become buttons.',
 ]
 
-export const dovuvuruOf = perWindow(({ bridge, chats, navigation, projects, engines }) =>
-  createDovuvuru({
+export const dovuvuruOf = perWindow(workbench => {
+  const { bridge, chats, navigation, projects, engines } = workbench
+  return createDovuvuru({
+    unseen: unseenResultsOf(workbench),
     chats,
     navigation,
     findProject: projects.find,
     engineDefaults: () => engines.state.getState().defaults,
     archive: (projectId, threadId) => bridge.archiveThread(projectId, threadId, true),
-  }),
-)
+  })
+})
 
-export function createDovuvuru({ chats, navigation, findProject, engineDefaults, archive }: DovuvuruNeeds) {
-  const state = createStore(() => ({ unseenResults: 0 }))
+export function createDovuvuru({
+  chats,
+  navigation,
+  findProject,
+  engineDefaults,
+  archive,
+  unseen,
+}: DovuvuruNeeds) {
   const place = () => navigation.state.getState().place
-  navigation.state.subscribe(() => place().mainView === 'dovuvuru' && state.setState({ unseenResults: 0 }))
+  navigation.state.subscribe(() => place().mainView === 'dovuvuru' && unseen.setState({ unseenResults: [] }))
 
   async function runDovuvuruTurn(
     text: string,
@@ -102,7 +111,9 @@ export function createDovuvuru({ chats, navigation, findProject, engineDefaults,
     const reply = labels.length > 0 ? `${prose}\nOPTIONS: ${JSON.stringify(labels)}` : prose
     show()
     if (background && place().mainView !== 'dovuvuru')
-      state.setState(({ unseenResults }) => ({ unseenResults: unseenResults + 1 }))
+      unseen.setState(({ unseenResults }) => ({
+        unseenResults: [...unseenResults, { projectId: project.id, threadId: deskKey }],
+      }))
     if (background) onBackgroundResult?.(reply)
     // The reply is worth more than a tidy list.
     if (label)
@@ -112,7 +123,7 @@ export function createDovuvuru({ chats, navigation, findProject, engineDefaults,
     return reply
   }
 
-  return { state, runDovuvuruTurn }
+  return { runDovuvuruTurn }
 }
 
 const slugOf = (text: string) =>

@@ -1,8 +1,11 @@
 import { CircleHelp, ClipboardList, History, Map as MapIcon, Sprout, Users, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { useStore } from 'zustand'
 import { useWorkbench } from '../frame'
+import { HIDE_KEY, useSurfaceHide } from '../frame/useSurfaceHide'
 import type { DockedWorldProps } from '../teamHub/world/DockedTeamChatWorld'
-import { IconButton, usePoll, useStableCallback } from '../ui'
+import { Button, IconButton, KeyCap, usePoll, useStableCallback } from '../ui'
+import { membersOf, nameOf } from './model/team'
 import { createVisit } from './model/visit'
 import { OpenBoard } from './panels/OpenBoard'
 import { ReplayBoard } from './panels/ReplayBoard'
@@ -27,11 +30,14 @@ export function LocalWorld(props: DockedWorldProps) {
       isVisible: () => document.visibilityState === 'visible',
     }),
   )
-  const { around, features, replay, talk, work } = visit
+  const { around, features, replay, talk, team, work } = visit
   const [showsTeam, setShowsTeam] = useState(true)
   const canvas = useRef<HTMLCanvasElement>(null)
   useEffect(() => visit.begin(), [visit])
   usePoll(visit.refresh, LIVE_EVERY_MS)
+  const working = useStore(team.state, state => state.working)
+  const panels = useSurfaceHide(projectId, [...working.keys()])
+  const starters = panels.signal.map(slug => nameOf(membersOf(team.state.getState()), slug)).join(', ')
 
   const backToScene = (close: () => void) => () => {
     close()
@@ -39,7 +45,7 @@ export function LocalWorld(props: DockedWorldProps) {
   }
 
   return (
-    <section className="world" aria-label={`${projectName} village`}>
+    <section className="world" aria-label={`${projectName} village`} data-bare={panels.hidden || undefined}>
       <Scene visit={visit} canvas={canvas} />
       <header className="world-header">
         <h1 className="world-card">{projectName}</h1>
@@ -72,6 +78,13 @@ export function LocalWorld(props: DockedWorldProps) {
           visit={visit}
           present={activityReports.filter(({ present }) => present).map(({ slug }) => slug)}
         />
+      )}
+      {panels.hidden && (
+        <div className="world-card world-unhide">
+          <Button look="quiet" size="small" onClick={backToScene(panels.show)}>
+            {starters ? `${starters} began to work` : 'Show panels'} <KeyCap>{HIDE_KEY}</KeyCap>
+          </Button>
+        </div>
       )}
       <OpenBoard visit={visit} onTravel={onTravel} />
     </section>

@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import type { Project } from '../../types'
 import { accountOf } from '../account/accountOf'
-import { perWindow, useWorkbench } from '../frame'
+import { perWindow, showNotice, useWorkbench } from '../frame'
 
 export interface OpenWorld {
   project: Project
@@ -33,6 +33,8 @@ export const localWorldOf = perWindow(workbench => {
   }
 
   function openWorld(): void {
+    if (!hasWorld(projects.find(navigation.state.getState().place.projectId)))
+      return void showNotice(workbench, 'World', 'The world shows a folder on this computer. Open one first.')
     if (navigation.state.getState().place.mainView !== 'teamChat') navigation.go({ mainView: 'teamChat' })
     const world = worldHere()
     if (!world) return

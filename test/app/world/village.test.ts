@@ -32,6 +32,10 @@ test('a walk through the village: a talk, a replay, a request, and on to the nex
 
   await press('World')
   await reads('Claimed a task')
+  await page.keyboard.press('h')
+  await page.getByRole('complementary', { name: 'Team', exact: true }).waitFor({ state: 'hidden' })
+  await page.keyboard.press('h')
+  await reads('Claimed a task')
   await look('village')
 
   // Nobody strolls, so that only Ada comes within reach of the way up the street.
@@ -48,7 +52,7 @@ test('a walk through the village: a talk, a replay, a request, and on to the nex
       { timeout: 20_000 },
     )
     .toBe(1)
-  await page.getByRole('textbox', { name: 'Your line' }).fill('How are the beans?')
+  await page.getByRole('textbox', { name: 'Your line' }).pressSequentially('How are the beans?')
   await page.keyboard.press('Enter')
   await reads('You said: How are the beans?')
   await page.getByRole('button', { name: 'Stop', exact: true }).waitFor({ state: 'detached' })

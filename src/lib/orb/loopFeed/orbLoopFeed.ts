@@ -15,24 +15,30 @@ interface Receipt {
 const SCHEMA = 'tarquen.orb_loop_feed.v1'
 const ORB_LOOP_FEED_SCAN = 24
 const MAX_FEED_ROWS = 8
+const MAX_BRAKE_RECEIPTS = 8
+const BRAKE = 'team-hub-loop-control-'
 
 export const failedLoopFeed = (error: string): OrbLoopFeed => ({ ok: false, schema: SCHEMA, rows: [], error })
 
 /** A busy project has thousands of receipts, so their names alone decide which are opened. */
 export async function readOrbLoopFeed(root: string): Promise<OrbLoopFeed> {
   const folder = join(root, 'nuvro/runs')
-  const newest = (await readdir(folder).catch(() => []))
+  const names = (await readdir(folder).catch(() => []))
     .filter(isLoopReceiptName)
     .map(name => ({ name, time: receiptTimeFromName(name) }))
     .sort((one, other) => other.time - one.time)
-    .slice(0, ORB_LOOP_FEED_SCAN)
+    .map(({ name }) => name)
+  // An open Team view leaves a receipt of the brake every minute. Those must not crowd out the work.
+  const olderOfBrake = new Set(names.filter(name => name.startsWith(BRAKE)).slice(MAX_BRAKE_RECEIPTS))
+  const newest = names.filter(name => !olderOfBrake.has(name)).slice(0, ORB_LOOP_FEED_SCAN)
   const receipts: Receipt[] = []
-  for (const { name } of newest) {
+  for (const name of newest) {
     const read = await readJsonStrict(join(folder, name))
     if (read.ok && !read.missing) receipts.push({ name, payload: read.json })
   }
+  const olderChecks = receipts.filter(isStatusCheck).slice(1)
   const { paused } = await readTeamHubLoopControl(root)
-  return { ...buildOrbLoopFeed(receipts), paused }
+  return { ...buildOrbLoopFeed(receipts.filter(receipt => !olderChecks.includes(receipt))), paused }
 }
 
 function buildOrbLoopFeed(receipts: Receipt[]): OrbLoopFeed {
@@ -46,6 +52,9 @@ function buildOrbLoopFeed(receipts: Receipt[]): OrbLoopFeed {
     .sort((one, other) => other.time - one.time)
   return { ok: true, schema: SCHEMA, rows: rows.slice(0, MAX_FEED_ROWS).map(({ row }) => row) }
 }
+
+const isStatusCheck = ({ name, payload }: Receipt) =>
+  name.startsWith(BRAKE) && recordOf(payload).action === 'status'
 
 const isLoopReceiptName = (name: string) =>
   name.endsWith('.json') && LOOP_RECEIPT_PREFIXES.some(prefix => name.startsWith(prefix))

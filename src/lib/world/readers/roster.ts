@@ -1,7 +1,9 @@
 /** Who lives in a village. Unlike the team's own roster, this asks no backend and wakes no loop. */
+import { lstat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { WorldMember } from '../../../types'
 import { type Fields, recordOf } from '../../base/json/fields'
+import { FRONT_DOOR_SLUG } from '../../members/identity'
 import { localMemberFromMemberFile } from '../../members/roster/memberRecord'
 import {
   canonicalFolder,
@@ -20,7 +22,14 @@ const MOST_MEMBERS = 256
 export async function readWorldRoster(folder: string) {
   const root = await canonicalFolder(folder)
   const entries = await readWorldDirectory(root, join(root, 'nuvro/team'))
-  const slugs = entries.map(({ name }) => name).filter(name => isSlug(name))
+  // The product's own assistant keeps its chat in the team's folder, also where it has no member file.
+  const isOwnChat = await lstat(join(root, 'nuvro/team', FRONT_DOOR_SLUG, 'MEMBER.md')).then(
+    () => false,
+    () => true,
+  )
+  const slugs = entries
+    .map(({ name }) => name)
+    .filter(name => isSlug(name) && !(isOwnChat && name === FRONT_DOOR_SLUG))
   demand(slugs.length <= MOST_MEMBERS, 'The team is too large.')
   const found = await Promise.all(slugs.map(slug => readMember(root, slug).catch(() => null)))
   const members = found

@@ -1,3 +1,4 @@
+import { CircleDot } from 'lucide-react'
 import { type Contribution, type Workbench, whileOpen } from '../../frame'
 import { nowhere } from '../../frame/navigation/navigation'
 import { lazyView } from '../../ui'
@@ -13,6 +14,8 @@ export const contribution: Contribution = {
       lazyView(async () => (await import('../desktop/DesktopOrb')).DesktopOrb),
     ),
   ],
+  // A narrow window has no launcher to Option-click.
+  commands: [{ label: 'Desktop orb', Icon: CircleDot, run: ({ dialogs }) => dialogs.open('desktopOrb') }],
   start(workbench) {
     workbench.bridge.onOrbOpenRequest(() => showOrbTab(workbench))
     window.addEventListener('tarquen:open-orb', () => showOrbTab(workbench))

@@ -100,7 +100,7 @@ export function createTeam(around: Surroundings) {
       readWhile(
         next.campaigns(whileShown()),
         () => bridge.worldLocalCampaigns(projectId),
-        halls => state.setState({ campaigns: ready(halls)?.campaigns ?? [] }),
+        halls => state.setState(({ campaigns }) => ({ campaigns: ready(halls)?.campaigns ?? campaigns })),
       ),
 
     readProfile(member: WorldMember): Promise<void> {

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { worldAtWork } from '../../../../test/support/worldAtWork'
+import type { WorldCampaign } from '../../../types'
 import { featureDraftKey } from './featurePlaces'
 import { ready } from './freshness'
 import { membersOf } from './team'
@@ -83,4 +84,15 @@ test('a task goes to its claimant only from the projection that the board shows'
     [ada, expect.any(Function), { kind: 'task', id: 'T-1', title: 'Valve' }],
   ])
   expect(around.state.getState().chatError).toMatch(/^The recorded claim could not be confirmed/)
+})
+
+test('halls that could not be read come with a later refresh, and outlast a failed one', async () => {
+  const { team, tarquen, refresh } = await visiting()
+  const hall = { id: 'wilt' } as WorldCampaign
+  const read = vi.spyOn(tarquen, 'worldLocalCampaigns').mockResolvedValue({ ok: true, campaigns: [hall] })
+  refresh()
+  await vi.waitUntil(() => team.state.getState().campaigns.includes(hall))
+  read.mockResolvedValue({ ok: false, error: 'Campaigns unavailable' })
+  await team.loadCampaigns()
+  expect(team.state.getState().campaigns).toEqual([hall])
 })

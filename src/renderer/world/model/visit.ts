@@ -9,6 +9,9 @@ import { createWorkBoard } from './workBoard'
 
 export type Visit = ReturnType<typeof createVisit>
 
+/** Reading the campaigns starts the command-line tool, so only one refresh in so many does it. */
+const REFRESHES_PER_CAMPAIGN_READ = 12
+
 export function createVisit(needs: VisitNeeds) {
   const { bridge, projectId } = needs
   const around = createSurroundings(needs)
@@ -22,6 +25,7 @@ export function createVisit(needs: VisitNeeds) {
   const announce = () => bridge.setActiveGoogleProject(projectId).catch(() => {})
 
   let reloads = 0
+  let refreshes = 0
 
   async function reload(): Promise<void> {
     reloads++
@@ -73,6 +77,7 @@ export function createVisit(needs: VisitNeeds) {
       else {
         if (features.state.getState().places.status === 'loading') void features.loadFeaturePlaces()
         if (work.state.getState().snapshot.status === 'loading') void work.loadWork()
+        if (refreshes++ % REFRESHES_PER_CAMPAIGN_READ === 0) void team.loadCampaigns()
         void team.loadLive(() => {
           talk.stop('Select the current local project and try again.')
           void announce()

@@ -29,8 +29,8 @@ export function HallPanel({
     'Led by': names(campaign.owner ? [campaign.owner] : []),
     Seats: names(campaign.seats),
     'Inside now': names(campaign.inside),
-    Passed: campaign.passed,
-    'Latest reading': campaign.reading ?? 'None yet',
+    Passed: campaign.passed ? 'Yes' : 'Not yet',
+    'Latest reading': campaign.reading === null ? 'None yet' : `${Math.round(100 * campaign.reading)}%`,
   }
   return <Facts facts={facts} />
 }

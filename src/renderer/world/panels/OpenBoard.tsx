@@ -1,5 +1,6 @@
-import type { KeyboardEvent } from 'react'
+import { type KeyboardEvent, useRef } from 'react'
 import { useStore } from 'zustand'
+import { HIDE_KEY } from '../../frame/useSurfaceHide'
 import { Dialog } from '../../ui'
 import { membersOf } from '../model/team'
 import { FeaturePanel } from './FeaturePanel'
@@ -21,6 +22,7 @@ const HELP = {
   Meet: 'Click a teammate, or press E or Enter near one. Whoever works stands at a bench on the square.',
   Work: 'The board lists the tasks, the signs beside it those that are claimed. Each bed in the garden is a feature.',
   Travel: 'Press M for the map of all your projects.',
+  Look: `Press ${HIDE_KEY} to put the panels away, and again to bring them back.`,
   Explore: 'Four roads lead out of the village. The compass points back.',
 }
 
@@ -29,6 +31,8 @@ export function OpenBoard({ visit, onTravel }: OfVisit & { onTravel?(projectId: 
   const { show, state } = visit.around
   const board = useStore(state, ({ board }) => board)
   const team = useStore(visit.team.state)
+  // Some boards have no control at first. The close button would take the focus, and its tooltip the first Escape.
+  const content = useRef<HTMLDivElement>(null)
   if (!board) return null
   const campaign = board.kind === 'hall' ? team.campaigns.find(({ id }) => id === board.id) : undefined
   const closeMapByKey = ({ key, metaKey, ctrlKey, altKey, repeat }: KeyboardEvent) =>
@@ -38,11 +42,12 @@ export function OpenBoard({ visit, onTravel }: OfVisit & { onTravel?(projectId: 
     <div onKeyDown={closeMapByKey}>
       <Dialog
         open
+        firstFocus={content}
         onOpenChange={() => show()}
         title={campaign?.title ?? TITLES[board.kind]}
         size={board.kind === 'map' || board.kind === 'features' ? 'large' : 'medium'}
       >
-        <div className="world-board">
+        <div ref={content} className="world-board" tabIndex={-1}>
           {board.kind === 'map' && <MapPanel visit={visit} onTravel={onTravel} />}
           {board.kind === 'work' && <WorkPanel visit={visit} />}
           {board.kind === 'features' && <FeaturePanel visit={visit} />}

@@ -43,6 +43,7 @@ export function Scene({ visit, canvas }: { visit: Visit; canvas: RefObject<HTMLC
         ref={canvas}
         className="world-canvas"
         tabIndex={0}
+        data-stays-in-sight=""
         aria-label="The village. Walk with the arrow keys, and press E to meet a teammate."
       />
       {discovery && (

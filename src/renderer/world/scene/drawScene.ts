@@ -5,8 +5,9 @@ import { CHUNK, chunkName, generateWildChunk } from '../../../lib/world/scene/wi
 import type { WorldCampaign, WorldMember } from '../../../types'
 import { type Bitmap, type Brush, paint, SCALE } from './art/brush'
 import { drawBench, drawFeatureBed, drawHall, drawTaskSign } from './art/buildings'
+import { paintChunk } from './art/chunkPicture'
 import { AVATAR, FACINGS, type Facing, FRAME, paintFigure, STANDING } from './art/figures'
-import { drawTree, paintChunk } from './art/nature'
+import { drawTree } from './art/nature'
 import { paintVillage } from './art/villagePicture'
 import type { Stage } from './stage'
 

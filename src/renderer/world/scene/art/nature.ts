@@ -1,12 +1,6 @@
 import { createDraws, hashOf } from '../../../../lib/world/scene/random'
-import {
-  CHUNK,
-  type Landmark,
-  landmarkOf,
-  type WildChunk,
-  type WildProp,
-} from '../../../../lib/world/scene/wilderness'
-import { type Bitmap, type Brush, paint, SCALE } from './brush'
+import type { Landmark, WildProp } from '../../../../lib/world/scene/wilderness'
+import type { Brush } from './brush'
 
 export const SHADOW = '#24402a38'
 export const WOOD = '#9a6a42'
@@ -31,22 +25,17 @@ export function chanceOf(...seed: (string | number)[]): (limit: number) => numbe
   return limit => (draw() >>> 8) % limit
 }
 
-export function drawGrass({ box, oval }: Brush, width: number, height: number, seed: string): void {
-  const below = chanceOf(seed)
-  box('#93c46c', 0, 0, width, height)
-  for (let left = (width * height) / 2400; left > 0; left--)
-    oval(
-      below(2) ? '#9aca71' : '#8cbe68',
-      20 + below(width - 40),
-      8 + below(height - 16),
-      8 + below(12),
-      3 + below(5),
-    )
-  for (let left = (width * height) / 220; left > 0; left--) {
-    const [x, y, colour] = [below(width - 3), below(height - 2), below(3) ? '#7db05e' : '#b0d883']
-    box(colour, x, y, 1, 2)
-    box(colour, x + 2, y, 1, 2)
-  }
+export function drawTuft({ box }: Brush, x: number, y: number): void {
+  box('#5f9a52', x - 2, y - 3, 1, 3)
+  box('#6ca759', x, y - 5, 1, 6)
+  box('#5f9a52', x + 2, y - 4, 1, 4)
+  box('#c4e294', x, y - 5)
+}
+
+/** There are none by day. */
+export function drawFirefly({ glow, light, isDusk }: Brush, x: number, y: number): void {
+  glow(x, y, 5)
+  if (isDusk) light('#fff2a8', x, y)
 }
 
 export function drawTree({ box, oval }: Brush, x: number, y: number, radius: number, variant: number): void {
@@ -73,14 +62,34 @@ export function drawTree({ box, oval }: Brush, x: number, y: number, radius: num
 }
 
 export function drawPond({ box, oval }: Brush, x: number, y: number, across: number, down: number): void {
-  oval('#e3d7a3', x, y, across + 3, down + 2)
-  oval('#4f97bd', x, y, across, down)
-  oval(WATER, x, y + 1, across - 1, down - 1)
-  const below = chanceOf('ripples', across)
+  const below = chanceOf('ripples', across, down)
+  const bay = below(2) ? 0.4 : -0.4
+  for (const [colour, rim, sunk] of [
+    ['#e3d7a3', 3, 0],
+    ['#4f97bd', 0, 0],
+    [WATER, -1, 1],
+  ] as const) {
+    oval(colour, x - across * bay * 0.4, y + sunk - down * 0.2, across * 0.84 + rim, down * 0.8 + rim)
+    oval(colour, x + across * bay, y + sunk + down * 0.4, across * 0.6 + rim, down * 0.6 + rim)
+  }
+  oval('#62abce', x, y, across * 0.5, down * 0.4)
   for (let left = across / 3; left > 0; left--)
     box('#b7e2ee', x - across * 0.6 + below(across), y - down / 2 + below(down), 3 + below(4), 1)
-  oval('#4f9a58', x + across * 0.5, y + down * 0.3, 3, 2)
-  box(PETALS[2], x + across * 0.5, y + down * 0.3 - 2, 2, 2)
+  oval('#4f9a58', x + across * bay, y + down * 0.6, 3, 2)
+  box(PETALS[2], x + across * bay, y + down * 0.6 - 2, 2, 2)
+  for (let reed = 0; reed < 5; reed++) {
+    const [dx, dy, tall] = [-across * 0.75 + 2 * reed, -down * 0.5 - reed + below(3), 6 + below(4)]
+    box('#4c7c3e', x + dx, y + dy - tall, 1, tall)
+    if (reed % 2 === 0) box(DARK_WOOD, x + dx, y + dy - tall, 1, 3)
+  }
+}
+
+export function drawDuck({ box }: Brush, x: number, y: number): void {
+  box('#b7e2ee', x - 5, y + 1, 11, 1)
+  box('#fffaf0', x - 4, y - 2, 7, 3)
+  box('#fffaf0', x - 5, y - 3, 2, 2)
+  box('#fffaf0', x + 1, y - 5, 3, 3)
+  box('#e58a3a', x + 4, y - 4, 2, 1)
 }
 
 export function drawProp(
@@ -102,24 +111,6 @@ export function drawProp(
     oval(body, x - 1, y - 4, 4, 3)
     box(light, x - 3, y - 6, 3, 1)
   }
-}
-
-export function paintChunk(chunk: WildChunk, isDusk: boolean): Bitmap {
-  const size = CHUNK / SCALE
-  return paint(size, size, isDusk, brush => {
-    drawGrass(brush, size, size, `${chunk.x},${chunk.y}`)
-    if (chunk.biome === 'lake') drawPond(brush, 104, 105, 20, 15)
-    const landmark = landmarkOf(chunk)
-    if (landmark)
-      drawLandmark(
-        brush,
-        landmark.kind,
-        landmark.x / SCALE - size * chunk.x,
-        landmark.y / SCALE - size * chunk.y,
-      )
-    for (const prop of chunk.props)
-      if (prop.kind !== 'tree') drawProp(brush, prop, prop.x / SCALE, prop.y / SCALE)
-  })
 }
 
 export function drawLandmark(brush: Brush, kind: Landmark['kind'], x: number, y: number): void {

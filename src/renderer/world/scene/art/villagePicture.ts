@@ -2,6 +2,7 @@
 import { type BorderTree, placeBorderTrees, scanPictureExits } from '../../../../lib/world/scene/border'
 import {
   type Area,
+  FEATURE_SPOTS,
   GARDEN,
   HEIGHT,
   isOnWalkAreas,
@@ -13,7 +14,17 @@ import {
 } from '../../../../lib/world/scene/village'
 import { type Bitmap, type Brush, paint, SCALE } from './brush'
 import { drawCottage, drawFence, drawLamp, drawWorkBoard } from './buildings'
-import { chanceOf, drawGrass, drawLandmark, drawPond, drawProp, drawTree } from './nature'
+import { drawGrass } from './ground'
+import {
+  chanceOf,
+  drawDuck,
+  drawFirefly,
+  drawLandmark,
+  drawPond,
+  drawProp,
+  drawTree,
+  drawTuft,
+} from './nature'
 
 /** In pixels of the bitmap: x, y, radius and crown. */
 // biome-ignore format: a table
@@ -30,13 +41,16 @@ export function paintVillage(isDusk: boolean): Bitmap {
   return paint(WIDTH / SCALE, HEIGHT / SCALE, isDusk, brush => {
     drawGround(brush)
     const below = chanceOf('meadow')
-    for (let left = 420; left > 0; left--) {
+    for (let left = 640; left > 0; left--) {
       const [x, y] = [below(WIDTH), below(HEIGHT)]
-      if ([-12, 12].every(margin => !isOnWalkAreas({ x: x + margin, y: y + margin })))
-        drawProp(brush, { kind: left % 14 ? 'flower' : 'bush', variant: below(4) }, x / SCALE, y / SCALE)
+      if ([-12, 12].some(margin => isOnWalkAreas({ x: x + margin, y: y + margin }))) continue
+      if (left % 3 === 1) drawTuft(brush, x / SCALE, y / SCALE)
+      else drawProp(brush, { kind: left % 14 ? 'flower' : 'bush', variant: below(4) }, x / SCALE, y / SCALE)
     }
-    drawPond(brush, 196, 236, 44, 24)
-    drawLandmark(brush, 'pier', 236, 240)
+    drawPond(brush, 196, 236, 46, 27)
+    drawDuck(brush, 180, 230)
+    drawDuck(brush, 196, 243)
+    drawLandmark(brush, 'pier', 230, 236)
     drawLandmark(brush, 'well', 322, 206)
     for (const [x, y, radius, crown] of TREES) drawTree(brush, x, y, radius, crown)
     for (const [at, { x, y }] of TEAMMATE_SPOTS.entries()) {
@@ -46,6 +60,7 @@ export function paintVillage(isDusk: boolean): Bitmap {
     drawFence(brush, GARDEN.left / SCALE, GARDEN.bottom / SCALE + 6, (GARDEN.right - GARDEN.left) / SCALE - 4)
     drawWorkBoard(brush, WORK_BOARD.x / SCALE, WORK_BOARD.y / SCALE)
     for (const [x, y] of LAMPS) drawLamp(brush, x, y)
+    for (let left = 60; left > 0; left--) drawFirefly(brush, below(WIDTH / SCALE), below(HEIGHT / SCALE))
   })
 }
 
@@ -58,7 +73,7 @@ export function borderTrees(): BorderTree[] {
 }
 
 function drawGround(brush: Brush): void {
-  const { box, oval } = brush
+  const { box } = brush
   const below = chanceOf('paving')
   const fill = (colour: string, { left, top, right, bottom }: Area, rim = 0) =>
     box(
@@ -76,18 +91,39 @@ function drawGround(brush: Brush): void {
     gaps: number,
   ): void {
     for (let y = top / SCALE + 1, row = 0; y + height <= bottom / SCALE; y += height, row++)
-      for (let x = left / SCALE + 1 + ((row % 2) * width) / 2; x + width <= right / SCALE; x += width)
-        if (below(10) >= gaps) box(colours[below(colours.length)]!, x, y, width - 1, height - 1)
+      for (let x = left / SCALE + 1 - ((row % 2) * width) / 2; x < right / SCALE - 1; x += width) {
+        const [from, to] = [Math.max(x, left / SCALE + 1), Math.min(x + width, right / SCALE) - 1]
+        if (below(10) >= gaps) box(colours[below(colours.length)]!, from, y, to - from, height - 1)
+      }
   }
 
-  drawGrass(brush, WIDTH / SCALE, HEIGHT / SCALE, 'village')
-  fill('#b5cf84', GARDEN)
+  drawGrass(brush, WIDTH / SCALE, HEIGHT / SCALE)
+  fill('#7fa85e', GARDEN, 1)
+  // Mown in stripes, with a plot of dug earth for each bed that may come.
+  for (let left = GARDEN.left, stripe = 0; left < GARDEN.right; left += 30, stripe++)
+    fill(stripe % 2 ? '#a9d07c' : '#b3d684', { ...GARDEN, left, right: Math.min(left + 30, GARDEN.right) })
+  for (const { x, y } of FEATURE_SPOTS) {
+    box('#b39468', x / SCALE - 14, y / SCALE - 8, 28, 13)
+    for (const furrow of [-6, -2, 2]) box('#9a7a52', x / SCALE - 12, y / SCALE + furrow, 24, 1)
+  }
   for (const street of [...STREETS, SQUARE]) fill('#7fa85e', street, 1)
   for (const street of STREETS) fill('#cdc1a6', street)
   for (const street of STREETS) pave(street, 6, 4, ['#d1c8b1', '#c3b69b', '#c8bca1'], 5)
   fill('#c4b79f', SQUARE)
   pave(SQUARE, 10, 6, ['#e2d8c2', '#dbd0b8', '#e6ddc9'], 0)
   const [x, y] = [(SQUARE.left + SQUARE.right) / 2 / SCALE, (SQUARE.top + SQUARE.bottom) / 2 / SCALE]
-  for (const [ring, colour] of ['#c4b79f', '#d29a7c', '#efe6d2', '#8fb5b8', '#efe6d2', '#e5b95c'].entries())
-    oval(colour, x, y + 6, 22 - 3.5 * ring, 15 - 2.4 * ring)
+  drawSunMosaic(brush, x, y + 6)
+}
+
+function drawSunMosaic({ oval }: Brush, x: number, y: number): void {
+  oval('#c4b79f', x, y, 25, 18)
+  oval('#8fb5b8', x, y, 23, 16)
+  oval('#f3ecda', x, y, 20, 14)
+  for (let ray = 0; ray < 12; ray++) {
+    const [across, down] = [Math.cos((ray * Math.PI) / 6), 0.7 * Math.sin((ray * Math.PI) / 6)]
+    for (const reach of ray % 2 ? [12] : [12, 14, 16])
+      oval(ray % 2 ? '#e5b95c' : '#d9906a', x + across * reach, y + down * reach, 1.5, 1)
+  }
+  oval('#d9906a', x, y, 9, 6)
+  oval('#efc768', x, y, 8, 5)
 }
