@@ -28,9 +28,9 @@ if (env.TARQUEN_START_VIEW) {
   }
 }
 
-if (env.TARQUEN_VOICE_LAYOUT_SMOKE === '1') {
+if (env.TARQUEN_VOICE_LAYOUT_SMOKE === '1' || env.TARQUEN_VOICE_SMOKE === '1') {
   try {
-    // Shows the microphone's launcher to the self-test from the first drawing on.
+    // Shows the microphone's launcher to these self-tests from the first drawing on.
     localStorage.setItem('tarquen:voice-visible', '1')
   } catch {
     // A page without storage has no launcher either.

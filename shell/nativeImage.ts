@@ -28,7 +28,10 @@ export class NativeImage {
     )) as Size
   }
 
-  /** These two fail for bytes that are no picture. */
+  /** Four bytes for each pixel, the alpha byte last. These three fail for bytes that are no picture. */
+  async toBitmap(): Promise<Buffer> {
+    return Buffer.from((await this.#use(pixelsOf)) as string, 'base64')
+  }
   toPNG(): Promise<Buffer> {
     return this.#encode({ type: 'image/png' })
   }
@@ -70,11 +73,20 @@ const decode = `async (base64, resizes) => {
   return picture
 }`
 
-const encode = `async (picture, format) => {
+const draw = `picture => {
   if (!picture) throw new Error('These bytes are no picture.')
   const canvas = document.createElement('canvas')
   Object.assign(canvas, { width: picture.width, height: picture.height })
   canvas.getContext('2d').drawImage(picture, 0, 0)
-  // The other ways wait for an idle moment between frames, and this page paints none.
-  return canvas.toDataURL(format.type, format.quality).split(',')[1]
+  return canvas
+}`
+
+// The other ways wait for an idle moment between frames, and this page paints none.
+const encode = `(picture, format) => (${draw})(picture).toDataURL(format.type, format.quality).split(',')[1]`
+
+const pixelsOf = `picture => {
+  const { data } = (${draw})(picture).getContext('2d').getImageData(0, 0, picture.width, picture.height)
+  let text = ''
+  for (let at = 0; at < data.length; at += 8192) text += String.fromCharCode.apply(null, data.subarray(at, at + 8192))
+  return btoa(text)
 }`

@@ -154,6 +154,13 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   setBounds(bounds: Partial<Rectangle>): void {
     this.#place.move(bounds)
   }
+  setSize(width: number, height: number): void {
+    this.setBounds({ width, height })
+  }
+  center(): void {
+    const bounds = this.getBounds()
+    this.setBounds(centred(bounds, screen.getDisplayMatching(bounds).workArea))
+  }
 
   isMaximized(): boolean {
     return this.#place.state === 'maximized'

@@ -7,14 +7,13 @@ import { assembleAreas } from './assembly'
 import { applicationSlots } from './assembly/slots'
 import { applicationEvents } from './features/application/events'
 import { installQuitRoutine } from './features/application/quit'
-import { MOCK_KEYCHAIN } from './lib/application/startup/browserSwitches'
 import { scheduleCachePurge } from './lib/application/startup/cachePurge'
 import { isLocalPreview } from './lib/application/startup/localPreview'
 import { guardReadyStep } from './lib/application/startup/readyStep'
 import type { Launch } from './main'
 
-export function startApplication(launch: Launch): void {
-  const { appPath, boot, env, explicitUserDataDir, platform, trace } = launch
+export async function startApplication(launch: Launch): Promise<void> {
+  const { appPath, boot, explicitUserDataDir, platform, trace } = launch
   const { logTelemetry, rawEmitBootTelemetry, telemetryWriter } = launch.telemetry
   const { writeLaunchTrace } = trace
 
@@ -46,10 +45,6 @@ export function startApplication(launch: Launch): void {
   function readyStep(): void {
     boot.markSince('appReadyMs')
     writeLaunchTrace('app-when-ready', { userData: app.getPath('userData'), cwd: process.cwd() })
-    if (env.TARQUEN_KEYCHAIN_GUARD_SMOKE === '1') {
-      answerKeychainSelfTest(env)
-      return
-    }
     security.secureSession()
     if (!isLocalPreview(appPath)) app.setAsDefaultProtocolClient('nuvro')
     windows.openSaved()
@@ -62,18 +57,5 @@ export function startApplication(launch: Launch): void {
     'ready',
     guardReadyStep(readyStep, { dialog, exit: app.exit, rawEmitBootTelemetry, writeLaunchTrace }),
   )
-}
-
-function answerKeychainSelfTest(env: NodeJS.ProcessEnv): void {
-  const ok = app.commandLine.hasSwitch(MOCK_KEYCHAIN)
-  const allowRealKeychain = env.TARQUEN_ALLOW_MAC_KEYCHAIN === '1'
-  console.log(
-    JSON.stringify({
-      ok,
-      smoke: 'keychain-guard-smoke',
-      hasMockKeychainSwitch: ok,
-      allowRealKeychain,
-    }),
-  )
-  app.exit(ok ? 0 : 1)
+  if (launch.isSelfTest) (await import('./assembly/selfTests')).assembleSelfTests(areas)
 }

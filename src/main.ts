@@ -17,7 +17,7 @@ import { installInvisibleRun } from './lib/application/startup/invisibleRun'
 import { createLaunchTrace } from './lib/application/startup/launchTrace'
 import { installProcessGuards } from './lib/application/startup/processGuards'
 import { tellStartFailure } from './lib/application/startup/readyStep'
-import { detectSelfTest } from './lib/application/startup/selfTest'
+import { detectSelfTest, isSmokeEnv } from './lib/application/startup/selfTest'
 import { claimAppInstance } from './lib/application/startup/singleInstance'
 import { exitTestRunBeforeWindow } from './lib/application/startup/testRun'
 import { createFileQueue } from './lib/base/files/fileQueue'
@@ -57,6 +57,8 @@ if (updateHandoffDir)
   })
 const explicitUserDataDir = ownUserDataDir({ smokeDir: selfTest.userDataDir, argv, env })
 if (explicitUserDataDir) app.setPath('userData', explicitUserDataDir)
+// Before anybody has looked for an engine or the backend.
+if (isSmokeEnv(env)) (await import('./lib/selfTests/offlineGuard')).applySmokeOfflineGuard(env)
 
 // From here on a launch that dies is noticed.
 const dataFolder = tarquenDir(home)
@@ -88,6 +90,7 @@ const launch = {
   platform: machine.platform,
   isPackaged,
   agentRun,
+  isSelfTest: selfTest.on,
   explicitUserDataDir,
   updateHandoffDir,
   invisible,

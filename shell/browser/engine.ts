@@ -23,6 +23,9 @@ import { connectProtocolPipe, type ProtocolSession } from './protocolPipe'
 import { browserSwitches, ownAddresses } from './switches'
 import { followTargets, gone, newToken } from './targets'
 
+/** Left to itself it imagines a screen of 800 by 600, on which a window has no room for its sidebar. */
+const HEADLESS = ['--headless=new', '--screen-info={1920x1200}']
+
 export type { EngineWindow, WindowLook } from './engineWindows'
 
 export interface EngineOptions {
@@ -94,7 +97,7 @@ async function launch(options: EngineOptions, token?: string): Promise<Engine> {
   const start = (...window: string[]) =>
     spawn(
       program,
-      [...switches, '--remote-debugging-pipe', ...(headless ? ['--headless=new'] : []), ...window],
+      [...switches, '--remote-debugging-pipe', ...(headless ? HEADLESS : []), ...window],
       // A group of its own: Ctrl+C in a terminal reaches the application alone, which then ends the browser.
       { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: true, env },
     )

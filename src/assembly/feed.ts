@@ -1,7 +1,7 @@
 /** The cards that a project's members leave for the person. */
 import { nativeImage, powerMonitor } from '../../shell'
 import { feedFeature } from '../features/feed/feed'
-import { detectSelfTest } from '../lib/application/startup/selfTest'
+import { isSmokeEnv } from '../lib/application/startup/selfTest'
 import { createFeedService, type FeedService } from '../lib/feed/feedService'
 import { fetchBytesHttps } from '../lib/feed/images/fetchBytes'
 import { createFeedImageLoader } from '../lib/feed/images/imageLoader'
@@ -33,7 +33,7 @@ export function assembleFeed(areas: Areas): FeedArea {
       fetchBytes: fetchBytesHttps,
       decode: nativeImage.createFromBuffer,
     }),
-    autoStartAllowed: !agentRun && !detectSelfTest(env).on,
+    autoStartAllowed: !agentRun && !isSmokeEnv(env),
     logTelemetry: launch.telemetry.logTelemetry,
   })
   feedFeature({ bridge: security.bridge, isTrustedSender: security.isTrustedSender, feed })

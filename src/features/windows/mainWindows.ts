@@ -101,7 +101,12 @@ export function createMainWindows({
             `--nuvro-home=${home}`,
             ...layout.targetArgs(options),
           ],
-          environment: ['TARQUEN_BENCH', 'TARQUEN_START_VIEW', 'TARQUEN_VOICE_LAYOUT_SMOKE'],
+          environment: [
+            'TARQUEN_BENCH',
+            'TARQUEN_START_VIEW',
+            'TARQUEN_VOICE_SMOKE',
+            'TARQUEN_VOICE_LAYOUT_SMOKE',
+          ],
           contextIsolation: true,
           nodeIntegration: false,
           nodeIntegrationInSubFrames: false,

@@ -15,6 +15,7 @@ test.each([
   [{}, LOCAL, true, DEFAULT_BACKEND_URL, 'cloud_default'],
   [{}, LOCAL, false, DEFAULT_BACKEND_URL, 'configured'],
   [{ TESTING: '1' }, LOCAL, true, LOCAL, 'local_config'],
+  [{ TARQUEN_VOICE_SMOKE: '1' }, LOCAL, true, LOCAL, 'local_config'],
   [{ TARQUEN_NUVRO2_AUTO_LOCAL: '1' }, CLOUD, true, CLOUD, 'configured'],
 ])(
   'with %o and %s, tools %s, a turn goes to %s',

@@ -1,6 +1,7 @@
 /** Where a call of the cloud engine goes. A backend on this computer is for testing only, and never gets the sign-in. */
 import { setTimeout as pause } from 'node:timers/promises'
 import { DEFAULT_BACKEND_URL } from '../application/settings'
+import { isSmokeEnv } from '../application/startup/selfTest'
 import type { ApiJson } from '../backend/apiJson'
 import { isLocalBackendUrl } from '../backend/backendUrl'
 import { finiteNumber, recordOf } from '../base/json/fields'
@@ -40,7 +41,8 @@ export const nuvro2IntegrationStatusApiBase = ({ backendUrl, configuredBackendUr
     : backendUrl
 
 export function createBackendChoice({ env, apiJson, logTelemetry, now = Date.now }: BackendChoiceNeeds) {
-  const isTesting = /^(?:1|true|yes)$/i.test(env.TESTING?.trim() ?? '')
+  // A self-test's closed port is on this computer too, and mustn't be swapped for the real backend.
+  const isTesting = /^(?:1|true|yes)$/i.test(env.TESTING?.trim() ?? '') || isSmokeEnv(env)
   const isAllowed = (url: string) => isTesting || !isLocalBackendUrl(url)
   const setting = (value: unknown, usual: number, least: number) =>
     Math.max(least, finiteNumber(value) ?? usual)

@@ -38,6 +38,8 @@ export interface EngineProgram {
   write(message: unknown): Promise<void>
   /** Tells it to end, and sees to it that it does. */
   destroy(): void
+  /** At the very moment, while `exit` waits for its last output. */
+  onExit(listener: (signal: NodeJS.Signals | null) => void): void
 }
 
 export type EnginePrograms = ReturnType<typeof createEnginePrograms>
@@ -86,6 +88,7 @@ export function createEnginePrograms({ graceMs = GRACE_MS } = {}) {
         complaint: () => complaint.trim(),
         write: message => writeJsonLine(stdin!, message),
         destroy: () => void end(),
+        onExit: listener => void child.once('exit', (_code, signal) => listener(signal)),
       }
     },
   }

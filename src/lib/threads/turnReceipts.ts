@@ -117,7 +117,11 @@ export function createTurnReceipts({
           receipt: saved,
           stream_timing: stream_timing && { ...stream_timing },
         } as const
-        sendChatEvent(page, { type: 'data', requestId, data }, { requestId, backend: 'nuvro2' })
+        sendChatEvent(
+          page,
+          { type: 'data', requestId, threadId: saved.threadId, data },
+          { requestId, backend: 'nuvro2' },
+        )
       }
       return saved
     },

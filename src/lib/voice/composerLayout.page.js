@@ -41,21 +41,28 @@ export async function inspectVoiceComposerLayout({ timeoutMs = 30_000 } = {}) {
   /** @param {Element} element */
   const isEnabled = element => !element.matches(':disabled, [aria-disabled=true]')
 
-  /** Menus open when the pointer goes down. Answers whether the picker's is open afterwards. */
-  async function pressPicker() {
+  /** A menu takes a moment to come and to go, longer on a busy machine. @param {() => boolean} holds */
+  async function comesTrue(holds) {
+    for (let looks = 0; looks < 50 && !holds(); looks++) await pause()
+    return holds()
+  }
+  /** Menus open when the pointer goes down. @param {'true' | 'false'} expanded What the picker should say then. */
+  function pressPicker(expanded) {
     picker.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, cancelable: true }))
     picker.click()
-    await pause()
-    return picker.getAttribute('aria-expanded')
+    return comesTrue(() => picker.getAttribute('aria-expanded') === expanded)
   }
-  async function opensAndCloses() {
-    if ((await pressPicker()) !== 'true') return false
+  function offersOption() {
     // A menu floats at the end of the document, and its button names it.
     const menu = document.getElementById(picker.getAttribute('aria-controls') ?? '') ?? picker.parentElement
-    const hasOption = [...(menu?.querySelectorAll('button, [role^=menuitem]') ?? [])].some(
+    return [...(menu?.querySelectorAll('button, [role^=menuitem]') ?? [])].some(
       option => option !== picker && isEnabled(option) && isReachable(option),
     )
-    return (await pressPicker()) === 'false' && hasOption
+  }
+  async function opensAndCloses() {
+    if (!(await pressPicker('true'))) return false
+    const hasOption = await comesTrue(offersOption)
+    return (await pressPicker('false')) && hasOption
   }
 
   const [voiceRect, engineRect] = [boxOf(voice), boxOf(picker)]

@@ -11,7 +11,6 @@ import { useWorkbench } from '../frame'
 import { startPolling, useStableCallback } from '../ui'
 import { hubModelOf } from './state/hubModel'
 import { openHubSelection } from './state/hubSelection'
-import { THREAD_RUN } from './state/runActions'
 import { HUB_POLL_MS, type ProjectSignals, pollTeamHubSignals, signalsOf } from './state/signals'
 import { teamPanelOf } from './state/teamPanel'
 
@@ -72,23 +71,21 @@ export function useHub(project: Project) {
 /** The name of the work tells more than these. */
 const saysNothing = (line: string) => line === NO_VALIDATION || /^Last event: \w+\.?$/.test(line)
 
-/** Chats that are answering. A task's chat is in the model as its task. */
+/** Chats that are answering, and messages that wait for that to end. A task's chat is in the model as its task. */
 function useChatRuns(projectId: string): TeamHubRunInput[] {
   const { state } = useWorkbench().chats
   const running = useChatState(chats => chats.runningThreads)
+  const queued = useChatState(chats => chats.queuedByThread)
   return useMemo(() => {
     const { threadsByProject, runStarts } = state.getState()
-    return (threadsByProject[projectId] ?? [])
-      .filter(({ id }) => running.has(id) && !id.startsWith('task_'))
-      .map(({ id, title, backend, nuvroContext }) => ({
-        id: THREAD_RUN + id,
-        threadId: id,
-        title,
-        projectId,
-        backend,
-        context: nuvroContext ?? undefined,
-        state: 'running',
-        startedAt: runStarts[id],
-      }))
-  }, [state, running, projectId])
+    return (threadsByProject[projectId] ?? []).flatMap(({ id, title, backend, nuvroContext }) => {
+      if (id.startsWith('task_')) return []
+      const chat = { threadId: id, title, projectId, backend, context: nuvroContext ?? undefined }
+      const runs: TeamHubRunInput[] = []
+      if (running.has(id))
+        runs.push({ ...chat, id: `running:${id}`, state: 'running', startedAt: runStarts[id] })
+      if (queued[id]?.length) runs.push({ ...chat, id: `queued:${id}`, state: 'queued' })
+      return runs
+    })
+  }, [state, running, queued, projectId])
 }

@@ -11,6 +11,8 @@ export interface SearchListEntry {
   icon?: ReactNode
   /** At the end of the line. */
   detail?: string
+  /** A sign at the end of the row. */
+  mark?: ReactNode
   /** A second line. */
   excerpt?: ReactNode
   chip?: string
@@ -81,7 +83,7 @@ export function SearchList(props: SearchListProps) {
         />
       </header>
       <div id={listId} role="listbox" aria-label={label} tabIndex={-1} hidden={entries.length === 0}>
-        {entries.map(({ id, label, group, icon, detail, excerpt, chip, shortcut, run }, at) => (
+        {entries.map(({ id, label, group, icon, detail, mark, excerpt, chip, shortcut, run }, at) => (
           <Fragment key={id}>
             {group && group !== entries[at - 1]?.group && <div className="ui-search-group">{group}</div>}
             <button
@@ -102,6 +104,7 @@ export function SearchList(props: SearchListProps) {
               {detail && <span className="ui-search-detail">{detail}</span>}
               {chip && <span className="ui-search-chip">{chip}</span>}
               {shortcut && <KeyCap>{shortcut}</KeyCap>}
+              {mark}
             </button>
           </Fragment>
         ))}

@@ -9,7 +9,7 @@
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { appendFileSync, existsSync } from 'node:fs'
+import { appendFileSync, existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { text } from 'node:stream/consumers'
@@ -31,6 +31,9 @@ const behaviours = {
   ...ambientReplies({ stream: answer, print: console.log, sleeps }),
   /** Works on it for ever. */
   sleeps,
+  /** These two are what the built-in self-tests say. */
+  'start a long local turn': sleeps,
+  'continue the saved Claude session': () => answer('resume smoke complete'),
   /** The same, and the polite signal doesn't end it. */
   'does not listen'() {
     process.on('SIGTERM', () => {})
@@ -324,4 +327,7 @@ function note(call) {
   if (!process.env.FAKE_CLAUDE) return
   const line = { pid: process.pid, args, cwd: process.cwd(), env: environment, ...call }
   appendFileSync(join(process.env.FAKE_CLAUDE, 'calls.jsonl'), `${JSON.stringify(line)}\n`)
+  // Where a built-in self-test reads what its turn has brought.
+  const capture = process.env.FAKE_CLAUDE_CAPTURE
+  if (capture && call.message) writeFileSync(capture, JSON.stringify(line))
 }

@@ -14,6 +14,8 @@ export interface VoicePeer {
   /** What the window has answered to calls. */
   outputs: Fields[]
   acknowledgesClose: boolean
+  /** Answers at once when the window asks for a response; the real service takes seconds. */
+  responds: boolean
   say(words: string): void
   /** The person has said this, and the model hands it on. */
   hear(command: string): void
@@ -79,6 +81,7 @@ export async function answerOffer(offer: string, session: Fields): Promise<Voice
     received: [],
     outputs: [],
     acknowledgesClose: true,
+    responds: true,
     say: words => transcribe('output', words),
     hear(command) {
       transcribe('input', command)
@@ -95,7 +98,7 @@ export async function answerOffer(offer: string, session: Fields): Promise<Voice
     if (output) peer.outputs.push(output)
     const result = output?.answer ?? output?.error ?? event.content
     if (result && voiceService.speaksResults) peer.say(result)
-    if (event.type === 'response.create') respond()
+    if (event.type === 'response.create' && peer.responds) respond()
     if (event.type === 'session.close' && peer.acknowledgesClose) send({ type: 'session.closed' })
   }
 

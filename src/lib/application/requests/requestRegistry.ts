@@ -56,6 +56,8 @@ export function createRequestRegistry({
   /** Turns whose stop was asked for and that their lane hasn't seen yet. */
   const abortedRequests = new Set<string>()
   const activeNuvro2Turns = new Map<string, Nuvro2Turn>()
+  /** Each hears of every handle that has just been told to end. */
+  const stopWitnesses: ((handle: TurnHandle) => void)[] = []
   let prunedAt = 0
   let idleBefore = new Set<string>()
 
@@ -72,7 +74,7 @@ export function createRequestRegistry({
   function trackActiveRequest<Handle extends TurnHandle>(requestId: string, handle: Handle): Handle {
     if (!requestId) return handle
     if (abortedRequests.has(requestId)) {
-      endQuietly(() => endHandle(handle))
+      stop(handle)
       return handle
     }
     activeRequests.set(requestId, handle)
@@ -90,7 +92,12 @@ export function createRequestRegistry({
   function endActiveRequest(requestId: string): void {
     const handle = activeRequests.get(requestId)
     clearActiveRequest(requestId)
-    if (handle) endQuietly(() => endHandle(handle))
+    if (handle) stop(handle)
+  }
+
+  function stop(handle: TurnHandle): void {
+    endQuietly(() => endHandle(handle))
+    for (const witness of stopWitnesses) witness(handle)
   }
 
   function clearNuvro2Turn(requestId: string): void {
@@ -133,6 +140,7 @@ export function createRequestRegistry({
     activeRequestStartedAt,
     abortedRequests,
     activeNuvro2Turns,
+    stopWitnesses,
     trackActiveRequest,
     clearActiveRequest,
     endActiveRequest,

@@ -6,6 +6,17 @@ const folder = { TARQUEN_VOICE_SMOKE_USER_DATA: '/voice', TARQUEN_UPDATE_SMOKE_U
 test.each([
   ['the folder alone switches nothing on', folder, false, ''],
   ['only "1" does', { ...folder, TARQUEN_VOICE_SMOKE: 'true' }, false, ''],
+  ['nor does a switch that nobody knows', { ...folder, TARQUEN_OTHER_SMOKE: '1' }, false, ''],
+  [
+    'of two folders the one of the earlier self-test',
+    {
+      TARQUEN_BUSY_STATE_SMOKE: '1',
+      TARQUEN_BUSY_STATE_SMOKE_USER_DATA: '/busy',
+      TARQUEN_VOICE_SMOKE_USER_DATA: '/voice',
+    },
+    true,
+    '/voice',
+  ],
   ['a self-test without a folder', { TARQUEN_VOICE_SMOKE: '1' }, true, ''],
   ['the folder of an update comes first', { ...folder, TARQUEN_VOICE_SMOKE: '1' }, true, '/update'],
   [

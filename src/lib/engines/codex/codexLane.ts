@@ -29,7 +29,7 @@ export interface CodexLaneNeeds
   extends Omit<CodexProcessesNeeds, 'turns' | 'publishApproval' | 'hear'>,
     Pick<CodexListenerNeeds, 'recordChatGoalUpdates'> {
   chat: Pick<Chat, 'markTurnStart' | 'markTurnEnd' | 'sendChatEventDirect'>
-  requests: Pick<RequestRegistry, 'abortedRequests'>
+  requests: Pick<RequestRegistry, 'abortedRequests' | 'stopWitnesses'>
   runningWork: Pick<RunningWork, 'enter'>
   accounts: Pick<EngineAccounts<CodexAccountProfile>, 'activeProfile' | 'accountEnv'>
   chatFolder: ChatFolder

@@ -4,6 +4,7 @@
  */
 import { isDeepStrictEqual } from 'node:util'
 import type { CodexAccountProfile } from '../../../types'
+import type { RequestRegistry } from '../../application/requests/requestRegistry'
 import type { JsonRpc, RpcMessage } from '../../base/process/jsonRpc'
 import { createJsonRpc } from '../../base/process/jsonRpc'
 import type { EngineAccounts } from '../engineAccounts'
@@ -46,6 +47,7 @@ export interface CodexProcess {
 export interface CodexProcessesNeeds {
   env: NodeJS.ProcessEnv
   programs: Pick<EnginePrograms, 'start'>
+  requests: Pick<RequestRegistry, 'stopWitnesses'>
   search: Pick<EngineSearch, 'findCodexBinaryAsync'>
   accounts: Pick<EngineAccounts<CodexAccountProfile>, 'accountEnv'>
   neighbours: Pick<EngineNeighbours, 'browser'>
@@ -138,6 +140,7 @@ export function createCodexProcesses(needs: CodexProcessesNeeds) {
   function stopCodex(process: CodexProcess): void {
     process.approvals.cancelAll()
     process.program.destroy()
+    for (const witness of needs.requests.stopWitnesses) witness(process.program)
     forget(process)
   }
 

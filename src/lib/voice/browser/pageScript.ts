@@ -2,6 +2,7 @@
  * Makes one expression of a call to page code. That code lies in `.page.js` files, which are checked as a page's and
  * bundled as text. The files of one script share one scope: their imports are dropped, so none may rename.
  */
+import { withoutModuleSyntax } from '../../base/text/withoutModuleSyntax'
 import elements from './page/elements.page.js?raw'
 import * as wordLists from './wordLists'
 
@@ -15,8 +16,6 @@ export function pageCode(...files: string[]): PageCode {
   const source = [...PATTERNS, ...[elements, ...files].map(withoutModuleSyntax)].join('\n')
   return (name, ...args) => `(() => {\n${source}\nreturn JSON.stringify(${name}(...${literal(args)}))\n})()`
 }
-
-const withoutModuleSyntax = (source: string) => source.replace(/^import [^']*'.*$|^export /gm, '')
 
 /** JSON leaves these two line breaks as they are, and AppleScript's escaping would make spaces of them. */
 const literal = (value: unknown) =>

@@ -228,7 +228,7 @@ function RunControls({ startedAt, isStopping, onStop, canQueue, onQueue }: RunCo
       <span className="chat-composer-elapsed" data-run-elapsed="">
         {isStopping ? 'Stopping…' : elapsed}
       </span>
-      <Button look="quiet" icon={<ListPlus />} disabled={!canQueue} onClick={onQueue}>
+      <Button look="quiet" aria-label="Queue" icon={<ListPlus />} disabled={!canQueue} onClick={onQueue}>
         Queue
       </Button>
       <IconButton

@@ -1,4 +1,4 @@
-import { ChevronsUpDown, Plus } from 'lucide-react'
+import { Check, ChevronsUpDown, Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import type { Project } from '../../../types'
@@ -65,7 +65,7 @@ function ProjectChoices({ current, recentFirst }: { current: Project; recentFirs
       id: project.id,
       label: project.name,
       icon: <ProjectKindIcon project={project} />,
-      detail: project.id === current.id ? 'Current' : undefined,
+      mark: project.id === current.id && <Check role="img" aria-label="Current" />,
       run() {
         dialogs.close('projectSwitcher')
         listActions.openProject(project.id)

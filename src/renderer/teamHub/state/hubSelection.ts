@@ -7,7 +7,7 @@ import type { Navigation } from '../../frame/navigation/navigation'
 import { parseActorId } from './actorId'
 import { buildTeamBriefingMessage } from './briefing'
 import { actorLabel, taskIdOf } from './hubModel'
-import { THREAD_RUN } from './runActions'
+import { CHAT_RUN } from './runActions'
 
 export interface SelectionNeeds {
   model: TeamHubModel
@@ -19,9 +19,8 @@ export interface SelectionNeeds {
 export async function openHubSelection(ids: readonly string[], needs: SelectionNeeds): Promise<void> {
   const { model, navigation, chats } = needs
   const { place } = navigation.state.getState()
-  const thread = ids.find(id => id.startsWith(THREAD_RUN))
-  if (thread && place.projectId)
-    return navigation.go({ mainView: 'chat', threadId: thread.slice(THREAD_RUN.length) })
+  const chat = ids.map(id => CHAT_RUN.exec(id)?.[2]).find(Boolean)
+  if (chat && place.projectId) return navigation.go({ mainView: 'chat', threadId: chat })
 
   const run = model.runs.find(({ id }) => ids.includes(id))
   if (!run) return

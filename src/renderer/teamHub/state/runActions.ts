@@ -12,7 +12,8 @@ import { confirmAutonomy } from '../../security/confirmAutonomy'
 import { taskIdOf } from './hubModel'
 import { teamPanelOf } from './teamPanel'
 
-export const THREAD_RUN = 'thread:'
+/** A chat, its running turn, or the messages that wait behind that. */
+export const CHAT_RUN = /^(thread|running|queued):(.+)/
 const MISSION_RUN = 'mission:'
 
 export const runActionsOf = perWindow(workbench => {
@@ -46,7 +47,8 @@ export const runActionsOf = perWindow(workbench => {
     activeMissions,
 
     async stopRun({ id, projectId, title }: TeamHubRun): Promise<void> {
-      if (id.startsWith(THREAD_RUN)) return chats.stopThread(id.slice(THREAD_RUN.length))
+      const [, kind, threadId] = CHAT_RUN.exec(id) ?? []
+      if (threadId) return kind === 'queued' ? chats.cancelQueued(threadId) : chats.stopThread(threadId)
       const taskId = taskIdOf([id])
       const runId = activeMissions.getState()[id]
       if (taskId) chats.stopThread(taskThreadId(projectId, taskId))

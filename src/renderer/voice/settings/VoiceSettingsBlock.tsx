@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { LIVE_MIC_PROMPTS, signoffCommand, TESTER_KEY } from '../../../lib/voice/liveMicCheck'
 import type { NuvroReadiness, Result } from '../../../types'
 import { useWorkbench } from '../../frame'
 import {
@@ -15,10 +16,8 @@ import {
 import { Button, TextField } from '../../ui'
 import { windowStorage } from '../../windowStorage'
 import { Conversation } from './Conversation'
-import { LIVE_MIC_PROMPTS, signoffCommand } from './liveMicCheck'
 import './voiceSettings.css'
 
-const TESTER_KEY = 'tarquen:voice-tester:v1'
 const USAGE_FAILED = 'Could not read what voice has cost.'
 
 export const VoiceSettingsBlock = () => (

@@ -3,6 +3,7 @@
  * checked as a page's and bundled as text. They import nothing but `elements.page.js`, and may hold none of the words
  * that `inPage` refuses.
  */
+import { withoutModuleSyntax } from '../../../base/text/withoutModuleSyntax'
 import actions from './actions.page.js?raw'
 import describe from './describe.page.js?raw'
 import elements from './elements.page.js?raw'
@@ -33,5 +34,3 @@ export const literals = (...values: unknown[]): string =>
 
 const script = (source: string, answer: string) =>
   `(() => {\n${withoutModuleSyntax(elements + source)}\nreturn ${answer}\n})()`
-
-const withoutModuleSyntax = (source: string) => source.replace(/^import .*$|^export /gm, '')

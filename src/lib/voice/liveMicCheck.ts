@@ -9,8 +9,14 @@ export const LIVE_MIC_PROMPTS = [
   'Say: make a tiny copy-only edit in Nuvro Desktop, then verify and summarize.',
 ]
 
+/** Where the window keeps the tester's name. */
+export const TESTER_KEY = 'tarquen:voice-tester:v1'
+
+export const REAL_MIC_ATTESTATION =
+  '--confirm-real-mic "I tested this in the desktop app with a real microphone"'
+
 export function signoffCommand(tester: string): string {
   // It is pasted into a shell, between double quotes.
   const name = tester.replace(/[^\p{L}\p{N} .'@_-]/gu, '').trim() || 'Tester'
-  return `npm run voice:live -- --signoff --pass-all --tester "${name}" --confirm-real-mic "I tested this in the desktop app with a real microphone"`
+  return `npm run voice:live -- --signoff --pass-all --tester "${name}" ${REAL_MIC_ATTESTATION}`
 }

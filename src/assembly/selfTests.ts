@@ -1,0 +1,33 @@
+/** The built-in self-tests. No area like the others: it is loaded before the first window, but only behind a switch. */
+import { app, clipboard } from '../../shell'
+import { MOCK_KEYCHAIN } from '../lib/application/startup/browserSwitches'
+import { isSwitchedOn } from '../lib/application/startup/selfTest'
+import { createDispatch } from '../lib/selfTests/frame/dispatch'
+import { recordRefreshInterruptedSmokeKill } from '../lib/selfTests/killRecord'
+import type { EarlyAreas } from '.'
+
+export function assembleSelfTests({ application, launch, windows }: EarlyAreas): void {
+  const { appPath, dataFolder, env } = launch
+  if (isSwitchedOn(env, 'KEYCHAIN_GUARD')) app.prependOnceListener('ready', () => answerKeychainGuard(env))
+  application.requests.stopWitnesses.push(handle => recordRefreshInterruptedSmokeKill(env, handle))
+  windows.accompany({
+    opened: createDispatch({
+      env,
+      appPath,
+      dataFolder,
+      readClipboard: clipboard.readText,
+      // The exit would cut off a long line that a pipe hasn't taken yet.
+      printLine: line => new Promise(printed => process.stdout.write(`${line}\n`, () => printed())),
+      exit: app.exit,
+    }),
+  })
+}
+
+function answerKeychainGuard(env: NodeJS.ProcessEnv): void {
+  const ok = app.commandLine.hasSwitch(MOCK_KEYCHAIN)
+  const allowRealKeychain = env.TARQUEN_ALLOW_MAC_KEYCHAIN === '1'
+  console.log(
+    JSON.stringify({ ok, smoke: 'keychain-guard-smoke', hasMockKeychainSwitch: ok, allowRealKeychain }),
+  )
+  app.exit(ok ? 0 : 1)
+}

@@ -1,0 +1,25 @@
+import type { BrowserWindow } from '../../../../shell'
+import { isSwitchedOn, SELF_TESTS } from '../../application/startup/selfTest'
+import { drivers } from '../drivers'
+import { createDriverFrame, type DriverNeeds } from './driver'
+
+const EARLY_START_MS = 1500
+
+/** Answers what has to be done with each new window, before it is asked to load its page. */
+export function createDispatch(needs: DriverNeeds): (window: BrowserWindow) => void {
+  const drive = createDriverFrame(needs)
+
+  return window => {
+    for (const name of SELF_TESTS) {
+      const row = drivers[name]
+      if (!row || !isSwitchedOn(needs.env, name)) continue
+      const moment = new Promise<void>(start => {
+        window.webContents.once('did-finish-load', start)
+        if (!row.startsEarly) return
+        window.webContents.once('did-stop-loading', start)
+        setTimeout(start, EARLY_START_MS).unref()
+      })
+      void moment.then(() => drive({ name, timeoutMs: row.timeoutMs, load: row.load, window }))
+    }
+  }
+}

@@ -1,0 +1,55 @@
+/**
+ * Proof for a runner that a stopped turn's program has really ended. The main process is the witness, because a program
+ * that dies of the signal tells nobody.
+ */
+import { existsSync, writeFileSync } from 'node:fs'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { TurnHandle } from '../application/requests/requestRegistry'
+import { isSwitchedOn } from '../application/startup/selfTest'
+import { isPidAlive } from '../base/process/processIdentity'
+import type { EngineProgram } from '../engines/engineProgram'
+import type { SelfTestRun } from './frame/driver'
+import { poll } from './frame/poll'
+
+const WITNESSED = ['REFRESH_INTERRUPTED', 'BUSY_STATE', 'AGENT_ACTIVITY'] as const
+const LOOK_EVERY_MS = 50
+const PATIENCE_MS = 5000
+
+/** Takes whatever served a turn and has just been told to stop. Only a program leaves a marker. */
+export async function recordRefreshInterruptedSmokeKill(
+  env: NodeJS.ProcessEnv,
+  handle: TurnHandle,
+): Promise<void> {
+  const { pid, onExit } = handle as Partial<EngineProgram>
+  const path = WITNESSED.map(name => env[`TARQUEN_${name}_KILLED_FILE`]).find(Boolean)
+  if (!path || !pid || !onExit || !WITNESSED.some(name => isSwitchedOn(env, name))) return
+  let isWritten = false
+  const write = (signal: string | null, confirmedBy: string) => {
+    if (isWritten) return
+    isWritten = true
+    const marker = { signal: signal ?? 'SIGTERM', pid, confirmedBy, at: new Date().toISOString() }
+    try {
+      // At once: the application ends as soon as the file is there.
+      writeFileSync(path, JSON.stringify(marker, null, 2))
+    } catch {
+      // The runner will miss it.
+    }
+  }
+  onExit(signal => write(signal, 'main-exit-event'))
+  await sleep(LOOK_EVERY_MS)
+  if (await comesTrue(() => isWritten || !isPidAlive(pid), PATIENCE_MS)) write(null, 'main-pid-liveness')
+}
+
+/** The exit would end the stopped program before its end is on record. */
+export function awaitKillBeforeExit(
+  { env, beforeExit }: SelfTestRun,
+  name: (typeof WITNESSED)[number],
+): void {
+  beforeExit(async ({ ok }) => ok && waitForSmokeKillFile(env[`TARQUEN_${name}_KILLED_FILE`]))
+}
+
+async function waitForSmokeKillFile(path: string | undefined): Promise<void> {
+  if (path) await comesTrue(() => existsSync(path), PATIENCE_MS)
+}
+
+const comesTrue = (look: () => boolean, withinMs: number) => poll(look, { everyMs: LOOK_EVERY_MS, withinMs })

@@ -1,0 +1,29 @@
+import type { Driver } from '../frame/driver'
+import { pageCode } from '../frame/pageCode'
+import { waitForVoiceSmokePostCheck } from './postCheck'
+import steps from './voice.page.js?raw'
+
+/** A conversation goes live and, where that is asked for, hands on work that leaves a receipt or a changed file. */
+export const runVoiceSmoke: Driver = async run => {
+  const { knob, inPage } = run
+  const call = pageCode(steps)
+  // The account has one conversation at a time, and this one would outlast the process.
+  run.beforeExit(() => inPage(call('hangUp')))
+  const talked = await inPage(
+    call('talk', {
+      expectsTool: knob('EXPECT_TOOL') === '1',
+      callPattern: knob('EXPECT_PATTERN'),
+      textPattern: knob('EXPECT_THREAD_TEXT'),
+    }),
+  )
+  const [expectedReceiptPattern, expectedFile] = [knob('EXPECT_RECEIPT_PATTERN'), knob('EXPECT_FILE')]
+  if (!talked.ok || !(expectedReceiptPattern || expectedFile)) return talked
+  const landed = await waitForVoiceSmokePostCheck(run, {
+    expectedReceiptPattern,
+    expectedFile,
+    expectedFileText: knob('EXPECT_FILE_TEXT'),
+    sinceMs: run.startedAt,
+    timeoutMs: run.numberKnob('POST_CHECK_TIMEOUT_MS', 120_000),
+  })
+  return { ...talked, ...landed }
+}

@@ -1,0 +1,60 @@
+import { all, bodyText, enabled, oneLine, shows, waitFor } from '../frame/steps.page.js'
+
+const showsSettings = () => /Engines|Computer|Voice|Updates|Account/.test(bodyText())
+
+/** @param {string} key */
+export const readTester = key => ({ ok: true, tester: localStorage.getItem(key) })
+
+/** @param {string[]} prompts @param {string} signoff */
+export async function copyPrompts(prompts, signoff) {
+  await step('Settings (Cmd+,)', () => {
+    if (press(/^Settings$/i)) return true
+    document.dispatchEvent(new KeyboardEvent('keydown', { key: ',', metaKey: true, bubbles: true }))
+    return showsSettings()
+  })
+  await step('Settings modal', showsSettings)
+  await step('Voice tab', () => press(/^Voice$/i) ?? press(/Voice/i))
+  await step('Live mic check card', () => shows('Live mic check'))
+
+  const missing = prompts.filter(prompt => !shows(prompt))
+  if (missing.length > 0) return failed('missing live prompts', { missing })
+  const missingVoiceCreditLabels = ['Account credits', 'Voice spent'].filter(label => !shows(label))
+  if (missingVoiceCreditLabels.length > 0)
+    return failed('missing voice credit labels', { missingVoiceCreditLabels })
+  if (!shows(signoff)) return failed('missing signoff command')
+
+  const button = press(/Copy prompts/i)
+  if (!button) return failed('Copy prompts button missing or disabled')
+  await step('Copy prompts confirmation', () => isConfirmed(button))
+  return { ok: true, expected: prompts }
+}
+
+export async function copySignoff() {
+  const button = press(/Copy signoff/i)
+  if (!button) return failed('Copy signoff button missing or disabled')
+  return (await waitFor(() => isConfirmed(button)))
+    ? { ok: true }
+    : failed('timed out waiting for Copy signoff confirmation')
+}
+
+/** Beside this very button: the other one's may still stand while the clipboard holds the old text. @param {HTMLElement} button */
+const isConfirmed = button => button.parentElement?.innerText.includes('Copied')
+
+/** Answers the button that it has pressed. @param {RegExp} label */
+function press(label) {
+  const button = enabled(
+    all('button').find(({ textContent, ariaLabel }) =>
+      label.test(oneLine(textContent) || oneLine(ariaLabel)),
+    ),
+  )
+  button?.click()
+  return button
+}
+
+/** @param {string} name @param {() => unknown} look */
+async function step(name, look) {
+  if (!(await waitFor(look))) throw new Error(`timed out waiting for ${name}: ${bodyText().slice(0, 1200)}`)
+}
+
+/** @param {string} error @param {object} [fields] */
+const failed = (error, fields) => ({ ok: false, error, ...fields, text: bodyText().slice(0, 1400) })
