@@ -1,26 +1,24 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { findBrowser } from '../../shell/browser/findBrowser'
-import { temporaryFolder } from '../support/temporaryFolder'
 
 const RATE = 48_000
 
 /** For TARQUEN_BROWSER_BIN. Only the device is pretended: the permission to use it is the application's own. */
-export function browserWithMicrophone({ isLoud = false } = {}): string {
-  const folder = temporaryFolder()
+export function browserWithMicrophone(folder: string, { isLoud = false } = {}): string {
   const [browser, sound] = [join(folder, 'browser'), join(folder, 'call.wav')]
-  if (isLoud) writeFileSync(sound, loudCall())
-  const switches = `--use-fake-device-for-media-stream ${isLoud ? `--use-file-for-fake-audio-capture="${sound}"` : ''}`
+  writeFileSync(sound, call(isLoud ? 12_000 : 0))
+  const switches = `--use-fake-device-for-media-stream --use-file-for-fake-audio-capture="${sound}"`
   writeFileSync(browser, `#!/bin/sh\nexec "${findBrowser()}" ${switches} "$@"\n`, { mode: 0o755 })
   return browser
 }
 
 /** It rises and falls: a steady tone would be filtered out as noise. */
-function loudCall(): Buffer {
+function call(volume: number): Buffer {
   let phase = 0
   const samples = Int16Array.from({ length: RATE * 2 }, (_, place) => {
     phase += (2 * Math.PI * (600 + 400 * Math.sin((2 * Math.PI * place) / RATE))) / RATE
-    return 12_000 * (Math.sin(phase) + Math.sin(2 * phase))
+    return volume * (Math.sin(phase) + Math.sin(2 * phase))
   })
   // One channel of 16 bits; the dots are the numbers below.
   const header = Buffer.from('RIFF....WAVEfmt \x10\0\0\0\x01\0\x01\0........\x02\0\x10\0data....', 'latin1')

@@ -47,6 +47,12 @@ const PAGES: Record<string, [title: string, body: string]> = {
     <input aria-label="Card" autocomplete="billing cc-number" value="4242">
     <a href="/inside">The application's own page</a>`,
   ],
+  '/order': [
+    'Order seeds',
+    `<p><label>Name <input></label></p>
+    <p><label>Packets <input type="number" min="1" value="1"></label></p>
+    <p><label><input type="checkbox"> Newsletter</label></p>`,
+  ],
   '/login': ['Members', '<form action="/"><input type="password"> <button>Sign in</button></form>'],
   '/index': [
     'Every seed',

@@ -11,6 +11,8 @@ function Form() {
     amount: '1',
     gift: false,
     speed: 'slow',
+    dark: false,
+    wrap: 'none',
   })
   const change = (changed: Partial<typeof state>) => setState({ ...state, ...changed })
   const bound = (key: 'name' | 'note' | 'size' | 'amount') => ({
@@ -44,6 +46,23 @@ function Form() {
           onChange={() => change({ speed })}
         />
       ))}
+      <button
+        type="button"
+        role="switch"
+        aria-checked={state.dark}
+        onClick={() => change({ dark: !state.dark })}
+      >
+        dark
+      </button>
+      {/* biome-ignore lint/a11y/useSemanticElements: as component libraries draw theirs */}
+      <button
+        type="button"
+        role="radio"
+        aria-checked={state.wrap === 'paper'}
+        onClick={() => change({ wrap: 'paper' })}
+      >
+        paper
+      </button>
       <output>{JSON.stringify(state)}</output>
     </form>
   )

@@ -2,6 +2,7 @@
 import { join } from 'node:path'
 import { clipboard, screen, shell } from '../../../shell'
 import { desktopActionsFeature } from '../../features/voice/desktopActions'
+import { detectMachine } from '../../lib/base/machine'
 import type { Dispatcher } from '../../lib/voice/actions/dispatcher'
 import { createFrontApp, type FrontApp } from '../../lib/voice/actions/mac/frontApp'
 import { createMac } from '../../lib/voice/actions/mac/runner'
@@ -15,7 +16,10 @@ export interface VoiceActionsArea {
 export function assembleVoiceActions(areas: Areas): VoiceActionsArea {
   const { account, application, backend, googleSession, launch, projects, security } = areas
   const { safeProjectPathAsync } = projects
-  const mac = createMac(launch.machine, application.runProcessCapture)
+  // The demo pretends a Mac for this area alone.
+  const { TARQUEN_FAKE_VOICE_MACHINE: pretended } = launch.env
+  const machine = pretended ? detectMachine({ TARQUEN_FAKE_MACHINE: pretended }) : launch.machine
+  const mac = createMac(machine, application.runProcessCapture)
   const frontApp = createFrontApp(mac, () => security.openWindows().some(window => window.isFocused()))
   let dispatcher: Promise<Dispatcher> | undefined
 

@@ -30,7 +30,7 @@ test('a person has the application listen, talks over its answer, judges it, and
       ...claude.env,
       ...room.env,
       TARQUEN_BACKEND_URL: backend.url,
-      TARQUEN_BROWSER_BIN: browserWithMicrophone({ isLoud: true }),
+      TARQUEN_BROWSER_BIN: browserWithMicrophone(temporaryFolder(), { isLoud: true }),
       TARQUEN_FAKE_PICK_DIRECTORY: vineyard(),
     },
   })

@@ -3,6 +3,7 @@ import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { browserWithMicrophone } from '../../fakes/microphone'
 import { voiceService } from '../../fakes/voice/voiceService'
 import { runSelfTests } from '../../support/selfTests'
+import { temporaryFolder } from '../../support/temporaryFolder'
 
 runSelfTests({
   'a conversation hands work on, and is ended before the exit': {
@@ -15,7 +16,7 @@ runSelfTests({
       }
       onTestFinished(() => voiceService.peers[0]?.close())
       Object.assign(env, fakeClaude().env, {
-        TARQUEN_BROWSER_BIN: browserWithMicrophone(),
+        TARQUEN_BROWSER_BIN: browserWithMicrophone(temporaryFolder()),
         TARQUEN_VOICE_SMOKE_EXPECT_TOOL: '1',
         TARQUEN_VOICE_SMOKE_EXPECT_PATTERN: 'run_agent_turn.*count the seeds',
         TARQUEN_VOICE_SMOKE_EXPECT_THREAD_TEXT: 'You said:',

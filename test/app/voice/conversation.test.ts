@@ -7,9 +7,11 @@ import { startFakeBackend } from '../../fakes/backend/server'
 import { signInOf } from '../../fakes/backend/tokens'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { fakeMac } from '../../fakes/mac/fakeMac'
+import { frontBrowser, launchPageBrowser, relayTo } from '../../fakes/mac/frontBrowser'
 import { browserWithMicrophone } from '../../fakes/microphone'
 import { voiceService } from '../../fakes/voice/voiceService'
 import { startApplication } from '../../support/application'
+import { loadPageModule } from '../../support/pageModule'
 import { person, vineyard } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 import { temporaryFolder } from '../../support/temporaryFolder'
@@ -30,12 +32,12 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
       ...mac.env,
       ...claude.env,
       TARQUEN_BACKEND_URL: backend.url,
-      TARQUEN_BROWSER_BIN: browserWithMicrophone(),
+      TARQUEN_BROWSER_BIN: browserWithMicrophone(temporaryFolder()),
       TARQUEN_FAKE_PICK_DIRECTORY: vineyard(),
     },
   })
   const { page } = app
-  const { press, chat, composer } = person(page)
+  const { press, chat, composer, list } = person(page)
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   const closings = async () =>
     (await readJsonLinesFile(join(home, '.tarquen/voice-telemetry.jsonl')))
@@ -82,7 +84,7 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
 
   // Nothing runs before the person has allowed it, and then it runs once.
   const volumeScripts = () => mac.calls('osascript').filter(({ args }) => args.join().includes('set volume'))
-  live.hear('Set the volume to 30.')
+  void live.hear('Set the volume to 30.')
   const question = await app.otherWindow('Allow Nuvro action?')
   expect(volumeScripts()).toEqual([])
   await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
@@ -90,9 +92,11 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
     .poll(() => live.outputs, PATIENCE)
     .toEqual([{ ok: true, answer: expect.stringContaining('30') }])
   expect(volumeScripts()).toHaveLength(1)
+  live.say('Done.')
+  await list.getByText('Set the volume to 30.').waitFor()
 
   // The team's loop needs a permission of its own.
-  live.hear('Start the team loop.')
+  void live.hear('Start the team loop.')
   await expect.poll(() => question.isClosed(), PATIENCE).toBe(true)
   await (await app.otherWindow('Allow Nuvro action?'))
     .getByRole('button', { name: 'Cancel' })
@@ -100,16 +104,31 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
   await expect.poll(() => live.outputs[1]?.answer, PATIENCE).toBe('The team loop was not started.')
 
   // Anything else is a turn, whose result comes later.
-  live.hear('walks the rows')
+  void live.hear('walks the rows')
   await expect.poll(() => live.outputs[2]?.answer, PATIENCE).toMatch('The task has started on Claude')
   await page.getByText('Listening · walks the rows').waitFor()
   live.say('I have started on it.')
   await chat.getByText('I have started on it.').waitFor()
+  expect(await chat.getByText('walks the rows', { exact: true }).count()).toBe(1)
   await takeScreenshots(page, 'voice-conversation')
   claude.enough()
   await expect
     .poll(() => live.received.filter(({ type }) => type === 'session.commentary.append'), PATIENCE)
     .toMatchObject([{ content: expect.stringMatching(/^Task update for "walks the rows": (Row 1|Told)/) }])
+
+  // A sentence about the page in the person's own browser ends in that page.
+  const chromium = await launchPageBrowser()
+  const form = await chromium.newPage()
+  const relay = await relayTo(frontBrowser(form).osascript)
+  onTestFinished(() => chromium.close().then(relay.close))
+  mac.answer('osascript', { relay: relay.url })
+  await loadPageModule(form, 'test/page/reactForm.tsx')
+  const checked = live.hear('Check the gift checkbox.')
+  await (await app.otherWindow('Allow Nuvro action?'))
+    .getByRole('button', { name: 'Allow once' })
+    .click({ noWaitAfter: true })
+  expect(await checked).toEqual({ ok: true, answer: 'Checked browser control gift.' })
+  expect(await form.innerText('output')).toContain('"gift":true')
 
   // The service stays silent at the end, and the window hangs up by itself.
   const before = (await closings()).length
@@ -131,12 +150,21 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
   expect(JSON.stringify(realtime.session)).not.toContain('liveIdentity')
   await press('New chat')
   await button('End voice').waitFor({ state: 'detached' })
-  realtime.hear('Count the vines')
+  void realtime.hear('Count the vines')
   await expect
     .poll(() => realtime.outputs, PATIENCE)
     .toEqual([{ ok: false, error: expect.stringContaining('The voice chat changed.') }])
   realtime.hangUp()
   await page.getByText('Voice session failed').waitFor()
+
+  // With push-to-talk the service detects no turns: letting go ends one.
+  await loadPageModule(page, 'test/page/pushToTalk.ts')
+  expect(await page.evaluate('pushAndLetGo()')).toEqual({ before: false, held: true, after: false })
+  const pushed = voiceService.peers.at(-1)!
+  expect(pushed.session).toMatchObject({ audio: { input: { turn_detection: null } } })
+  await expect
+    .poll(() => pushed.received.map(({ type }) => type), PATIENCE)
+    .toEqual(['input_audio_buffer.clear', 'input_audio_buffer.commit', 'response.create'])
 
   // What was said is kept.
   const saved = await app.inPage(async tarquen => {
@@ -145,4 +173,11 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
     return tarquen.loadThread(project!.id, thread!.id)
   })
   expect(saved?.messages[0]).toMatchObject({ role: 'assistant', text: 'What shall we do?', origin: 'voice' })
+
+  // A quit ends a live session, which would go on billing.
+  await page.evaluate("localStorage.removeItem('tarquen:voice-settings:v2')")
+  await press('Try talking to Nuvro again')
+  await button('End the voice conversation').waitFor()
+  await app.quit()
+  await expect.poll(() => voiceService.peers.at(-1)!.received, PATIENCE).toEqual([{ type: 'session.close' }])
 })

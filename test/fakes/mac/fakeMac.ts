@@ -42,6 +42,8 @@ export interface MacAnswer {
   stderr?: string
   status?: number
   hangs?: true
+  /** An address that is sent the arguments and gives the answer. */
+  relay?: string
 }
 
 export function fakeMac({ arch = 'arm64' as NodeJS.Architecture } = {}) {

@@ -2,7 +2,12 @@
  * The person's own browser as `osascript` reaches it. It reads a script's lines as the real one does, knows each browser's
  * own phrases only, and runs page scripts in a real page.
  */
-import { type Browser, chromium, type Page } from 'playwright-core'
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import { createRequire } from 'node:module'
+import type { AddressInfo } from 'node:net'
+import { json } from 'node:stream/consumers'
+import type * as Playwright from 'playwright-core'
 import { findBrowser } from '../../../shell/browser/findBrowser'
 
 /** Ends at the first quote that isn't escaped, and holds no escape that AppleScript lacks. */
@@ -26,9 +31,15 @@ const PHRASES = {
   },
 }
 
-export const launchPageBrowser = (): Promise<Browser> => chromium.launch({ executablePath: findBrowser()! })
+export type FrontBrowser = ReturnType<typeof frontBrowser>
 
-export function frontBrowser(page: Page, app = 'Google Chrome') {
+export function launchPageBrowser(options?: Playwright.LaunchOptions): Promise<Playwright.Browser> {
+  // Large, and the demo seldom needs it.
+  const { chromium }: typeof Playwright = createRequire(import.meta.url)('playwright-core')
+  return chromium.launch({ executablePath: findBrowser()!, ...options })
+}
+
+export function frontBrowser(page: Playwright.Page, app = 'Google Chrome') {
   const state = {
     /** The application in front. */
     app,
@@ -51,7 +62,14 @@ export function frontBrowser(page: Page, app = 'Google Chrome') {
 
     const phrases = state.app.toLowerCase() === 'safari' ? PHRASES.safari : PHRASES.chrome
     const [code, address] = [phrases.script.exec(script)?.[1], phrases.newTab.exec(script)?.[1]]
-    if (code) return page.evaluate(unquoted(code)).then(String, () => 'missing value')
+    if (code) {
+      const result =
+        phrases === PHRASES.safari ? page.evaluate(unquoted(code)) : runApart(page, unquoted(code))
+      return result.then(
+        value => String(value ?? 'missing value'),
+        () => 'missing value',
+      )
+    }
     if (address) return `tab id ${state.opened.push(unquoted(address))}`
     if (phrases.status.test(script)) return `${await page.title()}\n${page.url()}`
     if (!phrases.tabs.test(script)) throw new Error('Expected end of line but found identifier.')
@@ -71,6 +89,34 @@ export function frontBrowser(page: Page, app = 'Google Chrome') {
       )
     },
   })
+}
+
+/** Lets the stand-in Mac's `osascript`, which is another process, reach the browser: `url` is an answer's `relay`. */
+export async function relayTo(osascript: FrontBrowser['osascript']) {
+  const server = createServer(async (request, response) =>
+    response.end(JSON.stringify(await osascript((await json(request)) as string[]))),
+  )
+  await once(server.listen(0, '127.0.0.1').unref(), 'listening')
+  return {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    close: () => void server.close(),
+  }
+}
+
+const sessions = new WeakMap<Playwright.Page, Promise<Playwright.CDPSession>>()
+
+/** The Chrome family gives such code the page's document, but nothing that the page's own scripts have put on it. */
+async function runApart(page: Playwright.Page, expression: string): Promise<unknown> {
+  if (!sessions.has(page)) sessions.set(page, page.context().newCDPSession(page))
+  const session = await sessions.get(page)!
+  const { frameTree } = await session.send('Page.getFrameTree')
+  // By its name it is the same one for as long as the document stays.
+  const world = await session.send('Page.createIsolatedWorld', {
+    frameId: frameTree.frame.id,
+    worldName: 'osascript',
+  })
+  const run = await session.send('Runtime.evaluate', { expression, contextId: world.executionContextId })
+  return run.result.value
 }
 
 const ESCAPES: Record<string, string> = { n: '\n', r: '\r', t: '\t' }

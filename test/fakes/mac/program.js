@@ -28,7 +28,10 @@ const answers = [
   ...(usual[program] ?? []),
 ]
 const asked = [...args, input ?? ''].join(' ')
-const answer = answers.find(({ when = '' }) => asked.includes(when))
+const fitting = answers.find(({ when = '' }) => asked.includes(when))
+const answer = fitting?.relay
+  ? await (await fetch(fitting.relay, { method: 'POST', body: JSON.stringify(args) })).json()
+  : fitting
 
 // It writes as it goes, so a run that fails leaves its file too.
 const out = args.indexOf('--out')

@@ -1,5 +1,6 @@
 /** The far end of a spoken conversation: a real WebRTC peer on loopback. It understands no speech; its owner says what was heard. */
 import { randomUUID } from 'node:crypto'
+import { EventEmitter, once } from 'node:events'
 import { createRequire } from 'node:module'
 import type * as Werift from 'werift'
 import type { Fields } from '../../../src/lib/base/json/fields'
@@ -17,10 +18,12 @@ export interface VoicePeer {
   /** Answers at once when the window asks for a response; the real service takes seconds. */
   responds: boolean
   say(words: string): void
-  /** The person has said this, and the model hands it on. */
-  hear(command: string): void
+  /** The person has said this, and the model hands it on. Answers what the window makes of it. */
+  hear(command: string): Promise<Fields>
   hangUp(): void
   close(): Promise<void>
+  /** Settles when the conversation is over, whoever ended it. */
+  ended: Promise<unknown>
 }
 
 export const voiceService = {
@@ -46,7 +49,10 @@ export async function answerOffer(offer: string, session: Fields): Promise<Voice
   const isLive = session.model === 'gpt-live-1'
   let channel: Werift.RTCDataChannel | undefined
   let clock = 0
-  const send = (event: Fields) => channel?.send(JSON.stringify({ event_id: randomUUID(), ...event }))
+  /** An output is told under the id of its call. */
+  const news = new EventEmitter()
+  const send = (event: Fields) =>
+    channel?.readyState === 'open' && channel.send(JSON.stringify({ event_id: randomUUID(), ...event }))
 
   function transcribe(side: 'input' | 'output', words: string): void {
     clock += 5000
@@ -83,21 +89,24 @@ export async function answerOffer(offer: string, session: Fields): Promise<Voice
     acknowledgesClose: true,
     responds: true,
     say: words => transcribe('output', words),
-    hear(command) {
+    async hear(command) {
       transcribe('input', command)
-      const args = JSON.stringify({ command })
-      respond({ type: 'function_call', call_id: randomUUID(), name: 'run_agent_turn', arguments: args })
+      const [id, args] = [randomUUID(), JSON.stringify({ command })]
+      respond({ type: 'function_call', call_id: id, name: 'run_agent_turn', arguments: args })
+      return (await once(news, id))[0]
     },
     hangUp: () => channel?.close(),
     close: () => connection.close(),
+    ended: once(news, 'ended'),
   }
 
-  function receive(event: Fields & { item?: { output?: string } }): void {
+  function receive(event: Fields & { item?: { call_id: string; output?: string } }): void {
     const output = event.item?.output && JSON.parse(event.item.output)
     peer.received.push(event)
     if (output) peer.outputs.push(output)
     const result = output?.answer ?? output?.error ?? event.content
     if (result && voiceService.speaksResults) peer.say(result)
+    if (output) news.emit(event.item!.call_id, output)
     if (event.type === 'response.create' && peer.responds) respond()
     if (event.type === 'session.close' && peer.acknowledgesClose) send({ type: 'session.closed' })
   }
@@ -107,7 +116,10 @@ export async function answerOffer(offer: string, session: Fields): Promise<Voice
     channel = opened
     opened.onMessage.subscribe(data => receive(JSON.parse(String(data))))
     opened.stateChanged.subscribe(state => {
-      if (state === 'closed') peer.status = 'settled'
+      if (state === 'closed') {
+        peer.status = 'settled'
+        news.emit('ended')
+      }
       if (state !== 'open') return
       peer.status = 'active'
       send({ type: isLive ? 'session.started' : 'session.created' })

@@ -49,7 +49,11 @@ test.each([
 })
 
 test('a script that breaks in the page is a failure, runs once and copies nothing', async () => {
-  const { act, browser, clipboard } = await open('<a href="/">Home</a><script>JSON.stringify = null</script>')
+  // Safari runs it among the page's own scripts.
+  const { act, browser, clipboard } = await open(
+    '<a href="/">Home</a><script>JSON.stringify = null</script>',
+    { app: 'Safari' },
+  )
   clipboard.text = 'before'
   expect((await act('copy_browser_links_summary')).error).toBe('Could not parse browser page links.')
   expect(browser.scripts).toHaveLength(3)

@@ -51,8 +51,16 @@ export interface Chats {
     choice: Partial<EngineChoice>,
     context?: NuvroContext,
   ): Promise<boolean>
-  /** Changes what stands in a chat outside a turn, and saves it. Rejects when the chat can't be read or is another window's. */
-  editMessages(projectId: string, threadId: string, change: (messages: Message[]) => Message[]): Promise<void>
+  /**
+   * Changes what stands in a chat outside a turn, and saves it. Rejects when the chat can't be read or is another
+   * window's. With `namesChat`, one without a name gets it as from a turn, though not from a last message that may still grow.
+   */
+  editMessages(
+    projectId: string,
+    threadId: string,
+    change: (messages: Message[]) => Message[],
+    options?: { namesChat?: boolean },
+  ): Promise<void>
   requestVisualSummary(threadId: string, messageId: string): Promise<void>
   clearVisualSummary(threadId: string, messageId: string): void
   /** The chat was deleted: what couldn't be saved of it must not bring it back. */

@@ -6,12 +6,15 @@ import { type ChatWindows, HELD_ELSEWHERE } from './chatWindows'
 import type { Recovery } from './drafts/recovery'
 import { goalProviderOf, goalSendOptions, parseGoalCommand } from './goalCommand'
 import type { ChatNeighbours } from './neighbours'
-import type { Threads } from './threads'
+import { isUnnamed, type Threads, titleFromMessages } from './threads'
 import type { Turns } from './turns/turns'
 
 export interface SendingNeeds {
   state: StoreApi<ChatState>
-  threads: Pick<Threads, 'loadThreadIntoWindow' | 'persistThread' | 'newThread' | 'projectOf'>
+  threads: Pick<
+    Threads,
+    'loadThreadIntoWindow' | 'persistThread' | 'newThread' | 'projectOf' | 'findSummary' | 'noteSummary'
+  >
   windows: Pick<ChatWindows, 'ask'>
   recovery: Pick<Recovery, 'settle'>
   turns: Pick<Turns, 'reserve' | 'release' | 'run' | 'isUnderWay'>
@@ -78,11 +81,15 @@ export function createSending({
 
   return {
     send,
-    async editMessages(projectId, threadId, change) {
+    async editMessages(projectId, threadId, change, { namesChat = false } = {}) {
       await makeReady(projectId, threadId, {})
       state.setState(({ messagesByThread }) => ({
         messagesByThread: { ...messagesByThread, [threadId]: change(messagesByThread[threadId] ?? []) },
       }))
+      if (namesChat && isUnnamed(threads.findSummary(projectId, threadId)?.title)) {
+        const title = titleFromMessages(state.getState().messagesByThread[threadId]!.slice(0, -1))
+        threads.noteSummary(projectId, { id: threadId, title })
+      }
       // A save that fails tells of it itself.
       await threads.persistThread(projectId, threadId).catch(() => {})
     },

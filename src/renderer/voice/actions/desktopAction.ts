@@ -33,6 +33,26 @@ const kindsAboutTheProject = new Set<VoiceDesktopActionKind>([
   'copy_project_path',
 ])
 
+const loadParsers = () => import('../../../lib/voice/intent/parseVoiceDesktopAction')
+
+/** Talk, which every parser tries, and the commonest sorts of action. */
+const REHEARSED = [
+  'what is going on',
+  'open the downloads folder',
+  'set the name field to Sam',
+  'copy the link on this page',
+  'go to the next heading',
+]
+
+/** A phrase is compiled when a sentence first needs it. This does most of that in idle moments, before anybody waits. */
+export async function warmVoiceParsers(): Promise<void> {
+  const { parseVoiceDesktopAction } = await loadParsers()
+  for (const sentence of REHEARSED) {
+    await new Promise(resolve => requestIdleCallback(resolve, { timeout: 500 }))
+    parseVoiceDesktopAction(sentence)
+  }
+}
+
 /** Nothing means that the sentence is no action and stays the caller's. A failed action is a line, not a rejection. */
 export async function runParsedVoiceDesktopAction(
   bridge: ActionBridge,
@@ -40,7 +60,7 @@ export async function runParsedVoiceDesktopAction(
   projectPath = '',
   projectId = '',
 ): Promise<string | undefined> {
-  const { parseVoiceDesktopAction } = await import('../../../lib/voice/intent/parseVoiceDesktopAction')
+  const { parseVoiceDesktopAction } = await loadParsers()
   const parsed = parseVoiceDesktopAction(sentence)
   if (!parsed) return undefined
   if (parsed.payload.kind === 'check_google_ads_integration') return checkGoogleAdsIntegrationByVoice(bridge)

@@ -3,7 +3,7 @@ import type { Project } from '../../../types'
 import type { Workbench } from '../../frame'
 import { runParsedVoiceDesktopAction } from '../actions/desktopAction'
 import { startTeamLoopFromVoice } from '../actions/startTeamLoop'
-import { parseTeamLoopStart, parseVoiceTaskCommand, withoutFinalMark } from './spokenCommands'
+import { actionSentence, parseTeamLoopStart, parseVoiceTaskCommand } from './spokenCommands'
 import type { VoiceChat, VoiceTasks } from './tasks'
 
 export interface VoiceCommand {
@@ -51,7 +51,7 @@ export function createVoiceCommandRunner({ bridge, projects, tasks, markLoopStar
 
     const line = await runParsedVoiceDesktopAction(
       bridge,
-      withoutFinalMark(command),
+      actionSentence(command),
       project?.path,
       project?.id,
     )

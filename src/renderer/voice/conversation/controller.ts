@@ -1,12 +1,14 @@
 /** The voice of a window: it starts and ends the conversation, ties it to a chat, and says what the person should see. */
 import { createStore } from 'zustand/vanilla'
 import { messageOf } from '../../../lib/base/errors'
+import { HANG_UP } from '../../../lib/voice/session/hangUp'
 import { LIVE_MODEL } from '../../../lib/voice/session/models'
 import type { VoiceTelemetryPayload } from '../../../types'
 import { isSignedIn } from '../../account/account'
 import { accountOf } from '../../account/accountOf'
 import { VOICE_OPEN_CHAT_HINT, VOICE_SIGN_IN_HINT } from '../../chat/composer/composerButtonLabels'
 import { perWindow, type Workbench } from '../../frame'
+import { warmVoiceParsers } from '../actions/desktopAction'
 import type { VoiceError } from '../session/connectErrors'
 import { SESSION_CLOSED, summarizeVoiceServerEvent } from '../session/events'
 import { RealtimeVoiceSession, type VoiceActivity, type VoiceSessionOptions } from '../session/session'
@@ -145,6 +147,8 @@ function createVoiceController(workbench: Workbench) {
     conversation = { id, chat, session, stopFollowingSettings }
     state.setState({ ...standing(), error: false, notice: undefined })
     void earlierClosed.then(() => session.connect())
+    // If they can't be loaded, the first sentence says so.
+    warmVoiceParsers().catch(() => {})
   }
 
   function end(cause: 'user' | 'server' | 'error' | 'signed_out' | 'window_closed'): void {
@@ -182,10 +186,16 @@ function createVoiceController(workbench: Workbench) {
     state.setState({ notice, error: Boolean(notice) })
   }
 
+  async function openMicrophoneSettings(): Promise<void> {
+    const { error } = await bridge.openMicrophonePermissions()
+    const { notice } = state.getState()
+    if (error && notice) state.setState({ notice: { ...notice, detail: error } })
+  }
+
   const remedies: Record<Remedy['action'], () => unknown> = {
     request: () => probe(true),
     check: () => probe(false),
-    open_system_settings: () => bridge.openMicrophonePermissions(),
+    open_system_settings: openMicrophoneSettings,
     refresh_session: () => account.load().then(dismiss),
     add_credits: () => dialogs.openSettings('account'),
     open_voice_settings: () => dialogs.openSettings('voice'),
@@ -197,7 +207,12 @@ function createVoiceController(workbench: Workbench) {
   account.state.subscribe(() => (conversation && !signedIn() ? end('signed_out') : publish()))
   // Without its button a conversation would listen on unseen.
   isVoiceVisible.subscribe(isVisible => isVisible || end('user'))
-  addEventListener('pagehide', () => end('window_closed'))
+  function leave(): Promise<void> {
+    end('window_closed')
+    return earlierClosed
+  }
+  addEventListener('pagehide', leave)
+  Object.assign(window, { [HANG_UP]: leave })
 
   return {
     state,

@@ -1,11 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeMain } from '../../../../test/page/fakeMain'
+import { parseVoiceDesktopAction } from '../../../lib/voice/intent/parseVoiceDesktopAction'
 import { createChats } from '../../chat/model/createChats'
 import { normalizeVoiceSettings } from '../settings/voiceSettings'
 import { createVoiceFinalizationTracker } from './finalization'
-import { describeMicrophoneError, describeMicrophoneRecovery } from './microphone'
+import {
+  describeMicrophoneCodeError,
+  describeMicrophoneError,
+  describeMicrophoneRecovery,
+} from './microphone'
 import { describeVoiceError } from './notices'
-import { parseVoiceTaskCommand } from './spokenCommands'
+import { actionSentence, parseVoiceTaskCommand } from './spokenCommands'
 import { createVoiceTasks } from './tasks'
 import { createVoiceTranscriptMerger } from './transcript'
 
@@ -98,6 +103,13 @@ test.each([
   ['cancel the task now', null],
 ])('"%s" is %s', (sentence, command) => expect(parseVoiceTaskCommand(sentence)).toBe(command))
 
+test.each([
+  ['Stop the team loop.', { kind: 'orchestration_control', action: 'pause' }],
+  ['Type stop the team loop.', { kind: 'type_text', text: 'stop the team loop' }],
+])('the transcript "%s" is an action', (sentence, payload) =>
+  expect(parseVoiceDesktopAction(actionSentence(sentence))).toEqual({ payload }),
+)
+
 test('a failure is named by its likeliest cause', () => {
   const errors = [
     { message: 'Voice session failed (HTTP 401).' },
@@ -115,6 +127,12 @@ test('a failure is named by its likeliest cause', () => {
   ])
   const busy = describeMicrophoneError(new DOMException('Taken', 'NotReadableError'))
   expect(describeMicrophoneRecovery(busy)?.title).toBe('Microphone is busy')
+  const unavailable = (message: string) =>
+    describeMicrophoneCodeError({ code: 'device_unavailable', message }).status
+  expect(['Could not start audio source', 'Requested device not found'].map(unavailable)).toEqual([
+    'busy',
+    'no_device',
+  ])
 })
 
 test.each([

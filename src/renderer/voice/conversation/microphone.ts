@@ -70,8 +70,9 @@ export function describeMicrophoneError(error: unknown): MicrophoneStatus {
 
 export function describeMicrophoneCodeError({ code = '', message }: VoiceError): MicrophoneStatus {
   const raw = [code, message].filter(Boolean).join(': ') || 'Microphone is not ready.'
-  const status = STATUS_OF_CODE[code]
-  return status ? { status, raw } : describeMicrophoneError(raw)
+  const [status, described] = [STATUS_OF_CODE[code], describeMicrophoneError(raw)]
+  // A microphone that another program holds has the same code as a missing one.
+  return status && described.status !== 'busy' ? { status, raw } : described
 }
 
 export function describeMicrophoneRecovery({ status, raw }: MicrophoneStatus): VoiceNotice | undefined {

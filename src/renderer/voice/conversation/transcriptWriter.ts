@@ -1,8 +1,11 @@
 import type { Message } from '../../../types'
 import type { Chats } from '../../chat/model'
+import { plainSentence } from './spokenCommands'
 
 /** Each write saves the chat, and words come many times a second. */
 const PAUSE_MS = 250
+/** A transcript and the turn that it led to come within this of each other, in either order. */
+const SAME_REQUEST_MS = 15_000
 
 /** Puts spoken messages into their chat, each in place of its earlier copy. */
 export function createTranscriptWriter(
@@ -17,14 +20,14 @@ export function createTranscriptWriter(
     const renewed = messages.map(message => waiting.get(message.id) ?? message)
     const added = [...waiting.values()].filter(message => !renewed.includes(message))
     waiting.clear()
-    return [...renewed, ...added]
+    return withoutRepeatedRequests([...renewed, ...added])
   }
 
   async function write(): Promise<void> {
     isWriting = true
     try {
       while (waiting.size > 0) {
-        await chats.editMessages(projectId, threadId, withWaiting)
+        await chats.editMessages(projectId, threadId, withWaiting, { namesChat: true })
         await new Promise(resolve => setTimeout(resolve, PAUSE_MS))
       }
     } catch (error) {
@@ -37,4 +40,19 @@ export function createTranscriptWriter(
     waiting.set(message.id, message)
     if (!isWriting) void write()
   }
+}
+
+/** A request that became a turn word for word stands in the chat once, as the turn's question. */
+function withoutRepeatedRequests(messages: Message[]): Message[] {
+  const said = messages.filter(({ role, origin }) => role === 'user' && origin === 'voice')
+  const questions = said.filter(({ meta }) => !meta?.voiceTranscript)
+  const isRepeated = ({ meta, createdAt, text = '' }: Message) =>
+    meta?.voiceTranscript &&
+    questions.some(
+      question =>
+        Math.abs(Number(question.createdAt) - Number(createdAt)) < SAME_REQUEST_MS &&
+        plainSentence(question.text ?? '') === plainSentence(text),
+    )
+  const repeated = said.filter(isRepeated)
+  return messages.filter(message => !repeated.includes(message))
 }

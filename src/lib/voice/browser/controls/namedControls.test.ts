@@ -71,6 +71,7 @@ test('a named link is opened or copied with its whole address', async () => {
 test('a page that lies about an address gets no tab', async () => {
   const { act, browser } = await open(
     `<script>JSON.stringify = () => '{"ok":true,"href":"file:///etc/passwd"}'</script>`,
+    { app: 'Safari' },
   )
   expect((await act('open_browser_named_link_new_tab', { query: 'x' })).error).toBe(
     'Matched browser link protocol was blocked.',

@@ -62,7 +62,7 @@ test('options come from suggestions and from lists that the page draws itself', 
   )
 })
 
-test('a box is checked without a click and only when it must change; a switch is clicked', async () => {
+test('a box or a switch is clicked, and only when it must change', async () => {
   const { act, say, events } = await open(
     '<input aria-label="Gift" type="checkbox" data-it="focus"><hr aria-label="Dark" role="switch" aria-checked="mixed">',
   )
@@ -71,9 +71,22 @@ test('a box is checked without a click and only when it must change; a switch is
     checked: true,
     changed: false,
   })
-  expect(await events()).toEqual(['input', 'change'])
+  expect(await events()).toEqual(['click', 'input', 'change'])
   expect(await say('toggle_browser_named_checkable', { query: 'dark' })).toBe('Checked browser control Dark.')
-  expect((await events()).slice(2)).toEqual(['click', 'input', 'change'])
+  expect((await events()).slice(3)).toEqual(['click', 'input', 'change'])
+})
+
+test('a change that the page undoes is no success, and choosing a radio sends no form', async () => {
+  const { say, events } = await open(`<form onclick="return false">
+    <input aria-label="Gift" type="checkbox"><input aria-label="Slow" type="radio"><button role="radio">Fast</button></form>`)
+  await say('select_browser_named_radio', { query: 'fast' })
+  expect(await events()).not.toContain('click')
+  expect(await say('toggle_browser_named_checkable', { query: 'gift' })).toBe(
+    'Could not toggle browser control gift: field_value_not_accepted.',
+  )
+  expect(await say('select_browser_named_radio', { query: 'slow' })).toBe(
+    'Could not select browser radio slow: field_value_not_accepted.',
+  )
 })
 
 test('a radio clears the others of its own group', async () => {

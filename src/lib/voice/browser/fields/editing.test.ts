@@ -178,6 +178,8 @@ test('a form made with React takes every kind of change into its state', async (
     ['step_browser_named_field', { query: 'amount', count: 2 }, { amount: '3' }],
     ['toggle_browser_named_checkable', { query: 'gift' }, { gift: true }],
     ['select_browser_named_radio', { query: 'fast' }, { speed: 'fast' }],
+    ['toggle_browser_named_checkable', { query: 'dark' }, { dark: true }],
+    ['select_browser_named_radio', { query: 'paper' }, { wrap: 'paper' }],
     ['paste_clipboard_to_browser_named_field', { query: 'note' }, { note: 'Ada' }],
   ] as const) {
     expect(await act(kind, fields), kind).toMatchObject({ ok: true })

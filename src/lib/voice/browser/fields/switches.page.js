@@ -1,7 +1,8 @@
 /** Checkboxes, switches, radio buttons, and fields that step up and down. */
+import { submitsOrResets } from '../page/controls.page.js'
 import { all, attribute, clean, cut, tagOf, withRole } from '../page/elements.page.js'
 import { hasValue, isTickBox, isTicked, withField } from './field.page.js'
-import { announceChange, assign, writeValue } from './write.page.js'
+import { announceChange, assign, NOT_TAKEN, writeValue } from './write.page.js'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
 /** @import { FieldRule } from './fieldRule' */
@@ -12,12 +13,11 @@ export const setChecked = (rule, checked) =>
     const before = isTicked(field)
     const wanted = checked ?? !before
     if (wanted === before) return stateAfter(field, before)
-    if (isTickBox(field)) tickInput(field, wanted)
-    else {
-      field.click?.()
-      if (isTicked(field) !== wanted) field.setAttribute('aria-checked', String(wanted))
-      announceChange(field)
-    }
+    if (isTickBox(field)) return clickInput(field, before)
+    field.click?.()
+    // A framework may draw the new state only after this script has ended.
+    if (isTicked(field) !== wanted) field.setAttribute('aria-checked', String(wanted))
+    announceChange(field)
     return stateAfter(field, before)
   })
 
@@ -25,13 +25,14 @@ export const setChecked = (rule, checked) =>
 export const selectRadio = rule =>
   withField(rule, field => {
     const before = isTicked(field)
-    if (isTickBox(field)) tickInput(field, true)
-    else {
+    if (isTickBox(field) && !before) return clickInput(field, before)
+    if (!isTickBox(field)) {
+      if (!before && !submitsOrResets(field)) field.click?.()
       const group = field.closest(withRole('radiogroup'))
       for (const radio of group ? all(withRole('radio'), group) : [field])
         radio.setAttribute('aria-checked', String(radio === field))
-      announceChange(field)
     }
+    announceChange(field)
     return stateAfter(field, before)
   })
 
@@ -48,14 +49,13 @@ export const stepField = (rule, steps) =>
 const stateAfter = (field, before) => ({ checked: isTicked(field), changed: isTicked(field) !== before })
 
 /**
- * Without a click, whose handlers may do anything. But a UI framework that has put its own setter on the input hears of
- * nothing else, and would draw the old state again.
- * @param {AnyElement} input @param {boolean} wanted
+ * UI frameworks hear of nothing but a click, and from here it can't be seen whether one is there. A page that doesn't
+ * want the change undoes it.
+ * @param {AnyElement} input @param {boolean} before
  */
-function tickInput(input, wanted) {
-  if (Object.hasOwn(input, 'checked') && input.checked !== wanted) return input.click()
-  assign(input, 'checked', wanted)
-  announceChange(input)
+function clickInput(input, before) {
+  input.click()
+  return isTicked(input) === before ? NOT_TAKEN : stateAfter(input, before)
 }
 
 /** The new value, or null when it can't be stepped. @param {AnyElement} input @param {number} steps */
