@@ -65,6 +65,30 @@ export const drivers: Partial<Record<SelfTestName, DriverRow>> = {
   ),
 
   // Screens
+  TASTE_VALIDATOR: row(
+    35_000,
+    async () => (await import('./tasteValidator/tasteValidator')).runTasteValidatorSmoke,
+  ),
+  SECTION_LOADING: row(
+    50_000,
+    async () => (await import('./sectionLoading/sectionLoading')).runSectionLoadingSmoke,
+  ),
+  TASK_REF_POPULATED: row(
+    35_000,
+    async () => (await import('./taskReference/taskReference')).runTaskRefPopulatedSmoke,
+  ),
+  TASK_REVIEW_CAPABILITY: row(
+    40_000,
+    async () => (await import('./taskReview/taskReview')).runTaskReviewCapabilitySmoke,
+  ),
+  THREAD_HISTORY: row(
+    35_000,
+    async () => (await import('./threadHistory/threadHistory')).runThreadHistorySmoke,
+  ),
+  LIFE_APPS_REAL_SURFACE: {
+    ...row(60_000, async () => (await import('./lifeApps/lifeApps')).runLifeAppsRealSurfaceSmoke),
+    startsEarly: true,
+  },
 
   // The team hub
 }

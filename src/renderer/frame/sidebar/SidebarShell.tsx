@@ -13,8 +13,9 @@ export function SidebarShell({ isNarrow, isOpen, setOpen, width, setWidth }: Sid
   const isDocked = isOpen && !isNarrow
 
   return (
-    <div
+    <aside
       className="sidebar-shell"
+      aria-label="Sidebar"
       data-part="workspace-nav"
       data-sidebar-state={isDocked ? 'open' : 'closed'}
       aria-hidden={!isDocked}
@@ -34,7 +35,7 @@ export function SidebarShell({ isNarrow, isOpen, setOpen, width, setWidth }: Sid
         outwards={outwards}
         onChange={setWidth}
       />
-    </div>
+    </aside>
   )
 }
 

@@ -25,9 +25,11 @@ export function InboxView() {
       </Button>
     )
     return (
-      <EmptyState icon={<InboxIcon />} title="Your mail, beside your work" action={signIn}>
-        {SIGNED_OUT_CONNECT_ERROR}
-      </EmptyState>
+      <section className="integrations-inbox" aria-label="Inbox" data-inbox-view="true">
+        <EmptyState icon={<InboxIcon />} title="Your mail, beside your work" action={signIn}>
+          {SIGNED_OUT_CONNECT_ERROR}
+        </EmptyState>
+      </section>
     )
   }
   const owner = {

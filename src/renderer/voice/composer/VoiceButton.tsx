@@ -17,7 +17,7 @@ export function ComposerVoiceButton({ projectId, threadId }: VoiceChat) {
   const label = voiceButtonLabel({ ...binding, hasFailed: error })
   return (
     <IconButton
-      className="voice-button"
+      className="voice-button tarquen-voice-control"
       label={label}
       // A disabled button gets no tooltip of ours, and its label says why it is disabled.
       title={available ? undefined : label}
@@ -27,6 +27,7 @@ export function ComposerVoiceButton({ projectId, threadId }: VoiceChat) {
       disabled={!available}
       data-active={active || undefined}
       data-voice-mode-button=""
+      data-vc-part="root"
       onClick={voice.toggle}
     />
   )
