@@ -18,15 +18,10 @@ if (isBridgePage({ isMainFrame, address: location.href, args })) {
   if (env.TARQUEN_BENCH === '1') contextBridge.exposeInMainWorld('__NUVRO_BENCH__', true)
 }
 
-if (env.TARQUEN_START_VIEW) {
-  try {
-    // Tests and benchmarks of other screens begin there. A view that was stored holds.
-    const key = 'tarquen:default-main-view:v1'
-    localStorage.setItem(key, localStorage.getItem(key) ?? env.TARQUEN_START_VIEW)
-  } catch {
-    // A page without storage begins at home.
-  }
-}
+// Tests and benchmarks of other screens begin there.
+storeDefault('tarquen:default-main-view:v1', env.TARQUEN_START_VIEW)
+// The demo offers listening without its switch being found first.
+storeDefault('tarquen:ambient-in-chat:v1', env.TARQUEN_AMBIENT_IN_CHAT)
 
 if (env.TARQUEN_VOICE_LAYOUT_SMOKE === '1' || env.TARQUEN_VOICE_SMOKE === '1') {
   try {
@@ -34,5 +29,14 @@ if (env.TARQUEN_VOICE_LAYOUT_SMOKE === '1' || env.TARQUEN_VOICE_SMOKE === '1') {
     localStorage.setItem('tarquen:voice-visible', '1')
   } catch {
     // A page without storage has no launcher either.
+  }
+}
+
+/** What the person has chosen holds. */
+function storeDefault(key: string, value: string | undefined): void {
+  try {
+    if (value) localStorage.setItem(key, localStorage.getItem(key) ?? value)
+  } catch {
+    // A page without storage has the application's own defaults.
   }
 }

@@ -26,6 +26,11 @@ export function assembleAmbient(areas: Areas): void {
     safeTaskCaptureProjectPathAsync: areas.tasks.safeTaskCaptureProjectPathAsync,
   })
 
+  windows.accompany({
+    closed() {
+      if (windows.mainAppWindows().length === 0) ambient.lastWindowClosed()
+    },
+  })
   application.closeBeforeQuit.push(ambient.shutdown)
   launch.boot.afterFirstPaint(ambient.runDaily)
   everyNight(ambient.runDaily)

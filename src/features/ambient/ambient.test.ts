@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
-import { ambientAtWork } from '../../../test/support/ambientAtWork'
+import { ambientAtWork, until } from '../../../test/support/ambientAtWork'
 import { fakeBridge } from '../../../test/support/fakeIpc'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import { createAmbientLearning } from '../../lib/ambient/learning/learningStore'
+import { isPidAlive } from '../../lib/base/process/processIdentity'
 import { ambientFeature } from './ambient'
 
 function channels() {
@@ -54,15 +55,24 @@ test('a start takes its turn from the daily run, and is told as it went even whe
   expect([daily.resume.mock.calls.length, daily.maybeRun.mock.calls.length]).toEqual([2, 2])
 })
 
-test.each(['stop', 'quit'])(
+test.each(['stop', 'quit', 'closed window'] as const)(
   'a %s while a start waits for the daily run leaves the microphone off',
   async end => {
-    const { tarquen, room, daily, shutdown } = channels()
-    daily.pause.mockImplementation(end === 'stop' ? () => tarquen.nightModeStop() : shutdown)
+    const { tarquen, room, daily, shutdown, lastWindowClosed } = channels()
+    const ends = { stop: () => tarquen.nightModeStop(), quit: shutdown, 'closed window': lastWindowClosed }
+    daily.pause.mockImplementation(ends[end])
     expect(await tarquen.nightModeStart({})).toMatchObject({ state: 'idle' })
     expect(room.calls('uv')).toEqual([])
   },
 )
+
+test('the microphone goes off with the last window', async () => {
+  const { tarquen, room, lastWindowClosed, isActive } = channels()
+  await tarquen.nightModeStart({ preset: 'night' })
+  const { pid } = await vi.waitUntil(() => room.listeners()[0], 20_000)
+  lastWindowClosed()
+  await until(() => expect([isActive(), isPidAlive(pid)]).toEqual([false, false]))
+})
 
 test('taps need no service, and looking at an idle one has its jobs read at most every 15 s', async () => {
   const { tarquen, service, learning, buildService, now } = channels()

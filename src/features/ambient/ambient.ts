@@ -80,9 +80,9 @@ export function ambientFeature(needs: AmbientNeeds) {
     }
   }
 
-  async function stop(): Promise<NightModeStatus> {
+  async function stop(reason: string): Promise<NightModeStatus> {
     stops++
-    const stopped = await (await getNightModeService()).stop({ reason: 'user' })
+    const stopped = await (await getNightModeService()).stop({ reason })
     runDaily()
     return withAmbientProgress(stopped)
   }
@@ -119,7 +119,7 @@ export function ambientFeature(needs: AmbientNeeds) {
   bridge.handle(
     'nightModeStop',
     trusted(() =>
-      stop().catch(error => ({
+      stop('user').catch(error => ({
         ...refuse(messageOf(error, 'ambient mode stop failed')),
         state: built?.status().state ?? 'idle',
       })),
@@ -174,6 +174,13 @@ export function ambientFeature(needs: AmbientNeeds) {
   return {
     runDaily,
     isActive: (): boolean => !!built && built.status().state !== 'idle',
+
+    /** A Mac keeps the application running, but nothing would show that the microphone is on, or switch it off. */
+    lastWindowClosed(): void {
+      if (built) endQuietly(() => stop('window_closed'))
+      else stops++
+    },
+
     async shutdown(): Promise<void> {
       stops++
       await built?.shutdown()

@@ -105,6 +105,7 @@ export function createMainWindows({
             'TARQUEN_BENCH',
             'TARQUEN_START_VIEW',
             'TARQUEN_VOICE_SMOKE',
+            'TARQUEN_AMBIENT_IN_CHAT',
             'TARQUEN_VOICE_LAYOUT_SMOKE',
           ],
           contextIsolation: true,

@@ -29,6 +29,7 @@ test('a person has the application listen, talks over its answer, judges it, and
       ...mac.env,
       ...claude.env,
       ...room.env,
+      TARQUEN_AMBIENT_IN_CHAT: '1',
       TARQUEN_BACKEND_URL: backend.url,
       TARQUEN_BROWSER_BIN: browserWithMicrophone(temporaryFolder(), { isLoud: true }),
       TARQUEN_FAKE_PICK_DIRECTORY: vineyard(),
@@ -41,8 +42,6 @@ test('a person has the application listen, talks over its answer, judges it, and
   const listening = () => room.listeners().map(({ pid }) => isPidAlive(pid))
   await press('Add a folder')
   await composer.waitFor()
-  await page.evaluate(`localStorage.setItem('tarquen:ambient-in-chat:v1', '1')`)
-  await page.reload()
 
   room.script({ lacks: 'uv' })
   await press('Listen in the background · Nuvro answers and starts team work')
@@ -51,6 +50,12 @@ test('a person has the application listen, talks over its answer, judges it, and
   room.script({})
   await press('Retry')
   await stripReads('Listening · speak to interrupt')
+
+  mac.answer('osascript', { when: '-- pause', stdout: 'https://video.example/watch' })
+  room.hear('Pause the video.')
+  await page.getByRole('button', { name: 'Undo', exact: true }).dblclick()
+  await reads("paused YouTube (undone) · heard 'Pause the video.'")
+  expect(await chat.getByRole('alert').allInnerTexts()).toEqual([])
 
   // Left alone, the answer would take minutes.
   mac.answer('say', { hangs: true })

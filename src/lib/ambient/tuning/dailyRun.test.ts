@@ -1,6 +1,7 @@
-import { existsSync, mkdirSync, rmSync } from 'node:fs'
+import { on } from 'node:events'
+import { existsSync, mkdirSync, rmSync, statSync, watch } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { fakeAmbient } from '../../../../test/fakes/ambient/fakeAmbient'
 import { writeTree } from '../../../../test/support/cloudFolders/trees'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
@@ -74,6 +75,7 @@ test('without enough labels it says so once, and grades the listener when there 
   clock.time += 1
   expect(await daily.maybeRun()).toMatchObject({ reason: 'Need 20 positive and 20 negative labels' })
   expect(await daily.maybeRun()).toEqual({ status: 'not enough evidence' })
+  expect(room.calls('uv')).toEqual([])
 
   room.script({ lacks: 'python' })
   writeTree(root, { '2026-09-24/listen.log': 'um\nthank you\nmaple\nplay the next song\nwhat time is it\n' })
@@ -90,7 +92,9 @@ test('without enough labels it says so once, and grades the listener when there 
 
 test('a scorer that cannot run is tried once a day', async () => {
   const findUv = vi.fn(async () => null)
-  const noiseScore = applicationNoiseScore({ listenerScript: () => '', roots: [], env: {}, findUv })
+  const roots = [temporaryFolder()]
+  mkdirSync(join(roots[0]!, '2026-09-24'))
+  const noiseScore = applicationNoiseScore({ listenerScript: () => '', roots, env: {}, findUv })
   const { daily } = dailyAtWork({ noiseScore }, { labels: [] })
   expect(await daily.maybeRun()).toMatchObject({ noiseError: 'uv is not installed' })
   await daily.maybeRun()
@@ -237,4 +241,31 @@ test('the lock of a live process holds, that of a dead one does not', async () =
   expect(await daily.maybeRun()).toEqual({ status: 'deferred' })
   write('daily-run.lock', { pid: 2 ** 30 })
   expect(await daily.maybeRun()).toMatchObject({ status: 'judge unavailable' })
+})
+
+test('a long run keeps its lock young, and gives way once another has taken it', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { root, daily, judge, write } = dailyAtWork()
+  const lock = join(root, 'daily-run.lock')
+  /** It is over when the lock's guard has come and gone. */
+  async function renewal() {
+    const watcher = watch(root)
+    vi.advanceTimersByTime(60_000)
+    for await (const [, name] of on(watcher, 'change'))
+      if (name === 'daily-run.lock.guard' && !existsSync(join(root, name))) return watcher.close()
+  }
+  let answerFirst = () => {}
+  judge.mockImplementationOnce(input => new Promise(resolve => (answerFirst = () => resolve(timid(input)))))
+  const running = daily.maybeRun()
+  await vi.waitUntil(() => judge.mock.calls.length > 0, 20_000)
+  const takenAt = statSync(lock).mtimeMs
+  await renewal()
+  expect(statSync(lock).mtimeMs).toBeGreaterThan(takenAt)
+
+  write('daily-run.lock', { pid: process.ppid })
+  await renewal()
+  answerFirst()
+  expect(await running).toEqual({ status: 'deferred' })
+  expect([existsSync(lock), existsSync(join(root, 'progress.jsonl'))]).toEqual([true, false])
 })

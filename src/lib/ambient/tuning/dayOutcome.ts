@@ -16,7 +16,6 @@ import {
 } from './progress'
 import { countLabels, labeledRows } from './replay'
 import type { Run } from './run'
-import { tune } from './tuningPass'
 
 const MAX_FAILED_RUNS = 3
 
@@ -68,6 +67,7 @@ export async function decideDay(run: Run): Promise<DayOutcome> {
   }
   if (!judge || judge.enabled === false) return append({ status: 'judge unavailable' })
 
+  const { tune } = await import('./tuningPass')
   const finding = await tune(run, judge, { rows, wake: buildWakeRegex(wakeWords), saved: { bar, wordingId } })
   if (finding.status === 'scored') run.giveWay()
   if (finding.kept) await learning.applyDaily(finding.kept)

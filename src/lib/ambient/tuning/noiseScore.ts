@@ -1,5 +1,5 @@
 /** Grades the listener without any taps: a script beside it replays its saved logs through its own drop rules. */
-import { access } from 'node:fs/promises'
+import { access, readdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { finiteNumber } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
@@ -47,6 +47,8 @@ export interface ApplicationNoiseScoreNeeds extends Pick<NoiseScoreNeeds, 'roots
 export const applicationNoiseScore =
   ({ listenerScript, findUv, roots, env }: ApplicationNoiseScoreNeeds): NoiseScorer =>
   async options => {
+    // Whoever has never listened gets no process at a start, and no Python fetched for it.
+    if (!(await Promise.all(roots.map(hasFolders))).includes(true)) return parseScore('{}')
     const uvBin = findUv ? await findUv() : 'uv'
     if (!uvBin) throw new Error('uv is not installed')
     const script = join(dirname(await listenerScript()), 'noise_replay.py')
@@ -95,6 +97,12 @@ export function parseScore(output: string): AmbientNoiseScore {
     ...(score.perSession !== undefined && { perSession: score.perSession }),
   }
 }
+
+const hasFolders = (root: string) =>
+  readdir(root, { withFileTypes: true }).then(
+    entries => entries.some(entry => !entry.isFile()),
+    () => false,
+  )
 
 const countOf = (value: unknown) => Math.trunc(finiteNumber(value) ?? 0)
 

@@ -7,7 +7,7 @@ import {
   BACKGROUND_LISTENING_OPTIONS,
   backgroundListeningButtonLabel,
 } from '../../chat/composer/composerButtonLabels'
-import { usePlace, useWorkbench } from '../../frame'
+import { useWorkbench } from '../../frame'
 import { Button, IconButton, Menu, MenuChoice, MenuChoices, MenuHeading } from '../../ui'
 import { useAmbientInChat } from '../ambientInChat'
 import { type AmbientPreset, readAmbientPreset } from '../startPrefs'
@@ -98,11 +98,10 @@ export function AmbientPresenceStrip({ projectId }: { projectId: string }) {
   )
 }
 
-/** In the top bar, for the views that have no strip. */
+/** In the top bar, which alone is always in sight: many views have no strip, and a panel can cover it. */
 export function AmbientMicrophoneSign() {
   const { status, toggle } = useAmbientMode()
-  const isInChat = usePlace(({ mainView }) => mainView === 'chat')
-  if (isInChat || !status || status.state === 'idle') return null
+  if (!status || status.state === 'idle') return null
   const listening = status.state === 'listening'
   return (
     <IconButton

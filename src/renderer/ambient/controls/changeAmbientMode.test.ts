@@ -17,3 +17,17 @@ test.each([
   ])
   expect(bridge.nightModeStart).not.toHaveBeenCalled()
 })
+
+test('a stop overtakes the start that is under way', async () => {
+  const idle = { ok: true, state: 'idle' } as const
+  let endStart = () => {}
+  const bridge = {
+    nightModeStart: () => new Promise<typeof idle>(resolve => (endStart = () => resolve(idle))),
+    nightModeStop: vi.fn(async () => idle),
+  }
+  const starting = changeAmbientMode(bridge, { stop: false, start: true, prefs: {} }, () => {})
+  await changeAmbientMode(bridge, { stop: true, start: false, overtakes: true, prefs: {} }, () => {})
+  expect(bridge.nightModeStop).toHaveBeenCalledOnce()
+  endStart()
+  await starting
+})

@@ -5,6 +5,8 @@ export interface AmbientChange {
   stop: boolean
   start: boolean
   prefs: Parameters<Bridge['nightModeStart']>[0]
+  /** A stop of a session that is starting. It doesn't wait its turn, since a start can take minutes. */
+  overtakes?: boolean
 }
 
 /** For all controls of the window. */
@@ -13,7 +15,7 @@ let isChanging = false
 /** A stop, a start, or one after the other. Rejects with what the person is told, and takes no further step then. */
 export async function changeAmbientMode(
   bridge: Partial<Pick<Bridge, 'nightModeStart' | 'nightModeStop'>>,
-  { stop, start, prefs }: AmbientChange,
+  { stop, start, prefs, overtakes }: AmbientChange,
   onStatus: (status: NightModeStatus) => void,
 ): Promise<void> {
   async function step(name: 'stop' | 'start', answer: Promise<NightModeStatus> | undefined) {
@@ -26,6 +28,7 @@ export async function changeAmbientMode(
       throw new Error('Ambient mode is still stopping. Try again shortly.')
   }
 
+  if (overtakes) return step('stop', bridge.nightModeStop?.())
   if (isChanging) throw new Error('Ambient mode is changing state. Try again shortly.')
   isChanging = true
   try {

@@ -1,19 +1,25 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { isAmbientLive } from '../../../lib/ambient/card'
 import { messageOf } from '../../../lib/base/errors'
 import { useWorkbench } from '../../frame'
-import { useAmbientStatus } from '../ambientStatus'
+import { ambientStatusOf, useAmbientStatus } from '../ambientStatus'
 import { ambientOf } from '../ambientWindow'
 import { type AmbientPreset, readAmbientStartPrefs, storeAmbientPreset } from '../startPrefs'
 import { type AmbientChange, changeAmbientMode } from './changeAmbientMode'
 
-/** The session as one control sees it. What that control failed at stays until it tries again. */
+/** The session as one control sees it. What that control failed at stays until it tries again, or a new session listens. */
 export function useAmbientMode(projectId = '') {
   const workbench = useWorkbench()
   const { bridge, chats, navigation, projects } = workbench
   const status = useAmbientStatus(known => known)
   const [{ busy, failure }, setOperation] = useState({ busy: false, failure: '' })
   const freshPrefs = () => readAmbientStartPrefs(projects.find(projectId)?.path)
+
+  // Another control has succeeded. The old failure would say that the microphone is off.
+  const startedAt = status?.startedAt
+  useEffect(() => {
+    if (startedAt) setOperation(operation => ({ ...operation, failure: '' }))
+  }, [startedAt])
 
   async function run(change: AmbientChange, otherwise: string): Promise<void> {
     setOperation({ busy: true, failure: '' })
@@ -25,7 +31,8 @@ export function useAmbientMode(projectId = '') {
     }
     // The empty chat exists only from its first message on, and the session's card is that message.
     const { place } = navigation.state.getState()
-    if (!change.stop && place.mainView === 'chat' && !place.threadId) chats.newThread(place.projectId)
+    const hasStarted = !change.stop && isAmbientLive(ambientStatusOf(workbench).getState().status)
+    if (hasStarted && place.mainView === 'chat' && !place.threadId) chats.newThread(place.projectId)
   }
 
   return {
@@ -34,10 +41,14 @@ export function useAmbientMode(projectId = '') {
     error: failure || status?.error || '',
 
     toggle(): void {
+      const overtakes = status?.state === 'starting'
       // A press on "Stop" while it stops must not switch the microphone on again.
-      if (busy || status?.state === 'stopping') return
+      if ((busy && !overtakes) || status?.state === 'stopping') return
       const stop = isAmbientLive(status)
-      void run({ stop, start: !stop, prefs: freshPrefs() }, 'Could not change ambient mode. Try again.')
+      void run(
+        { stop, start: !stop, overtakes, prefs: freshPrefs() },
+        'Could not change ambient mode. Try again.',
+      )
     },
 
     pickPreset(preset: AmbientPreset): void {

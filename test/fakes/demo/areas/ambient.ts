@@ -4,40 +4,52 @@ import { layAmbientPrograms } from '../../ambient/programs'
 import type { DemoArea } from '../area'
 
 const OVERHEARD = [
-  'We ran out of compost again this week.',
-  'Maple, what time is it?',
+  'Thank you.',
   'Maybe someday we build a greenhouse by the north wall.',
-  'Draft a watering plan for the tomato beds.',
+  'Maple, what time is it?',
+  'Pause the video.',
+  'Draft an irrigation plan for the tomato beds.',
   'Email Bob the notes on the seedlings.',
 ]
 /** Longer than the silence that ends a question, and not just when the backend closes an idle connection. */
 const PAUSE_MS = 7500
 
-/** Switch on "Show in chat" under Apps, Ambient mode, and press the new button: the room says the same to every listener. */
+/** Press the listening button in the composer: the room says the same to every listener. */
 export const demo: DemoArea = {
   start({ home }) {
     const folder = join(home, '.ambient-stand-ins')
     rmSync(folder, { recursive: true, force: true })
     mkdirSync(folder)
     const { FAKE_AMBIENT, TARQUEN_NIGHT_LISTENER } = layAmbientPrograms(folder)
-    const programs = { say: 'sleep 2', osascript: 'exit 0', open: 'exit 0' }
+    const osascript = `case "$*" in *'-- pause'*) echo 'https://www.youtube.com/watch?v=garden';; esac`
+    const programs = { say: 'sleep 2', osascript, open: 'exit 0' }
     for (const [name, line] of Object.entries(programs))
       writeFileSync(join(folder, name), `#!/bin/sh\n${line}\n`, { mode: 0o755 })
     const machine = { platform: 'darwin', arch: 'arm64', programs: Object.keys(programs) }
     writeFileSync(join(folder, 'machine.json'), JSON.stringify(machine))
+    const ideas = [{ title: 'A greenhouse by the north wall', why: 'Put off for now, but worth keeping.' }]
+    writeFileSync(join(folder, 'script.json'), JSON.stringify({ decision: { ideas } }))
     talkToEveryListener(folder)
-    return { FAKE_AMBIENT, TARQUEN_NIGHT_LISTENER, TARQUEN_FAKE_AMBIENT_MACHINE: folder }
+    return {
+      FAKE_AMBIENT,
+      TARQUEN_NIGHT_LISTENER,
+      TARQUEN_FAKE_AMBIENT_MACHINE: folder,
+      TARQUEN_AMBIENT_IN_CHAT: '1',
+    }
   },
 }
 
 function talkToEveryListener(folder: string): void {
   const calls = join(folder, 'calls.jsonl')
   let listeners = 0
+  let unsaid: NodeJS.Timeout[] = []
   watchFile(calls, { interval: 500, persistent: false }, ({ size }) => {
     const started = size && readFileSync(calls, 'utf8').split('"program":"listener"').length - 1
     if (started <= listeners) return
     listeners = started
-    for (const [place, words] of OVERHEARD.entries())
-      setTimeout(() => writeFileSync(join(folder, 'room', String(place)), words), place * PAUSE_MS).unref()
+    for (const timer of unsaid) clearTimeout(timer)
+    unsaid = OVERHEARD.map((words, place) =>
+      setTimeout(() => writeFileSync(join(folder, 'room', String(place)), words), place * PAUSE_MS).unref(),
+    )
   })
 }

@@ -57,9 +57,13 @@ export function AmbientCardView({ card, onOpenTranscript, onOpenTask }: AmbientC
           </Line>
         ))}
         {card.autoActions.map(action => (
-          <Line key={action.id} text={autoActionLine(action) + (action.undone ? ' · undone' : '')}>
+          <Line key={action.id} text={autoActionLine(action)}>
             {action.undoable && !action.undone && (
-              <Button size="small" onClick={() => actions.undoAutoAction(action.id)}>
+              <Button
+                size="small"
+                busy={actions.save.status === 'saving' && actions.save.id === action.id}
+                onClick={() => actions.undoAutoAction(action.id)}
+              >
                 Undo
               </Button>
             )}
