@@ -14,11 +14,19 @@ export interface HomePlayerArea {
 }
 
 export function assembleHomePlayer(areas: Areas): HomePlayerArea {
-  const { application, chat, integrations, launch, security, windows } = areas
+  const { application, chat, integrations, launch, projects, security, windows } = areas
   const { appPath, env, home } = launch
   const { bridge, isTrustedSender } = security
   const { homeModel, uvArchive } = application.settings
   let loaded: Promise<HomeTeammate> | undefined
+
+  /** By its id alone, only a personal project in the cloud would be found. */
+  async function projectFolderOf(projectId?: string): Promise<string | null> {
+    const local = (await projects.readProjectsAsync()).find(
+      ({ id, kind }) => id === projectId && kind !== 'cloud',
+    )
+    return projects.memberProjectRootAsync({ projectId, projectPath: local?.path })
+  }
 
   async function load(): Promise<HomeTeammate> {
     const { createHomeTeammate } = await import('../../lib/homePlayer/homeTeammate')
@@ -41,7 +49,7 @@ export function assembleHomePlayer(areas: Areas): HomePlayerArea {
       },
       chat: chat.turns,
       requests: application.requests,
-      memberProjectRootAsync: areas.projects.memberProjectRootAsync,
+      projectFolderOf,
       broadcastHomeStatus: status => bridge.push(windows.pages(), 'onHomePlayerEvent', status),
       trashItem: shell.trashItem,
       logTelemetry: launch.telemetry.logTelemetry,

@@ -8,7 +8,7 @@ import { createChecks } from './helper/checks'
 import { type Installation, type Launch, launchPlansOf } from './helper/launchPlans'
 import type { ModelMessage } from './helper/protocol'
 import { createWarmHelper, HOME_WARM_IDLE_MS } from './helper/warmHelper'
-import { HOME_PLAYER_MODEL } from './identity'
+import { HELPER_MISSING, HOME_PLAYER_MODEL } from './identity'
 import { createRuntimeBuild } from './setup/buildRuntime'
 import { isAppleSilicon } from './setup/localModelCatalog'
 import { createReadiness } from './setup/readiness'
@@ -54,8 +54,10 @@ export function createHomePlayer({
   const installation = { runtimeDir, scriptPath, lockPath, model, revision, env }
   const limits = { ...HOME_SETUP_LIMITS, ...ownLimits }
   const plans = launchPlansOf(installation)
-  const launch: Launch = plan =>
-    spawnFn(plan.bin, plan.args, { env: plan.env, graceMs: limits.killGraceMs }) as ReturnType<Launch>
+  const launch: Launch = plan => {
+    if (!scriptPath) throw new Error(HELPER_MISSING)
+    return spawnFn(plan.bin, plan.args, { env: plan.env, graceMs: limits.killGraceMs }) as ReturnType<Launch>
+  }
 
   const warm = createWarmHelper({ launch, plan: plans.serve, idleMs, now, primeMessages })
   const runStep = createStepRunner(launch)

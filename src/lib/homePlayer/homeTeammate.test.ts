@@ -34,7 +34,7 @@ async function teammateAtWork(mac = fakeMac()) {
     homeModel: readSettings(olni.env).homeModel,
     mail: { ...google, guard: google.googleSessionGuard, cache: google.googleMailCache },
     chat: { ...turns, replyTo: createTurnReplies({ ...turns, sendChatEvent }) },
-    memberProjectRootAsync: async () => home,
+    projectFolderOf: async () => home,
     broadcastHomeStatus: status => void pushed.push(status),
     trashItem: path => rename(path, join(home, `trashed ${basename(path)}`)),
   })
@@ -92,8 +92,11 @@ test('he drafts, opens and answers without opening a connection', SLOW, async ()
   mkdirSync(join(home, 'Applications/Vine Log.app'), { recursive: true })
   const connections: unknown[] = []
   const note = (socket: unknown) => connections.push(socket)
-  subscribe('net.client.socket', note)
-  onTestFinished(() => void unsubscribe('net.client.socket', note))
+  // A request may use a socket that is open already, or one for TLS, of which the first channel doesn't tell.
+  for (const channel of ['net.client.socket', 'http.client.request.start', 'undici:request:create']) {
+    subscribe(channel, note)
+    onTestFinished(() => void unsubscribe(channel, note))
+  }
   const traffic = () => backend.requests.length + downloads.length
   const before = traffic()
   behave({

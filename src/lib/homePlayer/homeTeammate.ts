@@ -11,7 +11,7 @@ import type { Chat } from '../chat/chat'
 import { pathExistsAsync } from '../projects/fileProbes'
 import { homePathOffline } from './helper/launchPlans'
 import { createHomePlayer, type HomePlayer, type HomePlayerOptions } from './homePlayer'
-import { HOME_PLAYER_BACKEND, HOME_PLAYER_NAME } from './identity'
+import { HELPER_MISSING, HOME_PLAYER_BACKEND, HOME_PLAYER_NAME } from './identity'
 import { buildSystemPrompt } from './knobs/systemPrompt'
 import { createHomeMail, type HomeMailNeeds } from './mail/homeMail'
 import { describeLocalModels, inspectLocalHardware, localModelCompatibility } from './setup/localModelCatalog'
@@ -26,7 +26,7 @@ import { openOnMac } from './turn/openTarget'
 const SETUP_RUNS = 'Wait for setup to finish before uninstalling'
 
 export interface HomeTeammateNeeds
-  extends Pick<HomeLaneNeeds, 'requests' | 'memberProjectRootAsync' | 'logTelemetry'> {
+  extends Pick<HomeLaneNeeds, 'requests' | 'projectFolderOf' | 'logTelemetry'> {
   home: string
   machine: Machine
   agentPathEnv: AgentPathEnv
@@ -103,7 +103,7 @@ export function createHomeTeammate(needs: HomeTeammateNeeds) {
     if (!fit.compatible || (scriptPath && homeModel.revision)) return fit
     const reason = scriptPath
       ? { code: 'revision_unset', message: "No version of Olni's model is set for this installation." }
-      : { code: 'helper_missing', message: "Olni's local helper is missing." }
+      : { code: 'helper_missing', message: HELPER_MISSING }
     return { ...fit, compatible: false, reasons: [reason] }
   }
 
@@ -138,7 +138,7 @@ export function createHomeTeammate(needs: HomeTeammateNeeds) {
       getHomePlayer,
       chat,
       requests: needs.requests,
-      memberProjectRootAsync: needs.memberProjectRootAsync,
+      projectFolderOf: needs.projectFolderOf,
       readHomeMail: mail.readHomeMail,
       opener: { listApps: createInstalledApps(home), openApp: target => openOnMac(machine, target) },
       logTelemetry,

@@ -10,6 +10,7 @@ export const HOME_RUNTIME_PYTHON = '3.12.13'
 /** An estimate: Python with the locked packages. */
 export const HOME_RUNTIME_SIZE_BYTES = 400_000_000
 
+export const HELPER_MISSING = "Olni's local helper is missing."
 export const HOME_TURN_FAILED = `${HOME_PLAYER_NAME} couldn't answer this time. Try again.`
 export const HOME_NEEDS_SETTLING = `${HOME_PLAYER_NAME} couldn't answer. Tap his card to settle him in again.`
 

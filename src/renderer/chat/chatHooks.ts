@@ -5,7 +5,7 @@ import { handOverTurn, resumeTurn } from './commands/handOver'
 import { runCommand } from './commands/runCommand'
 import { contextPackHooks } from './contextPack'
 import { loggedTurns } from './loggedTurns'
-import type { ChatHooks } from './model'
+import { type ChatHooks, staysOnDevice } from './model'
 import type { RunReceiptAction } from './model/neighbours'
 import { isPlanMode } from './model/planMode'
 import { buildTurnPrompt } from './prompts/turnPrompt'
@@ -48,7 +48,7 @@ export function chatHooks(workbench: Workbench): ChatHooks {
 
     async turnSaved({ projectId, threadId, context: { teamMember, feature } = {}, userText, text }) {
       const projectPath = projects.find(projectId)?.path
-      if (!projectPath || !text.trim()) return
+      if (!projectPath || !text.trim() || staysOnDevice(chats.state.getState(), threadId)) return
       const threadTitle =
         chats.state.getState().threadsByProject[projectId]?.find(({ id }) => id === threadId)?.title ?? ''
       const entry = { projectPath, threadId, threadTitle, userText, assistantText: text, teamMember, feature }

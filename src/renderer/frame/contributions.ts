@@ -57,7 +57,6 @@ export const contributions: readonly Contribution[] = [
   notifications,
   settings,
   onboarding,
-  pains,
   look,
   productCli,
   computerUse,
@@ -66,8 +65,9 @@ export const contributions: readonly Contribution[] = [
   teamHub,
   voice,
   integrations,
-  // What is private is kept here before the Commander can pass it on.
+  // What is private is kept here before a fix run or the Commander can pass it on.
   homePlayer,
+  pains,
   commander,
   ambient,
 ]

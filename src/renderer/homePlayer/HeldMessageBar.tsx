@@ -1,30 +1,36 @@
 import { deskThreadsOf, HOME_PLAYER } from '../chat/desks/deskThreads'
+import { staysOnDevice } from '../chat/model'
 import { useWorkbench } from '../frame'
 import { teamScreenOf } from '../members/teamScreen'
 import { Button } from '../ui'
 import { plainErrorText } from '../ui/plainErrorText'
-import { type HeldMessage, heldMessagesOf, sendUnchecked } from './privateCheck'
+import { type HeldMessage, heldMessagesOf } from './heldMessages'
+import { sendUnchecked } from './privateCheck'
 
-/** A message that looked private and has gone nowhere yet. */
+const LOOKS_PRIVATE = 'This looks private, so it has not left this Mac.'
+const UNREAD = 'Olni was interrupted while checking this, so it has not left this Mac.'
+
 export function HeldMessageBar({ message }: { message: HeldMessage }) {
   const workbench = useWorkbench()
-  const { setState } = heldMessagesOf(workbench)
-  const { id, text, attachments, projectId, error } = message
-  const discard = () => setState(({ held }) => ({ held: held.filter(other => other.id !== id) }))
+  const { hold, drop } = heldMessagesOf(workbench)
+  const { text, attachments, projectId, isPrivate, error } = message
 
   /** One that can't be sent is held again. */
   function release(send: () => Promise<unknown>): void {
-    discard()
-    send().catch(failure => {
-      const again = { ...message, error: plainErrorText(failure, 'Message could not be sent.') }
-      setState(({ held }) => ({ held: [...held, again] }))
-    })
+    drop(message)
+    send().catch(failure =>
+      hold({ ...message, error: plainErrorText(failure, 'Message could not be sent.') }),
+    )
+  }
+
+  /** A chat that has been moved to the local model since must not be moved back by it. */
+  function sendAnyway(): Promise<string> {
+    const isLocal = staysOnDevice(workbench.chats.state.getState(), message.threadId)
+    return sendUnchecked(workbench, isLocal ? { ...message, options: {} } : message)
   }
 
   async function askOlni(): Promise<void> {
-    const deskId = await deskThreadsOf(workbench).openMemberDeskThread(projectId, HOME_PLAYER, {
-      title: 'Olni',
-    })
+    const deskId = await deskThreadsOf(workbench).openMemberDeskThread(projectId, HOME_PLAYER)
     if (!deskId) throw new Error("Olni's chat could not be opened.")
     teamScreenOf(workbench).showMember(projectId, HOME_PLAYER)
     await workbench.chats.send(text, attachments, projectId, deskId, { targetBackend: 'home' })
@@ -33,17 +39,17 @@ export function HeldMessageBar({ message }: { message: HeldMessage }) {
   return (
     <section className="home-player-held" role="alert" aria-label="Held message">
       <p>
-        <strong>This looks private, so it has not left this Mac.</strong> {error}
+        <strong>{isPrivate ? LOOKS_PRIVATE : UNREAD}</strong> {error}
       </p>
       <blockquote>{text}</blockquote>
       <footer>
         <Button size="small" look="primary" onClick={() => release(askOlni)}>
           Ask Olni instead
         </Button>
-        <Button size="small" onClick={() => release(() => sendUnchecked(workbench, message))}>
+        <Button size="small" onClick={() => release(sendAnyway)}>
           Send anyway
         </Button>
-        <Button size="small" look="quiet" onClick={discard}>
+        <Button size="small" look="quiet" onClick={() => drop(message)}>
           Discard
         </Button>
       </footer>

@@ -1,24 +1,33 @@
 import { useStore } from 'zustand'
-import { useChatState } from '../chat/model'
+import { staysOnDevice, useChatState } from '../chat/model'
 import '../chat/screen/chatBar.css'
 import { useWorkbench } from '../frame'
 import { HomePlayerCard } from '../members/homePlayer/HomePlayerCard'
 import { readyLine } from '../members/homePlayer/homeTexts'
 import { HeldMessageBar } from './HeldMessageBar'
 import './homeBars.css'
+import type { OwnedChat } from '../members/room/forOwnedChats'
+import { heldMessagesOf } from './heldMessages'
 import { useHomePlayerStatus } from './homeStatus'
-import { heldMessagesOf } from './privateCheck'
 
 /** Above a teammate's composer: what was held as private, and in a chat with the local model, how that stands. */
-export function HomeBars({ projectId, threadId }: { projectId: string; threadId: string }) {
+export function HomeBars({ projectId, threadId, teamMember }: OwnedChat) {
   const status = useHomePlayerStatus()
-  const { held } = useStore(heldMessagesOf(useWorkbench()))
-  const isLocal = useChatState(({ backendByThread }) => backendByThread[threadId] === 'home')
+  const { held } = useStore(heldMessagesOf(useWorkbench()).state)
+  const threads = useChatState(({ threadsByProject }) => threadsByProject[projectId])
+  const isLocal = useChatState(state => staysOnDevice(state, threadId))
+  // One whose chat was deleted, or never saved, waits in any chat with the same teammate.
+  const heldHere = held.filter(
+    message =>
+      message.projectId === projectId &&
+      message.teamMember === teamMember &&
+      (message.threadId === threadId || !threads?.some(({ id }) => id === message.threadId)),
+  )
   return (
     <>
-      {held.map(
-        message => message.threadId === threadId && <HeldMessageBar key={message.id} message={message} />,
-      )}
+      {heldHere.map(message => (
+        <HeldMessageBar key={message.id} message={{ ...message, threadId }} />
+      ))}
       {isLocal &&
         status &&
         (status.state === 'ready' && !status.refresh ? (

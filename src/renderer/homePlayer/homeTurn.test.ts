@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createFakeMain } from '../../../test/page/fakeMain'
-import type { Attachment, TarquenEvent } from '../../types'
+import type { Attachment, Backend, NuvroContext, TarquenEvent } from '../../types'
 import { type Chats, createChats } from '../chat/model'
 import { redraftHomeReply, takeHomeMessage } from './homeTurn'
 
@@ -9,14 +9,17 @@ const draftFor = (id: string, more = {}) =>
   ({ type: 'home_draft', id, to: id, subject: 'Beans', ...more }) as const
 const stopped = { type: 'result', result: '[stopped by user]' } as const
 
-function homeChat() {
+function homeChat(context?: NuvroContext, backend: Backend = 'home') {
   const main = createFakeMain()
   const chats: Chats = createChats({
     ...main.openWindow(1),
-    hooks: () => [{ takeMessage: message => takeHomeMessage(chats, message) }],
+    hooks: () => [
+      { takeMessage: message => takeHomeMessage(chats, message) },
+      { takeMessage: async () => 'Taken by another area' },
+    ],
   })
   onTestFinished(chats.close)
-  const threadId = chats.newThread('p', undefined, [], { engine: { backend: 'home' } })
+  const threadId = chats.newThread('p', context, [], { engine: { backend } })
   const messages = () => chats.state.getState().messagesByThread[threadId]!
   async function answered(begin: () => Promise<string>, events: TarquenEvent[]) {
     const number = main.turns.length
@@ -45,6 +48,12 @@ test.each([
   const { ask, messages } = homeChat()
   expect(await ask('Reply to Ana', ...events)).toBe(text)
   expect(messages()[1]?.meta?.homeDraft).toBeUndefined()
+})
+
+test('a chat with Olni is answered by him, whatever engine it began with', async () => {
+  const { main, ask } = homeChat({ teamMember: 'home-player' }, 'claude')
+  expect(await ask('My debts', words('Here'))).toBe('Here')
+  expect(JSON.parse(main.turns[0]!.message)).toEqual({ messages: [{ role: 'user', content: 'My debts' }] })
 })
 
 test('attachments alone are answered without the model', async () => {

@@ -1,4 +1,5 @@
 /** A turn of the home teammate. It is an ordinary turn with words of its own at the end, and a draft can be made anew. */
+import { HOME_PLAYER_SLUG } from '../../lib/homePlayer/identity'
 import type { Message } from '../../types'
 import type { Chats, OutgoingMessage } from '../chat/model'
 import { stripStoppedAndMarker } from '../chat/model/drafts/interruptedText'
@@ -8,14 +9,17 @@ import { nuvroSays, personSays } from '../onboarding/messages'
 const ONLY_ATTACHMENTS = "I can't open attachments on this Mac yet. Paste the text here and I'll help."
 const ATTACHMENTS_NOTE = "I can't open attachments yet, so this answers only your words."
 
-/** Nothing for a message that is another engine's, has been here already, or waits behind a running turn. */
+/** Nothing for a message that is another engine's. One that waits behind a running turn comes here again. */
 export function takeHomeMessage(chats: Chats, message: OutgoingMessage): Promise<string> | undefined {
-  const { threadId, options } = message
-  const { backendByThread, runningThreads } = chats.state.getState()
-  const isHome = (options.targetBackend ?? backendByThread[threadId]) === 'home'
-  return isHome && !options.finishReply && !runningThreads.has(threadId)
-    ? runHomeThreadTurn(chats, message)
-    : undefined
+  const { text, attachments, threadId, options } = message
+  const { backendByThread, contextByThread, runningThreads } = chats.state.getState()
+  const isHome =
+    (contextByThread[threadId] ?? options.nuvroContext)?.teamMember === HOME_PLAYER_SLUG ||
+    (options.targetBackend ?? backendByThread[threadId]) === 'home'
+  if (!isHome) return undefined
+  if (!runningThreads.has(threadId)) return runHomeThreadTurn(chats, message)
+  chats.queueFollowUp(threadId, { text, attachments, options })
+  return Promise.resolve('')
 }
 
 export async function runHomeThreadTurn(
@@ -25,6 +29,7 @@ export async function runHomeThreadTurn(
   if (text.trim())
     return chats.send(text, attachments, projectId, threadId, {
       ...options,
+      isTaken: true,
       targetBackend: 'home',
       statusLabel: 'Thinking on your Mac',
       finishReply: reply => finished(reply, attachments.length > 0),
@@ -52,6 +57,7 @@ export async function redraftHomeReply(
   if (!earlier || !draft || !question || runningThreads.has(threadId)) return ''
 
   return chats.send(question.text ?? '', [], projectId, threadId, {
+    isTaken: true,
     targetBackend: 'home',
     statusLabel: 'Redrafting on your Mac',
     redo: { question, reply: earlier },

@@ -1,12 +1,7 @@
 /** Before typed words go to a teammate in the cloud, the model on this Mac reads them. What looks private is held. */
-import { createStore } from 'zustand'
 import type { OutgoingMessage } from '../chat/model'
-import { perWindow, type Workbench } from '../frame'
+import type { Workbench } from '../frame'
 import { homeStatusOf } from './homeStatus'
-
-export type HeldMessage = OutgoingMessage & { id: string; error?: string }
-
-export const heldMessagesOf = perWindow(() => createStore<{ held: HeldMessage[] }>(() => ({ held: [] })))
 
 export function takeUncheckedMessage(
   workbench: Workbench,
@@ -14,13 +9,14 @@ export function takeUncheckedMessage(
 ): Promise<string> | undefined {
   const { text, threadId, options } = message
   const { contextByThread, backendByThread } = workbench.chats.state.getState()
+  const teamMember = contextByThread[threadId]?.teamMember
   const isChecked =
     options.isFromComposer &&
-    contextByThread[threadId]?.teamMember &&
+    teamMember &&
     (options.targetBackend ?? backendByThread[threadId]) !== 'home' &&
     text.trim() &&
     homeStatusOf(workbench).state.getState().status?.state === 'ready'
-  return isChecked ? checkThenSend(workbench, message) : undefined
+  return isChecked ? checkThenSend(workbench, message, teamMember) : undefined
 }
 
 export const sendUnchecked = (
@@ -28,12 +24,18 @@ export const sendUnchecked = (
   { text, attachments, projectId, threadId, options }: OutgoingMessage,
 ) => chats.send(text, attachments, projectId, threadId, { ...options, isFromComposer: false })
 
-async function checkThenSend(workbench: Workbench, message: OutgoingMessage): Promise<string> {
+async function checkThenSend(workbench: Workbench, outgoing: OutgoingMessage, teamMember: string) {
+  const { keep, hold, drop } = (await import('./heldMessages')).heldMessagesOf(workbench)
+  const message = { ...outgoing, teamMember, id: crypto.randomUUID(), at: Date.now() }
+  keep(message)
   // Without a verdict the message goes as it always did.
   const verdict = await workbench.bridge.checkHomePrivate(message.text).catch(() => undefined)
-  if (!verdict?.private) return sendUnchecked(workbench, message)
-  heldMessagesOf(workbench).setState(({ held }) => ({
-    held: [...held, { ...message, id: crypto.randomUUID() }],
-  }))
-  return ''
+  if (verdict?.private) {
+    hold({ ...message, isPrivate: true })
+    // A chat is saved with its first message, and a new one would be gone after a reload.
+    await workbench.chats.editMessages(message.projectId, message.threadId, known => known).catch(() => {})
+    return ''
+  }
+  drop(message)
+  return sendUnchecked(workbench, message)
 }

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { isPidAlive } from '../../../src/lib/base/process/processIdentity'
@@ -65,6 +65,9 @@ test('a person sets Olni up, has a reply drafted, and keeps a private message on
   await chat.getByText('Nothing left this Mac.').waitFor({ state: 'hidden' })
   await say('Move my dentist appointment')
   await chat.getByText('This looks private').waitFor()
+  await page.reload()
+  await teammate('scout').click()
+  await chat.getByText('This looks private').waitFor()
   await takeScreenshots(page, 'olni-held')
   await press('Ask Olni instead')
   await chat
@@ -72,8 +75,25 @@ test('a person sets Olni up, has a reply drafted, and keeps a private message on
     .getByText(/^I am here, on your Mac.*reply\.$/)
     .waitFor()
   expect(olni.requests('answer').at(-1)?.messages.at(-1)?.content).toBe('Move my dentist appointment')
+
+  await teammate('scout').click()
+  await chat.getByRole('heading', { name: 'Scout' }).waitFor()
+  await chat.getByRole('button', { name: 'Settings' }).click()
+  await chat
+    .locator('.members-choice')
+    .getByRole('button', { name: /^Engine/ })
+    .click()
+  await page.getByRole('menuitemradio', { name: 'Olni model' }).click()
+  await chat.getByText('Nothing left this Mac.').waitFor()
+  await say('Who can see my dentist bill?')
+  await chat.getByText('4 answers so far.').waitFor()
+  expect(olni.requests('answer').at(-1)?.messages[0]?.content).toMatch(/^You are Scout,/)
   expect(JSON.stringify(backend.requests)).not.toMatch(/dentist|Decline the lunch/)
 
   await quit()
+  const inProject = readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter(entry => entry.isFile())
+    .map(({ parentPath, name }) => readFileSync(join(parentPath, name), 'utf8'))
+  expect(inProject.join()).not.toMatch(/dentist|Decline the lunch/)
   await expect.poll(() => olni.calls('serve').filter(({ pid }) => isPidAlive(pid)), PATIENT).toEqual([])
 })

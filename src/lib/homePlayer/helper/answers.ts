@@ -85,5 +85,5 @@ export function createAnswers({
     return run
   }
 
-  return { answer, chat: (request: AnswerRequest) => stoppable(signal => askOnce(request, signal)) }
+  return { answer }
 }

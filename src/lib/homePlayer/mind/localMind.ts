@@ -1,6 +1,7 @@
 /** The mind on the model that the home teammate has installed. It has a helper of its own, which stays warm until it closes. */
 import { spawnTied } from '../../base/process/tiedChild'
 import { createHomePlayer, type HomePlayerOptions } from '../homePlayer'
+import { HELPER_MISSING } from '../identity'
 import { createMind, type Mind, type ModelTurn } from './mind'
 
 export interface LocalMindOptions {
@@ -14,7 +15,7 @@ export async function createLocalMind({
   installed,
   turnLimitMs = 45_000,
 }: LocalMindOptions): Promise<Mind> {
-  if (!installed.scriptPath) throw new Error("Olni's local helper is missing.")
+  if (!installed.scriptPath) throw new Error(HELPER_MISSING)
   const children = new Set<ReturnType<typeof spawnTied>>()
   const player = createHomePlayer({
     ...installed,

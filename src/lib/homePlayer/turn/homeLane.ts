@@ -28,7 +28,8 @@ export interface HomeLaneNeeds extends Pick<HomeMail, 'readHomeMail'> {
   opener: Opener
   chat: Pick<Chat, 'markTurnStart' | 'replyTo'>
   requests: Pick<RequestRegistry, 'trackActiveRequest' | 'clearActiveRequest' | 'abortedRequests'>
-  memberProjectRootAsync: (payload: unknown) => Promise<string | null>
+  /** Null for a project that has no folder on this computer. */
+  projectFolderOf: (projectId?: string) => Promise<string | null>
   /** Counts a finished answer. */
   noteHomeJob: () => void
   logTelemetry: LogTelemetry
@@ -41,7 +42,7 @@ export function createHomeLane(needs: HomeLaneNeeds) {
   async function voiceOf({ memberSlug, projectId }: HomeChatStartPayload, threadId: string) {
     const slug = memberSlugForNuvro2Turn(threadId, memberSlug)
     if (!slug || slug === HOME_PLAYER_SLUG) return { personalTools: true, mail: await needs.readHomeMail() }
-    const cwd = await needs.memberProjectRootAsync({ projectId })
+    const cwd = await needs.projectFolderOf(projectId)
     if (!cwd) throw new Error('Local model needs a local project workspace.')
     const [member, board] = await Promise.all([
       loadNuvro2MemberIdentity({ cwd, memberSlug: slug, threadId }),

@@ -1,4 +1,5 @@
 import type { Project } from '../../../types'
+import { isHomePlayerThread } from '../../homePlayer/homePlayerThread'
 import { projectForMemberRoot } from '../../projects/projectForMemberRoot'
 import type { ThreadStore } from '../../threads/threadStore'
 
@@ -15,7 +16,9 @@ export const createRecentChatReader =
     for (const project of await readProjectsAsync()) {
       if (!(await projectForMemberRoot([project], root))) continue
       const listed = await threads.listThreadsAsync(project.id)
-      const theirs = listed.filter(chat => !chat.archivedAt && chat.nuvroContext?.teamMember === slug)
+      const theirs = listed.filter(
+        chat => !chat.archivedAt && !isHomePlayerThread(chat) && chat.nuvroContext?.teamMember === slug,
+      )
       for (const { id } of theirs.slice(0, 2)) {
         const last = (await threads.readThreadAsync(project.id, id))?.messages.slice(-6) ?? []
         for (const { role, text, pending } of last)

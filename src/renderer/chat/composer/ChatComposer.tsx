@@ -11,6 +11,7 @@ import { useApprovedAgents } from '../../engines/picker/useApprovedAgents'
 import { engineSwitchingOf } from '../../engines/switching'
 import { useWorkbench } from '../../frame'
 import { Button, Slot } from '../../ui'
+import { HOME_PLAYER } from '../desks/deskThreads'
 import {
   type EngineDefaults,
   useChatState,
@@ -64,7 +65,12 @@ export function ChatComposer({ ref, projectId, threadId, projectPath, isCloudPro
         run={isRunning ? { startedAt, isStopping, onStop: () => chats.stopThread(threadId) } : undefined}
         lock={isReadOnly && <HeldElsewhere onNewChat={() => chats.newChat(projectId)} />}
         queue={<Queue threadId={threadId} />}
-        picker={<Picker threadId={threadId} projectPath={projectPath} isCloudProject={isCloudProject} />}
+        picker={
+          // Another engine would read all that was said to him in private.
+          member !== HOME_PLAYER && (
+            <Picker threadId={threadId} projectPath={projectPath} isCloudProject={isCloudProject} />
+          )
+        }
         voice={<Slot items={slots.composerButtons} projectId={projectId} threadId={threadId} />}
       />
     </>
@@ -100,7 +106,8 @@ function useNextEngine(threadId: string): EngineDefaults {
   const defaults = useEnginesState(state => state.defaults)
   const own = useEngineChoice(threadId)
   const picked = useStore(useComposing().picks, picks => picks[threadId])
-  return { ...defaults, ...defined(own), ...picked }
+  const isOlnis = useChatState(state => state.contextByThread[threadId]?.teamMember === HOME_PLAYER)
+  return { ...defaults, ...defined(own), ...picked, ...(isOlnis && { backend: 'home' }) }
 }
 
 const defined = <Fields extends object>(fields: Fields): Partial<Fields> =>

@@ -1,6 +1,8 @@
 /** Opens the chat of a teammate, a feature or a task: the one that exists, else a new one under its fixed id. */
+
 import type { Bridge } from '../../../../bridge/page'
 import { oneLine } from '../../../lib/base/text/plainText'
+import { HOME_PLAYER_NAME } from '../../../lib/homePlayer/identity'
 import { memberThreadLabel } from '../../../lib/members/deskKey'
 import { findMemberDeskThread } from '../../../lib/members/memberConversation'
 import { taskThreadId } from '../../../lib/tasks/taskDisplay'
@@ -77,7 +79,7 @@ export function createDeskThreads({
     const threadId = found?.id ?? deskKey
     const backend = teamMember === HOME_PLAYER ? 'home' : engine
     const desk = {
-      title: title || teamMember.replace(/[-_]/g, ' '),
+      title: teamMember === HOME_PLAYER ? HOME_PLAYER_NAME : title || teamMember.replace(/[-_]/g, ' '),
       context: { teamMember, deskKey },
       engine: backend && { backend },
     }

@@ -1,4 +1,5 @@
 /** What a window knows of its chats. Records are keyed by thread id unless their name says otherwise. */
+import { isHomePlayerThread } from '../../../lib/homePlayer/homePlayerThread'
 import type {
   AcpChatStartPayload,
   Attachment,
@@ -113,6 +114,8 @@ export interface SendOptions {
   origin?: Message['origin']
   /** The person has just typed it. */
   isFromComposer?: boolean
+  /** An area has taken it and sends it as its own turn: no other is asked. */
+  isTaken?: boolean
   /** It goes out by itself, after the turn before it. */
   isUnattended?: boolean
   /** The task that this turn works on. */
@@ -175,6 +178,10 @@ export const engineOf = (state: ChatState, threadId: string): Partial<EngineChoi
   devinModel: state.devinModelByThread[threadId],
   antigravityModel: state.antigravityModelByThread[threadId],
 })
+
+/** A chat with the model on this computer. Nothing of it goes to an engine, to the cloud or into the project. */
+export const staysOnDevice = (state: ChatState, id: string): boolean =>
+  isHomePlayerThread({ id, backend: state.backendByThread[id], nuvroContext: state.contextByThread[id] })
 
 /** The change of the state that gives a chat this engine. What the choice leaves open stays as it is. */
 export const withEngine = (state: ChatState, threadId: string, engine: Partial<EngineChoice>) => ({

@@ -27,6 +27,7 @@ export type {
   SendOptions,
   StreamingReplies,
 } from './chatState'
+export { staysOnDevice } from './chatState'
 export type { Chats } from './chats'
 export { default as Thinking } from './clock/Thinking'
 export { clearThinkingClock } from './clock/thinkingClock'

@@ -39,7 +39,7 @@ export function createSending({
     engineOf(state.getState(), threadId).backend ?? engineDefaults().backend
 
   const send: Chats['send'] = async (text, attachments, projectId, threadId, options = {}) => {
-    const taken = takeMessage({ text, attachments, projectId, threadId, options })
+    const taken = !options.isTaken && takeMessage({ text, attachments, projectId, threadId, options })
     if (taken) return taken
     if (!threadId) {
       const newId = newThread(projectId, options.nuvroContext)

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect } from 'react'
 import type { ReceiptAction } from '../../../types'
 import { useStableCallback } from '../../ui'
 import { chatLinkClickHandler, LINK_FAILED, loadMarkdown } from '../markdown'
-import { useChats, useIsReadOnly, useMessages, useShownThread } from '../model'
+import { staysOnDevice, useChatState, useChats, useIsReadOnly, useMessages, useShownThread } from '../model'
 import type { Reply } from '../tools'
 import { MessageList, type RowSettings } from './MessageList'
 import { NoMessages, NotLoaded } from './threadStates'
@@ -41,6 +41,7 @@ export function ThreadView({
   const chats = useChats()
   const messages = useMessages(threadId)
   const isReadOnly = useIsReadOnly(threadId)
+  const isOnDevice = useChatState(state => staysOnDevice(state, threadId))
   const [notice, tell] = useNotice()
 
   const answer = useStableCallback(({ message }: Reply) => {
@@ -63,11 +64,13 @@ export function ThreadView({
   )
   const rows: RowSettings = {
     showReceipt: true,
+    isOnDevice,
     ...settings,
     ...(!isReadOnly && {
       onServerOption: answer,
       onReceiptAction: act,
-      onVisualSummary,
+      // The picture is drawn in the cloud.
+      onVisualSummary: isOnDevice ? undefined : onVisualSummary,
       onClearVisualSummary,
     }),
   }

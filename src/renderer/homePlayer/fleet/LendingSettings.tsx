@@ -2,8 +2,10 @@ import { useEffect, useState } from 'react'
 import { answerOrRefuse } from '../../../lib/base/answers'
 import type { LocalBusinessList, Project } from '../../../types'
 import { useActiveProject, useWorkbench } from '../../frame'
+import { statusLine } from '../../members/homePlayer/homeTexts'
 import { Badge, Group, Note, Row } from '../../settings'
 import { Button, useStableCallback } from '../../ui'
+import { useHomePlayerStatus } from '../homeStatus'
 import { DraftingTasks } from './DraftingTasks'
 
 const PURPOSE =
@@ -20,6 +22,7 @@ export function LendingSettings() {
 function ProjectLending({ project: { id: projectId, name } }: { project: Project }) {
   const { bridge, projects } = useWorkbench()
   const [known, setKnown] = useState<Partial<LocalBusinessList>>()
+  const model = useHomePlayerStatus()
   const [isLent, setLent] = useState(false)
   const [linking, setLinking] = useState<string>()
   const [failure, setFailure] = useState<string>()
@@ -82,6 +85,7 @@ function ProjectLending({ project: { id: projectId, name } }: { project: Project
           }
         />
       )}
+      {!own && model?.state === 'unsupported' && <Note>{statusLine(model)}</Note>}
       <Note tone="danger">{failure}</Note>
     </Group>
   )

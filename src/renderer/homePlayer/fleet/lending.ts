@@ -52,7 +52,7 @@ function createLending(bridge: Bridge, projectId: string) {
     // What is saved on this computer is shown even if the list can't be fetched now.
     if (answer.deviceId) state.setState(({ view }) => ({ view: { ...answer, tasks: view?.tasks ?? [] } }))
     await refresh()
-    state.setState({ action: undefined, drafting: undefined, actionError: answer.error })
+    state.setState({ action: undefined, drafting: undefined, actionError: errorOf(answer) })
     return answer.ok
   }
 
@@ -74,6 +74,10 @@ function createLending(bridge: Bridge, projectId: string) {
     },
   }
 }
+
+/** The worker's own sentence would blame the cloud. */
+const errorOf = ({ code, error }: LocalFleetTaskView) =>
+  code === 'ENOSPC' ? 'The disk is full. Free some space and try again.' : error
 
 const unavailable = (error: unknown): LocalFleetTaskView => ({
   ok: false,

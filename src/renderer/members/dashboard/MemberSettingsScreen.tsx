@@ -1,9 +1,10 @@
 import type { FocusEvent, KeyboardEvent } from 'react'
 import { DEFAULT_MEMBER, HOME_PLAYER } from '../../chat/desks/deskThreads'
 import { useEngineChoice } from '../../chat/model'
-import { cloudEngineOptions, engineOptions, useEnginesState } from '../../engines'
+import { cloudEngineOptions, engineDisplayLabel, engineOptions, useEnginesState } from '../../engines'
 import { engineSwitchingOf, MEMBER_MODELS } from '../../engines/switching'
 import { useWorkbench } from '../../frame'
+import { useHomePlayerStatus } from '../../homePlayer/homeStatus'
 import { teamPanelOf } from '../../teamHub/state/teamPanel'
 import { TextField } from '../../ui'
 import { ChoiceField } from './ChoiceField'
@@ -21,6 +22,8 @@ export function MemberSettingsScreen({ projectId, projectPath, member }: Teammat
   const provider = MEMBER_MODELS[engine]
   const { setMemberEngine, setMemberModel } = engineSwitchingOf(workbench)
   const { attempt, outcome } = useOutcome()
+  const { state: home = 'unsupported' } = useHomePlayerStatus() ?? {}
+  const localModel = { id: 'home', label: engineDisplayLabel('home'), ready: home === 'ready' } as const
   const isHired = slug !== DEFAULT_MEMBER && slug !== HOME_PLAYER
 
   const save = (work: () => Promise<unknown>) =>
@@ -55,7 +58,11 @@ export function MemberSettingsScreen({ projectId, projectPath, member }: Teammat
       <ChoiceField
         label="Engine"
         value={engine}
-        options={[...cloudEngineOptions(cloud), ...engineOptions(readiness)]}
+        options={[
+          ...cloudEngineOptions(cloud),
+          ...engineOptions(readiness),
+          ...(home !== 'unsupported' || engine === 'home' ? [localModel] : []),
+        ]}
         onChange={id => save(() => setMemberEngine(slug, id))}
       />
       {provider && (

@@ -3,7 +3,7 @@ import type { HomePlayerStatus, LocalModelFit } from '../../../types'
 import { HOME_PLAYER } from '../../chat/desks/deskThreads'
 import { useWorkbench } from '../../frame'
 import { useHomePlayerStatus } from '../../homePlayer/homeStatus'
-import { Button } from '../../ui'
+import { Button, useStableCallback } from '../../ui'
 import { plainErrorText } from '../../ui/plainErrorText'
 import { teamScreenOf } from '../teamScreen'
 import { HomePlayerAvatar } from './HomePlayerAvatar'
@@ -38,13 +38,15 @@ export function HomePlayerCard({ projectId, onNotNow, onOpened }: HomePlayerCard
   const [setup, dispatch] = useReducer(homeSetupReducer, { kind: 'idle', pending: [] })
   const [fit, setFit] = useState<LocalModelFit>()
   // Setting up checks again.
-  useEffect(() => void bridge.getHomePlayerFit().then(setFit, () => {}), [bridge])
+  const checkFit = useStableCallback(() => void bridge.getHomePlayerFit().then(setFit, () => {}))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a setup may have failed because the disk ran full
+  useEffect(checkFit, [checkFit, status?.failed])
   if (!status) return null
 
   const { state, stage, done, total, refresh } = status
   const isUsable = state === 'ready' && !refresh
   const misfit = !stage && !isUsable && fit?.reasons?.map(({ message }) => message).join(' ')
-  if (onNotNow && !stage && (misfit || !fit)) return null
+  if (onNotNow && !stage && !status.failed && (misfit || !fit)) return null
   const canSetUp = !stage && !misfit && (state === 'unsigned' || refresh)
   const failure = setup.kind === 'failed' ? setup.message : failureLine(status)
   const [model] = fit?.models ?? []
@@ -78,14 +80,19 @@ export function HomePlayerCard({ projectId, onNotNow, onOpened }: HomePlayerCard
       {stage && (
         <progress aria-label="Setup" value={stage === 'model' && total ? done : undefined} max={total} />
       )}
-      {failure && <p role="alert">{failure}</p>}
+      {failure && !misfit && <p role="alert">{failure}</p>}
       <footer>
         {canSetUp && (
           <Button size="small" busy={setup.kind === 'working'} onClick={() => request(bridge.signHomePlayer)}>
             {failure ? 'Try again' : refresh ? 'Update' : 'Set up'}
           </Button>
         )}
-        {canSetUp && onNotNow && (
+        {misfit && state !== 'unsupported' && (
+          <Button size="small" onClick={checkFit}>
+            Check again
+          </Button>
+        )}
+        {!stage && onNotNow && (
           <Button size="small" look="quiet" onClick={onNotNow}>
             Not now
           </Button>

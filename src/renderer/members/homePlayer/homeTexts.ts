@@ -25,7 +25,7 @@ export const readyLine = ({ jobs, offline }: HomePlayerStatus): string =>
 
 export function statusLine(status: HomePlayerStatus): string {
   const { state, total, refresh, refreshing, cancelled } = status
-  if (state === 'unsupported') return 'This computer cannot run the model.'
+  if (state === 'unsupported') return 'Olni needs a Mac with Apple silicon, and cannot run on this computer.'
   if (state === 'downloading' || refreshing) return progressLine(status)
   if (refresh) return `An update of ${sizeText(total)} is waiting. Olni keeps answering meanwhile.`
   if (state === 'ready') return readyLine(status)

@@ -85,7 +85,7 @@ export function draftOf(stored: string): Draft {
 }
 
 /** Files are read anew when the message is sent. */
-const withoutContents = (draft: Draft): Draft => ({
+export const withoutContents = (draft: Draft): Draft => ({
   ...draft,
   attachments: draft.attachments.map(({ path, name, mimeType, sizeBytes, source }) => ({
     path,

@@ -4,6 +4,7 @@
  */
 import { useMemo, useSyncExternalStore } from 'react'
 import type { Attachment } from '../../../../types'
+import { windowStorage } from '../../../windowStorage'
 import { createDraftStore, type Draft, type DraftStore, hasContent } from './draftStore'
 import { useDraft } from './useDraft'
 
@@ -93,21 +94,13 @@ const subscribeList = (listen: () => void) => subscribeIdeaDraft(LIST, listen)
 
 export function memberIdeaDrafts(scopeA: string, scopeB: string): MemberIdeaDraft[] {
   const prefix = `${PREFIX}${encodeURIComponent(scopeA)}/${encodeURIComponent(scopeB)}/`
-  const keys = new Set([...store.inMemory.keys(), ...storedKeys()])
+  const keys = new Set([...store.inMemory.keys(), ...windowStorage.keys()])
   return [...keys]
     .filter(key => key.startsWith(prefix) && !key.endsWith(UPDATED) && hasContent(store.read(key)))
     .flatMap(key => {
       const [memberSlug = '', threadId = ''] = key.slice(prefix.length).split('/').map(decoded)
       return threadId.startsWith('t_member_') ? [{ memberSlug, threadId, updatedAt: timeOf(key) }] : []
     })
-}
-
-function storedKeys(): string[] {
-  try {
-    return Object.keys(localStorage)
-  } catch {
-    return []
-  }
 }
 
 function timeOf(key: string): number {

@@ -21,6 +21,8 @@ export interface MessageRowProps {
   repliedWith?: string
   onServerOption?: (option: Reply) => void
   onReceiptAction?: (messageId: string, action: ReceiptAction) => void
+  /** The chat stays on this computer, so no turn of it is handed to another engine. */
+  isOnDevice?: boolean
   onVisualSummary?: (messageId: string) => void
   onClearVisualSummary?: (messageId: string) => void
   onApplyToDoc?: (text: string) => void

@@ -9,12 +9,13 @@ const AFTER_FAILURE: readonly ReceiptAction[] = ['retry', 'handoff-claude', 'han
 const AFTER_STOP: readonly ReceiptAction[] = ['resume', 'retry']
 
 /** What can be done about a reply that isn't what it should be, and the receipt of one that is. */
-export function Outcome({ message, showReceipt, repliedWith, onReceiptAction }: MessageRowProps) {
+export function Outcome({ message, showReceipt, isOnDevice, repliedWith, onReceiptAction }: MessageRowProps) {
   const { id, failure, receipt, setup, turnOutcome } = message
   const onAction = onReceiptAction && ((action: ReceiptAction) => onReceiptAction(id, action))
   if (isInterrupted(message))
     return <InterruptedTurnActions messageId={id} receipt={receipt} onAction={onReceiptAction} />
-  const ways = turnOutcome === 'failed' ? AFTER_FAILURE : AFTER_STOP
+  const afterFailure = isOnDevice ? (['retry'] as const) : AFTER_FAILURE
+  const ways = turnOutcome === 'failed' ? afterFailure : AFTER_STOP
   const retry = onAction && !repliedWith && <ReceiptActions actions={ways} onAction={onAction} />
   const remedy = setup && onAction && <ReceiptActions actions={setupActions(setup)} onAction={onAction} />
   const card = !setup && receipt && showReceipt && <TurnReceiptCard receipt={receipt} onAction={onAction} />
