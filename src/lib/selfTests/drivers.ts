@@ -91,4 +91,15 @@ export const drivers: Partial<Record<SelfTestName, DriverRow>> = {
   },
 
   // The team hub
+  TEAM_HUB_COMMAND: {
+    ...row(100_000, async () => (await import('./teamHubCommand/teamHubCommand')).runTeamHubCommandSmoke),
+    startsEarly: true,
+  },
+  TEAM_HUB_REAL_SURFACE: {
+    ...row(
+      60_000,
+      async () => (await import('./teamHubRealSurface/teamHubRealSurface')).runTeamHubRealSurfaceSmoke,
+    ),
+    startsEarly: true,
+  },
 }

@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react'
+import type { FormEvent } from 'react'
 import { useStore } from 'zustand'
 import { teamInputRouteLabel } from '../../lib/teamHub/commander/routeLabel'
 import { goalCopyForCommand, type TeamHubSimRow } from '../../lib/teamHub/model'
@@ -12,12 +12,16 @@ import {
   commanderOf,
   useCommanderSupervisor,
 } from './commander'
+import { parseActorId } from './state/actorId'
 import { activeGoalPacket } from './state/hubModel'
 import { isAuthority, isVerdict, packetMeantBy, taskCaptureOf } from './state/taskCapture'
 import { teamPanelOf } from './state/teamPanel'
 import type { Hub } from './useHub'
 
-/** One line for the Commander, for the selected member, or on the task at hand. Below it, what the last action came to. */
+/**
+ * One line for the Commander, for the selected member, or on the task at hand. Below it, what the last action came to.
+ * Of the member and the Commander's chat, the one that was opened last is spoken to.
+ */
 export function CommandBox({ hub, selected }: { hub: Hub; selected?: TeamHubSimRow }) {
   const workbench = useWorkbench()
   const panel = teamPanelOf(workbench)
@@ -25,16 +29,22 @@ export function CommandBox({ hub, selected }: { hub: Hub; selected?: TeamHubSimR
   const isBusy = useStore(panel.state, state => state.commandBusy)
   const notice = useStore(panel.state, state => state.commandNotice)
   const judged = isVerdict(text) && packetMeantBy(text, hub.model, selected?.actorId)
-  const selection = { activeGoal: activeGoalPacket(hub.model)?.goalLine, activeMember: selected?.member }
-  const [showsCommander, setShowsCommander] = useState(false)
+  const selection = {
+    activeGoal: activeGoalPacket(hub.model)?.goalLine,
+    activeMember: selected && parseActorId(selected.actorId).slug,
+  }
+  const showsCommander = useStore(panel.state, state => state.showsCommander)
   const watched = buildCommanderSupervisorQueueRun(hub.project.id, useCommanderSupervisor(hub.project))
+  const member = showsCommander ? undefined : selected?.member
+  const invitation = showsCommander ? 'Talk to Commander' : 'Drop a goal, a task or a decision'
+  const commander = commanderOf(workbench)
+  const isForCommander = commander.isControl(text, hub.project) || !(member || judged || isAuthority(text))
 
   async function send(event: FormEvent): Promise<void> {
     event.preventDefault()
-    const commander = commanderOf(workbench)
-    if (commander.isControl(text, hub.project) || !(selected || judged || isAuthority(text))) {
+    if (isForCommander) {
       panel.setCommandText('')
-      setShowsCommander(true)
+      panel.setShowsCommander(true)
       return commander.send(text, hub.project, selection)
     }
     const isSaved = await taskCaptureOf(workbench).captureTeamHubCommand(text)
@@ -47,9 +57,7 @@ export function CommandBox({ hub, selected }: { hub: Hub; selected?: TeamHubSimR
         <div>
           <input
             aria-label="Tell the team"
-            placeholder={
-              selected ? `Tell ${selected.member} what's next` : 'Drop a goal, a task or a decision'
-            }
+            placeholder={member ? `Tell ${member} what's next` : invitation}
             value={text}
             onChange={({ target }) => {
               panel.setCommandText(target.value)
@@ -57,7 +65,7 @@ export function CommandBox({ hub, selected }: { hub: Hub; selected?: TeamHubSimR
               if (!isBusy) panel.setCommandNotice(null)
             }}
           />
-          <Button type="submit" look="primary" disabled={!text.trim() || isBusy}>
+          <Button type="submit" look="primary" disabled={!text.trim() || (isBusy && !isForCommander)}>
             Send
           </Button>
         </div>
@@ -71,14 +79,14 @@ export function CommandBox({ hub, selected }: { hub: Hub; selected?: TeamHubSimR
         title="Commander"
         note={
           watched ? (
-            <span data-team-hub-orchestrator-queue="true">{`${watched.detail} · ${watched.title}`}</span>
+            <span data-team-hub-orchestrator-queue="true">{`Orchestrator Queue · ${watched.detail} · ${watched.title}`}</span>
           ) : (
             'Its answers and reports'
           )
         }
         data-team-hub-commander-disclosure="true"
         open={showsCommander}
-        onToggle={({ currentTarget }) => setShowsCommander(currentTarget.open)}
+        onToggle={({ currentTarget }) => panel.setShowsCommander(currentTarget.open)}
       >
         {showsCommander && <CommanderTranscript projectId={hub.project.id} />}
       </Fold>

@@ -71,7 +71,7 @@ test('a person trains a teammate, wakes it, gives it a task, stops that and puts
   await page.getByPlaceholder('Drop a goal').fill('duration status')
   await page.keyboard.press('Enter')
   await page.getByRole('log', { name: 'Commander chat' }).getByText('no duration loop found').waitFor()
-  await page.getByPlaceholder('Drop a goal').fill('wake up zed')
+  await page.getByPlaceholder('Talk to Commander').fill('wake up zed')
   await page.keyboard.press('Enter')
   await reads('No one named "zed" on this project. Scout is here.')
   await page.locator('[data-team-hub-task-chats]').getByText('find three seed shops').first().click()

@@ -8,7 +8,7 @@
  * and there are the threads that a later server can resume.
  */
 import { randomUUID } from 'node:crypto'
-import { appendFileSync, existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { text } from 'node:stream/consumers'
@@ -213,7 +213,9 @@ async function serve() {
     turns.set(turn.threadId, turn)
     tell('turn/started', turn, { turn: { id: turn.id, status: 'inProgress' } })
     const name = Object.keys(behaviours).find(words => turn.message.startsWith(words))
-    if (name) behaviours[name](turn)
+    const laidDown = laidDownAnswer(turn.message)
+    if (laidDown) answer(turn, laidDown)
+    else if (name) behaviours[name](turn)
     else answer(turn, `You said: ${turn.message.split('\n')[0]}`)
   }
 
@@ -266,6 +268,12 @@ async function serve() {
       print({ id, error: { code: -32600, message: error.message } })
     }
   }
+}
+
+function laidDownAnswer(message) {
+  const file = folder && join(folder, 'answers.json')
+  const answers = file && existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
+  return Object.entries(answers).find(([words]) => message.includes(words))?.[1]
 }
 
 function threadFile(id) {

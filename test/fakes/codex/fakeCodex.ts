@@ -33,6 +33,9 @@ export function fakeCodex() {
     env: { TARQUEN_CODEX_BIN: fakeCodexBin, FAKE_CODEX: folder },
     /** Lets the helpers of its turns come to their end. */
     finishHelpers: () => writeFileSync(join(folder, 'finish'), ''),
+    /** From now on a turn whose message holds one of these texts gets that answer. */
+    answer: (answers: Record<string, string>) =>
+      writeFileSync(join(folder, 'answers.json'), JSON.stringify(answers)),
     /** Everything that its servers were sent, the oldest first. */
     messages,
     methods: (): string[] => messages().flatMap(({ method }) => method ?? []),

@@ -2,7 +2,7 @@
 import { listOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import { type Check, criticalCheck } from './check'
-import type { SelfTestRun } from './driver'
+import type { Result, SelfTestRun } from './driver'
 import keepingStack from './inspect.page.js?raw'
 import { pageCode } from './pageCode'
 import screen from './screen.page.js?raw'
@@ -30,6 +30,10 @@ export async function inspect<Facts>(
   const { facts, error: message = '', stack } = await run.inPage<{ facts: Facts; stack: string }>(call)
   return facts ? { facts } : { failure: { message, stack: stack || message } }
 }
+
+/** For a script that gives the verdict itself. */
+export const verdictOf = ({ facts, failure }: Inspection<Result>): Result =>
+  facts ?? { ok: false, error: failure.stack, bodyExcerpt: '' }
 
 export const failedScriptCheck = ({ stack }: ScriptFailure): Check =>
   criticalCheck('execute-js', false, stack)

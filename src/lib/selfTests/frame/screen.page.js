@@ -3,7 +3,8 @@ import { all, enabled, one, oneLine } from './steps.page.js'
 
 /** @param {Element | null | undefined} element @returns {boolean} */
 export function isVisible(element) {
-  if (!element) return false
+  // What a closed disclosure holds still has a box.
+  if (!element?.checkVisibility()) return false
   const { width, height } = element.getBoundingClientRect()
   const { visibility, display } = getComputedStyle(element)
   return width > 0 && height > 0 && visibility !== 'hidden' && display !== 'none'

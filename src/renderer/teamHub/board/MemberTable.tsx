@@ -167,7 +167,11 @@ const MemberRow = memo(function MemberRow({
           <Button
             {...primary}
             aria-label={`Wake ${row.member}`}
-            onClick={() => controls.startMemberFromBoard(row, awake)}
+            onClick={() => {
+              // The workbench is where the wake shows its steps.
+              onOpenRow(row)
+              void controls.startMemberFromBoard(row, awake)
+            }}
           >
             Wake
           </Button>

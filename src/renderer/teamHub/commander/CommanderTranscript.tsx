@@ -2,6 +2,7 @@ import { memo, useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import type { CommanderMessage } from '../../../lib/teamHub/commander/context/transcript'
 import { commanderSupervisorUpdateHeading } from '../../../lib/teamHub/commander/supervisor/cards'
+import { splitDetails } from '../../../lib/teamHub/commander/supervisor/details'
 import { HARD_BREAK } from '../../../lib/teamHub/commander/text'
 import { MarkdownText, PlainText } from '../../chat/markdown'
 import { useWorkbench } from '../../frame'
@@ -51,7 +52,7 @@ const Line = memo(({ projectId, message }: { projectId: string; message: Command
   return (
     <article data-role={role} data-decision={decision} data-failed={kind === 'commander_error' || undefined}>
       {decision && taskRef && <h3>{commanderSupervisorUpdateHeading(taskRef, { decision })}</h3>}
-      {role === 'user' ? <PlainText>{text}</PlainText> : <Answer text={text} />}
+      {role === 'user' ? <PlainText>{text}</PlainText> : <Answer text={text} isOnWork={Boolean(taskRef)} />}
       {threadId && (
         <Button
           size="small"
@@ -67,16 +68,18 @@ const Line = memo(({ projectId, message }: { projectId: string; message: Command
 
 const PROOF_LINE = /^\*\*Proof:\*\* (.*)\n(?=\*\*Decision:)/m
 
-/** A receipt's proof is paths and numbers: there when wanted, and out of the way otherwise. */
-function Answer({ text }: { text: string }) {
-  const proof = PROOF_LINE.exec(text)?.[1]
+/** A receipt's proof and a worker's details are paths, codes and numbers: there when wanted, and out of the way otherwise. */
+function Answer({ text, isOnWork }: { text: string; isOnWork: boolean }) {
+  const { card, details } = isOnWork ? splitDetails(text) : { card: text, details: '' }
+  const proof = PROOF_LINE.exec(card)?.[1]
+  const folded = proof || details
   return (
     <>
-      <MarkdownText text={text.replace(PROOF_LINE, '').replace(/ *\n/g, HARD_BREAK)} />
-      {proof && (
+      <MarkdownText text={card.replace(PROOF_LINE, '').replace(/ *\n/g, HARD_BREAK)} />
+      {folded && (
         <details>
-          <summary>Proof</summary>
-          {proof}
+          <summary>{proof ? 'Proof' : 'Details'}</summary>
+          {folded}
         </details>
       )}
     </>

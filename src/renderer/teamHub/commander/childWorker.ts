@@ -3,6 +3,7 @@ import type { Bridge } from '../../../../bridge/page'
 import { messageOf } from '../../../lib/base/errors'
 import { taskThreadTitle } from '../../../lib/tasks/taskDisplay'
 import { DEFAULT_OWNER } from '../../../lib/teamHub/commander/operating/buildCommand'
+import { taskGoalText } from '../../../lib/teamHub/commander/operating/existingWork'
 import type { DelegatedCommand } from '../../../lib/teamHub/commander/operating/runCommand'
 import {
   type CommanderSupervisorBoundary,
@@ -12,7 +13,7 @@ import { afterReport, afterStart, isUnreported } from '../../../lib/teamHub/comm
 import { buildLoopSupervisorSidecarPrompt } from '../../../lib/teamHub/commander/supervisor/sidecarPrompt'
 import type { Project, RoomMessageMeta } from '../../../types'
 import type { Chats, SendOptions } from '../../chat/model'
-import { engineDisplayLabel } from '../../engines/engineNames'
+import { engineDisplayLabel, LOCAL_ORDER } from '../../engines/engineNames'
 import type { TeamPanel } from '../state/teamPanel'
 import type { CommanderLog, CommanderProject } from './commanderLog'
 import { type ChildWorkerRun, createWorkerCallbacks, reportMeta } from './workerCallbacks'
@@ -22,7 +23,8 @@ const LOST = 'This stopped when its window was closed or reloaded. Say "keep goi
 export type ChildWork = Pick<
   DelegatedCommand,
   'taskId' | 'taskRef' | 'taskTitle' | 'threadId' | 'owner' | 'targetBackend' | 'prompt'
-> & { codexModel?: string }
+> &
+  Partial<Pick<DelegatedCommand, 'codexModel' | 'created' | 'task'>>
 
 /** Who asked for the work. */
 export type Asker = Pick<ChildWorkerRun, 'origin' | 'onStart' | 'onResult'>
@@ -52,9 +54,15 @@ export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNee
     if (isRunning(threadId)) return post('I am already on that. I will report back here when it changes.')
 
     const child = { taskRef, work: taskTitle, backend: engineDisplayLabel(work.targetBackend) }
+    const handover = {
+      intent: (work.task && taskGoalText(work.task)) || words,
+      work: taskTitle,
+      created: work.created,
+      engine: LOCAL_ORDER.includes(work.targetBackend) ? `Local ${child.backend}` : child.backend,
+    }
     const known = () => log.supervisorOf(project.id)
     const { onCommanderWorkerStart, onCommanderWorkerResult } = createWorkerCallbacks(
-      { ...work, origin: 'team', ...asker, projectId: project.id },
+      { ...work, origin: 'team', ...asker, projectId: project.id, handover },
       {
         panel,
         post,

@@ -78,7 +78,12 @@ export function controlFor(
       lines.isAlwaysOnInstallApproval,
       async () =>
         scheduler.alwaysOnInstallReceipt(
-          await approved('install', bridge.installTeamHubLaunchAgent),
+          await approved('install', request =>
+            bridge.installTeamHubLaunchAgent({
+              ...request,
+              intervalMinutes: scheduler.INSTALLED_INTERVAL_MINUTES,
+            }),
+          ),
           project,
         ),
     ],

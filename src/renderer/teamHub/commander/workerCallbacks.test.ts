@@ -8,7 +8,8 @@ function startWorker(recordReport = () => {}) {
   onTestFinished(() => void vi.useRealTimers())
   const posted: string[] = []
   const onResult = vi.fn()
-  const run = { origin: 'team', projectId: 'p', taskRef: 'GAR-1', onResult }
+  const handover = { intent: 'weed the beds', work: 'Weed the beds', engine: 'Local Codex' }
+  const run = { origin: 'team', projectId: 'p', taskRef: 'GAR-1', handover, onResult }
   const worker = createWorkerCallbacks(run, {
     panel: teamWindow().panel,
     judge: body => evaluateCommanderSupervisorBoundary({ body }),

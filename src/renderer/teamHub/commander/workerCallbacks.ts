@@ -5,6 +5,13 @@ import {
   buildCommanderSupervisorCallbackCard,
   commanderSupervisorSpokenUpdate,
 } from '../../../lib/teamHub/commander/supervisor/cards'
+import {
+  type Handover,
+  handoverDetails,
+  reportDetails,
+  withDetails,
+} from '../../../lib/teamHub/commander/supervisor/details'
+import { RUNNING_CHILD } from '../../../lib/teamHub/commander/supervisor/record'
 import type { Backend, RoomMessageMeta } from '../../../types'
 import type { TeamPanel } from '../state/teamPanel'
 
@@ -15,6 +22,7 @@ export interface ChildWorkerRun {
   origin?: string
   projectId: string
   taskRef: string
+  handover: Handover
   onStart?(start: { backend: Backend }): void
   onResult?(text: string): void
 }
@@ -34,7 +42,7 @@ export const reportMeta = ({ decision, reason }: CommanderSupervisorBoundary): R
 })
 
 export function createWorkerCallbacks(
-  { origin, projectId, taskRef, onStart, onResult }: ChildWorkerRun,
+  { origin, projectId, taskRef, handover, onStart, onResult }: ChildWorkerRun,
   { panel, post, judge, recordReport, followUp }: WorkerCallbacksNeeds,
 ) {
   let stillWorking: ReturnType<typeof setTimeout> | undefined
@@ -42,14 +50,7 @@ export function createWorkerCallbacks(
   function onCommanderWorkerStart(start: { backend: Backend }): void {
     onStart?.(start)
     if (origin !== 'team' && origin !== 'voice') return
-    post(
-      buildCommanderChildStateCard({
-        intro: 'The worker is running. You can keep talking here while I watch proof.',
-        action: 'running child worker',
-        state: 'proof pending',
-        next: 'watching worker and reporting here',
-      }),
-    )
+    post(withDetails(buildCommanderChildStateCard(RUNNING_CHILD), handoverDetails(taskRef, handover)))
     if (origin === 'team') panel.setCommandNotice(`${taskRef} is running now.`)
     const late = buildCommanderChildStateCard({
       intro: 'Still on it. Status lives here, so asking again should not create another task.',
@@ -74,7 +75,8 @@ export function createWorkerCallbacks(
 
   async function report(answer: string): Promise<string> {
     const boundary = judge(answer)
-    post(buildCommanderSupervisorCallbackCard({ answer, boundary }), reportMeta(boundary))
+    const card = buildCommanderSupervisorCallbackCard({ answer, boundary })
+    post(withDetails(card, reportDetails(taskRef, answer, boundary)), reportMeta(boundary))
     await recordReport(boundary, answer)
     await panel.reloadTaskProjection(projectId)
     await followUp(boundary, answer)

@@ -149,10 +149,11 @@ export function createTaskCapture({
       )
       if (bridge.finishTask && APPROVAL.test(text)) {
         const lesson = 'Human approval from Team completed this task.'
-        await saved(
-          bridge.finishTask({ ...task, proof: `Team human approved: ${text}`, lesson }),
-          'Could not approve the active task.',
-        )
+        const approval = { ...task, proof: `Team human approved: ${text}`, lesson }
+        const failure = 'Could not approve the active task.'
+        const finished = await saved(bridge.finishTask(approval), failure)
+        // Finishing may only hand it in, to the very person who has just approved it.
+        if (finished.task?.status === 'review') await saved(bridge.reviewTask?.(approval), failure)
         return `Approved active task ${ref}.`
       }
       if (bridge.reviseTask && REJECTION.test(text)) {

@@ -22,6 +22,8 @@ export interface TeamPanelState {
   commandBusy: boolean
   /** What is going on, or how it ended. */
   commandNotice: string | null
+  /** The hub has the Commander's chat unfolded, and its box speaks to the Commander. */
+  showsCommander: boolean
   /** These two are the active project's. */
   loopControl: TeamHubLoopControlState | null
   launchAgentStatus: TeamHubLaunchAgentStatus | null
@@ -66,6 +68,7 @@ export function teamHubPanelState({ bridge, projects, navigation }: TeamPanelNee
     commandText: '',
     commandBusy: false,
     commandNotice: null,
+    showsCommander: false,
     loopControl: null,
     launchAgentStatus: null,
     loopControlBusy: false,
@@ -86,6 +89,7 @@ export function teamHubPanelState({ bridge, projects, navigation }: TeamPanelNee
 
   navigation.state.subscribe(({ place }, { place: before }) => {
     if (place.mainView === 'teamHub') rememberBackView(before.mainView)
+    if (place.memberSlug && place.memberSlug !== before.memberSlug) state.setState({ showsCommander: false })
     if (place.projectId !== before.projectId)
       state.setState({ loopControl: null, launchAgentStatus: null, commandNotice: null })
   })
@@ -195,6 +199,7 @@ export function teamHubPanelState({ bridge, projects, navigation }: TeamPanelNee
     state,
     setCommandText: (commandText: string) => state.setState({ commandText }),
     setCommandBusy: (commandBusy: boolean) => state.setState({ commandBusy }),
+    setShowsCommander: (showsCommander: boolean) => state.setState({ showsCommander }),
     setCommandNotice,
     setProjectTeam,
     loadProjectTeam,

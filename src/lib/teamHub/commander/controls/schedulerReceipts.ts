@@ -5,6 +5,9 @@ import { schedulerCommand } from './schedulerCommand'
 
 type ActiveProject = { path?: string } | undefined
 
+/** How often a scheduler ticks that the Commander has installed. */
+export const INSTALLED_INTERVAL_MINUTES = 4
+
 export function alwaysOnStatusReceipt(status: Status, project: ActiveProject): string {
   const card = { intro: 'Always-on loop status.', action: 'checked LaunchAgent status' }
   const { ok, installed, loaded, error } = status
@@ -91,7 +94,7 @@ export function alwaysOnLoadReceipt(answer: Status): string {
     action: isDone ? 'loaded LaunchAgent' : 'load failed',
     state: isDone ? 'always-on loaded' : 'load failed',
     next: isDone
-      ? `run always-on status to inspect; cadence interval ${intervalMinutes ?? 4} minutes, limit ${limit ?? 3}`
+      ? `run always-on status to inspect; cadence interval ${intervalMinutes ?? INSTALLED_INTERVAL_MINUTES} minutes, limit ${limit ?? 3}`
       : 'repair load proof before trusting always-on cadence',
     proof: ok ? facts(agentFacts('Load', answer)) : error || 'LaunchAgent load failed',
     decision: isDone ? 'next' : 'stop',

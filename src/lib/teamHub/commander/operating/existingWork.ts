@@ -31,11 +31,16 @@ export function findContinueTargetTask(
   return (hint && candidates.find(servesGoal)) || candidates[0] || null
 }
 
-/** Once that task has ended, the same words are a new request. */
-export const findSameCommandTask = (
+/** By its title or, where it has been given another, by its note of the line. Once it has ended, the same words are a new request. */
+export function findSameCommandTask(
   tasks: readonly Task[],
-  { owner, dedupeKey }: OperatingCommand,
-): Task | undefined => openTo(owner, tasks).find(({ title }) => `${owner}:${titleKey(title)}` === dedupeKey)
+  { owner, dedupeKey, text }: OperatingCommand,
+): Task | undefined {
+  const isFiledFor = (task: Task) => notesOf(task)[0]?.includes(`Input: ${text} Operating source:`)
+  return openTo(owner, tasks).find(
+    task => `${owner}:${titleKey(task.title)}` === dedupeKey || isFiledFor(task),
+  )
+}
 
 export function summarizeTaskProgress(task: Task): string {
   const status = collapse(task.status) || 'open'

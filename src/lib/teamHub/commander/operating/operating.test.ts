@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { TaskProjectionTask } from '../../../../types'
 import { buildOperatingCommand } from './buildCommand'
-import { findContinueTargetTask } from './existingWork'
+import { findContinueTargetTask, findSameCommandTask } from './existingWork'
 import { runOperatingCommand } from './runCommand'
 
 const context = { projectId: 'p', projectPath: '/p' }
@@ -56,6 +56,13 @@ test('work goes on with the owner’s newest open task, unless another serves th
     'new',
     'old',
   ])
+})
+
+test('a repeated line finds its task under another title, but not one that it was only noted on', () => {
+  const command = buildOperatingCommand('fix the login page', context)
+  const notes = (...contents: string[]) => ({ messages: contents.map(content => ({ content })) })
+  const tasks = [task('other', notes('Input: weed', command.note)), task('renamed', notes(command.note))]
+  expect(findSameCommandTask(tasks, command)?.id).toBe('renamed')
 })
 
 test('the same progress is noted once, and a refused claim doesn’t hold the work up', async () => {

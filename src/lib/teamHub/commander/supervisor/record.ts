@@ -10,16 +10,21 @@ type Child = NonNullable<CommanderSupervisor['activeChild']>
 
 export type SupervisedChild = Pick<Child, 'taskRef' | 'work' | 'backend'>
 
-const RUNNING = 'running child worker'
+export const RUNNING_CHILD = {
+  intro: 'The worker is running. You can keep talking here while I watch proof.',
+  action: 'running child worker',
+  state: 'proof pending',
+  next: 'watching worker and reporting here',
+}
 
-export const isUnreported = ({ action }: Child): boolean => action === RUNNING
+export const isUnreported = ({ action }: Child): boolean => action === RUNNING_CHILD.action
 
 export const afterStart = (known: Known, child: SupervisedChild, intent: string, now: number) => ({
   ...withChild(known, {
     ...child,
-    action: RUNNING,
-    state: 'proof pending',
-    next: 'watching worker and reporting here',
+    action: RUNNING_CHILD.action,
+    state: RUNNING_CHILD.state,
+    next: RUNNING_CHILD.next,
     proof: '',
     updatedAt: now,
   }),
