@@ -11,7 +11,8 @@ export interface DriverRow {
 
 const row = (timeoutMs: number, load: DriverRow['load']): DriverRow => ({ timeoutMs, load })
 
-export const drivers: Partial<Record<SelfTestName, DriverRow>> = {
+/** The keychain guard answers before there is a window. */
+export const drivers: Record<Exclude<SelfTestName, 'KEYCHAIN_GUARD'>, DriverRow> = {
   // Chats
   STOP_CONTROL: row(45_000, async () => (await import('./stopControl/stopControl')).runStopControlSmoke),
   AGENT_ACTIVITY: row(
