@@ -9,7 +9,9 @@ import { createRequire } from 'node:module'
 const { existsSync, readFileSync, statSync } = createRequire(import.meta.url)('node:fs')
 
 const root = new URL('..', import.meta.url)
-const built = new URL(`dist/scripts/${process.argv[1]?.split('/').at(-1)}.js`, root)
+// A few have a second link, `<name>.js`, for tools that run a script only under that name.
+const name = process.argv[1]?.split('/').at(-1)?.replace(/\.js$/, '')
+const built = new URL(`dist/scripts/${name}.js`, root)
 
 if (!isFresh()) {
   const { ensurePackages } = await import('./packages.mjs')

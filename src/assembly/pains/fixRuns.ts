@@ -1,27 +1,30 @@
 /** Problems that a person flags in a chat. Only the runtime lives here; the work is done by a script. */
 import { isAbsolute, join } from 'node:path'
-import { setTimeout as pause } from 'node:timers/promises'
 import { fixRunsFeature } from '../../features/pains/fixRuns'
 import { createExecutableSearch } from '../../lib/base/process/findExecutable'
 import { cliRootOf } from '../../lib/pains/fixRuns/cliRoot'
 import { createNativeProblemLoopRuntime } from '../../lib/pains/fixRuns/runtime/nativeProblemLoopRuntime'
 import type { Areas } from '..'
 
-/** What a quit leaves undone after this, the next start puts right. */
-const QUIT_WAIT_MS = 2000
-
 export function assembleFixRuns(areas: Areas): void {
   const { account, application, chat, productCli, projects, security, windows } = areas
   const { appPath, dataFolder, env, isPackaged } = areas.launch
   const { bridge } = security
 
+  // The demo pretends a Mac for the workers alone.
+  const { TARQUEN_FAKE_FIX_MACHINE: pretended } = env
   const runtime = createNativeProblemLoopRuntime({
     stateDir: join(dataFolder, 'problem-loops'),
     workerPath: application.scripts.scriptPath('native-problem-loop'),
-    env: { ...application.agentPathEnv(), ELECTRON_RUN_AS_NODE: '1' },
+    env: {
+      ...application.agentPathEnv(),
+      ELECTRON_RUN_AS_NODE: '1',
+      ...(pretended && { TARQUEN_FAKE_MACHINE: pretended }),
+    },
     emit: run => bridge.push(windows.pages(), 'onProblemLoopEvent', run),
   })
-  application.closeBeforeQuit.push(() => Promise.race([runtime.shutdown(), pause(QUIT_WAIT_MS)]))
+  // A quit doesn't wait for it. The workers end with us, and the next start blocks a run whose stop wasn't saved.
+  application.runningWork.enter('fixRuns', { end: runtime.shutdown })
 
   fixRunsFeature({
     bridge,

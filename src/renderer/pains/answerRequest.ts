@@ -6,7 +6,7 @@ import type { OutgoingMessage } from '../chat/model'
 import { isUnnamed, titleFromMessages } from '../chat/model/threads'
 import type { Workbench } from '../frame'
 import { personSays } from '../onboarding/messages'
-import { plainErrorText } from '../ui/plainErrorText'
+import { plainErrorText, toolErrorText } from '../ui/plainErrorText'
 import { showRun } from './followRuns'
 import type { ProblemRequest } from './problemRequest'
 import { runMessageIn } from './runMessage'
@@ -44,7 +44,7 @@ export async function answerRequest(
       target,
       ...(kind === 'app' && { kind }),
     })
-    if (!run) return error || 'That could not be started. Try again.'
+    if (!run) return toolErrorText(error, 'That could not be started. Try again.')
     showRun(workbench, run)
     return runMessageIn(before, run.runId) ? 'That is already under way. Its progress is shown above.' : ''
   }
@@ -56,7 +56,7 @@ export async function answerRequest(
     const run = open.find(({ kind }) => (kind === 'app') === isApp) ?? open[0]
     if (!run) return error || 'No fix or app build is running in this chat.'
     const answer = await bridge.stopProblemLoop({ runId: run.runId })
-    return answer.run?.message ?? answer.error ?? ''
+    return answer.run?.message ?? toolErrorText(answer.error, 'That could not be stopped. Try again.')
   }
 
   const reply =

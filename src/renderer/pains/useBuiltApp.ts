@@ -3,6 +3,7 @@ import type { AppDescriptor, NativeProblemRun } from '../../types'
 import { openApp } from '../apps/navigation/openApp'
 import { useWorkbench } from '../frame'
 import { useStableCallback } from '../ui'
+import { toolErrorText } from '../ui/plainErrorText'
 
 interface BuiltApp {
   app?: AppDescriptor
@@ -51,7 +52,7 @@ export function useBuiltApp({ runId, sourceThreadId = '', stage }: NativeProblem
 
     async stop(): Promise<void> {
       const error = await bridge.stopProblemLoop({ runId }).then(
-        ({ ok, error }) => (ok ? '' : error || 'Could not stop this build.'),
+        ({ ok, error }) => (ok ? '' : toolErrorText(error, 'Could not stop this build.')),
         () => 'Could not stop this build. Try again.',
       )
       setBuilt({ error })

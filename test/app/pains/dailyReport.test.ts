@@ -6,7 +6,7 @@ import { painFiles } from '../../../src/lib/pains/painFiles'
 import { fakeAcp } from '../../fakes/acp/fakeAcp'
 import { fakeGh } from '../../fakes/gh/fakeGh'
 import { fakeNuvro } from '../../fakes/nuvro/fakeNuvro'
-import { startApplication } from '../../support/application'
+import { launchForTest, startApplication } from '../../support/application'
 import { RED_TEST, teamCheckout } from '../../support/painsAtWork'
 import { person } from '../../support/person'
 
@@ -48,4 +48,18 @@ test('what went wrong in one session is ranked in the next, and handed to its ow
   expect(team.inbox('voice-owner')).toMatch(/gate\.voice\] .* Task \S+\. Verify: /)
   expect(team.project.run('worktree', 'list')).not.toContain('tarquen-gates-')
   expect(gh.calls()).toHaveLength(1)
+
+  // The owner runs the commands that its line names.
+  async function run(command: RegExp) {
+    const [, script, args] = command.exec(team.inbox('voice-owner'))!
+    const { exited, printed } = launchForTest({ home, script, args: args!.split(' ') })
+    return { status: await exited, ...JSON.parse(printed.out) }
+  }
+  const stored = readFileSync(file, 'utf8')
+  expect(await run(/\(node (scripts\/pain-finder\.js) (.*?)\)/)).toMatchObject({
+    status: 0,
+    pains: expect.arrayContaining([painOf('gate.voice')]),
+  })
+  expect(await run(/Verify: node (\S+) (\S+)/)).toMatchObject({ status: 1, outcome: 'waiting', score: 10 })
+  expect(readFileSync(file, 'utf8')).toBe(stored)
 })

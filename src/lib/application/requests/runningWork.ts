@@ -27,6 +27,7 @@ const WORK = {
   alwaysOnTimers: 'service',
   memberLoops: 'service',
   teamHubRuns: 'service',
+  fixRuns: 'service',
 } as const
 
 type WorkName = keyof typeof WORK

@@ -88,6 +88,10 @@ export interface PullRequestRecord {
   flaggedCommits?: string[]
   /** The head as it was last seen while the review was still open. */
   headUnderReview?: string
+  /** The head as it was last listed, and when. */
+  lastSeen?: { head: string; at: number }
+  /** A pass on the task from before this time was meant for an earlier head, or for another pull request. */
+  passesCountFrom?: number
 }
 
 /** A person had to act. */

@@ -68,6 +68,21 @@ test("only the validator's pass on the task counts, after the last commit and un
   expect(team.inbox('validator')).toMatch(new RegExp(`- \\[x\\] .*\\(passed on ${ref}\\)`))
 })
 
+test('a pass on the task lands neither an older commit that is pushed after it nor another pull request', async () => {
+  const { team, gh, id, ref, nuvro, after, merges } = await underReview()
+  const pass = () => nuvro('task', 'review', ref, '--reward', '0', '--as', 'validator-review')
+  gh.putPull({ number: 8, body: `Pain-Handoff: ${id}`, headRefOid: oid('c'), commits: [commit('c', 0)] })
+  await pass()
+  expect(await after()).toEqual(['review_passed', 'merge_held'])
+  team.switchOnAutoland()
+  expect(await after({ headRefOid: oid('b'), commits: [commit('b', 0)] })).toEqual(['rereview_routed'])
+  expect(await after({ state: 'CLOSED' })).toEqual(['review_routed'])
+  expect(team.inbox('validator')).toContain(`- [ ] [pain-review ${id} #8]`)
+  await pass()
+  expect(await after()).toEqual(['review_passed', 'auto_merged'])
+  expect(merges()).toEqual([`pr merge 8 --merge --match-head-commit ${oid('c')}`])
+})
+
 test('a passed pull request waits for every gate, and each wait is told once', async () => {
   const { team, gh, id, after, merges, handoff } = await underReview()
   const isHeld = async (changes: object, why: string) => {

@@ -38,7 +38,7 @@ export async function landReviewed(pass: Pass, handoff: Handoff, pr: PullRequest
 
 /** Null while the first review has not passed. */
 async function reviewedHead(pass: Pass, handoff: Handoff, pr: PullRequest): Promise<string | null> {
-  const record = handoff.prs.find(({ number }) => number === pr.number)!
+  const record = recordFor(handoff, pr)
   const stored = handoff.reviewedHeads?.[pr.number]
   const tag = reviewTag(handoff, pr.number)
   // A tick by hand doesn't say when it was made. It can't vouch for a commit that was first seen after it.
@@ -59,14 +59,20 @@ async function passesRereview(pass: Pass, handoff: Handoff, pr: PullRequest, rev
   return (await inbox.isDone(line.tag)) || (await takePassFromTask(pass, handoff, pr, line.tag)) !== null
 }
 
-/** The reviewer works in another checkout and can't tick its line here: a pass on the task does. Answers its time. */
+/**
+ * The reviewer works in another checkout and can't tick its line here: a pass on the task does. Answers its time. It
+ * names no pull request and no commit, so it counts only for what the reviewer can have had before it.
+ */
 async function takePassFromTask({ root, tasks }: Pass, handoff: Handoff, pr: PullRequest, tag: string) {
   const lastCommitAt = percentile(numbersOf(pr.commits, 'time'), 1)
-  if (!handoff.task || lastCommitAt === null) return null
-  const passedAt = taskReviewPassAt(await tasks.events(handoff), lastCommitAt)
+  if (!handoff.task || lastCommitAt === null || handoff.review?.pr !== pr.number) return null
+  const notBefore = Math.max(lastCommitAt, recordFor(handoff, pr).passesCountFrom ?? 0)
+  const passedAt = taskReviewPassAt(await tasks.events(handoff), notBefore)
   if (passedAt !== null) await inboxOf(root, REVIEWER).checkOff([tag], `passed on ${handoff.task.ref}`)
   return passedAt
 }
+
+const recordFor = ({ prs }: Handoff, pr: PullRequest) => prs.find(({ number }) => number === pr.number)!
 
 function taskReviewPassAt(events: Fields[], notBefore: number): number | null {
   const own = events.filter(({ actor }) => /^validator\b/.test(textOf(actor)))

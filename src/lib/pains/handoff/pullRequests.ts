@@ -19,6 +19,7 @@ export async function syncPullRequests(pass: Pass): Promise<void> {
     const own = listed.filter(pr => prMatches(pr, handoff))
     const ownerRuns = runs.filter(({ member }) => member === handoff.owner)
     for (const pr of own) await follow(pass, handoff, pr, ownerRuns)
+    await routeSuccessor(pass, handoff)
     for (const pr of own) await landReviewed(pass, handoff, pr)
     await returnIfGivenUp(pass, handoff)
   }
@@ -46,6 +47,7 @@ async function follow(pass: Pass, handoff: Handoff, pr: PullRequest, ownerRuns: 
     ...attributeCommits(pr, ownerRuns, pass.agentCommitEmail),
   })
   if (!known) handoff.prs.push(record)
+  if (pr.head) noteHead(record, pr.head, pass.now())
 
   const isJudged = handoff.judgedPrs.includes(number)
   if (!known && !isJudged && awaitsFix(handoff) && state !== 'CLOSED')
@@ -54,8 +56,23 @@ async function follow(pass: Pass, handoff: Handoff, pr: PullRequest, ownerRuns: 
   if (mergedAt && !isJudged && !handoff.landedAt) await recordLanding(pass, handoff, record)
 }
 
+/** A commit's own date says when it was written, not when it was pushed. */
+function noteHead(record: PullRequestRecord, head: string, at: number): void {
+  if (record.lastSeen && record.lastSeen.head !== head) record.passesCountFrom = record.lastSeen.at
+  record.lastSeen = { head, at }
+}
+
+/** One that was opened beside the pull request under review gets its turn when that is given up. */
+async function routeSuccessor(pass: Pass, handoff: Handoff) {
+  const { prs, review, status } = handoff
+  const isGivenUp = prs.some(({ number, state }) => number === review?.pr && state === 'CLOSED')
+  const next = prs.find(({ state }) => state === 'OPEN')
+  if (status === 'in_review' && isGivenUp && next) await routeReview(pass, handoff, next)
+}
+
 async function routeReview(pass: Pass, handoff: Handoff, record: PullRequestRecord) {
   const { number: pr, url } = record
+  if (handoff.review) record.passesCountFrom = pass.now()
   handoff.status = 'in_review'
   await inboxOf(pass.root, REVIEWER).insert(reviewInboxLine(handoff, record))
   handoff.review = { routedAt: stampOf(pass), pr, reviewer: REVIEWER }

@@ -1,6 +1,6 @@
 /** `/fix the beans get water twice` lands on the garden's own remote. Fixes of "this app", and apps, go to a small source. */
 import { spawnSync } from 'node:child_process'
-import { existsSync, mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fixableSource } from '../../fixableSource'
 import type { DemoArea } from '../area'
@@ -31,7 +31,18 @@ export const demo: DemoArea = {
       git(checkout, 'fetch', 'origin')
       git(checkout, 'remote', 'set-head', 'origin', '--auto')
     }
-    return { TARQUEN_INTERNAL: '1', TARQUEN_DESKTOP_SOURCE_ROOT: join(home, SOURCE) }
+    // Codex builds, and Claude reviews, only on a Mac.
+    const mac = join(home, '.fix-stand-ins')
+    mkdirSync(mac, { recursive: true })
+    writeFileSync(
+      join(mac, 'machine.json'),
+      JSON.stringify({ platform: 'darwin', arch: 'arm64', programs: [] }),
+    )
+    return {
+      TARQUEN_INTERNAL: '1',
+      TARQUEN_DESKTOP_SOURCE_ROOT: join(home, SOURCE),
+      TARQUEN_FAKE_FIX_MACHINE: mac,
+    }
   },
 }
 

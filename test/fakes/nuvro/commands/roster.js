@@ -32,14 +32,10 @@ function roster() {
       job: 'build',
     }))
   const workers = [{ engine: 'claude', model: null }]
-  // Codex can build, and Claude can review, only in a Mac's sandbox.
-  const pair = [
-    { engine: 'codex', model: 'gpt-6-astra' },
-    { engine: 'claude', model: 'claude-opus-5-5' },
-  ]
-  const [build, review] =
-    process.platform === 'darwin' || process.env.TARQUEN_FAKE_MACHINE ? pair : pair.reverse()
-  const runs = { build, review }
+  const runs = {
+    build: { engine: 'codex', model: 'gpt-6-astra' },
+    review: { engine: 'claude', model: 'claude-opus-5-5' },
+  }
   return {
     ok: true,
     team,
