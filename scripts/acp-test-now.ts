@@ -4,7 +4,7 @@ import {
   readReceipt,
   receiptPathIn,
   stateFolderOf,
-  writeReceipt,
+  writeGateReceipt,
 } from '../src/lib/engines/acp/gates/stateFiles'
 import { buildTestNowReport, testNowGuide } from '../src/lib/engines/acp/gates/testNowReport'
 import { runScript } from './lib/runScript'
@@ -25,7 +25,7 @@ runScript({ strict: false }, async ({ args }) => {
     stateDir,
     outputPath,
   })
-  if (outputPath) await writeReceipt(outputPath, report)
+  if (outputPath) await writeGateReceipt(outputPath, report)
   console.log(args.includes('--json') ? JSON.stringify(report, null, 2) : testNowGuide(report))
   return report.ok ? 0 : 1
 })

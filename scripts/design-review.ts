@@ -14,7 +14,7 @@ runScript({ strict: false }, async ({ args }) => {
   // The review is told also where its receipt can't be written.
   const receiptPath = args.includes('--no-receipt')
     ? undefined
-    : await writeReceipt(review).catch(() => undefined)
+    : await writeReviewReceipt(review).catch(() => undefined)
   console.log(
     args.includes('--json')
       ? JSON.stringify({ ...review, receiptPath }, null, 2)
@@ -23,7 +23,7 @@ runScript({ strict: false }, async ({ args }) => {
   return review.ok || args.includes('--soft') ? 0 : 1
 })
 
-async function writeReceipt(review: DesignReview): Promise<string> {
+async function writeReviewReceipt(review: DesignReview): Promise<string> {
   const receiptPath = resolve(`nuvro/runs/design-review-${isoFileStamp(new Date(review.ts))}.json`)
   await mkdir(dirname(receiptPath), { recursive: true })
   await writeFileAtomic(receiptPath, JSON.stringify({ ...review, receiptPath }, null, 2))

@@ -3,27 +3,25 @@ import { EventEmitter } from 'node:events'
 import { app } from './app'
 import type { EnginePage } from './browser/engineWindows'
 import type { ProtocolSession } from './browser/protocolPipe'
-import { type ConsoleMessage, followConsole } from './consoleMessages'
+import { followConsole } from './consoleMessages'
 import { allowLine } from './contentPolicy'
-import { goneDetails, type RenderProcessGoneDetails } from './crash'
+import { goneDetails } from './crash'
 import { askForPage } from './dialog/pageQuestion'
 import { noteTyping } from './dialog/typing'
 import { watchDownloads } from './downloads'
 import { evaluate } from './evaluate'
 import { ShellEvent } from './events'
 import { servePage } from './fileServer'
-import { type FindOptions, type FoundInPage, findInPage } from './findInPage'
+import { type FindOptions, findInPage } from './findInPage'
 import { followForeignFrames } from './foreignFrames'
 import { Frames, type WebFrameMain } from './frames'
-import type { Size } from './geometry'
 import { type InputEvent, sendInput } from './input'
 import { deliver } from './ipc'
 import { type MessageServer, messageServer, type PageLine } from './messageServer'
 import { type NativeImage, nativeImage } from './nativeImage'
 import { followNavigation, type Navigation, type NavigationObserver } from './navigation'
-import type { KeyStroke } from './page/keyStroke'
 import { withoutAbsent } from './page/messages'
-import type { ContextMenuParams, KeyInput, MouseInput, Notice } from './page/notices'
+import type { Notice } from './page/notices'
 import { PageProcesses } from './pageProcesses'
 import {
   applicationScripts,
@@ -33,6 +31,8 @@ import {
   shellScript,
   type WebPreferences,
 } from './pageScripts'
+import { parseColor } from './parseColor'
+import { pathOfFile } from './pathOfFile'
 import { askPermission, decidePermissions, keepLoopbackAccess } from './permissions'
 import type { PrintToPDFOptions } from './printToPdf'
 import { watchRequests } from './requests'
@@ -40,55 +40,7 @@ import { watchResponsiveness } from './responsiveness'
 import { notePointer } from './screen'
 import { type Session, session } from './session'
 import { beforeReady } from './startEngine'
-
-export interface WindowOpenDetails {
-  url: string
-  frameName: string
-  disposition: 'foreground-tab' | 'background-tab'
-  referrer: { url: string }
-}
-
-/** No page opens windows by itself. The handler may do something else with the address. */
-export type WindowOpenHandler = (details: WindowOpenDetails) => { action: 'deny' }
-
-interface WebContentsEvents {
-  'did-start-loading': []
-  'did-stop-loading': []
-  /** Only for the main frame, when it sets out for another document. */
-  'did-start-navigation': [details: { url: string; isMainFrame: true; isSameDocument: false }]
-  'did-navigate-in-page': [event: ShellEvent, url: string, isMainFrame: boolean]
-  'did-navigate': [event: ShellEvent, url: string]
-  'dom-ready': []
-  'did-finish-load': []
-  'did-fail-load': [event: ShellEvent, code: number, description: string, url: string, isMainFrame: boolean]
-  'will-navigate': [event: ShellEvent, url: string]
-  'will-redirect': [event: ShellEvent, url: string]
-  'page-title-updated': [event: ShellEvent, title: string]
-  'update-target-url': [event: ShellEvent, url: string]
-  'before-input-event': [event: ShellEvent, input: KeyInput]
-  'before-mouse-event': [event: ShellEvent, input: MouseInput]
-  'enter-html-full-screen': []
-  'leave-html-full-screen': []
-  'context-menu': [event: ShellEvent, params: ContextMenuParams]
-  'found-in-page': [event: ShellEvent, result: FoundInPage]
-  'audio-state-changed': [details: { audible: boolean }]
-  'console-message': [message: ConsoleMessage]
-  'render-process-gone': [event: ShellEvent, details: RenderProcessGoneDetails]
-  unresponsive: []
-  responsive: []
-  destroyed: []
-}
-
-/** What a window learns of its pages beside the events. */
-export interface PageObserver {
-  focused(frame: object, focused: boolean): void
-  /** A command key for which the page had no use. */
-  shortcut(stroke: KeyStroke): void
-  painted?(): void
-  resized?(size: Size): void
-  /** The page is about to be destroyed. */
-  closing?(): void
-}
+import type { PageObserver, WebContentsEvents, WindowOpenHandler } from './webContentsEvents'
 
 interface Opened extends EnginePage {
   navigation: Navigation
@@ -534,17 +486,4 @@ interface Document {
   page: ProtocolSession
   context: number
   server: MessageServer
-}
-
-/** Only the browser knows where a page's file lies. */
-async function pathOfFile(page: ProtocolSession, contextId: number, file: number): Promise<string> {
-  const { result } = await page.send('Runtime.evaluate', { contextId, expression: `receivedFile(${file})` })
-  const { path } = await page.send('DOM.getFileInfo', { objectId: result.objectId ?? '' })
-  return path
-}
-
-function parseColor(color: string) {
-  const [, red, green, blue] = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(color) ?? []
-  if (!red || !green || !blue) throw new TypeError(`"${color}" is no colour of the form "#rrggbb".`)
-  return { r: Number.parseInt(red, 16), g: Number.parseInt(green, 16), b: Number.parseInt(blue, 16) }
 }

@@ -9,9 +9,9 @@
 
 import type { Neighbours as SecurityNeighbours } from '../features/security/neighbours'
 import type { AccountNeighbours } from '../lib/account/neighbours'
-import { endQuietly } from '../lib/application/requests/runningWork'
 import { appProfileClaudeArgs, getActiveAppProfile } from '../lib/apps/appProfiles'
 import type { AppsNeighbours } from '../lib/apps/neighbours'
+import { ignoreFailure } from '../lib/base/async/outcomes'
 import { createGit } from '../lib/base/process/git'
 import type { AgentToolsNeighbours } from '../lib/browser/agent/tools/neighbours'
 import type { BrowserSurface } from '../lib/browser/surface/browserSurface'
@@ -83,7 +83,7 @@ export const windowsSlots = (areas: EarlyAreas): WindowsNeighbours<BrowserSurfac
 
   orb: {
     requestOrbFromFocusedWindow: () =>
-      void endQuietly(async () => (await areas.all()).orbTabs.requestOrbFromFocusedWindow()),
+      void ignoreFailure(async () => (await areas.all()).orbTabs.requestOrbFromFocusedWindow()),
     hideView: page => areas.ifLoaded()?.orbTabs.setVisible(page, false),
   },
 })
@@ -175,10 +175,10 @@ export const threadsSlots = (areas: EarlyAreas): ThreadNeighbours => ({
     async mirrorMemberThreadBestEffort(thread) {
       // The save of any other chat doesn't wait for the late areas.
       if (thread.nuvroContext?.teamMember)
-        await endQuietly(async () => (await areas.all()).memberDesks.mirrorMemberThreadBestEffort(thread))
+        await ignoreFailure(async () => (await areas.all()).memberDesks.mirrorMemberThreadBestEffort(thread))
     },
     scheduleMemberThreadCompaction: thread =>
-      void endQuietly(async () => (await areas.all()).memberDesks.scheduleMemberThreadCompaction(thread)),
+      void ignoreFailure(async () => (await areas.all()).memberDesks.scheduleMemberThreadCompaction(thread)),
   },
   codex: {
     refreshSavedChatGoals: thread => areas.engines.codex.refreshSavedChatGoals(thread),

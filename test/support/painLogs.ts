@@ -1,7 +1,8 @@
 /** Logs held in memory, for what only scores and ranks. */
+
+import { DAY_MS } from '../../src/lib/base/durations'
 import type { Fields } from '../../src/lib/base/json/fields'
 import { judgeContext } from '../../src/lib/pains/finder/analysis'
-import { DAY_MS } from '../../src/lib/pains/finder/pain'
 import { buildReport } from '../../src/lib/pains/finder/report'
 import type { Sources } from '../../src/lib/pains/finder/sources'
 import { sweepRow } from '../../src/lib/pains/gateSweep/gateRows'

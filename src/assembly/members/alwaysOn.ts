@@ -1,5 +1,6 @@
 /** Teammates who keep working by themselves, and the two watches on them: for ticks that end, and for ticks that don't come. */
-import { endQuietly } from '../../lib/application/requests/runningWork'
+
+import { ignoreFailure } from '../../lib/base/async/outcomes'
 import { type AlwaysOn, createAlwaysOn } from '../../lib/memberRuns/alwaysOn/alwaysOn'
 import { createBackgroundAgents } from '../../lib/memberRuns/launchAgent/backgroundAgents'
 import { createTeammateStallWatch } from '../../lib/memberRuns/watch/stallWatch'
@@ -38,7 +39,7 @@ export function assembleAlwaysOn(areas: Areas): AlwaysOnArea {
 
   const tickWatcher = createMemberTickWatcher({
     onReceipt({ root, slug, receipt }) {
-      void endQuietly(() => notifications.sources.noteMemberTickReceipt({ slug, receipt }))
+      void ignoreFailure(() => notifications.sources.noteMemberTickReceipt({ slug, receipt }))
       return memberDesks.appendMemberTickReceiptToThread(root, slug, receipt)
     },
   })

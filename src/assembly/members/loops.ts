@@ -1,6 +1,6 @@
 /** Waking, stopping and running a teammate, and the work that teammates hand to each other. */
 import { type MemberLoops, memberLoopsFeature } from '../../features/members/memberLoops'
-import { endQuietly } from '../../lib/application/requests/runningWork'
+import { ignoreFailure } from '../../lib/base/async/outcomes'
 import { createOperateScript } from '../../lib/members/operate/operateScript'
 import type { Areas } from '..'
 import { memberLoopsSlots } from '../slots'
@@ -29,6 +29,6 @@ export function assembleMemberLoops(areas: Areas): MemberLoops {
     neighbours: memberLoopsSlots(areas),
   })
   // The first window has asked for its project's watches before there was anybody to answer.
-  endQuietly(() => projects.armMemberTickWatchesForOpenProjects())
+  ignoreFailure(() => projects.armMemberTickWatchesForOpenProjects())
   return loops
 }

@@ -4,9 +4,9 @@ import type { AmbientLearning } from '../../lib/ambient/learning/learningStore'
 import type { NightModeService, StartOptions } from '../../lib/ambient/service/contract'
 import { SYSTEM_DEFAULT_MIC } from '../../lib/ambient/service/listening/microphones'
 import type { AmbientDaily } from '../../lib/ambient/tuning/dailyRun'
-import { endQuietly } from '../../lib/application/requests/runningWork'
 import { answerOrRefuse, refuse } from '../../lib/base/answers'
 import { createKeyedQueue } from '../../lib/base/async/keyedQueue'
+import { ignoreFailure } from '../../lib/base/async/outcomes'
 import { messageOf } from '../../lib/base/errors'
 import type { PageMessage } from '../../lib/security/pages'
 import type { NightModeStatus } from '../../types'
@@ -39,7 +39,7 @@ export function ambientFeature(needs: AmbientNeeds) {
     (building ??= needs.buildService(broadcastNightModeStatus).then(service => (built = service)))
 
   const broadcastNightModeStatus = (status: NightModeStatus) =>
-    void endQuietly(async () => needs.push(await withAmbientProgress(status)))
+    void ignoreFailure(async () => needs.push(await withAmbientProgress(status)))
 
   /** In the order of the calls: a window believes the status that reaches it last. */
   const withAmbientProgress = <Status extends NightModeStatus>(status: Status): Promise<Status> =>
@@ -54,7 +54,7 @@ export function ambientFeature(needs: AmbientNeeds) {
     })
 
   /** The run decides itself whether it is due, and tells of its failures in its own rows. */
-  const runDaily = () => void endQuietly(async () => (await daily()).maybeRun())
+  const runDaily = () => void ignoreFailure(async () => (await daily()).maybeRun())
 
   async function start(options: StartOptions): Promise<NightModeStatus> {
     const stopsBefore = stops
@@ -93,7 +93,7 @@ export function ambientFeature(needs: AmbientNeeds) {
     // Jobs of earlier sessions go on reporting while nobody listens.
     if (current.state === 'idle' && now() - idleRefreshMs > IDLE_REFRESH_MS) {
       idleRefreshMs = now()
-      endQuietly(() => service.refreshJobs({ minAgeMs: IDLE_REFRESH_MS }))
+      ignoreFailure(() => service.refreshJobs({ minAgeMs: IDLE_REFRESH_MS }))
     }
     return withAmbientProgress(current)
   }
@@ -177,7 +177,7 @@ export function ambientFeature(needs: AmbientNeeds) {
 
     /** A Mac keeps the application running, but nothing would show that the microphone is on, or switch it off. */
     lastWindowClosed(): void {
-      if (built) endQuietly(() => stop('window_closed'))
+      if (built) ignoreFailure(() => stop('window_closed'))
       else stops++
     },
 

@@ -1,8 +1,9 @@
 /** What chats read of a project's own documents, and the entry that a turn leaves in a member's or a feature's log. */
-import { appendFile, readFile } from 'node:fs/promises'
+import { appendFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MainBridge } from '../../../bridge/main'
 import { answerOrRefuse, refuse } from '../../lib/base/answers'
+import { readTextOrEmpty } from '../../lib/base/files/fileProbes'
 import { inFileQueue, type QueueFileOperation } from '../../lib/base/files/fileQueue'
 import { textOf } from '../../lib/base/json/fields'
 import { isRecord, jsonOf } from '../../lib/base/json/json'
@@ -65,7 +66,7 @@ export function projectNotesFeature(needs: ProjectNotesNeeds): void {
 
   bridge.handle('readProjectNuvroConfig', async ({ cwd }) => {
     const root = await safeProjectPathAsync(cwd)
-    const config = root && jsonOf(await readFile(join(root, 'nuvro/.config'), 'utf8').catch(() => ''))
+    const config = root && jsonOf(await readTextOrEmpty(join(root, 'nuvro/.config')))
     return isRecord(config)
       ? { agent_id: textOf(config.agent_id), agent_name: textOf(config.agent_name) }
       : {}

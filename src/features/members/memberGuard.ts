@@ -1,8 +1,8 @@
 /** What a request about one member passes before any work, in this order: the sender, the project, the slug. */
 import { type Refusal, refuse } from '../../lib/base/answers'
+import { pathExistsAsync } from '../../lib/base/files/fileProbes'
 import { memberLoopSlug } from '../../lib/members/identity'
 import { memberProfilePath } from '../../lib/members/memberFiles'
-import { pathExistsAsync } from '../../lib/projects/fileProbes'
 import type { PageMessage } from '../../lib/security/pages'
 
 export interface MemberGuardNeeds {

@@ -3,8 +3,9 @@
  * side, so it isn't enough that the application has the focus: it takes the window that shows this chat.
  */
 import type { MainBridge } from '../../../bridge/main'
+import { HOUR_MS } from '../../lib/base/durations'
 import type { ShownChats } from '../../lib/chat/ownership/shownChats'
-import { HOUR_MS, rowThreadId } from '../../lib/notifications/notice'
+import { rowThreadId } from '../../lib/notifications/notice'
 import type { NotificationCenter } from '../../lib/notifications/notificationCenter'
 import type { SystemNotices } from '../../lib/notifications/systemBanners'
 import { buildTurnDoneNotice } from '../../lib/notifications/turnDoneNotice'

@@ -3,7 +3,7 @@
  * adds messages of its own. Whatever a save has to respect is looked up in the very step that writes the file.
  */
 import type { MainBridge } from '../../../bridge/main'
-import { endQuietly } from '../../lib/application/requests/runningWork'
+import { ignoreFailure } from '../../lib/base/async/outcomes'
 import type { WindowChatOwnership } from '../../lib/chat/ownership/windowChatOwnership'
 import type { PageMessage } from '../../lib/security/pages'
 import { earlierMessagesPage } from '../../lib/threads/keptChats'
@@ -49,7 +49,7 @@ export function savedChatsFeature({
 
   bridge.handle('listThreads', ({ projectId, only }) => {
     if (only === 'latest') return threads.listLatestThreads(projectId, SCREENFUL)
-    void endQuietly(() => watchMembers(projectId))
+    void ignoreFailure(() => watchMembers(projectId))
     return threads.listThreadsAsync(projectId)
   })
 
@@ -156,7 +156,7 @@ export function savedChatsFeature({
   /** Answers the project's folder. */
   async function watchMembers(projectId: string): Promise<string | null> {
     const folder = await neighbours.projects.projectFolder(projectId)
-    if (folder) void endQuietly(() => neighbours.members.ensureMemberTickWatchesForProject(folder))
+    if (folder) void ignoreFailure(() => neighbours.members.ensureMemberTickWatchesForProject(folder))
     return folder
   }
 

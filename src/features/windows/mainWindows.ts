@@ -8,6 +8,7 @@ import type { BrowserWindow, BrowserWindowOptions, Rectangle } from '../../../sh
 import type { Boot } from '../../lib/application/startup/boot'
 import type { WriteLaunchTrace } from '../../lib/application/startup/launchTrace'
 import type { Machine } from '../../lib/base/machine'
+import { LOCKED_PAGE } from '../../lib/security/lockedPage'
 import { MIN_WINDOW_HEIGHT, MIN_WINDOW_WIDTH } from '../../lib/windows/layout/grid'
 import { FALLBACK_WINDOW } from '../../lib/windows/layout/placement'
 import type { WindowChatTabs } from '../../types'
@@ -108,15 +109,7 @@ export function createMainWindows({
             'TARQUEN_AMBIENT_IN_CHAT',
             'TARQUEN_VOICE_LAYOUT_SMOKE',
           ],
-          contextIsolation: true,
-          nodeIntegration: false,
-          nodeIntegrationInSubFrames: false,
-          nodeIntegrationInWorker: false,
-          sandbox: true,
-          webSecurity: true,
-          allowRunningInsecureContent: false,
-          experimentalFeatures: false,
-          webviewTag: false,
+          ...LOCKED_PAGE,
           // The browser's own PDF viewer counts as one.
           plugins: true,
           backgroundThrottling: !inBackground,

@@ -1,5 +1,6 @@
 import type { MainBridge } from '../../../bridge/main'
 import { refuse } from '../../lib/base/answers'
+import { demand } from '../../lib/base/errors'
 import { recordOf } from '../../lib/base/json/fields'
 import type { PageMessage } from '../../lib/security/pages'
 import { createWorldLiveReader, readWorldReplay, type WorldLiveNeeds } from '../../lib/world/readers/activity'
@@ -16,7 +17,6 @@ import {
   type TownNeeds,
 } from '../../lib/world/readers/villages'
 import { readWorldWork, readWorldWorkDetail } from '../../lib/world/readers/work'
-import { demand } from '../../lib/world/safeRead'
 import { createWorldGuard, type WorldGuardNeeds } from '../../lib/world/scope'
 import { createWorldTalks, TALK_FAILED, type WorldTalksNeeds } from '../../lib/world/talk/talks'
 import type { Outcome, WorldCampaign } from '../../types'

@@ -1,9 +1,10 @@
 /** What automatic syncing asks about the cloud computer of a linked project, without waking it. */
 import type { ApiJsonOptions } from '../backend/apiJson'
 import { accountMarker, type SignedInAccount } from '../backend/staleReads'
+import { MINUTE_MS } from '../base/durations'
 import { isRecord } from '../base/json/json'
 
-const TARGET_TTL_MS = 10 * 60_000
+const TARGET_TTL_MS = 10 * MINUTE_MS
 
 /** The signed-in person, with a way to call the backend on their behalf. */
 export interface CloudFolderAccount {

@@ -1,9 +1,10 @@
-import { mkdir, stat } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CliReadiness, TarquenConfig } from '../../types'
 import { tarquenDir } from '../application/dataFolder'
 import { isSwitchedOn, type Settings } from '../application/settings'
 import type { SignedInAccount } from '../backend/staleReads'
+import { isDirectoryAsync } from '../base/files/fileProbes'
 import type { NuvroCredentials } from './credentials'
 
 /** The configuration as the main process uses it: with the token, which no window ever gets. */
@@ -59,9 +60,9 @@ export function createConfiguration(needs: ConfigurationNeeds) {
 
   /** Where chats without a project work. */
   async function defaultConfigCwdAsync(): Promise<string> {
-    if (env.TARQUEN_CWD && (await isFolder(env.TARQUEN_CWD))) return env.TARQUEN_CWD
+    if (env.TARQUEN_CWD && (await isDirectoryAsync(env.TARQUEN_CWD))) return env.TARQUEN_CWD
     const scratch = join(dataFolder, 'workspaces', '_scratch')
-    if (!(await isFolder(scratch))) {
+    if (!(await isDirectoryAsync(scratch))) {
       await needs.ensureTarquenDirAsync()
       await mkdir(scratch, { recursive: true })
     }
@@ -91,9 +92,3 @@ export function createConfiguration(needs: ConfigurationNeeds) {
     },
   }
 }
-
-const isFolder = (path: string) =>
-  stat(path).then(
-    found => found.isDirectory(),
-    () => false,
-  )

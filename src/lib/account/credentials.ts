@@ -18,15 +18,15 @@ export interface NuvroCredentials {
 export function normalizeNuvroCredsPayload(payload: unknown): NuvroCredentials {
   const { token, access_token, refresh_token, user_id, email, provider } = isRecord(payload) ? payload : {}
   return {
-    token: textOf(token) ?? textOf(access_token),
-    refreshToken: textOf(refresh_token),
-    userId: textOf(user_id),
-    email: textOf(email),
-    provider: textOf(provider),
+    token: textOrDigits(token) ?? textOrDigits(access_token),
+    refreshToken: textOrDigits(refresh_token),
+    userId: textOrDigits(user_id),
+    email: textOrDigits(email),
+    provider: textOrDigits(provider),
   }
 }
 
 /** Ids may come as numbers. An empty text is as good as none. */
-function textOf(value: unknown): string | undefined {
+function textOrDigits(value: unknown): string | undefined {
   return typeof value === 'string' || typeof value === 'number' ? String(value) || undefined : undefined
 }

@@ -6,16 +6,16 @@
 import { statusOfError } from '../backend/apiCallTelemetry'
 import type { ExpiredTokenCure } from '../backend/apiJson'
 import { singleFlight } from '../base/async/singleFlight'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../base/durations'
 import { isRecord } from '../base/json/json'
 import { type NuvroCredentials, normalizeNuvroCredsPayload } from './credentials'
 import type { CredentialsFile, SavedSignIn } from './credentialsFile'
 import { expiryOf, isSamePerson } from './jwtClaims'
 
-const MINUTE = 60_000
-const DUE_WITHIN_MS = 7 * 24 * 60 * MINUTE
-const TRANSIENT_RETRY_MS = 5 * MINUTE
+const DUE_WITHIN_MS = 7 * DAY_MS
+const TRANSIENT_RETRY_MS = 5 * MINUTE_MS
 /** A computer whose clock runs far ahead sees every token as lapsed. It renews once an hour, not at each request. */
-const MIN_RENEW_INTERVAL_MS = 60 * MINUTE
+const MIN_RENEW_INTERVAL_MS = HOUR_MS
 const REFRESH_TIMEOUT_MS = 10_000
 
 /** What started a renewal. */

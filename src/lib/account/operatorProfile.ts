@@ -1,5 +1,5 @@
 import type { CurrentOperatorProfile } from '../../types'
-import { finiteNumber } from '../base/json/fields'
+import { booleanOf, finiteNumber } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
 import { compactIdentityField as text } from './answerValues'
 import type { MainConfig } from './configuration'
@@ -47,8 +47,8 @@ export function operatorFromBackend(
     accountName: text(profile.name),
     role: text(profile.role),
     credits: finiteNumber(profile.credits),
-    isPublic: booleanOrNull(identity.is_public),
-    onboardingCompleted: booleanOrNull(metadata.onboarding_completed),
+    isPublic: booleanOf(identity.is_public),
+    onboardingCompleted: booleanOf(metadata.onboarding_completed),
     updatedAt:
       text(profile.updated_at || profile.updatedAt || identity.created_at || identity.createdAt) || null,
     error: '',
@@ -56,5 +56,3 @@ export function operatorFromBackend(
 }
 
 const memberIdOf = (userId: string) => userId && `user:${userId}`
-
-const booleanOrNull = (value: unknown) => (typeof value === 'boolean' ? value : null)

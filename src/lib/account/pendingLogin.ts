@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
+import { MINUTE_MS } from '../base/durations'
 
-const NUVRO_LOGIN_TTL_MS = 10 * 60_000
+const NUVRO_LOGIN_TTL_MS = 10 * MINUTE_MS
 
 /**
  * The one sign-in that this application has started in the browser. Only what answers it is accepted, so that nobody

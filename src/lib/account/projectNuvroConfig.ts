@@ -1,11 +1,11 @@
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { readTextOrEmpty } from '../base/files/fileProbes'
 import { jsonOf } from '../base/json/json'
 
 /** What a project's own file says about its agent and business. Empty when there is no such file. */
 export async function projectNuvroConfig(projectFolder: string): Promise<Record<string, unknown>> {
   if (!projectFolder) return {}
-  const text = await readFile(join(projectFolder, 'nuvro', '.config'), 'utf8').catch(() => '')
+  const text = await readTextOrEmpty(join(projectFolder, 'nuvro', '.config'))
   const json = jsonOf(text)
   if (json === undefined) return settingsIn(text)
   return typeof json === 'object' && json !== null ? { ...json } : {}

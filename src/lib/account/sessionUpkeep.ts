@@ -1,8 +1,6 @@
+import { HOUR_MS, MINUTE_MS } from '../base/durations'
 import type { NuvroCredentials } from './credentials'
 import type { NuvroSession, RenewalTrigger } from './nuvroSession'
-
-const MINUTE = 60_000
-const HOUR = 60 * MINUTE
 
 export interface SessionUpkeepNeeds {
   session: NuvroSession
@@ -25,7 +23,7 @@ export function createSessionUpkeep({ session, loadNuvroCredsAsync, env }: Sessi
 
     /** Credentials for right now. Only a token that lapses within the minute is worth waiting for a new one. */
     async freshNuvroCredsAsync(credentials: NuvroCredentials): Promise<NuvroCredentials> {
-      if (isRenewable(credentials) && session.dueForRenewal(credentials.token!, MINUTE)) {
+      if (isRenewable(credentials) && session.dueForRenewal(credentials.token!, MINUTE_MS)) {
         return session.ensureFresh(credentials, { trigger: 'config_expired' })
       }
       renewNuvroSessionInBackground(credentials, 'config')
@@ -35,8 +33,8 @@ export function createSessionUpkeep({ session, loadNuvroCredsAsync, env }: Sessi
     /** Answers the function that ends it. */
     startNuvroSessionRenewLoop(): () => void {
       const tick = async () => renewNuvroSessionInBackground(await loadNuvroCredsAsync(), 'timer')
-      const first = setTimeout(tick, MINUTE / 3).unref()
-      const regular = setInterval(tick, 6 * HOUR).unref()
+      const first = setTimeout(tick, MINUTE_MS / 3).unref()
+      const regular = setInterval(tick, 6 * HOUR_MS).unref()
       return () => {
         clearTimeout(first)
         clearInterval(regular)

@@ -1,6 +1,7 @@
 /** The card of a listening session, made of its latest status and of what the card knew before. Pages may import this. */
 import type { AmbientCard, AmbientJob, NightModeStatus } from '../../types'
 import { numberOf } from '../base/json/fields'
+import { collapseSpaces } from '../base/text/plainText'
 
 type Heard = NonNullable<NightModeStatus['ambient']>
 type Line = Heard['lastLines'][number]
@@ -101,10 +102,7 @@ export function joinTranscriptFragments(lines: readonly Line[], gapMs = 3000): L
   return joined
 }
 
-const collapsed = (text: unknown) =>
-  String(text ?? '')
-    .replace(/\s+/g, ' ')
-    .trim()
+const collapsed = (text: unknown) => collapseSpaces(String(text ?? ''))
 
 const cardText = (text: unknown) => collapsed(text).slice(0, 160)
 

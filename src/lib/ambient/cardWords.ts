@@ -1,5 +1,6 @@
 /** A listening session in words: for the person on its card, and for the engine that they write to meanwhile. */
 import type { AmbientAutoAction, AmbientCard } from '../../types'
+import { MINUTE_MS } from '../base/durations'
 
 const LONGEST_SUMMARY = 700
 const STAYS_CONTEXT_MS = 600_000
@@ -8,7 +9,7 @@ export const autoActionLine = ({ label, heard }: AmbientAutoAction): string =>
   label && heard ? `${label} · heard '${heard}'` : label
 
 export function ambientElapsed(startedAt: string | null, now = Date.now()): string {
-  const minutes = Math.floor((now - Date.parse(startedAt ?? '')) / 60_000)
+  const minutes = Math.floor((now - Date.parse(startedAt ?? '')) / MINUTE_MS)
   if (!(minutes >= 0)) return ''
   if (minutes < 1) return '<1m'
   return minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`

@@ -1,6 +1,8 @@
 /**
  * What can be set from outside the application: the environment first, then the defaults here.
  */
+
+import { MINUTE_MS } from '../base/durations'
 import { HOME_PLAYER_MODEL } from '../homePlayer/identity'
 
 /** Names that lead nowhere by definition: until a service is set, no sign-in can reach a stranger's host. */
@@ -87,7 +89,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
       site: env.TARQUEN_HOME_MODEL_SITE ?? '',
     },
     uvArchive: { url: env.TARQUEN_UV_URL ?? '', sha256: env.TARQUEN_UV_SHA256 ?? '' },
-    installerStepTimeoutMs: Number(env.TARQUEN_INSTALLER_STEP_TIMEOUT_MS) || 15 * 60_000,
+    installerStepTimeoutMs: Number(env.TARQUEN_INSTALLER_STEP_TIMEOUT_MS) || 15 * MINUTE_MS,
     nuvroCliCheckout: env.TARQUEN_NUVRO_CLI_CHECKOUT ?? '',
     workspaceFolder: env.TARQUEN_WORKSPACE_FOLDER ?? '',
     agentCommitEmail: env.TARQUEN_AGENT_COMMIT_EMAIL || 'agent@nuvro.example',

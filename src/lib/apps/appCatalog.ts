@@ -1,7 +1,8 @@
 /** The apps pack: a folder for each app, with its manifest and perhaps a seed screen. It is read anew every time. */
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AppDescriptor, AppExperience } from '../../types'
+import { readTextOrEmpty } from '../base/files/fileProbes'
 import { jsonOf } from '../base/json/json'
 import { normalizeExperience } from './screen/normalizeExperience'
 import { textForm } from './screen/rawValues'
@@ -19,7 +20,7 @@ export async function loadAppCatalog(packRoot: string): Promise<AppDescriptor[]>
     entries
       .filter(entry => entry.isDirectory())
       .map(async ({ name }) =>
-        toAppDescriptor(parseAppManifest(await textIfReadable(join(folder, name, 'APP.md'))), name),
+        toAppDescriptor(parseAppManifest(await readTextOrEmpty(join(folder, name, 'APP.md'))), name),
       ),
   )
   return apps.flatMap(app => (app?.surfaces.includes('desktop') ? app : [])).sort(byName)
@@ -28,11 +29,9 @@ export async function loadAppCatalog(packRoot: string): Promise<AppDescriptor[]>
 export async function loadAppExperience(packRoot: string, slug: unknown): Promise<AppExperience | null> {
   const folder = cleanSlug(slug)
   if (!folder) return null
-  return normalizeExperience(jsonOf(await textIfReadable(join(packRoot, 'apps', folder, 'experience.json'))))
+  return normalizeExperience(jsonOf(await readTextOrEmpty(join(packRoot, 'apps', folder, 'experience.json'))))
 }
 
 export const cleanSlug = (slug: unknown): string => textForm(slug).replace(/[^a-z\d-]/gi, '')
 
 export const byName = (one: AppDescriptor, other: AppDescriptor): number => one.name.localeCompare(other.name)
-
-const textIfReadable = (file: string) => readFile(file, 'utf8').catch(() => '')

@@ -1,6 +1,6 @@
 /** Another identity for the same application, chosen in the environment. Without one, nothing here has any effect. */
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { readTextOrEmpty } from '../base/files/fileProbes'
 
 export interface AppProfile {
   id: string
@@ -28,6 +28,6 @@ export const getActiveAppProfile = (env: NodeJS.ProcessEnv) => getAppProfile(env
 export async function appProfileClaudeArgs(profile: AppProfile | null, baseDir: string): Promise<string[]> {
   if (!profile) return []
   // A profile never stops a turn.
-  const persona = (await readFile(join(baseDir, profile.personaFile), 'utf8').catch(() => '')).trim()
+  const persona = (await readTextOrEmpty(join(baseDir, profile.personaFile))).trim()
   return persona ? ['--append-system-prompt', persona] : []
 }

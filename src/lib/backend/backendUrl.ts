@@ -9,7 +9,7 @@ export function backendUrl(baseUrl: string, pathname: string): URL {
   return url
 }
 
-const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '[::1]']
+export const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '[::1]']
 
 export const isLocalBackendUrl = (url: string) =>
   URL.canParse(url) && LOOPBACK_HOSTS.includes(new URL(url).hostname)

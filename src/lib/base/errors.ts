@@ -11,3 +11,7 @@ export const codeOf = (error: unknown): string => textOf(recordOf(error).code)
 export function ifMissing(error: unknown): undefined {
   if (codeOf(error) !== 'ENOENT') throw error
 }
+
+export function demand(holds: unknown, otherwise: string): asserts holds {
+  if (!holds) throw new Error(otherwise)
+}

@@ -4,7 +4,7 @@
  */
 
 import type { RequestRegistry } from '../application/requests/requestRegistry'
-import { endQuietly } from '../application/requests/runningWork'
+import { ignoreFailure } from '../base/async/outcomes'
 import { type AbortSource, normalizeAbortSource } from './abortSources'
 import { type EngineLane, STOP_ORDER } from './lane'
 import type { TurnTracker } from './turnTracker'
@@ -30,6 +30,6 @@ export function createAbortChatRequest({ requests, turns, lanes }: AbortNeeds): 
     // A lane that is still starting finds this mark and ends what it starts.
     requests.abortedRequests.add(requestId)
     turns.markTurnEnd(requestId, { aborted: true, abortSource })
-    for (const stop of steps) endQuietly(() => stop(requestId, abortSource))
+    for (const stop of steps) ignoreFailure(() => stop(requestId, abortSource))
   }
 }

@@ -3,6 +3,7 @@
  * reads, and what can be done about it.
  */
 import { textOf } from '../base/json/fields'
+import { collapseSpaces } from '../base/text/plainText'
 
 export interface StartFailureReason {
   line: string
@@ -112,7 +113,7 @@ const LONGEST_OWNER_LINE = 90
 
 /** What the owner reads of a run that could not start. */
 export function plainStartFailure(raw: unknown): PlainStartFailure {
-  const text = oneLine(withoutColours(textOf(raw)))
+  const text = collapseSpaces(withoutColours(textOf(raw)))
   const known = START_CASES.find(({ when }) => when.test(text))
   if (known) return { what: known.what, fix: known.fix, generic: known.code === 'did_not_launch' }
   const sentence = text.replace(/[.!?]+$/, '')
@@ -124,7 +125,7 @@ export function plainStartFailure(raw: unknown): PlainStartFailure {
 
 /** The same as a fixed code, for the usage record. */
 export const startFailureCode = (raw: unknown): StartFailureCode =>
-  START_CASES.find(({ when }) => when.test(oneLine(textOf(raw))))?.code ?? 'other'
+  START_CASES.find(({ when }) => when.test(collapseSpaces(raw)))?.code ?? 'other'
 
 export function startFailureReason(output: unknown): StartFailureReason {
   const line = pickErrorLine(output)
@@ -176,4 +177,3 @@ function cleanLine(line: string): string {
 const shortenPaths = (text: string) => text.replace(/(?<![\w.~/-])\/(?!\/)[^\s'"]*\/([^\s'"/]+)/g, '$1')
 
 const withoutColours = (text: string) => text.replace(/\x1b\[[\d;]*m/g, '')
-const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim()

@@ -5,10 +5,9 @@
 import type { ChatEventEnvelope, TarquenEvent } from '../../types'
 import type { Page } from '../security/pages'
 import type { ChatTransport } from './chatTransport'
+import { STOPPED_BY_USER } from './sharedTexts'
 import type { TurnEnd } from './turnOutcome'
 import type { TurnTracker } from './turnTracker'
-
-export const STOPPED_BY_USER = '[stopped by user]'
 
 /** Between two messages of an engine in one turn; the window joins their text. */
 export const NEW_PARAGRAPH: TarquenEvent = { type: 'text_delta', content: '\n\n', index: 0 }

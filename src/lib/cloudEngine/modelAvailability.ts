@@ -2,6 +2,7 @@ import type { Result } from '../../types'
 import type { GetConfigPayload } from '../account/configuration'
 import type { ApiJson } from '../backend/apiJson'
 import { createSharedResultCache } from '../backend/sharedResultCache'
+import { MINUTE_MS } from '../base/durations'
 import { messageOf } from '../base/errors'
 import { recordOf } from '../base/json/fields'
 import { HEALTH_ROUTE } from './backendChoice'
@@ -17,7 +18,7 @@ export interface ModelAvailabilityNeeds {
 
 /** Which tiers the person's backend serves, for the engine pickers. Never fails. */
 export function createModelAvailability({ getConfigPayloadAsync, apiJson, now }: ModelAvailabilityNeeds) {
-  const answers = createSharedResultCache<ModelAvailability>({ ttlMs: 5 * 60_000, now })
+  const answers = createSharedResultCache<ModelAvailability>({ ttlMs: 5 * MINUTE_MS, now })
 
   async function ask(backendUrl: string, token: string): Promise<ModelAvailability> {
     const { models, ready } = recordOf(await apiJson(backendUrl, HEALTH_ROUTE, { token, timeoutMs: 6000 }))

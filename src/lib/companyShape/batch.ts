@@ -1,4 +1,5 @@
 /** The one batch of backend pull requests that is judged, and where its papers lie. Pages may import this. */
+import { MINUTE_MS } from '../base/durations'
 
 export const BATCH_PRS = [67, 68, 69, 70, 71]
 
@@ -9,7 +10,7 @@ export const REVIEW_INBOX_FEEDBACK_BATCH_ITEM_ID = 'review-feedback-pr-batch-202
 export const PREFLIGHT_VALID_FOR_SECONDS = 300
 /** What must be left of a preflight for the person to have time to answer. */
 export const PREFLIGHT_READY_MIN_REMAINING_SECONDS = 120
-export const LATEST_HUMAN_APPROVAL_REF_MAX_AGE_MS = 10 * 60_000
+export const LATEST_HUMAN_APPROVAL_REF_MAX_AGE_MS = 10 * MINUTE_MS
 
 /** Whatever names an action carries these: it is advice, never an authority. */
 export const NO_AUTHORITY = { externalActionsAllowed: false, safeToAct: false } as const

@@ -17,7 +17,8 @@ export const STATUS_COMMAND = 'npm run company-shape:status'
 export const LANE_ID_FORM = /^lane-[a-z\d-]+$/
 
 /** Makes a text one word of a shell. In double quotes, which the hub loop also reads when it takes a command apart. */
-export const shellQuote = (word: string): string => (/^[\w@./:+-]+$/.test(word) ? word : doubleQuoted(word))
+export const quoteWhereNeeded = (word: string): string =>
+  /^[\w@./:+-]+$/.test(word) ? word : doubleQuoted(word)
 
 /** The id may come from a receipt, which anybody can have written. */
 export const laneOption = (laneId: string): string =>
@@ -28,11 +29,12 @@ export const laneAskBundleCommand = (laneId?: string | null): string =>
 
 export const lanePacketCommand = (laneId: string): string => stepCommand('lane-packet', laneOption(laneId))
 
-export const taskNoteCommand = (note: string): string => `nuvro task note ${SOURCE_TASK} ${shellQuote(note)}`
+export const taskNoteCommand = (note: string): string =>
+  `nuvro task note ${SOURCE_TASK} ${quoteWhereNeeded(note)}`
 
 /** How a step is told which approval to capture. */
 export const approvalOptions = (approvalText: string, resolver: string): string =>
-  `--approval-text ${shellQuote(approvalText)} --approval-source human --approval-ref ${resolver}`
+  `--approval-text ${quoteWhereNeeded(approvalText)} --approval-source human --approval-ref ${resolver}`
 
 // No backslash keeps a terminal's shell from reading "!" as its history; single quotes do.
 const doubleQuoted = (word: string) => `"${word.replace(/["\\$`]/g, '\\$&').replaceAll('!', `"'!'"`)}"`

@@ -1,7 +1,6 @@
 /** What the status takes from the markdown documents that people and agents keep in the project. */
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { ifMissing } from '../base/errors'
+import { readTextUnlessMissing } from '../base/files/fileProbes'
 import { markdownSection } from '../base/text/markdownSection'
 import { DOCUMENTS } from './batch'
 
@@ -22,14 +21,10 @@ const REPEAT_RECEIPT_PASSAGES = [
 export async function readDocuments(root: string): Promise<Documents> {
   const texts = Object.entries(DOCUMENTS).map(async ([name, path]) => [
     name,
-    await readText(join(root, path)),
+    await readTextUnlessMissing(join(root, path)),
   ])
   return Object.fromEntries(await Promise.all(texts))
 }
-
-/** Only a missing file is empty. */
-export const readText = async (file: string): Promise<string> =>
-  (await readFile(file, 'utf8').catch(ifMissing)) ?? ''
 
 /** The value of the first line "> key: value". */
 export function meta(content: string, key: string): string {

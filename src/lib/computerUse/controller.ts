@@ -4,6 +4,7 @@
  */
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { ComputerUseStatus } from '../../types'
+import { ignoreFailure } from '../base/async/outcomes'
 import type { AppName } from './apps/app'
 import { type ConsentAnswer, type ConsentQuestion, createTurnConsent } from './apps/consent'
 import { type ComputerResult, failure, Refusal, refusal, stoppedByPerson } from './call/results'
@@ -104,7 +105,7 @@ export function createComputerUse(needs: ComputerUseNeeds) {
         allowAlways: app => change({ alwaysAllowedApps: [...settings.alwaysAllowedApps, app] }),
       }),
     }
-    session.inflight = tellHost(() => needs.onActiveChange(true, knownStatus()))
+    session.inflight = ignoreFailure(() => needs.onActiveChange(true, knownStatus()))
     return session
   }
 
@@ -115,7 +116,7 @@ export function createComputerUse(needs: ComputerUseNeeds) {
     if (session?.requestId !== requestId) return false
     session.abort()
     session = undefined
-    void tellHost(() => needs.onActiveChange(false, knownStatus()))
+    void ignoreFailure(() => needs.onActiveChange(false, knownStatus()))
     return true
   }
 
@@ -126,7 +127,7 @@ export function createComputerUse(needs: ComputerUseNeeds) {
     const isFirst = !stopped.aborted
     session.abort()
     await Promise.race([inflight, sleep(STOP_GRACE_MS, null, { ref: false })])
-    if (isFirst) void tellHost(() => needs.onStop(requestId, reason))
+    if (isFirst) void ignoreFailure(() => needs.onStop(requestId, reason))
     endTurn(requestId)
     return { ok: true, stopped: true, requestId } as const
   }
@@ -180,13 +181,5 @@ export function createComputerUse(needs: ComputerUseNeeds) {
         await change({ alwaysAllowedApps: settings.alwaysAllowedApps.filter(app => !isWanted(app)) })
       return getStatus()
     },
-  }
-}
-
-async function tellHost(tell: () => unknown): Promise<void> {
-  try {
-    await tell()
-  } catch {
-    // The work goes on, and ends, without its bar or its log line.
   }
 }

@@ -1,7 +1,8 @@
 /** The switch of computer use, and the apps that are always allowed. */
-import { mkdir, readFile } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { createKeyedQueue } from '../base/async/keyedQueue'
+import { readTextOrEmpty } from '../base/files/fileProbes'
 import { writeFileAtomic } from '../base/files/writeFileAtomic'
 import { listOf, recordOf } from '../base/json/fields'
 import { jsonOf } from '../base/json/json'
@@ -21,7 +22,7 @@ export interface SettingsStore {
 export function createJsonSettingsStore(file: string): SettingsStore {
   const inOrder = createKeyedQueue()
   return {
-    load: async () => normalizeSettings(jsonOf(await readFile(file, 'utf8').catch(() => ''))),
+    load: async () => normalizeSettings(jsonOf(await readTextOrEmpty(file))),
     save: settings =>
       inOrder(file, async () => {
         await mkdir(dirname(file), { recursive: true })

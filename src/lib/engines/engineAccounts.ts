@@ -9,6 +9,7 @@ import type { QueueFileOperation } from '../base/files/fileQueue'
 import { createJsonFile } from '../base/files/jsonFile'
 import { isRecord } from '../base/json/json'
 import type { AgentPathEnv } from '../base/process/agentPathEnv'
+import { collapseSpaces } from '../base/text/plainText'
 
 export const DEFAULT_ACCOUNT_ID = 'default'
 export const LONGEST_ACCOUNT_ID = 48
@@ -172,7 +173,4 @@ export const sanitizeAccountId = (value: unknown): string =>
     .replace(/^-+|-+$/g, '')
 
 export const sanitizeAccountLabel = (value: unknown): string =>
-  String(value ?? '')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .slice(0, 80)
+  collapseSpaces(String(value ?? '')).slice(0, 80)

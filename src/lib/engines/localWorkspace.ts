@@ -1,7 +1,7 @@
 /** Whether an engine on this computer can do its work in a folder, told to the person with the way out. */
 import { readdir } from 'node:fs/promises'
 import { basename, resolve } from 'node:path'
-import { isDirectoryAsync } from '../base/files/isDirectory'
+import { isDirectoryAsync } from '../base/files/fileProbes'
 import type { LocalEngine } from './localEngineError'
 
 const REPOSITORY_MARKERS = [

@@ -1,6 +1,7 @@
 /** What the person does to cards besides deciding. The source's answers are passed on as they come. */
-import { type Fields, hasText, listOf, trimmedTextOf } from '../base/json/fields'
+import { type Fields, hasText, listOf, oneOf, trimmedTextOf } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
+import { collapseSpaces } from '../base/text/plainText'
 import {
   answered,
   DID_NOT_WORK,
@@ -14,8 +15,9 @@ import {
 } from './answers'
 import { cardRoute, post } from './business/backendCall'
 import type { Heartbeat } from './heartbeat'
-import { messageText, oneLine, REACTIONS, REPLY_MAX, safeCardId, safeChoice, safeReplyId } from './inputs'
+import { messageText, REPLY_MAX, safeCardId, safeChoice, safeReplyId } from './inputs'
 import { type Operation, type OperationNeeds, plainRead } from './operation'
+import { REACTIONS } from './view/records'
 
 const MAX_PASS_BATCH = 50
 
@@ -42,7 +44,7 @@ export function createCardActions(needs: OperationNeeds, heartbeat: Heartbeat) {
 
     async react(source, { cardId, emoji }) {
       const id = safeCardId(cardId)
-      if (!id || !REACTIONS.includes(emoji)) return failed(400)
+      if (!id || !oneOf(REACTIONS, emoji)) return failed(400)
       return source.kind === 'local' ? tool.run(source, 'react', { words: [id, String(emoji)] }) : NOT_READY
     },
 
@@ -70,7 +72,7 @@ export function createCardActions(needs: OperationNeeds, heartbeat: Heartbeat) {
 
     say: counted('feed_posted', async (source, asked) => {
       heartbeat.endQuiet(source)
-      const text = oneLine(asked.text)
+      const text = collapseSpaces(asked.text)
       if (!text) return NO_WORDS
       if (source.kind === 'cloud') return element.say(source, text)
       const limit = text.length > REPLY_MAX ? (await tool.abilities(source)).postMax : REPLY_MAX

@@ -2,6 +2,7 @@
 import { rename, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createKeyedQueue } from '../base/async/keyedQueue'
+import { DAY_MS } from '../base/durations'
 import { ifMissing } from '../base/errors'
 import { appendJsonLines } from '../base/files/jsonLinesFile'
 import { type Fields, listOf, numberOf, recordOf, textOf, trimmedTextOf } from '../base/json/fields'
@@ -14,7 +15,7 @@ const EVENTS = ['session_start', 'session_end', 'card_seen', 'card_dwell', 'card
 const CHOICES = ['approve', 'dismiss', 'adjust']
 const MAX_EVENTS = 500
 const MAX_EVENTS_PER_REQUEST = 50
-const MAX_EVENT_MS = 86_400_000
+const MAX_EVENT_MS = DAY_MS
 const EVENTS_FILE_MAX_BYTES = 5 * 1024 * 1024
 
 export function createEventsLog(

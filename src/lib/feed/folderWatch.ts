@@ -1,7 +1,7 @@
 /** Tells a window when a local project's feed may have changed, so that the tool is never run on a timer. */
 import { type FSWatcher, watch } from 'node:fs'
 import { join } from 'node:path'
-import { isDirectoryAsync } from '../base/files/isDirectory'
+import { isDirectoryAsync } from '../base/files/fileProbes'
 import type { LogTelemetry } from '../telemetry/telemetryLog'
 import { answered } from './answers'
 import type { FeedSetup } from './setup'

@@ -1,7 +1,9 @@
 /** One timer for all local projects, which asks their members for work. It runs only while somebody could answer. */
+
+import { MINUTE_MS } from '../base/durations'
 import type { KeyedSource, LocalSource } from './source'
 
-const HEARTBEAT_MS = 10 * 60_000
+const HEARTBEAT_MS = 10 * MINUTE_MS
 
 export interface PowerEvents {
   on(event: 'suspend' | 'resume', listener: () => void): unknown

@@ -1,13 +1,10 @@
 /** What a window may hand on to a command line or an address. Each reader gives the empty text for anything else. */
 import { textOf, trimmedTextOf } from '../base/json/fields'
+import { LONG_TEXT_MAX, MESSAGE_MAX, SHORT_TEXT_MAX, THEME_MAX } from './view/records'
 
-export const THEME_MAX = 140
-export const MESSAGE_MAX = 2000
 /** Of a comment and of a post; the long ones where the source takes them. */
-export const REPLY_MAX = 280
-export const LONG_REPLY_MAX = 1000
-
-export const REACTIONS: readonly unknown[] = ['👍', '❤️', '😂', '🔥', '👀']
+export const REPLY_MAX = SHORT_TEXT_MAX
+export const LONG_REPLY_MAX = LONG_TEXT_MAX
 
 const matching = (pattern: RegExp) => (value: unknown) => pattern.exec(trimmedTextOf(value))?.[0] ?? ''
 
@@ -18,8 +15,6 @@ export const safeMemberName = matching(/^[a-z\d][\w.-]{0,63}$/i)
 export const safeEngineId = matching(/^[a-z\d][\w:./-]{0,79}$/i)
 export const safeModelId = matching(/^[a-z\d][\w:./-]{0,119}$/i)
 export const safeStreamId = matching(/^[\w-]{1,80}$/)
-
-export const oneLine = (value: unknown) => textOf(value).replace(/\s+/g, ' ').trim()
 
 export const goalText = (value: unknown) =>
   textOf(value)

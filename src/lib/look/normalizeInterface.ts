@@ -55,7 +55,7 @@ const oneOf = (options: readonly string[]): Reader =>
   valueThat(value => (options as readonly unknown[]).includes(value), `Expected ${options.join('|')}`)
 
 /** A record whose keys have readers of their own. Nothing remains of it when none of its entries does. */
-const recordOf =
+const recordReader =
   (reason: string, readerOf: (key: string) => Reader | undefined, unknownKey: string): Reader =>
   (value, path, reject) => {
     if (!isRecord(value)) return reject(path, reason)
@@ -80,7 +80,7 @@ const readColor: Reader = (value, path, reject) => {
 }
 
 const readPart = (options: (typeof registry.parts)[string]) =>
-  recordOf(
+  recordReader(
     'Expected options',
     option => {
       const known = entryOf(options)(option)
@@ -97,12 +97,12 @@ const lookFields: Record<string, Reader> = {
   base: oneOf(themes),
   font: oneOf(Object.keys(registry.fonts)),
   corner: oneOf(Object.keys(registry.corners)),
-  colors: recordOf(
+  colors: recordReader(
     'Expected color map',
     name => ((colorNames as readonly string[]).includes(name) ? readColor : undefined),
     'Unknown color',
   ),
-  parts: recordOf(
+  parts: recordReader(
     'Expected parts map',
     id => {
       const options = entryOf(registry.parts)(id)
@@ -112,16 +112,16 @@ const lookFields: Record<string, Reader> = {
   ),
 }
 
-const readOverlay = recordOf('Expected an object', entryOf(lookFields), 'Unknown key')
+const readOverlay = recordReader('Expected an object', entryOf(lookFields), 'Unknown key')
 
 const specFields: Record<string, Reader> = {
   ...lookFields,
   version: valueThat(value => value === 1, 'Expected version 1'),
-  engines: recordOf(
+  engines: recordReader(
     'Expected engine map',
     family => (isEngineFamily(family) ? readOverlay : undefined),
     'Unknown engine family',
   ),
 }
 
-const readSpec = recordOf('Expected an object', entryOf(specFields), 'Unknown key')
+const readSpec = recordReader('Expected an object', entryOf(specFields), 'Unknown key')

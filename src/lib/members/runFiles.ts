@@ -2,9 +2,8 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createSingleFlights } from '../base/async/singleFlight'
+import { RUNS_FOLDER } from '../projects/runsFolder'
 import { listLocalMemberSlugsForProject } from './roster/localTeam'
-
-const RUNS_FOLDER = 'nuvro/runs'
 
 /** A whole team asks at once when it is listed. */
 const shareListing = createSingleFlights<[names: string[], team: string[]]>()

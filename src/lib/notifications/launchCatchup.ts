@@ -1,10 +1,10 @@
 /** Tells, once, what failed while the application was closed. */
 import { createHash } from 'node:crypto'
-import { mkdir, readdir, readFile } from 'node:fs/promises'
+import { mkdir, readdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { readJsonFields } from '../base/files/fileProbes'
 import { writeFileAtomic } from '../base/files/writeFileAtomic'
 import { type Fields, firstText, recordOf, textOf } from '../base/json/fields'
-import { jsonOf } from '../base/json/json'
 import { isPidAlive } from '../base/process/processIdentity'
 import type { TarquenLoopState } from '../teamHub/loopState'
 import type { NotificationCenter } from './notificationCenter'
@@ -34,7 +34,7 @@ interface Finding {
 /** The watermark moves after the rows: a crash in between tells a failure twice, and never loses one. */
 export async function runNotificationCatchup(needs: CatchupNeeds) {
   const { center, watermarkPath, now = Date.now } = needs
-  const seen = recordOf((await readRecord(watermarkPath)).seen)
+  const seen = recordOf((await readJsonFields(watermarkPath)).seen)
   const found = await collectFindings(needs)
   const findings: { fingerprint: string; title: string }[] = []
   for (const finding of found) {
@@ -82,7 +82,7 @@ async function failedHealthTicks(project: string): Promise<Finding[]> {
     .sort()
     .reverse()
     .slice(0, DEFAULT_RECEIPT_LIMIT)
-  const receipts = await Promise.all(names.map(name => readRecord(join(folder, name))))
+  const receipts = await Promise.all(names.map(name => readJsonFields(join(folder, name))))
   return receipts.flatMap((receipt, place) => {
     if (receipt.ok !== false) return []
     const gate = firstText(receipt, ['gate', 'mission']) || 'unknown'
@@ -111,7 +111,3 @@ async function writeWatermark(file: string, seen: Fields): Promise<void> {
   await mkdir(dirname(file), { recursive: true })
   await writeFileAtomic(file, `${JSON.stringify({ seen: Object.fromEntries(newest) }, null, 2)}\n`)
 }
-
-/** What can't be read tells nothing. */
-const readRecord = async (file: string): Promise<Fields> =>
-  recordOf(jsonOf(await readFile(file, 'utf8').catch(() => '')))

@@ -1,8 +1,8 @@
 import type { NotificationCenterRow } from '../../types'
+import { DAY_MS } from '../base/durations'
 import type { Fields } from '../base/json/fields'
 
-export const HOUR_MS = 60 * 60_000
-export const DEFAULT_TTL_MS = 7 * 24 * HOUR_MS
+export const DEFAULT_TTL_MS = 7 * DAY_MS
 
 /** A row of the notification center, as it is held and journaled. */
 export interface Notice extends NotificationCenterRow {

@@ -2,7 +2,7 @@ import { appendFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from '
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
-import { HOUR_MS } from './notice'
+import { HOUR_MS } from '../base/durations'
 import { createNotificationCenter } from './notificationCenter'
 
 const MINUTE = 60_000

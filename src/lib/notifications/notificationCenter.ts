@@ -3,12 +3,14 @@
  * before memory knows of them. What is told twice becomes one row, and a source that tells too much is heard as a digest.
  */
 import { createKeyedQueue } from '../base/async/keyedQueue'
+import { HOUR_MS, MINUTE_MS } from '../base/durations'
 import { numberOf } from '../base/json/fields'
-import { DEFAULT_TTL_MS, HOUR_MS, isExpired, type Notice, type NoticeInput } from './notice'
+import { pluralize } from '../base/text/pluralize'
+import { DEFAULT_TTL_MS, isExpired, type Notice, type NoticeInput } from './notice'
 import { createNoticeJournal } from './noticeJournal'
 import type { Banners } from './systemBanners'
 
-const COALESCE_WINDOW_MS = 5 * 60_000
+const COALESCE_WINDOW_MS = 5 * MINUTE_MS
 const BUDGET_PER_HOUR = 20
 const DIGEST_KEY = '__digest__'
 const DIGEST_TITLES = 5
@@ -122,7 +124,7 @@ export function createNotificationCenter(needs: NotificationCenterNeeds) {
       ...digest,
       count,
       mergedTitles,
-      baseTitle: `${source}: ${count} ${count === 1 ? 'update' : 'updates'}`,
+      baseTitle: `${source}: ${pluralize(count, 'update')}`,
       body: mergedTitles.join(' · '),
       acceptedAt: now(),
     }

@@ -2,13 +2,17 @@
  * Other areas hand over what they have just read or seen end; here it is decided whether that is news. What was told is
  * remembered for this run, so that a view that polls doesn't tell it again. No row holds more than counts, names and titles.
  */
+
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../base/durations'
 import { type Fields, firstText, listOf, numberOf, recordOf, textOf } from '../base/json/fields'
-import { HOUR_MS, type NoticeInput } from './notice'
+import { oneLine } from '../base/text/plainText'
+import { pluralize } from '../base/text/pluralize'
+import type { NoticeInput } from './notice'
 import type { EmitResult, NotificationCenter } from './notificationCenter'
 
 const SEEN_CAP = 500
-const SOON_WINDOW_MS = 15 * 60_000
-const SOON_SWEEP_MS = 5 * 60_000
+const SOON_WINDOW_MS = 15 * MINUTE_MS
+const SOON_SWEEP_MS = 5 * MINUTE_MS
 const PERSONAL_SOURCES = ['inbox', 'crm', 'calendar']
 
 export interface InboxSnapshot {
@@ -65,7 +69,7 @@ export function createNotificationSources(
         body: 'In 15 minutes.',
         dedupeKey,
         action: { view: 'calendar', id: String(event.id ?? '') },
-        ttlMs: 24 * HOUR_MS,
+        ttlMs: DAY_MS,
       },
     ]
   }
@@ -93,7 +97,7 @@ export function createNotificationSources(
       return tell({
         kind: 'inbox_new',
         source: 'inbox',
-        title: `${rise} new email${rise === 1 ? '' : 's'}`,
+        title: pluralize(rise, 'new email'),
         dedupeKey: `inbox:${account}`,
         action: { view: 'inbox' },
         priority: 'digest',
@@ -180,7 +184,4 @@ function firstSight(): (key: string) => boolean {
   }
 }
 
-function clip(text: string, limit = 60): string {
-  const line = text.replace(/\s+/g, ' ').trim()
-  return line.length > limit ? `${line.slice(0, limit - 1).trimEnd()}…` : line
-}
+const clip = (text: string, limit = 60): string => oneLine(text, limit)

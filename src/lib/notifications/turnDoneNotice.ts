@@ -1,5 +1,6 @@
 /** Whether a turn that has ended earns a notice, and with which words. */
 import type { TurnDone } from '../../types'
+import { capitalizeLabel } from '../base/text/capitalizeLabel'
 
 const LONGEST_TITLE = 60
 const LONGEST_BODY = 140
@@ -16,7 +17,7 @@ export function buildTurnDoneNotice(turn: TurnDone & { windowFocused: boolean })
   if (turn.background) return { show: false, reason: 'background' }
 
   const needsUser = turn.status === 'needs'
-  const preview = oneLine((needsUser && turn.needsUserReason) || turn.replyText || '', LONGEST_BODY)
+  const preview = markdownLine((needsUser && turn.needsUserReason) || turn.replyText || '', LONGEST_BODY)
   return {
     show: true,
     title: `${speaker(turn)} ${needsUser ? 'needs you' : 'finished'}`,
@@ -27,8 +28,8 @@ export function buildTurnDoneNotice(turn: TurnDone & { windowFocused: boolean })
 
 function speaker({ memberName, threadTitle }: TurnDone): string {
   const name = (memberName ?? '').trim()
-  const member = oneLine(name.charAt(0).toUpperCase() + name.slice(1), LONGEST_TITLE)
-  const chat = oneLine(threadTitle ?? '', LONGEST_TITLE)
+  const member = markdownLine(capitalizeLabel(name), LONGEST_TITLE)
+  const chat = markdownLine(threadTitle ?? '', LONGEST_TITLE)
   return member || (UNNAMED_CHATS.includes(chat) ? '' : chat) || 'Nuvro'
 }
 
@@ -45,7 +46,7 @@ const MARKDOWN: readonly [mark: RegExp, kept: string][] = [
 ]
 
 /** Markdown as one line of plain text, cut between two words where that loses little. */
-export function oneLine(markdown: string, limit: number): string {
+export function markdownLine(markdown: string, limit: number): string {
   const line = MARKDOWN.reduce((text, [mark, kept]) => text.replace(mark, kept), markdown).trim()
   if (line.length <= limit) return line
   const cut = line.slice(0, limit - 1)

@@ -4,9 +4,8 @@
  */
 import { isAbsolute, relative, resolve } from 'node:path'
 import type { Project } from '../../types'
-import { isDirectoryAsync } from '../base/files/isDirectory'
+import { isDirectoryAsync, pathExistsAsync } from '../base/files/fileProbes'
 import { taskProjectionPath } from '../tasks/projection/taskProjection'
-import { pathExistsAsync } from './fileProbes'
 import type { ProjectsNeighbours } from './neighbours'
 
 export interface ProjectPathsNeeds {

@@ -2,9 +2,9 @@
  * Remembers the team hub's loop that was left running, so that it comes back with the application. There is at most
  * one for the whole user.
  */
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { tarquenDir } from '../application/dataFolder'
+import { readTextOrEmpty } from '../base/files/fileProbes'
 import type { QueueFileWrite } from '../base/files/fileQueue'
 import { isRecord, jsonOf } from '../base/json/json'
 
@@ -48,7 +48,7 @@ export function createLoopState({ home, queueFileWrite, now = Date.now }: LoopSt
 
     /** Null when there is none that can be read: then no loop comes back. */
     async readTarquenLoopState(): Promise<TarquenLoopState | null> {
-      const state = jsonOf(await readFile(file, 'utf8').catch(() => ''))
+      const state = jsonOf(await readTextOrEmpty(file))
       return isRecord(state) ? (state as unknown as TarquenLoopState) : null
     },
 

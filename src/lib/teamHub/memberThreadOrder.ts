@@ -1,5 +1,5 @@
 import type { ThreadSummary } from '../../types'
-import { sortedBy } from './model/shared/lists'
+import { sortedBy } from '../base/lists'
 import { normalizeGoalKey as normalForm } from './model/shared/text'
 
 type Chat = Pick<ThreadSummary, 'id'> & Partial<ThreadSummary>

@@ -3,10 +3,11 @@
  * are called the same all but the latest.
  */
 import type { ThreadSummary } from '../../types'
+import { DAY_MS, MINUTE_MS } from '../base/durations'
 import type { ThreadFiles } from './threadFiles'
 
-const SWEEP_EVERY_MS = 10 * 60_000
-const KEPT_MS = 48 * 60 * 60_000
+const SWEEP_EVERY_MS = 10 * MINUTE_MS
+const KEPT_MS = 2 * DAY_MS
 
 export function createBackgroundTapSweep(
   { updateThreadFile }: Pick<ThreadFiles, 'updateThreadFile'>,

@@ -1,7 +1,8 @@
 /** What the receipts of past turns say about the engines. Nothing of it leaves this computer. */
-import { mkdir, readFile } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { ImprovementStatus, LocalCodexImproveResult, NuvroTurnReceipt } from '../../types'
+import { readTextOrEmpty } from '../base/files/fileProbes'
 import { walkJsonFiles } from '../base/files/walkJsonFiles'
 import { numberOf } from '../base/json/fields'
 import { isRecord, jsonOf } from '../base/json/json'
@@ -52,7 +53,7 @@ export function createImprovementStatus({
     const files = await walkJsonFiles(receiptsFolder, MOST_RECEIPTS)
     const rows: Row[] = []
     for (const file of files) {
-      const receipt = jsonOf(await readFile(file, 'utf8').catch(() => ''))
+      const receipt = jsonOf(await readTextOrEmpty(file))
       if (isRecord(receipt)) rows.push(rowOf(receipt, file))
     }
     return {

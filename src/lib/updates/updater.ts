@@ -2,6 +2,7 @@
 import type { Result, UpdateStatus } from '../../types'
 import { refuse } from '../base/answers'
 import { singleFlight } from '../base/async/singleFlight'
+import { HOUR_MS } from '../base/durations'
 import { codeOf } from '../base/errors'
 import type { UpdateClient, UpdateListener } from './client/updateClient'
 import type { Handoff } from './handoff/handoff'
@@ -14,7 +15,7 @@ import {
 } from './updateSupport'
 
 export const UPDATE_CHECK_DELAY_MS = 15_000
-export const UPDATE_CHECK_INTERVAL_MS = 4 * 60 * 60_000
+export const UPDATE_CHECK_INTERVAL_MS = 4 * HOUR_MS
 
 const NOT_READY_MESSAGE = 'The update is still getting ready. Try again in a minute.'
 const DID_NOT_START_MESSAGE = 'The update did not start. Quit Nuvro and open it again.'

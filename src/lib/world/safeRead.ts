@@ -5,7 +5,7 @@
 import { type BigIntStats, constants, type Dirent } from 'node:fs'
 import { lstat, open, readdir, realpath } from 'node:fs/promises'
 import { isAbsolute, join, relative, sep } from 'node:path'
-import { ifMissing } from '../base/errors'
+import { demand, ifMissing } from '../base/errors'
 import type { Fields } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
 import { isSafeFileText } from './text'
@@ -79,11 +79,6 @@ export async function canonicalFolder(folder: string): Promise<string> {
 export const folderIdentity = async (folder: string) => String(await pathSnapshot(folder, folder, 'folder'))
 
 export const strictText = (bytes: Uint8Array) => new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-
-/** The reason is for whoever debugs: a window only hears its channel's fixed sentence. */
-export function demand(holds: unknown, reason: string): asserts holds {
-  if (!holds) throw new Error(reason)
-}
 
 /** Device and inode of the root and of every level down to the target. */
 async function pathSnapshot(root: string, target: string, kind: 'file' | 'folder'): Promise<string[]> {

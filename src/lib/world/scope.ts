@@ -1,9 +1,9 @@
 /** A window hears of a project only while that is its current one, under the sign-in with which it announced it. */
 import type { Outcome, Project } from '../../types'
 import { refuse } from '../base/answers'
+import { demand } from '../base/errors'
 import { hasText, recordOf } from '../base/json/fields'
 import type { Page, PageMessage } from '../security/pages'
-import { demand } from './safeRead'
 
 interface Binding {
   projectId: string

@@ -1,5 +1,6 @@
 /** What a text from a project's files must be like to be shown in the world. A refused text becomes empty. */
 import { textOf } from '../base/json/fields'
+import { collapseSpaces } from '../base/text/plainText'
 
 /** Control characters, and those that turn the direction of writing around. */
 const UNSAFE = /[\p{Cc}\u202a-\u202e\u2066-\u2069]/u
@@ -26,7 +27,7 @@ export function quotedLabel(value: unknown, limit: number): string {
 /** One line, shortened to the limit. What is more than `guard` times too long is no label at all. */
 export function cutLabel(value: unknown, limit: number, guard = Infinity): string {
   if (typeof value !== 'string' || value.length > guard * limit) return ''
-  const line = value.replace(/\s+/g, ' ').trim()
+  const line = collapseSpaces(value)
   if (UNSAFE.test(line)) return ''
   const characters = [...line]
   return characters.length > limit ? `${characters.slice(0, limit - 1).join('')}…` : line

@@ -1,12 +1,11 @@
 import { finiteNumber, recordOf, textOf } from '../../lib/base/json/fields'
 import { jsonOf } from '../../lib/base/json/json'
+import { VOICE_SETTINGS_KEY } from '../voice/settings/voiceSettingsKey'
 import { windowStorage } from '../windowStorage'
-
-const KEY = 'tarquen:voice-settings:v2'
 
 export type AmbientPreset = 'ambient' | 'night'
 
-const readStored = () => jsonOf(windowStorage.read(KEY) ?? '{}')
+const readStored = () => jsonOf(windowStorage.read(VOICE_SETTINGS_KEY) ?? '{}')
 
 /** What a listening session starts with, fresh from the voice settings. The service keeps the numbers within bounds. */
 export function readAmbientStartPrefs(projectPath = '') {
@@ -41,7 +40,7 @@ export const readAmbientPreset = (): AmbientPreset =>
   recordOf(readStored()).ambientPreset === 'night' ? 'night' : 'ambient'
 
 export const storeAmbientPreset = (ambientPreset: AmbientPreset): void =>
-  windowStorage.write(KEY, JSON.stringify({ ...recordOf(readStored()), ambientPreset }))
+  windowStorage.write(VOICE_SETTINGS_KEY, JSON.stringify({ ...recordOf(readStored()), ambientPreset }))
 
 function aboveZero(value: unknown, otherwise: number): number {
   const number = finiteNumber(value) ?? 0

@@ -1,4 +1,6 @@
 /** How the engines at the backend are asked. A turn of the cloud engine brings the end of its chat along. */
+
+import { lineStart } from '../../lib/base/text/plainText'
 import { NUVRO2_DESKTOP_MODELS } from '../../lib/cloudEngine/tiers'
 import type { Attachment, Backend, ChatTurnText, Message, Nuvro2AttachmentMetadata } from '../../types'
 import type { Lane } from '../chat/model/turns/lanes'
@@ -46,7 +48,7 @@ export const buildNuvro2ContinuationMessages = (history: readonly Message[]): Ch
   latest(history)
     .map(({ role, text = '' }) => ({
       role,
-      content: text.replace(/\s+/g, ' ').trim().slice(0, LONGEST_MESSAGE),
+      content: lineStart(text, LONGEST_MESSAGE),
     }))
     .filter(({ content }) => content)
 

@@ -2,7 +2,7 @@ import { Monitor, Users } from 'lucide-react'
 import type { CloudComputerChoice } from '../../types'
 import { Button, Spinner } from '../ui'
 import type { CloudFoldersState } from './cloudFolders'
-import { counted, spaceText } from './texts'
+import { groupedCount, spaceText } from './texts'
 
 interface ComputerChoiceProps {
   computers: CloudFoldersState['computers']
@@ -69,7 +69,7 @@ export function ComputerChoice({
 }
 
 function detailOf({ setup, folders, usedBytes, totalBytes }: CloudComputerChoice): string {
-  const holds = folders > 0 ? counted(folders, 'folder') : 'No folders yet'
+  const holds = folders > 0 ? groupedCount(folders, 'folder') : 'No folders yet'
   return [setup ? 'Set up at the first sync' : holds, spaceText(usedBytes, totalBytes)]
     .filter(Boolean)
     .join(' · ')

@@ -2,7 +2,7 @@ import { Check, CloudOff } from 'lucide-react'
 import { Fragment, useState } from 'react'
 import { Button, Spinner, usePoll } from '../ui'
 import { type CloudFolderStatus, NO_MATCH } from './status'
-import { counted, lastSyncText, runningTime, sizeText, spaceText, stepLine } from './texts'
+import { groupedCount, lastSyncText, runningTime, sizeText, spaceText, stepLine } from './texts'
 
 interface SyncStatusProps {
   status: CloudFolderStatus
@@ -75,7 +75,7 @@ function Headline({ status, now }: { status: CloudFolderStatus; now: number }) {
     phase === 'off'
       ? 'Nothing was deleted. The copy on the cloud computer stays as it is.'
       : conflicts &&
-        `${counted(conflicts, 'file')} changed on both sides. Both versions are kept: look for “cloud copy”.`
+        `${groupedCount(conflicts, 'file')} changed on both sides. Both versions are kept: look for “cloud copy”.`
   return (
     <>
       <p className="cloud-folders-state" data-phase={phase} role="status">

@@ -1,6 +1,6 @@
 import type { CloudFolderStatus } from './status'
 
-export const counted = (count: number, thing: string): string =>
+export const groupedCount = (count: number, thing: string): string =>
   `${count.toLocaleString()} ${thing}${count === 1 ? '' : 's'}`
 
 export function stepLine({ step, stepDone, stepTotal }: Partial<CloudFolderStatus>): string {

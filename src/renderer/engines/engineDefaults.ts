@@ -1,19 +1,21 @@
 /** How new chats begin, and how the person wants each engine to work. Kept in the window's storage for all windows. */
+
+import { oneOf } from '../../lib/base/json/fields'
 import { isRecord, jsonOf } from '../../lib/base/json/json'
 import { FALLBACK_RECOMMENDED } from '../../lib/engines/catalog/builtInModels'
 import { normalizeModelId } from '../../lib/engines/catalog/modelIds'
 import { currentClaudeModelId } from '../../lib/engines/claude/claudeModels'
+import { CODEX_REASONING_EFFORTS, CODEX_SPEED_MODES } from '../../lib/engines/codex/codexSettings'
 import type { ModelCatalog } from '../../types'
 import type { EngineDefaults } from '../chat/model'
 import { windowStorage } from '../windowStorage'
-import { CODEX_SPEED_MODES, catalogRecommendedModel } from './catalog/modelCatalog'
+import { catalogRecommendedModel } from './catalog/modelCatalog'
 import { isOffered } from './offeredEngines'
 
 export const ENGINE_DEFAULTS_KEY = 'tarquen:engine-defaults:v1'
 const CODEX_MIGRATION_KEY = 'tarquen:codex-default-moved:v1'
 
-export const CODEX_EFFORTS = ['low', 'medium', 'high', 'xhigh'] as const
-export const CLAUDE_EFFORTS = [...CODEX_EFFORTS, 'max'] as const
+export const CLAUDE_EFFORTS = [...CODEX_REASONING_EFFORTS, 'max'] as const
 
 export function normalizeEngineDefaults(raw: unknown): EngineDefaults {
   const stored = isRecord(raw) ? raw : {}
@@ -24,8 +26,8 @@ export function normalizeEngineDefaults(raw: unknown): EngineDefaults {
     devinModel: modelOr(FALLBACK_RECOMMENDED.devin, stored.devinModel),
     antigravityModel: modelOr(FALLBACK_RECOMMENDED.antigravity, stored.antigravityModel),
     claudeEffortByModel: effortsByModel(stored.claudeEffortByModel),
-    codexReasoningEffort: memberOf(CODEX_EFFORTS, stored.codexReasoningEffort) ?? 'medium',
-    codexSpeedMode: memberOf(CODEX_SPEED_MODES, stored.codexSpeedMode) ?? 'standard',
+    codexReasoningEffort: oneOf(CODEX_REASONING_EFFORTS, stored.codexReasoningEffort) ?? 'medium',
+    codexSpeedMode: oneOf(CODEX_SPEED_MODES, stored.codexSpeedMode) ?? 'standard',
   }
 }
 
@@ -57,10 +59,7 @@ function modelOr(builtIn: string, value: unknown, form = /^/): string {
 const effortsByModel = (raw: unknown): EngineDefaults['claudeEffortByModel'] =>
   Object.fromEntries(
     Object.entries(isRecord(raw) ? raw : {}).flatMap(([model, value]) => {
-      const effort = memberOf(CLAUDE_EFFORTS, value)
+      const effort = oneOf(CLAUDE_EFFORTS, value)
       return effort && normalizeModelId(model) ? [[model, effort]] : []
     }),
   )
-
-const memberOf = <Item extends string>(list: readonly Item[], value: unknown): Item | undefined =>
-  list.find(item => item === value)

@@ -1,5 +1,6 @@
 import { Maximize2, Minimize2 } from 'lucide-react'
 import { useState } from 'react'
+import { pluralize } from '../../lib/base/text/pluralize'
 import { useChatState } from '../chat/model'
 import { shortcut, usePlace } from '../frame'
 import { Button, IconButton } from '../ui'
@@ -40,7 +41,7 @@ function HiddenChatSignal({ onShow }: { onShow: () => void }) {
       data-chat-hidden-signal={replies > 0 ? 'reply' : 'working'}
       onClick={onShow}
     >
-      {replies === 0 ? 'Working' : replies === 1 ? '1 reply' : `${replies} replies`}
+      {replies === 0 ? 'Working' : pluralize(replies, 'reply', 'replies')}
     </Button>
   )
 }

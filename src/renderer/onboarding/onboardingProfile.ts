@@ -1,6 +1,7 @@
 /** What the person has told of themselves in their first minutes. Kept in the window's storage. */
 import { numberOf, recordOf, trimmedTextOf } from '../../lib/base/json/fields'
 import { jsonOf } from '../../lib/base/json/json'
+import { capitalizeLabel } from '../../lib/base/text/capitalizeLabel'
 import type { windowStorage } from '../windowStorage'
 
 export type PageStorage = Pick<typeof windowStorage, 'read' | 'write'>
@@ -55,11 +56,9 @@ export function onboardingFirstName(name: string | undefined, email = ''): strin
     .split('@')[0]!
     .split(/[._-]+/)
     .filter(Boolean)
-  return first || pieces.map(capitalized).join(' ')
+  return first || pieces.map(capitalizeLabel).join(' ')
 }
 
 export const cleanOnboardingText = (value: unknown): string => trimmedTextOf(value).replace(/\s+/g, ' ')
-
-export const capitalized = (word: string): string => word.charAt(0).toUpperCase() + word.slice(1)
 
 export const isNamed = (name: string): boolean => name !== '' && name !== NO_NAME

@@ -7,7 +7,6 @@ import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import type { TeamHubSimRow } from '../../lib/teamHub/model'
 import { waitsOnPerson } from '../../lib/teamHub/model/board/simState'
-import { count } from '../../lib/teamHub/model/shared/lists'
 import { joinParts } from '../../lib/teamHub/model/shared/text'
 import type { Project } from '../../types'
 import { useActiveProject, usePlace, useWorkbench } from '../frame'
@@ -24,6 +23,8 @@ import { TeamLoopLine } from './pulse/TeamLoopLine'
 import { memberActorId } from './state/actorId'
 import { teamPanelOf } from './state/teamPanel'
 import './teamHub.css'
+import { count } from '../../lib/base/lists'
+import { pluralize } from '../../lib/base/text/pluralize'
 import { type Hub, useHub } from './useHub'
 import { MemberWorkbench } from './workbench/MemberWorkbench'
 
@@ -149,7 +150,7 @@ function headline({ team, rows, signals }: Hub): string {
   const working = count(rows, row => row.state === 'Working')
   const done = signals.scoreboard?.error ? 0 : (signals.scoreboard?.completed ?? 0)
   return joinParts([
-    waiting === 0 ? 'Nothing needs you' : waiting === 1 ? '1 thing needs you' : `${waiting} things need you`,
+    waiting === 0 ? 'Nothing needs you' : pluralize(waiting, 'thing needs you', 'things need you'),
     working > 0 && `${working} working`,
     done > 0 && `${done} done today`,
   ])

@@ -1,7 +1,9 @@
 /** How long something has been running: one format, one check of start times, for every label that says so. */
+
+import { DAY_MS } from '../../lib/base/durations'
 import type { Message } from '../../types'
 
-const OLDEST_MS = 7 * 24 * 60 * 60_000
+const OLDEST_MS = 7 * DAY_MS
 /** Clocks of other processes and files may go a little ahead. */
 const AHEAD_MS = 60_000
 /** Numbers from here on are milliseconds since the epoch; smaller ones, from `FIRST_SECOND` on, are seconds. */

@@ -99,4 +99,6 @@ test('a person makes an app and fills it, reads an audit, and keeps an idea', {
   await press('Component gallery →')
   await reads('Four restaurants replied')
   await takeScreenshots(page, 'apps-kit')
+  await press('Copy')
+  await view.getByRole('button', { name: 'Copied' }).waitFor()
 })

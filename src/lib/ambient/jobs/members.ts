@@ -1,6 +1,6 @@
 /** The members who may take heard work, as their files describe them now. */
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { recordOf } from '../../base/json/fields'
 import { memberProfilePath, teamFolder } from '../../members/memberFiles'
 import { listLocalMemberSlugsForProject } from '../../members/roster/localTeam'
@@ -24,7 +24,7 @@ export async function ambientJobMembers(root: string): Promise<JobMember[]> {
   const { active } = recordOf(await readProjectJson(root, join(teamFolder(root), 'ROSTER.json')))
   const roster = Array.isArray(active) ? active.map(slug => String(slug).trim()) : undefined
   const read = async (slug: string) =>
-    parseAmbientJobMember(slug, await readFile(memberProfilePath(root, slug), 'utf8').catch(() => '')) ?? []
+    parseAmbientJobMember(slug, await readTextOrEmpty(memberProfilePath(root, slug))) ?? []
   const members = await Promise.all((await listLocalMemberSlugsForProject(root)).map(read))
   return members.flat().filter(member => ambientJobMemberEligible(member, roster).ok)
 }

@@ -1,4 +1,6 @@
 /** What a session is asked to be, read from the options of its start. */
+
+import { HOUR_MS, MINUTE_MS } from '../../base/durations'
 import { finiteNumber, listOf, trimmedTextOf } from '../../base/json/fields'
 import { clampInteger } from '../../base/text/clampInteger'
 import { buildWakeRegex, DEFAULT_WAKE_WORDS } from './answering/wakeWords'
@@ -25,9 +27,9 @@ export interface Settings {
   deep: DeepSettings
 }
 
-const NIGHT_QUIET_DEFAULT_MS = 5 * 60_000
+const NIGHT_QUIET_DEFAULT_MS = 5 * MINUTE_MS
 const NIGHT_QUIET_MIN_MS = 60_000
-const NIGHT_QUIET_MAX_MS = 180 * 60_000
+const NIGHT_QUIET_MAX_MS = 3 * HOUR_MS
 const DEFAULT_JOB_DELEGATE_CAP = 3
 const LISTEN_CHUNK_MS = 2500
 
@@ -56,7 +58,7 @@ export function readSettings(options: StartOptions, { isClaudeReady = true } = {
   const auto = isClaudeReady && preset !== 'night' ? 'claude' : 'nuvro'
   const wakeWords = wordsOf(options.wakeWords)
   const cap = Number(options.maxDelegatedJobs)
-  const quietMs = (finiteNumber(options.quietMinutes) ?? 0) * 60_000
+  const quietMs = (finiteNumber(options.quietMinutes) ?? 0) * MINUTE_MS
   return {
     preset,
     privateMode,

@@ -1,4 +1,6 @@
 /** A judge that has changed makes the cached answers worthless. A few of them are asked for again, others each day. */
+
+import { DAY_MS } from '../../base/durations'
 import type { Pass } from './pass'
 import type { JudgeAnswer } from './run'
 
@@ -12,7 +14,7 @@ export async function checkCanaries(pass: Pass): Promise<string | undefined> {
     rows.filter(row => !wake.test(row.line)).map(row => [cache.keyOf(row, current.wordingId), row]),
   )
   const keys = [...byKey.keys()].filter(cache.get).sort()
-  const offset = Math.floor(Date.parse(run.date) / 86_400_000) % keys.length
+  const offset = Math.floor(Date.parse(run.date) / DAY_MS) % keys.length
   const fresh = new Map<string, JudgeAnswer>()
   let [shifted, hasModelChanged] = [0, false]
 

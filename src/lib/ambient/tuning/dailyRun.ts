@@ -5,6 +5,7 @@
 import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
+import { HOUR_MS } from '../../base/durations'
 import { holderHasDied, type Lock, type LockOptions, withLock } from '../../base/files/lock'
 import { nightDateKey } from '../service/day/dayFolder'
 import type { DayOutcome } from './dayOutcome'
@@ -12,7 +13,7 @@ import { createProgressCard } from './progressCard'
 import { type AmbientDailyNeeds, Deferred, type Run } from './run'
 
 const EARLIEST_HOUR = 4
-const LOCK_STALE_MS = 3 * 3_600_000
+const LOCK_STALE_MS = 3 * HOUR_MS
 const WAIT_SLICE_MS = 60_000
 const DEFERRED = { status: 'deferred' } as const
 

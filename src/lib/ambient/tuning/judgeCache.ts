@@ -1,8 +1,8 @@
 /** The judge's answers, kept across days so that a run pays only for what is new. */
-import { createHash } from 'node:crypto'
 import { join } from 'node:path'
 import { appendJsonLines } from '../../base/files/jsonLinesFile'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
+import { sha256 } from '../../base/sha256'
 import { readJsonl } from '../learning/dayFiles'
 import type { JudgeInput } from './replay'
 import type { JudgeAnswer, Run } from './run'
@@ -23,7 +23,7 @@ export async function openJudgeCache({ root, wordings }: Run, backend = '') {
   /** Another text under the same id, or another backend, never gets an old answer. */
   function keyOf({ line, previous_lines }: JudgeInput, wordingId: string): string {
     const question = JSON.stringify([wordings[wordingId] ?? '', { line, previous_lines }])
-    return `${wordingId}:${backend}:${createHash('sha256').update(question).digest('hex')}`
+    return `${wordingId}:${backend}:${sha256(question)}`
   }
 
   if (rows.length > 1.5 * answers.size + 100) await rewrite()

@@ -1,5 +1,6 @@
 /** Asks the judge on behalf of one run. Every try is paid for, so each is counted against the day's budget first. */
 import { join } from 'node:path'
+import { HOUR_MS } from '../../base/durations'
 import { messageOf } from '../../base/errors'
 import { readJsonStrict, writeJsonAtomic } from '../../base/files/strictJson'
 import { numberOf, recordOf } from '../../base/json/fields'
@@ -14,7 +15,6 @@ const MAX_UNANSWERED_IN_A_ROW = 3
 const MAX_RATE_LIMIT_WAITS = 6
 const NUVRO_CALL_GAP_MS = 1200
 const NUVRO_HOURLY_CALLS = 1450
-const HOUR_MS = 3_600_000
 const DEFAULT_COST_PER_CALL_USD = 0.000017
 
 export class BudgetSpent extends Error {}

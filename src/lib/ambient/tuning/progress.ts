@@ -1,5 +1,6 @@
 /** The rows of `progress.jsonl`, one for each daily run that decided something, and the card's line about them. */
 import { join } from 'node:path'
+import { WEEK_MS } from '../../base/durations'
 import { messageOf } from '../../base/errors'
 import { numberOf } from '../../base/json/fields'
 import type { AmbientNoiseScore } from './noiseScore'
@@ -7,7 +8,6 @@ import type { Split, SplitScores, Totals } from './replay'
 
 /** Of positive and of negative labels, before anything is tuned. */
 export const MIN_EACH = 20
-const WEEK_MS = 7 * 86_400_000
 
 export interface LabelCounts {
   positives: number

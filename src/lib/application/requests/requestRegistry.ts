@@ -2,9 +2,12 @@
  * What serves each chat turn, so that a stop ends exactly the right piece of work. The lanes enter their turns and
  * take them out again; the prune clears up after a lane that never did.
  */
-import { endQuietly, type RunningWork } from './runningWork'
 
-const TRACKING_TTL_MS = 30 * 60_000
+import { ignoreFailure } from '../../base/async/outcomes'
+import { MINUTE_MS } from '../../base/durations'
+import type { RunningWork } from './runningWork'
+
+const TRACKING_TTL_MS = 30 * MINUTE_MS
 const PRUNE_INTERVAL_MS = 60_000
 
 /** What serves a turn. Each kind can be ended and tells by itself whether it has ended. */
@@ -96,7 +99,7 @@ export function createRequestRegistry({
   }
 
   function stop(handle: TurnHandle): void {
-    endQuietly(() => endHandle(handle))
+    ignoreFailure(() => endHandle(handle))
     for (const witness of stopWitnesses) witness(handle)
   }
 

@@ -2,6 +2,7 @@
  * Everything of ours that can be running, and how each of it ends. Whoever starts work enters it here, once; the
  * quit ends all of it, and the pruning of old turns asks here whether anybody still works on one.
  */
+import { ignoreFailure } from '../../base/async/outcomes'
 
 /** In the order in which a quit ends them. "turns" marks what serves chat turns. */
 const WORK = {
@@ -59,16 +60,7 @@ export function createRunningWork() {
       [...entries.values()].some(work => 'serves' in work && work.serves(requestId)),
 
     endAll(): void {
-      for (const name of Object.keys(WORK) as WorkName[]) endQuietly(() => entries.get(name)?.end())
+      for (const name of Object.keys(WORK) as WorkName[]) ignoreFailure(() => entries.get(name)?.end())
     },
-  }
-}
-
-/** One thing that can't be ended must not keep the rest running. */
-export async function endQuietly(end: () => unknown): Promise<void> {
-  try {
-    await end()
-  } catch {
-    // Quitting goes on; what is left of it ends with the process or on its own.
   }
 }

@@ -2,8 +2,10 @@
  * The runs that more than one area looks at: members and missions at work, and chats on the Cursor lane. Whoever
  * starts a run adds it and takes it out when it has ended; that a quit ends it is settled here.
  */
+
+import { ignoreFailure } from '../../base/async/outcomes'
 import type { Page } from '../../security/pages'
-import { endQuietly, type RunningWork } from './runningWork'
+import type { RunningWork } from './runningWork'
 
 interface Process {
   kill(signal: 'SIGTERM'): unknown
@@ -69,7 +71,7 @@ export function createRuns(runningWork: RunningWork) {
   runningWork.enter('cursorRuns', {
     serves: requestId => activeCursorRuns.has(requestId),
     end() {
-      for (const run of activeCursorRuns.values()) endQuietly(() => run.cancel?.())
+      for (const run of activeCursorRuns.values()) ignoreFailure(() => run.cancel?.())
       activeCursorRuns.clear()
     },
   })
@@ -99,5 +101,5 @@ export function createRuns(runningWork: RunningWork) {
 }
 
 function terminateAll(runs: Map<string, { child?: Process }>): void {
-  for (const { child } of runs.values()) endQuietly(() => child?.kill('SIGTERM'))
+  for (const { child } of runs.values()) ignoreFailure(() => child?.kill('SIGTERM'))
 }

@@ -1,5 +1,7 @@
+import { MINUTE_MS } from '../../base/durations'
+
 /** Keeps a window that has gone from filling the telemetry log: one line for each turn in ten minutes. */
-const FAILURE_TTL_MS = 10 * 60_000
+const FAILURE_TTL_MS = 10 * MINUTE_MS
 
 export interface FailedSend {
   requestId?: string

@@ -3,11 +3,13 @@
  * and completes it when its first page has loaded; an unfinished marker without its process is reported by the next
  * launch. Every copy under one home folder shares the marker.
  */
+
+import { DAY_MS } from '../../base/durations'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
 import { type BootMarks, numericMarks } from './bootTiming'
 
 export const MARKER_FILENAME = 'boot-in-progress.json'
-export const STALE_MARKER_MS = 7 * 24 * 60 * 60_000
+export const STALE_MARKER_MS = 7 * DAY_MS
 
 export interface BootMarker {
   version: string

@@ -4,10 +4,11 @@
  */
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { DAY_MS } from '../../base/durations'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
 
 const DELAY_MS = 60_000
-const PERIOD_MS = 7 * 24 * 60 * 60_000
+const PERIOD_MS = 7 * DAY_MS
 
 export interface CachePurgeNeeds {
   app: { getVersion(): string; getPath(name: 'userData'): string }

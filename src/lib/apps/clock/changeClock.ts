@@ -1,5 +1,6 @@
 /** What a window's request makes of the clock. The request is whatever the page sent. */
 import type { ClockAlarm, ClockPomodoro, ClockRun, ClockState, ClockTimer } from '../../../types'
+import { MINUTE_MS } from '../../base/durations'
 import { type Fields, recordOf } from '../../base/json/fields'
 import { nextAlarmAt } from './alarmTime'
 import {
@@ -10,7 +11,6 @@ import {
   MAX_FOCUS_MINUTES,
   MAX_ITEMS,
   MAX_LABEL,
-  MINUTE_MS,
   phaseMs,
 } from './clockState'
 

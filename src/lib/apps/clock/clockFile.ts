@@ -51,7 +51,7 @@ const runWith = <Shape extends z.core.$ZodShape>(shape: Shape) =>
     }),
   ])
 
-const listOf = <Item extends { id: string }>(item: z.ZodMiniType<Item>) =>
+const listWithUniqueIds = <Item extends { id: string }>(item: z.ZodMiniType<Item>) =>
   z.array(item).check(
     z.maxLength(MAX_ITEMS),
     z.refine(items => new Set(items.map(({ id }) => id)).size === items.length),
@@ -59,7 +59,7 @@ const listOf = <Item extends { id: string }>(item: z.ZodMiniType<Item>) =>
 
 const Stored = z.object({
   version: z.literal(1),
-  alarms: listOf(
+  alarms: listWithUniqueIds(
     z.object({
       ...named,
       deadlineMs,
@@ -67,7 +67,7 @@ const Stored = z.object({
       status: z.enum(['scheduled', 'fired', 'missed']),
     }),
   ),
-  timers: listOf(runWith({ ...named, durationMs: whole(1000, LONGEST_RUN_MS) })),
+  timers: listWithUniqueIds(runWith({ ...named, durationMs: whole(1000, LONGEST_RUN_MS) })),
   pomodoro: z.nullable(
     runWith({
       phase: z.enum(['focus', 'break']),

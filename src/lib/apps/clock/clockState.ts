@@ -1,8 +1,8 @@
 /** What the clock holds, and what time does to it. Pure, so pages share it. */
 import type { ClockAlarm, ClockPomodoro, ClockRun, ClockState } from '../../../types'
+import { DAY_MS, MINUTE_MS } from '../../base/durations'
 
-export const MINUTE_MS = 60_000
-export const LONGEST_RUN_MS = 86_400_000
+export const LONGEST_RUN_MS = DAY_MS
 export const MAX_ITEMS = 64
 export const MAX_LABEL = 80
 export const MAX_FOCUS_MINUTES = 180

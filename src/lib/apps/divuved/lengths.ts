@@ -1,8 +1,6 @@
 /** The sessions that there are. The command-line tool and the phone know the same ones. */
 import type { Divuved99Kind } from '../../../types'
 
-export const MINUTE_MS = 60_000
-
 export interface SessionPlan {
   kind: Divuved99Kind
   minutes: number

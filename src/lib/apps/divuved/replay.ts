@@ -3,8 +3,9 @@
  * of order, so that all writers agree once they have each other's lines.
  */
 import type { Divuved99Totals } from '../../../types'
-import { localDayKey } from '../../teamHub/activity/localDay'
-import { MINUTE_MS, type SessionPlan } from './lengths'
+import { MINUTE_MS } from '../../base/durations'
+import { localDayKey } from '../../base/text/localDay'
+import type { SessionPlan } from './lengths'
 import type { EndRecord, HealthRecord, LogRecord } from './records'
 
 /** A longer pause ends its session. */

@@ -1,6 +1,6 @@
 /** What a window gets to see of a replay. */
 import type { Divuved99Day, Divuved99State } from '../../../types'
-import { localDayKey } from '../../teamHub/activity/localDay'
+import { localDayKey } from '../../base/text/localDay'
 import { dayTotals, lastDone, type ReplayState } from './replay'
 
 export function shownState({ now, today, health, sessions, current }: ReplayState): Divuved99State {

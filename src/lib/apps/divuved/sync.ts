@@ -1,11 +1,11 @@
 /** The command-line tool carries the log to its other copies: every five minutes, and at once when a session has ended. */
 import { createKeyedQueue } from '../../base/async/keyedQueue'
+import { MINUTE_MS } from '../../base/durations'
 import { messageOf } from '../../base/errors'
 import { withoutColourCodes } from '../../base/text/plainText'
 import type { NuvroCliRun } from '../../productCli/cliRuns'
 import { readConfig } from './config'
 import { createEndWatch } from './endWatch'
-import { MINUTE_MS } from './lengths'
 import type { ReplayState } from './replay'
 
 const SYNC_INTERVAL_MS = 5 * MINUTE_MS
@@ -61,7 +61,7 @@ export function createDivuved99Sync({ configPath, spawnNuvroCliAsync, now = Date
   async function run(): Promise<void> {
     attemptedAt = now()
     errorText = await spawnNuvroCliAsync(['99', 'sync'], { timeoutMs: MINUTE_MS }).then(failureOf, error =>
-      oneLine(messageOf(error)),
+      firstLineOf(messageOf(error)),
     )
     if (!errorText) syncedAt = now()
     flight = undefined
@@ -81,10 +81,10 @@ export function createDivuved99Sync({ configPath, spawnNuvroCliAsync, now = Date
 function failureOf({ ok, error, stderr, output, stdout }: NuvroCliRun): string {
   const printed = [error, stderr, output, stdout].join('\n')
   if (/unknown command/i.test(printed)) return 'Sync needs the newer nuvro CLI'
-  return ok ? '' : oneLine(printed)
+  return ok ? '' : firstLineOf(printed)
 }
 
-function oneLine(text: string): string {
+function firstLineOf(text: string): string {
   const [first] = withoutColourCodes(text).trim().split(/\r?\n/)
   return first?.trim().slice(0, 240) || 'Could not sync Divuved 99.'
 }

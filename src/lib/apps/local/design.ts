@@ -3,9 +3,9 @@ import { randomUUID } from 'node:crypto'
 import { stringify } from 'yaml'
 import type { LocalAppSchema } from '../../../types'
 import { type Refusal, refuse } from '../../base/answers'
-import { hasText, listOf, recordOf } from '../../base/json/fields'
+import { hasText, listOf, oneOf, recordOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
-import { oneOf, textForm } from '../screen/rawValues'
+import { textForm } from '../screen/rawValues'
 import { type ArtifactTexts, FIELD_KINDS, validateArtifact } from './artifact'
 
 const REQUEST_MIN = 3

@@ -6,14 +6,13 @@ import type {
   AppTableStatus,
   AppTableView,
 } from '../../../types'
-import { type Fields, listOf, recordOf } from '../../base/json/fields'
+import { type Fields, listOf, oneOf, recordOf } from '../../base/json/fields'
 import {
   firstOfEach,
   isPresent,
   isRecordLike,
   kept,
   numericReading,
-  oneOf,
   optional,
   optionalTexts,
   textForm,

@@ -13,7 +13,7 @@ import type {
   AppListItem,
   AppMember,
 } from '../../../types'
-import { type Fields, listOf, recordOf, trimmedTextOf } from '../../base/json/fields'
+import { type Fields, listOf, oneOf, recordOf, trimmedTextOf } from '../../base/json/fields'
 import { isSafeUrl, sanitizeHtml } from '../../base/text/sanitizeHtml'
 import { normTable } from './normTable'
 import {
@@ -23,7 +23,6 @@ import {
   isRecordLike,
   kept,
   numericReading,
-  oneOf,
   optional,
   optionalTexts,
   textForm,

@@ -22,9 +22,6 @@ export function numericReading(value: unknown): number | undefined {
 
 export const accentOf = (value: unknown): string | null => (value ? textForm(value) : null)
 
-export const oneOf = <const Word>(words: readonly Word[], value: unknown): Word | undefined =>
-  words.find(word => word === value)
-
 /** Those of the named fields that are set, as texts. */
 export const optionalTexts = <Name extends string>(raw: Fields, ...names: Name[]) =>
   Object.fromEntries(names.filter(name => raw[name]).map(name => [name, textForm(raw[name])])) as {

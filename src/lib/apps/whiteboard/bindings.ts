@@ -4,14 +4,15 @@ import { isAbsolute, join } from 'node:path'
 import { readJsonStrict } from '../../base/files/strictJson'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { recordOf } from '../../base/json/fields'
-import { digestOf, normalizePage } from './pageNames'
+import { sha256 } from '../../base/sha256'
+import { normalizePage } from './pageNames'
 
 export type PindrellBindings = ReturnType<typeof createPindrellBindings>
 
 export function createPindrellBindings({ directory }: { directory: string }) {
   function fileOf(projectPath: string): string {
     if (!isAbsolute(projectPath)) throw new Error('Open a local project first.')
-    return join(directory, `${digestOf(projectPath)}.json`)
+    return join(directory, `${sha256(projectPath)}.json`)
   }
 
   return {

@@ -1,6 +1,6 @@
 /** Pages of the board library. The rule is the board server's own, so that a page is the same whoever names it. */
-import { createHash } from 'node:crypto'
 import { basename } from 'node:path'
+import { sha256 } from '../../base/sha256'
 
 const PAGE_NAME = /^[A-Za-z0-9][A-Za-z0-9 _-]{0,47}$/
 
@@ -21,7 +21,5 @@ export function pindrellProjectPage(projectPath: string): string {
     .trim()
     .slice(0, 32)
     .trim()
-  return `${words || 'Project'} ${digestOf(projectPath).slice(0, 12)}`
+  return `${words || 'Project'} ${sha256(projectPath).slice(0, 12)}`
 }
-
-export const digestOf = (text: string): string => createHash('sha256').update(text).digest('hex')

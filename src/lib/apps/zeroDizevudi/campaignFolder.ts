@@ -3,6 +3,7 @@ import { access, readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CampaignTeammate, MissionNote } from '../../../types'
 import { ifMissing } from '../../base/errors'
+import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { readJsonLinesFile } from '../../base/files/jsonLinesFile'
 import { recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
@@ -51,7 +52,7 @@ export async function missionNotes(folder: string, ids: string[]): Promise<Map<s
 }
 
 async function reportIn(receiptFile: string): Promise<string> {
-  const receipt = jsonOf(await readFile(receiptFile, 'utf8').catch(() => ''))
+  const receipt = jsonOf(await readTextOrEmpty(receiptFile))
   const at = (...path: string[]) => path.reduce((value: unknown, name) => recordOf(value)[name], receipt)
   return plain(at('result', 'tick', 'claude', 'summary') || at('render', 'card', 'headline'), 400)
 }

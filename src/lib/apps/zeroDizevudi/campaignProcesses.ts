@@ -1,9 +1,9 @@
 /** How the command-line tool is found and started for campaigns, and how a background run is told from a stranger. */
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { access, open } from 'node:fs/promises'
+import { open } from 'node:fs/promises'
 import { join } from 'node:path'
-import { isDirectoryAsync } from '../../base/files/isDirectory'
+import { isDirectoryAsync, pathExistsAsync } from '../../base/files/fileProbes'
 import {
   isAnotherProcess,
   isPidAlive,
@@ -73,7 +73,9 @@ export function createCampaignProcesses(needs: CampaignProcessesNeeds) {
         ...packages.map(folder => join(folder, 'bin', ENTRY_SCRIPT)),
         'nuvro',
       ]
-      const found = await Promise.all(paths.map(async path => path === 'nuvro' || (await exists(path))))
+      const found = await Promise.all(
+        paths.map(async path => path === 'nuvro' || (await pathExistsAsync(path))),
+      )
       return [...new Set(paths.filter((_, at) => found[at]))]
     },
 
@@ -113,9 +115,3 @@ export function createCampaignProcesses(needs: CampaignProcessesNeeds) {
     killRun: (pid: number): boolean => sendSignal(-pid, 'SIGTERM') || sendSignal(pid, 'SIGTERM'),
   }
 }
-
-const exists = (path: string) =>
-  access(path).then(
-    () => true,
-    () => false,
-  )

@@ -1,6 +1,7 @@
 /** The command-line tool that knows campaigns, and the reading of its answers. */
 import type { CampaignView } from '../../../types'
 import { singleFlight } from '../../base/async/singleFlight'
+import { MINUTE_MS } from '../../base/durations'
 import { type Fields, listOf, recordOf, textOf } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
 import type { CampaignProcesses, CliOptions } from './campaignProcesses'
@@ -8,7 +9,7 @@ import type { CampaignProcesses, CliOptions } from './campaignProcesses'
 export type CampaignTool = ReturnType<typeof createCampaignTool>
 
 /** For the commands that run a campaign's test. */
-export const TEST_TIMEOUT_MS = 16 * 60_000
+export const TEST_TIMEOUT_MS = 16 * MINUTE_MS
 
 export function createCampaignTool(processes: Pick<CampaignProcesses, 'candidates' | 'runCli'>) {
   let chosen: string | undefined

@@ -2,8 +2,9 @@
 import type { CampaignView, Outcome, WorldCampaign } from '../../../types'
 import { refuse } from '../../base/answers'
 import { finiteNumber, textOf } from '../../base/json/fields'
+import { collapseSpaces } from '../../base/text/plainText'
 import { type CampaignTool, withLists } from './campaignTool'
-import { CAMPAIGN_ID, CAMPAIGN_STATES, isRunning, oneLine } from './words'
+import { CAMPAIGN_ID, CAMPAIGN_STATES, isRunning } from './words'
 
 const isStrictSlug = (slug: unknown): slug is string => /^[a-z0-9]+(?:-[a-z0-9]+)*$/.test(textOf(slug))
 
@@ -24,7 +25,7 @@ export async function projectCampaigns(
 function hallOf({ id, title, state, owner, seats, missions, last_judge, asks }: CampaignView): WorldCampaign {
   const members = (rows: { member: unknown }[]) =>
     [...new Set(rows.map(row => row.member).filter(isStrictSlug))].slice(0, 12)
-  const sentence = [...oneLine(title).replace(/([.!?]) .*/, '$1')]
+  const sentence = [...collapseSpaces(title).replace(/([.!?]) .*/, '$1')]
   const reading = finiteNumber(last_judge?.reading)
   return {
     id,

@@ -2,12 +2,14 @@
 import { readdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { CampaignAnswer } from '../../../types'
+import { MINUTE_MS } from '../../base/durations'
 import { messageOf } from '../../base/errors'
 import { type Fields, hasText, recordOf, textOf, trimmedTextOf } from '../../base/json/fields'
+import { collapseSpaces, lineStart } from '../../base/text/plainText'
 import { isThere, memberFile, teamOf } from './campaignFolder'
 import type { CampaignIndex } from './campaignIndex'
 import { asWords, type CampaignTool, parseJson, TEST_TIMEOUT_MS } from './campaignTool'
-import { CAMPAIGN_ID, LEAD_PATTERN, nameOf, oneLine, plain, readingOf } from './words'
+import { CAMPAIGN_ID, LEAD_PATTERN, nameOf, plain, readingOf } from './words'
 
 const KNOWN_ROLES = new Map([
   ['researcher', 'Digs in and writes down what it finds'],
@@ -49,10 +51,10 @@ export function createStarting(tool: CampaignTool, index: CampaignIndex, now: ()
 
     /** The tool writes a test and runs it once: it has to fail today. */
     async draft(folder: string, goal: unknown): Promise<CampaignAnswer<'draft'>> {
-      const question = oneLine(goal)
+      const question = collapseSpaces(goal)
       if (!question || question.length > 300) throw new Error('The question needs to be one sentence.')
       const args = ['campaign', 'new', asWords(question), '--json']
-      const { stdout, stderr } = await tool.run(folder, args, { person: true, timeoutMs: 5 * 60_000 })
+      const { stdout, stderr } = await tool.run(folder, args, { person: true, timeoutMs: 5 * MINUTE_MS })
       const answer = parseJson(stdout) ?? {}
       const { id, title, judge, why } = recordOf(answer.draft)
       if (answer.ok !== true || !hasText(judge) || !hasText(id) || !CAMPAIGN_ID.test(id))
@@ -87,9 +89,9 @@ export function createStarting(tool: CampaignTool, index: CampaignIndex, now: ()
 }
 
 function startArguments(asked: Fields): string[] {
-  const [title, check] = [oneLine(asked.goal), trimmedTextOf(asked.judge)]
+  const [title, check] = [collapseSpaces(asked.goal), trimmedTextOf(asked.judge)]
   const [lead, id, budget] = [textOf(asked.lead), textOf(asked.id), Number(asked.budget)]
-  const [bet, wrongIf] = [oneLine(asked.bet).slice(0, 300), oneLine(asked.wrongIf).slice(0, 300)]
+  const [bet, wrongIf] = [lineStart(asked.bet, 300), lineStart(asked.wrongIf, 300)]
   if (!title || title.length > 200) throw new Error('The goal needs to be one sentence.')
   if (!LEAD_PATTERN.test(lead)) throw new Error('Pick a lead.')
   if (!check || check.length > 500) throw new Error('The campaign needs one check.')

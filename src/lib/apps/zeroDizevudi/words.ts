@@ -2,6 +2,7 @@
 import type { CampaignState, CheckScore, TestReading } from '../../../types'
 import { recordOf, textOf } from '../../base/json/fields'
 import { capitalizeLabel } from '../../base/text/capitalizeLabel'
+import { collapseSpaces, ellipsize } from '../../base/text/plainText'
 
 export const CAMPAIGN_ID = /^cmp-[a-z0-9-]{1,80}$/
 export const LEAD_PATTERN = /^[a-z0-9][a-z0-9-]{0,40}$/
@@ -20,14 +21,9 @@ export const CAMPAIGN_STATES = [
 export const nameOf = (slug: string | null | undefined): string =>
   capitalizeLabel((slug ?? '').replace(/[-_]+/g, ' ').trim()) || 'The lead'
 
-export const oneLine = (text: unknown): string => textOf(text).replace(/\s+/g, ' ').trim()
-
-export const shortened = (text: string, max: number): string =>
-  text.length > max ? `${text.slice(0, max - 1).trimEnd()}…` : text
-
 /** Agents write Markdown and notes to themselves; the screen shows plain sentences. */
 export function plain(text: unknown, max = 600): string {
-  const cut = oneLine(
+  const cut = collapseSpaces(
     textOf(text)
       .replace(/\*\*|__|`/g, '')
       .replace(/^\s*(?:Receipt|Next tick|Next)\b\s*:?\s*/i, '')
@@ -51,7 +47,7 @@ export const checksOf = (outputTail: unknown): TestReading['checks'] =>
     .slice(0, 12)
     .map(line => ({
       ok: /^[✓✔]/.test(line),
-      text: shortened(oneLine(line.slice(1).replace(/[`*_]/g, '')), 120),
+      text: ellipsize(collapseSpaces(line.slice(1).replace(/[`*_]/g, '')), 120),
     }))
 
 /** One run of a campaign's test, from the tool's record of it. */

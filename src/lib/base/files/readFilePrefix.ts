@@ -1,6 +1,10 @@
 import { createReadStream } from 'node:fs'
 import { buffer } from 'node:stream/consumers'
 
-/** The first bytes of a file as text. */
+/** At most this many bytes, however large the file is. */
+export const readFileStart = (path: string, bytes: number): Promise<Buffer> =>
+  buffer(createReadStream(path, { end: bytes - 1 }))
+
+/** The same as text. */
 export const readFilePrefix = async (path: string, bytes: number): Promise<string> =>
-  String(await buffer(createReadStream(path, { end: bytes - 1 })))
+  String(await readFileStart(path, bytes))

@@ -7,8 +7,9 @@ import { randomBytes } from 'node:crypto'
 import { chmodSync, existsSync, realpathSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { chmod, open, readdir, realpath, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { MINUTE_MS } from '../durations'
 
-export const STALE_TEMP_MS = 10 * 60_000
+export const STALE_TEMP_MS = 10 * MINUTE_MS
 
 const TEMPORARY_NAME = /\.\d+\.[\da-f]+\.tmp$/
 const PERMISSIONS = 0o777

@@ -7,6 +7,9 @@ export const textOf = (value: unknown): string => (typeof value === 'string' ? v
 
 export const trimmedTextOf = (value: unknown): string => textOf(value).trim()
 
+/** Null also for the empty text. */
+export const textOrNull = (value: unknown): string | null => textOf(value) || null
+
 /** A text that is more than white space. */
 export const hasText = (value: unknown): value is string => trimmedTextOf(value) !== ''
 
@@ -23,6 +26,8 @@ export function listOf(value: unknown): unknown[] {
   return Array.isArray(value) ? value : []
 }
 
+export const recordsOf = (value: unknown): Fields[] => listOf(value).map(recordOf)
+
 /** Null when it is no number, so that an amount that isn't known never reads as 0. */
 export const numberOf = (value: unknown): number | null =>
   typeof value === 'number' && Number.isFinite(value) ? value : null
@@ -30,3 +35,10 @@ export const numberOf = (value: unknown): number | null =>
 /** As `numberOf`, and a number written as text counts too. */
 export const finiteNumber = (value: unknown): number | null =>
   numberOf(hasText(value) ? Number(value) : value)
+
+/** Null when it is neither true nor false. */
+export const booleanOf = (value: unknown): boolean | null => (typeof value === 'boolean' ? value : null)
+
+/** The known word that it is. */
+export const oneOf = <const Word>(words: readonly Word[], value: unknown): Word | undefined =>
+  words.find(word => word === value)

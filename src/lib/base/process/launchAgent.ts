@@ -1,7 +1,7 @@
 /** A job that macOS starts on an interval, with the application open or closed: its property list, and the calls to launchd. */
 import { spawnSync } from 'node:child_process'
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { readTextOrEmpty } from '../files/fileProbes'
 
 const LAUNCHCTL_TIMEOUT_MS = 15_000
 
@@ -86,7 +86,7 @@ export function launchAgentPlist(agent: LaunchAgent): string {
 
 /** Null when there is no file, or nothing in it can be read. */
 export async function readLaunchAgent(path: string): Promise<InstalledLaunchAgent | null> {
-  const text = await readFile(path, 'utf8').catch(() => '')
+  const text = await readTextOrEmpty(path)
   if (!text) return null
   const strings = [...text.matchAll(/<string>(.*?)<\/string>/g)].map(([, value = '']) => plistUnescape(value))
   const seconds = Number(/<key>StartInterval<\/key>\s*<integer>(\d+)</.exec(text)?.[1])

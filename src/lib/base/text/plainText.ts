@@ -1,4 +1,5 @@
-/** Texts from terminals and engines as single lines of bounded length. */
+/** Texts as single lines, and of bounded length. */
+import { textOf } from '../json/fields'
 
 const COLOUR_CODE = /\u001b\[[\d;]*m/g
 
@@ -13,11 +14,21 @@ export const compactPlainText = (value: unknown, limit = 360): string =>
     limit,
   )
 
+/** Every run of white space as one blank, and none at the ends. Empty for what is no text. */
+export const collapseSpaces = (text: unknown): string => textOf(text).replace(/\s+/g, ' ').trim()
+
 /** At most `limit` characters, with the "…" that marks a cut. */
-export function oneLine(text: string, limit: number): string {
-  const line = text.replace(/\s+/g, ' ').trim()
-  return line.length > limit ? `${line.slice(0, limit - 1).trimEnd()}…` : line
-}
+export const ellipsize = (text: string, limit: number): string =>
+  text.length > limit ? `${text.slice(0, limit - 1).trimEnd()}…` : text
+
+export const oneLine = (text: string, limit: number): string => ellipsize(collapseSpaces(text), limit)
+
+/** As `oneLine`, but nothing marks the cut. */
+export const lineStart = (text: unknown, limit: number): string => collapseSpaces(text).slice(0, limit)
+
+/** As it stands, with a last line that tells of the cut. */
+export const truncate = (text: string, limit: number): string =>
+  text.length > limit ? `${text.slice(0, limit)}\n...[truncated]` : text
 
 /** At most `limit` bytes, cut between two characters. */
 export function truncateUtf8(text: string, limit: number): string {

@@ -3,6 +3,7 @@
  * else goes. Every tag that stays is written anew, so no attribute value can end its tag or open another. All of it
  * walks the text forwards only; markup that is broken on purpose takes no longer than any other.
  */
+import { collapseSpaces } from './plainText'
 
 const MAX_HTML_LEN = 200_000
 
@@ -65,7 +66,7 @@ export function htmlToText(markup?: string | null): string {
     endOf: forwardSearch(html, />/g),
     replace: tag => (BREAKING_TAG.test(tag) ? ' ' : ''),
   })
-  return decodeEntities(text).replace(/\s+/g, ' ').trim()
+  return collapseSpaces(decodeEntities(text))
 }
 
 const BREAKING_TAG = /^<(?:br(?!\w)|\/(?:p|div|tr|li|h[1-6]|blockquote)\s*>)/i

@@ -1,12 +1,13 @@
 /** The agent's own page, for when it has no tab of the person's: in a window that never shows, or in one it is given. */
 import type { BrowserWindowOptions, Session, WebContents } from '../../../../shell'
+import { MINUTE_MS } from '../../base/durations'
 import { normalizeUrl } from '../address'
 import { plainChromeUserAgent } from '../userAgent'
 
 /** Sign-ins made here outlast a restart. Tabs don't use it. */
 export const AGENT_BROWSER_PARTITION = 'persist:nuvro-agent-browser'
 
-const HOST_IDLE_MS = 10 * 60_000
+const HOST_IDLE_MS = 10 * MINUTE_MS
 
 export interface AgentHost {
   readonly webContents: WebContents

@@ -1,10 +1,10 @@
 /** The calling end of a control line, for the scripts that engines start. */
 import { once } from 'node:events'
-import { readFile } from 'node:fs/promises'
 import { type IncomingMessage, request } from 'node:http'
 import { text } from 'node:stream/consumers'
 import { refuse } from '../../base/answers'
 import { messageOf } from '../../base/errors'
+import { readTextOrEmpty } from '../../base/files/fileProbes'
 import type { Fields } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
 import { threadHeader } from './threadHeader'
@@ -48,4 +48,4 @@ export async function postToApp(call: AppCall): Promise<Fields> {
 
 /** The line's secret, read for every call. It is in a file so that no list of processes shows it. */
 export const resolveToken = async (tokenFile = ''): Promise<string> =>
-  (await readFile(tokenFile, 'utf8').catch(() => '')).trim()
+  (await readTextOrEmpty(tokenFile)).trim()

@@ -1,4 +1,6 @@
 /** The three requests through which this computer gets its steps. It only ever calls out. */
+
+import { LOOPBACK_HOSTS } from '../../backend/backendUrl'
 import { type Fields, finiteNumber, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import type { StepResult } from './stepGate'
@@ -6,7 +8,6 @@ import type { StepResult } from './stepGate'
 /** The backend holds a poll open for up to 25 seconds. */
 const POLL_TIMEOUT_MS = 35_000
 const REQUEST_TIMEOUT_MS = 10_000
-const LOCAL_HOSTS = ['localhost', '127.0.0.1', '[::1]']
 
 export interface JobsBackendNeeds {
   fetch: typeof fetch
@@ -40,7 +41,7 @@ export function createJobsBackend({ fetch, getAuth, getDesktopId, version }: Job
     if (!baseUrl || !token) throw failure('Not signed in to Nuvro.', { code: 'signed_out' })
     const url = new URL(`api/desktop/browser/${route}`, baseUrl.replace(/\/*$/, '/'))
     url.search = String(new URLSearchParams(query))
-    if (url.protocol !== 'https:' && !(url.protocol === 'http:' && LOCAL_HOSTS.includes(url.hostname)))
+    if (url.protocol !== 'https:' && !(url.protocol === 'http:' && LOOPBACK_HOSTS.includes(url.hostname)))
       throw failure('The Nuvro server address is not https.', { code: 'insecure_backend' })
 
     signal?.throwIfAborted()

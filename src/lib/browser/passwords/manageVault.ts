@@ -1,5 +1,6 @@
 /** The questions with which the person imports their passwords, or has them forgotten. */
 import type { BrowserWindow } from '../../../../shell'
+import { pluralize } from '../../base/text/pluralize'
 import type { PasswordShell } from './passwordShell'
 import type { PasswordVault } from './passwordVault'
 
@@ -47,9 +48,7 @@ export async function manageVault(
       'Delete the exported CSV when you are finished. It contains readable passwords.',
     ]
     await tell(
-      count > 0
-        ? `Saved ${count} ${count === 1 ? 'account' : 'accounts'} in Nuvro.`
-        : 'No passwords were imported.',
+      count > 0 ? `Saved ${pluralize(count, 'account')} in Nuvro.` : 'No passwords were imported.',
       lines.filter(Boolean).join('\n\n'),
     )
   }

@@ -2,7 +2,6 @@
  * The passwords that the person imported. Each site is sealed by itself with the keychain's key and filed under a
  * digest of its origin, so using one opens no other. Nothing is kept in memory.
  */
-import { createHash } from 'node:crypto'
 import { lstat, rm } from 'node:fs/promises'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import * as z from 'zod/mini'
@@ -12,6 +11,7 @@ import { inFileQueue, type QueueFileOperation } from '../../base/files/fileQueue
 import { guardedRead } from '../../base/files/guardedRead'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { jsonOf } from '../../base/json/json'
+import { sha256 } from '../../base/sha256'
 import { httpsOrigin } from '../address'
 import { type Accounts, readChromeExport } from './chromeExport'
 
@@ -50,7 +50,7 @@ export function createPasswordVault({ file, storage, queueFileOperation }: Passw
   }
 
   async function readSite({ sites }: Index, origin: string): Promise<Accounts> {
-    const sealed = sites[digestOf(origin)]
+    const sealed = sites[sha256(origin)]
     if (sealed === undefined) return new Map()
     const Site = z.object({ origin: z.literal(origin), accounts: z.array(z.tuple([z.string(), z.string()])) })
     const site = jsonOf(await storage.decryptString(Buffer.from(sealed, 'base64')))
@@ -71,7 +71,7 @@ export function createPasswordVault({ file, storage, queueFileOperation }: Passw
         for (const [origin, imported] of sites) {
           const accounts = [...new Map([...(await readSite(index, origin)), ...imported])]
           const sealed = await storage.encryptString(JSON.stringify({ origin, accounts }))
-          index.sites[digestOf(origin)] = sealed.toString('base64')
+          index.sites[sha256(origin)] = sealed.toString('base64')
           count += imported.size
           // Sealing waits for nothing, and there may be thousands of sites.
           await nextTurn()
@@ -90,5 +90,3 @@ export function createPasswordVault({ file, storage, queueFileOperation }: Passw
     },
   }
 }
-
-const digestOf = (origin: string): string => createHash('sha256').update(origin).digest('hex')

@@ -3,6 +3,7 @@ import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { listOf, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
+import { lineStart } from '../../base/text/plainText'
 import { normalizeUrl, siteOf } from '../address'
 
 const MAX_ITEMS = 48
@@ -38,7 +39,7 @@ export async function readChromeBookmarks(place: ChromePlace): Promise<ChromeBoo
     const url = /^https?:\/\//i.test(address) && normalizeUrl(address)
     if (!url || found.has(url)) continue
     const host = siteOf(url)
-    found.set(url, { url, title: name.replace(/\s+/g, ' ').trim().slice(0, LONGEST_TITLE) || host, host })
+    found.set(url, { url, title: lineStart(name, LONGEST_TITLE) || host, host })
     if (found.size === MAX_ITEMS) break
   }
   return { ok: true, bookmarks: [...found.values()] }

@@ -1,5 +1,6 @@
 /** What is done with the page of a tab. Where the id may be left out, it is the active tab. */
 import { mkdir } from 'node:fs/promises'
+import { succeeds } from '../../base/async/outcomes'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { textOf } from '../../base/json/fields'
 import { normalizeUrl, siteOf } from '../address'
@@ -89,9 +90,3 @@ export function createPageTools(core: SurfaceCore) {
 
   return { find, closeFind, copyPageUrl, muteTab, printPage, savePageAsPdf, openDevtools }
 }
-
-const succeeds = (work: Promise<unknown>): Promise<boolean> =>
-  work.then(
-    () => true,
-    () => false,
-  )

@@ -1,11 +1,12 @@
 /** Makes the views of tabs, and keeps one ready while the browser is in use. */
 import type { WebContentsView } from '../../../../shell'
+import { MINUTE_MS } from '../../base/durations'
 import { withheldKeys } from '../shortcuts'
 import { plainChromeUserAgent } from '../userAgent'
 import type { BoardScope } from './options'
 import type { SurfaceCore } from './surfaceCore'
 
-const SPARE_IDLE_MS = 3 * 60_000
+const SPARE_IDLE_MS = 3 * MINUTE_MS
 
 export type Views = ReturnType<typeof createViews>
 

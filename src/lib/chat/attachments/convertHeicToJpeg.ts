@@ -1,9 +1,9 @@
-import { createHash } from 'node:crypto'
 import { mkdir, rename, rm, stat } from 'node:fs/promises'
 import { join, parse } from 'node:path'
 import { temporaryPathFor } from '../../base/files/writeFileAtomic'
 import type { Machine } from '../../base/machine'
 import { runBufferedCommand } from '../../base/process/runBufferedCommand'
+import { sha256 } from '../../base/sha256'
 
 /** Keeps the copy under what engines take as an inline picture. */
 const HEIC_MAX_EDGE = 2048
@@ -43,7 +43,7 @@ async function convert(photo: string, copy: string, machine: Machine): Promise<v
 
 async function nameOfCopy(photo: string): Promise<string> {
   const { size, mtimeMs } = await stat(photo)
-  const key = createHash('sha256').update([photo, size, mtimeMs].join('\0')).digest('hex').slice(0, 16)
+  const key = sha256([photo, size, mtimeMs].join('\0')).slice(0, 16)
   const stem = parse(photo)
     .name.replace(/[^\w.-]+/g, '-')
     .slice(0, 80)

@@ -1,6 +1,7 @@
 /** Slash commands that a person has written as markdown files. A project's replace those of the same name for all. */
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { readFrontMatter } from '../../base/text/frontMatter'
 import { settingsFolders } from '../../engines/qv/settingsFolders'
 
@@ -39,7 +40,7 @@ async function commandsIn(folder: string, source: string, prefix = ''): Promise<
       .trim()
       .replace(/[^\w.-]/g, '-')
     const name = prefix + stem
-    const { description, template } = parseCommand(await readFile(file, 'utf8').catch(() => ''))
+    const { description, template } = parseCommand(await readTextOrEmpty(file))
     if (stem && template)
       commands.push({ name, description: description || `Run ${name}`, template, source, file })
   }

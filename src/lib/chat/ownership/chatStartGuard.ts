@@ -3,7 +3,7 @@
  * other turn of that chat runs. What it lets through lives on by itself and gives its chat back when it ends.
  */
 import type { ChatEventEnvelope } from '../../../types'
-import { endQuietly } from '../../application/requests/runningWork'
+import { ignoreFailure } from '../../base/async/outcomes'
 import { firstText, recordOf, textOf } from '../../base/json/fields'
 import type { Page, PageMessage } from '../../security/pages'
 import type { WindowChatOwnership } from './windowChatOwnership'
@@ -75,14 +75,14 @@ export function registerWindowChatStart(
     const page = message.sender
     const { requestId, threadId } = addressOf(values[0])
     const tell = (error: string) =>
-      endQuietly(() => sendChatEventDirect(page, { requestId, threadId, type: 'error', error }))
+      ignoreFailure(() => sendChatEventDirect(page, { requestId, threadId, type: 'error', error }))
 
     try {
       ownership.claim(page.id, requestId, threadId)
     } catch (refusal) {
       return tell((refusal as Error).message)
     }
-    const stopWatching = abortOnceGone(page, () => endQuietly(() => abort(requestId)))
+    const stopWatching = abortOnceGone(page, () => ignoreFailure(() => abort(requestId)))
     try {
       await lane(message, ...values)
     } catch (error) {

@@ -3,13 +3,14 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { CloudBinding } from '../../../types'
 import { statusOfError } from '../../backend/apiCallTelemetry'
 import type { ApiJson } from '../../backend/apiJson'
+import { MINUTE_MS } from '../../base/durations'
 import { recordOf } from '../../base/json/fields'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
 import { WAKE_WAIT_MS } from './cloudToolTable'
 
 const WAKE_POLL_MS = 3000
 const WAKE_EXPECTED_MS = 40_000
-const AWAKE_TRUST_MS = 5 * 60_000
+const AWAKE_TRUST_MS = 5 * MINUTE_MS
 
 export interface WakeProgress {
   state: 'waking' | 'ready' | 'failed'

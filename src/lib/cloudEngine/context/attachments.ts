@@ -3,12 +3,11 @@ import { readFile, stat } from 'node:fs/promises'
 import { basename, isAbsolute, resolve } from 'node:path'
 import type { Nuvro2AttachmentMetadata } from '../../../types'
 import { recordOf, textOf } from '../../base/json/fields'
+import { collapseSpaces } from '../../base/text/plainText'
 import { attachmentKind, attachmentMimeType } from '../../chat/attachments/attachmentTypes'
 
 /** The backend drops what is much larger. */
 const NUVRO2_INLINE_IMAGE_MAX_BYTES = 5 * 1024 * 1024
-
-export const oneLine = (text: unknown): string => textOf(text).replace(/\s+/g, ' ').trim()
 
 /** Null for anything but the absolute path of a file that is there. */
 export async function validateNuvro2Attachment(given: unknown): Promise<Nuvro2AttachmentMetadata | null> {
@@ -19,11 +18,12 @@ export async function validateNuvro2Attachment(given: unknown): Promise<Nuvro2At
   const path = resolve(named)
   const found = await stat(path).catch(() => null)
   if (!found?.isFile()) return null
-  const mimeType = oneLine(attachment.mimeType) || attachmentMimeType(path)
+  const mimeType = collapseSpaces(attachment.mimeType) || attachmentMimeType(path)
   return {
     path,
-    name: oneLine(attachment.name) || oneLine(basename(path)),
-    kind: (oneLine(attachment.kind) as Nuvro2AttachmentMetadata['kind']) || attachmentKind(mimeType, path),
+    name: collapseSpaces(attachment.name) || collapseSpaces(basename(path)),
+    kind:
+      (collapseSpaces(attachment.kind) as Nuvro2AttachmentMetadata['kind']) || attachmentKind(mimeType, path),
     mimeType,
     sizeBytes: found.size,
   }
@@ -41,7 +41,7 @@ export function buildNuvro2AttachmentContextBlock(attachments: readonly Nuvro2At
 
 /** One line, whatever the file is called. */
 export function describeFile({ name, kind, mimeType, sizeBytes, path }: Nuvro2AttachmentMetadata): string {
-  const quoted = (text: string) => JSON.stringify(oneLine(text))
+  const quoted = (text: string) => JSON.stringify(collapseSpaces(text))
   const size = sizeBytes ?? 'unknown'
   return `name=${quoted(name)}; kind=${quoted(kind)}; mime=${quoted(mimeType)}; size_bytes=${size}; path=${JSON.stringify(path)}`
 }

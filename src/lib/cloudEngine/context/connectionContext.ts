@@ -1,9 +1,11 @@
 /** Tells the model which services are connected, and what it may do in each. */
+
+import { MINUTE_MS } from '../../base/durations'
 import { type Fields, listOf, recordOf, trimmedTextOf } from '../../base/json/fields'
 import type { IntegrationsStatus } from '../../integrations/connections/statusCache'
 import { AUTHORITY_LEVELS, type Authority, NUVRO2_CONNECTION_CAPS } from './connectors'
 
-export const STATUS_FRESH_MS = 5 * 60_000
+export const STATUS_FRESH_MS = 5 * MINUTE_MS
 
 const CONTRACT_SCHEMA = 'nuvro.connection_capability_contract.v1'
 

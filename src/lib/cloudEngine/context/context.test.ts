@@ -1,17 +1,21 @@
 import { expect, test } from 'vitest'
+import { PERSONA_HEADING } from '../../members/personaBlock'
 import { buildNuvro2ConnectionContext } from './connectionContext'
-import { injectNuvro2MemberBriefing, MEMBER_IDENTITY_HEADING as WHO } from './memberBriefing'
+import { injectNuvro2MemberBriefing } from './memberBriefing'
 import { normalizeNuvro2PreviousMessages } from './previousMessages'
 import { buildNuvro2TeamSnapshot } from './teamSnapshot'
 import { createNuvro2BudgetStopMemory, nuvro2MessageAuthorizesWork } from './workContinuation'
 
 test.each([
-  ['a\r\n---\r\nb\n---\nhi', `a\n---\nb\n---\n${WHO}\n\nhi`],
-  ['a\n --- \nhi', `${WHO}\n\na\n --- \nhi`],
-  [`${WHO}\n---\nhi`, `${WHO}\n---\nhi`],
-  [`# Nuvro Desktop identity\n${WHO}\n---\nhi`, `# Nuvro Desktop identity\n${WHO}\n---\n${WHO}\n\nhi`],
+  ['a\r\n---\r\nb\n---\nhi', `a\n---\nb\n---\n${PERSONA_HEADING}\n\nhi`],
+  ['a\n --- \nhi', `${PERSONA_HEADING}\n\na\n --- \nhi`],
+  [`${PERSONA_HEADING}\n---\nhi`, `${PERSONA_HEADING}\n---\nhi`],
+  [
+    `# Nuvro Desktop identity\n${PERSONA_HEADING}\n---\nhi`,
+    `# Nuvro Desktop identity\n${PERSONA_HEADING}\n---\n${PERSONA_HEADING}\n\nhi`,
+  ],
 ])('the briefing stands where the model reads it, once: %j', (message, expected) => {
-  expect(injectNuvro2MemberBriefing(message, WHO)).toBe(expected)
+  expect(injectNuvro2MemberBriefing(message, PERSONA_HEADING)).toBe(expected)
 })
 
 test('the snapshot lists the newest work and says how old it is', () => {

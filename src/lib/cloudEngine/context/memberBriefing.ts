@@ -3,12 +3,12 @@ import { readFile } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
 import type { MemberIdentity } from '../../../types'
 import { trimmedTextOf } from '../../base/json/fields'
+import { capitalizeLabel } from '../../base/text/capitalizeLabel'
 import { readFrontMatter } from '../../base/text/frontMatter'
 import { isChatSlug } from '../../members/identity'
+import { PERSONA_HEADING } from '../../members/personaBlock'
 import { memberMissionFirstLine } from '../../members/roster/memberLines'
 import { placeBeforeOwnWords } from './placement'
-
-export const MEMBER_IDENTITY_HEADING = '## Member identity — highest priority'
 
 const DESK_MARK = '_team_'
 const ROOM = /_room_[\w-]*$/
@@ -34,11 +34,7 @@ export function memberSlugForNuvro2Turn(threadId: string, explicitSlug?: unknown
 }
 
 export const readableMemberName = (slug: string): string =>
-  slug
-    .split(/[-_]+/)
-    .filter(Boolean)
-    .map(word => word.charAt(0).toUpperCase() + word.slice(1))
-    .join(' ') || 'Team member'
+  slug.split(/[-_]+/).filter(Boolean).map(capitalizeLabel).join(' ') || 'Team member'
 
 /** A member whose files can't be read still has a name. */
 export async function loadNuvro2MemberIdentity({
@@ -70,7 +66,7 @@ export function buildNuvro2MemberBriefing(
   const { slug, projectPath, threadId } = member
   const project = member.projectName.trim() || 'this project'
   return [
-    MEMBER_IDENTITY_HEADING,
+    PERSONA_HEADING,
     `You are ${name} (${member.role.trim() || 'team member'}), a member of ${project}'s team.`,
     `Mission: ${member.mission.trim() || 'Mission unavailable.'}`,
     `Speak and act as ${name}.`,
@@ -88,7 +84,7 @@ export function buildNuvro2MemberBriefing(
 }
 
 export const injectNuvro2MemberBriefing = (message: string, briefing: string): string =>
-  placeBeforeOwnWords(message, briefing, MEMBER_IDENTITY_HEADING, isCutByBackend)
+  placeBeforeOwnWords(message, briefing, PERSONA_HEADING, isCutByBackend)
 
 /** For an engine that can't hand work to a teammate. Outside a member's rooms the message stays as it is. */
 export async function withMemberBriefing(message: string, turn: MemberTurn) {

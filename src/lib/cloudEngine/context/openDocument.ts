@@ -6,10 +6,11 @@ import { messageOf } from '../../base/errors'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
 import type { Machine } from '../../base/machine'
+import { collapseSpaces } from '../../base/text/plainText'
 import { readPdfAttachment } from '../../chat/attachments/attachmentText'
 import { attachmentKind, attachmentMimeType } from '../../chat/attachments/attachmentTypes'
 import { withOpenDocContentContext } from '../../engines/openDocContext'
-import { describeFile, oneLine, validateNuvro2Attachment } from './attachments'
+import { describeFile, validateNuvro2Attachment } from './attachments'
 import { appendNuvro2ContextBlock } from './placement'
 
 const OPEN_DOC_PDF_TEXT_LIMIT = 12_000
@@ -64,7 +65,7 @@ type About = { error?: string; note?: string }
 
 function buildNuvro2OpenDocMetadataContext(file: Nuvro2AttachmentMetadata, { error, note }: About = {}) {
   const about = error
-    ? `Read note: ${oneLine(error)}.`
+    ? `Read note: ${collapseSpaces(error)}.`
     : (note ?? 'Content is not inlined; view via file tools using this exact path.')
   return `<system-reminder>Open document beside this chat: ${describeFile(file)}. ${about} </system-reminder>`
 }

@@ -1,16 +1,16 @@
 /** The task board in a few lines. Without it, "what is everybody doing?" costs the model several tool calls. */
-import { readFile } from 'node:fs/promises'
+import { HOUR_MS, MINUTE_MS } from '../../base/durations'
+import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { type Fields, finiteNumber, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
+import { collapseSpaces } from '../../base/text/plainText'
 import { TASK_PROJECTION_SCHEMA, taskProjectionPath } from '../../tasks/projection/taskProjection'
-import { oneLine } from './attachments'
 import { placeBeforeOwnWords } from './placement'
 
 export const TEAM_SNAPSHOT_HEADING = '## Team right now'
 
-const HOUR = 3_600_000
-const STALE_AFTER_MS = 6 * HOUR
-const RECENT_DONE_MS = 48 * HOUR
+const STALE_AFTER_MS = 6 * HOUR_MS
+const RECENT_DONE_MS = 48 * HOUR_MS
 const MAX_ROWS = 5
 const MAX_TITLE = 90
 
@@ -22,7 +22,7 @@ export interface SnapshotOptions {
 /** Empty for a project whose board can't be read. */
 export async function loadNuvro2TeamSnapshot(folder: string, options?: SnapshotOptions): Promise<string> {
   if (!folder.trim()) return ''
-  const projection = await readFile(taskProjectionPath(folder), 'utf8').catch(() => '')
+  const projection = await readTextOrEmpty(taskProjectionPath(folder))
   return buildNuvro2TeamSnapshot(jsonOf(projection), options)
 }
 
@@ -33,7 +33,7 @@ export function buildNuvro2TeamSnapshot(
   const { schema, tasks, generated_at } = recordOf(projection)
   if (schema !== TASK_PROJECTION_SCHEMA || !Array.isArray(tasks)) return ''
   const having = (status: string) =>
-    tasks.map(recordOf).filter(task => task.status === status && oneLine(task.title))
+    tasks.map(recordOf).filter(task => task.status === status && collapseSpaces(task.title))
   const recentlyDone = having('done').filter(task => now - doneAt(task) <= RECENT_DONE_MS)
   const sections = [
     ...section('Working now', having('claimed'), updatedAt),
@@ -59,7 +59,7 @@ function introduction(generatedAt: number, now: number, canUseTools: boolean): s
 }
 
 function ageText(ms: number): string {
-  const minutes = Math.max(0, Math.round(ms / 60_000))
+  const minutes = Math.max(0, Math.round(ms / MINUTE_MS))
   const hours = Math.round(minutes / 60)
   if (minutes < 60) return `${minutes}m`
   return hours < 48 ? `${hours}h` : `${Math.round(hours / 24)}d`
@@ -73,7 +73,7 @@ function section(label: string, tasks: Fields[], time: (task: Fields) => number)
 }
 
 function row({ display_id, legacy_ref, title, claimed_by }: Fields): string {
-  const whole = oneLine(title)
+  const whole = collapseSpaces(title)
   const shown = whole.length > MAX_TITLE ? `${whole.slice(0, MAX_TITLE - 1).trimEnd()}…` : whole
   return ['-', display_id || legacy_ref, shown, claimed_by && `(${claimed_by})`].filter(Boolean).join(' ')
 }

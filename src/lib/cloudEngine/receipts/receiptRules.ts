@@ -1,6 +1,7 @@
 /** How a receipt is judged: whether its turn failed and why, and the badge that it shows. Any field may be anything. */
 import type { NuvroTurnReceipt } from '../../../types'
 import { type Fields, listOf, numberOf, recordOf, textOf, trimmedTextOf } from '../../base/json/fields'
+import { pluralize } from '../../base/text/pluralize'
 
 export interface ReceiptFailure {
   status: string
@@ -102,7 +103,7 @@ export function receiptExpectation(given: unknown): NonNullable<NuvroTurnReceipt
     return { level: 'fail', label: 'Needs recovery', detail }
   }
   const count = listOf(receipt.tool_events).length
-  const tools = `${count} ${count === 1 ? 'tool' : 'tools'}`
+  const tools = pluralize(count, 'tool')
   const score = numberOf(receipt.score) ?? 0
   if (score >= 100) return { level: 'ok', label: 'Validated', detail: `${tools} · score ${score}` }
   if (score >= 75) return { level: 'warn', label: 'Watch', detail: `${tools} · score ${score}` }

@@ -4,7 +4,7 @@
  */
 import type { Nuvro2ChatStartPayload } from '../../../types'
 import { friendlyNuvro2Error } from '../../backend/failureWording'
-import { isDirectoryAsync } from '../../base/files/isDirectory'
+import { isDirectoryAsync } from '../../base/files/fileProbes'
 import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
 import type { EngineLane } from '../../chat/lane'
 import { UNAPPROVED_FOLDER } from '../../engines/chatFolder'

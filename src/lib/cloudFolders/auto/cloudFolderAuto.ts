@@ -3,6 +3,7 @@
  * computer is woken only for the person's own edits. Failures are tried again later and later, then left to the person.
  */
 import type { CloudFolderSyncResult } from '../../../types'
+import { MINUTE_MS } from '../../base/durations'
 
 export interface LinkedProject {
   id: string
@@ -34,10 +35,10 @@ interface Entry {
 }
 
 const QUIET_MS = 15_000
-const TICK_MS = 10 * 60_000
+const TICK_MS = 10 * MINUTE_MS
 const START_DELAY_MS = 20_000
 const BACKOFF_BASE_MS = 30_000
-const MAX_BACKOFF_MS = 15 * 60_000
+const MAX_BACKOFF_MS = 15 * MINUTE_MS
 const MAX_FAILURES = 6
 const UNTROUBLED = { failures: 0, notBefore: 0, halted: false }
 

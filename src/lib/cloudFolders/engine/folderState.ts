@@ -1,11 +1,12 @@
 /** What this computer remembers of one folder on one cloud computer. */
-import { createHash } from 'node:crypto'
-import { mkdir, readFile } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CloudFolderSyncResult } from '../../../types'
+import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { recordOf } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
+import { sha256 } from '../../base/sha256'
 import { type Listing, listingOf } from './listing'
 import type { HashCache } from './scanLocal'
 
@@ -28,12 +29,12 @@ export type FolderState = ReturnType<typeof stateFor>
 export function stateFor(stateRoot: string, { root, binding, remoteDir }: FolderPair) {
   const { businessId, workspaceId } = binding
   const key = [root, businessId, workspaceId, remoteDir].join('|')
-  const folderId = createHash('sha256').update(key).digest('hex').slice(0, 16)
+  const folderId = sha256(key).slice(0, 16)
   const folder = join(stateRoot, folderId)
 
   /** Without its state a folder is synced as for the first time, which removes nothing. */
   async function read(name: string) {
-    const json = jsonOf(await readFile(join(folder, name), 'utf8').catch(() => ''))
+    const json = jsonOf(await readTextOrEmpty(join(folder, name)))
     return isRecord(json) ? json : null
   }
   const write = (name: string, value: unknown) => writeFileAtomic(join(folder, name), JSON.stringify(value))

@@ -3,9 +3,9 @@
  * a command that could be run: it shows why it is closed.
  */
 import { type Fields, textOf } from '../../base/json/fields'
-import { unique } from '../../teamHub/model/shared/lists'
+import { unique } from '../../base/lists'
 import { SOURCE_TASK } from '../batch'
-import { approvalOptions, shellQuote, stepCommand, taskNoteCommand } from '../commands'
+import { approvalOptions, quoteWhereNeeded, stepCommand, taskNoteCommand } from '../commands'
 import { text } from '../receipts/summaryFields'
 import { APPROVAL_REF_TEMPLATE, approvalResolver } from './laneHandoffs'
 
@@ -36,7 +36,7 @@ export function buildFeedbackClosureApprovalHandoff(audit: Fields) {
       approvalText,
       approvalNoteText,
       resolver: LATEST_HUMAN_FEEDBACK_CLOSURE_APPROVAL_REF,
-      step: ['feedback-closure-approval', `--closeout-audit ${shellQuote(path)}`],
+      step: ['feedback-closure-approval', `--closeout-audit ${quoteWhereNeeded(path)}`],
       awaited,
       suppressed: suppressedUntil(`lane closeout audit is ${awaited}`, audit, 'unknown'),
       guardrail: isReady
@@ -232,7 +232,7 @@ const claimsNoAuthority = (receipt: Fields) =>
   receipt.safeToAct === false && receipt.externalActionsAllowed === false
 
 const receiptOption = (option: string, receipt: Fields) =>
-  `${option} ${shellQuote(textOf(receipt.receiptPath))}`
+  `${option} ${quoteWhereNeeded(textOf(receipt.receiptPath))}`
 
 const distinct = (field: string, ...receipts: (Fields | null)[]) =>
   unique(receipts.map(receipt => text(receipt?.[field])))

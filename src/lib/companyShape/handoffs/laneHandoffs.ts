@@ -1,4 +1,6 @@
 /** Tells the person, word for word, how to approve, hold or stop a lane, and which command then records that. */
+
+import { MINUTE_MS } from '../../base/durations'
 import {
   LATEST_HUMAN_APPROVAL_REF_MAX_AGE_MS,
   REVIEW_INBOX_FEEDBACK_BATCH_ITEM_ID,
@@ -11,7 +13,7 @@ type LaneId = string | null | undefined
 export const LATEST_HUMAN_APPROVAL_REF = 'latest-human-approval'
 export const APPROVAL_REF_TEMPLATE = `task:${SOURCE_TASK}:v<version-returned-by-task-note>`
 
-const MAX_AGE_MINUTES = Math.round(LATEST_HUMAN_APPROVAL_REF_MAX_AGE_MS / 60_000)
+const MAX_AGE_MINUTES = Math.round(LATEST_HUMAN_APPROVAL_REF_MAX_AGE_MS / MINUTE_MS)
 const APPROVES_NOTHING = 'does not approve production or feedback mutation.'
 
 export const laneApprovalText = (laneId: string): string => `Approve ${actionsFor(laneId)} only.`

@@ -1,6 +1,6 @@
 /** The two commands that record a lane's way through production. They are shown only once its plan is approved. */
 import { type Fields, textOf } from '../../base/json/fields'
-import { shellQuote, stepCommand } from '../commands'
+import { quoteWhereNeeded, stepCommand } from '../commands'
 
 const EXECUTION_RESULT_INPUTS = [
   'approved lane execution-plan receipt',
@@ -24,7 +24,7 @@ export const isApprovedPlan = ({ status, approvalCaptured }: Fields): boolean =>
 export function postProductionFields(receipt: Fields, planReceiptPath: string | null) {
   const isReady = isApprovedPlan(receipt)
   const suppressed = suppressedUntilApproved(receipt.status)
-  const plan = planReceiptPath && shellQuote(planReceiptPath)
+  const plan = planReceiptPath && quoteWhereNeeded(planReceiptPath)
   const command = (recorded: unknown, built: string | null) =>
     isReady ? textOf(recorded) || built : suppressed
   const inputs = (recorded: unknown, usual: string[]): unknown[] =>

@@ -4,7 +4,7 @@
  */
 import { join, resolve } from 'node:path'
 import type { ReviewInboxSource } from '../../../types'
-import { pathExistsAsync } from '../../projects/fileProbes'
+import { pathExistsAsync } from '../../base/files/fileProbes'
 import { readProjectReviewInboxItems } from '../../tasks/review/reviewInbox'
 import { SOURCE_TASK } from '../batch'
 import { artifactsOf, documentFacts, readDocuments } from '../documents'

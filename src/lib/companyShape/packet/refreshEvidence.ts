@@ -1,5 +1,6 @@
 /** Finds the last note on the source task which shows that the approval packet was refreshed, by the words in it. */
 import { type Fields, textOf } from '../../base/json/fields'
+import { collapseSpaces } from '../../base/text/plainText'
 import type { CompanyShapePostMergeState } from '../receipts/preflight'
 import type { CompanyShapePostMergeProofInventorySummary } from '../receipts/stepSummaries'
 import { notesOf } from '../sourceTask'
@@ -129,6 +130,6 @@ export function buildPostMergeApprovalRefreshFallback(
 
 /** A note's conclusion is at its end, so the middle goes. */
 function abridged(content: string): string {
-  const line = content.replace(/\s+/g, ' ').trim()
+  const line = collapseSpaces(content)
   return line.length > 500 ? `${line.slice(0, 300)}... ${line.slice(-180)}` : line
 }

@@ -1,5 +1,6 @@
 /** The five commands that can be the next safe one, each with why and when to run it. All of them only read. */
-import { RUNS_FOLDER } from '../../teamHub/loop/receipts'
+
+import { RUNS_FOLDER } from '../../projects/runsFolder'
 import { NO_AUTHORITY } from '../batch'
 import {
   FEEDBACK_GATE_REFRESH_COMMAND,

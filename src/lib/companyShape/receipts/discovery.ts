@@ -5,10 +5,10 @@
 import { stat } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
+import { readJsonFileAsync } from '../../base/files/fileProbes'
 import { type Fields, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
-import { readJsonFileAsync } from '../../projects/fileProbes'
-import { RUNS_FOLDER } from '../../teamHub/loop/receipts'
+import { RUNS_FOLDER } from '../../projects/runsFolder'
 
 /** Finds the newest receipt of a kind, such as "stability". */
 export type NewestReceipt = (kind: string) => Promise<Fields | null>

@@ -6,6 +6,7 @@ import {
   entries,
   flag,
   flags,
+  inBlock,
   list,
   lists,
   nested,
@@ -18,7 +19,6 @@ import {
   value,
   values,
   verdict,
-  within,
 } from './summaryFields'
 
 export type CompanyShapeStabilitySummary = ReturnType<typeof summarizeStabilityReceipt>
@@ -57,7 +57,7 @@ export const summarizeApprovalHandoffReceipt = summarizer({
   ...RECEIPT_HEAD,
   state: text,
   ...flags('externalActionsAllowed', 'humanApprovalRequired'),
-  ...within('approvalFreshness', {
+  ...inBlock('approvalFreshness', {
     ...flags('safeToAskHumanApproval', 'statusSafeToAskHumanApproval', 'safeToAct'),
     blockerKind: text,
     preflightFreshness: nested({
@@ -95,7 +95,7 @@ export const summarizeGateRefreshReceipt = summarizer({
   ...RECEIPT_HEAD,
   status: text,
   ...flags('externalActionsAllowed', 'humanApprovalRequired', 'requireReady'),
-  ...within('latest', {
+  ...inBlock('latest', {
     ...flags('safeToAskHumanApproval', 'safeToAct'),
     ...texts('topBlocker', 'handoffState', 'preflightReceipt', 'stabilityReceipt', 'handoffReceipt'),
   }),

@@ -63,7 +63,7 @@ export const at =
     )
 
 /** Fields that the receipt keeps in a block of this name. */
-export const within = <Of extends Shape>(block: string, shape: Of) =>
+export const inBlock = <Of extends Shape>(block: string, shape: Of) =>
   Object.fromEntries(Object.entries(shape).map(([name, read]) => [name, at(`${block}.${name}`, read)])) as Of
 
 /** The summary of a receipt that isn't there: what is `known`, every other plain field empty, and no details. */

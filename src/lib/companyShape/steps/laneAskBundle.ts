@@ -2,6 +2,8 @@
  * Everything that is needed to put one lane to a person, in one run: refresh the proof, choose the lane, write its plan.
  * Run again with the approval's options after the person's note, it captures that approval.
  */
+
+import { MINUTE_MS } from '../../base/durations'
 import { type Fields, listOf, recordOf } from '../../base/json/fields'
 import {
   buildLaneHumanApprovalHandoff,
@@ -39,7 +41,7 @@ interface Gathered {
 }
 
 const APPROVED = 'ready-for-approved-execution-plan'
-const CHILD_TIMEOUT_MS = 20 * 60_000
+const CHILD_TIMEOUT_MS = 20 * MINUTE_MS
 
 const REFRESH: Child = {
   kind: 'refresh-lanes',

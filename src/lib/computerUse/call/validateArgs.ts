@@ -1,5 +1,5 @@
 /** What a model may ask of the screen. Whether a point lies inside its screenshot is judged later. */
-import { messageOf } from '../../base/errors'
+import { demand, messageOf } from '../../base/errors'
 import { type Fields, hasText, recordOf, textOf, trimmedTextOf } from '../../base/json/fields'
 import { COMPUTER_OP_ACTIONS as ACTIONS } from '../computerOp'
 import { parseKeys } from './keys'
@@ -107,7 +107,3 @@ const toNumber = (value: unknown): number =>
 
 /** Adding zero turns a negative zero into zero. */
 const toInt = (value: unknown): number => Math.round(toNumber(value)) + 0
-
-function demand(holds: boolean, otherwise: string): void {
-  if (!holds) throw new Error(otherwise)
-}

@@ -1,10 +1,12 @@
 /** Following the run of a mission block by its receipt, up to the fields that its fence ends with. */
 import type { MissionBlockResult } from '../../../types'
+import { sleep } from '../../base/async/sleep'
+import { MINUTE_MS } from '../../base/durations'
 import { hasText, trimmedTextOf } from '../../base/json/fields'
 import type { EmbedConfig } from '../markdown/embeds'
 
 /** How long a run is followed, and how old a receipt may be to be taken up. A run itself stops after 90 s. */
-export const FOLLOW_CAP_MS = 5 * 60_000
+export const FOLLOW_CAP_MS = 5 * MINUTE_MS
 const READ_EVERY_MS = 1000
 
 export const isGoing = (status: unknown): boolean => status === 'queued' || status === 'running'
@@ -49,7 +51,7 @@ export async function followRun(
 
   while (isGoing(answer.status)) {
     showStage(answer.stage || (answer.status === 'running' ? 'Working' : 'Queued'))
-    await new Promise(resolve => setTimeout(resolve, READ_EVERY_MS))
+    await sleep(READ_EVERY_MS)
     if (!isWanted()) return
     if (Date.now() >= deadline) return interrupted('the run outlived its time cap')
     answer = await read()

@@ -8,6 +8,7 @@ import { refuse } from '../../base/answers'
 import { messageOf } from '../../base/errors'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { listOf, recordOf, textOf } from '../../base/json/fields'
+import { lineStart } from '../../base/text/plainText'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
 
 const PICTURE = {
@@ -41,7 +42,7 @@ export function createVisualSummaries(needs: VisualSummaryNeeds) {
   return async function generateVisualSummary({ message, context }: { message: string; context?: unknown }) {
     const { backendUrl, authToken: token, agentId } = await needs.getConfigPayloadAsync({ includeCli: false })
     if (!backendUrl || !token) return refuse('Sign in to Nuvro to generate visual summaries.')
-    const text = compact(message, 4000)
+    const text = lineStart(message, 4000)
     if (!text) return refuse('No message text to visualize.')
     try {
       const agent = agentId || (await needs.getDefaultAgentId(backendUrl, token))
@@ -77,11 +78,11 @@ export function createVisualSummaries(needs: VisualSummaryNeeds) {
 }
 
 function buildVisualSummaryPrompt(message: string, context: unknown): string {
-  const target = compact(message, 900)
+  const target = lineStart(message, 900)
   const lines = listOf(context)
     .slice(-4)
     .map(recordOf)
-    .map(({ role, text }) => `${role === 'user' ? 'User' : 'Nuvro'}: ${compact(text, 420)}`)
+    .map(({ role, text }) => `${role === 'user' ? 'User' : 'Nuvro'}: ${lineStart(text, 420)}`)
   return [
     'Fast visual summary board. Dark charcoal board near #111 with light text and one warm amber accent (#f59e0b). No purple or blue.',
     'Show only what happened, current status, gap, and next action in 3 to 4 blocks. State each fact exactly once across blocks and never repeat it.',
@@ -94,5 +95,3 @@ function buildVisualSummaryPrompt(message: string, context: unknown): string {
     target,
   ].join('\n')
 }
-
-const compact = (text: unknown, longest: number) => textOf(text).replace(/\s+/g, ' ').trim().slice(0, longest)

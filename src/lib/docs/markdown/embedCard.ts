@@ -1,3 +1,4 @@
+import { textOf } from '../../base/json/fields'
 import type { MarkdownBlock } from './blocks'
 import { EMBED_GENERATIVE_LANGS, type EmbedConfig, embedKindOf, parseConfig } from './embeds'
 import { isBlank } from './lineRules'
@@ -15,7 +16,7 @@ export function renderEmbedBlock(block: MarkdownBlock): string {
   const parts = EMBED_GENERATIVE_LANGS.has(kind)
     ? promptPart(config) +
       (kind === 'mission' ? missionParts(config) : button('generate', 'Generate') + span('error'))
-    : span('config', words(config.ref) || words(config.prompt) || firstLine(block.text) || 'block')
+    : span('config', textOf(config.ref) || textOf(config.prompt) || firstLine(block.text) || 'block')
   return tag(
     'div',
     {
@@ -30,19 +31,19 @@ export function renderEmbedBlock(block: MarkdownBlock): string {
 
 /** A prompt with a reference quotes a passage that is in the document already. */
 const promptPart = ({ ref, prompt }: EmbedConfig) =>
-  words(ref) ? span('ref', words(ref)) : span('prompt', words(prompt), EDITABLE)
+  textOf(ref) ? span('ref', textOf(ref)) : span('prompt', textOf(prompt), EDITABLE)
 
 function missionParts(config: EmbedConfig): string {
   const status = typeof config.status === 'string' ? config.status : 'ready'
   const hasFailed = status === 'error' || status === 'interrupted'
-  const taskRef = words(config.taskRef).trim()
+  const taskRef = textOf(config.taskRef).trim()
   return [
     span('status', status),
     button('generate', hasFailed || status === 'done' ? 'Run again' : 'Run'),
     button('handoff', taskRef ? 'Sent' : 'Send to task', { disabled: Boolean(taskRef) }),
     span('handoff-status', taskRef && `Task ${taskRef} created.`),
     hasFailed ? button('steer', 'Steer') : '',
-    span('error', words(config.error)),
+    span('error', textOf(config.error)),
   ].join('')
 }
 
@@ -51,8 +52,6 @@ const span = (part: string, text = '', more?: Attributes) =>
 
 const button = (part: string, label: string, more?: Attributes) =>
   tag('button', { type: 'button', [`data-md-block-${part}`]: true, ...more }, label)
-
-const words = (value: unknown) => (typeof value === 'string' ? value : '')
 
 const firstLine = (body: string) =>
   body

@@ -3,6 +3,8 @@ import { readdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { NuvroLogEntry } from '../../../types'
 import { textOf } from '../../base/json/fields'
+import { localDayKey } from '../../base/text/localDay'
+import { lineStart } from '../../base/text/plainText'
 
 const NEEDS_FOLLOW_UP = 'Needs follow-up.'
 const DAYS_LISTED = 8
@@ -16,11 +18,8 @@ export interface LoggedTurn {
   feature?: string
 }
 
-export const localDay = (time: Date): string =>
-  `${time.getFullYear()}-${twoDigits(time.getMonth() + 1)}-${twoDigits(time.getDate())}`
-
 export const dailyLogFile = (subjectFolder: string, time: Date): string =>
-  join(subjectFolder, 'logs', `${localDay(time)}.md`)
+  join(subjectFolder, 'logs', `${localDayKey(time)}.md`)
 
 export function logEntryOf(turn: LoggedTurn, time: Date): string {
   const [thread, member, feature, ask] = [turn.threadId, turn.teamMember, turn.feature, turn.userText].map(
@@ -53,8 +52,7 @@ export async function listProjectNuvroLogSummaries(subjectFolder: string): Promi
   return days.sort((a, b) => b.updatedAt - a.updatedAt).slice(0, DAYS_LISTED)
 }
 
-export const compactLogLine = (text: unknown): string =>
-  textOf(text).replace(/\s+/g, ' ').trim().slice(0, 240)
+export const compactLogLine = (text: unknown): string => lineStart(text, 240)
 
 export const usefulResultLine = (text: unknown): string =>
   compactLogLine(text)

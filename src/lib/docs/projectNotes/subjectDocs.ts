@@ -1,8 +1,8 @@
 /** What a project has written down in its folder `nuvro`: of a member or a feature, and of itself. */
 import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { localDayKey } from '../../base/text/localDay'
 import { safeNuvroSlug } from '../../members/identity'
-import { localDay } from './dailyLog'
 
 const SUBJECTS = new Map([
   ['team', { folder: 'team', docs: ['MEMBER.md', 'MISSION.md', 'now.md'] }],
@@ -44,7 +44,7 @@ export async function readWorkingFolderBrief(cwd: string, now: Date): Promise<{ 
     section('nuvro.md', 'protocol', 3000),
     section('MAP.md', 'navigation, top 40 lines', 2500, 40),
     section('TODO.md', 'active work', 2000),
-    section(`logs/${now.getFullYear()}/${localDay(now)}.md`, 'today', 2000),
+    section(`logs/${now.getFullYear()}/${localDayKey(now)}.md`, 'today', 2000),
   ])
   return { content: cut(brief, 8000) || null }
 }

@@ -7,6 +7,7 @@ import type { BigIntStats } from 'node:fs'
 import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MarkdownVersion } from '../../../types'
+import { DAY_MS } from '../../base/durations'
 import { ifMissing } from '../../base/errors'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 
@@ -14,7 +15,6 @@ const VERSION_NAME = /^\d{13}-\d{1,8}-[\da-f-]{36}(\.draft)?$/
 const RECENT_VERSIONS = 20
 const RECENT_BYTES = 48 * 1024 * 1024
 const DAYS_KEPT = 7
-const DAY_MS = 86_400_000
 
 /** By the file's identity and not its path, so that the history follows a rename. */
 export const versionFolderOf = (storeRoot: string, { dev, ino, birthtimeNs }: BigIntStats): string =>

@@ -6,6 +6,7 @@ import type { AcpChatStartPayload, ClaudeAccountProfile, SystemInitEvent, Tarque
 import type { RequestRegistry } from '../../application/requests/requestRegistry'
 import type { RunningWork } from '../../application/requests/runningWork'
 import { isSwitchedOn } from '../../application/settings'
+import { MINUTE_MS } from '../../base/durations'
 import { finiteNumber, trimmedTextOf } from '../../base/json/fields'
 import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
 import type { Chat } from '../../chat/chat'
@@ -29,7 +30,7 @@ import { SUPPORT_LEVELS } from './registry/engineTable'
 import type { RunnableEngines } from './registry/runnableEngines'
 
 /** Of silence: a turn that goes on reporting work is never cut off. */
-const ACP_TURN_TIMEOUT_MS = 10 * 60_000
+const ACP_TURN_TIMEOUT_MS = 10 * MINUTE_MS
 const SLOW_REPLY_MS = 30_000
 const SLOW_REPLY = 'Claude is taking longer than expected. You can stop and switch models, or keep waiting.'
 

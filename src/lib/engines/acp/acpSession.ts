@@ -1,4 +1,6 @@
 /** Opens the one session of a new agent process: the chat's earlier one where that can be had, else a new one. */
+
+import { succeeds } from '../../base/async/outcomes'
 import { type Fields, firstText, recordOf, textOf } from '../../base/json/fields'
 import type { McpServer } from '../neighbours'
 import type { AcpClient } from './acpClient'
@@ -93,12 +95,6 @@ export async function setSessionMode(
     ask('session/set_config_option', { configId: 'mode', value: mode })
   )
 }
-
-export const succeeds = (attempt: Promise<unknown>): Promise<boolean> =>
-  attempt.then(
-    () => true,
-    () => false,
-  )
 
 const extractAcpSessionId = (result: Fields) =>
   textOf(result.sessionId) || firstText(recordOf(result.session), ['id', 'sessionId'])

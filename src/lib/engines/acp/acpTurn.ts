@@ -1,9 +1,9 @@
 /** What is settled about a turn before any process is looked for. */
 import type { AcpChatStartPayload, ClaudeAccountProfile, CloudBinding } from '../../../types'
 import { trimmedTextOf } from '../../base/json/fields'
+import { normalizeClaudeThinkingEffort } from '../claude/claudeEfforts'
 import { normalizeChatModel } from '../claude/claudeModels'
 import { claudeChatLane } from './claude/claudeChatLane'
-import { normalizeClaudeThinkingEffort } from './claude/claudeSession'
 
 export const CLAUDE_ACP = 'claude-acp'
 export const ANTIGRAVITY = 'antigravity'

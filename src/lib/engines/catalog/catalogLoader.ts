@@ -7,6 +7,8 @@ import type { CatalogEngineId, CodexAccountProfile, ModelCatalog } from '../../.
 import { tarquenDir } from '../../application/dataFolder'
 import type { BackendClient } from '../../backend/backendClient'
 import { createSingleFlights } from '../../base/async/singleFlight'
+import { MINUTE_MS } from '../../base/durations'
+import { readJsonFields } from '../../base/files/fileProbes'
 import type { FileQueue } from '../../base/files/fileQueue'
 import { numberOf, recordOf } from '../../base/json/fields'
 import { firstExistingFileAsync } from '../../base/process/findExecutable'
@@ -20,11 +22,11 @@ import { type CodexModelList, listCodexModels, loadCodexLive } from './codexMode
 import { catalogEngineIds } from './modelIds'
 import { parseClaudeAcpModels, parseDevinModelsList, parseGrokModelsList } from './modelListings'
 import { CLI_MODELS_TIMEOUT_MS, queryCodexModels } from './queryCodexModels'
-import { createSessionModels, readSavedSource } from './sessionModels'
+import { createSessionModels } from './sessionModels'
 
 const REMOTE_CATALOG_PATH = '/api/desktop/models'
 const REMOTE_CATALOG_TIMEOUT_MS = 8000
-const REMOTE_CATALOG_KEPT_MS = 10 * 60_000
+const REMOTE_CATALOG_KEPT_MS = 10 * MINUTE_MS
 const LISTING = { timeoutMs: CLI_MODELS_TIMEOUT_MS, forceKillAfterMs: 1, maxOutput: 1_000_000 }
 
 export interface CatalogLoaderNeeds {
@@ -67,7 +69,7 @@ export function createCatalogLoader(needs: CatalogLoaderNeeds) {
   async function getModelCatalog(): Promise<ModelCatalog> {
     const { codexHome } = await codexAccounts.activeProfile()
     const [saved, codex, claude, antigravity] = await Promise.all([
-      readSavedSource(cacheFile),
+      readJsonFields(cacheFile),
       loadCodexLive(codexHome),
       claudeModels.load(),
       antigravityModels.load(),

@@ -1,7 +1,7 @@
 /** The models that Codex has noted in its home folder. */
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CatalogModel } from '../../../types'
+import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { type Fields, listOf, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import { capitalizeLabel } from '../../base/text/capitalizeLabel'
@@ -69,4 +69,4 @@ function speedModesOf(entry: Fields): CatalogModel['speedModes'] {
 const readModelsCache = async (codexHome: string) => jsonOf(await readText(codexHome, 'models_cache.json'))
 
 /** Codex may never have run: what can't be read lists nothing. */
-const readText = (codexHome: string, name: string) => readFile(join(codexHome, name), 'utf8').catch(() => '')
+const readText = (codexHome: string, name: string) => readTextOrEmpty(join(codexHome, name))

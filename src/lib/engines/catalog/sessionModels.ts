@@ -1,14 +1,13 @@
 /** The models that an agent named when a chat last opened a session with it. No program is started to find them out. */
-import { readFile } from 'node:fs/promises'
 import { isDeepStrictEqual } from 'node:util'
 import type { CatalogModel } from '../../../types'
+import { readJsonFields } from '../../base/files/fileProbes'
 import { inFileQueue, type QueueFileOperation } from '../../base/files/fileQueue'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
-import { type Fields, listOf, recordOf } from '../../base/json/fields'
-import { jsonOf } from '../../base/json/json'
+import { type Fields, listOf } from '../../base/json/fields'
 
 export function createSessionModels(file: string, queueFileOperation: QueueFileOperation) {
-  const load = async (): Promise<unknown[]> => listOf((await readSavedSource(file)).models)
+  const load = async (): Promise<unknown[]> => listOf((await readJsonFields(file)).models)
 
   return {
     load,
@@ -29,7 +28,3 @@ export function createSessionModels(file: string, queueFileOperation: QueueFileO
     },
   }
 }
-
-/** Every source of the catalog can be gathered again, so a file that can't be read counts as none. */
-export const readSavedSource = async (file: string): Promise<Fields> =>
-  recordOf(jsonOf(await readFile(file, 'utf8').catch(() => '')))

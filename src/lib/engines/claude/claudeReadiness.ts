@@ -164,7 +164,7 @@ export function signInFrom(run: ProcessCapture): ClaudeSignIn {
   if (isSignedOut) return { ok: false, detail: (!isRecord(status) && output) || SIGN_IN }
   if (isRecord(status) && status.loggedIn === true) {
     const fields = Object.fromEntries(
-      ['email', 'authMethod', 'subscriptionType', 'orgName'].map(name => [name, textOrNull(status[name])]),
+      ['email', 'authMethod', 'subscriptionType', 'orgName'].map(name => [name, stringOrNull(status[name])]),
     )
     const account = fields.email || fields.orgName || 'Claude account'
     const plan = fields.subscriptionType ? ` (${fields.subscriptionType})` : ''
@@ -191,4 +191,4 @@ export function claudeOutputSummary(
 const outputOf = ({ stdout, stderr }: Pick<ProcessCapture, 'stdout' | 'stderr'>) =>
   `${stdout}${stderr}`.replaceAll('\r', '').trim()
 
-const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
+const stringOrNull = (value: unknown) => (typeof value === 'string' ? value : null)

@@ -5,6 +5,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { CodexAccountProfile } from '../../../types'
 import type { RequestRegistry } from '../../application/requests/requestRegistry'
+import { LONGEST_TIMER_MS } from '../../base/durations'
 import type { JsonRpc, RpcMessage } from '../../base/process/jsonRpc'
 import { createJsonRpc } from '../../base/process/jsonRpc'
 import type { EngineAccounts } from '../engineAccounts'
@@ -17,7 +18,6 @@ import type { CodexTurn, CodexTurns } from './codexTurns'
 import { type CodexNotice, type CodexThread, initializeParams } from './protocol'
 
 const IDLE_TTL_MS = 120_000
-const LONGEST_TIMER_MS = 2 ** 31 - 1
 const HELPER_READ_TIMEOUT_MS = 5000
 
 export interface CodexProcess {

@@ -1,5 +1,7 @@
 /** The chat turns on Codex that aren't over yet, and their ends. A turn that is over leaves its process to the next one. */
-import { STOPPED_BY_USER, type TurnReply } from '../../chat/turnReply'
+
+import { STOPPED_BY_USER } from '../../chat/sharedTexts'
+import type { TurnReply } from '../../chat/turnReply'
 import { errorDetailOf, formatLocalEngineError } from '../localEngineError'
 import type { CodexProcess } from './codexProcesses'
 import type { HelperWatch } from './helperWatch'

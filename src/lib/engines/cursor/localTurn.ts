@@ -1,7 +1,7 @@
 /** A turn of Cursor's agent on this computer. Its meter is completed once: as finished, failed or stopped. */
-import { endQuietly } from '../../application/requests/runningWork'
 import { statusOfError } from '../../backend/apiCallTelemetry'
 import { friendlyCreditError } from '../../backend/failureWording'
+import { ignoreFailure } from '../../base/async/outcomes'
 import { messageOf } from '../../base/errors'
 import { type Fields, firstText, recordOf, textOf } from '../../base/json/fields'
 import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
@@ -49,13 +49,13 @@ export async function runLocalCursorTurn(
 
   /** Called again for what came to be after a stop. */
   function cancel(): void {
-    void endQuietly(() => run?.cancel())
+    void ignoreFailure(() => run?.cancel())
     run = undefined
     closeAgent()
   }
 
   function closeAgent(): void {
-    void endQuietly(() => agent?.close())
+    void ignoreFailure(() => agent?.close())
     agent = undefined
   }
 

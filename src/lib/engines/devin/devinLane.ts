@@ -6,6 +6,7 @@ import type { DevinChatStartPayload } from '../../../types'
 import type { RequestRegistry } from '../../application/requests/requestRegistry'
 import type { RunningWork } from '../../application/requests/runningWork'
 import { isSwitchedOn } from '../../application/settings'
+import { MINUTE_MS } from '../../base/durations'
 import { type Fields, listOf, recordOf, trimmedTextOf } from '../../base/json/fields'
 import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
 import type { AgentPathEnv } from '../../base/process/agentPathEnv'
@@ -25,7 +26,7 @@ import { errorDetailOf, formatLocalEngineError } from '../localEngineError'
 import { runSelfTestTurn } from '../selfTestTurn'
 
 const DEVIN = { id: 'devin', label: 'Local Devin' }
-const DEVIN_TURN_TIMEOUT_MS = 10 * 60_000
+const DEVIN_TURN_TIMEOUT_MS = 10 * MINUTE_MS
 /** Devin complains of these in turns that go well. */
 const HARMLESS = /Failed to connect to MCP server|Connection refused|mcp_description_cache/i
 

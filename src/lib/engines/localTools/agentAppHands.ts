@@ -5,7 +5,7 @@
 import type { Result } from '../../../types'
 import type { GetConfigPayload } from '../../account/configuration'
 import type { GoogleApiJson } from '../../backend/apiJson'
-import { messageOf } from '../../base/errors'
+import { demand, messageOf } from '../../base/errors'
 import { textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import type { GoogleContext, GuardOptions } from '../../integrations/google/sessionGuard'
@@ -80,13 +80,13 @@ function draftFrom(args: Record<string, unknown>) {
   const subject = textOf(args.subject)
   const body = textOf(args.body)
   const account = args.account_id || args.accountId
-  check(isLine(to, LONGEST_RECIPIENT), 'A valid recipient is required.')
-  check(isLine(subject, LONGEST_SUBJECT), 'A valid subject is required.')
-  check(body.trim() && body.length <= LONGEST_BODY, 'A reply body of up to 100,000 characters is required.')
-  check(!account || /^[a-z\d-]{1,32}$/.test(textOf(account).trim()), 'A valid Gmail account is required.')
+  demand(isLine(to, LONGEST_RECIPIENT), 'A valid recipient is required.')
+  demand(isLine(subject, LONGEST_SUBJECT), 'A valid subject is required.')
+  demand(body.trim() && body.length <= LONGEST_BODY, 'A reply body of up to 100,000 characters is required.')
+  demand(!account || /^[a-z\d-]{1,32}$/.test(textOf(account).trim()), 'A valid Gmail account is required.')
   const replyTo = ['thread_id', 'reply_to_message_id'].flatMap(field => {
     const id = args[field] ?? null
-    check(id === null || /^[\w-]{1,200}$/.test(textOf(id)), `A valid ${field} is required.`)
+    demand(id === null || /^[\w-]{1,200}$/.test(textOf(id)), `A valid ${field} is required.`)
     return id === null ? [] : [[field, id]]
   })
   return {
@@ -96,10 +96,6 @@ function draftFrom(args: Record<string, unknown>) {
     ...(account ? { account_id: textOf(account).trim() } : {}),
     ...Object.fromEntries(replyTo),
   }
-}
-
-function check(isValid: unknown, error: string): void {
-  if (!isValid) throw new Error(error)
 }
 
 const isLine = (text: string, longest: number) =>

@@ -9,10 +9,10 @@ import type { Outcome } from '../../../types'
 import { refuse } from '../../base/answers'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { ifMissing } from '../../base/errors'
+import { readJsonFields } from '../../base/files/fileProbes'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
-import { listOf, recordOf, textOf } from '../../base/json/fields'
-import { jsonOf } from '../../base/json/json'
+import { listOf, textOf } from '../../base/json/fields'
 import { canonicalDir, sanitizeKey } from './stateFolder'
 
 const OWNER_ONLY = { mode: 0o600 }
@@ -132,7 +132,7 @@ async function snapshot(turn: TurnCheckpoint, root: string, file: string, relPat
 
 /** One that can't be read, or doesn't say where its files belong, has no files. */
 async function readCheckpoint(dir: string): Promise<Checkpoint> {
-  const manifest = recordOf(jsonOf(await readFile(join(dir, 'manifest.json'), 'utf8').catch(() => '')))
+  const manifest = await readJsonFields(join(dir, 'manifest.json'))
   const workspaceRoot = textOf(manifest.workspaceRoot)
   return {
     ...manifest,

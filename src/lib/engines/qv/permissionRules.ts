@@ -1,6 +1,6 @@
 /** The rules that a person has written for Claude Code and `qv` hold for the desktop's own tools too. */
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { listOf, recordOf, trimmedTextOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import { settingsFolders } from './settingsFolders'
@@ -22,9 +22,7 @@ export async function evaluateDesktopDenyRule(
 /** Read anew each time, so that an edit holds at once. A broken file leaves the others in force. */
 export async function loadPermissionSettings(cwd: string, { homeDir }: { homeDir: string }) {
   const folders = await settingsFolders(cwd, homeDir)
-  const texts = await Promise.all(
-    folders.map(({ folder }) => readFile(join(folder, 'settings.json'), 'utf8').catch(() => '')),
-  )
+  const texts = await Promise.all(folders.map(({ folder }) => readTextOrEmpty(join(folder, 'settings.json'))))
   const rules = (kind: 'allow' | 'deny') =>
     texts
       .flatMap(text => listOf(recordOf(recordOf(jsonOf(text)).permissions)[kind]))

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CliSession, CliSessionSummary } from '../../../types'
 import { ifMissing } from '../../base/errors'
+import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { parseJsonLines } from '../../base/files/jsonLinesFile'
 import { listOf, numberOf, recordOf, textOf, trimmedTextOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
@@ -60,7 +61,7 @@ export async function loadCliSession(stateRoot: string, idOrPrefix: unknown): Pr
 
 async function readIndex(stateRoot: string): Promise<CliSessionSummary[]> {
   // Whoever never ran the tool has no index.
-  const text = await readFile(join(stateRoot, 'sessions/index.json'), 'utf8').catch(() => '')
+  const text = await readTextOrEmpty(join(stateRoot, 'sessions/index.json'))
   return listOf(recordOf(jsonOf(text)).sessions)
     .map(recordOf)
     .map(entry => ({

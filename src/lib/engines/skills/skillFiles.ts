@@ -1,7 +1,7 @@
 /** Where skills are installed. A skill is a folder with a manifest; what can't be read is passed over. */
 import { readdir, realpath } from 'node:fs/promises'
 import { delimiter, join, resolve } from 'node:path'
-import { pathExistsAsync } from '../../projects/fileProbes'
+import { pathExistsAsync } from '../../base/files/fileProbes'
 
 export const MANIFEST = 'SKILL.md'
 

@@ -1,5 +1,6 @@
 /** What a manifest says of itself. Other programs' skills are listed too, so this forgives more than our own files need. */
-import { readFileStart } from '../../base/files/readFileStart'
+
+import { readFileStart } from '../../base/files/readFilePrefix'
 import { compactInlineText } from '../../base/text/compactInlineText'
 
 const CHARS_EXAMINED = 8192

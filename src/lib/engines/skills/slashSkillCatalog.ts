@@ -1,7 +1,7 @@
 /** The skills that the composer offers behind a slash. A window names a skill, never a file. */
 import { stat } from 'node:fs/promises'
 import { createSharedResultCache } from '../../backend/sharedResultCache'
-import { readFileStart } from '../../base/files/readFileStart'
+import { readFileStart } from '../../base/files/readFilePrefix'
 import type { SkillManifest } from './skillManifests'
 
 const LARGEST_SKILL_BYTES = 131_072

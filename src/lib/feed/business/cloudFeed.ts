@@ -7,6 +7,7 @@ import type { FeedFilter, FeedOffers } from '../../../types'
 import { statusOfError } from '../../backend/apiCallTelemetry'
 import { type Fields, listOf, numberOf, recordOf, trimmedTextOf as text } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
+import { collapseSpaces, ellipsize } from '../../base/text/plainText'
 import {
   answered,
   backendFailure,
@@ -17,10 +18,10 @@ import {
   NOT_READY,
   tooLong,
 } from '../answers'
-import { LONG_REPLY_MAX, oneLine, REPLY_MAX } from '../inputs'
+import { LONG_REPLY_MAX, REPLY_MAX } from '../inputs'
 import type { CloudSource } from '../source'
 import { type BackendCall, type BackendRequest, post } from './backendCall'
-import { cut, handoffsOf, handoffText, type PostCard, postCard } from './postCard'
+import { handoffsOf, handoffText, type PostCard, postCard } from './postCard'
 
 const FEED_LIMIT = 50
 const READS_AT_ONCE = 6
@@ -157,7 +158,7 @@ async function readPage(channel: Channel, listed: Fields[]): Promise<PostCard[]>
     const result = cards.find(({ id }) => id === entry.result_card_id)
     if (!result) entry.result_card_id = null
     else if (entry.status === 'needs_you' && result.body)
-      entry.message = `Blocked: ${cut(oneLine(result.body), 140)}`
+      entry.message = `Blocked: ${ellipsize(collapseSpaces(result.body), 140)}`
   }
   return cards
 }

@@ -1,6 +1,7 @@
 /** A post of a business's team channel, with its comments and hand-offs, as a card. */
 import type { FeedAuthorWire, FeedCardWire, FeedWorkWire } from '../../../types'
 import { type Fields, listOf, recordOf, trimmedTextOf as text } from '../../base/json/fields'
+import { ellipsize } from '../../base/text/plainText'
 
 export type PostCard = FeedCardWire & Required<Pick<FeedCardWire, 'replies' | 'work'>>
 
@@ -47,19 +48,16 @@ export const handoffsOf = (post: Fields) =>
 /** What the teammate gets to read. It holds no ids: those go in the request's own fields. */
 export function handoffText(post: Fields, chosen: Fields, comments: Fields[]): string {
   const said = (comment: Fields, someone: string, longest: number) =>
-    `${text(comment.member_name) || someone}: ${cut(text(comment.content), longest)}`
+    `${text(comment.member_name) || someone}: ${ellipsize(text(comment.content), longest)}`
   const others = comments.filter(comment => comment !== chosen).slice(-10)
   return [
-    cut(text(post.content), 8000),
+    ellipsize(text(post.content), 8000),
     said(chosen, 'Teammate', 4000),
     ...(others.length
       ? [['Other comments:', ...others.map(other => said(other, 'Team', 1000))].join('\n')]
       : []),
   ].join('\n\n')
 }
-
-export const cut = (words: string, longest: number) =>
-  words.length > longest ? `${words.slice(0, longest - 1).trimEnd()}…` : words
 
 const authorOf = ({ member_id, member_name, member_type }: Fields): FeedAuthorWire => ({
   id: text(member_id),

@@ -4,13 +4,14 @@
  */
 import type { FeedChoice, FeedDecideAnswer, FeedDecisionWire } from '../../../types'
 import { singleFlight } from '../../base/async/singleFlight'
+import { MINUTE_MS } from '../../base/durations'
 import { type Fields, numberOf, recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { answered, type FeedAnswer } from '../answers'
 
 const MAX_RUNNING = 2
 /** An approval that the backend never lists counts as running this long. */
-const SENT_GRACE_MS = 3 * 60_000
+const SENT_GRACE_MS = 3 * MINUTE_MS
 
 export interface RunLineNeeds {
   send: (cardId: string, choice: FeedChoice, key: string) => Promise<FeedAnswer>

@@ -1,9 +1,9 @@
 /** The one line of a project's `nuvro/now.md` that the person reads while the feed opens. No model is asked. */
+import { DAY_MS } from '../../base/durations'
 
 export const MAX_NOTES_BYTES = 64 * 1024
 
-const DAY = 86_400_000
-const MAX_AGE = 3 * DAY
+const MAX_AGE = 3 * DAY_MS
 
 /** The lowest priority wins. A standing priority is no news unless its own line carries a recent date. */
 const SECTIONS = new Map<string, { priority: number; takesProse?: true; isStanding?: true }>([
@@ -79,5 +79,5 @@ const isWorthShowing = (words: string) =>
 function isRecent(date: string | undefined, now: number): boolean {
   const midnight = Date.parse(`${date}T00:00:00Z`)
   const age = now - midnight
-  return age >= -DAY && age < MAX_AGE && new Date(midnight).toISOString().slice(0, 10) === date
+  return age >= -DAY_MS && age < MAX_AGE && new Date(midnight).toISOString().slice(0, 10) === date
 }

@@ -4,13 +4,14 @@ import { constants, open, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { BackendClient } from '../../backend/backendClient'
 import { workspaceRoute } from '../../backend/workspaceRoute'
+import { MINUTE_MS } from '../../base/durations'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { listOf, recordOf, textOf } from '../../base/json/fields'
 import type { SignIn } from '../business/backendCall'
 import { keepNewest } from '../keepNewest'
 import { MAX_NOTES_BYTES, openingLine } from './openingLine'
 
-const CACHE_AGE = 5 * 60_000
+const CACHE_AGE = 5 * MINUTE_MS
 const CACHE_ENTRIES = 24
 
 /** Fails when the notes can't be read. */

@@ -1,6 +1,7 @@
 /** A quick look at a project's feed, for when its view hasn't been open yet. */
 import { createStore } from 'zustand/vanilla'
 import type { Project } from '../../../types'
+import { within } from '../../base/async/within'
 import { numberOf, recordOf, trimmedTextOf } from '../../base/json/fields'
 import { each, text } from '../view/read/rules'
 import type { FeedCardSummary } from './feedSnapshotRelay'
@@ -52,9 +53,11 @@ export function createFeedGlances(
   ): Promise<FeedGlance | null> {
     const projectPath = path?.trim()
     if (!projectPath || kind === 'cloud') return null
-    const tooLate = new Promise(resolve => setTimeout(resolve, waitMs))
     const glance = normalizeFeedGlance(
-      await Promise.race([read({ projectPath, kind }).catch(() => null), tooLate]),
+      await within(
+        waitMs,
+        read({ projectPath, kind }).catch(() => null),
+      ),
     )
     if (glance) glances.setState({ [projectPath]: glance })
     return glances.getState()[projectPath] ?? null

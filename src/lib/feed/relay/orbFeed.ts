@@ -1,5 +1,6 @@
 /** What the Orb and the command line know of the feed, and what they can be asked to do with it. */
 import { compactInlineText } from '../../base/text/compactInlineText'
+import { pluralize } from '../../base/text/pluralize'
 import type { FeedGlance } from './feedGlance'
 import type { FeedCardSummary, FeedCommand, FeedSnapshot } from './feedSnapshotRelay'
 
@@ -120,7 +121,7 @@ function teamSentence({ awake, thinking }: FeedSnapshot): string {
 const waitingSentence = (cards: number) =>
   cards === 0
     ? 'Nothing waits for a yes or no.'
-    : `${cards} ${cards === 1 ? 'card waits' : 'cards wait'} for a yes or no.`
+    : `${pluralize(cards, 'card waits', 'cards wait')} for a yes or no.`
 
 const cardPhrase = ({ title, author, needsDecision, state }: FeedCardSummary) =>
   `"${compactInlineText(title)}" (${[compactInlineText(author, 40), needsDecision ? 'needs a yes or no' : state].filter(Boolean).join(', ')})`

@@ -1,8 +1,9 @@
 /** A member's answer, word by word: in a card's conversation (talk), or as a comment when called on by name (ask). */
 import type { Fields } from '../../base/json/fields'
+import { collapseSpaces } from '../../base/text/plainText'
 import { answered, type FeedAnswer, failed, NO_MESSAGE, NOT_READY, tooLong } from '../answers'
 import { readTalk } from '../cardActions'
-import { oneLine, safeCardId, safeMemberName, safeStreamId } from '../inputs'
+import { safeCardId, safeMemberName, safeStreamId } from '../inputs'
 import type { Operation } from '../operation'
 import type { KeyedSource } from '../source'
 import type { StreamedCommand } from '../tool/commandRunner'
@@ -37,7 +38,7 @@ export function createAnswerStreams(tool: FeedTool, send: Operation) {
       const [cardId, member] = [safeCardId(asked.cardId), safeMemberName(asked.member)]
       const [streamId, text, isIndependent] = [
         safeStreamId(asked.streamId),
-        oneLine(asked.text),
+        collapseSpaces(asked.text),
         asked.independent === true,
       ]
       if (!cardId || !member || !streamId) return failed(400)

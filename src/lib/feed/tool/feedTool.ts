@@ -1,6 +1,7 @@
 /** A local project's feed, as commands of the tool. */
 import { setTimeout as wait } from 'node:timers/promises'
 import { createSingleFlights } from '../../base/async/singleFlight'
+import { MINUTE_MS } from '../../base/durations'
 import type { ProcessCapture } from '../../base/process/runProcessCapture'
 import { type FeedAnswer, NOT_READY } from '../answers'
 import type { KeyedSource, LocalSource } from '../source'
@@ -9,7 +10,7 @@ import type { CommandRunner } from './commandRunner'
 import { readLocal } from './readLocal'
 
 const BUSY_RETRY_MS = [150, 400, 900]
-const STREAM_PROBE_TTL_MS = 10 * 60_000
+const STREAM_PROBE_TTL_MS = 10 * MINUTE_MS
 
 export interface Command {
   /** What is false or empty is left out. */

@@ -1,5 +1,6 @@
 /** How the person reads the feed, as counts and times. It is sent in batches, and none of its failures is ever shown. */
 import type { FeedReadingEvent } from '../../../types'
+import { DAY_MS } from '../../base/durations'
 
 export interface ReadingTelemetryNeeds {
   sessionId: string
@@ -16,7 +17,7 @@ const QUEUE_CAP = 500
 const FLUSH_MS = 5000
 const LONGEST_RETRY_MS = 60_000
 const FAILURE_LIMIT = 5
-const LONGEST_MS = 86_400_000
+const LONGEST_MS = DAY_MS
 const SHORTEST_DWELL_MS = 250
 
 interface Sight {

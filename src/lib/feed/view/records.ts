@@ -1,5 +1,5 @@
 /** What the feed's screen works on. Nothing reaches it as it arrived: `read/` makes these, and drops what doesn't fit. */
-import type { AppChartPoint, FeedChoice, FeedFilter } from '../../../types'
+import type { AppChartPoint, FeedChoice, FeedFilter, FeedOffers } from '../../../types'
 
 export const CARD_KINDS = ['proposal', 'question', 'post', 'update', 'result'] as const
 export const CARD_STATES = ['pending', 'working', 'done', 'failed'] as const
@@ -222,20 +222,7 @@ export interface FeedPage {
   counts?: FeedCounts
 }
 
-export interface FeedViewAbilities {
-  post: boolean
-  askAny: boolean
-  replies: boolean
-  startGoal: boolean
-  replyMax: number
-  discuss: boolean
-  postMax: number
-  work: boolean
-  independent: boolean
-  clear: boolean
-  setup: boolean
-  dismiss: boolean
-}
+export type FeedViewAbilities = Required<FeedOffers>
 
 export interface FeedEngine {
   id: string

@@ -1,12 +1,13 @@
 /** Loading the model takes seconds, so one helper keeps it loaded until nobody has asked for a while. */
 import { rm } from 'node:fs/promises'
+import { MINUTE_MS } from '../../base/durations'
 import { intentCheckMessages } from '../knobs/intentCheck'
 import { reasonCheckMessages, reasonVerifyMessages } from '../knobs/reasonCheck'
 import { type HelperProcess, startHelperProcess } from './helperProcess'
 import type { Launch, LaunchPlan } from './launchPlans'
 import type { ModelMessage } from './protocol'
 
-export const HOME_WARM_IDLE_MS = 10 * 60_000
+export const HOME_WARM_IDLE_MS = 10 * MINUTE_MS
 
 export interface WarmHelperNeeds {
   launch: Launch

@@ -2,6 +2,7 @@
  * Cuts the greeting and sign-off that the model adds although it was told not to. While the body streams, whatever
  * could still become one is held back: what is shown is always the start of the final text.
  */
+import { capitalizeLabel } from '../../base/text/capitalizeLabel'
 
 const GREETING = /^(?:hi|hello|hey|dear|good (?:morning|afternoon|evening))\b[^,!\n]{0,40}[,!]?\s*/i
 const CLOSERS =
@@ -33,7 +34,7 @@ const wordsOf = (text: string) => [...text.matchAll(/\S+/g)]
 
 function withoutGreeting(text: string): string {
   const rest = text.replace(GREETING, '')
-  return rest === text ? text : rest.charAt(0).toUpperCase() + rest.slice(1)
+  return rest === text ? text : capitalizeLabel(rest)
 }
 
 /** The first line always stays: a body may be just "Thanks!". */

@@ -1,3 +1,4 @@
+import { lineStart } from '../../base/text/plainText'
 import type { ModelMessage } from '../helper/protocol'
 import { INTENT_CONTEXT_CHARS } from './limits'
 import { verdictLine } from './modelText'
@@ -31,7 +32,7 @@ export interface EarlierTurn {
 
 export function intentCheckMessages(text: string, earlier?: EarlierTurn): ModelMessage[] {
   const said = Object.entries({ owner: earlier?.owner, assistant: earlier?.reply }).flatMap(([who, words]) =>
-    words ? `${who}: "${words.replace(/\s+/g, ' ').trim().slice(0, INTENT_CONTEXT_CHARS)}"` : [],
+    words ? `${who}: "${lineStart(words, INTENT_CONTEXT_CHARS)}"` : [],
   )
   const context = said.length > 0 ? ['<earlier>', ...said, '</earlier>'] : []
   return [

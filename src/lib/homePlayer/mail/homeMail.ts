@@ -1,5 +1,6 @@
 /** A turn reads only the mail that is saved here. While the teammate is set up, that is renewed in the background. */
 import { singleFlight } from '../../base/async/singleFlight'
+import { MINUTE_MS } from '../../base/durations'
 import { chosenAccount } from '../../integrations/google/accountId'
 import type { GoogleAccounts } from '../../integrations/google/accounts/googleAccounts'
 import type { GoogleMailCache } from '../../integrations/google/cache/mailCache'
@@ -7,7 +8,7 @@ import type { GoogleSessionGuard } from '../../integrations/google/sessionGuard'
 import type { MailService } from '../../integrations/mail/mailService'
 import { type HomeMailFacts, pickCachedMail } from './mailFacts'
 
-const HOME_MAIL_REFRESH_MS = 10 * 60_000
+const HOME_MAIL_REFRESH_MS = 10 * MINUTE_MS
 const HOME_MAIL_VIEWS = ['inbox', 'unread']
 const MESSAGES_PER_VIEW = 25
 

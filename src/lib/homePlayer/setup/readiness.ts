@@ -2,7 +2,8 @@
  * Files on the disk don't make the player ready: the helper has to start from them, offline. Once it has loaded the
  * weights, a proof file says so for exactly these files, and a light probe is enough from then on.
  */
-import { readFile } from 'node:fs/promises'
+
+import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { type Installation, probePlan } from '../helper/launchPlans'
 import { fingerprintOf } from './fingerprint'
@@ -38,7 +39,7 @@ export function createReadiness({ installation, limits, runStep, stopWarm }: Rea
 
   const fingerprint = () => fingerprintOf(installation).catch(() => undefined)
   const writeProof = (files: string) => writeFileAtomic(proof, `${files}\n`)
-  const isProofOf = async (files?: string) => (await readFile(proof, 'utf8').catch(() => '')).trim() === files
+  const isProofOf = async (files?: string) => (await readTextOrEmpty(proof)).trim() === files
 
   async function probe(load: boolean, signal: AbortSignal, venv?: string): Promise<void> {
     let isReady = false

@@ -1,4 +1,6 @@
 /** Runs one program of a setup, within its limits, until it ends or the setup is cancelled. */
+
+import { MINUTE_MS } from '../../base/durations'
 import { codeOf, messageOf } from '../../base/errors'
 import { type Fields, finiteNumber, textOf } from '../../base/json/fields'
 import type { Launch, LaunchPlan } from '../helper/launchPlans'
@@ -6,13 +8,13 @@ import { keepLastLine, readEvents } from '../helper/protocol'
 
 export const HOME_SETUP_LIMITS = {
   versionMs: 15_000,
-  pythonMs: 10 * 60_000,
-  venvMs: 2 * 60_000,
-  pipMs: 20 * 60_000,
+  pythonMs: 10 * MINUTE_MS,
+  venvMs: 2 * MINUTE_MS,
+  pipMs: 20 * MINUTE_MS,
   /** A download may take any time as long as it moves. */
-  downloadStallMs: 3 * 60_000,
+  downloadStallMs: 3 * MINUTE_MS,
   probeMs: 60_000,
-  loadMs: 3 * 60_000,
+  loadMs: 3 * MINUTE_MS,
   killGraceMs: 5000,
 }
 

@@ -5,7 +5,8 @@ import { messageOf } from '../../base/errors'
 import { hasText, listOf, recordOf, textOf } from '../../base/json/fields'
 import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
 import type { Chat } from '../../chat/chat'
-import { STOPPED_BY_USER, type TurnReply } from '../../chat/turnReply'
+import { STOPPED_BY_USER } from '../../chat/sharedTexts'
+import type { TurnReply } from '../../chat/turnReply'
 import {
   buildNuvro2MemberBriefing,
   loadNuvro2MemberIdentity,

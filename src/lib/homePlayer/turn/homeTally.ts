@@ -1,9 +1,9 @@
 /** How many answers were finished on this Mac. Only the number is kept. */
 import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { readJsonFileAsync } from '../../base/files/fileProbes'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { recordOf } from '../../base/json/fields'
-import { readJsonFileAsync } from '../../projects/fileProbes'
 
 export function createHomeTally(file: string) {
   /** Every change is chained to it, so none is lost and none is read half done. */

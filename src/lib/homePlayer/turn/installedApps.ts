@@ -1,8 +1,9 @@
 import { readdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { MINUTE_MS } from '../../base/durations'
 
 const APP_DIRS = ['/Applications', '/System/Applications', '/System/Applications/Utilities']
-const APP_CACHE_MS = 3 * 60_000
+const APP_CACHE_MS = 3 * MINUTE_MS
 
 export interface InstalledApp {
   name: string

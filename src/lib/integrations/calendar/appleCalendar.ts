@@ -1,5 +1,6 @@
 /** The calendars on this Mac. Calendar.app takes many seconds for a scan, so one is shared and a good one is kept. */
 import type { CalendarEvent } from '../../../types'
+import { MINUTE_MS } from '../../base/durations'
 import type { RunAppleScript } from '../../base/process/runAppleScript'
 import { appleScriptDateString } from '../../base/text/timeTexts'
 import {
@@ -13,7 +14,7 @@ import { failedRead, ONLY_ON_MAC, type SourceRead } from './calendarSources'
 import { type CalendarWindow, desktopCalendarEventCap, isWideWindow } from './desktopCalendarShape'
 import type { NewEvent } from './newEvent'
 
-const APPLE_CALENDAR_FETCH_TTL_MS = 3 * 60_000
+const APPLE_CALENDAR_FETCH_TTL_MS = 3 * MINUTE_MS
 const ABSENT: SourceRead = { ok: true, connected: false, events: [], total: 0 }
 
 export interface AppleCalendarNeeds {

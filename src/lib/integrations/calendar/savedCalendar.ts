@@ -1,12 +1,12 @@
 /** The last good calendar on the disk. It is the person's own, and answers only inside guarded work. */
 import type { CalendarEvent } from '../../../types'
+import { DAY_MS, HOUR_MS } from '../../base/durations'
 import type { CachedCalendar, GoogleCalendarCache } from '../google/cache/calendarCache'
 import { type BriefEvent, normalizeCursorCalendarEvents } from './calendarAnswers'
 import { normalizeDesktopCalendarEvents, parseEventTime } from './desktopCalendarShape'
 
-const HOUR_MS = 3_600_000
 const CURSOR_CALENDAR_FRESH_CACHE_MAX_MS = HOUR_MS / 4
-const DESKTOP_CALENDAR_CACHE_SERVE_MAX_MS = 7 * 24 * HOUR_MS
+const DESKTOP_CALENDAR_CACHE_SERVE_MAX_MS = 7 * DAY_MS
 
 export type FreshCalendar = { events: BriefEvent[]; total: number } & (
   | { loaded: false }

@@ -1,6 +1,7 @@
 /** The command-line tool keeps a ledger in each workspace and writes what it adds up to into a file. We only read that. */
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { dirname, join, resolve, sep } from 'node:path'
+import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { type Fields, recordOf } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
@@ -38,7 +39,7 @@ export async function readLedgers(searchRoot: string): Promise<Ledger[]> {
 }
 
 export async function readLedger(workspace: string): Promise<Ledger> {
-  const projection = jsonOf(await readFile(join(workspace, PROJECTION), 'utf8').catch(() => ''))
+  const projection = jsonOf(await readTextOrEmpty(join(workspace, PROJECTION)))
   return { workspace, projection: isRecord(projection) ? projection : null }
 }
 

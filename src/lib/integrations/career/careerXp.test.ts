@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { CAREER_LEDGER, careerLedger } from '../../../../test/fakes/nuvro/careerLedger'
 import { nuvroCliAtWork } from '../../../../test/support/nuvroCliAtWork'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
-import { localDayKey } from '../../teamHub/activity/localDay'
+import { localDayKey } from '../../base/text/localDay'
 import { createCareerXp } from './careerXp'
 
 function careerOf(ledgers: Record<string, unknown>, { project = 'work/garden' } = {}) {

@@ -3,9 +3,9 @@ import type { CareerXpProfile, CareerXpSnapshot } from '../../../types'
 import { type Fields, listOf, recordOf, textOf } from '../../base/json/fields'
 import { sum } from '../../base/statistics'
 import { compactCommandOutput } from '../../base/text/compactCommandOutput'
+import { localDayKey } from '../../base/text/localDay'
 import { extractJsonObject } from '../../productCli/cliJsonOutput'
 import type { NuvroCli } from '../../productCli/nuvroCli'
-import { localDayKey } from '../../teamHub/activity/localDay'
 import { careerXpSearchRoot, readLedgers, verifiedCareerXpProjection } from './careerLedgers'
 import {
   amountOf,

@@ -2,14 +2,14 @@
  * The last known status of the person's integrations, in memory and on the disk, so that a chat can start without
  * asking the backend. It belongs to one sign-in, of which only a hash is kept.
  */
-import { createHash } from 'node:crypto'
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MainConfig } from '../../account/configuration'
 import { tarquenDir } from '../../application/dataFolder'
+import { readTextOrEmpty } from '../../base/files/fileProbes'
 import type { QueueFileWrite } from '../../base/files/fileQueue'
 import { numberOf, recordOf } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
+import { sha256 } from '../../base/sha256'
 
 export const INTEGRATIONS_STATUS_TIMEOUT_MS = 15_000
 
@@ -59,7 +59,7 @@ export function createIntegrationsStatusCache(needs: IntegrationsStatusNeeds) {
     const id = integrationsStatusCacheId(rawKey)
     if (remembered(id)) return remembered(id)
     const { revision } = integrationsStatusCache
-    const saved = await readFile(INTEGRATIONS_STATUS_FILE, 'utf8').catch(() => '')
+    const saved = await readTextOrEmpty(INTEGRATIONS_STATUS_FILE)
     const { key, status, fetchedAt } = recordOf(jsonOf(saved))
     if (revision === integrationsStatusCache.revision && key === id && isRecord(status))
       Object.assign(integrationsStatusCache, { key, status, fetchedAt: numberOf(fetchedAt) ?? 0 })
@@ -98,5 +98,5 @@ export const rawKeyOf = ({ backendUrl, authToken }: SignIn) => `${backendUrl}|${
 /** A key that is hashed already stays as it is. */
 export function integrationsStatusCacheId(key: string): string {
   if (!key || key.startsWith('sha256:')) return key
-  return `sha256:${createHash('sha256').update(key).digest('hex')}`
+  return `sha256:${sha256(key)}`
 }

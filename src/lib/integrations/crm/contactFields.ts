@@ -1,5 +1,6 @@
 /** A contact's fields are free text that people and agents wrote. These read what can be read of them, and never throw. */
 import { isPresent, numericReading, textForm } from '../../apps/screen/rawValues'
+import { DAY_MS } from '../../base/durations'
 import { type Fields, listOf, numberOf, recordOf } from '../../base/json/fields'
 
 /** As the engine writes it: `id`, `name`, `email`, `company`, `title`, `status`, `deal_size`, `last_contacted`, `tags`, `source`, `notes`. */
@@ -12,7 +13,6 @@ export interface FitEntry {
   reasons: string[]
 }
 
-const DAY_MS = 86_400_000
 /** The "m" of "500 monthly" is no million. */
 export const AMOUNT = String.raw`(\d+(?:\.\d+)?)(?:\s*(k|m)(?:illion)?(?![a-z]))?`
 const DEAL = new RegExp(String.raw`${AMOUNT}(?:\s*(?:-|–|to)\s*\$?${AMOUNT})?`)

@@ -1,4 +1,5 @@
 /** Turns a mail that is only HTML into text. Strangers write it, so every step takes time in step with its length. */
+import { lineStart } from '../../base/text/plainText'
 
 /** Plain text that merely mentions a tag, or has an address in angle brackets, doesn't fit. */
 export const INBOX_HTML_BODY_RE =
@@ -91,7 +92,7 @@ function hrefOf(tag: string): string | undefined {
 }
 
 function linkText(content: string, address: string): string {
-  const label = withoutTags(content, ' ').replace(/\s+/g, ' ').trim().slice(0, 200)
+  const label = lineStart(withoutTags(content, ' '), 200)
   if (!/^https?:\/\//i.test(address) || address.length > LONGEST_LINK) return label
   return label && label !== address ? `${label} (${address})` : address
 }

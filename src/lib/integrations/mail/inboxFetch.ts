@@ -2,6 +2,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { statusOfError } from '../../backend/apiCallTelemetry'
 import { codeOf, messageOf } from '../../base/errors'
+import { pluralize } from '../../base/text/pluralize'
 
 const DEFAULT_BACKOFF_MS = 250
 
@@ -70,5 +71,5 @@ function ageText(minutes: number): string {
   if (minutes < 60) return `${minutes} min`
   const [count, unit] =
     minutes < 1440 ? [Math.floor(minutes / 60), 'hour'] : [Math.floor(minutes / 1440), 'day']
-  return `${count} ${unit}${count === 1 ? '' : 's'}`
+  return pluralize(count, unit)
 }

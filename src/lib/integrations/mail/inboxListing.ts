@@ -2,6 +2,7 @@
 import type { InboxSnapshot } from '../../../types'
 import type { MainConfig } from '../../account/configuration'
 import { statusOfError } from '../../backend/apiCallTelemetry'
+import { MINUTE_MS } from '../../base/durations'
 import { messageOf } from '../../base/errors'
 import { finiteNumber, trimmedTextOf } from '../../base/json/fields'
 import { clampInteger } from '../../base/text/clampInteger'
@@ -109,7 +110,7 @@ export function createInboxListing(needs: MailNeeds) {
       return { ...NOTHING, connected, offline, error: connected ? inboxFailureCopy(errorClass) : message }
     }
     const { ageMs, ...listing } = copy
-    const ageMinutes = Math.max(1, Math.round(ageMs / 60_000))
+    const ageMinutes = Math.max(1, Math.round(ageMs / MINUTE_MS))
     log({ ok: true, stale: true, count: listing.messages.length, ageMinutes, ...facts })
     const told = inboxFailureCopy(errorClass, ageMinutes)
     return { ok: true, connected, stale: true, offline, view, query, ...listing, error: told }

@@ -1,6 +1,7 @@
 /** The views of a mailbox, and its rows as windows get them. */
 import type { InboxMessage, InboxView } from '../../../types'
 import { listOf, recordOf } from '../../base/json/fields'
+import { lineStart } from '../../base/text/plainText'
 
 export const INBOX_VIEW_QUERIES: Record<InboxView, string> = {
   inbox: 'in:inbox',
@@ -37,7 +38,7 @@ export function normalizeInboxMessages(rows: unknown, max = 25): InboxMessage[] 
         fromEmail: asText(sender.address, 160),
         to: asText(row.to, 200),
         date: asText(row.date),
-        snippet: asText(row.snippet).replace(/\s+/g, ' ').trim().slice(0, 300),
+        snippet: lineStart(asText(row.snippet), 300),
       }
     })
     .filter(({ id }) => id)

@@ -3,6 +3,7 @@ import { createReadStream } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
+import { sha256 } from '../../base/sha256'
 
 export interface InterfaceFilePlaces {
   env: NodeJS.ProcessEnv
@@ -51,5 +52,5 @@ export async function readWithin(file: string, maxBytes: number): Promise<FileCo
 export async function writeOwnFile(file: string, text: string): Promise<string> {
   await mkdir(dirname(file), { recursive: true })
   await writeFileAtomic(file, text, { mode: 0o600 })
-  return createHash('sha256').update(text).digest('hex')
+  return sha256(text)
 }

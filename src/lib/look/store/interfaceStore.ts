@@ -5,6 +5,7 @@
 import { dirname, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import type { InterfacePayload, InterfaceRejection, InterfaceSetAnswer, Outcome } from '../../../types'
+import { refuse } from '../../base/answers'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
 import { isEngineFamily } from '../engineFamily'
@@ -201,5 +202,3 @@ export function createInterfaceStore({ file, broadcast, telemetry }: InterfaceSt
     },
   }
 }
-
-const refuse = (error: string) => ({ ok: false as const, error })

@@ -3,17 +3,18 @@
  * does stands in `checks.ts`. Timers are set when the switch goes on and whenever the team is listed, never at start-up.
  */
 import type { ProjectMemberAlwaysOnState } from '../../../types'
-import { endQuietly } from '../../application/requests/runningWork'
 import type { AlwaysOnTimer } from '../../application/requests/runs'
 import { refuse } from '../../base/answers'
+import { ignoreFailure } from '../../base/async/outcomes'
+import { MINUTE_MS } from '../../base/durations'
 import { messageOf } from '../../base/errors'
+import { pathExistsAsync } from '../../base/files/fileProbes'
 import { finiteNumber, textOf } from '../../base/json/fields'
 import { memberAlwaysOnKey, memberLoopSlug } from '../../members/identity'
 import { memberRunIn } from '../../members/loops/activeRuns'
 import { readProjectMemberLoopsState } from '../../members/loops/loopsState'
 import { memberProfilePath } from '../../members/memberFiles'
 import { resolveMemberAlwaysOnIntervalMinutes } from '../../members/roster/alwaysOnState'
-import { pathExistsAsync } from '../../projects/fileProbes'
 import type { Page } from '../../security/pages'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
 import type { BackgroundAgents } from '../launchAgent/backgroundAgents'
@@ -21,7 +22,6 @@ import { memberSpendStatus } from '../spend/spendLedger'
 import { type ChecksNeeds, createChecks } from './checks'
 import { createKeepWorkingRuns, type KeepWorkingRunsNeeds } from './keepWorkingRun'
 import { createMemberRows, type MemberRowsNeeds, readMemberRow } from './memberRows'
-import { MINUTE_MS } from './policy'
 import { createAlwaysOnTelemetry } from './runTelemetry'
 
 export interface AlwaysOnNeeds
@@ -73,7 +73,7 @@ export function createAlwaysOn(needs: AlwaysOnNeeds) {
       timer: setInterval(() => {
         loop.nextTickAt = now() + intervalMs
         // The row tells of a failure, and the next check tries again.
-        void endQuietly(() => check(loop))
+        void ignoreFailure(() => check(loop))
       }, intervalMs).unref(),
     }
     memberAlwaysOnTimers.set(memberAlwaysOnKey(root, slug), loop)
@@ -86,7 +86,7 @@ export function createAlwaysOn(needs: AlwaysOnNeeds) {
     try {
       await checks.runMemberAlwaysOnTick({ root, slug, sender })
     } catch (error) {
-      await endQuietly(() => rows.recordMemberAlwaysOnTick(root, slug, refuse(messageOf(error))))
+      await ignoreFailure(() => rows.recordMemberAlwaysOnTick(root, slug, refuse(messageOf(error))))
       throw error
     }
   }

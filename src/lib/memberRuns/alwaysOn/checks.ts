@@ -1,6 +1,6 @@
 /** The two moments at which a member's next run is decided: a scheduled check, and the close of a run. */
-import { endQuietly } from '../../application/requests/runningWork'
 import type { AlwaysOnTimer } from '../../application/requests/runs'
+import { ignoreFailure } from '../../base/async/outcomes'
 import { limitFromReceipt } from '../../members/brain/engineHolds'
 import type { MemberRunChat } from '../../members/runChat/controller'
 import type { NextRun } from '../../members/runChat/nextRunText'
@@ -48,7 +48,7 @@ export function createChecks(needs: ChecksNeeds) {
   async function startOrHold(member: Member): Promise<TickResult> {
     const { root, slug } = member
     // Without a mission the run asks for one, and the desk shows that.
-    await endQuietly(() => needs.ensureAlwaysOnMemberMission(root, slug))
+    await ignoreFailure(() => needs.ensureAlwaysOnMemberMission(root, slug))
     const standing = await readStanding(member)
     const decision = decideKeepWorkingTick({ ...standing, now: now() })
     if (decision.action === 'off') return { ok: true, code: 'off' }
@@ -71,7 +71,7 @@ export function createChecks(needs: ChecksNeeds) {
     const { reason, until = null, backoff } = decision
     telemetry.held(backoff ? 'failure_backoff' : 'budget_hold')
     const note = `I am holding for now: ${reason}${until ? ` I can try again after ${until}.` : ''}`
-    if (!backoff) await endQuietly(() => needs.postMemberNote(root, slug, note, 'member_budget_note'))
+    if (!backoff) await ignoreFailure(() => needs.postMemberNote(root, slug, note, 'member_budget_note'))
     return { ok: true, code: 'armed_waiting', reason, until }
   }
 
@@ -85,7 +85,7 @@ export function createChecks(needs: ChecksNeeds) {
     if (isUnderWay(next?.result)) return
 
     const limit = limitFromReceipt(run.receipt, now())
-    if (limit) await endQuietly(() => rows.recordEngineLimit(root, slug, limit))
+    if (limit) await ignoreFailure(() => rows.recordEngineLimit(root, slug, limit))
     // The script now takes its fallback engine. Once only: with that at its limit too, runs would chase each other.
     const mayFallBack = limit && limit.engine !== 'nuvro' && !isAfterLimit && !next?.budgetHold
     if (mayFallBack && isUnderWay(await start(member, { isAfterLimit: true }).catch(() => undefined))) return

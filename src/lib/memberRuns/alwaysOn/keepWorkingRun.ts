@@ -1,8 +1,8 @@
 /** One keep-working run as a process: started, told to its card and its window, and handed back when it has closed. */
 import type { MemberLoopEvent } from '../../../types'
-import { endQuietly } from '../../application/requests/runningWork'
 import type { Runs } from '../../application/requests/runs'
 import { refuse } from '../../base/answers'
+import { ignoreFailure } from '../../base/async/outcomes'
 import { messageOf } from '../../base/errors'
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { keepNewest } from '../../base/process/runProcessCapture'
@@ -136,7 +136,7 @@ export function createKeepWorkingRuns(
     void memberRunChat.runStarted({ root, slug, runId, startedAt, ...plan })
     needs.watchMemberTickIfNeeded(root, slug, tickBefore)
 
-    void endQuietly(async () => {
+    void ignoreFailure(async () => {
       const { output, ...exit } = await follow(child, member, runId)
       const receipt = await keepWorkingRunReceipt(root, slug, output, tickBefore)
       const outcome = await memberRunChat.runClosed(runId, { ...exit, receipt })

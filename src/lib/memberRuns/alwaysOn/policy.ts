@@ -3,6 +3,8 @@
  * forbids it; a run follows another at once only for a new request or after a durable change, so that a run which keeps
  * failing can't restart itself.
  */
+
+import { MINUTE_MS } from '../../base/durations'
 import type { BudgetHold } from '../spend/spendPolicy'
 import type { KeepWorkingOutcome, KeepWorkingState } from './keepWorkingRecord'
 import { hasNewSteeringItem } from './steering'
@@ -12,8 +14,6 @@ const KEEP_WORKING_FAILURE_BACKOFF_AFTER = 3
 const KEEP_WORKING_FAILURE_BACKOFF_MAX_MINUTES = 240
 /** Checks fall on a fixed grid, and the failed run itself used up minutes of the wait. */
 const KEEP_WORKING_FAILURE_BACKOFF_GRACE_MS = 300_000
-
-export const MINUTE_MS = 60_000
 
 export interface KeepWorkingBackoff {
   streak: number

@@ -1,11 +1,12 @@
 /** A batch from its command line to its receipt. */
 import { relative } from 'node:path'
 import { readSettings } from '../../application/settings'
+import { HOUR_MS } from '../../base/durations'
+import { pathExistsAsync } from '../../base/files/fileProbes'
 import { writeJsonAtomic } from '../../base/files/strictJson'
 import { scriptPathIn } from '../../base/process/scriptLauncher'
 import { shellQuote } from '../../base/text/shellQuote'
 import { createCliLocation } from '../../productCli/cliLocation'
-import { pathExistsAsync } from '../../projects/fileProbes'
 import { createRunNuvro } from '../wake/runNuvro'
 import { type Candidates, findCandidates, selectMembers } from './candidates'
 import type { MemberResult } from './memberResult'
@@ -14,7 +15,7 @@ import { batchFailureReason, summarizeBatchResults } from './outcome'
 import { type BatchRun, runQueue, runSeekingQueue } from './queues'
 
 /** Landing a change may run a project's whole test suite. */
-const FOLLOW_UP_LIMIT_MS = 60 * 60_000
+const FOLLOW_UP_LIMIT_MS = HOUR_MS
 
 /** Answers the exit status. */
 export async function batchCommand(place: BatchPlace, print: (text: string) => void): Promise<number> {

@@ -1,4 +1,5 @@
 import { isRecord } from '../../base/json/json'
+import { collapseSpaces } from '../../base/text/plainText'
 
 const LIMIT = 500
 const CUT_MARK = '...[truncated]'
@@ -18,6 +19,6 @@ const TELLING_FIELDS = [
 export function compactString(value: unknown): string {
   const telling = isRecord(value) ? (TELLING_FIELDS.map(name => value[name]).find(Boolean) ?? value) : value
   const text = telling && typeof telling === 'object' ? JSON.stringify(telling) : String(telling ?? '')
-  const line = text.replace(/\s+/g, ' ').trim()
+  const line = collapseSpaces(text)
   return line.length > LIMIT ? line.slice(0, LIMIT - CUT_MARK.length).trim() + CUT_MARK : line
 }

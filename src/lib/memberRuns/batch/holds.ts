@@ -1,13 +1,14 @@
 /** A member whose run brought nothing rests until something new steers it, or until the hold lapses. */
+
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../base/durations'
 import { finiteNumber, recordOf, textOf } from '../../base/json/fields'
 import { memberInputFingerprint } from './inputFingerprint'
 import type { MemberResult } from './memberResult'
 import type { SelectionState } from './selectionState'
 
-const MINUTE = 60_000
-const RETRY_MS = 15 * MINUTE
-export const QUIET_RETRY_MS = 6 * 60 * MINUTE
-const HUMAN_GATE_RETRY_MS = 7 * 24 * 60 * MINUTE
+const RETRY_MS = 15 * MINUTE_MS
+export const QUIET_RETRY_MS = 6 * HOUR_MS
+const HUMAN_GATE_RETRY_MS = 7 * DAY_MS
 const CRASH_RETRY_LIMIT = 3
 
 export interface HeldMember {

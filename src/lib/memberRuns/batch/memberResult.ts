@@ -1,7 +1,7 @@
 /** One member's row in the batch's receipt, read from what its tick printed. */
-import { type Fields, listOf, recordOf, textOf } from '../../base/json/fields'
+import { type Fields, listOf, recordOf, textOf, textOrNull } from '../../base/json/fields'
 import { isRecord, parseJsonMaybe } from '../../base/json/json'
-import { truncate } from '../shortText'
+import { truncate } from '../../base/text/plainText'
 import { compactString } from './compactString'
 import { normalizeLiveProofPayload } from './liveProof'
 import type { BatchOptions } from './options'
@@ -16,8 +16,6 @@ export interface TickEnd {
 }
 
 export type MemberResult = ReturnType<typeof memberResult>
-
-const textOrNull = (value: unknown): string | null => textOf(value) || null
 
 export function memberResult(member: string, end: TickEnd, { execute, liveProof }: BatchOptions) {
   const { code, signal, stdout, stderr, payload } = end

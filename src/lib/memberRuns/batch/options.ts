@@ -2,6 +2,7 @@ import { join, resolve } from 'node:path'
 import { scriptPathIn } from '../../base/process/scriptLauncher'
 import { clampInteger } from '../../base/text/clampInteger'
 import { isoFileStamp } from '../../base/text/timeTexts'
+import { runsFolder } from '../../projects/runsFolder'
 import { readCommandLine } from '../tick/command/commandLine'
 
 const ENGINES = ['claude', 'codex', 'cursor', 'devin', 'grok']
@@ -38,7 +39,7 @@ export function readBatchOptions({ args, env, cwd, appPath }: BatchPlace, start:
   const { has, value } = readCommandLine(args)
   const path = (name: string, fallback: string) => resolve(cwd, value(name) ?? fallback)
   const root = path('--project', cwd)
-  const outDir = path('--out-dir', join(root, 'nuvro/runs'))
+  const outDir = path('--out-dir', runsFolder(root))
   const limit = clampInteger(value('--limit'), 1, 50, 10)
   const seekWork = has('--seek-work') && has('--execute') && !has('--live-proof')
   return {

@@ -1,5 +1,6 @@
 /** What the results of a batch come to, for readers that don't go through them. */
-import { groupBy } from '../../teamHub/model/shared/lists'
+
+import { groupBy } from '../../base/lists'
 import type { MemberResult } from './memberResult'
 
 export function summarizeBatchResults(results: MemberResult[]) {

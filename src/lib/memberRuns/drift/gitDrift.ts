@@ -1,5 +1,6 @@
 /** How far the shared checkout is from the published branch, so that a person sees when committed work piles up. */
 import type { Git } from '../../base/process/git'
+import { pluralize } from '../../base/text/pluralize'
 import { symbolicRef } from '../worktree/gitFacts'
 
 export interface GitDrift {
@@ -30,6 +31,6 @@ export async function inspectMemberLoopGitDrift(
   const line =
     behind === null
       ? `Local unpushed commits and commits behind ${upstream} could not be counted.`
-      : `${local}; the live checkout is ${behind} ${behind === 1 ? 'commit' : 'commits'} behind ${upstream}.`
+      : `${local}; the live checkout is ${pluralize(behind, 'commit')} behind ${upstream}.`
   return { branch, local_unpushed_commits: unpushed, commits_behind_origin_main: behind, line }
 }

@@ -2,6 +2,8 @@
  * A provider that refused the last run will refuse the next until its reset, so a tick defers instead of paying for the
  * same failure. The latch has no state: each deferred receipt hands the wall to the next tick.
  */
+
+import { HOUR_MS } from '../../base/durations'
 import { type Fields, numberOf, recordOf, textOf } from '../../base/json/fields'
 import {
   classifyAgentFailure,
@@ -12,8 +14,8 @@ import {
 } from './failureClasses'
 
 /** A provider that misstates its resets can't park a member for good. */
-const LONGEST_WALL_MS = 4 * 3_600_000
-const RESET_PHRASE = /resets? in (\d+) *(min(?:ute)?|sec(?:ond)?)s?\b/i
+const LONGEST_WALL_MS = 4 * HOUR_MS
+export const RESET_PHRASE = /resets? in (\d+) *(min(?:ute)?|sec(?:ond)?)s?\b/i
 
 /**
  * The latest file is a merge of many ticks. Its wall speaks only while the newest of them deferred, and its engine's

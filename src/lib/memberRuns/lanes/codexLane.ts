@@ -1,7 +1,7 @@
 /** Codex, which reads the prompt from its input and prints one event a line. */
 import { isRecord, jsonOf } from '../../base/json/json'
+import { truncate } from '../../base/text/plainText'
 import { isAnswer, isRejection } from '../../engines/codex/rejectedModel'
-import { truncate } from '../shortText'
 import { memberHelperIntro } from '../story/workStory'
 import { codexAnswerText, formatCodexProgress } from './codexProgress'
 import { addCodexTurnUsage, type CodexUsage } from './codexUsage'

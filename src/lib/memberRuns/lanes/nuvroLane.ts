@@ -2,8 +2,8 @@
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
 import { scriptPathIn } from '../../base/process/scriptLauncher'
+import { truncate } from '../../base/text/plainText'
 import { buildQvStreamArgs, qvLaunch } from '../../engines/qv/qvProgram'
-import { truncate } from '../shortText'
 import { type AgentResult, appendCapped, type LaneContext, type LaneRequest, LONGEST_OUTPUT } from './lane'
 import { type LaneRun, PROMPT_MARK, runLane, tellAnswer } from './runLane'
 

@@ -1,5 +1,7 @@
 /** What the lanes share that run one process: where it runs, with what, and the record of how it went. */
-import { compact, truncate } from '../shortText'
+
+import { truncate } from '../../base/text/plainText'
+import { compact } from '../shortText'
 import {
   type AgentResult,
   type LaneContext,

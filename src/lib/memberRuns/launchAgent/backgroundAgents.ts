@@ -2,12 +2,12 @@
 
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { messageOf } from '../../base/errors'
+import { pathExistsAsync } from '../../base/files/fileProbes'
 import { isRecord } from '../../base/json/json'
 import { parseLastJsonLine } from '../../base/json/trailingJson'
 import type { AgentPathEnv } from '../../base/process/agentPathEnv'
 import type { ScriptLauncher } from '../../base/process/scriptLauncher'
 import { DEFAULT_MEMBER_ALWAYS_ON_INTERVAL_MINUTES } from '../../members/roster/alwaysOnState'
-import { pathExistsAsync } from '../../projects/fileProbes'
 import { type AgentPlace, memberAlwaysOnAgent } from './memberAlwaysOnAgent'
 
 const SCRIPT = 'member-launch-agent'

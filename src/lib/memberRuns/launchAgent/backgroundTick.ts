@@ -3,6 +3,7 @@
  * member. The state file is only read; the operate script's lease and ledger keep runs apart and within the budget.
  */
 import { join } from 'node:path'
+import { LONGEST_TIMER_MS, MINUTE_MS } from '../../base/durations'
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { isPidAlive } from '../../base/process/processIdentity'
 import type { ScriptLauncher } from '../../base/process/scriptLauncher'
@@ -11,14 +12,12 @@ import { isoFileStamp } from '../../base/text/timeTexts'
 import { memberAlwaysOnKey } from '../../members/identity'
 import { normalizeMemberAlwaysOnState } from '../../members/roster/alwaysOnState'
 import { readProjectJson } from '../../projects/projectJson'
+import { runsFolder } from '../../projects/runsFolder'
 import { keepWorkingArguments } from '../alwaysOn/operateArguments'
-import { MINUTE_MS } from '../alwaysOn/policy'
-import { memberFromArguments, runsFolder, writeReceipt } from './scriptParts'
+import { memberFromArguments, writeAgentReceipt } from './scriptParts'
 
 const LATE_CHECK_MS = 5000
 const STDERR_KEPT = 2000
-/** A longer timer would fire at once. */
-const LONGEST_TIMER_MS = 2 ** 31 - 1
 
 export interface BackgroundTickNeeds {
   scriptCommand: ScriptLauncher['scriptCommand']
@@ -32,7 +31,7 @@ export interface BackgroundTickNeeds {
 export async function runBackgroundTick(values: Fields, needs: BackgroundTickNeeds): Promise<Fields> {
   const { project, slug: member, maxWallSeconds, row } = await memberFromArguments(values)
   const leaveReceipt = (fields: Fields) =>
-    writeReceipt(project, `member-always-on-${member}`, {
+    writeAgentReceipt(project, `member-always-on-${member}`, {
       kind: 'member-always-on-runner',
       member,
       ...fields,

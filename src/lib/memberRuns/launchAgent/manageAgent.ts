@@ -6,8 +6,9 @@ import { type Fields, textOf } from '../../base/json/fields'
 import { createLaunchctl, launchAgentPlist, readLaunchAgent } from '../../base/process/launchAgent'
 import type { ScriptLauncher } from '../../base/process/scriptLauncher'
 import { DEFAULT_MEMBER_ALWAYS_ON_INTERVAL_MINUTES } from '../../members/roster/alwaysOnState'
+import { runsFolder } from '../../projects/runsFolder'
 import { type AgentPlace, memberAlwaysOnAgent } from './memberAlwaysOnAgent'
-import { memberFromArguments, numberAtLeast, runsFolder, writeReceipt } from './scriptParts'
+import { memberFromArguments, numberAtLeast, writeAgentReceipt } from './scriptParts'
 
 const KIND = 'member-launch-agent'
 /** The first that is asked for counts. */
@@ -74,7 +75,7 @@ export async function manageMemberAgent(values: Fields, needs: ManageAgentNeeds)
     loaded: known.ok,
     launchctl,
   }
-  const receiptPath = await writeReceipt(project, KIND, {
+  const receiptPath = await writeAgentReceipt(project, KIND, {
     kind: KIND,
     ...result,
     projectPath: project,
@@ -88,7 +89,7 @@ export async function manageMemberAgent(values: Fields, needs: ManageAgentNeeds)
 
 async function reportUnsupported(project: string, member: string, label: string) {
   const result = { ok: false, supported: false, member, label }
-  const receiptPath = await writeReceipt(project, KIND, {
+  const receiptPath = await writeAgentReceipt(project, KIND, {
     kind: KIND,
     ...result,
     action: 'status',

@@ -6,6 +6,7 @@ import { type Fields, finiteNumber, recordOf, textOf } from '../../base/json/fie
 import { isoFileStamp } from '../../base/text/timeTexts'
 import { memberLoopSlug } from '../../members/identity'
 import { readProjectJson } from '../../projects/projectJson'
+import { runsFolder } from '../../projects/runsFolder'
 import { KEEP_WORKING_MAX_WALL_SECONDS } from '../alwaysOn/policy'
 import { projectMemberLoopsStatePath } from '../loopFiles'
 import { cleanSlug } from '../spend/spendFiles'
@@ -15,8 +16,6 @@ export const MEMBER_OPTIONS = {
   member: { type: 'string' },
   'max-wall': { type: 'string' },
 } as const
-
-export const runsFolder = (project: string): string => join(project, 'nuvro/runs')
 
 /** `row` is the member's in the state file; a file that can't be read has none, so nothing starts. */
 export async function memberFromArguments(values: Fields) {
@@ -37,7 +36,7 @@ export const numberAtLeast = (least: number, value: unknown, otherwise: number):
   Math.max(least, finiteNumber(value) || otherwise)
 
 /** Answers its path. */
-export async function writeReceipt(project: string, name: string, receipt: { kind: string } & Fields) {
+export async function writeAgentReceipt(project: string, name: string, receipt: { kind: string } & Fields) {
   const { kind, ...fields } = receipt
   const at = new Date()
   const path = join(runsFolder(project), `${name}-${isoFileStamp(at)}.json`)

@@ -1,7 +1,7 @@
 /** The log of what reviewers decided on members' work. */
 import { appendJsonLines, readJsonLinesFile } from '../../base/files/jsonLinesFile'
 import { type Fields, finiteNumber } from '../../base/json/fields'
-import { decisionsPath, textOrNull } from './measurementFiles'
+import { decisionsPath, lineOrNull } from './measurementFiles'
 
 export const DECISION_ACTIONS = ['approve', 'revise', 'drop'] as const
 export type DecisionAction = (typeof DECISION_ACTIONS)[number]
@@ -38,20 +38,20 @@ export async function appendDecision(root: string, input: Fields, options?: { no
 /** Throws a sentence for the person who gave the input. */
 export function buildDecision(input: Fields, { now = new Date() } = {}): Decision {
   const action =
-    DECISION_ACTIONS.find(known => known === textOrNull(input.action)?.toLowerCase()) ??
+    DECISION_ACTIONS.find(known => known === lineOrNull(input.action)?.toLowerCase()) ??
     fail(`The action must be one of: ${DECISION_ACTIONS.join(', ')}.`)
   return {
     at: now.toISOString(),
-    card_id: textOrNull(input.card_id, 120) ?? fail('A decision needs a card id.'),
-    member: textOrNull(input.member, 80) ?? fail('A decision needs the member whose work it covers.'),
+    card_id: lineOrNull(input.card_id, 120) ?? fail('A decision needs a card id.'),
+    member: lineOrNull(input.member, 80) ?? fail('A decision needs the member whose work it covers.'),
     action,
     minutes_to_decide:
       minutesOf(input.minutes_to_decide) ?? fail('Minutes to decide must be a number of zero or more.'),
     rework: reworkOf(input.rework, action) ?? fail('Say whether the work needed rework: true or false.'),
     checked_by:
-      textOrNull(input.checked_by, 120) ??
+      lineOrNull(input.checked_by, 120) ??
       fail('Say which engine and model checked the work, for example "codex gpt-6.1-sol".'),
-    not_verified: textOrNull(input.not_verified, 400),
+    not_verified: lineOrNull(input.not_verified, 400),
   }
 }
 

@@ -10,7 +10,7 @@ export const runsPath = (root: string): string => join(root, 'nuvro/team/runs.js
 export const decisionsPath = (root: string): string => join(root, 'nuvro/team/validator/decisions.jsonl')
 
 /** With the count of lines that are no record, so that a summary can say what it left out. */
-export async function readJsonLines(file: string) {
+export async function readMeasuredRows(file: string) {
   const text = await readFile(file, 'utf8').catch(ifMissing)
   const rows = parseJsonLines(text ?? '')
   const lines = text?.split('\n').filter(hasText) ?? []
@@ -18,7 +18,7 @@ export async function readJsonLines(file: string) {
 }
 
 /** On one line and no longer than its field allows. */
-export const textOrNull = (value: unknown, limit = 300): string | null =>
+export const lineOrNull = (value: unknown, limit = 300): string | null =>
   (typeof value === 'string' || typeof value === 'number' ? String(value) : '')
     .replace(/\s+/g, ' ')
     .trim()

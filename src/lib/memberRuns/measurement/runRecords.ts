@@ -3,7 +3,7 @@ import { appendJsonLines, readJsonLinesFile } from '../../base/files/jsonLinesFi
 import { type Fields, finiteNumber, recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { classifyFailureReason, REASONS, type ReasonClass } from './failureReasons'
-import { runsPath, textOrNull } from './measurementFiles'
+import { lineOrNull, runsPath } from './measurementFiles'
 
 export const RUN_OUTCOMES = ['landed', 'failed', 'stalled', 'needs_user'] as const
 export type RunOutcome = (typeof RUN_OUTCOMES)[number]
@@ -73,20 +73,20 @@ export function buildRunRecord(
   const usage = recordOf(agent.usage)
   // A tick that ended before any engine started isn't charged to the one it would have used.
   const brain = hasAgent ? recordOf(payload.brain) : {}
-  const engine = textOrNull(agent.engine) ?? textOrNull(brain.agent)
+  const engine = lineOrNull(agent.engine) ?? lineOrNull(brain.agent)
   const { reason, reason_class } = reasonOf(outcome, engine, payload)
   return {
     at: now.toISOString(),
-    member: textOrNull(payload.member),
+    member: lineOrNull(payload.member),
     engine,
-    model: textOrNull(agent.model) ?? textOrNull(brain.model),
+    model: lineOrNull(agent.model) ?? lineOrNull(brain.model),
     outcome,
     reason,
     reason_class,
     seconds: secondsOf(payload) ?? secondsOf(agent),
     tokens: aboveZero(agent.tokens ?? usage.total_tokens ?? usage.tokens),
     dollars: aboveZero(agent.cost_usd ?? agent.dollars ?? usage.cost_usd),
-    card_id: textOrNull(cardId) ?? textOrNull(recordOf(payload.active_goal).id),
+    card_id: lineOrNull(cardId) ?? lineOrNull(recordOf(payload.active_goal).id),
     useful: outcome === 'landed' && payload.useful_change === true,
   }
 }

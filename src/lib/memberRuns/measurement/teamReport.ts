@@ -1,6 +1,6 @@
 /** The weekly summaries of a project, and how they read in a terminal. */
 import { pluralize } from '../../base/text/pluralize'
-import { decisionsPath, readJsonLines, runsPath } from './measurementFiles'
+import { decisionsPath, readMeasuredRows, runsPath } from './measurementFiles'
 import { type DecisionSummary, type RunSummary, summarizeDecisions, summarizeRuns } from './summaries'
 import { weekLabel } from './weeks'
 
@@ -8,8 +8,8 @@ export type TeamReport = Awaited<ReturnType<typeof readTeamReport>>
 
 export async function readTeamReport(root: string, window: { now?: Date; weeks?: number }) {
   const [runs, decisions] = await Promise.all([
-    readJsonLines(runsPath(root)),
-    readJsonLines(decisionsPath(root)),
+    readMeasuredRows(runsPath(root)),
+    readMeasuredRows(decisionsPath(root)),
   ])
   return {
     runs: summarizeRuns(runs.rows, window),

@@ -1,7 +1,7 @@
 /** Weeks begin on Monday and are counted in UTC, so that a file reads the same on every machine. Dates are "YYYY-MM-DD". */
-import { textOf } from '../../base/json/fields'
 
-const DAY_MS = 86_400_000
+import { DAY_MS } from '../../base/durations'
+import { textOf } from '../../base/json/fields'
 
 export const addDays = (date: string, days: number): string =>
   new Date(Date.parse(date) + days * DAY_MS).toISOString().slice(0, 10)

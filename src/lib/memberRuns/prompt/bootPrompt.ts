@@ -1,4 +1,6 @@
 /** All that a tick tells its engine: who it is, where it may write, what it may do, its goal, and how to leave proof. */
+
+import { pluralize } from '../../base/text/pluralize'
 import { shellQuote } from '../../base/text/shellQuote'
 import type { HandoffRequest } from '../lanes/handoffRequest'
 
@@ -137,5 +139,5 @@ const atSource = (sourceRoot: string, command: string) => `(cd ${shellQuote(sour
 function timeSpan(seconds: number): string {
   if (seconds >= 120) return `about ${Math.round(seconds / 60)} minutes`
   const whole = Math.round(seconds)
-  return `${whole} ${whole === 1 ? 'second' : 'seconds'}`
+  return pluralize(whole, 'second')
 }

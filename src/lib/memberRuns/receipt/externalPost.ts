@@ -1,7 +1,7 @@
 /** Offers a tick's event to the feed tool, which few have installed. It never fails the tick. */
 import { execFile } from 'node:child_process'
 import { messageOf } from '../../base/errors'
-import { truncate } from '../shortText'
+import { truncate } from '../../base/text/plainText'
 import type { MemberFeedEvent } from './feedEvent'
 import type { OperatePayload } from './payload'
 

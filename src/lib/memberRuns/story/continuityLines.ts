@@ -1,6 +1,7 @@
 /** Lines for the engine's prompt that carry a goal from one run into the next, so that it goes on instead of starting over. */
 import { type Fields, firstText, listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
 import { oneLine } from '../../base/text/plainText'
+import { pluralize } from '../../base/text/pluralize'
 import { isOperateReceipt } from '../receiptKind'
 
 export interface NextRun {
@@ -54,7 +55,7 @@ function interruptedWorkLines(receipt: Fields, inspection: NextRun['inspection']
     paths.length > 0 &&
       `- Uncommitted changes in your checkout: ${paths.slice(0, PATHS_SHOWN).join(', ')}${more}. Inspect them before editing; continue from the saved work.`,
     ahead > 0 &&
-      `- The member branch already carries ${ahead} ${ahead === 1 ? 'commit' : 'commits'} ahead of its base. Inspect them before doing more work.`,
+      `- The member branch already carries ${pluralize(ahead, 'commit')} ahead of its base. Inspect them before doing more work.`,
   ])
   const output = oneLine(textOf(recordOf(receipt.agent).output).slice(-240), 240)
   return present([

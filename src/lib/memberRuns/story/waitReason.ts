@@ -1,4 +1,5 @@
 import { type Fields, firstText, textOf } from '../../base/json/fields'
+import { collapseSpaces } from '../../base/text/plainText'
 
 /** Why a member waits, in words for the person. What members say of it is often written for engineers. */
 export interface PlainWaitReason {
@@ -31,7 +32,7 @@ const FOR_ENGINEERS = [
 
 /** Nothing when the text is plain already. */
 export function plainWaitReason(raw: unknown): PlainWaitReason | undefined {
-  const text = textOf(raw).replace(/\s+/g, ' ').trim()
+  const text = collapseSpaces(raw)
   for (const form of ENDED_GOAL) {
     const state = form.exec(text)?.[1]
     if (state)

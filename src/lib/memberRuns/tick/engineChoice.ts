@@ -2,6 +2,8 @@
  * The engine of a keep-working tick. Nobody watches it, so where the teammate's own model can't be used it moves to the
  * cloud engine's fast lane instead of failing again and again.
  */
+
+import { readJsonFileAsync } from '../../base/files/fileProbes'
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import {
   activeMemberEngineHold,
@@ -9,7 +11,6 @@ import {
   limitFromReceipt,
   modelSelectionHold,
 } from '../../members/brain/engineHolds'
-import { readJsonFileAsync } from '../../projects/fileProbes'
 import { nuvroFallbackEnv } from '../lanes'
 import { nuvroLane } from '../lanes/nuvroLane'
 import { type AlwaysOnCodexPlan, resolveAlwaysOnCodex } from '../learning/alwaysOnCodex'

@@ -1,16 +1,15 @@
 /** What a tick reads of its member and its tasks. A file that can't be read counts as empty. */
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { readJsonFileAsync, readTextOrEmpty } from '../../base/files/fileProbes'
 import { listOf, recordOf } from '../../base/json/fields'
 import { memberFolder } from '../../members/memberFiles'
-import { readJsonFileAsync } from '../../projects/fileProbes'
 import { taskProjectionPath } from '../../tasks/projection/taskProjection'
 
 export const memberFilePath = (root: string, member: string, name: string): string =>
   join(memberFolder(root, member), name)
 
 export const readMemberFile = (root: string, member: string, name: string): Promise<string> =>
-  readFile(memberFilePath(root, member, name), 'utf8').catch(() => '')
+  readTextOrEmpty(memberFilePath(root, member, name))
 
 /** The first open line of the member's inbox, which outranks its mission. */
 export async function readInboxTask(root: string, member: string): Promise<string> {

@@ -1,11 +1,11 @@
 /** A tick's questions to the command-line tool. Whatever goes wrong with one is in its record, which the receipt keeps. */
 import { parseJsonMaybe } from '../../base/json/json'
 import { createProcessCapture } from '../../base/process/runProcessCapture'
+import { truncate } from '../../base/text/plainText'
 import { startFailureReason } from '../../chat/startFailure'
 import { extractJsonObject } from '../../productCli/cliJsonOutput'
 import { createCliLaunch } from '../../productCli/cliLaunch'
 import type { CliLocation } from '../../productCli/cliLocation'
-import { truncate } from '../shortText'
 
 const TIMEOUT_MS = 120_000
 const LONGEST_ANSWER = 8 * 2 ** 20

@@ -1,16 +1,16 @@
 /** Tells the person, once for each stall, that a member who should keep working hasn't been checked on for too long. */
-import { createHash } from 'node:crypto'
+import { DAY_MS, MINUTE_MS } from '../../base/durations'
+import { sha256 } from '../../base/sha256'
 import { capitalizeLabel } from '../../base/text/capitalizeLabel'
 import { readProjectMemberLoopsState } from '../../members/loops/loopsState'
 import { normalizeMemberAlwaysOnState } from '../../members/roster/alwaysOnState'
 import type { NotificationCenter } from '../../notifications/notificationCenter'
-import { MINUTE_MS } from '../alwaysOn/policy'
 import { type Clocks, createAwakeClock, SAMPLE_MS } from './awakeClock'
 
 /** In intervals of awake time. */
 const STALL_FACTOR = 2.5
 const CHECK_MS = 120_000
-const ROW_LIFETIME_MS = 7 * 24 * 60 * MINUTE_MS
+const ROW_LIFETIME_MS = 7 * DAY_MS
 
 export interface StallWatchNeeds extends Clocks {
   center: Pick<NotificationCenter, 'ready' | 'list' | 'emit'>
@@ -46,7 +46,7 @@ export function createTeammateStallWatch({
       for (const [slug, row] of Object.entries((await readProjectMemberLoopsState(root)).members)) {
         const stall = stallFinding(slug, row)
         if (!stall) continue
-        const digest = createHash('sha256').update(`${root}|${stall.stallId}`).digest('hex')
+        const digest = sha256(`${root}|${stall.stallId}`)
         const dedupeKey = `stall:${digest.slice(0, 24)}`
         if (told.has(dedupeKey) || known.has(dedupeKey)) continue
         const { ok } = await center.emit({

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { pathExistsAsync } from '../../base/files/fileProbes'
 import type { Git } from '../../base/process/git'
-import { pathExistsAsync } from '../../projects/fileProbes'
 import { countCommits, failureText, refHead } from './gitFacts'
 
 export interface WorktreePlace {

@@ -1,5 +1,6 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
+import { readTextOrEmpty } from '../../base/files/fileProbes'
 
 export interface WorktreeEntry {
   path: string
@@ -44,4 +45,4 @@ async function gitFolderOf(worktreePath: string): Promise<string | undefined> {
 const branchName = (ref = '') => /^refs\/heads\/(.+)$/.exec(ref)?.[1] ?? null
 
 /** What can't be read names nothing. */
-const textIn = async (path: string) => (await readFile(path, 'utf8').catch(() => '')).trim()
+const textIn = async (path: string) => (await readTextOrEmpty(path)).trim()

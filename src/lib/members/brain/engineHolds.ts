@@ -3,12 +3,13 @@
  * A hold keeps a member from running into the same wall again. Holds travel in records; nothing is kept here.
  */
 import type { Message } from '../../../types'
+import { HOUR_MS } from '../../base/durations'
 import { firstText, recordOf, textOf } from '../../base/json/fields'
 import { capitalizeLabel } from '../../base/text/capitalizeLabel'
 import { rejectedModel } from '../../engines/codex/rejectedModel'
 import type { DeskEdit } from '../desk/deskThread'
 
-const HOLD_MS = 6 * 3_600_000
+const HOLD_MS = 6 * HOUR_MS
 
 const USAGE_LIMIT =
   /(?:reached|hit) your .{0,60}limit|usage limit|rate[ -]?limit|out of (?:usage|credits)|quota exceeded|insufficient_quota/i

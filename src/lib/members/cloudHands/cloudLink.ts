@@ -1,6 +1,6 @@
 /** The one cloud business that a member may work on. It stands in the member's profile and is read anew for every call. */
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { readFrontMatter } from '../../base/text/frontMatter'
 import { memberFolder, memberProfilePath } from '../memberFiles'
 
@@ -15,7 +15,7 @@ export interface MemberCloudLink {
 }
 
 export async function readMemberCloudLink(root: string, member: string): Promise<MemberCloudLink | null> {
-  const { block } = readFrontMatter(await readFile(memberProfilePath(root, member), 'utf8').catch(() => ''))
+  const { block } = readFrontMatter(await readTextOrEmpty(memberProfilePath(root, member)))
   const valueOfKey = (key: string) =>
     new RegExp(String.raw`^${key}:\s*["']?([^"'\s#]+)["']?\s*$`, 'm').exec(block ?? '')?.[1] ?? ''
   const [business, workspace] = [valueOfKey('cloud'), valueOfKey('cloud_workspace')]

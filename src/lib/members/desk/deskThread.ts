@@ -2,8 +2,8 @@
  * What the main process writes into the chat with a member, whether a window is open or not. Every row is decided in
  * the step of the file's queue that writes it, on what is really stored: two deliveries of one thing can't both land.
  */
-import { createHash } from 'node:crypto'
 import type { ChatEventEnvelope, Message, Project, Thread, ThreadMessageEnvelope } from '../../../types'
+import { sha256 } from '../../base/sha256'
 import type { WindowChatOwnership } from '../../chat/ownership/windowChatOwnership'
 import { projectForMemberRoot } from '../../projects/projectForMemberRoot'
 import type { ThreadStore } from '../../threads/threadStore'
@@ -44,7 +44,7 @@ export type DeskThread = ReturnType<typeof createDeskThread>
 
 /** The id of the row that reports this, the same at every delivery. */
 export const deskRowId = (prefix: string, slug: string, reported: string): string =>
-  prefix + createHash('sha256').update(`${slug}:${reported}`).digest('hex').slice(0, 20)
+  prefix + sha256(`${slug}:${reported}`).slice(0, 20)
 
 export function createDeskThread(needs: DeskThreadNeeds) {
   const { threads, ownership, scheduleMemberThreadCompaction, now = Date.now } = needs

@@ -6,12 +6,13 @@ import { randomBytes } from 'node:crypto'
 import { mkdir } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import type { MemberDreamPreview, MemberDreamReview, MemberDreamSource } from '../../../types'
+import { MINUTE_MS } from '../../base/durations'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
 import { unlessLink } from '../lifecycle/safeFolders'
 import { dreamFolder, dreamSnapshot } from './dreamSnapshot'
 
-const TTL = 15 * 60_000
+const TTL = 15 * MINUTE_MS
 const MAX_OPEN_PREVIEWS = 40
 
 export interface MemberDreamNeeds {

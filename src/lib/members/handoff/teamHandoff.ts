@@ -3,12 +3,12 @@
  * in the tool's answer when the run dies at once, else later in its desk.
  */
 import { resolve } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
 import type { Project } from '../../../types'
 import { answerOrRefuse, refuse } from '../../base/answers'
+import { within } from '../../base/async/within'
 import { messageOf } from '../../base/errors'
+import { pathExistsAsync } from '../../base/files/fileProbes'
 import { type Fields, recordOf, trimmedTextOf } from '../../base/json/fields'
-import { pathExistsAsync } from '../../projects/fileProbes'
 import type { ContinuousChoice } from '../brain/memberEngines'
 import { memberLoopSlug, memberOperateKey } from '../identity'
 import { memberProfilePath } from '../memberFiles'
@@ -201,7 +201,3 @@ const couldNotStart = ({ id, to }: HandoffRecord, why: string): TeamToolAnswer =
   id,
   status: 'failed',
 })
-
-/** Undefined when it takes longer. */
-const within = <Value>(limitMs: number, work: Promise<Value>) =>
-  Promise.race([work, sleep(limitMs, undefined, { ref: false })])

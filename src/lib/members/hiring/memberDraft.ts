@@ -1,6 +1,8 @@
 /** A first contract from a few words on what a teammate should do, with the skills and apps that those words suggest. */
 import type { MemberDraft } from '../../../types'
 import { listOf } from '../../base/json/fields'
+import { capitalizeLabel } from '../../base/text/capitalizeLabel'
+import { ellipsize } from '../../base/text/plainText'
 import { slugPart } from '../identity'
 import { cleanText } from '../roster/cleanFields'
 
@@ -90,10 +92,7 @@ function inferMemberCapabilities(description: string, skills: LocalSkill[], apps
 
 function memberNameFromDescription(description: string): string {
   const words = tokenizeMemberDescription(description).slice(0, 2)
-  return `${words.map(word => word.charAt(0).toUpperCase() + word.slice(1)).join(' ') || 'New'} Teammate`
+  return `${words.map(capitalizeLabel).join(' ') || 'New'} Teammate`
 }
 
-function shortened(text: string, longest: number): string {
-  const line = cleanText(text)
-  return line.length > longest ? `${line.slice(0, longest - 1).trim()}…` : line
-}
+const shortened = (text: string, longest: number): string => ellipsize(cleanText(text), longest)

@@ -1,8 +1,8 @@
 /** Whom to hire and whom to retire, judged by what the person has written lately. The person decides. */
 import type { TeamHireSuggestion, TeamRetireSuggestion } from '../../../types'
+import { DAY_MS } from '../../base/durations'
 import { FRONT_DOOR_SLUG } from '../identity'
 
-export const DAY_MS = 86_400_000
 export const HIRE_WINDOW_DAYS = 14
 export const HIRE_MIN_ASKS = 3
 export const RETIRE_IDLE_DAYS = 14

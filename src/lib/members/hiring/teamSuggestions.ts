@@ -3,6 +3,7 @@ import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Project, TeamSuggestionsResult, Thread } from '../../../types'
 import { createSingleFlights } from '../../base/async/singleFlight'
+import { DAY_MS } from '../../base/durations'
 import { finiteNumber } from '../../base/json/fields'
 import { projectForMemberRoot } from '../../projects/projectForMemberRoot'
 import { readThreadFile } from '../../threads/threadFiles'
@@ -10,7 +11,7 @@ import { FRONT_DOOR_SLUG } from '../identity'
 import { readLiveMissionOwners } from '../liveMissionOwners'
 import { memberFolder, memberProfilePath } from '../memberFiles'
 import { readLocalProjectTeam } from '../roster/localTeam'
-import { type Ask, DAY_MS, hireSuggestion, retireSuggestion } from './suggestionRules'
+import { type Ask, hireSuggestion, retireSuggestion } from './suggestionRules'
 
 /** Windows ask again and again, and each answer reads a month of chats. */
 const TEAM_SUGGESTIONS_CACHE_MS = 60_000

@@ -1,7 +1,7 @@
 /** A member's keep-working switch and its spend limit, as the person sets them. What follows from them is scheduled elsewhere. */
 import type { ProjectMemberAlwaysOnState, Result } from '../../../types'
-import { endQuietly } from '../../application/requests/runningWork'
 import { answerOrRefuse, refuse } from '../../base/answers'
+import { ignoreFailure } from '../../base/async/outcomes'
 import type { Fields } from '../../base/json/fields'
 import { readDailyCapUsd } from '../../memberRuns/dailyCap'
 import type { Page } from '../../security/pages'
@@ -118,7 +118,7 @@ export function createKeepWorkingSwitch(needs: KeepWorkingSwitchNeeds) {
 
   /** An agent that stays skips a member whose switch is off. */
   const removeAgent = (root: string, slug: string) =>
-    endQuietly(() => alwaysOn.syncMemberAlwaysOnAgent(root, slug, { on: false }))
+    ignoreFailure(() => alwaysOn.syncMemberAlwaysOnAgent(root, slug, { on: false }))
 
   async function setSpendLimit(root: string, slug: string, amount: unknown) {
     const { usd, invalid } = readDailyCapUsd(amount)

@@ -1,7 +1,7 @@
 /** Tells the one window that started a member's run how it goes. The run goes on when that window has gone. */
 import type { Readable } from 'node:stream'
 import type { MemberLoopEvent, MemberOperateEvent, MemberOperateProgress } from '../../../types'
-import { endQuietly } from '../../application/requests/runningWork'
+import { ignoreFailure } from '../../base/async/outcomes'
 import { messageOf } from '../../base/errors'
 import { readWorkerLines } from '../../base/process/readWorkerLines'
 import { memberOperateProgressFromLine } from '../../memberRuns/memberRuns'
@@ -63,11 +63,11 @@ export function createRunEvents({ push, logTelemetry }: RunEventsNeeds) {
       if (!line) return
       const progress = memberOperateProgressFromLine(line) as MemberOperateProgress | null
       if (progress) {
-        endQuietly(() => onProgress?.(progress))
+        ignoreFailure(() => onProgress?.(progress))
         sendMemberOperateEvent(sender, { ...run, type: 'progress', progress })
         return
       }
-      endQuietly(() => onLine?.(line))
+      ignoreFailure(() => onLine?.(line))
       const shown = line.length > LONGEST_LINE ? `${line.slice(0, LONGEST_LINE)}...` : line
       if (!suppressRaw) sendMemberLoopEvent(sender, { ...run, type, line: shown })
     })

@@ -1,9 +1,9 @@
 /** The script that does one piece of a member's work, for everybody who starts it from the application. */
 import { join } from 'node:path'
+import { pathExistsAsync } from '../../base/files/fileProbes'
 import type { AgentPathEnv } from '../../base/process/agentPathEnv'
 import { nodeScriptLaunch } from '../../base/process/nodeScriptLaunch'
 import type { ScriptLauncher } from '../../base/process/scriptLauncher'
-import { pathExistsAsync } from '../../projects/fileProbes'
 import { spawnMemberWorker, type Worker } from '../loops/worker'
 
 const NAME = 'member-operate'

@@ -3,14 +3,14 @@ import type { ProjectMemberAlwaysOnState } from '../../../types'
 import { finiteNumber, numberOf, recordOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { readDailyCapUsd } from '../../memberRuns/dailyCap'
-import { firstValue, textOrNull } from './cleanFields'
+import { cleanFieldOrNull, firstValue } from './cleanFields'
 
 export const DEFAULT_MEMBER_ALWAYS_ON_INTERVAL_MINUTES = 15
 const MINUTES_OF_A_DAY = 1440
 
 export function normalizeMemberAlwaysOnState(value: unknown): ProjectMemberAlwaysOnState {
   const state = recordOf(value)
-  const text = (...names: string[]) => textOrNull(state, ...names)
+  const text = (...names: string[]) => cleanFieldOrNull(state, ...names)
   const pid = aboveZero(numberOf(state.desktopSchedulerPid))
   const noProgressCount = finiteNumber(firstValue(state, 'noProgressCount', 'no_progress_count'))
   return {
@@ -49,8 +49,10 @@ export function resolveMemberAlwaysOnIntervalMinutes(
 
 function engineLimitOf(value: unknown): ProjectMemberAlwaysOnState['engineLimit'] {
   const limit = recordOf(value)
-  const engine = textOrNull(limit, 'engine')
-  return engine ? { engine, model: textOrNull(limit, 'model'), at: textOrNull(limit, 'at') } : null
+  const engine = cleanFieldOrNull(limit, 'engine')
+  return engine
+    ? { engine, model: cleanFieldOrNull(limit, 'model'), at: cleanFieldOrNull(limit, 'at') }
+    : null
 }
 
 const intervalOf = (value: unknown) => aboveZero(finiteNumber(value))

@@ -1,7 +1,7 @@
 /** The features that a project keeps beside its team, a folder each. */
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ProjectFeatureSummary } from '../../../types'
+import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { listProjectNuvroDirs } from '../../docs/projectNotes/subjectFolders'
 import { titleOf } from '../memberFiles'
 
@@ -12,7 +12,7 @@ export async function listProjectFeatures(root: string): Promise<ProjectFeatureS
   const slugs = await listProjectNuvroDirs(root, 'features')
   return Promise.all(
     slugs.map(async slug => {
-      const idea = await readFile(join(root, 'nuvro/features', slug, 'idea.md'), 'utf8').catch(() => '')
+      const idea = await readTextOrEmpty(join(root, 'nuvro/features', slug, 'idea.md'))
       const status = STATUS.exec(idea)?.[1] ?? ''
       return {
         slug,

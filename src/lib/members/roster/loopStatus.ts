@@ -3,7 +3,7 @@ import type { ProjectMemberLoopStatus, ProjectMemberTuskelEvent } from '../../..
 import type { Fields } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { MEMBER_FEED_EVENT_SCHEMA } from '../../teamHub/memberFeed'
-import { cleanText, firstValue, textOrNull } from './cleanFields'
+import { cleanFieldOrNull, cleanText, firstValue } from './cleanFields'
 
 const STATES = ['working', 'waiting', 'blocked', 'needs_you', 'done', 'ready'] as const
 const LEASE_STATES = ['running', 'idle', 'stale', 'stopped', 'skipped'] as const
@@ -11,7 +11,7 @@ const TELLING_KEYS = ['summary', 'learned', 'next_run_improvement', 'nextRunImpr
 
 export function normalizeMemberLoopStatus(status: unknown): ProjectMemberLoopStatus | null {
   if (!isRecord(status)) return null
-  const text = (...names: string[]) => textOrNull(status, ...names)
+  const text = (...names: string[]) => cleanFieldOrNull(status, ...names)
   const running = Boolean(status.running)
   const tuskelEvent = normalizeFeedEvent(firstValue(status, 'tuskelEvent', 'tuskel_event'))
   return {
@@ -64,7 +64,7 @@ function structuredText(value: unknown, preferredKeys: string[]): string | null 
 
 function normalizeFeedEvent(event: unknown): ProjectMemberTuskelEvent | null {
   if (!isRecord(event)) return null
-  const text = (...names: string[]) => textOrNull(event, ...names)
+  const text = (...names: string[]) => cleanFieldOrNull(event, ...names)
   const [id, content] = [text('id'), text('content')]
   if (!id || !content) return null
   return {
@@ -96,9 +96,9 @@ function normalizeFeedEvent(event: unknown): ProjectMemberTuskelEvent | null {
 function agentOf(agent: Fields): ProjectMemberTuskelEvent['agent'] {
   const flag = (value: unknown) => (typeof value === 'boolean' ? value : null)
   return {
-    engine: textOrNull(agent, 'engine'),
-    model: textOrNull(agent, 'model'),
-    sandbox: textOrNull(agent, 'sandbox'),
+    engine: cleanFieldOrNull(agent, 'engine'),
+    model: cleanFieldOrNull(agent, 'model'),
+    sandbox: cleanFieldOrNull(agent, 'sandbox'),
     ok: flag(agent.ok),
     status: (agent.status as number | string | undefined) ?? null,
     timed_out: flag(agent.timed_out),

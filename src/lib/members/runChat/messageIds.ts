@@ -12,7 +12,7 @@ export const memberNextRunMessageId = (slug: string): string =>
 export const isMemberRunCard = (message: Message): boolean =>
   isMemberRunMessage(message) && Boolean(message.id?.startsWith(RUN_CARD))
 
-const idPart = (text: string) =>
+export const idPart = (text: string) =>
   text
     .replace(/[^\w.-]/g, '_')
     .replace(/^_+/, '')

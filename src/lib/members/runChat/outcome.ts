@@ -1,6 +1,7 @@
 /** How a run ended, in a sentence that is true: "Done" is said only of a run that changed something durable. */
 import { type Fields, firstText, listOf, recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
+import { pluralize } from '../../base/text/pluralize'
 import { plainStartFailure } from '../../chat/startFailure'
 import { safeWorkPhrase } from '../../memberRuns/story/safeWorkPhrase'
 import { joinSentences, withoutEndMarks, withoutTaskReference } from '../../memberRuns/story/sentences'
@@ -179,7 +180,7 @@ function receiptChangeLine({ run_progress, task_evidence_changed }: Fields): str
   const paths = commits.flatMap(({ real_paths }) => listOf(real_paths))
   const names = [...new Set(paths.map(path => fileName(textOf(path))))].filter(Boolean)
   const more = names.length > FILES_NAMED ? ` and ${names.length - FILES_NAMED} more` : ''
-  const count = commits.length === 1 ? '1 saved change' : `${commits.length} saved changes`
+  const count = pluralize(commits.length, 'saved change')
   const saved =
     names.length > 0
       ? `Changed ${names.slice(0, FILES_NAMED).join(', ')}${more} in ${count}.`

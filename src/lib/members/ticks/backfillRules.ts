@@ -1,8 +1,9 @@
 /** Opening a desk never replays a night of runs: at most the newest comes back, and only while it is news. */
 import type { Message } from '../../../types'
+import { HOUR_MS } from '../../base/durations'
 import { finiteNumber, listOf } from '../../base/json/fields'
 
-export const MEMBER_DESK_BACKFILL_MAX_AGE_MS = 6 * 3_600_000
+export const MEMBER_DESK_BACKFILL_MAX_AGE_MS = 6 * HOUR_MS
 
 export const memberDeskBackfillSelection = <Candidate extends { ts: number }>(
   candidates: readonly Candidate[],

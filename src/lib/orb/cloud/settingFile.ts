@@ -1,16 +1,16 @@
 /** One file for each backend, account and project. It is the only record of the jobs that were sent: never a cache. */
-import { createHash } from 'node:crypto'
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { OrbCloudJob, OrbComputerSetting } from '../../../types'
 import { readJsonStrict } from '../../base/files/strictJson'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { listOf, recordOf } from '../../base/json/fields'
+import { sha256 } from '../../base/sha256'
 
 export type SettingFiles = ReturnType<typeof createSettingFiles>
 
 export function createSettingFiles(folder: string) {
-  const fileOf = (key: string) => join(folder, `${createHash('sha256').update(key).digest('hex')}.json`)
+  const fileOf = (key: string) => join(folder, `${sha256(key)}.json`)
   return {
     /** Rejects for a file that can't be read, so that nothing writes over it. */
     async read(key: string): Promise<OrbComputerSetting> {

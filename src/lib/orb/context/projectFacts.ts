@@ -1,4 +1,6 @@
 /** Sorts what was read of a project into the groups that a greeting and its moves speak of. */
+
+import { DAY_MS, HOUR_MS } from '../../base/durations'
 import { type Fields, hasText, listOf, recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { cleanTitle, dedupeByTitle } from './titles'
@@ -15,8 +17,7 @@ export interface ProjectReading {
 export type OrbTask = ReturnType<typeof normalizeTasks>[number]
 export type ProjectFacts = ReturnType<typeof projectFacts>
 
-const HOUR_MS = 60 * 60_000
-const STALLED_TASK_WINDOW_MS = 24 * HOUR_MS
+const STALLED_TASK_WINDOW_MS = DAY_MS
 const WARM_THREAD_WINDOW_MS = 48 * HOUR_MS
 const BACKLOG_STATUSES = ['open', 'backlog', 'inbox', 'planned', 'plan', 'todo', 'ready']
 const DECIDED = ['accept', 'accepted', 'done', 'complete', 'completed', 'revise', 'rejected']

@@ -1,13 +1,12 @@
 /** Titles of tasks and chats, as the orb shows them and as it tells whether two mean the same work. */
+import { collapseSpaces } from '../../base/text/plainText'
 
 const ACTION_PREFIX = /^(?:(?:review|resume|pick up|keep going on) *:?|dovuvuru *:) */i
 /** A shorter title must match whole, so that "fix it" doesn't swallow whatever begins so. */
 const SHORTEST_STEM = 12
 
 export function cleanTitle(text: unknown, max = 64): string {
-  const line = String(text ?? '')
-    .replace(/\s+/g, ' ')
-    .trim()
+  const line = collapseSpaces(String(text ?? ''))
   return line.length > max ? `${line.slice(0, max - 1)}…` : line
 }
 

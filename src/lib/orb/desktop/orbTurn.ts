@@ -1,8 +1,9 @@
 /** What the desktop orb makes of a model's reply. */
 import type { OrbHandoff } from '../../../types'
 import { type Refusal, refuse } from '../../base/answers'
-import { textOf, trimmedTextOf } from '../../base/json/fields'
+import { trimmedTextOf } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
+import { lineStart } from '../../base/text/plainText'
 
 export interface OrbChoice {
   label: string
@@ -29,8 +30,7 @@ export interface OrbTurnRules {
 
 export const OPENING_WORDS = '(opened the Orb, nothing typed yet)'
 
-export const cleanOrbText = (value: unknown, longest: number): string =>
-  textOf(value).replace(/\s+/g, ' ').trim().slice(0, longest)
+export const cleanOrbText = (value: unknown, longest: number): string => lineStart(value, longest)
 
 export const isOrbDiscoveryRequest = (words: string): boolean =>
   /what is (?:the |our )?next best move|fresh look:|what matters most right now|opened the orb/i.test(words)

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { OrbLoopFeed } from '../../../types'
 import { readJsonStrict } from '../../base/files/strictJson'
 import { firstText, recordOf } from '../../base/json/fields'
+import { runsFolder } from '../../projects/runsFolder'
 import { readTeamHubLoopControl } from '../../teamHub/loop/control/pauseSwitch'
 import { LOOP_RECEIPT_PREFIXES, summarizeLoopReceipt } from './receiptSummaries'
 
@@ -22,7 +23,7 @@ export const failedLoopFeed = (error: string): OrbLoopFeed => ({ ok: false, sche
 
 /** A busy project has thousands of receipts, so their names alone decide which are opened. */
 export async function readOrbLoopFeed(root: string): Promise<OrbLoopFeed> {
-  const folder = join(root, 'nuvro/runs')
+  const folder = runsFolder(root)
   const names = (await readdir(folder).catch(() => []))
     .filter(isLoopReceiptName)
     .map(name => ({ name, time: receiptTimeFromName(name) }))

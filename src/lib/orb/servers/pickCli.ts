@@ -1,8 +1,9 @@
 /** Which copy of the command-line tool serves the orb: the newest that has one. */
 import { spawn } from 'node:child_process'
-import { readFile, realpath, stat } from 'node:fs/promises'
+import { realpath, stat } from 'node:fs/promises'
 import { delimiter, dirname, join, sep } from 'node:path'
 import { codeOf } from '../../base/errors'
+import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import type { NuvroCliLaunch } from '../../productCli/cliLaunch'
@@ -35,7 +36,7 @@ export async function installedNuvroVersion(bin: string, path = ''): Promise<str
   let folder = file && (await realpath(file).catch(() => null))
   for (let step = 0; folder && step < 3; step++) {
     folder = dirname(folder)
-    const manifest = jsonOf(await readFile(join(folder, 'package.json'), 'utf8').catch(() => ''))
+    const manifest = jsonOf(await readTextOrEmpty(join(folder, 'package.json')))
     if (!manifest) continue
     const { name, version } = recordOf(manifest)
     return name === 'nuvro' && /^\d+\.\d+\.\d+/.test(textOf(version)) ? textOf(version) : null

@@ -8,6 +8,7 @@ import type { Rectangle } from '../../../../shell/geometry'
 import type { WebPreferences } from '../../../../shell/pageScripts'
 import type { Session } from '../../../../shell/session'
 import { finiteNumber, recordOf } from '../../base/json/fields'
+import { LOCKED_PAGE } from '../../security/lockedPage'
 import type { Page } from '../../security/pages'
 import { orbFailure } from '../servers/orbFailure'
 import type { OrbServerResult, OrbServers } from '../servers/orbServers'
@@ -45,15 +46,7 @@ interface Surface {
 
 const LOCKED: WebPreferences = {
   partition: ORB_PARTITION,
-  contextIsolation: true,
-  nodeIntegration: false,
-  nodeIntegrationInSubFrames: false,
-  nodeIntegrationInWorker: false,
-  sandbox: true,
-  webSecurity: true,
-  allowRunningInsecureContent: false,
-  experimentalFeatures: false,
-  webviewTag: false,
+  ...LOCKED_PAGE,
   plugins: false,
 }
 

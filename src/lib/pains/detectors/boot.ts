@@ -1,5 +1,5 @@
+import { count, sortedBy } from '../../base/lists'
 import { percentile } from '../../base/statistics'
-import { count, sortedBy } from '../../teamHub/model/shared/lists'
 import type { TelemetryRow } from '../../telemetry/viewIncidents'
 import { latencyImpact } from '../finder/pain'
 import { type Detector, OWNERS } from './detector'

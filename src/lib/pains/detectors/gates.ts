@@ -1,6 +1,6 @@
 /** One pain for each test that is red on main. One that was red and has left the sweep stays a pain. */
 import { basename } from 'node:path'
-import { unique } from '../../teamHub/model/shared/lists'
+import { unique } from '../../base/lists'
 import { type Finding, GATE_SOURCE } from '../finder/pain'
 import { type GateResult, SCRIPT_EXTENSION, type SweepRow } from '../gateSweep/gateRows'
 import { type Detector, FALLBACK_OWNER, firstMatch } from './detector'

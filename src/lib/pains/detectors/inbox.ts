@@ -1,6 +1,6 @@
+import { count, groupBy } from '../../base/lists'
 import { percentile } from '../../base/statistics'
-import { localDayKey } from '../../teamHub/activity/localDay'
-import { count, groupBy } from '../../teamHub/model/shared/lists'
+import { localDayKey } from '../../base/text/localDay'
 import { threeDecimals } from '../finder/pain'
 import { type Detector, firstMatch, OWNERS } from './detector'
 import { countBy, examplesOf, numbersOf, timesOf } from './evidence'

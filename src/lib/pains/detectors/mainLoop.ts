@@ -1,6 +1,6 @@
 import { textOf } from '../../base/json/fields'
+import { count } from '../../base/lists'
 import { percentile } from '../../base/statistics'
-import { count } from '../../teamHub/model/shared/lists'
 import { rowSpansSleep } from '../../telemetry/stalls/sleepGap'
 import type { TelemetryRow } from '../../telemetry/viewIncidents'
 import { latencyImpact } from '../finder/pain'

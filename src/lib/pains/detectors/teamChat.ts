@@ -1,6 +1,6 @@
 import { numberOf } from '../../base/json/fields'
+import { count } from '../../base/lists'
 import { percentile } from '../../base/statistics'
-import { count } from '../../teamHub/model/shared/lists'
 import { latencyImpact } from '../finder/pain'
 import { type Detector, OWNERS } from './detector'
 import { examplesOf, numbersOf, timesOf } from './evidence'

@@ -1,5 +1,5 @@
 import { recordOf } from '../../base/json/fields'
-import { count } from '../../teamHub/model/shared/lists'
+import { count } from '../../base/lists'
 import type { TelemetryRow } from '../../telemetry/viewIncidents'
 import { type Detector, firstMatch, OWNERS } from './detector'
 import { counted, examplesOf, timesOf } from './evidence'

@@ -1,6 +1,6 @@
 import { textOf } from '../../base/json/fields'
+import { count, groupBy } from '../../base/lists'
 import { percentile, sum } from '../../base/statistics'
-import { count, groupBy } from '../../teamHub/model/shared/lists'
 import { summarizeViewIncidents, type ViewIncident, viewWasShown } from '../../telemetry/viewIncidents'
 import { viewName } from '../../windows/viewContext'
 import { type Detector, FALLBACK_OWNER } from './detector'

@@ -1,11 +1,12 @@
 /** Runs the detectors over the logs as they stood at some time: today's report, yesterday's trend, a fix's proof. */
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { DAY_MS } from '../../base/durations'
 import type { Fields } from '../../base/json/fields'
 import { type TelemetryRow, viewWasShown } from '../../telemetry/viewIncidents'
 import { DETECTORS } from '../detectors'
 import type { AnalysisContext } from '../detectors/detector'
 import { compareTexts } from '../detectors/evidence'
-import { buildPain, DAY_MS, isViewIncident, type Pain, RECENT_DAYS } from './pain'
+import { buildPain, isViewIncident, type Pain, RECENT_DAYS } from './pain'
 import type { Sources } from './sources'
 
 export const WINDOW_DAYS = 7

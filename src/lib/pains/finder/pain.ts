@@ -1,9 +1,10 @@
 /** A pain is one kind of failure, scored by how often it happens and how much it hurts. Nobody labels anything. */
-import type { Fields } from '../../base/json/fields'
-import { percentile } from '../../base/statistics'
-import { count } from '../../teamHub/model/shared/lists'
 
-export const DAY_MS = 86_400_000
+import { DAY_MS } from '../../base/durations'
+import type { Fields } from '../../base/json/fields'
+import { count } from '../../base/lists'
+import { percentile } from '../../base/statistics'
+
 export const RECENT_DAYS = 2
 export const GATE_SOURCE = 'gate sweep'
 /** With this many affected events the volume is 1. */

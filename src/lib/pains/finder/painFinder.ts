@@ -4,9 +4,9 @@
  */
 import { singleFlight } from '../../base/async/singleFlight'
 import { messageOf } from '../../base/errors'
+import { readJsonFileAsync } from '../../base/files/fileProbes'
 import { recordOf, textOf } from '../../base/json/fields'
-import { readJsonFileAsync } from '../../projects/fileProbes'
-import { localDayKey } from '../../teamHub/activity/localDay'
+import { localDayKey } from '../../base/text/localDay'
 import type { GateSweep } from '../gateSweep/gateSweep'
 import type { PainHandoff } from '../handoff/painHandoff'
 import type { LoopSummary } from '../handoff/summary'

@@ -1,8 +1,9 @@
 import { everyNight } from '../../application/nightlyTimer'
+import { HOUR_MS } from '../../base/durations'
 import type { PainFinder } from './painFinder'
 
 const FIRST_RUN_MS = 90_000
-const SYNC_EVERY_MS = 60 * 60_000
+const SYNC_EVERY_MS = HOUR_MS
 
 export interface PainTimersNeeds {
   painFinder: () => Promise<Pick<PainFinder, 'maybeRun' | 'syncHandoffs'>>

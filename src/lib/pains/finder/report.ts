@@ -1,12 +1,14 @@
 /** The day's ranking, and how it is kept: the newest report whole, and one short line for each in the history. */
+
+import { DAY_MS } from '../../base/durations'
 import { appendJsonLines } from '../../base/files/jsonLinesFile'
 import { writeJsonAtomic } from '../../base/files/strictJson'
-import { localDayKey } from '../../teamHub/activity/localDay'
-import { groupBy, sortedBy } from '../../teamHub/model/shared/lists'
+import { groupBy, sortedBy } from '../../base/lists'
+import { localDayKey } from '../../base/text/localDay'
 import type { LoopSummary } from '../handoff/summary'
 import { painFiles } from '../painFiles'
 import { type JudgeContext, rank } from './analysis'
-import { DAY_MS, GATE_SOURCE, type Pain } from './pain'
+import { GATE_SOURCE, type Pain } from './pain'
 import type { Sources } from './sources'
 
 const MAX_PAINS = 12

@@ -1,7 +1,7 @@
 /** What the sweep script prints, and the rows that are kept of it. */
 import { type Fields, listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
-import { sortedBy } from '../../teamHub/model/shared/lists'
+import { sortedBy } from '../../base/lists'
 
 export const SCRIPT_EXTENSION = /\.[cm]?[jt]s$/
 const LONGEST_TAIL = 300

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { painsAtWork, RED_TEST, rowsIn } from '../../../../test/support/painsAtWork'
-import { DAY_MS } from '../finder/pain'
+import { DAY_MS } from '../../base/durations'
 
 // Every step starts real programs.
 vi.setConfig({ testTimeout: 60_000 })

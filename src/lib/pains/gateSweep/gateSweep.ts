@@ -5,18 +5,18 @@
 import { mkdir, mkdtemp, rm, symlink } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
+import { MINUTE_MS } from '../../base/durations'
 import { appendJsonLines, readJsonLinesFile } from '../../base/files/jsonLinesFile'
 import { type Holder, holderHasDied, withLock } from '../../base/files/lock'
 import { numberOf, textOf } from '../../base/json/fields'
+import { unique } from '../../base/lists'
 import type { AgentPathEnv } from '../../base/process/agentPathEnv'
 import type { ProcessCapture, RunProcessCapture } from '../../base/process/runProcessCapture'
 import { escapeRegExp } from '../../base/text/escapeRegExp'
-import { localDayKey } from '../../teamHub/activity/localDay'
-import { unique } from '../../teamHub/model/shared/lists'
+import { localDayKey } from '../../base/text/localDay'
 import { painFiles } from '../painFiles'
 import { checkRow, checkRowsOf, parseSweep, SCRIPT_EXTENSION, type SweepReceipt, sweepRow } from './gateRows'
 
-const MINUTE_MS = 60_000
 const SWEEP_TIMEOUT_MS = 120 * MINUTE_MS
 const CHECK_TIMEOUT_MS = 10 * MINUTE_MS
 const GATE_TIMEOUT_MS = MINUTE_MS

@@ -1,5 +1,6 @@
 /** Acts on the judgement of landed fixes: a proven one frees its owner, one that didn't hold goes back with the reasons. */
-import { localDayKey } from '../../teamHub/activity/localDay'
+
+import { localDayKey } from '../../base/text/localDay'
 import type { JudgeContext } from '../finder/analysis'
 import type { Handoff } from './handoffState'
 import { inboxOf } from './inbox'

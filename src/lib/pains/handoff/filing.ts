@@ -1,5 +1,6 @@
 /** Gives pains to owners: a task, and a line at the top of their inbox. */
-import { unique } from '../../teamHub/model/shared/lists'
+
+import { unique } from '../../base/lists'
 import { FALLBACK_OWNER } from '../detectors/detector'
 import type { JudgeContext } from '../finder/analysis'
 import type { PainReport } from '../finder/report'

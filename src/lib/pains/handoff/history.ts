@@ -1,6 +1,6 @@
 /** Every step is written down as it happens, so that loops which closed without a person can be counted. */
 import { appendJsonLines } from '../../base/files/jsonLinesFile'
-import { localDayKey } from '../../teamHub/activity/localDay'
+import { localDayKey } from '../../base/text/localDay'
 import type { Handoff, HandoffState, StepIn } from './handoffState'
 import { compact } from './texts'
 

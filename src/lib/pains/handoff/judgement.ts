@@ -2,9 +2,11 @@
  * A landed fix isn't taken on trust. Its score must fall, and not because rows were left out, moved under another id or
  * stopped arriving.
  */
+
+import { DAY_MS } from '../../base/durations'
 import { numberOf, textOf } from '../../base/json/fields'
 import type { JudgeContext } from '../finder/analysis'
-import { DAY_MS, type Guard, isViewIncident, type Pain } from '../finder/pain'
+import { type Guard, isViewIncident, type Pain } from '../finder/pain'
 import type { Handoff } from './handoffState'
 
 const FELL_RATIO = 0.8

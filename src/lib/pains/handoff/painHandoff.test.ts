@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync } from 'no
 import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { hundredTurns, painsAtWork, RED_TEST, rowsIn } from '../../../../test/support/painsAtWork'
-import { DAY_MS } from '../finder/pain'
+import { DAY_MS } from '../../base/durations'
 
 // Every step starts real programs.
 vi.setConfig({ testTimeout: 60_000 })

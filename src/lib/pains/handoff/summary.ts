@@ -1,7 +1,8 @@
 /** What every call of the handoff answers: how the loops stand, and how often a person had to step in. */
+
+import { DAY_MS } from '../../base/durations'
+import { count } from '../../base/lists'
 import { sum } from '../../base/statistics'
-import { count } from '../../teamHub/model/shared/lists'
-import { DAY_MS } from '../finder/pain'
 import { type Handoff, type HandoffState, isOpen, type StepIn } from './handoffState'
 
 /** The lists hold ids of handoffs. */

@@ -1,10 +1,9 @@
 /** Pains are handed over only in the application's own source checkout, where its own team of members lives. */
 import { join } from 'node:path'
-import { isDirectoryAsync } from '../../base/files/isDirectory'
+import { isDirectoryAsync, pathExistsAsync, readJsonFileAsync } from '../../base/files/fileProbes'
 import { recordOf, textOf } from '../../base/json/fields'
 import { memberLoopFilePath } from '../../memberRuns/loopFiles'
 import { memberProfilePath, teamFolder } from '../../members/memberFiles'
-import { pathExistsAsync, readJsonFileAsync } from '../../projects/fileProbes'
 
 export const REVIEWER = 'validator'
 /** The source goes by its code name and by the product's. */

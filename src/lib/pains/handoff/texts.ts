@@ -1,5 +1,6 @@
 /** What owners and the reviewer are told. The numbers are always those of the day of filing. */
-import { textOrNull } from '../../memberRuns/measurement/measurementFiles'
+
+import { lineOrNull } from '../../memberRuns/measurement/measurementFiles'
 import type { Baseline, Handoff, PullRequestRecord } from './handoffState'
 import type { InboxLine } from './inbox'
 
@@ -9,7 +10,7 @@ const LONGEST_LINE = 2400
 
 type PullRequestName = Pick<PullRequestRecord, 'number' | 'url'>
 
-export const compact = (text: string, longest: number): string => textOrNull(text, longest) ?? ''
+export const compact = (text: string, longest: number): string => lineOrNull(text, longest) ?? ''
 
 export const shortOid = (oid: string): string => oid.slice(0, 9)
 

@@ -1,4 +1,6 @@
 /** The four measured lines that say how the product does for its users, and which of them to work on. Lower is better. */
+
+import { WEEK_MS } from '../../base/durations'
 import { type Fields, numberOf } from '../../base/json/fields'
 import { median } from '../../base/statistics'
 
@@ -39,7 +41,6 @@ export interface RawMeasurement {
   measuredAt: string
 }
 
-const WEEK_MS = 7 * 86_400_000
 const TRIES_BEFORE_SET_ASIDE = 3
 
 export const telemetryAccumulator = (): TelemetryCounts => ({ turns: 0, failed: 0, startup: [] })

@@ -1,12 +1,14 @@
 /** What a day of work leaves in a project folder. A source that can't be read counts as empty. */
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { readTextOrEmpty } from '../../base/files/fileProbes'
 import type { Git } from '../../base/process/git'
+import { runsFolder } from '../../projects/runsFolder'
 import { clip } from './clip'
 
 export async function readJournal(folder: string, date: string) {
   const source = `nuvro/logs/${date.slice(0, 4)}/${date}.md`
-  const lines = (await readFile(join(folder, source), 'utf8').catch(() => ''))
+  const lines = (await readTextOrEmpty(join(folder, source)))
     .split('\n')
     .map(line => line.trim())
     .filter(line => line && !line.startsWith('#') && line !== '---')
@@ -14,7 +16,7 @@ export async function readJournal(folder: string, date: string) {
 }
 
 export const readReceipts = async (folder: string, date: string) =>
-  (await readdir(join(folder, 'nuvro/runs')).catch(() => []))
+  (await readdir(runsFolder(folder)).catch(() => []))
     .filter(name => name.includes(date))
     .slice(-20)
     .map(name => ({ source: `nuvro/runs/${name}` }))

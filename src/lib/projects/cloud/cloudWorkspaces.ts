@@ -1,13 +1,12 @@
 /** Cloud workspaces in the project picker. The last list is kept on the disk, so that it shows at once. */
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CloudWorkspace, Project } from '../../../types'
 import type { GetConfigPayload, MainConfig } from '../../account/configuration'
 import { refuse } from '../../base/answers'
 import { messageOf } from '../../base/errors'
+import { readJsonFields } from '../../base/files/fileProbes'
 import type { QueueFileWrite } from '../../base/files/fileQueue'
 import { hasText, listOf, numberOf, recordOf } from '../../base/json/fields'
-import { jsonOf } from '../../base/json/json'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
 import type { ProjectList } from '../projectList'
 import { createCloudProjectFromWorkspace } from '../projectRows'
@@ -31,7 +30,7 @@ export function createCloudWorkspaces(needs: CloudWorkspacesNeeds) {
 
   /** It is only a cache: one that can't be read is empty. */
   async function readCloudWorkspacesCacheAsync() {
-    const { workspaces, updatedAt } = recordOf(jsonOf(await readFile(file, 'utf8').catch(() => '')))
+    const { workspaces, updatedAt } = await readJsonFields(file)
     return {
       workspaces: listOf<CloudWorkspace>(workspaces).filter(hasId),
       updatedAt: numberOf(updatedAt) ?? 0,

@@ -12,6 +12,7 @@ import {
   recordOf,
   textOf,
 } from '../../base/json/fields'
+import { pluralize } from '../../base/text/pluralize'
 
 const NOT_LOADED = 'Could not load cloud workspaces'
 
@@ -112,5 +113,5 @@ const businessRow = (business: Fields): CloudWorkspace => ({
 
 function memberCount({ member_count }: Fields): string {
   const count = finiteNumber(member_count) ?? 1
-  return `${count} ${count === 1 ? 'member' : 'members'}`
+  return pluralize(count, 'member')
 }

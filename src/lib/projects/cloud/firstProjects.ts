@@ -2,6 +2,7 @@
 import type { CloudWorkspace, Project } from '../../../types'
 import type { GetConfigPayload, MainConfig } from '../../account/configuration'
 import { messageOf } from '../../base/errors'
+import { capitalizeLabel } from '../../base/text/capitalizeLabel'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
 import type { ThreadStore } from '../../threads/threadStore'
 import type { ProjectList } from '../projectList'
@@ -119,7 +120,7 @@ export function createFirstProjects(needs: FirstProjectsNeeds) {
 export function friendlyNameFromEmail(email = ''): string {
   const [own = ''] = email.trim().split('@')
   const pieces = own.split(/[._-]+/).filter(Boolean)
-  return pieces.map(piece => piece.charAt(0).toUpperCase() + piece.slice(1)).join(' ') || 'there'
+  return pieces.map(capitalizeLabel).join(' ') || 'there'
 }
 
 function rankOnboardingWorkspace({

@@ -1,6 +1,6 @@
 import { lstat, realpath, stat } from 'node:fs/promises'
 import { dirname, join, sep } from 'node:path'
-import { pathExistsAsync } from '../fileProbes'
+import { pathExistsAsync } from '../../base/files/fileProbes'
 import { pathIsInsideOrSame } from '../protectedFolders'
 import type { FolderCandidate } from './rankFolders'
 import { shouldSkipPath } from './shouldSkipPath'

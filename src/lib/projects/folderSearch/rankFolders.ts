@@ -1,10 +1,10 @@
 /** Which folders are worth showing for what the person has typed. Nothing here looks at the disk. */
 import { basename, dirname, resolve, sep } from 'node:path'
 import type { FolderSuggestion } from '../../../types'
+import { DAY_MS } from '../../base/durations'
 import { shouldSkipPath } from './shouldSkipPath'
 
 const MAX_RESULTS = 12
-const DAY_MS = 86_400_000
 /** For a query that only a folder further up matches. */
 const WEAK_SCORE = 8
 

@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import type { ProjectNuvroSetupResult } from '../../../types'
-import { isDirectoryAsync } from '../../base/files/isDirectory'
+import { isDirectoryAsync } from '../../base/files/fileProbes'
 
 export interface ProjectFolderResult {
   ok: boolean

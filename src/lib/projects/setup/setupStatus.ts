@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import type { ProjectNuvroSetupStatus } from '../../../types'
-import { isDirectoryAsync } from '../../base/files/isDirectory'
+import { isDirectoryAsync } from '../../base/files/fileProbes'
 
 /** A status of this part always tells which folder it is about. */
 export type SetupStatus = ProjectNuvroSetupStatus & { projectPath: string }

@@ -1,6 +1,6 @@
 import { resolve } from 'node:path'
 import type { Settings } from '../../application/settings'
-import { isDirectoryAsync } from '../../base/files/isDirectory'
+import { isDirectoryAsync } from '../../base/files/fileProbes'
 import type { FileAccessNeighbours } from './neighbours'
 
 export interface FolderDialogOptions {

@@ -5,6 +5,7 @@ import type { Size } from '../../../../shell'
 import { messageOf } from '../../base/errors'
 import { writeJsonAtomic } from '../../base/files/strictJson'
 import { isoFileStamp } from '../../base/text/timeTexts'
+import { runsFolder } from '../../projects/runsFolder'
 import type { Result, SelfTestRun } from './driver'
 import { poll } from './poll'
 
@@ -22,7 +23,7 @@ export async function sizeWindow({ window }: SelfTestRun, width: number, height:
 
 /** Where a run leaves its receipt and its picture: `<self-test>-smoke-<time>.json` and `.png`. */
 export function runFiles({ appPath, label }: SelfTestRun, stamp = isoFileStamp()) {
-  const folder = join(appPath, 'nuvro/runs')
+  const folder = runsFolder(appPath)
   const base = join(folder, `${label}-${stamp}`)
   return { folder, stamp, receiptPath: `${base}.json`, screenshotPath: `${base}.png` }
 }

@@ -5,7 +5,7 @@
 import { join } from 'node:path'
 import type { Result } from '../../../types'
 import { answerOrRefuse, refuse } from '../../base/answers'
-import { isDirectoryAsync } from '../../base/files/isDirectory'
+import { isDirectoryAsync } from '../../base/files/fileProbes'
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { pathInsideRoot, resolveProjectDirectoryAsync } from '../../projects/projectPaths'
 import { createDesktopTask } from '../projection/createDesktopTask'

@@ -3,7 +3,7 @@ import { readdir, readFile, realpath, stat } from 'node:fs/promises'
 import { join, relative, resolve } from 'node:path'
 import type { ReviewInboxItem, ReviewInboxSource } from '../../../types'
 import { ifMissing } from '../../base/errors'
-import { groupBy } from '../../teamHub/model/shared/lists'
+import { groupBy } from '../../base/lists'
 import { parseReviewInboxItem } from './inboxItem'
 import { normalizeReviewInboxStatus } from './inboxStatus'
 

@@ -37,14 +37,14 @@ export async function attachMissionsForSurface(
 
 /** All of them, newest first: a run looks its mission up here, also one that no view shows any more. */
 export async function readMissionLinesForSurface(root: string) {
-  const lines = await readLines<MissionProjection>(root, 'missions.jsonl', 'nuvro.mission.v1')
+  const lines = await readStateLines<MissionProjection>(root, 'missions.jsonl', 'nuvro.mission.v1')
   const latest = lastOfEachId(lines.filter(line => line.objective))
   const missions = newestFirst(latest, line => line.updated_at || line.created_at).map(missionOf)
   return { missions, total: missions.length }
 }
 
 export async function readSteeringLinesForSurface(root: string): Promise<SteeringProjection[]> {
-  const lines = await readLines<SteeringProjection>(root, 'steering.jsonl', 'nuvro.steering.v1')
+  const lines = await readStateLines<SteeringProjection>(root, 'steering.jsonl', 'nuvro.steering.v1')
   return newestFirst(lastOfEachId(lines), line => line.created_at)
     .slice(0, STEERING_SURFACE_LIMIT)
     .map(steeringOf)
@@ -83,7 +83,7 @@ const steeringOf = (line: SteeringProjection): SteeringProjection => ({
   status: line.status || 'active',
 })
 
-async function readLines<Line>(root: string, name: string, schema: string): Promise<Line[]> {
+async function readStateLines<Line>(root: string, name: string, schema: string): Promise<Line[]> {
   // The tasks are worth showing without these, so a file that can't be read only adds nothing.
   const lines = await readJsonLinesFile(join(root, '.nuvro/state', name)).catch(() => [])
   return lines.filter(line => line.schema === schema && line.id) as Line[]

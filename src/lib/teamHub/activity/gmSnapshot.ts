@@ -1,14 +1,14 @@
 /** The whole team right now, from the project's files: who works, what was done today, and today's counts. */
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import type { GmFeedItem, GmRosterMember, GmSnapshot } from '../../../types'
-import { ifMissing } from '../../base/errors'
+import { readTextUnlessMissing } from '../../base/files/fileProbes'
 import { type Fields, finiteNumber, firstText, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
+import { sortedBy } from '../../base/lists'
 import { readFrontMatter } from '../../base/text/frontMatter'
 import { oneLine } from '../../base/text/plainText'
 import { memberLoopFilePath } from '../../memberRuns/loopFiles'
 import { memberProfilePath, teamFolder } from '../../members/memberFiles'
-import { sortedBy } from '../model/shared/lists'
 import { readLedgers, scanLedger } from './ledgers'
 import { computeTeamScoreboard, type DayOptions, memberOfTick, type Tick, ticksOfDay } from './scoreboard'
 
@@ -49,10 +49,10 @@ async function readRoster(root: string, now: number): Promise<GmRosterMember[]> 
 }
 
 async function readMember(root: string, slug: string, now: number): Promise<GmRosterMember | null> {
-  const profile = await readText(memberProfilePath(root, slug))
+  const profile = await readTextUnlessMissing(memberProfilePath(root, slug))
   if (!profile) return null
   const readLoopFile = async (kind: 'latest' | 'lock') =>
-    recordOf(jsonOf(await readText(memberLoopFilePath(root, slug, kind))))
+    recordOf(jsonOf(await readTextUnlessMissing(memberLoopFilePath(root, slug, kind))))
   const [latest, lock] = await Promise.all([readLoopFile('latest'), readLoopFile('lock')])
   const { name = '', role = '' } = readFrontMatter(profile).fields
   return {
@@ -85,5 +85,3 @@ const feedItemOf = (tick: Tick): GmFeedItem => ({
   content: oneLine(textOf(tick.content), 280),
   createdAt: textOf(tick.created_at),
 })
-
-const readText = async (file: string) => (await readFile(file, 'utf8').catch(ifMissing)) ?? ''

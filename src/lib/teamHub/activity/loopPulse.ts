@@ -1,13 +1,15 @@
 /** Says in one line whether a project's background loop works, idles, is stuck or is off. It only reads, and never fails. */
 
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { TeamLoopPulse } from '../../../types'
+import { MINUTE_MS } from '../../base/durations'
+import { readJsonFields } from '../../base/files/fileProbes'
 import { type Fields, hasText, listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
-import { jsonOf } from '../../base/json/json'
 import { sendSignal } from '../../base/process/sendSignal'
 import { pluralize } from '../../base/text/pluralize'
+import { runsFolder } from '../../projects/runsFolder'
 import { teamHubLoopControlPath } from '../hubLoop'
 import { loopStatePath } from '../loopState'
 
@@ -51,15 +53,15 @@ export async function readTeamLoopPulse(
   { now = Date.now(), home = homedir() }: { now?: number; home?: string } = {},
 ): Promise<TeamLoopPulse> {
   const [receipts, loop, control] = await Promise.all([
-    readNewestReceipts(join(root, 'nuvro/runs')),
-    readRecord(loopStatePath(home)),
-    readRecord(teamHubLoopControlPath(root)),
+    readNewestReceipts(runsFolder(root)),
+    readJsonFields(loopStatePath(home)),
+    readJsonFields(teamHubLoopControlPath(root)),
   ])
   const [newest] = receipts
   if (!newest) return EMPTY_PULSE
 
   const { executedCount } = newest
-  const age = Math.max(0, (now - Date.parse(newest.finishedAt)) / 60_000)
+  const age = Math.max(0, (now - Date.parse(newest.finishedAt)) / MINUTE_MS)
   const minutes = Math.floor(age)
   // The receipt first: a launch agent has an interval of its own and leaves no loop state.
   const intervalMinutes =
@@ -136,7 +138,7 @@ async function readNewestReceipts(folder: string): Promise<CadenceReceipt[]> {
     .sort()
     .slice(-RECEIPTS_READ)
     .reverse()
-  const records = await Promise.all(names.map(name => readRecord(join(folder, name))))
+  const records = await Promise.all(names.map(name => readJsonFields(join(folder, name))))
   return records.flatMap(record => receiptOf(record) ?? [])
 }
 
@@ -153,9 +155,5 @@ function receiptOf(record: Fields): CadenceReceipt | undefined {
   const intervalMinutes = positive(record.intervalMinutes)
   return { ok, finishedAt, executedCount, runnableCount, intervalMinutes, errorText }
 }
-
-/** A file that is missing or broken says nothing. */
-const readRecord = async (file: string): Promise<Fields> =>
-  recordOf(jsonOf(await readFile(file, 'utf8').catch(() => '')))
 
 const positive = (value: unknown): number | undefined => Math.max(0, numberOf(value) ?? 0) || undefined

@@ -1,10 +1,10 @@
 /** Counts today's real work of the members, and what the person accepted by hand. */
 import type { GmFeedItem, TeamScoreboard } from '../../../types'
 import { type Fields, firstText, recordOf, textOf, trimmedTextOf } from '../../base/json/fields'
+import { count, groupBy, sortedBy } from '../../base/lists'
+import { localDayKey } from '../../base/text/localDay'
 import { MEMBER_FEED_EVENT_SCHEMA } from '../memberFeed'
-import { count, groupBy, sortedBy } from '../model/shared/lists'
 import { type Ledgers, readLedgers, scanLedger } from './ledgers'
-import { localDayKey } from './localDay'
 
 export const TEAM_SCOREBOARD_SCHEMA = 'nuvro.team_scoreboard.v1'
 

@@ -1,5 +1,5 @@
 /** What the team chat answers without an engine. */
-import { collapse } from './text'
+import { collapseSpaces } from '../../base/text/plainText'
 
 type Member = { slug: string; name?: string }
 
@@ -32,4 +32,4 @@ export function parseNameAfterPrefix(text: string, prefix: RegExp): string | und
   return isName ? words.join(' ') : undefined
 }
 
-const withoutFiller = (text: string) => collapse(text).replace(FILLER, '').trim()
+const withoutFiller = (text: string) => collapseSpaces(text).replace(FILLER, '').trim()

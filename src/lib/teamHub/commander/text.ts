@@ -1,23 +1,21 @@
 /** The forms in which the Commander reads and shortens what people and engines write. */
-import { textOf } from '../../base/json/fields'
-
-export const collapse = (text: unknown): string => textOf(text).replace(/\s+/g, ' ').trim()
+import { collapseSpaces } from '../../base/text/plainText'
 
 /** On one line, and at most this long with the dots that mark a cut. */
 export function cut(text: unknown, limit = 220): string {
-  const line = collapse(text)
+  const line = collapseSpaces(text)
   return line.length > limit ? `${line.slice(0, limit - 3).trimEnd()}...` : line
 }
 
 /** The same, without the word that the cut may have broken. */
 export function cutAtWord(text: unknown, limit: number): string {
-  const line = collapse(text)
+  const line = collapseSpaces(text)
   return line.length > limit ? `${line.slice(0, limit - 3).replace(/ \S*$/, '')}...` : line
 }
 
 /** A typed line as whole-line commands are matched against it. */
 export const commandForm = (text: string): string =>
-  collapse(text)
+  collapseSpaces(text)
     .toLowerCase()
     .replace(/[.!? ]+$/, '')
 

@@ -1,6 +1,6 @@
 /** The few lines that never reach a chat: "gm" shows the team, and "gm ava" or "wake up ava" wakes a member. */
 import { hasText } from '../../base/json/fields'
-import { unique } from '../model/shared/lists'
+import { unique } from '../../base/lists'
 
 export type GmRoute =
   { kind: 'gm-mode' } | { kind: 'wake'; slug: string } | { kind: 'unknown-member'; token: string }

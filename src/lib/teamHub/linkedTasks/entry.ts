@@ -1,7 +1,7 @@
 /** What all operations on a room's linked tasks agree on about one of them. */
 import type { LinkedTaskState } from '../../../types'
 import { trimmedTextOf } from '../../base/json/fields'
-import { sortedBy, unique } from '../model/shared/lists'
+import { sortedBy, unique } from '../../base/lists'
 
 export type Ledger = readonly LinkedTaskState[] | null | undefined
 

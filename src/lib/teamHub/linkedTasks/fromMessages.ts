@@ -1,6 +1,6 @@
 /** Finds the tasks that a room's messages tell of: by their marks, or by what a member wrote. */
 import type { LinkedTaskState, Message } from '../../../types'
-import { unique } from '../model/shared/lists'
+import { unique } from '../../base/lists'
 import { joinParts } from '../model/shared/text'
 import { taskRefsIn } from './entry'
 import { mergeTeamHubLinkedTasks } from './ledger'

@@ -2,6 +2,7 @@
 import type { LinkedTaskState, TaskProjectionTask } from '../../../types'
 import { firstText, recordOf, textOf, trimmedTextOf } from '../../base/json/fields'
 import { taskDisplayRef, taskDisplayTitle } from '../../tasks/taskDisplay'
+import { cut } from '../commander/text'
 import { joinParts } from '../model/shared/text'
 import { hasIdentity, identityOf, isTaskRef, type Ledger, newestFirst } from './entry'
 
@@ -86,10 +87,10 @@ export function buildTeamHubLinkedTaskContext(ledger: Ledger, tasks?: readonly T
 function promptLinesOf(entry: LinkedTaskState) {
   const source = joinParts([entry.sourceTitle, entry.sourceThreadId && `(${entry.sourceThreadId})`], ' ')
   return [
-    `- ${entry.taskRef || entry.taskId}: ${clip(entry.title, 140)}`,
+    `- ${entry.taskRef || entry.taskId}: ${cut(entry.title, 140)}`,
     entry.owner && `  owner: ${entry.owner}`,
     `  status: ${entry.status || 'created'}`,
-    entry.proof && `  proof: ${clip(entry.proof, 180)}`,
+    entry.proof && `  proof: ${cut(entry.proof, 180)}`,
     entry.latestEventType && `  latest_event: ${entry.latestEventType}`,
     entry.threadId && `  task_thread: ${entry.threadId}`,
     source && `  source_member_room: ${source}`,
@@ -127,8 +128,3 @@ function betterTitle(earlier: string, later: string): string {
 
 const withoutEmpty = (fields: { [Name in keyof LinkedTaskState]?: LinkedTaskState[Name] | null }) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value)) as Partial<LinkedTaskState>
-
-function clip(text: string, limit: number): string {
-  const line = textOf(text).replace(/\s+/g, ' ').trim()
-  return line.length > limit ? `${line.slice(0, limit - 3).trim()}...` : line
-}

@@ -1,6 +1,7 @@
 /** What the Commander remembers of the one child task that it supervises on the way to a goal. Pages may import this. */
 import { listOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
+import { collapseSpaces } from '../../base/text/plainText'
 
 export const COMMANDER_SUPERVISOR_SCHEMA = 'tarquen.team_commander_supervisor.v1'
 export const COMMANDER_SUPERVISOR_FILE = '.nuvro/state/team-commander-supervisor.json'
@@ -56,10 +57,7 @@ function normalizeCommanderSupervisorChild(value: unknown) {
 }
 
 const clean = (value: unknown, longest: number): string =>
-  String(value || '')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .slice(0, longest)
+  collapseSpaces(String(value || '')).slice(0, longest)
 
 const lastLines = (list: unknown, longest: number): string[] =>
   listOf(list)

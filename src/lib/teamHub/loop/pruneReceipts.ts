@@ -2,13 +2,14 @@
 import { existsSync } from 'node:fs'
 import { realpath, unlink } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import { DAY_MS } from '../../base/durations'
 import type { Git } from '../../base/process/git'
-import { listRunFiles, RUNS_FOLDER } from './receipts'
+import { RUNS_FOLDER } from '../../projects/runsFolder'
+import { listRunFiles } from './receipts'
 
 export const KEEP_PER_KIND = 30
 export const KEEP_DAYS = 3
 
-const DAY_MS = 86_400_000
 const RECEIPT_ENDING = /(-\d{4}-\d\d-\d\dT[\d-]+Z)?\.(jsonl?|out\.log)$/i
 
 export interface PruneOptions {

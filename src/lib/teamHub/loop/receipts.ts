@@ -4,8 +4,7 @@ import { join } from 'node:path'
 import { readJsonStrict, writeJsonAtomic } from '../../base/files/strictJson'
 import { type Fields, recordOf } from '../../base/json/fields'
 import { isoFileStamp } from '../../base/text/timeTexts'
-
-export const RUNS_FOLDER = 'nuvro/runs'
+import { RUNS_FOLDER } from '../../projects/runsFolder'
 
 export const newReceiptPath = (root: string, kind: string): string =>
   join(root, RUNS_FOLDER, `${kind}-${isoFileStamp()}.json`)

@@ -3,6 +3,7 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { createProcessCapture, type ProcessCaptureOptions } from '../../base/process/runProcessCapture'
 import { createScriptLauncher } from '../../base/process/scriptLauncher'
+import { truncate } from '../../base/text/plainText'
 
 const LONGEST_OUTPUT = 8000
 /** The command-line tool answers a change with all of the project's tasks. */
@@ -57,8 +58,7 @@ export function createScriptHost(appPath: string, inherited: NodeJS.ProcessEnv) 
 }
 
 /** A child's output as it goes into a receipt. */
-export const truncate = (text: string, longest = LONGEST_OUTPUT): string =>
-  text.length > longest ? `${text.slice(0, longest)}\n...[truncated]` : text
+export const truncateOutput = (text: string, longest = LONGEST_OUTPUT): string => truncate(text, longest)
 
 export function positiveWholeNumber(setting: string | undefined, otherwise: number): number {
   const number = Number(setting)

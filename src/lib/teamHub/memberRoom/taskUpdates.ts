@@ -1,5 +1,6 @@
 /** How a member's room learns that one of its tasks has moved on. */
 import type { LinkedTaskState, Message, TaskProjectionTask } from '../../../types'
+import { idPart } from '../../members/runChat/messageIds'
 import {
   evaluateCommanderSupervisorBoundary,
   FOLLOW_UPS,
@@ -47,12 +48,6 @@ export function buildLinkedTaskUpdateMessage(update: LinkedTaskUpdate): Message 
     },
   }
 }
-
-const idPart = (text: string) =>
-  text
-    .replace(/[^\w.-]/g, '_')
-    .replace(/^_+/, '')
-    .slice(0, 72)
 
 const MUSING = /^[ \t]*(?:thinking|analysis|reasoning|tool trace|options):.*\n?/gim
 const NEEDS_SET_UP = /\b(?:sign in again to use|sign in to nuvro|did not start on this mac)\b/i

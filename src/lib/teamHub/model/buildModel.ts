@@ -1,4 +1,6 @@
 import { listOf } from '../../base/json/fields'
+import { count, sortedBy } from '../../base/lists'
+import { pluralize } from '../../base/text/pluralize'
 import { createActorRegistry } from './actors'
 import { buildTeamHubGmMode } from './gm/gmMode'
 import { buildGoalPackets } from './goals/goalPackets'
@@ -8,7 +10,6 @@ import { latestTuskelEventByTask } from './runs/coordination'
 import { runsFromTaskProjection } from './runs/projectionRuns'
 import { resolveRun } from './runs/resolveRun'
 import { hasFailed, hasPassed, isActive } from './runs/runFacts'
-import { count, sortedBy } from './shared/lists'
 import { stateRank } from './shared/ranks'
 import { modelNow } from './shared/time'
 import { tasksById } from './tasks/taskFacts'
@@ -49,7 +50,7 @@ export function buildTeamHubModel(input: TeamHubInput): TeamHubModel {
 }
 
 function summaryLine(actorCount: number, runs: TeamHubRun[]): string {
-  const actors = `${actorCount} ${actorCount === 1 ? 'actor is' : 'actors are'}`
+  const actors = pluralize(actorCount, 'actor is', 'actors are')
   const needs = count(runs, run => run.state === 'needs' || hasFailed(run))
   return `${actors} working on long-term goals. ${count(runs, isActive)} active. ${needs} needs you. ${count(runs, hasPassed)} validated.`
 }

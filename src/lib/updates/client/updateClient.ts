@@ -7,11 +7,12 @@ import { accessSync, openSync, writeFileSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import isNewer from 'semver/functions/gt'
+import { MINUTE_MS } from '../../base/durations'
 import type { ScriptLauncher } from '../../base/process/scriptLauncher'
 import { downloadRelease, fetchRelease, type Progress, type Release, readChannel } from './feed'
 import { mainScriptOf, stagingFor } from './staging'
 
-const UNPACK_TIMEOUT_MS = 10 * 60_000
+const UNPACK_TIMEOUT_MS = 10 * MINUTE_MS
 
 export interface UpdateListener {
   checking(): void

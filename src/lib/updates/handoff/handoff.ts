@@ -1,10 +1,12 @@
 /** Covers the gap between the quit for an update and the next start, with a note on disk and a notice on the screen. */
+
+import { MINUTE_MS } from '../../base/durations'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
 import { clearHandoff, type HandoffNote, readHandoff, writeHandoff } from './note'
 import { closeUpdatingNotice, type NoticeNeeds, showUpdatingNotice } from './notice'
 
 /** A start that comes later than this says nothing about how long updating takes. */
-const RELAUNCH_HORIZON_MS = 30 * 60_000
+const RELAUNCH_HORIZON_MS = 30 * MINUTE_MS
 
 export interface HandoffNeeds extends NoticeNeeds {
   folder: string

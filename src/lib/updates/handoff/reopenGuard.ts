@@ -3,12 +3,14 @@
  * leaves again, twice at most. This runs at the top of every start: it waits for no program, and without a note it
  * costs one read.
  */
+
+import { MINUTE_MS } from '../../base/durations'
 import { isPidAlive } from '../../base/process/processIdentity'
 import { isInstallerAtWork } from '../client/staging'
 import { readHandoff, writeHandoff } from './note'
 import { type NoticeNeeds, showUpdatingNotice } from './notice'
 
-const HANDOFF_FRESH_MS = 5 * 60_000
+const HANDOFF_FRESH_MS = 5 * MINUTE_MS
 const HANDOFF_MAX_REOPEN_EXITS = 2
 const INSTALLER_RECHECK_MS = 250
 

@@ -2,7 +2,7 @@
  * The way to the page in the front tab of the person's own browser: ask which application is in front, send one script,
  * read its answer. Nothing is tried again, because a script that timed out may still act.
  */
-import { type Fields, listOf, recordOf } from '../../base/json/fields'
+import { type Fields, recordOf, recordsOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import { clampInteger } from '../../base/text/clampInteger'
 import { type FrontPage, isSupportedBrowser, readFrontTab, runInFrontTab } from '../actions/browser/frontTab'
@@ -36,10 +36,8 @@ export async function askPageForList(
   unparsed: string,
 ): Promise<{ front: FrontPage; items: Fields[] }> {
   const { front, answer } = await runPageScript(desktop, script, unparsed)
-  return { front, items: itemsOf(answer) }
+  return { front, items: recordsOf(answer) }
 }
-
-export const itemsOf = (list: unknown): Fields[] => listOf(list).map(recordOf)
 
 /** These texts of a page's answer, each on one line and no longer than its bound. */
 export const bounded = <Name extends string>(page: Fields, bounds: Record<Name, number>) =>

@@ -1,5 +1,6 @@
 /** One event of the voice log: whatever a page sent, cleaned and bounded. */
 import { type Fields, numberOf, recordOf } from '../../base/json/fields'
+import { lineStart } from '../../base/text/plainText'
 
 export const VOICE_TELEMETRY_SCHEMA = 'tarquen.voice_telemetry.v1'
 
@@ -56,7 +57,7 @@ export const isTime = (value: unknown): value is number =>
 
 function compactString(value: unknown, bound: number): string {
   const text = value && typeof value === 'object' ? JSON.stringify(value) : String(value ?? '')
-  return text.replace(/\s+/g, ' ').trim().slice(0, bound)
+  return lineStart(text, bound)
 }
 
 function compactToken(value: unknown, bound: number): string {

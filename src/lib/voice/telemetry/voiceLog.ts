@@ -1,10 +1,10 @@
 /** The file of voice events. Each line carries the digest of the line before it, so that a changed past shows. */
-import { createHash } from 'node:crypto'
 import { open, readFile } from 'node:fs/promises'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { appendJsonLines } from '../../base/files/jsonLinesFile'
 import { type Fields, recordOf } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
+import { sha256 } from '../../base/sha256'
 import { compactVoiceTelemetryEvent } from './record'
 
 /** Far more than any record. */
@@ -66,7 +66,7 @@ export async function verifyVoiceTelemetryChain(
 }
 
 const hashTelemetryLine = (line: string | undefined): string | null =>
-  line === undefined ? null : createHash('sha256').update(line).digest('hex')
+  line === undefined ? null : sha256(line)
 
 const linesOf = (text: string) => text.split('\n').filter(Boolean)
 

@@ -1,13 +1,13 @@
 /** Who works right now, from the members' leases, and who worked on a past day, from their receipts. */
 import { join } from 'node:path'
 import type { WorldReplayRun } from '../../../types'
-import { ifMissing } from '../../base/errors'
+import { DAY_MS, MINUTE_MS } from '../../base/durations'
+import { demand, ifMissing } from '../../base/errors'
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
-import { canonicalFolder, demand, readWorldDirectory, readWorldRecord } from '../safeRead'
+import { runsFolder } from '../../projects/runsFolder'
+import { canonicalFolder, readWorldDirectory, readWorldRecord } from '../safeRead'
 import { cutLabel, isSlug, timeOf } from '../text'
 
-const MINUTE = 60_000
-const DAY = 24 * 60 * MINUTE
 const MOST_LIVE = 200
 const MOST_RUNS = 300
 const RECEIPT = /^member-operate-(.+)-(\d{4}-\d\d-\d\d)T(\d\d)-(\d\d)-(\d\d)-(\d{3})Z\.json$/
@@ -46,7 +46,7 @@ export async function readWorldReplay(folder: string, { before }: Fields) {
   const latest = typeof before === 'string' ? timeOf(before) : Infinity
   demand(latest !== undefined, 'That is no time.')
   const root = await canonicalFolder(folder)
-  const receipts = join(root, 'nuvro/runs')
+  const receipts = runsFolder(root)
   const eligible = (await namesIn(root, receipts))
     .flatMap(name => {
       const [, slug, date, hours, minutes, seconds, millis] = RECEIPT.exec(name) ?? []
@@ -58,7 +58,7 @@ export async function readWorldReplay(folder: string, { before }: Fields) {
   const to = eligible[0]?.at
   if (to === undefined) return { from: null, to: null, runs, earlier: false }
 
-  const inDay = eligible.filter(({ at }) => at > to - DAY)
+  const inDay = eligible.filter(({ at }) => at > to - DAY_MS)
   const shown = inDay.slice(0, MOST_RUNS)
   for (const { name, slug, at } of shown) {
     const receipt = await readWorldRecord(root, join(receipts, name), 524_288).catch(() => null)
@@ -66,7 +66,7 @@ export async function readWorldReplay(folder: string, { before }: Fields) {
   }
   runs.sort((a, b) => Date.parse(a.start) - Date.parse(b.start))
   return {
-    from: iso(to - DAY),
+    from: iso(to - DAY_MS),
     to: iso(to),
     runs,
     earlier: eligible.length > shown.length,
@@ -80,7 +80,7 @@ function runOf(receipt: Fields, slug: string, stampedAt: number): WorldReplayRun
   return {
     slug,
     start: iso(start),
-    end: iso(finished >= start && finished <= start + DAY ? finished : start + MINUTE),
+    end: iso(finished >= start && finished <= start + DAY_MS ? finished : start + MINUTE_MS),
     goal: goalOf(receipt, 8),
     changed: receipt.useful_change === true,
     ok: receipt.ok !== false && receipt.status !== 'failed',

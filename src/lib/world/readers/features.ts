@@ -4,7 +4,7 @@ import { lstat } from 'node:fs/promises'
 import { join, posix } from 'node:path'
 import { isDeepStrictEqual, promisify } from 'node:util'
 import type { WorldFeature, WorldFeatureSection } from '../../../types'
-import { codeOf, ifMissing } from '../../base/errors'
+import { codeOf, demand, ifMissing } from '../../base/errors'
 import { type Fields, recordOf } from '../../base/json/fields'
 import {
   FEATURES_PREFIX,
@@ -16,7 +16,6 @@ import {
 } from '../featureKeys'
 import {
   canonicalFolder,
-  demand,
   folderIdentity,
   readOptionalContextFile,
   readWorldDirectory,

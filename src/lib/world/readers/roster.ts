@@ -2,13 +2,13 @@
 import { lstat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { WorldMember } from '../../../types'
+import { demand } from '../../base/errors'
 import { type Fields, recordOf } from '../../base/json/fields'
 import { FRONT_DOOR_SLUG } from '../../members/identity'
 import { localMemberFromMemberFile } from '../../members/roster/memberRecord'
 import {
   canonicalFolder,
   checkedDirectory,
-  demand,
   readOptionalContextFile,
   readWorldDirectory,
   readWorldFile,

@@ -1,8 +1,9 @@
 /** The tasks on a village's work board, from the projection that the command-line tool keeps. */
 import { join } from 'node:path'
 import type { WorldWorkProjection } from '../../../types'
+import { demand } from '../../base/errors'
 import { type Fields, hasText, recordOf } from '../../base/json/fields'
-import { canonicalFolder, demand, readWorldRecord } from '../safeRead'
+import { canonicalFolder, readWorldRecord } from '../safeRead'
 import { exactLabel, isSafeFileText, isSlug, rawField, timeOf } from '../text'
 import { MOST_TASKS, PROJECTION_SCHEMA } from '../view/workPlaces'
 

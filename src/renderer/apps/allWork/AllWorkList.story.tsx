@@ -1,8 +1,9 @@
+import { MINUTE_MS } from '../../../lib/base/durations'
 import { AllWorkList } from './AllWorkList'
 import type { AllWorkRow } from './AllWorkView'
 
 const nothing = () => {}
-const ago = (minutes: number) => Date.now() - minutes * 60_000
+const ago = (minutes: number) => Date.now() - minutes * MINUTE_MS
 const work: AllWorkRow[] = [
   { key: 'a', state: 'running', at: ago(2), who: 'Ada', slug: 'ada', what: 'Checking the valves of bed C' },
   {

@@ -1,6 +1,6 @@
 /** What the running session looks like at one moment. */
-import { MINUTE_MS } from '../../../lib/apps/divuved/lengths'
 import { formatRemaining } from '../../../lib/apps/divuved/wording'
+import { MINUTE_MS } from '../../../lib/base/durations'
 
 export const RING = { centre: 120, radius: 112 }
 

@@ -1,5 +1,7 @@
 import { Mail } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { sleep } from '../../../lib/base/async/sleep'
+import { useWorkbench } from '../../frame'
 import { nuvro } from '../../ui/cards/nuvro'
 
 const calls = [
@@ -136,13 +138,7 @@ export const specimens: Record<keyof typeof nuvro, ReactNode> = {
       action="Show why"
     />
   ),
-  codeArtifact: (
-    <nuvro.codeArtifact
-      filename="water.ts"
-      language="TypeScript"
-      code={'export const minutes = 11\n\nopen(valve)'}
-    />
-  ),
+  codeArtifact: <CodeSpecimen />,
   propertyInspector: (
     <nuvro.propertyInspector
       title="Bed"
@@ -169,7 +165,7 @@ export const specimens: Record<keyof typeof nuvro, ReactNode> = {
       facts={[{ label: 'Beds done', value: 3 }]}
       doneHeadline="Watering is done"
       doneBody="All beds have had water."
-      onRetry={() => new Promise(done => setTimeout(done, 800))}
+      onRetry={() => sleep(800)}
     />
   ),
   emptyStart: (
@@ -229,4 +225,16 @@ export const specimens: Record<keyof typeof nuvro, ReactNode> = {
       ]}
     />
   ),
+}
+
+function CodeSpecimen() {
+  const { bridge } = useWorkbench()
+  return (
+    <nuvro.codeArtifact
+      filename="water.ts"
+      language="TypeScript"
+      code={'export const minutes = 11\n\nopen(valve)'}
+      copyText={bridge.copyText}
+    />
+  )
 }

@@ -1,4 +1,6 @@
 /** How a pane looks to an agent. What holds a secret is never listed, read or operated. */
+
+import { collapseSpaces, lineStart } from '../../../lib/base/text/plainText'
 import type { PaneControl } from '../../../types'
 
 const CONTROLS =
@@ -55,7 +57,7 @@ export function labelOf(element: Element): string {
     // biome-ignore lint/performance/useDomNodeTextContent: as it is drawn, since a button also holds its hidden busy label
     isField ? element.getAttribute('name') : ((element as HTMLElement).innerText ?? element.textContent),
   ]
-  return (candidates.map(collapsed).find(Boolean) ?? '').slice(0, LONGEST.label)
+  return (candidates.map(collapseSpaces).find(Boolean) ?? '').slice(0, LONGEST.label)
 }
 
 export function pageTextOf(root: Element): string {
@@ -65,8 +67,8 @@ export function pageTextOf(root: Element): string {
   })
   let text = ''
   while (text.length < LONGEST.text && walker.nextNode())
-    text += ` ${collapsed(walker.currentNode.textContent)}`
-  return collapsed(text).slice(0, LONGEST.text)
+    text += ` ${collapseSpaces(walker.currentNode.textContent)}`
+  return lineStart(text, LONGEST.text)
 }
 
 function isUnread(element: Element): boolean {
@@ -88,5 +90,3 @@ const attributesOf = (element: Element, ...names: string[]): string =>
 
 const ownTextOf = ({ childNodes }: Element): string =>
   [...childNodes].map(node => (node instanceof Text ? node.data : '')).join(' ')
-
-const collapsed = (text: string | null): string => (text ?? '').replace(/\s+/g, ' ').trim()

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { messageOf } from '../../../lib/base/errors'
+import { pluralize } from '../../../lib/base/text/pluralize'
 import type { CliSessionSummary } from '../../../types'
 import { useActiveProject, useWorkbench, type Workbench } from '../../frame'
 import { Dialog, SearchList } from '../../ui'
@@ -25,7 +26,7 @@ export function CliSessionsDialog({ onClose }: { onClose: () => void }) {
     .map(({ id, title, turns, mode, updatedAt }) => ({
       id,
       label: title || 'CLI session',
-      excerpt: [`${turns} ${turns === 1 ? 'turn' : 'turns'}`, mode].filter(Boolean).join(' · '),
+      excerpt: [pluralize(turns, 'turn'), mode].filter(Boolean).join(' · '),
       detail: updatedAt && timeAgo(Date.parse(updatedAt)),
       run: () => void pickUp(workbench, projectId, id).then(onClose, error => setFailure(messageOf(error))),
     }))

@@ -6,11 +6,11 @@ import { EmptyState, IconButton } from '../../ui'
 import { Input } from '../composer'
 import { lastUserMessageId } from '../composer/useChatSendFeedback'
 import { useChats, useIsReadOnly, useIsRunning, useIsStopping, useMessages, useRunStart } from '../model'
-import { HELD_ELSEWHERE } from '../model/chatWindows'
 import { appDeskKey } from '../model/deskKey'
 import { useChatLinks } from '../screen/useChatLinks'
 import '../screen/chatScreen.css'
 import '../screen/splitChatPane.css'
+import { OPEN_ELSEWHERE } from '../../../lib/chat/sharedTexts'
 import { ThreadView } from '../thread/ThreadView'
 import { APP_DESK_TITLES, type AppDesk, useAppDeskChats } from './appDeskChats'
 
@@ -81,7 +81,7 @@ function DeskChat({
           lastUserMessageId={lastUserMessageId(messages)}
           onSend={(text, attachments) => send(desk, text, readLifeAppEngine(), attachments)}
           run={isRunning ? { startedAt, isStopping, onStop: () => stop(desk) } : undefined}
-          lock={isReadOnly && <span role="status">{HELD_ELSEWHERE}</span>}
+          lock={isReadOnly && <span role="status">{OPEN_ELSEWHERE}</span>}
         />
       </div>
     </>

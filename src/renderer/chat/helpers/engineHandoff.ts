@@ -4,23 +4,15 @@
  */
 import { textOf } from '../../../lib/base/json/fields'
 import { isRecord, jsonOf } from '../../../lib/base/json/json'
+import { lineStart } from '../../../lib/base/text/plainText'
 import { cliActivity } from '../../../lib/productCli/cliActivity'
 import type { EngineHandoff, Message, ToolCall, ToolUseBlock } from '../../../types'
+import { SHELL_TOOLS } from '../tools/labels/toolActivity'
 
 const LONGEST_COMMAND = 32_000
 const LONGEST_NAME = 100
 const LONGEST_TASK = 220
 const LONGEST_RESPONSE = 6000
-
-const SHELL_TOOLS = new Set([
-  'Bash',
-  'Shell',
-  'shell',
-  'execute',
-  'local_shell',
-  'exec_command',
-  'functions.exec_command',
-])
 
 const ENGINE_NAMES = new Map([
   ['nuvro', 'Nuvro'],
@@ -73,7 +65,7 @@ function handoffIn(command: string, caller: string, description: string): Engine
       caller: callerName(caller),
       engines: [engine],
       kind: 'ask',
-      task: compact(description, LONGEST_TASK),
+      task: lineStart(description, LONGEST_TASK),
       model,
     }
   }
@@ -125,7 +117,9 @@ export function parseEngineCommand(
     engines,
     kind: isTask ? 'build' : (VERBS.get(verb) ?? 'ask'),
     task:
-      compact(description, LONGEST_TASK) || compact(positional.join(' '), LONGEST_TASK) || 'Assigned task',
+      lineStart(description, LONGEST_TASK) ||
+      lineStart(positional.join(' '), LONGEST_TASK) ||
+      'Assigned task',
     ...(model && { model }),
   }
 }
@@ -146,7 +140,7 @@ function readArguments(words: readonly string[], named: string | undefined) {
       continue
     }
     const value = inline ?? words[++place] ?? ''
-    if (flag === '--model') model = compact(value, LONGEST_NAME)
+    if (flag === '--model') model = lineStart(value, LONGEST_NAME)
     if (flag === '--prompt-file') hasPromptFile = true
     if (flag === '--jobs') hasJobs = true
     if (flag.startsWith('--engine'))
@@ -222,5 +216,4 @@ const shortened = (response: string) =>
     ? `${response.slice(0, LONGEST_RESPONSE)}\n[Response shortened]`
     : response
 
-const callerName = (caller: string) => compact(caller, LONGEST_NAME) || 'Nuvro'
-const compact = (text: string, longest: number) => text.replace(/\s+/g, ' ').trim().slice(0, longest)
+const callerName = (caller: string) => lineStart(caller, LONGEST_NAME) || 'Nuvro'

@@ -1,4 +1,6 @@
 /** What a chat has brought forth last: a plan to build, or changed files to look at. */
+
+import { pluralize } from '../../../lib/base/text/pluralize'
 import type { Message } from '../../../types'
 import { type ChecklistPlan, parseChecklistPlan } from './checklistPlan'
 
@@ -20,6 +22,6 @@ function artifactOf({ id: messageId, text = '', receipt }: Message): ThreadArtif
   if (plan) return { kind: 'plan', messageId, title: plan.title, plan }
   const files = receipt?.files_changed ?? []
   if (files.length === 0) return undefined
-  const title = `${files.length} ${files.length === 1 ? 'file' : 'files'} changed`
+  const title = `${pluralize(files.length, 'file')} changed`
   return { kind: 'diff', messageId, title, files }
 }

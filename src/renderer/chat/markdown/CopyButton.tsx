@@ -1,7 +1,6 @@
 import { Check, Copy } from 'lucide-react'
-import { useEffect, useState } from 'react'
 import { useWorkbench } from '../../frame'
-import { IconButton } from '../../ui'
+import { IconButton, useMoment } from '../../ui'
 
 const COPIED_MS = 1200
 
@@ -13,12 +12,7 @@ interface CopyButtonProps {
 export function CopyButton({ label, text }: CopyButtonProps) {
   // The page itself is refused the clipboard.
   const { bridge } = useWorkbench()
-  const [isCopied, setIsCopied] = useState(false)
-  useEffect(() => {
-    if (!isCopied) return
-    const over = setTimeout(() => setIsCopied(false), COPIED_MS)
-    return () => clearTimeout(over)
-  }, [isCopied])
+  const [isCopied, setIsCopied] = useMoment<boolean>(COPIED_MS)
   return (
     <IconButton
       size="small"

@@ -10,9 +10,6 @@ import type { ActiveTurnDrafts } from './drafts/activeTurnDraft'
 import { withDraftMessages } from './drafts/finishMessages'
 import type { Threads } from './threads'
 
-export const HELD_ELSEWHERE =
-  'This chat is open in another Nuvro window. Continue there or start a new chat here.'
-
 export interface ChatWindowsNeeds {
   state: StoreApi<ChatState>
   bridge: Partial<Bridge> | undefined

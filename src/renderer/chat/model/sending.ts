@@ -1,8 +1,9 @@
 /** What has to be in order before a message becomes a turn: its chat is there, is free, and is this window's to change. */
 import type { StoreApi } from 'zustand/vanilla'
+import { OPEN_ELSEWHERE } from '../../../lib/chat/sharedTexts'
 import { type ChatState, type EngineDefaults, engineOf, type SendOptions } from './chatState'
 import type { Chats } from './chats'
-import { type ChatWindows, HELD_ELSEWHERE } from './chatWindows'
+import type { ChatWindows } from './chatWindows'
 import type { Recovery } from './drafts/recovery'
 import { goalProviderOf, goalSendOptions, parseGoalCommand } from './goalCommand'
 import type { ChatNeighbours } from './neighbours'
@@ -61,7 +62,7 @@ export function createSending({
   }
 
   async function makeReady(projectId: string, threadId: string, options: SendOptions): Promise<void> {
-    if ((await windows.ask(threadId))?.editable === false) throw new Error(HELD_ELSEWHERE)
+    if ((await windows.ask(threadId))?.editable === false) throw new Error(OPEN_ELSEWHERE)
     if (!(await threads.loadThreadIntoWindow(projectId, threadId))) {
       // What can't be read must not be written over.
       if (state.getState().loadFailures[threadId] === 'failed')

@@ -1,5 +1,6 @@
 /** What an engine is told of the project's files before a turn. What can't be read is left out. */
 import type { Bridge } from '../../../../bridge/page'
+import { truncate } from '../../../lib/base/text/plainText'
 import type { NuvroContext } from '../../../types'
 import { isNotServed } from '../composer/isNotServed'
 import { labelled, lines, paragraphs, SEPARATOR } from './promptText'
@@ -76,8 +77,7 @@ export async function buildWorkspaceSnapshot(bridge: Reader, root: string | unde
   return paragraphs(head, lines(...listing), '---\n')
 }
 
-const cut = (text?: string) =>
-  text && text.length > LONGEST_DOCUMENT ? `${text.slice(0, LONGEST_DOCUMENT)}\n...[truncated]` : text
+const cut = (text?: string) => text && truncate(text, LONGEST_DOCUMENT)
 
 function ifNotServed(error: unknown): undefined {
   if (!isNotServed(error)) throw error

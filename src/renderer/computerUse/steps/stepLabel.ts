@@ -1,3 +1,6 @@
+import { capitalizeLabel } from '../../../lib/base/text/capitalizeLabel'
+import { collapseSpaces } from '../../../lib/base/text/plainText'
+import { pluralize } from '../../../lib/base/text/pluralize'
 import type { ComputerStep } from '../../../types'
 
 const SHOWN_TYPED_CHARS = 40
@@ -73,7 +76,7 @@ function actionLabel({
       return `Opened ${app ?? 'an app'}`
     case 'wait': {
       const whole = Math.max(0, Math.round(seconds))
-      return `Waited ${whole} ${whole === 1 ? 'second' : 'seconds'}`
+      return `Waited ${pluralize(whole, 'second')}`
     }
     case 'cursor_position':
       return 'Checked where the pointer is'
@@ -83,7 +86,7 @@ function actionLabel({
 }
 
 function quoted(text = ''): string {
-  const letters = [...text.replace(/\s+/g, ' ').trim()]
+  const letters = [...collapseSpaces(text)]
   if (letters.length === 0) return 'some text'
   return `“${letters.slice(0, SHOWN_TYPED_CHARS).join('')}${letters.length > SHOWN_TYPED_CHARS ? '…' : ''}”`
 }
@@ -92,5 +95,5 @@ const inWords = (keys: string): string =>
   keys
     .toLowerCase()
     .split(/\s*\+\s*(?=.)/)
-    .map(key => KEY_WORDS.get(key) ?? key.charAt(0).toUpperCase() + key.slice(1))
+    .map(key => KEY_WORDS.get(key) ?? capitalizeLabel(key))
     .join('-')

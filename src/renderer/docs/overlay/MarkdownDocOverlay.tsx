@@ -5,13 +5,12 @@ import { isMarkdownPath } from '../../../lib/docs/markdownPath'
 import { useActiveProject, useWorkbench } from '../../frame'
 import { IconButton, Slot } from '../../ui'
 import type { DocumentSession } from '../documentSession'
-import { MarkdownBlockEditor } from '../editor/MarkdownBlockEditor'
 import { readDocTheme, readExpanded, readScrollPosition, writeDocTheme, writeExpanded } from '../preferences'
 import { VersionHistoryToggle } from '../versions/VersionHistory'
 import { DocumentTitle } from './DocumentTitle'
 import { headerActions } from './headerActions'
 import './overlay.css'
-import { SaveProblemBanner } from './SaveProblemBanner'
+import { SessionEditor } from './SessionEditor'
 import { ThemeMenu } from './ThemeMenu'
 import { useDocWatch } from './useDocWatch'
 import { useScrollPosition } from './useScrollPosition'
@@ -36,7 +35,6 @@ export function MarkdownDocOverlay({
   const { bridge } = useWorkbench()
   const projectPath = useActiveProject()?.path
   const path = useStore(session.state, state => state.path)
-  const text = useStore(session.state, state => state.text)
   const [theme, setTheme] = useState(readDocTheme)
   const [isExpanded, setExpanded] = useState(readExpanded)
   const root = useRef<HTMLElement>(null)
@@ -75,17 +73,10 @@ export function MarkdownDocOverlay({
         )}
         <IconButton size="small" label="Close document" icon={<X />} onClick={onClose} />
       </header>
-      <SaveProblemBanner session={session} onDiscard={onDiscard} />
-      <MarkdownBlockEditor
-        value={text}
-        onChange={session.onEdited}
-        onTyping={session.onTyping}
-        documentPath={path}
+      <SessionEditor
+        session={session}
         projectPath={projectPath}
-        bridge={bridge}
-        resetKey={session}
-        readDraftRef={session.readDraftRef}
-        recordDraftRef={session.recordDraftRef}
+        onDiscard={onDiscard}
         // The caret begins at the top, and would pull the page away from where the person left it.
         autoFocus={takesFocus && readScrollPosition(path) === 0}
         versionHistory={restore =>

@@ -1,6 +1,7 @@
 import { Check, Copy, ExternalLink } from 'lucide-react'
 import type { PropsWithChildren } from 'react'
 import { useStore } from 'zustand'
+import { pluralize } from '../../../lib/base/text/pluralize'
 import type { DocStats } from '../../../types'
 import { Button, IconButton } from '../../ui'
 import type { Publication } from './publication'
@@ -108,7 +109,7 @@ function Stats({ views, uniqueVisitors, signedInCount, viewers, children }: Prop
           // biome-ignore lint/suspicious/noArrayIndexKey: a visitor who isn't signed in has nothing else to go by
           <li key={place}>
             <span>{email ?? 'Anonymous'}</span>
-            {viewCount !== null && `${viewCount} ${viewCount === 1 ? 'view' : 'views'}`}
+            {viewCount !== null && pluralize(viewCount, 'view')}
           </li>
         ))}
       </ul>

@@ -1,4 +1,6 @@
 /** Reads the merged catalog of models: what an engine offers, what the person has hidden, and what is new. */
+
+import { DAY_MS } from '../../../lib/base/durations'
 import { isRecord } from '../../../lib/base/json/json'
 import {
   catalogEngineIds,
@@ -7,8 +9,7 @@ import {
 } from '../../../lib/engines/catalog/modelIds'
 import type { CatalogEngineId, CatalogModel, CodexSpeedMode, ModelCatalog } from '../../../types'
 
-export const NEW_MODEL_WINDOW_MS = 7 * 24 * 60 * 60_000
-export const CODEX_SPEED_MODES: readonly CodexSpeedMode[] = ['standard', 'fast', 'ultrafast']
+export const NEW_MODEL_WINDOW_MS = 7 * DAY_MS
 
 type Catalog = ModelCatalog | null | undefined
 

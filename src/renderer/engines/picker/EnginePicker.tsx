@@ -4,7 +4,7 @@ import type { Backend, CodexSpeedMode } from '../../../types'
 import type { EngineDefaults } from '../../chat/model'
 import { Menu, MenuChoice, MenuChoices, MenuHeading, MenuLine, SubMenu } from '../../ui'
 import type { OfferedModels, PickerModel } from '../catalog/offeredModels'
-import { CLAUDE_EFFORTS, CODEX_EFFORTS } from '../engineDefaults'
+import { CLAUDE_EFFORTS } from '../engineDefaults'
 import { engineDisplayLabel } from '../engineNames'
 import {
   type EngineOption,
@@ -23,6 +23,7 @@ import {
   reasoningEffortLabel,
 } from '../engineSettings'
 import './enginePicker.css'
+import { CODEX_REASONING_EFFORTS } from '../../../lib/engines/codex/codexSettings'
 import { PickerButton } from './PickerButton'
 import { noWork, pickerWork } from './pickerWork'
 
@@ -209,7 +210,7 @@ function Workings({ choice, models, speedModes, onChange }: SectionProps) {
         <Setting
           label="Thinking effort"
           nameOf={reasoningEffortLabel}
-          values={CODEX_EFFORTS.filter(effort => known?.includes(effort) ?? true)}
+          values={CODEX_REASONING_EFFORTS.filter(effort => known?.includes(effort) ?? true)}
           value={codexReasoningEffort}
           onChange={effort => onChange({ codexReasoningEffort: effort })}
         />

@@ -1,7 +1,7 @@
+import { CODEX_REASONING_EFFORTS } from '../../../lib/engines/codex/codexSettings'
 import { Group, Row, SegmentedChoice, Select } from '../../settings'
 import { Disclosure } from '../../ui'
 import { codexSpeedModesFor } from '../catalog/modelCatalog'
-import { CODEX_EFFORTS } from '../engineDefaults'
 import { collapseCodexEngines } from '../enginePickerGroups'
 import { capitalizeLabel, isCodexEngine, modelProviderOf, reasoningEffortLabel } from '../engineSettings'
 import { useEngines, useEnginesState } from '../hooks'
@@ -63,7 +63,7 @@ function CodexOptions() {
         controls={
           <SegmentedChoice
             label="Thinking effort"
-            options={CODEX_EFFORTS.map(value => ({ value, label: reasoningEffortLabel(value) }))}
+            options={CODEX_REASONING_EFFORTS.map(value => ({ value, label: reasoningEffortLabel(value) }))}
             value={codexReasoningEffort}
             onChange={codexReasoningEffort => setDefaults({ codexReasoningEffort })}
           />

@@ -1,3 +1,4 @@
+import { pluralize } from '../../../lib/base/text/pluralize'
 import type { LocalCodexImproveResult } from '../../../types'
 import { useActiveProject, useWorkbench } from '../../frame'
 import { Command, Note, Row, type Tone, useCopy, useStatusActions } from '../../settings'
@@ -61,7 +62,7 @@ function LastRun({ run }: { run: LocalCodexImproveResult }) {
   const [tone, title] = OUTCOMES[status] ?? ['danger', FAILED_GATES[failedGate] ?? 'The run failed']
   const facts = [
     projectPath?.split('/').at(-1),
-    files && `${files} ${files === 1 ? 'file' : 'files'} changed`,
+    files && `${pluralize(files, 'file')} changed`,
     createdAt && new Date(createdAt).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' }),
   ]
   return (

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { pluralize } from '../../../lib/base/text/pluralize'
 import type { ImprovementStatus } from '../../../types'
 import { useWorkbench } from '../../frame'
 import { Group, Note, Row, useStatusActions } from '../../settings'
@@ -33,7 +34,7 @@ export function Improvement() {
         <Row
           key={model}
           title={engineLabelForIds([model])}
-          controls={`${count} ${count === 1 ? 'turn' : 'turns'}${avgLatencyMs === null ? '' : ` · ${latencyText(avgLatencyMs)} on average`}`}
+          controls={`${pluralize(count, 'turn')}${avgLatencyMs === null ? '' : ` · ${latencyText(avgLatencyMs)} on average`}`}
         />
       ))}
       {status && <ImproveOnce latest={status.localCodex} />}

@@ -1,4 +1,6 @@
 /** How the engines view words what the connection status says. */
+
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../lib/base/durations'
 import { capitalizeLabel } from '../engineSettings'
 
 const CONNECTED = ['connected', 'connected_authorized_lane', 'ready_for_confirmed_turn', 'live_proved']
@@ -25,15 +27,12 @@ export function latencyText(ms: number): string {
   return ms < 10_000 ? `${(ms / 1000).toFixed(1)} s` : `${Math.round(ms / 1000)} s`
 }
 
-const MINUTE = 60_000
-const HOUR = 60 * MINUTE
-
 export function lastRefreshText(time: number | undefined, now: number): string {
   if (time === undefined || !Number.isFinite(time)) return 'not refreshed yet'
   const age = now - time
-  if (age < MINUTE) return 'just now'
-  if (age < HOUR) return `${Math.floor(age / MINUTE)}m ago`
-  if (age < 24 * HOUR) return `${Math.floor(age / HOUR)}h ago`
+  if (age < MINUTE_MS) return 'just now'
+  if (age < HOUR_MS) return `${Math.floor(age / MINUTE_MS)}m ago`
+  if (age < DAY_MS) return `${Math.floor(age / HOUR_MS)}h ago`
   const date = { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' } as const
   return new Date(time).toLocaleString(undefined, date).toLowerCase()
 }

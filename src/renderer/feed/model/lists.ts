@@ -1,4 +1,6 @@
 /** Loads the lists of cards. Within a filter one load counts; the answer of any other is dropped. */
+
+import { sleep } from '../../../lib/base/async/sleep'
 import type { FeedCard, FeedPage } from '../../../lib/feed/view/records'
 import { failureLine } from '../../../lib/feed/view/words/statusLines'
 import type { FeedFilter } from '../../../types'
@@ -30,7 +32,7 @@ export function createLists({ client, cards, view, dispatch, live }: FeedCore) {
     const isFirst = mode === 'initial' && !hadFirstLoad.has(filter)
     hadFirstLoad.add(filter)
     if (!result.ok && isFirst && !result.error.unavailable && !result.error.noTeam) {
-      await new Promise(resolve => setTimeout(resolve, SECOND_TRY_MS))
+      await sleep(SECOND_TRY_MS)
       if (counts()) result = await client.list(filter)
     }
     if (!counts()) return false

@@ -1,3 +1,5 @@
+import { sleep } from '../../../lib/base/async/sleep'
+
 const PARTICLES = 240
 const LANDS_AFTER_MS = 1500
 const ENDS_AFTER_MS = 2400
@@ -42,5 +44,5 @@ export function launchBurst(orb: HTMLElement): Promise<void> {
     requestAnimationFrame(draw)
   }
   draw()
-  return new Promise(resolve => setTimeout(resolve, LANDS_AFTER_MS))
+  return sleep(LANDS_AFTER_MS)
 }

@@ -1,11 +1,9 @@
 import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import type { DocumentSession } from '../../docs/documentSession'
-import { MarkdownBlockEditor } from '../../docs/editor/MarkdownBlockEditor'
 import { headerActions } from '../../docs/overlay/headerActions'
-import { SaveProblemBanner } from '../../docs/overlay/SaveProblemBanner'
+import { SessionEditor } from '../../docs/overlay/SessionEditor'
 import { saveBeforeTheEnd } from '../../docs/saveBeforeTheEnd'
-import { useWorkbench } from '../../frame'
 import { Slot } from '../../ui'
 import { DocumentOutline } from './DocumentOutline'
 
@@ -16,8 +14,7 @@ export interface MarkdownViewProps {
 }
 
 export function MarkdownView({ session, projectPath, onDiscard }: MarkdownViewProps) {
-  const { bridge } = useWorkbench()
-  const { path, text, savedText, notice } = useStore(session.state)
+  const { text, savedText, notice } = useStore(session.state)
   const holder = useRef<HTMLDivElement>(null)
   const surface = () => holder.current!.querySelector<HTMLElement>('.docs-editor-surface')!
   useEffect(() => saveBeforeTheEnd(() => session), [session])
@@ -29,17 +26,10 @@ export function MarkdownView({ session, projectPath, onDiscard }: MarkdownViewPr
         <span role="status">{notice ?? (text === savedText ? 'Saved' : 'Edited')}</span>
         <Slot items={headerActions} session={session} surface={surface} />
       </div>
-      <SaveProblemBanner session={session} onDiscard={onDiscard} />
-      <MarkdownBlockEditor
-        value={text}
-        onChange={session.onEdited}
-        onTyping={session.onTyping}
-        documentPath={path}
+      <SessionEditor
+        session={session}
         projectPath={projectPath}
-        bridge={bridge}
-        resetKey={session}
-        readDraftRef={session.readDraftRef}
-        recordDraftRef={session.recordDraftRef}
+        onDiscard={onDiscard}
         autoFocus={text === ''}
       />
     </div>

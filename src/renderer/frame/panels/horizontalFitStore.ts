@@ -1,5 +1,6 @@
 /** The rails and panels that are on the page, and the widths that follow for each. */
 import { useLayoutEffect, useSyncExternalStore } from 'react'
+import { sum } from '../../../lib/base/statistics'
 import { fitWidths, pageWidth, railWidthOf } from './horizontalFit'
 
 const rails = new Map<string, { open: boolean; width: number }>()
@@ -77,4 +78,3 @@ function notify(): void {
 }
 
 const railWidth = (id: string) => railWidthOf(id, rails.get(id)?.width, pageWidth())
-const sum = (widths: number[]) => widths.reduce((total, width) => total + width, 0)

@@ -18,11 +18,10 @@ import { createListActions, type ListActions } from '../sidebar/listActions'
 import type { Contribution } from '../slots/contribution'
 import { gatherSlots, type Slots } from '../slots/slots'
 import { createTabs, type Tabs } from '../tabs/tabs'
+import { ACTIVE_PROJECT_KEY } from './activeProjectKey'
 import { createDialogs, type Dialogs } from './dialogs'
 import { perWindow } from './perWindow'
 
-/** Other areas read there which project is active. */
-const ACTIVE_PROJECT_KEY = 'tarquen:active-project-id:v1'
 const START_VIEW_KEY = 'tarquen:default-main-view:v1'
 
 export interface Workbench {

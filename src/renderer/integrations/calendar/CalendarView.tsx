@@ -12,6 +12,7 @@ import { CalendarFoot } from './CalendarFoot'
 import { CalendarMessages } from './CalendarMessages'
 import { CalendarToolbar } from './CalendarToolbar'
 import './calendar.css'
+import { MINUTE_MS } from '../../../lib/base/durations'
 import { CalendarGrid } from './grids/CalendarGrid'
 import { createCalendar } from './model/calendar'
 import type { CalendarNeeds } from './model/calendarState'
@@ -19,7 +20,7 @@ import { eventKey } from './model/eventLayout'
 import { EventDetails } from './side/EventDetails'
 import { NewEventForm } from './side/NewEventForm'
 
-const REFRESH_MS = 2 * 60_000
+const REFRESH_MS = 2 * MINUTE_MS
 
 /** Another person or project gets a new calendar: nothing of the one before stays on the screen. */
 export function CalendarView() {

@@ -1,3 +1,5 @@
+import { MINUTE_MS } from '../../../lib/base/durations'
+import { pluralize } from '../../../lib/base/text/pluralize'
 import type { InboxBulkArchiveResult, InboxView } from '../../../types'
 
 export const VIEW_LABELS: Record<InboxView, string> = {
@@ -18,7 +20,7 @@ const dateAndTime = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', ti
 export function formatInboxAge(date: string, now = Date.now()): string {
   const sent = Date.parse(date)
   if (Number.isNaN(sent)) return ''
-  const minutes = Math.round((now - sent) / 60_000)
+  const minutes = Math.round((now - sent) / MINUTE_MS)
   const hours = Math.round(minutes / 60)
   if (minutes < 1) return 'now'
   if (minutes < 60) return `${minutes}m`
@@ -29,7 +31,7 @@ export function formatInboxAge(date: string, now = Date.now()): string {
 export const formatSentAt = (date: string): string =>
   Number.isNaN(Date.parse(date)) ? date : dateAndTime.format(Date.parse(date))
 
-export const countOfMessages = (count: number) => `${count} ${count === 1 ? 'message' : 'messages'}`
+export const countOfMessages = (count: number) => pluralize(count, 'message')
 
 export function cleanupText({ archived = 0, failed = 0 }: InboxBulkArchiveResult): string {
   if (archived + failed === 0) return 'Nothing was found to archive in Promotions, Updates or Social.'

@@ -1,6 +1,6 @@
 import type { NuvroLogEntry, ProjectFeatureSummary, ThreadSummary } from '../../../types'
 import './featureDeskPanel.css'
-import { featureExcerpt, logTime, relativeAgo } from './contextTexts'
+import { featureExcerpt, logTime, shortAge } from './contextTexts'
 import type { Desk } from './useDesk'
 
 export interface FeatureDeskPanelProps {
@@ -42,7 +42,7 @@ export const FeatureDeskPanel = ({
             onClick={() => onSelectThread(id)}
           >
             <span>{title}</span>
-            <time>{relativeAgo(updatedAt)}</time>
+            <time>{shortAge(updatedAt)}</time>
           </button>
         ))}
       </div>

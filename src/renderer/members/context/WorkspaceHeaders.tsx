@@ -5,7 +5,7 @@ import type { NuvroLogEntry, ProjectFeatureSummary, ProjectTeamMember } from '..
 import { HOME_PLAYER } from '../../chat/desks/deskThreads'
 import { Button } from '../../ui'
 import { HomePlayerAvatar } from '../homePlayer/HomePlayerAvatar'
-import { deskActivitySummary, pursuitCountLine, relativeAgo } from './contextTexts'
+import { deskActivitySummary, pursuitCountLine, shortAge } from './contextTexts'
 import { MemberPerformancePanel, MemberScoreMarker } from './MemberPerformance'
 
 export interface WorkspaceFacts {
@@ -96,7 +96,7 @@ function Header({
   const { label, detail } = deskActivitySummary(logs, lastUpdated)
   const line = [
     `${lead} ${pursuitCountLine(threadCount, projectName)}`,
-    lastUpdated && `updated ${relativeAgo(lastUpdated)}`,
+    lastUpdated && `updated ${shortAge(lastUpdated)}`,
     detail,
   ]
     .filter(Boolean)

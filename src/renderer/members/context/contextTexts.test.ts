@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { NuvroLogEntry } from '../../../types'
-import { deskActivitySummary, featureExcerpt, relativeAgo, runReceiptLabel } from './contextTexts'
+import { deskActivitySummary, featureExcerpt, runReceiptLabel, shortAge } from './contextTexts'
 
 const now = Date.UTC(2026, 5)
 
@@ -9,7 +9,7 @@ test.each([
   [61 * 60, '1h ago'],
   [167 * 3600, '6d ago'],
   [168 * 3600, new Date(now - 168 * 3_600_000).toLocaleDateString()],
-])('%i seconds ago', (seconds, text) => expect(relativeAgo(now - seconds * 1000, now)).toBe(text))
+])('%i seconds ago', (seconds, text) => expect(shortAge(now - seconds * 1000, now)).toBe(text))
 
 test('a log that needs a follow-up never reads as a result', () => {
   const log = { date: '2026-06-01', status: 'needs_followup', result: 'Half of it', ask: '' } as NuvroLogEntry

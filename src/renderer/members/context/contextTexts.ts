@@ -1,9 +1,12 @@
 /** The words with which the surroundings of a teammate's or a feature's chat tell how things stand. */
+
+import { MINUTE_MS } from '../../../lib/base/durations'
+import { pluralize } from '../../../lib/base/text/pluralize'
 import type { NuvroLogEntry } from '../../../types'
 
-export function relativeAgo(time: number | undefined, now = Date.now()): string {
+export function shortAge(time: number | undefined, now = Date.now()): string {
   if (!time) return ''
-  const minutes = Math.floor((now - time) / 60_000)
+  const minutes = Math.floor((now - time) / MINUTE_MS)
   const hours = Math.floor(minutes / 60)
   const days = Math.floor(hours / 24)
   if (minutes < 1) return 'now'
@@ -13,7 +16,7 @@ export function relativeAgo(time: number | undefined, now = Date.now()): string 
 }
 
 export const pursuitCountLine = (count: number, projectName?: string): string =>
-  `${projectName || 'this project'} · ${count > 0 ? `${count} pursuit${count === 1 ? '' : 's'}` : 'no saved pursuit yet'}`
+  `${projectName || 'this project'} · ${count > 0 ? pluralize(count, 'pursuit') : 'no saved pursuit yet'}`
 
 export function scoreColor(score: number): string {
   if (score >= 82) return 'var(--success)'
@@ -26,12 +29,12 @@ export const nameInitials = (name: string | undefined): string =>
 export const runReceiptLabel = (path: string): string =>
   /nuvro\/runs\/[^/]+$/.exec(path)?.[0] ?? (path.split('/').filter(Boolean).slice(-2).join('/') || path)
 
-export const logTime = ({ updatedAt, date }: NuvroLogEntry): string => relativeAgo(updatedAt) || date
+export const logTime = ({ updatedAt, date }: NuvroLogEntry): string => shortAge(updatedAt) || date
 
 export function deskActivitySummary([log]: readonly NuvroLogEntry[], lastUpdated?: number) {
   if (!log)
     return lastUpdated
-      ? { label: `Thread ${relativeAgo(lastUpdated)}`, detail: 'Continue from the latest pursuit' }
+      ? { label: `Thread ${shortAge(lastUpdated)}`, detail: 'Continue from the latest pursuit' }
       : { label: 'No activity yet', detail: 'First completed task will appear here' }
   return {
     label: log.updatedAt ? `Updated ${logTime(log)}` : log.date,

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { DAY_MS } from '../../../lib/base/durations'
 import { recordOf } from '../../../lib/base/json/fields'
 import { jsonOf } from '../../../lib/base/json/json'
 import type { TeamHireSuggestion } from '../../../types'
@@ -9,7 +10,7 @@ import { windowStorage } from '../../windowStorage'
 import '../offer.css'
 
 const SNOOZED_KEY = 'tarquen:team-suggestions-snoozed:v1'
-const SNOOZE_MS = 14 * 86_400_000
+const SNOOZE_MS = 14 * DAY_MS
 const POLL_MS = 300_000
 
 export interface HireSuggestionCardProps {

@@ -1,3 +1,4 @@
+import { pluralize } from '../../../lib/base/text/pluralize'
 import type { Message, TaskProjectionTask } from '../../../types'
 import { millisecondsOf } from '../millisecondsOf'
 
@@ -31,7 +32,7 @@ export function buildAwayReviewMessage(
   const countOf = (name: string) => owners.filter(owner => owner === name).length
   const names = [...new Set(owners)].sort((one, other) => countOf(other) - countOf(one))
   const who = names.length > 0 ? `: ${new Intl.ListFormat('en').format(names)}` : ''
-  const told = `While you were away, your team finished ${finished.length} ${finished.length === 1 ? 'thing' : 'things'}${who}.`
+  const told = `While you were away, your team finished ${pluralize(finished.length, 'thing')}${who}.`
   const message = { id: `m_away_review_${visits.now}`, role: 'assistant', createdAt: visits.now } as const
   const waiting = tasks.filter(({ status }) => status === 'review').length
   if (waiting === 0) return { ...message, text: told }

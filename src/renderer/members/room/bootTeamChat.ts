@@ -1,3 +1,4 @@
+import { sleep } from '../../../lib/base/async/sleep'
 import type { Workbench } from '../../frame'
 import { teamPanelOf } from '../../teamHub/state/teamPanel'
 import {
@@ -30,7 +31,7 @@ export async function bootTeamChat(workbench: Workbench, projectId: string): Pro
 
   const snapshot = await Promise.race([
     bridge.getTeamChatBootSnapshot(projectId).catch(() => undefined),
-    new Promise<'late'>(resolve => setTimeout(resolve, SNAPSHOT_WAIT_MS, 'late')),
+    sleep(SNAPSHOT_WAIT_MS).then(() => 'late' as const),
   ])
   if (snapshot === 'late' || !snapshot?.ok) {
     noteTeamChatStartup({ snapshotTimedOut: snapshot === 'late' })

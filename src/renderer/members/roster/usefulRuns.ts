@@ -1,11 +1,13 @@
 /** How many of each teammate's runs of the last week were worth it. */
 import { useEffect, useState } from 'react'
+import { DAY_MS } from '../../../lib/base/durations'
 import { recordOf, textOf } from '../../../lib/base/json/fields'
 import { jsonOf } from '../../../lib/base/json/json'
+import { pluralize } from '../../../lib/base/text/pluralize'
 import { useWorkbench } from '../../frame'
 import { startPolling } from '../../ui'
 
-const COUNTED_MS = 7 * 86_400_000
+const COUNTED_MS = 7 * DAY_MS
 const POLL_MS = 60_000
 
 export interface UsefulRuns {
@@ -59,4 +61,4 @@ export function useUsefulRunCounts(projectPath: string | undefined): Counts | un
 }
 
 export const usefulRunsLine = (runs: UsefulRuns | undefined): string =>
-  runs ? `${runs.useful} of ${runs.total} ${runs.total === 1 ? 'run' : 'runs'} useful this week` : ''
+  runs ? `${runs.useful} of ${pluralize(runs.total, 'run')} useful this week` : ''

@@ -1,10 +1,12 @@
 /** Follows ticks that this window didn't start, such as those of the background runner, through the files that they keep. */
+
+import { MINUTE_MS } from '../../../lib/base/durations'
 import { jsonOf } from '../../../lib/base/json/json'
 import type { MemberOperateEvent } from '../../../types'
 import { memberLoopProgressEvent, parseMemberActivitySnapshot } from './activitySnapshot'
 
 /** A tick that was killed leaves its file saying that it runs. */
-const SILENT_AFTER_MS = 20 * 60_000
+const SILENT_AFTER_MS = 20 * MINUTE_MS
 
 export function createActivityFollower(
   readFile: (path: string) => Promise<{ content?: string }>,

@@ -1,4 +1,6 @@
 /** The sidebar's list of live work. Many helpers of one chat are one swarm there, and one error told many times is one line. */
+
+import { HOUR_MS } from '../../../lib/base/durations'
 import { sum } from '../../../lib/base/statistics'
 import type { ChatHelperStatus } from '../../../types'
 import type { HelperRow } from '../../chat/activity/chatActivity'
@@ -7,7 +9,7 @@ import type { WorkRow } from './workRows'
 const SWARM_FROM = 3
 
 /** How long a node stays after its last news. */
-const TTL_MS = { working: Number.POSITIVE_INFINITY, needs_call: 3_600_000, failed: 600_000, done: 120_000 }
+const TTL_MS = { working: Number.POSITIVE_INFINITY, needs_call: HOUR_MS, failed: 600_000, done: 120_000 }
 
 export interface WorkNode {
   id: string

@@ -4,9 +4,10 @@
  */
 import { numberOf, recordOf, textOf } from '../../../lib/base/json/fields'
 import { isRecord, jsonOf } from '../../../lib/base/json/json'
+import { capitalizeLabel } from '../../../lib/base/text/capitalizeLabel'
 import type { CliReadiness, EngineStatus, ServerTurnOption } from '../../../types'
 import { LOCAL_TOOLS, type LocalToolId } from '../../productCli/localTools'
-import { capitalized, isNamed, NO_NAME, type PageStorage } from '../onboardingProfile'
+import { isNamed, NO_NAME, type PageStorage } from '../onboardingProfile'
 import { WORLD_PERSONAS, worldPersona } from './worldPersona'
 
 const KEY = 'tarquen:first-meeting:v1'
@@ -185,7 +186,7 @@ const BEFORE_A_NAME =
 
 function nameIn(answer: string): string {
   const [word] = /^\p{L}[\p{L}\p{M}'’-]*/u.exec(answer.replace(BEFORE_A_NAME, '')) ?? []
-  return word && !/^(?:skip|no|nope|nobody|why|what|who)$/i.test(word) ? capitalized(word) : NO_NAME
+  return word && !/^(?:skip|no|nope|nobody|why|what|who)$/i.test(word) ? capitalizeLabel(word) : NO_NAME
 }
 
 const meetingOf = (stored: Record<string, unknown>): FirstMeeting => ({

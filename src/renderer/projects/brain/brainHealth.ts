@@ -1,11 +1,11 @@
 /** How much of a project an agent can find out from its files, as a score and the reasons for it. */
 
+import { DAY_MS } from '../../../lib/base/durations'
 import { hasText, listOf } from '../../../lib/base/json/fields'
 import { pluralize } from '../../../lib/base/text/pluralize'
 import { joinParts } from '../../../lib/teamHub/model/shared/text'
 import type { TaskProjection } from '../../../types'
 
-const DAY_MS = 86_400_000
 const ACTIVE_STATUSES = new Set([
   'claimed',
   'running',

@@ -1,5 +1,5 @@
+import { OPEN_ELSEWHERE } from '../../../lib/chat/sharedTexts'
 import { useChatState, useChats, useIsReadOnly } from '../../chat/model'
-import { HELD_ELSEWHERE } from '../../chat/model/chatWindows'
 import { usePlace } from '../../frame'
 
 const NONE: readonly string[] = []
@@ -14,7 +14,7 @@ export function useAttachedDocs(projectId: string) {
   async function change(edit: (paths: readonly string[]) => string[]): Promise<void> {
     if (!threadId)
       return chats.persistThread(projectId, chats.newThread(projectId, { attachedDocs: edit([]) }))
-    if (isReadOnly) throw new Error(HELD_ELSEWHERE)
+    if (isReadOnly) throw new Error(OPEN_ELSEWHERE)
     if (!(await chats.loadThreadIntoWindow(projectId, threadId)))
       throw new Error('This chat could not be read.')
     chats.state.setState(({ contextByThread }) => {

@@ -1,10 +1,12 @@
 /** What the tasks board knows, and every way in which that changes. */
+
+import { HOUR_MS } from '../../../lib/base/durations'
 import { listOf, textOf } from '../../../lib/base/json/fields'
 import type { Project, TaskBoardLane, TaskProjection, TaskProjectionTask } from '../../../types'
 import { without } from '../../chat/model/records'
 import { laneForTask, taskMovedAt } from './lanes'
 
-const TICKET_LIFE_MS = 60 * 60_000
+const TICKET_LIFE_MS = HOUR_MS
 
 export interface TaskBoardRow {
   project: Pick<Project, 'id' | 'name' | 'path'>

@@ -1,5 +1,6 @@
 /** The Commander's answer to talk: one short Codex turn that belongs to no chat. Without it the triage's own words stand. */
 import type { Bridge } from '../../../../bridge/page'
+import { STOPPED_BY_USER } from '../../../lib/chat/sharedTexts'
 import {
   buildTeamCommanderInlinePrompt,
   buildTeamCommandSnapshot,
@@ -7,7 +8,6 @@ import {
 import { formatTeamCommanderTranscriptForPrompt } from '../../../lib/teamHub/commander/context/transcript'
 import type { OperatingCommandTriage } from '../../../lib/teamHub/commander/operating/triage'
 import { withoutRawIds } from '../../../lib/teamHub/commander/text'
-import { STOPPED_BY_USER } from '../../chat/model/drafts/interruptedText'
 import { createChatStreams } from '../../chat/model/turns/chatStreams'
 import type { Engines } from '../../engines'
 import type { CommanderLog, CommanderProject } from './commanderLog'

@@ -1,4 +1,5 @@
 import { useId, useState } from 'react'
+import { MINUTE_MS } from '../../../lib/base/durations'
 import type { ProjectMemberAlwaysOnState } from '../../../types'
 import { usePoll } from '../../ui'
 import { Dot } from '../board/marks'
@@ -78,5 +79,5 @@ export function KeepWorkingSwitch({
 function heartbeatOf(state: KeepWorkingSwitchProps['alwaysOn'], now: number): keyof typeof HEARTBEATS {
   if (!state?.on) return 'off'
   const silence = now - Date.parse(state.lastTickAt ?? state.enabledAt ?? '')
-  return state.running || silence <= (2 * state.intervalMinutes + 1) * 60_000 ? 'live' : 'stale'
+  return state.running || silence <= (2 * state.intervalMinutes + 1) * MINUTE_MS ? 'live' : 'stale'
 }

@@ -1,11 +1,11 @@
 /** What the buttons of the board do. It sends no request itself: it calls its host, and keeps what each press came to. */
 import { createStore } from 'zustand/vanilla'
+import { count } from '../../../lib/base/lists'
 import {
   memberOperateWakeWaitReason,
   readableMemberOperateReason,
 } from '../../../lib/members/workCard/decisions'
 import type { TeamHubSimRow } from '../../../lib/teamHub/model'
-import { count } from '../../../lib/teamHub/model/shared/lists'
 import type { Result } from '../../../types'
 import { withMember, without, withoutMember } from '../../chat/model/records'
 import { plainErrorText } from '../../ui/plainErrorText'

@@ -1,5 +1,6 @@
 /** A team as an organisation: pods within pods, and who reports to whom. */
-import { count, sortedBy } from '../../../lib/teamHub/model/shared/lists'
+
+import { count, sortedBy } from '../../../lib/base/lists'
 import { joinParts } from '../../../lib/teamHub/model/shared/text'
 import type { ProjectPod, ProjectPodWarning } from '../../../types'
 

@@ -1,8 +1,8 @@
 /** The background loop: its pause switch, the system's timer for it, and what it would do next. */
 
 import { useStore } from 'zustand'
+import { count } from '../../../lib/base/lists'
 import { shellQuote } from '../../../lib/base/text/shellQuote'
-import { count } from '../../../lib/teamHub/model/shared/lists'
 import { useWorkbench } from '../../frame'
 import { Button } from '../../ui'
 import { plainErrorText, saveErrorText } from '../../ui/plainErrorText'

@@ -1,8 +1,9 @@
 /** Each member's latest word: as the team's channel has it, and as a tile for each room. */
+
+import { count, firstBy, sortedBy } from '../../../lib/base/lists'
 import { pluralize } from '../../../lib/base/text/pluralize'
 import { sortTeamHubMemberThreadsForOpen } from '../../../lib/teamHub/memberThreadOrder'
 import type { TeamHubSimState } from '../../../lib/teamHub/model'
-import { count, firstBy, sortedBy } from '../../../lib/teamHub/model/shared/lists'
 import { joinParts } from '../../../lib/teamHub/model/shared/text'
 import type { ProjectMemberLoopStatus, ThreadSummary } from '../../../types'
 import { Button } from '../../ui'

@@ -1,10 +1,10 @@
 import { useMemo, useState } from 'react'
 import { pluralize } from '../../../lib/base/text/pluralize'
-import { count } from '../../../lib/teamHub/model/shared/lists'
 import { usePoll } from '../../ui'
 import type { Tone } from '../board/rowWords'
 import { computeHeartbeatStats, type HeartbeatMember, type HeartbeatPost, LIVE_MS } from './heartbeat'
 import './pulse.css'
+import { count } from '../../../lib/base/lists'
 import { formatPulseAge } from './pulseAge'
 
 interface HeartbeatBarProps {

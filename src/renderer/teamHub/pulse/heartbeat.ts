@@ -1,9 +1,10 @@
 /** How alive a team is, from the posts of its feed. */
+
+import { HOUR_MS } from '../../../lib/base/durations'
+import { count, firstBy } from '../../../lib/base/lists'
 import { compactInlineText } from '../../../lib/base/text/compactInlineText'
-import { count, firstBy } from '../../../lib/teamHub/model/shared/lists'
 import type { GmSnapshot, ProjectTeamMember } from '../../../types'
 
-const HOUR = 3_600_000
 export const LIVE_MS = 300_000
 const PREVIEW_LENGTH = 140
 
@@ -33,8 +34,8 @@ export function computeHeartbeatStats(
   const hourStart = new Date(now).setMinutes(0, 0, 0)
   const sparkBuckets = Array<number>(24).fill(0)
   for (const time of posts.filter(isAgentPost).map(timeOf))
-    if (time >= hourStart - 23 * HOUR)
-      sparkBuckets[Math.min(23, Math.max(0, 23 - Math.floor((hourStart + HOUR - time) / HOUR)))]!++
+    if (time >= hourStart - 23 * HOUR_MS)
+      sparkBuckets[Math.min(23, Math.max(0, 23 - Math.floor((hourStart + HOUR_MS - time) / HOUR_MS)))]!++
 
   const today = posts.filter(post => new Date(timeOf(post)).toDateString() === new Date(now).toDateString())
   const byAgents = today.filter(isAgentPost)

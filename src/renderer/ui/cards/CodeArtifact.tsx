@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react'
 import { Button } from '../Button'
+import { useMoment } from '../useMoment'
 import { CardFrame, type FrameProps } from './CardFrame'
 import './codeArtifact.css'
 
@@ -7,27 +7,21 @@ export interface CodeArtifactProps extends FrameProps {
   filename: string
   language: string
   code: string
+  /** The bridge's: a page itself is refused the clipboard. */
+  copyText: (text: string) => Promise<boolean>
   onCopy?: (code: string) => void
 }
 
 const COPIED_MS = 1200
 
-export function CodeArtifact({ filename, language, code, onCopy, ...frame }: CodeArtifactProps) {
-  const [isCopied, setIsCopied] = useState(false)
-  useEffect(() => {
-    if (!isCopied) return
-    const over = setTimeout(() => setIsCopied(false), COPIED_MS)
-    return () => clearTimeout(over)
-  }, [isCopied])
+export function CodeArtifact({ filename, language, code, copyText, onCopy, ...frame }: CodeArtifactProps) {
+  const [isCopied, setIsCopied] = useMoment<boolean>(COPIED_MS)
 
   async function copy() {
-    try {
-      await navigator.clipboard?.writeText(code)
-      setIsCopied(true)
-      onCopy?.(code)
-    } catch {
-      // The button goes on saying "Copy".
-    }
+    // When it fails, the button goes on saying "Copy".
+    if (!(await copyText(code).catch(() => false))) return
+    setIsCopied(true)
+    onCopy?.(code)
   }
 
   return (

@@ -2,7 +2,7 @@ import { Search } from 'lucide-react'
 import { useState } from 'react'
 import { TextField } from '../TextField'
 import { CardFrame, type FrameProps } from './CardFrame'
-import { type Labelled, textOf } from './textOf'
+import { type Labelled, labelOf } from './labelOf'
 
 export interface CommandSearchProps<Command extends Labelled> extends FrameProps {
   commands: Command[]
@@ -19,7 +19,7 @@ export function CommandSearch<Command extends Labelled>({
   ...frame
 }: CommandSearchProps<Command>) {
   const [text, setText] = useState('')
-  const matching = commands.filter(command => textOf(command).toLowerCase().includes(text.toLowerCase()))
+  const matching = commands.filter(command => labelOf(command).toLowerCase().includes(text.toLowerCase()))
   return (
     <CardFrame {...frame}>
       <TextField
@@ -35,12 +35,12 @@ export function CommandSearch<Command extends Labelled>({
       <div className="ui-kit-list">
         {matching.map(command => (
           <button
-            key={textOf(command)}
+            key={labelOf(command)}
             type="button"
             className="ui-kit-item"
             onClick={() => onCommand?.(command)}
           >
-            {textOf(command)}
+            {labelOf(command)}
           </button>
         ))}
       </div>

@@ -4,7 +4,7 @@ import { IconButton } from '../IconButton'
 import { Menu, MenuItem } from '../Menu'
 import { CardFrame, type FrameProps } from './CardFrame'
 import './promptComposer.css'
-import { type Labelled, textOf } from './textOf'
+import { type Labelled, labelOf } from './labelOf'
 
 export interface PromptComposerProps extends FrameProps {
   sources: Labelled[]
@@ -22,7 +22,7 @@ export function PromptComposer({
   onSubmit,
   ...frame
 }: PromptComposerProps) {
-  const modelLabels = models.length > 0 ? models.map(textOf) : ['Nuvro 2.5']
+  const modelLabels = models.length > 0 ? models.map(labelOf) : ['Nuvro 2.5']
   const [text, setText] = useState('')
   const [model, setModel] = useState(modelLabels[0]!)
   const prompt = text.trim()
@@ -38,7 +38,7 @@ export function PromptComposer({
         }}
       >
         <Menu trigger={<IconButton label="Add source" icon={<Plus />} />}>
-          {sources.map(textOf).map(label => (
+          {sources.map(labelOf).map(label => (
             <MenuItem
               key={label}
               onSelect={() => {

@@ -3,7 +3,7 @@ import { Button } from '../Button'
 import { TextField } from '../TextField'
 import { CardFrame, type FrameProps } from './CardFrame'
 import './selectionActions.css'
-import { type Labelled, textOf } from './textOf'
+import { type Labelled, labelOf } from './labelOf'
 
 export interface SelectionActionsProps extends FrameProps {
   text: string
@@ -33,10 +33,10 @@ export function SelectionActions({ text, selection, actions, onAction, ...frame 
       />
       <footer className="ui-kit-footer">
         {actions.map(action => {
-          const id = typeof action === 'string' ? action : (action.id ?? textOf(action))
+          const id = typeof action === 'string' ? action : (action.id ?? labelOf(action))
           return (
             <Button key={id} onClick={() => onAction?.({ id, instruction, selection: marked })}>
-              {textOf(action)}
+              {labelOf(action)}
             </Button>
           )
         })}

@@ -1,3 +1,5 @@
+import { pluralize } from '../../../lib/base/text/pluralize'
+
 export interface ReceiptCall {
   id: string
   status: string
@@ -28,7 +30,7 @@ export function countedSummary(all: number, failed: number): string {
   return `${failed < all ? `${failed} of ` : ''}${things(all)} failed`
 }
 
-export const things = (count: number): string => `${count} ${count === 1 ? 'thing' : 'things'}`
+export const things = (count: number): string => pluralize(count, 'thing')
 
 const verbs: Record<string, string> = {
   running: 'Working on',

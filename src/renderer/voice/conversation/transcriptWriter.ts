@@ -1,3 +1,4 @@
+import { sleep } from '../../../lib/base/async/sleep'
 import type { Message } from '../../../types'
 import type { Chats } from '../../chat/model'
 import { plainSentence } from './spokenCommands'
@@ -28,7 +29,7 @@ export function createTranscriptWriter(
     try {
       while (waiting.size > 0) {
         await chats.editMessages(projectId, threadId, withWaiting, { namesChat: true })
-        await new Promise(resolve => setTimeout(resolve, PAUSE_MS))
+        await sleep(PAUSE_MS)
       }
     } catch (error) {
       onFailure(error)

@@ -6,8 +6,8 @@ import { LIVE_MODEL, VOICE_MODELS } from '../../../lib/voice/session/models'
 import type { VoiceRealtimeModel, VoiceSettings } from '../../../types'
 import { windowStorage } from '../../windowStorage'
 import { DEFAULT_VOICE } from '../session/config'
+import { VOICE_SETTINGS_KEY } from './voiceSettingsKey'
 
-const KEY = 'tarquen:voice-settings:v2'
 const LIVE_VOICES = [DEFAULT_VOICE, 'cedar']
 const REALTIME_VOICES = [
   ...LIVE_VOICES,
@@ -27,11 +27,12 @@ const listeners = new Set<(settings: VoiceSettings) => void>()
 export const voicesOf = (model: VoiceRealtimeModel) => (model === LIVE_MODEL ? LIVE_VOICES : REALTIME_VOICES)
 
 /** Fresh each time: other windows and background listening write them, too. */
-export const readVoiceSettings = () => normalizeVoiceSettings(jsonOf(windowStorage.read(KEY) ?? ''))
+export const readVoiceSettings = () =>
+  normalizeVoiceSettings(jsonOf(windowStorage.read(VOICE_SETTINGS_KEY) ?? ''))
 
 export function changeVoiceSettings(change: Partial<VoiceSettings>): VoiceSettings {
   const settings = normalizeVoiceSettings({ ...readVoiceSettings(), ...change })
-  windowStorage.write(KEY, JSON.stringify(settings))
+  windowStorage.write(VOICE_SETTINGS_KEY, JSON.stringify(settings))
   for (const listener of listeners) listener(settings)
   return settings
 }

@@ -1,10 +1,9 @@
 import { createStore } from 'zustand/vanilla'
+import { MINUTE_MS } from '../../../lib/base/durations'
 import type { WorldReplayRun } from '../../../types'
 import { createAttempts, LOADING, type Reading, readWhile, ready } from './freshness'
 import type { Surroundings } from './surroundings'
 import type { Working } from './team'
-
-export const MINUTE = 60_000
 
 export interface ReplayDay {
   from: number
@@ -26,7 +25,7 @@ interface ReplayState {
 /** Time moves in minutes, so a run counts for every minute that it touches. Of two at once, the later is told. */
 export function workingAt({ day, time }: Pick<ReplayState, 'day' | 'time'>): Working {
   const runs = ready(day)?.runs.filter(
-    ({ start, end }) => Date.parse(start) < time + MINUTE && Date.parse(end) >= time,
+    ({ start, end }) => Date.parse(start) < time + MINUTE_MS && Date.parse(end) >= time,
   )
   return new Map(runs?.map(({ slug, goal }) => [slug, goal]))
 }
@@ -68,8 +67,10 @@ export function createReplay({ bridge, projectId }: Surroundings) {
     advance({ runs, to }: ReplayDay): void {
       const { time } = state.getState()
       const nextRun = runs.map(({ start }) => Date.parse(start)).find(start => start > time) ?? to
-      const idle = workingAt(state.getState()).size ? 0 : Math.min(Math.floor((nextRun - time) / MINUTE), 30)
-      const next = Math.min(time + Math.max(idle, 1) * MINUTE, to)
+      const idle = workingAt(state.getState()).size
+        ? 0
+        : Math.min(Math.floor((nextRun - time) / MINUTE_MS), 30)
+      const next = Math.min(time + Math.max(idle, 1) * MINUTE_MS, to)
       state.setState({ time: next, isPlaying: next < to })
     },
   }
@@ -78,5 +79,5 @@ export function createReplay({ bridge, projectId }: Surroundings) {
 /** The slider's step at which the day's first run is under way. */
 function openingTime({ from, to, runs: [first] }: ReplayDay): number {
   const start = first ? Math.min(Math.max(Date.parse(first.start), from), to) : from
-  return start - ((start - from) % MINUTE)
+  return start - ((start - from) % MINUTE_MS)
 }

@@ -1,20 +1,11 @@
 import { pluralize } from '../../../lib/base/text/pluralize'
 import type { WorldCampaign, WorldMember } from '../../../types'
+import { STATE_WORDS } from '../../apps/zeroDizevudi/model/wording'
 import { nameOf } from '../model/team'
 import { Facts } from './parts'
 
-const STATES: Record<WorldCampaign['state'], string> = {
-  running: 'Running',
-  needs_you: 'Needs you',
-  queued: 'Queued',
-  resting: 'Resting',
-  paused: 'Paused',
-  out_of_budget: 'Out of budget',
-  done: 'Done',
-}
-
 export const campaignStatus = ({ state, asks }: WorldCampaign): string =>
-  asks > 0 ? `${STATES[state]} · ${pluralize(asks, 'question')} for you` : STATES[state]
+  asks > 0 ? `${STATE_WORDS[state]} · ${pluralize(asks, 'question')} for you` : STATE_WORDS[state]
 
 export function HallPanel({
   campaign,

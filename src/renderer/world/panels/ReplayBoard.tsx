@@ -1,7 +1,8 @@
 import { useStore } from 'zustand'
+import { MINUTE_MS } from '../../../lib/base/durations'
 import { pluralize } from '../../../lib/base/text/pluralize'
 import { Button, usePoll } from '../../ui'
-import { MINUTE, type ReplayDay, workingAt } from '../model/replay'
+import { type ReplayDay, workingAt } from '../model/replay'
 import { membersOf, nameOf } from '../model/team'
 import { Note, type OfVisit, WhenRead } from './parts'
 
@@ -66,7 +67,7 @@ function Player({ visit: { replay, team }, day }: OfVisit & { day: ReplayDay }) 
           aria-valuetext={written(state.time)}
           min={day.from}
           max={day.to}
-          step={MINUTE}
+          step={MINUTE_MS}
           value={state.time}
           onChange={({ target }) => replay.seek(target.valueAsNumber)}
         />

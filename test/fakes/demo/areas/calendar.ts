@@ -1,4 +1,4 @@
-import { localDayKey } from '../../../../src/lib/teamHub/activity/localDay'
+import { localDayKey } from '../../../../src/lib/base/text/localDay'
 import { CAREER_LEDGER, careerLedger } from '../../nuvro/careerLedger'
 import type { DemoArea } from '../area'
 

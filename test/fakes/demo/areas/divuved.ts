@@ -1,4 +1,4 @@
-import { localDayKey } from '../../../../src/lib/teamHub/activity/localDay'
+import { localDayKey } from '../../../../src/lib/base/text/localDay'
 import { healthLine, logText, sessionLines } from '../../nuvro/sessionLines'
 import type { DemoArea } from '../area'
 

@@ -1,4 +1,5 @@
 /** The words that call the application, with what the transcriber is known to make of them. */
+import { escapeRegExp } from '../../../base/text/escapeRegExp'
 
 const WAKE_MISHEARINGS = new Map([
   ['maple', ['mapel', 'may pole', 'staple', 'make all']],
@@ -19,8 +20,6 @@ export function listenerWakeWords(words: readonly string[] = []): string[] {
 const IN_WORD = String.raw`[\p{L}\p{M}\p{N}_]`
 
 export function buildWakeRegex(words?: readonly string[]): RegExp {
-  const entries = listenerWakeWords(words).map(word =>
-    word.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&').replace(/\s+/g, '\\s+'),
-  )
+  const entries = listenerWakeWords(words).map(word => escapeRegExp(word).replace(/\s+/g, '\\s+'))
   return new RegExp(`(?<!${IN_WORD})(?:${entries.join('|')})(?!${IN_WORD})`, 'iu')
 }

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { localDayKey } from '../../../teamHub/activity/localDay'
+import { localDayKey } from '../../../base/text/localDay'
 
 export type DayFolder = ReturnType<typeof dayFolder>
 

@@ -1,7 +1,7 @@
 /** `ideas.md`, the morning file: ranked by the deep lane while a session runs, summed up or listed when it ends. */
 import { existsSync } from 'node:fs'
-import { readFile } from 'node:fs/promises'
 import { messageOf } from '../../../base/errors'
+import { readTextOrEmpty } from '../../../base/files/fileProbes'
 import { inFileQueue } from '../../../base/files/fileQueue'
 import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
 import { hasText, listOf, recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
@@ -23,7 +23,7 @@ export function createIdeasFile({ session, needs, day, children, isoNow, logEven
   let isQuitting = false
 
   /** Those of all the day's sessions. */
-  const heardTexts = async () => linesOf(await readFile(live, 'utf8').catch(() => '')).map(spokenText)
+  const heardTexts = async () => linesOf(await readTextOrEmpty(live)).map(spokenText)
 
   async function summarize(texts: string[]): Promise<string> {
     const prompt = buildSummaryPrompt(texts.join('\n').slice(0, SUMMARY_MAX_CHARS))

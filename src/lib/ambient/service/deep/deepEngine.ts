@@ -1,6 +1,7 @@
 /** One run of a coding engine on this Mac for the deep lane, and the decision in a reply. */
-import { readFile, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { readTextOrEmpty } from '../../../base/files/fileProbes'
 import { type Fields, listOf, recordOf, trimmedTextOf } from '../../../base/json/fields'
 import { isRecord, jsonOf } from '../../../base/json/json'
 import type { Children } from '../children'
@@ -37,7 +38,7 @@ export async function runDeepEngineCall({
   ]
   try {
     const printed = await runCapture(program, args, { ...LONG_RUN, cwd, input: prompt })
-    return (await readFile(file, 'utf8').catch(() => '')).trim() || printed.trim()
+    return (await readTextOrEmpty(file)).trim() || printed.trim()
   } finally {
     await rm(file, { force: true })
   }

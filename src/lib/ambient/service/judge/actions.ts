@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { AmbientAutoAction, Result } from '../../../../types'
 import { refuse } from '../../../base/answers'
 import type { Fields } from '../../../base/json/fields'
+import { lineStart } from '../../../base/text/plainText'
 import { briefly } from '../failures'
 import type { JobsLane } from '../jobsLane'
 import { chromeCtl } from '../music/chromeTabs'
@@ -108,7 +109,7 @@ export function createJudgedActions(context: LaneContext, { music, jobs, record 
     const { line, previous_lines, p: probability = null, heardAt } = decision
     const [id, outcomeId] = [`auto-${++lasting.autoActionCount}`, randomUUID()]
     const told = { at: isoNow(), label: label.slice(0, 140), probability, previous_lines }
-    const heard = line.replace(/\s+/g, ' ').trim().slice(0, 140)
+    const heard = lineStart(line, 140)
     if (undo) undos.set(id, undo)
     shown.push({ ...told, id, outcomeId, kind, heard, undoable: undo !== undefined, undone: false })
     register({ ...told, id: outcomeId, kind: 'auto-action', line, heardAt })

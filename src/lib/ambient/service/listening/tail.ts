@@ -1,8 +1,9 @@
 /** Follows the two files that the listener writes: the transcript, of which only new bytes are read, and its health. */
 import { createReadStream } from 'node:fs'
-import { readFile, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { text } from 'node:stream/consumers'
 import { singleFlight } from '../../../base/async/singleFlight'
+import { readTextOrEmpty } from '../../../base/files/fileProbes'
 import { type ReadPosition, readNewLines } from '../../../base/files/jsonLinesFile'
 import { type Fields, finiteNumber, textOf } from '../../../base/json/fields'
 import { isRecord, jsonOf } from '../../../base/json/json'
@@ -27,7 +28,7 @@ export function createTail(context: LaneContext, { onLine, listenerPid }: TailNe
 
   async function readHealth(): Promise<void> {
     const pid = listenerPid()
-    const reported = await readFile(mic, 'utf8').catch(() => '')
+    const reported = await readTextOrEmpty(mic)
     // The word of a listener that has gone counts no longer.
     if (!pid || pid !== listenerPid() || reported === healthText) return
     healthText = reported

@@ -1,7 +1,7 @@
 import type { Project } from '../../../../types'
 import { hasText } from '../../../base/json/fields'
+import { sha256 } from '../../../base/sha256'
 import type { BoardScope } from '../../../browser/surface/options'
-import { digestOf } from '../pageNames'
 
 /** Which cloud computer a project's hosted board saves to, and the storage that this person has for it. */
 export function hostedScope(project: Partial<Project> | undefined, userId: unknown): BoardScope {
@@ -16,7 +16,7 @@ export function hostedScope(project: Partial<Project> | undefined, userId: unkno
       workspace_id: workspaceId,
       name: (name || 'Project computer').slice(0, 160),
     },
-    partition: `persist:pindrell-${digestOf(JSON.stringify([userId, businessId, workspaceId]))}`,
+    partition: `persist:pindrell-${sha256(JSON.stringify([userId, businessId, workspaceId]))}`,
   }
 }
 

@@ -5,7 +5,15 @@ import type { CampaignAnswer, CampaignRoster, CampaignRosterRow } from '../../..
 import { createKeyedQueue } from '../../../base/async/keyedQueue'
 import { ifMissing } from '../../../base/errors'
 import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
-import { type Fields, firstText, hasText, listOf, recordOf, textOf } from '../../../base/json/fields'
+import {
+  type Fields,
+  firstText,
+  hasText,
+  listOf,
+  recordOf,
+  recordsOf,
+  textOf,
+} from '../../../base/json/fields'
 import { isThere, memberFile } from '../campaignFolder'
 import type { CampaignIndex } from '../campaignIndex'
 import { type CampaignTool, parseJson } from '../campaignTool'
@@ -17,7 +25,6 @@ type Engine = CampaignRoster['engines'][number]
 
 const rosterFileOf = (folder: string) => join(folder, 'nuvro/ROSTER.md')
 const readRoster = (folder: string) => readFile(rosterFileOf(folder), 'utf8').catch(ifMissing)
-const recordsOf = (value: unknown) => listOf(value).map(recordOf)
 
 export function createRoster(tool: CampaignTool, index: CampaignIndex) {
   const inTurn = createKeyedQueue()

@@ -5,8 +5,9 @@
 import { posix } from 'node:path'
 import type { CampaignDetail, CampaignMission, CampaignState, TownLabSetting } from '../../../../types'
 import { textOf } from '../../../base/json/fields'
+import { ellipsize } from '../../../base/text/plainText'
 import { withLists } from '../campaignTool'
-import { hasFailed, isRunning, nameOf, shortened } from '../words'
+import { hasFailed, isRunning, nameOf } from '../words'
 
 const LAB_STATE: Record<CampaignState, string> = {
   running: 'working',
@@ -24,7 +25,7 @@ const SECRET = /(?:[spr]k[-_]|gh[pousr]_|github_pat_|glpat-|xox[a-z]-|eyJ)[\w.-]
 const PATH_WORD = /^([^\p{L}\p{N}~./\\]*)(.*?)([^\p{L}\p{N}]*)$/u
 
 export const labText = (text: unknown, max: number): string =>
-  shortened(
+  ellipsize(
     textOf(text)
       .replace(MONEY, '')
       .split(/\s+/)

@@ -3,6 +3,7 @@ import { isUtf8 } from 'node:buffer'
 import { access, appendFile, constants, mkdir, readFile, stat, truncate, unlink } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { ifMissing } from '../../../base/errors'
+import { readTextOrEmpty } from '../../../base/files/fileProbes'
 import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
 import { type Fields, listOf, recordOf } from '../../../base/json/fields'
 import { textArgument } from '../toolArguments'
@@ -20,10 +21,10 @@ export interface Change {
 type Plan = (file: string, args: Fields, path: string) => Promise<Change>
 
 export const CHANGES = {
-  write: async (file, { content }) => ({ before: await textOrNothing(file), after: textArgument(content) }),
+  write: async (file, { content }) => ({ before: await readTextOrEmpty(file), after: textArgument(content) }),
 
   async append(file, { content }) {
-    const [before, appended] = [await textOrNothing(file), textArgument(content)]
+    const [before, appended] = [await readTextOrEmpty(file), textArgument(content)]
     return { before, after: before + appended, appended }
   },
 
@@ -75,9 +76,6 @@ async function appendWhole(file: string, text: string): Promise<void> {
     throw error
   }
 }
-
-/** Only the diff is made from it. */
-const textOrNothing = (file: string) => readFile(file, 'utf8').catch(() => '')
 
 async function editableText(file: string, path: string): Promise<string> {
   const bytes = await readFile(file)

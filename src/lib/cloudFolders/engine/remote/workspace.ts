@@ -1,7 +1,8 @@
 /** A cloud computer's workspace, reached through its terminal, its file store, and the helper that we put there. */
-import { createHash } from 'node:crypto'
 import { codeOf } from '../../../base/errors'
 import { finiteNumber, listOf, recordOf, textOf } from '../../../base/json/fields'
+import { sha256 } from '../../../base/sha256'
+import { shellQuote } from '../../../base/text/shellQuote'
 import { listingOf, type Side } from '../listing'
 import { REMOTE, SKIP_DIRS } from '../names'
 import helperSource from './helper.py?raw'
@@ -16,7 +17,7 @@ export type WorkspaceApi = (
 const HELPER = helperSource.replace('{{SKIP_DIRS}}', [...SKIP_DIRS].join(' '))
 
 /** Named after its text, so that different releases never replace each other's. */
-const REMOTE_HELPER = `${REMOTE}/helper-${createHash('sha256').update(HELPER).digest('hex').slice(0, 16)}.py`
+const REMOTE_HELPER = `${REMOTE}/helper-${sha256(HELPER).slice(0, 16)}.py`
 
 /** Our working files stay out of the workspace's own history. */
 const PREPARE = `mkdir -p ${REMOTE} && if [ -d .git ]; then mkdir -p .git/info && { grep -qsxF '${REMOTE}/' .git/info/exclude || printf '\\n%s\\n' '${REMOTE}/' >> .git/info/exclude; }; fi`
@@ -61,7 +62,7 @@ export function createWorkspace(api: WorkspaceApi) {
     fileCall('PUT', '/file', { body: { path, content }, timeoutMs: 60_000 })
 
   const helper = (verb: string, args: (string | number)[], timeout?: number) =>
-    bash(['python3', REMOTE_HELPER, verb, ...args.map(shq)].join(' '), timeout)
+    bash(['python3', REMOTE_HELPER, verb, ...args.map(String).map(shellQuote)].join(' '), timeout)
 
   return {
     getText,
@@ -83,7 +84,7 @@ export function createWorkspace(api: WorkspaceApi) {
 
     /** Null when it can't be measured, which stops no sync. */
     async measureSpace(remoteDir: string) {
-      const command = `df -Pk . | tail -n 1; du -sk ${shq(`./${remoteDir}`)} 2>/dev/null | cut -f 1`
+      const command = `df -Pk . | tail -n 1; du -sk ${shellQuote(`./${remoteDir}`)} 2>/dev/null | cut -f 1`
       const [disk = '', folder] = (await bash(command, 30).catch(() => '')).split('\n')
       const [, total, used] = disk.split(/\s+/).map(finiteNumber)
       if (typeof used !== 'number') return null
@@ -96,5 +97,3 @@ export function createWorkspace(api: WorkspaceApi) {
     },
   }
 }
-
-const shq = (word: string | number) => `'${String(word).replaceAll("'", "'\\''")}'`

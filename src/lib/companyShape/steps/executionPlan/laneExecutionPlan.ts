@@ -1,6 +1,6 @@
 /** Verifies a person's approval of one lane, and writes down what its way through production has to prove. */
 import { type Fields, listOf, recordOf } from '../../../base/json/fields'
-import { lanePacketCommand, shellQuote } from '../../commands'
+import { lanePacketCommand, quoteWhereNeeded } from '../../commands'
 import {
   buildPostProductionCloseoutAuditCommand,
   buildPostProductionExecutionResultCommand,
@@ -140,7 +140,7 @@ function recordApprovalCommand(receiptPath: string | null) {
   const command = (plan: string) =>
     `npm run review-inbox:record-approval -- --receipt ${plan} --write --confirm-local-review-inbox-approval`
   return receiptPath
-    ? command(shellQuote(receiptPath))
+    ? command(quoteWhereNeeded(receiptPath))
     : `${RERUN} run ${command('<lane-execution-plan-receipt.json>')}`
 }
 

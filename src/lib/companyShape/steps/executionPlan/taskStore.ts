@@ -1,9 +1,9 @@
 /** Reads a task's notes from the command-line tool's own database, which the tool may be writing meanwhile. */
 import { homedir } from 'node:os'
 import { basename, join } from 'node:path'
+import { pathExistsAsync } from '../../../base/files/fileProbes'
 import { type Fields, recordOf, textOf } from '../../../base/json/fields'
 import { jsonOf } from '../../../base/json/json'
-import { pathExistsAsync } from '../../../projects/fileProbes'
 
 const GENERIC_WORDS = new Set(['app', 'nuvro', 'tarquen', 'project', 'repo', 'workspace'])
 

@@ -2,13 +2,13 @@
 import { mkdir, open, readFile, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { codeOf } from '../../../base/errors'
+import { pathExistsAsync, readJsonFileAsync } from '../../../base/files/fileProbes'
 import { readJsonStrict } from '../../../base/files/strictJson'
 import { type Fields, recordOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
 import { safeIdentifier } from '../../../base/text/identifiers'
 import { isoFileStamp } from '../../../base/text/timeTexts'
-import { pathExistsAsync, readJsonFileAsync } from '../../../projects/fileProbes'
-import { RUNS_FOLDER } from '../../../teamHub/loop/receipts'
+import { RUNS_FOLDER } from '../../../projects/runsFolder'
 import { receiptPrefix, resolveReceiptFilePath } from '../../receipts/discovery'
 
 export const receiptSchema = (kind: string): string => `nuvro.feedback_batch_${kind.replaceAll('-', '_')}.v1`

@@ -1,5 +1,5 @@
 /** What the backend's CI proves, and where a person has to bring the proof by hand instead. Pure. */
-import { type Fields, listOf, recordOf, textOf } from '../../../base/json/fields'
+import { type Fields, listOf, recordsOf, textOf } from '../../../base/json/fields'
 import { DOCUMENTS } from '../../batch'
 import { stepCommand } from '../../commands'
 import { present } from '../../packet/wording'
@@ -100,8 +100,6 @@ export const findCiRun = (runs: Fields[]) => runs.find(({ workflowName }) => wor
 
 /** Of a run or a job. */
 export const idOf = ({ databaseId, id }: Fields): unknown => databaseId || id || null
-
-const recordsOf = (list: unknown) => listOf(list).map(recordOf)
 
 const isNamed = (pattern: RegExp) => (each: Fields) => pattern.test(textOf(each.name))
 

@@ -1,5 +1,6 @@
 /** Antigravity's models: those that are built in, and the two places where it tells its own. */
 import { listOf, recordOf, trimmedTextOf } from '../../../base/json/fields'
+import { firstOfEachId } from '../../catalog/modelIds'
 
 export interface AntigravityModel {
   id: string
@@ -26,7 +27,7 @@ export const ANTIGRAVITY_FALLBACK_MODELS: readonly AntigravityModel[] = [
 /** From what `agy models` prints. */
 export function parseAntigravityModelsList(output: string): AntigravityModel[] {
   const lines = output.split('\n').map(line => line.trim())
-  return firstOfEach(
+  return firstOfEachId(
     lines.flatMap(line => {
       const [, id, label] = /^(?!fetching\b)([a-z\d][\w.:/-]{1,99})(?:\t|\s{2})\s*(.+)$/i.exec(line) ?? []
       return id && label ? { id, label } : []
@@ -37,7 +38,7 @@ export function parseAntigravityModelsList(output: string): AntigravityModel[] {
 /** From the answer that opened a session. */
 export function parseAntigravityAcpModels(session: unknown): AntigravityModel[] {
   const rows = listOf(recordOf(recordOf(session).models).availableModels).map(recordOf)
-  return firstOfEach(
+  return firstOfEachId(
     rows.flatMap(row => {
       const id = trimmedTextOf(row.modelId || row.id)
       return /^[a-z\d][\w.:/-]{0,99}$/i.test(id)
@@ -46,6 +47,3 @@ export function parseAntigravityAcpModels(session: unknown): AntigravityModel[] 
     }),
   )
 }
-
-const firstOfEach = (models: AntigravityModel[]) =>
-  models.filter(({ id }, index) => models.findIndex(model => model.id === id) === index)

@@ -1,6 +1,7 @@
+import { succeeds } from '../../../base/async/outcomes'
 import { recordOf, textOf } from '../../../base/json/fields'
 import type { AcpClient } from '../acpClient'
-import { type AcpSession, type ConfirmedModel, setSessionMode, succeeds } from '../acpSession'
+import { type AcpSession, type ConfirmedModel, setSessionMode } from '../acpSession'
 import type { Measure } from '../phases'
 
 /**

@@ -5,12 +5,13 @@
 import { join } from 'node:path'
 import { tarquenDir } from '../../../application/dataFolder'
 import { singleFlight } from '../../../base/async/singleFlight'
+import { DAY_MS } from '../../../base/durations'
 import type { QueueFileOperation } from '../../../base/files/fileQueue'
 import { createJsonFile } from '../../../base/files/jsonFile'
 import { listOf, numberOf, recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
 
 const PACKAGE = '@agentclientprotocol/claude-agent-acp'
-const CHECK_INTERVAL_MS = 24 * 60 * 60_000
+const CHECK_INTERVAL_MS = DAY_MS
 const MOST_BAD_VERSIONS = 20
 
 interface AdapterState {

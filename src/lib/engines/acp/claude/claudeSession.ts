@@ -1,14 +1,12 @@
 /** Sets a new Claude session's permissions, model and effort, and says which model it has really taken. */
-import { type Fields, listOf, recordOf, textOf } from '../../../base/json/fields'
+
+import { succeeds } from '../../../base/async/outcomes'
+import { type Fields, recordOf, recordsOf, textOf } from '../../../base/json/fields'
 import type { AcpClient } from '../acpClient'
-import { type AcpSession, type ConfirmedModel, succeeds } from '../acpSession'
+import type { AcpSession, ConfirmedModel } from '../acpSession'
 import type { Measure } from '../phases'
 
-const EFFORTS = ['low', 'medium', 'high', 'xhigh', 'max']
 const MODE = 'bypassPermissions'
-
-export const normalizeClaudeThinkingEffort = (value: unknown): string =>
-  EFFORTS.find(effort => effort === value) ?? 'medium'
 
 /** They hold for the one session; the person's own settings stay as they are. */
 export const claudeSessionOptions = (localToolsOff?: readonly string[]) => ({
@@ -90,4 +88,3 @@ function displayNameOf(session: Fields, value: string): string {
 const canonical = (id: string) => id.toLowerCase().replace(/-(\d+m)$/, '[$1]')
 const optionOf = (session: Fields, id: string) =>
   recordsOf(session.configOptions).find(option => option.id === id)
-const recordsOf = (list: unknown) => listOf(list).map(recordOf)

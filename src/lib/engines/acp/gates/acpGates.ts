@@ -3,14 +3,14 @@
  * and renews the receipts of that way. It starts no agent, installs nothing and spends nothing.
  */
 import type { AcpTestNowRefreshResult } from '../../../../types'
+import { pathExistsAsync } from '../../../base/files/fileProbes'
 import { isRecord, jsonOf } from '../../../base/json/json'
 import type { ScriptLauncher } from '../../../base/process/scriptLauncher'
-import { pathExistsAsync } from '../../../projects/fileProbes'
 import { resolveProjectDirectoryAsync } from '../../../projects/projectPaths'
 import { acpSafeText, boundaryOf, compactAcpTestNow } from './compactReceipts'
 import { readConnectionStatus } from './connectionStatus'
 import { buildProductExposure } from './productExposure'
-import { readReceipt, receiptPathIn, stateFolderOf, writeReceipt } from './stateFiles'
+import { readReceipt, receiptPathIn, stateFolderOf, writeGateReceipt } from './stateFiles'
 
 const GUIDE = 'acp-test-now'
 const GUIDE_LIMITS = { timeoutMs: 15_000, forceKillAfterMs: 3000, maxOutput: 200_000 }
@@ -44,7 +44,7 @@ export function createAcpGates({ scripts, safeProjectPathAsync, defaultConfigCwd
         approveLiveProved,
         sources: { connectionGate, outputPath },
       })
-      await writeReceipt(outputPath, exposure)
+      await writeGateReceipt(outputPath, exposure)
       return exposure
     },
 

@@ -1,6 +1,7 @@
 /** The receipts in which a workspace keeps how far its agents have come. Most are written by its own tools. */
-import { mkdir, readFile } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { readTextOrEmpty } from '../../../base/files/fileProbes'
 import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
 import type { Fields } from '../../../base/json/fields'
 import { isRecord, jsonOf } from '../../../base/json/json'
@@ -12,11 +13,11 @@ export const receiptPathIn = (stateFolder: string, name: string): string =>
 
 /** One that can't be read counts as absent: nothing is ever trusted for being missing. */
 export async function readReceipt(path: string): Promise<Fields | null> {
-  const receipt = jsonOf(await readFile(path, 'utf8').catch(() => ''))
+  const receipt = jsonOf(await readTextOrEmpty(path))
   return isRecord(receipt) ? receipt : null
 }
 
-export async function writeReceipt(path: string, receipt: object): Promise<void> {
+export async function writeGateReceipt(path: string, receipt: object): Promise<void> {
   await mkdir(dirname(path), { recursive: true })
   // A cloned project may bring a link in its place.
   await writeFileAtomic(path, `${JSON.stringify(receipt, null, 2)}\n`, { replaceLink: true })

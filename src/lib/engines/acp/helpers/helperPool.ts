@@ -4,6 +4,7 @@
  * started dies with it: a helper stays as long as anything of its chat may still be running.
  */
 import { setTimeout as pause } from 'node:timers/promises'
+import { HOUR_MS, MINUTE_MS } from '../../../base/durations'
 import { type Fields, finiteNumber } from '../../../base/json/fields'
 import { isPidAlive } from '../../../base/process/processIdentity'
 import { descendantPids, readProcessTable } from '../../../base/process/processTable'
@@ -12,10 +13,10 @@ import type { AcpAgent } from '../acpAgent'
 import type { ConfirmedModel, LostResume } from '../acpSession'
 import { isBackgroundToolUpdate } from '../sessionUpdates'
 
-const DEFAULT_IDLE_MS = 2 * 60_000
+const DEFAULT_IDLE_MS = 2 * MINUTE_MS
 /** A reply that is read and answered shouldn't pay for a new start. */
-const DEFAULT_RECENT_IDLE_MS = 5 * 60_000
-const DEFAULT_OPEN_IDLE_MS = 60 * 60_000
+const DEFAULT_RECENT_IDLE_MS = 5 * MINUTE_MS
+const DEFAULT_OPEN_IDLE_MS = HOUR_MS
 /** Shorter than the wait for an exit, so that two helpers never hold one session. */
 const DEFAULT_GRACE_MS = 4000
 const EXIT_WAIT_MS = 5000

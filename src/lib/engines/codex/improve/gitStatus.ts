@@ -1,5 +1,6 @@
 /** What `git status` says of a repository, and whether a run can begin from it. */
 import type { Git } from '../../../base/process/git'
+import { pluralize } from '../../../base/text/pluralize'
 import type { Preflight } from './receipt'
 
 const LISTED_PATHS = 40
@@ -52,9 +53,9 @@ export async function localCodexImprovePreflight(runGit: Git['runGit'], root: st
   function refusal(): string | undefined {
     if (!status.ok) return status.stderr || status.error || `Could not inspect git status ${before}`
     if (!sourceHead) return head.stderr || head.error || `Could not resolve source HEAD ${before}`
-    if (conflicts.length > 0) return `Resolve ${counted(conflicts, 'conflicted file')} ${before}`
+    if (conflicts.length > 0) return `Resolve ${pluralize(conflicts.length, 'conflicted file')} ${before}`
     if (tracked.length > 0)
-      return `Commit, stash, or discard ${counted(tracked, 'tracked source change')} ${before}`
+      return `Commit, stash, or discard ${pluralize(tracked.length, 'tracked source change')} ${before}`
   }
   const reason = refusal()
   return {
@@ -68,6 +69,3 @@ export async function localCodexImprovePreflight(runGit: Git['runGit'], root: st
     generatedStateChanges: pathsOf(generated, LISTED_PATHS),
   }
 }
-
-const counted = ({ length }: readonly unknown[], noun: string) =>
-  `${length} ${noun}${length === 1 ? '' : 's'}`

@@ -7,18 +7,18 @@ import { tmpdir } from 'node:os'
 import { basename, join, resolve } from 'node:path'
 import type { LocalCodexImproveResult, Project } from '../../../../types'
 import { messageOf } from '../../../base/errors'
+import { pathExistsAsync } from '../../../base/files/fileProbes'
 import { finiteNumber } from '../../../base/json/fields'
 import type { Git, GitResult } from '../../../base/process/git'
 import type { ProcessCapture, RunProcessCapture } from '../../../base/process/runProcessCapture'
-import { pathExistsAsync } from '../../../projects/fileProbes'
 import { folderOf } from '../../../projects/projectPaths'
+import { runsFolder } from '../../../projects/runsFolder'
 import { localCodexImprovePreflight, parseGitStatus, pathsOf } from './gitStatus'
 import {
   type Check,
   compactLocalCodexImproveReceipt,
   type ImproveReceipt,
   newestReceiptIn,
-  runsFolderOf,
   type Tails,
   writeLocalCodexImproveReceipt,
 } from './receipt'
@@ -218,7 +218,7 @@ const startReceipt = (env: NodeJS.ProcessEnv, projectPath: string, startedAt: Da
 async function runFake(receipt: ImproveReceipt): Promise<ProcessCapture> {
   receipt.model = 'fake-local-codex'
   receipt.reasoningEffort = 'fake'
-  const folder = runsFolderOf(receipt.worktreePath)
+  const folder = runsFolder(receipt.worktreePath)
   await mkdir(folder, { recursive: true })
   await writeFile(
     join(folder, 'local-codex-improve-fake-proof.txt'),

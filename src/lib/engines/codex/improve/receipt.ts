@@ -2,11 +2,12 @@
 import { mkdir, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LocalCodexImproveResult } from '../../../../types'
+import { readJsonFileAsync } from '../../../base/files/fileProbes'
 import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
 import { type Fields, listOf, numberOf, recordOf, textOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
 import { isoFileStamp } from '../../../base/text/timeTexts'
-import { readJsonFileAsync } from '../../../projects/fileProbes'
+import { runsFolder } from '../../../projects/runsFolder'
 
 const RECEIPT_NAME = /^local-codex-improve-.*\.json$/
 
@@ -41,10 +42,8 @@ export type ImproveReceipt = {
   durationMs?: number
 }
 
-export const runsFolderOf = (project: string): string => join(project, 'nuvro/runs')
-
 export async function writeLocalCodexImproveReceipt(receipt: ImproveReceipt) {
-  const folder = runsFolderOf(receipt.projectPath)
+  const folder = runsFolder(receipt.projectPath)
   const written = {
     ...receipt,
     failedGate: localCodexImproveFailedGate(receipt),
@@ -58,7 +57,7 @@ export async function writeLocalCodexImproveReceipt(receipt: ImproveReceipt) {
 
 /** Null when there is none, or the newest can't be read. */
 export async function newestReceiptIn(projects: readonly string[]): Promise<LocalCodexImproveResult | null> {
-  const files = await Promise.all(projects.map(project => receiptFilesIn(runsFolderOf(project))))
+  const files = await Promise.all(projects.map(project => receiptFilesIn(runsFolder(project))))
   const [newest] = files.flat().sort((a, b) => b.changedAt - a.changedAt)
   const receipt = newest && (await readJsonFileAsync(newest.path))
   return isRecord(receipt) ? compactLocalCodexImproveReceipt(receipt) : null

@@ -2,8 +2,8 @@
 import { mkdir, stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { tarquenDir } from '../../../application/dataFolder'
+import { pathExistsAsync } from '../../../base/files/fileProbes'
 import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
-import { pathExistsAsync } from '../../../projects/fileProbes'
 import { walkSkillManifestFiles } from '../../skills/skillFiles'
 import type { SkillManifest } from '../../skills/skillManifests'
 

@@ -4,6 +4,7 @@
  */
 import { resolve } from 'node:path'
 import { createSingleFlights } from '../../../base/async/singleFlight'
+import { MINUTE_MS } from '../../../base/durations'
 import type { GoogleContext } from '../../../integrations/google/sessionGuard'
 import { createNuvroInfoCommand } from '../../localTools/nuvroInfo'
 import { cursorSkillRoots } from '../../skills/skillFiles'
@@ -22,7 +23,7 @@ import {
   writeCursorNuvroSkillInventory,
 } from './skillInventory'
 
-const CURSOR_NUVRO_TOOL_CONTEXT_TTL_MS = 5 * 60_000
+const CURSOR_NUVRO_TOOL_CONTEXT_TTL_MS = 5 * MINUTE_MS
 
 /** A part that the intent didn't ask for is empty. */
 export interface ToolContext {

@@ -1,4 +1,5 @@
 /** The team writes of exit codes, commands and paths. The person is told what happened. */
+import { collapseSpaces } from '../../../base/text/plainText'
 
 const SENTENCE_END = /(?<=[.!?])\s+/
 const EXIT_NOTE = /\s*\(exit(?: code)? -?\d+\)/g
@@ -27,7 +28,7 @@ export function plainTeamWords(text: string): string {
     .replace(/\bthis member\b/gi, found => (found[0] === 'T' ? 'This teammate' : 'this teammate'))
     .split(SENTENCE_END)
     .filter(sentence => !COMMAND_HINTS.some(hint => hint.test(sentence)))
-  return oneLine(sentences.join(' ')) || text.trim()
+  return collapseSpaces(sentences.join(' ')) || text.trim()
 }
 
 /** What a result or its proof says, as one line. */
@@ -40,7 +41,5 @@ export function plainProofLine(text: string | null): string | null {
     (line, [pattern, plain]) => line.replace(pattern, plain),
     plainTeamWords(pieces.join(' ')),
   )
-  return /\p{L}{2}/u.test(line) ? oneLine(line) : null
+  return /\p{L}{2}/u.test(line) ? collapseSpaces(line) : null
 }
-
-const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim()

@@ -1,4 +1,6 @@
 /** Where something stands, in a few words. */
+
+import { MINUTE_MS } from '../../../base/durations'
 import type { FeedCard, FeedDiscussion, FeedDiscussionPick, FeedError, FeedWork } from '../records'
 import { plainTeamWords } from './plainWords'
 
@@ -33,7 +35,7 @@ export function workingLine(
     return needsDecision && lastFailure && attempt > 1 ? 'This did not finish, so it is back with you.' : null
   const limit = Math.round(run.limitMinutes ?? 0)
   if (!run.startedAt || !limit) return `${name} is working on this.`
-  const minutes = Math.max(0, Math.floor((now - Date.parse(run.startedAt)) / 60_000))
+  const minutes = Math.max(0, Math.floor((now - Date.parse(run.startedAt)) / MINUTE_MS))
   return `${name} is working on this. ${minutes} of ${limit} minutes.`
 }
 

@@ -9,11 +9,10 @@ import type {
   CrmWorkspacesResult,
 } from '../../../../types'
 import type { GetConfigPayload } from '../../../account/configuration'
-import { oneOf } from '../../../apps/screen/rawValues'
 import type { ApiJson } from '../../../backend/apiJson'
 import { BackendError } from '../../../backend/backendError'
 import { messageOf } from '../../../base/errors'
-import { type Fields, hasText, recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
+import { type Fields, hasText, oneOf, recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
 import { CRM_IMPORT_MAX_CHARS } from './importLimit'
 

@@ -1,8 +1,9 @@
 /** Plain words to a saved list, without a model. Each step takes its phrase out of the text, so their order matters. */
 import { capitalizeLabel } from '../../../base/text/capitalizeLabel'
+import { lineStart } from '../../../base/text/plainText'
 import { AMOUNT, parseDealValue } from '../contactFields'
 import { CANONICAL_STATUSES, STATUS_ALIASES, type StatusList } from '../statuses'
-import { type CrmView, cleanWords, normalizeView, OPEN_FILTER, type ViewFilter } from './savedList'
+import { type CrmView, normalizeView, OPEN_FILTER, type ViewFilter } from './savedList'
 
 export const LONGEST_REQUEST = 300
 
@@ -58,7 +59,7 @@ export function keywordView(
   words: string,
   { tags: knownTags = [], statuses = CANONICAL_STATUSES }: { tags?: string[]; statuses?: StatusList } = {},
 ): CrmView | null {
-  const request = cleanWords(words, LONGEST_REQUEST)
+  const request = lineStart(words, LONGEST_REQUEST)
   const filter: ViewFilter = structuredClone(OPEN_FILTER)
   // The commas of "10,000" would end the amount.
   let text = ` ${request.toLowerCase().replace(/(?<=\d),(?=\d{3}\b)/g, '')} `

@@ -1,8 +1,9 @@
 /** A saved list is a filter over the contacts. Anybody may write one, so one that is wrong anywhere is refused whole. */
-import { isPresent, oneOf, textForm } from '../../../apps/screen/rawValues'
+import { isPresent, textForm } from '../../../apps/screen/rawValues'
 import { messageOf } from '../../../base/errors'
-import { type Fields, numberOf, textOf } from '../../../base/json/fields'
+import { type Fields, numberOf, oneOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
+import { lineStart } from '../../../base/text/plainText'
 import { type CrmContact, daysSinceTouch, parseDealValue, searchableTexts, splitTags } from '../contactFields'
 import { CANONICAL_STATUSES, canonicalStatus, type StatusList } from '../statuses'
 
@@ -80,9 +81,6 @@ export const slugify = (name: string): string =>
     .slice(0, 60)
     .replace(/-$/, '')
 
-export const cleanWords = (text: unknown, limit: number): string =>
-  textOf(text).replace(/\s+/g, ' ').trim().slice(0, limit)
-
 export function contactMatchesFilter(
   filter: ViewFilter,
   contact: CrmContact,
@@ -109,7 +107,7 @@ export function validateView(
 ): { view: CrmView; error?: undefined } | { view?: undefined; error: string } {
   try {
     const fields = fieldsOf(raw, ['name', 'filter', 'sort', 'columns'], 'not a JSON object', 'field')
-    const name = cleanWords(fields.name, 80) || fail('needs a "name"')
+    const name = lineStart(fields.name, 80) || fail('needs a "name"')
     const filter = readFilter(fields.filter ?? {}, statuses)
     const sort = readSort(fields.sort ?? {})
     const columns = listIn(fields, 'columns').map(

@@ -1,16 +1,17 @@
 /** What a window asks of the local CRM: its contacts, a change from a form, and a list from plain words. */
 import type { Outcome } from '../../../../types'
 import type { GenerationEngines } from '../../../apps/generation/generationEngines'
-import { oneOf, textForm } from '../../../apps/screen/rawValues'
+import { textForm } from '../../../apps/screen/rawValues'
 import { answerOrRefuse, refuse } from '../../../base/answers'
-import { type Fields, recordOf } from '../../../base/json/fields'
+import { type Fields, oneOf, recordOf } from '../../../base/json/fields'
 import { extractExperienceJson } from '../../../base/json/modelReply'
 import { capitalizeLabel } from '../../../base/text/capitalizeLabel'
+import { lineStart } from '../../../base/text/plainText'
 import type { LogTelemetry } from '../../../telemetry/telemetryLog'
 import { topTags } from '../contactFields'
 import { keywordView, LONGEST_REQUEST } from '../lists/keywordView'
 import { saveNewList } from '../lists/listFiles'
-import { cleanWords, contactMatchesFilter, normalizeView } from '../lists/savedList'
+import { contactMatchesFilter, normalizeView } from '../lists/savedList'
 import { buildViewPrompt } from '../prompts'
 import { CANONICAL_STATUSES, type StatusList } from '../statuses'
 import { type CrmEngineNeeds, createCrmEngine, NO_CRM } from './crmEngine'
@@ -44,7 +45,7 @@ export function createLocalCrm(needs: LocalCrmNeeds) {
 
   async function makeView(wanted: Fields) {
     const startedAt = Date.now()
-    const request = cleanWords(wanted.request, LONGEST_REQUEST)
+    const request = lineStart(wanted.request, LONGEST_REQUEST)
     if (!request) return refuse('Say what the list should hold.')
     const crm = await resolveLocalCrm(wanted.projectPath)
     if (!crm) return refuse(`${capitalizeLabel(NO_CRM)}.`)

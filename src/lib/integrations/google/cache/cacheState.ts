@@ -2,13 +2,13 @@
  * The one file that says whose copies of Google data may be shown or written. The mail and the calendar cache share it,
  * and so do all copies of the application. Every use is one locked step, `run`; nothing here throws.
  */
-import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { createKeyedQueue } from '../../../base/async/keyedQueue'
 import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
 import { recordOf } from '../../../base/json/fields'
 import { isRecord, jsonOf } from '../../../base/json/json'
+import { sha256 } from '../../../base/sha256'
 import { isAccountId } from '../accountId'
 import type { GoogleSessionGuard } from '../sessionGuard'
 import { LOCK_WAIT_MS, lockFile } from './fileLock'
@@ -201,7 +201,7 @@ async function readStateFile(path: string) {
   const { schema, owners } = recordOf(jsonOf(text ?? ''))
   return {
     owners: schema === SCHEMA && isRecord(owners) ? owners : {},
-    fingerprint: text === null ? 'missing' : createHash('sha256').update(text).digest('hex'),
+    fingerprint: text === null ? 'missing' : sha256(text),
   }
 }
 

@@ -1,5 +1,6 @@
 /** The last listing of each mail view, so that the inbox shows at once and outlasts a bad connection. */
 import type { InboxMessage } from '../../../../types'
+import { DAY_MS } from '../../../base/durations'
 import { finiteNumber, recordOf } from '../../../base/json/fields'
 import { normalizeInboxMessages } from '../../mail/inboxRows'
 import { isAccountId } from '../accountId'
@@ -8,7 +9,7 @@ import type { GoogleCacheGeneration } from './cacheState'
 import { createGoogleOwnedStore, type OwnedStoreNeeds } from './ownedStore'
 import { acceptLiveAccount, allowedByPolicy } from './productPolicy'
 
-export const INBOX_CACHE_MAX_AGE_MS = 24 * 60 * 60_000
+export const INBOX_CACHE_MAX_AGE_MS = DAY_MS
 
 export interface MailListing {
   messages: InboxMessage[]

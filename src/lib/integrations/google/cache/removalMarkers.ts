@@ -3,10 +3,11 @@
  * at once and even when the process dies before the backend has answered.
  */
 import { randomUUID } from 'node:crypto'
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import * as z from 'zod/mini'
 import { ifMissing } from '../../../base/errors'
+import { readTextOrEmpty } from '../../../base/files/fileProbes'
 import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
 import { jsonOf } from '../../../base/json/json'
 import { isPidAlive } from '../../../base/process/processIdentity'
@@ -133,5 +134,4 @@ export function receiptSuperseded(
   return Boolean(event && removal.stamp && compareEvents(removal.stamp, event) <= 0)
 }
 
-const readMarker = async (path: string) =>
-  Marker.safeParse(jsonOf(await readFile(path, 'utf8').catch(() => ''))).data
+const readMarker = async (path: string) => Marker.safeParse(jsonOf(await readTextOrEmpty(path))).data

@@ -1,6 +1,7 @@
 /** Devin gets one more try after a dropped connection and one after its free model's limit, within the tick's wall. */
 import { finiteNumber } from '../../../base/json/fields'
 import { classifyAgentFailure, DEVIN_TRANSPORT_OUTAGE, secondsNamedBy } from '../../failures/failureClasses'
+import { RESET_PHRASE } from '../../failures/providerWall'
 import type { AgentResult } from '../../lanes'
 import type { EngineRun } from '../../receipt/agentRecord'
 import { compact } from '../../shortText'
@@ -10,7 +11,6 @@ const SHORTEST_RETRY_SECONDS = 30
 const CONNECTION_DELAY_SECONDS = 25
 const USUAL_RESET_SECONDS = 60
 const AFTER_RESET_SECONDS = 5
-const RESET_PHRASE = /resets? in (\d+) *(min(?:ute)?|sec(?:ond)?)s?\b/i
 
 export interface RetryNeeds {
   prompt: string

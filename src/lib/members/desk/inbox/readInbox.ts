@@ -2,11 +2,11 @@
  * Reads what others have appended to a member's chat inbox since the last time. The cursor counts bytes of one
  * particular file, and lies in the project so that it outlives the application.
  */
-import { open, readFile, stat } from 'node:fs/promises'
+import { open, stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { ifMissing } from '../../../base/errors'
-import { numberOf, recordOf, textOf } from '../../../base/json/fields'
-import { jsonOf } from '../../../base/json/json'
+import { readJsonFields } from '../../../base/files/fileProbes'
+import { numberOf, textOf } from '../../../base/json/fields'
 import { CHAT_INBOX_FILENAME, deskFilePath, writeDeskFile } from '../deskFiles'
 import { type InboxRecord, isBrokenJson, parseInboxLine } from './inboxLine'
 
@@ -99,7 +99,7 @@ async function readBytes(path: string, position: number, length: number): Promis
 
 /** Without one the inbox is read from its start; rows that the desk has already aren't written again. */
 async function readCursor(path: string): Promise<Cursor> {
-  const saved = recordOf(jsonOf(await readFile(path, 'utf8').catch(() => '')))
+  const saved = await readJsonFields(path)
   return {
     offset: Math.max(0, Math.trunc(numberOf(saved.offset) ?? 0)),
     fileIdentity: textOf(saved.file_identity),

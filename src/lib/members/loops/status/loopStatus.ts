@@ -1,11 +1,11 @@
 /** A member's loop card, from what its workers leave in the project. It only reads; what can't be read counts as absent. */
 import { join } from 'node:path'
 import type { ProjectMemberLoopStatus, ProjectMemberTuskelEvent, TaskProjection } from '../../../../types'
+import { pathExistsAsync } from '../../../base/files/fileProbes'
 import { type Fields, finiteNumber, firstText, recordOf, textOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
 import { isPidAlive } from '../../../base/process/processIdentity'
 import { memberLoopFilePath } from '../../../memberRuns/loopFiles'
-import { pathExistsAsync } from '../../../projects/fileProbes'
 import { readProjectJson, relativeProjectPath } from '../../../projects/projectJson'
 import { taskProjectionPath } from '../../../tasks/projection/taskProjection'
 import { readLatestTuskelMemberEvents } from '../../../teamHub/memberFeed'
@@ -46,7 +46,7 @@ export function createLoopStatus({ isInFlight, now = Date.now }: LoopStatusNeeds
     const facts = { latest, wake, openExperiment, isActive, isStopped }
     const state = inferMemberLoopState(facts)
     const lastWakeAt = lastWakeOf(latest, wake)
-    const receiptPath = textOrNull(latest.receipt_path, wake.receipt_path)
+    const receiptPath = firstTextOrNull(latest.receipt_path, wake.receipt_path)
     const leaseStates = {
       running: isActive,
       stale: expiresAt > 0,
@@ -56,7 +56,7 @@ export function createLoopStatus({ isInFlight, now = Date.now }: LoopStatusNeeds
     return {
       state,
       now: buildMemberLoopNow(state, facts),
-      goal: textOrNull(recordOf(wake.active_goal).title, activeGoalTitleFromGoals(goals)),
+      goal: firstTextOrNull(recordOf(wake.active_goal).title, activeGoalTitleFromGoals(goals)),
       proof: proofOf(latest, relativeProjectPath(root, receiptPath ?? '')),
       blocker: memberLoopBlocker(facts),
       reflection: null,
@@ -68,10 +68,10 @@ export function createLoopStatus({ isInFlight, now = Date.now }: LoopStatusNeeds
       running: isActive,
       receiptPath,
       ...(await feedEventOf(root, slug, latest, events)),
-      wakeDecision: textOrNull(wake.decision),
-      wakeReason: textOrNull(wake.reason),
+      wakeDecision: firstTextOrNull(wake.decision),
+      wakeReason: firstTextOrNull(wake.reason),
       wakeNextCommand: memberWakeNextCommand(facts),
-      wakeReceiptPath: textOrNull(wake.receipt_path),
+      wakeReceiptPath: firstTextOrNull(wake.receipt_path),
       merge: mergeFactsOf(latest, wake),
       lastWorkUpdate: await lastWorkOf(root, slug, projection),
       safeStop: `nuvro member loop ${slug} --stop --json`,
@@ -108,7 +108,7 @@ async function feedEventOf(root: string, slug: string, latest: Fields, events?: 
     : ((events ?? (await readLatestTuskelMemberEvents(feed))).get(slug) ?? null)
   return {
     tuskelEvent,
-    tuskelFeedPath: textOrNull(latest.tuskel_feed_path, tuskelEvent?.feed_path, tuskelEvent && feed),
+    tuskelFeedPath: firstTextOrNull(latest.tuskel_feed_path, tuskelEvent?.feed_path, tuskelEvent && feed),
   }
 }
 
@@ -117,11 +117,11 @@ function mergeFactsOf(latest: Fields, wake: Fields): ProjectMemberLoopStatus['me
   const { branch, inspection } = recordOf(latest.execution_worktree)
   const { head, commits_ahead } = recordOf(inspection)
   return {
-    branch: textOrNull(branch),
-    headSha: textOrNull(head, latest.progress_head),
+    branch: firstTextOrNull(branch),
+    headSha: firstTextOrNull(head, latest.progress_head),
     commitsAhead: Number.isInteger(commits_ahead) ? Number(commits_ahead) : null,
-    prUrl: textOrNull(firstText(latest, ['pr_url', 'prUrl', 'review_url']), wake.pr_url),
-    prState: textOrNull(firstText(latest, ['pr_state', 'prState']), wake.pr_state),
+    prUrl: firstTextOrNull(firstText(latest, ['pr_url', 'prUrl', 'review_url']), wake.pr_url),
+    prState: firstTextOrNull(firstText(latest, ['pr_state', 'prState']), wake.pr_state),
   }
 }
 
@@ -132,7 +132,7 @@ async function lastWorkOf(root: string, slug: string, projection?: TaskProjectio
   return memberDashboardUpdate(task, receipt ? await readProjectJson(root, receipt) : null)
 }
 
-const textOrNull = (...values: unknown[]): string | null => values.map(textOf).find(Boolean) ?? null
+const firstTextOrNull = (...values: unknown[]): string | null => values.map(textOf).find(Boolean) ?? null
 
 const firstThatHolds = <Name extends string>(cases: Record<Name, boolean>) =>
   (Object.keys(cases) as Name[]).find(name => cases[name])

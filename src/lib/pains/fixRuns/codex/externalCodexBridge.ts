@@ -1,5 +1,6 @@
 /** One turn of Codex's app server in one passing thread. Whatever the server asks for is refused, and fails the turn. */
 import type { ChildProcessWithoutNullStreams } from 'node:child_process'
+import { MINUTE_MS } from '../../../base/durations'
 import { type Fields, recordOf, textOf } from '../../../base/json/fields'
 import { createJsonRpc, type JsonRpc, type RpcMessage, writeJsonLine } from '../../../base/process/jsonRpc'
 import { readLines } from '../../../base/process/readLines'
@@ -32,7 +33,7 @@ export class ExternalCodexBridge {
     server: ChildProcessWithoutNullStreams,
     private readonly options: BridgeOptions,
   ) {
-    const { errors, timeoutMs = 15 * 60_000 } = options
+    const { errors, timeoutMs = 15 * MINUTE_MS } = options
     this.turn = new Promise((resolve, reject) => {
       this.settle = outcome => (outcome instanceof Error ? reject(outcome) : resolve(outcome))
     })

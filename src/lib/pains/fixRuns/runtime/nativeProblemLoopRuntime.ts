@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { NativeProblemRun, Outcome } from '../../../../types'
 import { refuse } from '../../../base/answers'
 import { createKeyedQueue } from '../../../base/async/keyedQueue'
+import { MINUTE_MS } from '../../../base/durations'
 import { messageOf } from '../../../base/errors'
 import { newestFirst, type Progress, publicRun, type RunRecord, type RunRequest } from '../job'
 import { hasEnded } from '../stages'
@@ -45,7 +46,7 @@ export function createNativeProblemLoopRuntime({
   workerPath,
   command = process.execPath,
   env = {},
-  timeoutMs = 25 * 60_000,
+  timeoutMs = 25 * MINUTE_MS,
   emit = () => {},
 }: RuntimeOptions) {
   const files = createRunFiles(stateDir, emit)

@@ -1,6 +1,6 @@
 /** Scans a source tree for the few rules of design that nobody disputes. It only reads, so it can run at any hour. */
-import { readFile } from 'node:fs/promises'
 import { join, relative, resolve } from 'node:path'
+import { readTextOrEmpty } from '../../../base/files/fileProbes'
 import {
   duplicatedTokens,
   foreignAccents,
@@ -36,7 +36,7 @@ export async function reviewDesign({ cwd, root = 'src', signal }: ReviewRequest)
   const tokenFiles = [join(cwd, 'src'), rootPath].flatMap(folder =>
     TOKEN_FILES.map(name => join(folder, name)),
   )
-  const tokens = tokensIn((await Promise.all(tokenFiles.map(stylesOf))).join('\n'))
+  const tokens = tokensIn((await Promise.all(tokenFiles.map(readTextOrEmpty))).join('\n'))
   const literals = hexLiterals(lines)
   const findings = [
     ...(sources.length === 0 ? [emptyScan(scanRoot)] : []),
@@ -45,7 +45,7 @@ export async function reviewDesign({ cwd, root = 'src', signal }: ReviewRequest)
     ...foreignAccents(literals, tokens),
     ...pureBlackOrWhite(lines),
     ...tooMuchGlass(lines),
-    ...tooManyGradients(await stylesOf(join(cwd, GLOBAL_STYLES.file))),
+    ...tooManyGradients(await readTextOrEmpty(join(cwd, GLOBAL_STYLES.file))),
     ...explanatoryCopy(lines),
   ]
   const of = (severity: Severity) => findings.filter(found => found.severity === severity)
@@ -67,7 +67,6 @@ export async function reviewDesign({ cwd, root = 'src', signal }: ReviewRequest)
 }
 
 /** A project needn't have these files. */
-const stylesOf = (file: string) => readFile(file, 'utf8').catch(() => '')
 
 const emptyScan = (file: string) =>
   finding(

@@ -1,7 +1,7 @@
 /** Claude Code keeps no list of goals. A goal is what the status lines of one session say about one condition. */
 import { readdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { isDirectoryAsync } from '../../../base/files/isDirectory'
+import { isDirectoryAsync } from '../../../base/files/fileProbes'
 import { clip } from '../clip'
 import { type Goal, OBJECTIVE_LENGTH, type ProviderGoals } from './goalCounts'
 import type { GoalUpdate, TranscriptCache } from './transcriptCache'

@@ -1,6 +1,7 @@
 /** The receipt of a mission block: the one thing that such a run leaves behind, and what the document polls. */
 import { join } from 'node:path'
 import type { MissionBlockResult } from '../../../../types'
+import { runsFolder } from '../../../projects/runsFolder'
 
 export const MISSION_BLOCK_TIMEOUT_MS = 90_000
 export const MISSION_BLOCK_MAX_BUDGET_USD = 0.5
@@ -29,7 +30,7 @@ export interface MissionBlockReceipt extends MissionBlockResult {
 export type ReceiptPatch = Partial<MissionBlockReceipt>
 
 export const missionBlockReceiptPath = (root: string, runId: string): string =>
-  join(root, 'nuvro/runs', `mission-block-${runId}.json`)
+  join(runsFolder(root), `mission-block-${runId}.json`)
 
 export function queuedReceipt(
   asked: Pick<MissionBlockReceipt, 'runId' | 'projectPath' | 'documentPath' | 'prompt'>,

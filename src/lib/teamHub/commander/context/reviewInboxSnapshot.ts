@@ -1,11 +1,11 @@
 import type { CompanyShapeStatus, ReviewInboxItem, ReviewInboxSource } from '../../../../types'
+import { collapseSpaces } from '../../../base/text/plainText'
 import { pluralize } from '../../../base/text/pluralize'
 import {
   buildReviewInboxCurrentAuthority,
   buildReviewInboxCurrentHumanAsk,
   buildReviewInboxMissionChecklist,
 } from '../../../tasks/review/authority/authorityLines'
-import { collapse } from '../text'
 
 /** The approvals that wait for a person: all are counted, the first three told. */
 export function buildCommanderReviewInboxSnapshot(
@@ -23,8 +23,8 @@ export function buildCommanderReviewInboxSnapshot(
 const linesOf = (item: ReviewInboxItem, status?: CompanyShapeStatus | null) => [
   `needs: ${item.id} [${item.sourceTask || 'no task'}] ${item.title}`,
   ...Object.entries({
-    decision: collapse(item.decisionNeeded),
-    recommendation: collapse(item.recommendation),
+    decision: collapseSpaces(item.decisionNeeded),
+    recommendation: collapseSpaces(item.recommendation),
     'current authority': buildReviewInboxCurrentAuthority(item, status),
     'current human ask': buildReviewInboxCurrentHumanAsk(item, status),
     'current mission': buildReviewInboxMissionChecklist(item, status),

@@ -1,7 +1,7 @@
 /** The Commander's chat as an engine reads it. */
 import type { RoomMessageMeta } from '../../../../types'
+import { sortedBy } from '../../../base/lists'
 import { anyOf } from '../../commands/commandWords'
-import { sortedBy } from '../../model/shared/lists'
 import { cut, TASK_CODE } from '../text'
 import { foldToBudget, listed, OLDER_WORK_NOTE } from './foldToBudget'
 

@@ -1,12 +1,12 @@
 /** A typed line with all that follows from it before anything is filed: its owner, its triage, its note and its prompt. */
 import type { Backend } from '../../../../types'
+import { collapseSpaces } from '../../../base/text/plainText'
 import { FALLBACK_RECOMMENDED } from '../../../engines/catalog/builtInModels'
 import { classifyTeamHubCommand } from '../../commands/classifyCommand'
 import { buildTeamHubTaskCapture } from '../../commands/taskCapture'
 import { normalizeGoalKey } from '../../model/shared/text'
 import type { TeamHubCommandIntent } from '../../model/types'
 import type { CommanderSelection } from '../routeLabel'
-import { collapse } from '../text'
 import { type OperatingCommandTriage, triageOperatingCommand } from './triage'
 import * as words from './vocabulary'
 
@@ -62,7 +62,7 @@ export function buildOperatingCommand(
   source = 'command',
 ): OperatingCommand {
   const { activeGoal = null, activeFeature = null, targetBackend = 'codex', engineModel } = context
-  const text = collapse(typed)
+  const text = collapseSpaces(typed)
   const owner = context.owner || context.activeMember || DEFAULT_OWNER
   const codexModel = context.codexModel || FALLBACK_RECOMMENDED.codex
   const activeMember = owner === DEFAULT_OWNER ? null : owner

@@ -1,11 +1,12 @@
 /** Which task a command is about, among those that the project already has. */
 import type { TaskProjectionTask as Task } from '../../../../types'
 import { listOf } from '../../../base/json/fields'
-import { sortedBy } from '../../model/shared/lists'
+import { sortedBy } from '../../../base/lists'
+import { collapseSpaces } from '../../../base/text/plainText'
 import { cleanMemberOwner, joinParts } from '../../model/shared/text'
 import { numericTimestamp } from '../../model/shared/time'
 import { recordsIn, statusOf } from '../../model/tasks/taskFacts'
-import { collapse, cut } from '../text'
+import { cut } from '../text'
 import { type OperatingCommand, titleKey } from './buildCommand'
 
 export const CONTINUE_NOTE = 'Continuing this task on request.'
@@ -15,7 +16,7 @@ const ENDED = /^(?:done|completed?|reviewed|failed|stopped|cancell?ed|archived|c
 export const isOpenTask = (task: Task): boolean => !ENDED.test(statusOf(task))
 
 export const taskGoalText = ({ objective, metadata }: Task): string =>
-  collapse(objective) || collapse(metadata?.goal)
+  collapseSpaces(objective) || collapseSpaces(metadata?.goal)
 
 export function findContinueTargetTask(
   tasks: readonly Task[],
@@ -23,7 +24,7 @@ export function findContinueTargetTask(
   goalHint?: string | null,
 ): Task | null {
   const candidates = openTo(owner, tasks)
-  const hint = collapse(goalHint).toLowerCase()
+  const hint = collapseSpaces(goalHint).toLowerCase()
   const servesGoal = (task: Task) => {
     const [goal, title] = [taskGoalText(task).toLowerCase(), titleKey(task.title)]
     return (goal && (goal.includes(hint) || hint.includes(goal))) || (title && hint.includes(title))
@@ -43,8 +44,8 @@ export function findSameCommandTask(
 }
 
 export function summarizeTaskProgress(task: Task): string {
-  const status = collapse(task.status) || 'open'
-  const stage = collapse(task.stage_current || task.metadata?.stage)
+  const status = collapseSpaces(task.status) || 'open'
+  const stage = collapseSpaces(task.stage_current || task.metadata?.stage)
   const proof = cut(task.metadata?.latest_agent_proof, 160)
   const update = notesOf(task).findLast(note => note && !note.startsWith(CONTINUE_NOTE))
   return joinParts([
@@ -57,7 +58,7 @@ export function summarizeTaskProgress(task: Task): string {
 export const isProgressNoted = (task: Task, progress: string): boolean =>
   notesOf(task).some(note => note.startsWith(`${CONTINUE_NOTE} Progress: ${progress} Operating source:`))
 
-const notesOf = (task: Task) => listOf(task.messages).map(message => collapse(message?.content))
+const notesOf = (task: Task) => listOf(task.messages).map(message => collapseSpaces(message?.content))
 
 /** The open tasks that are the owner's or nobody's, newest first. */
 function openTo(owner: string, tasks: readonly Task[]): Task[] {

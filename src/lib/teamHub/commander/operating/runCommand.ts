@@ -1,9 +1,9 @@
 /** Turns a line into at most one task: the one to go on with, the one that the same line made before, or a new one. */
 import type { Bridge } from '../../../../../bridge/page'
 import type { Backend, TaskAskTarget, TaskProjectionTask } from '../../../../types'
+import { collapseSpaces } from '../../../base/text/plainText'
 import { taskDisplayRef, taskThreadId } from '../../../tasks/taskDisplay'
 import type { TeamHubCommandIntent } from '../../model/types'
-import { collapse } from '../text'
 import {
   buildOperatingCommand,
   DEFAULT_OWNER,
@@ -85,7 +85,7 @@ export async function runOperatingCommand({
     task: TaskProjectionTask | undefined,
     created: boolean,
   ): DelegatedCommand => {
-    const taskTitle = collapse(task?.title) || command.title
+    const taskTitle = collapseSpaces(task?.title) || command.title
     const target = { projectId, projectPath, taskId, taskTitle, owner, teamMember: owner, note: command.text }
     return {
       ...outcomeOf(command),

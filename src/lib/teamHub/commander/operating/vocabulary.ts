@@ -1,6 +1,8 @@
 /** The words by which the Commander tells work from talk. */
+
+import { collapseSpaces } from '../../../base/text/plainText'
 import { anyOf, BUSINESS, BUSINESS_ACTION, IMAGE_REQUEST, LOCAL_ACTION } from '../../commands/commandWords'
-import { collapse, commandForm } from '../text'
+import { commandForm } from '../text'
 
 const CONTINUE = new RegExp(
   '^(?:please )?(?:ok(?:ay)?[, ] ?)?(?:just )?' +
@@ -37,13 +39,13 @@ const ENDS_NEAR_CHANNEL = new RegExp(`\\b${CHANNEL}\\b.{0,80}?\\S*[ ?!.]*$`, 'i'
 
 /** A message that is to go to somebody, as against "fix the error message". */
 export const isExternalSendRequest = (text: string): boolean =>
-  ADDRESSED.test(collapse(text)) || SEND_ORDER.test(collapse(text))
+  ADDRESSED.test(collapseSpaces(text)) || SEND_ORDER.test(collapseSpaces(text))
 
 export const isExternalAction = (text: string): boolean =>
   isExternalSendRequest(text) || /\b(?:send|gmail|slack|upload|share|submit|post|reply)\b/i.test(text)
 
 export function externalSendHasExactText(text: string): boolean {
-  const line = collapse(text)
+  const line = collapseSpaces(text)
   const rest = ADDRESSED.exec(line)?.[1]?.replace(/^[ ?!.]+/, '')
   return GIVES_TEXT.test(line) || Boolean(rest && !NAMES_NO_TEXT.test(rest) && !anyOf(TONE).test(rest))
 }
@@ -51,7 +53,7 @@ export function externalSendHasExactText(text: string): boolean {
 export const externalSendNeedsExactText = (text: string): boolean =>
   isExternalSendRequest(text) &&
   !externalSendHasExactText(text) &&
-  (DRAFTING.test(text) || ENDS_NEAR_CHANNEL.test(collapse(text)))
+  (DRAFTING.test(text) || ENDS_NEAR_CHANNEL.test(collapseSpaces(text)))
 
 const WORK_VERB = anyOf(
   'build|code|implement|make|fix|add|run|ship|wire|validate|test|check|summarize|find|draft|research|clean',

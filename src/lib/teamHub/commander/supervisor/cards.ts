@@ -1,8 +1,10 @@
 /** What a person reads and hears while a child works and when it reports back. Codes, threads and ledgers stay out of it. */
+
+import { unique } from '../../../base/lists'
+import { collapseSpaces } from '../../../base/text/plainText'
 import { anyOf } from '../../commands/commandWords'
-import { unique } from '../../model/shared/lists'
 import { joinParts } from '../../model/shared/text'
-import { collapse, cutAtWord, TASK_CODE, withoutRawIds } from '../text'
+import { cutAtWord, TASK_CODE, withoutRawIds } from '../text'
 import {
   type CommanderSupervisorBoundary,
   FOLLOW_UPS,
@@ -83,12 +85,12 @@ export const commanderSupervisorUpdateHeading = (
 export function commanderSupervisorSpokenUpdate(taskRef: string, answer: string, boundary: Boundary): string {
   const { speech } = buildCommanderCompletionSummary(answer, boundary.decision)
   const { ask } = supervisorApprovalAsk(answer, boundary)
-  const words = speech || ask || collapse(boundary.text)
+  const words = speech || ask || collapseSpaces(boundary.text)
   return withoutRawIds(`${commanderSupervisorUpdateHeading(taskRef, boundary)}. ${words}`)
 }
 
 export function supervisorProofLine(answer: string, { decision }: Pick<Boundary, 'decision'>): string {
-  const text = collapse(answer)
+  const text = collapseSpaces(answer)
   if (decision === 'wait' && proofLooksMissing(answer)) {
     const reference = missingProofTaskRef(answer)
     const receipts = unique(text.match(/\bnuvro\/runs\/[\w./-]*\w/g) ?? []).slice(0, 3)
@@ -119,7 +121,7 @@ const ASKS_APPROVAL = anyOf(
 )
 
 export function supervisorApprovalAsk(answer: string, boundary: Pick<Boundary, 'decision'>) {
-  if (boundary.decision !== 'ask' || !ASKS_APPROVAL.test(collapse(answer)))
+  if (boundary.decision !== 'ask' || !ASKS_APPROVAL.test(collapseSpaces(answer)))
     return { required: false, ask: '', proof: '', risk: '' }
   return {
     required: true,

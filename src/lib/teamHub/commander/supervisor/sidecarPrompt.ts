@@ -1,4 +1,4 @@
-import { collapse } from '../text'
+import { collapseSpaces } from '../../../base/text/plainText'
 
 export interface SidecarLane {
   parentTaskRef?: string
@@ -15,7 +15,7 @@ export function buildLoopSupervisorSidecarPrompt(lane: SidecarLane): string {
     `Loop Supervisor sidecar lane for ${parent}.`,
     `Parent: ${lane.parentTaskTitle || parent}.`,
     `Supervisor decision: ${lane.decision}.`,
-    `Sidecar: ${collapse(lane.sidecar).replace(/^Sidecar while waiting: ?/i, '')}`,
+    `Sidecar: ${collapseSpaces(lane.sidecar).replace(/^Sidecar while waiting: ?/i, '')}`,
     'The human gate remains intact.',
     'Keep the decision in the parent room; use the child thread only as proof.',
     'Allowed: proof review, receipt validation, stale-state checks, mission-state cleanup, and next-lane planning.',

@@ -5,7 +5,7 @@ import { jsonOf } from '../../../base/json/json'
 import type { ProcessCapture } from '../../../base/process/runProcessCapture'
 import { isEntryScript } from '../../../productCli/cliLocation'
 import { taskRefFrom } from '../runner/taskRules'
-import { type ScriptHost, truncate } from '../scriptHost'
+import { type ScriptHost, truncateOutput } from '../scriptHost'
 import { actionFailure } from './failures'
 
 /** The member who takes the tasks that the loop makes for nobody in particular. */
@@ -25,7 +25,11 @@ export function createNuvroCalls(projectPath: string, host: ScriptHost) {
     if (run.ok) return answerOf(run.stdout)
     const { stdout, stderr } = run
     const detail = stderr.trim() || stdout.trim() || (run.timedOut ? '' : run.error)
-    const words = [`nuvro ${args.join(' ')} failed`, whyOf(run, timeoutMs), truncate(detail, LONGEST_DETAIL)]
+    const words = [
+      `nuvro ${args.join(' ')} failed`,
+      whyOf(run, timeoutMs),
+      truncateOutput(detail, LONGEST_DETAIL),
+    ]
     throw actionFailure(words.filter(Boolean).join(': '), { stdout, stderr })
   }
 

@@ -3,7 +3,7 @@
  * ends either way, for one that stayed claimed would take a place in every later pass.
  */
 import { writeReceipt } from '../receipts'
-import { type ScriptHost, truncate } from '../scriptHost'
+import { type ScriptHost, truncateOutput } from '../scriptHost'
 import { createNuvroCalls, DEFAULT_OWNER, idArgument } from './nuvroCalls'
 import { SIDECAR_WORKER } from './sidecarLaunch'
 
@@ -34,7 +34,7 @@ export async function runSidecarWorker(work: SidecarWork, host: ScriptHost) {
     ],
     { cwd: projectPath, timeoutMs, input: prompt, isTied: true },
   )
-  const answer = truncate(run.stdout.trim())
+  const answer = truncateOutput(run.stdout.trim())
   const ok = run.ok && answer !== ''
   const error = ok ? null : run.error || run.stderr.trim().slice(-1000) || 'Codex gave no answer.'
   const result = { ok, taskId, taskRef, threadId, model, answer, error }

@@ -4,6 +4,7 @@
  */
 import { dirname, join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
+import { LONGEST_TIMER_MS, MINUTE_MS } from '../../../base/durations'
 import { readJsonStrict } from '../../../base/files/strictJson'
 import { recordOf, textOf } from '../../../base/json/fields'
 import { createGit } from '../../../base/process/git'
@@ -19,8 +20,6 @@ export const CADENCE = 'team-hub-loop-cadence'
 /** An endless run keeps only its last records. */
 const TICK_WINDOW = 50
 const TICKS_BETWEEN_PRUNINGS = 20
-/** A timer that is set further ahead fires at once. */
-const LONGEST_TIMER_MS = 2 ** 31 - 1
 
 export interface CadenceOptions extends TickOptions {
   /** Infinity for an endless run. */
@@ -114,7 +113,7 @@ async function runTicks(options: CadenceOptions, { host, wait = pause }: Cadence
     if (run.ticksRun % TICKS_BETWEEN_PRUNINGS === 0)
       await pruneReceipts({ repoRoot: projectPath, git: createGit(() => host.env), apply: true })
     if (run.ticksRun >= options.ticks || (stopOnFail && !tick.ok)) break
-    if (intervalMinutes > 0) await wait(Math.min(intervalMinutes * 60_000, LONGEST_TIMER_MS))
+    if (intervalMinutes > 0) await wait(Math.min(intervalMinutes * MINUTE_MS, LONGEST_TIMER_MS))
     run.pausedMidRun = !ignorePause && (await readControl(teamHubLoopControlPath(projectPath))).paused
   }
   return run

@@ -1,16 +1,17 @@
 /** Keeps the company-shape proof fresh without a person: runs the one step that the plan allows, under a lock. */
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { MINUTE_MS } from '../../../base/durations'
 import { type Holder, withLock } from '../../../base/files/lock'
 import { type Fields, recordOf, textOf } from '../../../base/json/fields'
 import { jsonOf } from '../../../base/json/json'
-import { type ScriptHost, truncate } from '../scriptHost'
+import { type ScriptHost, truncateOutput } from '../scriptHost'
 import { companyShapeMaintenancePlan } from './companyShapePlan'
 import { lastLineAsJson } from './runTick'
 
-const STEP_TIMEOUT_MS = 20 * 60_000
+const STEP_TIMEOUT_MS = 20 * MINUTE_MS
 /** Longer than a step may run. */
-const COMPANY_SHAPE_MAINTENANCE_LOCK_STALE_MS = 30 * 60_000
+const COMPANY_SHAPE_MAINTENANCE_LOCK_STALE_MS = 30 * MINUTE_MS
 
 interface Maintenance {
   projectPath: string
@@ -68,7 +69,7 @@ async function loadCompanyShapeStatus({ projectPath, fixture }: Maintenance, hos
   return {
     packet: recordOf(packet),
     statusCommand: words.join(' '),
-    failure: hasFailed && { status, stdout: truncate(stdout), stderr: truncate(stderr || error) },
+    failure: hasFailed && { status, stdout: truncateOutput(stdout), stderr: truncateOutput(stderr || error) },
   }
 }
 
@@ -87,8 +88,8 @@ async function runStep(words: string[], projectPath: string, host: ScriptHost): 
     executed: true,
     blocked,
     status,
-    stdout: truncate(stdout),
-    stderr: truncate(stderr || error),
+    stdout: truncateOutput(stdout),
+    stderr: truncateOutput(stderr || error),
     error: error || null,
     summary: answer ?? lastLineAsJson(stdout) ?? null,
   }

@@ -1,6 +1,6 @@
 /** A tick is one pass in a process of its own, so that nothing that goes wrong in it ends the cadence. */
 import { isRecord, jsonOf } from '../../../base/json/json'
-import { positiveWholeNumber, type ScriptHost, truncate } from '../scriptHost'
+import { positiveWholeNumber, type ScriptHost, truncateOutput } from '../scriptHost'
 
 /** Room for a pass within a four-minute interval. */
 const RUNNER_TIMEOUT_MS = 230_000
@@ -40,8 +40,8 @@ export async function runTick(tick: number, options: TickOptions, host: ScriptHo
     command: words.join(' '),
     status: run.status,
     ok: run.ok,
-    stdout: truncate(run.stdout),
-    stderr: truncate(run.stderr || (error ?? '')),
+    stdout: truncateOutput(run.stdout),
+    stderr: truncateOutput(run.stderr || (error ?? '')),
     rawStderr: run.stderr,
     error,
     summary: isRecord(summary) ? summary : null,

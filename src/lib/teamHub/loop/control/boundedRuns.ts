@@ -8,7 +8,7 @@ import type { ScriptLauncher } from '../../../base/process/scriptLauncher'
 import { teamHubLoopScriptArgs } from '../../hubLoop'
 import { augmentTeamHubLaunchAgentStatus } from '../launchAgent/status'
 import type { LoopFiles } from './loopFiles'
-import { type LoopRequest, within } from './loopRequest'
+import { type LoopRequest, numberBetween } from './loopRequest'
 import { smokeTeamHubLoopCadenceResult, smokeTeamHubLoopRunnerResult } from './selfTestResults'
 
 export interface BoundedRunsNeeds {
@@ -51,8 +51,8 @@ export function createBoundedRuns({ appPath, scripts, agentPathEnv, files, isSel
         : runTeamHubNodeScript('team-hub-loop-runner', teamHubLoopScriptArgs(root, request), 120_000),
 
     runCadence(root: string, request: LoopRequest): Promise<ScriptResult> {
-      const ticks = within(request.ticks, 1, 10)
-      const intervalMinutes = within(request.intervalMinutes, 0, 60)
+      const ticks = numberBetween(request.ticks, 1, 10)
+      const intervalMinutes = numberBetween(request.intervalMinutes, 0, 60)
       if (isSelfTest)
         return smokeTeamHubLoopCadenceResult(root, { ...request, ticks, intervalMinutes }, files)
       const pace = ['--ticks', `${ticks}`, '--interval-minutes', `${intervalMinutes}`]
@@ -70,8 +70,8 @@ export function createBoundedRuns({ appPath, scripts, agentPathEnv, files, isSel
         agent(
           root,
           ...['--install', '--execute', '--confirm-autonomy-policy', '--maintain-company-shape-proof'],
-          ...['--interval-minutes', `${within(request.intervalMinutes, 1, 60, 15)}`],
-          ...['--limit', `${within(request.limit, 1, 10, 3)}`],
+          ...['--interval-minutes', `${numberBetween(request.intervalMinutes, 1, 60, 15)}`],
+          ...['--limit', `${numberBetween(request.limit, 1, 10, 3)}`],
           ...(request.runAtLoad === true ? ['--run-at-load'] : []),
         ),
       load: (root: string) => agent(root, '--load', '--confirm-autonomy-policy'),

@@ -13,7 +13,7 @@ export interface LoopRequest {
 export const modeOf = ({ execute }: LoopRequest) => (execute ? 'execute' : 'dry-run')
 
 /** `otherwise` stands for 0 too, and for what is no number. Fractions stay. */
-export const within = (value: unknown, least: number, most: number, otherwise = least): number =>
+export const numberBetween = (value: unknown, least: number, most: number, otherwise = least): number =>
   Math.min(Math.max(Number(value) || otherwise, least), most)
 
 export interface DurationPlan {
@@ -27,13 +27,18 @@ export interface DurationPlan {
 export function planTeamHubDuration(request: LoopRequest): DurationPlan {
   const infinite = String(request.mode).toLowerCase() === 'infinity' || request.infinite === true
   const asked = Number(request.intervalMinutes)
-  const intervalMinutes = within(Number.isFinite(asked) && asked > 0 ? asked : 0, 1, 60, infinite ? 15 : 1)
+  const intervalMinutes = numberBetween(
+    Number.isFinite(asked) && asked > 0 ? asked : 0,
+    1,
+    60,
+    infinite ? 15 : 1,
+  )
   if (infinite) return { infinite, minutes: 0, ticks: 0, intervalMinutes }
-  const minutes = within(request.minutes, 1, 60)
+  const minutes = numberBetween(request.minutes, 1, 60)
   return {
     infinite,
     minutes,
-    ticks: within(Math.floor(minutes / intervalMinutes) + 1, 2, 61),
+    ticks: numberBetween(Math.floor(minutes / intervalMinutes) + 1, 2, 61),
     intervalMinutes,
   }
 }

@@ -1,6 +1,6 @@
 /** What the loop's requests answer in the application's self-test, which runs no pass. */
 import type { LoopFiles } from './loopFiles'
-import { type LoopRequest, modeOf, within } from './loopRequest'
+import { type LoopRequest, modeOf, numberBetween } from './loopRequest'
 
 export async function smokeTeamHubLoopRunnerResult(root: string, request: LoopRequest, files: LoopFiles) {
   const summary = summaryOf(request)
@@ -25,7 +25,7 @@ export async function smokeTeamHubLoopRunnerResult(root: string, request: LoopRe
 }
 
 export async function smokeTeamHubLoopCadenceResult(root: string, request: LoopRequest, files: LoopFiles) {
-  const ticks = within(request.ticks, 1, 10)
+  const ticks = numberBetween(request.ticks, 1, 10)
   const summary = summaryOf(request)
   const result = {
     ok: true,
@@ -38,13 +38,13 @@ export async function smokeTeamHubLoopCadenceResult(root: string, request: LoopR
     projectPath: root,
     ticksRequested: ticks,
     ticks: numbersUpTo(ticks).map(tick => ({ tick, summary })),
-    intervalMinutes: within(request.intervalMinutes, 0, Infinity),
+    intervalMinutes: numberBetween(request.intervalMinutes, 0, Infinity),
   })
   return { ...result, ticks, receiptPath }
 }
 
 function summaryOf({ limit, execute }: LoopRequest) {
-  const lanes = within(limit, 1, 10)
+  const lanes = numberBetween(limit, 1, 10)
   return { ok: true, runnableCount: lanes, selectedCount: lanes, executedCount: execute ? lanes : 0 }
 }
 

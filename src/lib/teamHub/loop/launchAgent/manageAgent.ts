@@ -10,7 +10,8 @@ import {
   launchAgentPlist,
   readLaunchAgent,
 } from '../../../base/process/launchAgent'
-import { RUNS_FOLDER, writeReceipt } from '../receipts'
+import { RUNS_FOLDER } from '../../../projects/runsFolder'
+import { writeReceipt } from '../receipts'
 import type { ScriptHost } from '../scriptHost'
 import { teamHubLaunchAgentLabel } from './label'
 import { listStaleWorkers, removeStaleWorkers } from './staleWorkers'

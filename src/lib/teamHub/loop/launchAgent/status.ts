@@ -2,6 +2,7 @@
 import type { TeamHubLaunchAgentStatus } from '../../../../types'
 import { type Fields, firstText, listOf, recordOf, textOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
+import { pluralize } from '../../../base/text/pluralize'
 import { latestTeamHubReceipt } from '../receipts'
 
 export async function augmentTeamHubLaunchAgentStatus(
@@ -43,7 +44,6 @@ function heldLanes(lanes: unknown[]) {
     .map(lane => firstText(recordOf(lane), ['label', 'nextCheckLine', 'state']) || 'blocked')
   return {
     latestHeartbeatBlockedCount: count,
-    latestHeartbeatBlocker:
-      count > 0 ? `${count} held lane${count === 1 ? '' : 's'}: ${reasons.join('; ')}` : null,
+    latestHeartbeatBlocker: count > 0 ? `${pluralize(count, 'held lane')}: ${reasons.join('; ')}` : null,
   }
 }

@@ -1,7 +1,7 @@
 /** The words of a row of the board. */
 import type { ProjectMemberLoopStatus } from '../../../../types'
+import { firstBy } from '../../../base/lists'
 import { meaningfulMemberLine } from '../rooms/rating'
-import { firstBy } from '../shared/lists'
 import { cleanMissionLine, clipPacketLine, joinParts, withoutLeadIn } from '../shared/text'
 import { formatLastMovedAt, numericTimestamp } from '../shared/time'
 import type { TeamHubRoom, TeamHubRun } from '../types'

@@ -1,8 +1,10 @@
 /** The hub's compact board: one row for each room, those that need the person first. */
+
+import { DAY_MS } from '../../../base/durations'
+import { firstBy } from '../../../base/lists'
 import { memberTraits } from '../actors'
 import { hasFailed, hasPassed, needsJudgment, proofStrength } from '../runs/runFacts'
 import { teamHubCycleChipLabel } from '../shared/labels'
-import { firstBy } from '../shared/lists'
 import { simStateRank } from '../shared/ranks'
 import { numericTimestamp } from '../shared/time'
 import type {
@@ -25,7 +27,7 @@ interface BoardInput {
 }
 
 const CLOCK_SKEW_MS = 60_000
-const LONGEST_RUN_MS = 7 * 24 * 3_600_000
+const LONGEST_RUN_MS = 7 * DAY_MS
 
 export function buildTeamHubSimRows({ rooms, runs, now = Date.now() }: BoardInput): TeamHubSimRow[] {
   return standings(rooms, runs)

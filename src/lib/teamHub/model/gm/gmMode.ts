@@ -1,7 +1,7 @@
 /** The first project in view as a sports franchise that the signed-in person runs. */
 import { hasText } from '../../../base/json/fields'
+import { count } from '../../../base/lists'
 import { memberRatingBound } from '../rooms/rating'
-import { count } from '../shared/lists'
 import { joinParts, namesPreview } from '../shared/text'
 import { RUNNING_TASK_STATUSES, recordsIn, statusOf, taskIsPendingReviewCard } from '../tasks/taskFacts'
 import type { TeamHubGmMode, TeamHubInput, TeamHubProject, TeamHubRoom, TeamHubRun } from '../types'

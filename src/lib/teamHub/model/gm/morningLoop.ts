@@ -1,6 +1,6 @@
 import type { TaskProjectionTask } from '../../../../types'
+import { count } from '../../../base/lists'
 import { pluralize } from '../../../base/text/pluralize'
-import { count } from '../shared/lists'
 import type { TeamHubGmModePlay } from '../types'
 import { taskAcceptedAt, taskIsCertifiedReviewCard } from './acceptance'
 

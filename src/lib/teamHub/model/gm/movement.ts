@@ -1,7 +1,7 @@
 import type { CareerXpProfile, TaskProjectionTask } from '../../../../types'
 import { numberOf, trimmedTextOf } from '../../../base/json/fields'
+import { firstBy } from '../../../base/lists'
 import { taskDisplayRef } from '../../../tasks/taskDisplay'
-import { firstBy } from '../shared/lists'
 import type { TeamHubProject } from '../types'
 import { normalizeGmTime } from './acceptance'
 

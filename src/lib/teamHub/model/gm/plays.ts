@@ -1,4 +1,6 @@
 /** The runs that the operator could take up next. */
+
+import { sortedBy } from '../../../base/lists'
 import { actorSlug, isMemberId } from '../actors'
 import { hasPassed, isActive, needsJudgment } from '../runs/runFacts'
 import {
@@ -7,7 +9,6 @@ import {
   teamHubRunIsSmallTalkArtifact,
 } from '../runs/runFilters'
 import { loopStageLabel } from '../shared/labels'
-import { sortedBy } from '../shared/lists'
 import { humanizeSlug } from '../shared/text'
 import type { TeamHubGmModePlay, TeamHubRun } from '../types'
 

@@ -1,9 +1,10 @@
 /** Who is on a goal, and whether a next step should be handed to somebody. */
+
+import { unique } from '../../../base/lists'
 import { actorSlug, isMemberId } from '../actors'
 import { coordinationForRuns } from '../runs/coordination'
 import { hasPassed, isActive } from '../runs/runFacts'
 import { loopStageLabel } from '../shared/labels'
-import { unique } from '../shared/lists'
 import { clipPacketLine, goalCopyForCommand, humanizeSlug, namesPreview, withoutLeadIn } from '../shared/text'
 import type {
   TeamHubDelegationPlan,

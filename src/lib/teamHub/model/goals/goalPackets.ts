@@ -1,8 +1,9 @@
 /** Folds the runs toward each goal into one packet, so that one decision comes back to the person. */
+
+import { firstBy, groupBy, sortedBy, unique } from '../../../base/lists'
 import { coordinationForRuns } from '../runs/coordination'
 import { attentionForRuns, awaitsProof, hasFailed, hasPassed, nextDueRun } from '../runs/runFacts'
 import { executionHandleLabel, goalHandleLabel, loopStageLabel } from '../shared/labels'
-import { firstBy, groupBy, sortedBy, unique } from '../shared/lists'
 import { attentionRank, loopStageRank, proofRank, stateRank } from '../shared/ranks'
 import { clipPacketLine } from '../shared/text'
 import type { TeamHubGoalPacket, TeamHubRun } from '../types'

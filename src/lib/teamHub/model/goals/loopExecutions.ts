@@ -1,5 +1,6 @@
 /** The background loop's work list: for each goal, what to do about it at this moment. */
-import { sortedBy } from '../shared/lists'
+
+import { sortedBy } from '../../../base/lists'
 import { loopExecutionRank } from '../shared/ranks'
 import { goalCopyForCommand } from '../shared/text'
 import { formatNextRunAt, numericTimestamp } from '../shared/time'

@@ -1,9 +1,9 @@
 /** Plain answers about a member: what it is for, what it works on, what it needs and what moves next. */
 import type { SteeringProjection, TaskProjection } from '../../../../types'
 import { listOf, textOf } from '../../../base/json/fields'
+import { firstBy } from '../../../base/lists'
 import { lastIdPart } from '../actors'
 import { awaitsProof, hasPassed, isActive, needsJudgment, proofStrength } from '../runs/runFacts'
-import { firstBy } from '../shared/lists'
 import { loopStageRank, proofRank, stateRank } from '../shared/ranks'
 import { cleanMissionLine, clipPacketLine, goalCopyForCommand, withoutLeadIn } from '../shared/text'
 import { formatLastMovedAt } from '../shared/time'

@@ -1,6 +1,7 @@
 /** A member as a player card: six attributes, an overall score, and the one upgrade that would help most. */
+
+import { count, firstBy } from '../../../base/lists'
 import { awaitsProof, hasFailed, hasPassed, isActive, needsJudgment, validationScore } from '../runs/runFacts'
-import { count, firstBy } from '../shared/lists'
 import { goalCopyForCommand } from '../shared/text'
 import {
   bestMemberTaskProof,

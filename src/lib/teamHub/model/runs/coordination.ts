@@ -2,8 +2,8 @@
 
 import type { TaskProjection, TaskProjectionTask, TaskProjectionTuskelEvent } from '../../../../types'
 import { finiteNumber, recordOf, trimmedTextOf } from '../../../base/json/fields'
+import { firstBy } from '../../../base/lists'
 import { pluralize } from '../../../base/text/pluralize'
-import { firstBy } from '../shared/lists'
 import { coordinationRank } from '../shared/ranks'
 import {
   cleanMemberOwner,

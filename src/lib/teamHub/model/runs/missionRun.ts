@@ -1,11 +1,12 @@
 import type { MissionProjection, NuvroTurnReceipt } from '../../../../types'
+import { HOUR_MS, MINUTE_MS } from '../../../base/durations'
 import { textOf, trimmedTextOf } from '../../../base/json/fields'
 import { normalizeTaskStatus } from '../shared/text'
 import { isoTime, numericTimestamp } from '../shared/time'
 import type { TeamHubRunInput } from '../types'
 
 const INTERVAL = /^(\d+(?:\.\d+)?)\s*(m|mins?|minutes?|h|hrs?|hours?|s|secs?|seconds?)$/
-const UNIT_MS: Record<string, number> = { h: 3_600_000, m: 60_000, s: 1000 }
+const UNIT_MS: Record<string, number> = { h: HOUR_MS, m: MINUTE_MS, s: 1000 }
 /** Looser than an interval: "every 15 minutes" is a schedule, though nobody can say when it is next due. */
 const SOUNDS_SCHEDULED = /cron|launchagent|\d\s*[mh]/i
 

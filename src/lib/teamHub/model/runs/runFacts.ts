@@ -1,6 +1,6 @@
 /** What rooms, packets and rows all ask of their runs. */
 import { numberOf } from '../../../base/json/fields'
-import { firstBy } from '../shared/lists'
+import { firstBy } from '../../../base/lists'
 import { nextRunTime } from '../shared/time'
 import type { TeamHubAttentionState, TeamHubRun, TeamHubRunState } from '../types'
 

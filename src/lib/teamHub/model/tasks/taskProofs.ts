@@ -1,10 +1,10 @@
 /** The reviewed or finished tasks that a member had a hand in, scored as proof of its work. */
 import type { TaskProjection, TaskProjectionTask } from '../../../../types'
 import { hasText, listOf, numberOf, textOf } from '../../../base/json/fields'
+import { addTo, sortedBy, unique } from '../../../base/lists'
 import { taskDisplayRef, taskDisplayTitle } from '../../../tasks/taskDisplay'
 import { lastIdPart } from '../actors'
 import { normalizedMemberScore, PROOF_SCORES } from '../runs/runFacts'
-import { addTo, sortedBy, unique } from '../shared/lists'
 import { cleanMemberOwner, clipPacketLine, joinParts, normalizeTaskStatus } from '../shared/text'
 import { numericTimestamp } from '../shared/time'
 import type { TeamHubActor, TimeValue } from '../types'

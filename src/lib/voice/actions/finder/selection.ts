@@ -1,6 +1,6 @@
 /** What is selected in the Finder. */
 
-import { isDirectoryAsync } from '../../../base/files/isDirectory'
+import { isDirectoryAsync } from '../../../base/files/fileProbes'
 import { pluralize } from '../../../base/text/pluralize'
 import type { Desktop } from '../desktop'
 import { tell } from '../mac/appleScript'

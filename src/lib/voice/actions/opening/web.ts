@@ -1,4 +1,6 @@
 /** Sites, addresses and searches, all of which open in the person's own browser. */
+
+import { LOOPBACK_HOSTS } from '../../../backend/backendUrl'
 import { validateExternalUrl } from '../../../base/text/webAddress'
 import type { Desktop } from '../desktop'
 import { readVoiceSelectedTextForAction } from '../finder/clipboard'
@@ -23,8 +25,6 @@ const VOICE_DESKTOP_DASHBOARD_URLS = {
   stripe: ['Stripe dashboard', 'https://dashboard.stripe.com/dashboard'],
   google_ads: ['Google Ads', 'https://ads.google.com/aw/overview'],
 } satisfies Sites
-
-const LOCAL_HOSTS = ['localhost', '127.0.0.1', '[::1]']
 
 export const openVoiceSite = (desktop: Desktop, target: string) =>
   open(desktop, ...rowOf(VOICE_DESKTOP_SITE_URLS, target, 'Unknown site.'))
@@ -79,7 +79,8 @@ export function normalizeVoiceUrl(value: unknown): string | null {
   const link = validateExternalUrl(/^[a-z][a-z\d+.-]*:\/\//i.test(text) ? text : `https://${text}`)
   if (!link) return null
   const { protocol, username, password, hostname } = new URL(link)
-  const isHost = LOCAL_HOSTS.includes(hostname) || (hostname.includes('.') && /^[a-z\d.-]+$/.test(hostname))
+  const isHost =
+    LOOPBACK_HOSTS.includes(hostname) || (hostname.includes('.') && /^[a-z\d.-]+$/.test(hostname))
   return /^https?:$/.test(protocol) && !username && !password && isHost ? link : null
 }
 

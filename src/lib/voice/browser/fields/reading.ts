@@ -1,5 +1,5 @@
 /** Telling what a field holds and whether it is valid, and copying its value. */
-import { type Fields, listOf, numberOf, textOf } from '../../../base/json/fields'
+import { booleanOf, type Fields, listOf, numberOf, textOf } from '../../../base/json/fields'
 import type { Desktop } from '../../actions/desktop'
 import { compactVoiceText } from '../../actions/words'
 import type { PageAction, PageActions } from '../bridge'
@@ -51,7 +51,7 @@ const getVoiceBrowserNamedFieldStatus: PageAction = async (desktop, payload) => 
   const status = statusIn(page)
   return {
     message: `Browser field ${name}: ${status.valuePreview || 'empty'}.`,
-    observed: { ...observed, ...status, checked: flagOrNull(page.checked) },
+    observed: { ...observed, ...status, checked: booleanOf(page.checked) },
   }
 }
 
@@ -157,8 +157,6 @@ async function copyValue({ clipboard }: Desktop, { page, observed }: FieldAnswer
 
 const kindOf = ({ tag, type }: FieldAnswer['observed']) => `${tag} ${type}`.trim()
 
-const flagOrNull = (value: unknown) => (typeof value === 'boolean' ? value : null)
-
 const statusIn = (page: Fields) => ({
   valuePreview: page.redacted ? '[redacted]' : compactVoiceText(page.value, 160),
   ...numbersIn(page, 'valueLength'),
@@ -172,6 +170,6 @@ const validityIn = (page: Fields) => ({
     .map(flag => compactVoiceText(flag, 40))
     .filter(Boolean)
     .slice(0, 8),
-  empty: flagOrNull(page.empty),
+  empty: booleanOf(page.empty),
   ...flagsIn(page, 'required', 'disabled', 'readOnly'),
 })

@@ -1,10 +1,10 @@
 /** Tells or copies what the page shows: the place, the text in view, the selection, its messages and landmarks. */
-import { numberOf, recordOf, textOf } from '../../../base/json/fields'
+import { numberOf, recordOf, recordsOf, textOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
 import type { Desktop } from '../../actions/desktop'
 import { type Done, fail } from '../../actions/outcome'
 import { compactVoiceText } from '../../actions/words'
-import { askPage, bounded, headingLevel, itemsOf, type PageActions, reasonOf } from '../bridge'
+import { askPage, bounded, headingLevel, type PageActions, reasonOf } from '../bridge'
 import { copyText, numbered, pageText } from '../copies'
 import outline from '../page/outline.page.js?raw'
 import { pageCode } from '../pageScript'
@@ -57,7 +57,7 @@ async function getVoiceBrowserViewportContext(desktop: Desktop): Promise<Done> {
 
 async function getVoiceBrowserViewportTextSummary(desktop: Desktop) {
   const { front, page } = await askPage(desktop, call('visibleText'), 'Could not parse browser visible text.')
-  const blocks = itemsOf(page.blocks)
+  const blocks = recordsOf(page.blocks)
     .map(block => bounded(block, { tag: 30, role: 30, text: 220 }))
     .filter(({ text }) => text)
     .slice(0, 20)
@@ -134,7 +134,7 @@ async function getVoiceBrowserPageMessagesSummary(desktop: Desktop): Promise<Don
     call('pageMessages'),
     'Could not parse browser page messages.',
   )
-  const messages = itemsOf(page.messages)
+  const messages = recordsOf(page.messages)
     .map(message => bounded(message, { tag: 30, role: 30, live: 30, text: 220 }))
     .filter(({ text }) => text)
     .slice(0, 12)
@@ -158,7 +158,7 @@ async function getVoiceBrowserLandmarksSummary(desktop: Desktop): Promise<Done> 
     call('pageLandmarks'),
     'Could not parse browser page landmarks.',
   )
-  const landmarks = itemsOf(page.landmarks)
+  const landmarks = recordsOf(page.landmarks)
     .map(landmark => bounded(landmark, { tag: 30, role: 30, label: 140 }))
     .filter(({ tag, role, label }) => tag || role || label)
     .slice(0, 20)

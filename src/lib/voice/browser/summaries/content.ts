@@ -1,17 +1,9 @@
 /** Summaries of the page's tables, images, links, headings and controls. */
-import { listOf, numberOf } from '../../../base/json/fields'
+import { listOf, numberOf, recordsOf } from '../../../base/json/fields'
 import type { Desktop } from '../../actions/desktop'
 import { fail } from '../../actions/outcome'
 import { compactVoiceText } from '../../actions/words'
-import {
-  askPage,
-  askPageForList,
-  bounded,
-  headingLevel,
-  itemsOf,
-  type PageActions,
-  reasonOf,
-} from '../bridge'
+import { askPage, askPageForList, bounded, headingLevel, type PageActions, reasonOf } from '../bridge'
 import { numbered, pageText } from '../copies'
 import controlsCode from '../page/controls.page.js?raw'
 import outline from '../page/outline.page.js?raw'
@@ -45,7 +37,7 @@ export const contentSummaryActions = {
 
 async function readVoiceBrowserTablesSummary(desktop: Desktop): Promise<Summary> {
   const { front, page } = await askPage(desktop, call('listTables'), 'Could not parse browser page tables.')
-  const tables = itemsOf(page.tables)
+  const tables = recordsOf(page.tables)
     .slice(0, 5)
     .map((table, position) => ({
       index: numberOf(table.index) ?? position + 1,
@@ -89,7 +81,7 @@ const cellsOf = (row: unknown) =>
 
 async function readVoiceBrowserImagesSummary(desktop: Desktop): Promise<Summary> {
   const { front, page } = await askPage(desktop, call('listImages'), 'Could not parse browser page images.')
-  const images = itemsOf(page.images)
+  const images = recordsOf(page.images)
     .map((image, position) => ({
       index: position + 1,
       ...bounded(image, { tag: 20, label: 140, src: 220 }),

@@ -1,5 +1,5 @@
 /** Summaries of the page's form fields, and of those that the page would not accept. */
-import { listOf } from '../../../base/json/fields'
+import { booleanOf, listOf } from '../../../base/json/fields'
 import type { Desktop } from '../../actions/desktop'
 import { type Done, fail } from '../../actions/outcome'
 import { compactVoiceText } from '../../actions/words'
@@ -57,7 +57,7 @@ async function copyVoiceBrowserFormSummary(desktop: Desktop): Promise<Done> {
     ...bounded(field, CONTROL_TEXTS),
     value: field.redacted === true ? '[redacted]' : compactVoiceText(field.value, 160),
     redacted: field.redacted === true,
-    checked: booleanOrNull(field.checked),
+    checked: booleanOf(field.checked),
     disabled: field.disabled === true,
     readOnly: field.readOnly === true,
   }))
@@ -93,7 +93,7 @@ async function readVoiceBrowserFormErrorsSummary(desktop: Desktop): Promise<Summ
       .filter(Boolean)
       .slice(0, 8),
     required: field.required === true,
-    empty: booleanOrNull(field.empty),
+    empty: booleanOf(field.empty),
     readOnly: field.readOnly === true,
     redacted: field.redacted === true,
   }))
@@ -119,5 +119,3 @@ async function readVoiceBrowserFormErrorsSummary(desktop: Desktop): Promise<Summ
       : { found: NO_ERRORS, copied: 'Copied browser form validation summary.' }),
   }
 }
-
-const booleanOrNull = (value: unknown) => (typeof value === 'boolean' ? value : null)

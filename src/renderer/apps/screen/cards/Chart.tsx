@@ -1,5 +1,6 @@
+import { ellipsize } from '../../../../lib/base/text/plainText'
 import type { AppChart } from '../../../../types'
-import { axisPlaces, axisTicks, shortened, shortNumber, withUnit } from './chartScale'
+import { axisPlaces, axisTicks, shortNumber, withUnit } from './chartScale'
 import { Dot } from './Dot'
 import { paletteColor } from './palette'
 
@@ -140,7 +141,7 @@ function Plot({ kind, title, unit, series }: AppChart) {
                   textAnchor="middle"
                   fill="currentColor"
                 >
-                  {shortened(label, labels.length > 4 ? 10 : 18)}
+                  {ellipsize(label, labels.length > 4 ? 10 : 18)}
                 </text>
               ),
           )}

@@ -1,6 +1,7 @@
 import { isPresent, textForm } from '../../../../lib/apps/screen/rawValues'
 import { type Fields, finiteNumber, listOf } from '../../../../lib/base/json/fields'
 import { isRecord } from '../../../../lib/base/json/json'
+import { pluralize } from '../../../../lib/base/text/pluralize'
 import { Dot } from './Dot'
 
 const MOST_ROWS = 50
@@ -77,7 +78,7 @@ function fleetRows(list: unknown, nameKeys: [string, ...string[]], detailKey: st
 function tally(rows: FleetRow[], noun: string, busyWord: string): string {
   if (rows.length === 0) return ''
   const busy = rows.filter(({ status }) => status === 'working' || status === 'running').length
-  return `${rows.length} ${noun}${rows.length === 1 ? '' : 's'}${busy ? ` · ${busy} ${busyWord}` : ''}`
+  return `${pluralize(rows.length, noun)}${busy ? ` · ${busy} ${busyWord}` : ''}`
 }
 
 function costLine(cost: unknown): string {

@@ -37,6 +37,3 @@ export function withUnit(number: string, unit = ''): string {
   if (/^\p{Sc}$/u.test(unit)) return unit + number
   return /^\p{L}/u.test(unit) ? `${number} ${unit}` : number + unit
 }
-
-export const shortened = (label: string, longest: number): string =>
-  label.length > longest ? `${label.slice(0, longest - 1).trimEnd()}…` : label

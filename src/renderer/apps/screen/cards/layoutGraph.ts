@@ -1,6 +1,7 @@
 /** Nodes push each other away and edges pull like springs. Chance comes from the content, so a graph always looks the same. */
+
+import { ellipsize } from '../../../../lib/base/text/plainText'
 import type { AppGraph } from '../../../../types'
-import { shortened } from './chartScale'
 
 const ROUNDS = 64
 const MARGIN = 18
@@ -18,7 +19,7 @@ export function layoutGraph({ nodes, edges }: AppGraph) {
     const angle = (2 * Math.PI * at) / nodes.length + (random(at) - 0.5) * 0.26
     const distance = startRadius * (0.82 + random(at + 71) * 0.36)
     const [x, y] = [Math.cos(angle) * distance, Math.sin(angle) * distance]
-    return { id, color, label: shortened(label ?? id, 22), radius: size, x, y, vx: 0, vy: 0 }
+    return { id, color, label: ellipsize(label ?? id, 22), radius: size, x, y, vx: 0, vy: 0 }
   })
   const byId = new Map(bodies.map(body => [body.id, body]))
   const links = edges.map(({ from, to, weight = 1, ...look }) => ({

@@ -1,5 +1,6 @@
 import { RotateCw, Search } from 'lucide-react'
 import { type ComponentProps, type FormEvent, useMemo, useState } from 'react'
+import { pluralize } from '../../../../lib/base/text/pluralize'
 import type { AppColumn, AppTable, AppTableRow } from '../../../../types'
 import { Button, TextField } from '../../../ui'
 import { Dot } from '../cards/Dot'
@@ -115,7 +116,7 @@ function MakeList({ placeholder, onMakeView, onMade }: MakeListProps) {
       if (!ok || !slug) throw new Error(error)
       setWords('')
       onMade(slug)
-      const size = typeof count === 'number' ? ` — ${count} ${count === 1 ? 'contact' : 'contacts'}` : ''
+      const size = typeof count === 'number' ? ` — ${pluralize(count, 'contact')}` : ''
       return `Saved "${name || slug}"${size}.`
     })
   }

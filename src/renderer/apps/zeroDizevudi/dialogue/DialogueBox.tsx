@@ -1,6 +1,7 @@
 import { type MouseEvent, useState } from 'react'
 import { Button, TextField } from '../../../ui'
 import './dialogue.css'
+import { takeLostFocus } from '../../divuved/takeLostFocus'
 import type { DialogueLine } from './dialogue'
 import type { IdleEntry } from './idleMenu'
 import { splitDialoguePages } from './pages'
@@ -55,7 +56,7 @@ export function DialogueBox({ line, onAnswer, idleMenu }: DialogueBoxProps) {
           type="button"
           className="apps-zero-next"
           aria-label={isLast ? 'Next' : 'More'}
-          ref={takeFreeFocus}
+          ref={takeLostFocus}
         >
           ▼
         </button>
@@ -68,7 +69,7 @@ export function DialogueBox({ line, onAnswer, idleMenu }: DialogueBoxProps) {
               type="button"
               className="apps-zero-choice"
               data-vr-choice={number}
-              ref={number === 0 ? takeFreeFocus : undefined}
+              ref={number === 0 ? takeLostFocus : undefined}
               onClick={() => (idleMenu ? idleMenu[number]?.action() : onAnswer(number))}
             >
               {label}
@@ -111,11 +112,6 @@ function AnswerField({ line, onAnswer }: DialogueBoxProps) {
       )}
     </form>
   )
-}
-
-/** The control that was pressed goes with its line, and the keyboard would be nowhere. */
-function takeFreeFocus(control: HTMLElement | null): void {
-  if (document.activeElement === document.body) control?.focus({ preventScroll: true })
 }
 
 function takeFocusUnlessTyping(field: HTMLElement | null): void {

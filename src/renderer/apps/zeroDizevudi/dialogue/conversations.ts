@@ -1,6 +1,7 @@
 /** What the person and the team say to each other about a campaign that exists. */
 
-import { nameOf, shortened } from '../../../../lib/apps/zeroDizevudi/words'
+import { nameOf } from '../../../../lib/apps/zeroDizevudi/words'
+import { ellipsize } from '../../../../lib/base/text/plainText'
 import { pluralize } from '../../../../lib/base/text/pluralize'
 import type { CampaignView, TalkTurn } from '../../../../types'
 import type { CampaignsState } from '../model/campaigns'
@@ -42,7 +43,7 @@ export const stopCampaignConversation: Conversation = async (
   { id, owner, title },
 ) => {
   const lead = nameOf(owner)
-  const question = `Stop “${shortened(title, 80)}”? The work stays in your folder, but this campaign closes for good.`
+  const question = `Stop “${ellipsize(title, 80)}”? The work stays in your folder, but this campaign closes for good.`
   if ((await ask(lead, question, ['Yes, stop it', 'No, keep it'])) !== 0) return
   busy(lead, 'Stopping')
   const stop = await request('control', { id, verb: 'stop' })

@@ -1,4 +1,5 @@
-import { isRunning, nameOf, shortened } from '../../../../lib/apps/zeroDizevudi/words'
+import { isRunning, nameOf } from '../../../../lib/apps/zeroDizevudi/words'
+import { ellipsize } from '../../../../lib/base/text/plainText'
 import { pluralize } from '../../../../lib/base/text/pluralize'
 import type { CampaignDetail, Result } from '../../../../types'
 import { budgetSentence } from '../model/wording'
@@ -40,9 +41,9 @@ export function campaignStatusLine(
     )
 
   const newest = view.activity.at(-1)
-  if (newest) return line(nameOf(newest.who), shortened(newest.text, 140))
+  if (newest) return line(nameOf(newest.who), ellipsize(newest.text, 140))
   const at = missions.findIndex(isRunning)
   if (at < 0) return line(lead, `Planning the ${missions.length > 0 ? 'next' : 'first'} mission.`)
   const objective = view.missions.find(({ id }) => id === missions[at]?.id)?.objective
-  return line(lead, `Mission ${at + 1} is running. ${shortened(objective || 'Working on it.', 160)}`)
+  return line(lead, `Mission ${at + 1} is running. ${ellipsize(objective || 'Working on it.', 160)}`)
 }

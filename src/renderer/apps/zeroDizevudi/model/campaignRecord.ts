@@ -4,7 +4,7 @@ import { CAMPAIGN_ID, CAMPAIGN_STATES } from '../../../../lib/apps/zeroDizevudi/
 import type { CampaignView } from '../../../../types'
 
 const text = z.string()
-const textOrNull = z.nullable(text)
+const nullableText = z.nullable(text)
 const count = z.int().check(z.nonnegative())
 const money = z.number()
 const present = z.custom(value => value !== undefined)
@@ -12,9 +12,9 @@ const present = z.custom(value => value !== undefined)
 // Statuses, outcomes, stop reasons and confidences are the tool's to name: one that the screen doesn't know draws nothing.
 const Mission = z.object({
   id: text,
-  member: textOrNull,
+  member: nullableText,
   status: text,
-  outcome: textOrNull,
+  outcome: nullableText,
   reason: z.optional(text),
   cost_usd: z.nullable(money),
   estimate_usd: z.nullable(money),
@@ -30,13 +30,13 @@ const Campaign = z.object({
   owner: text,
   standing: present,
   bet: z.nullable(z.object({ text, wrong_if: z.nullish(text) })),
-  parent: textOrNull,
+  parent: nullableText,
   home: text,
-  created_from: textOrNull,
+  created_from: nullableText,
   seats: z.array(z.object({ member: text })),
   state: z.enum(CAMPAIGN_STATES),
-  stop_reason: textOrNull,
-  answer: z.object({ text: textOrNull, confidence: text }),
+  stop_reason: nullableText,
+  answer: z.object({ text: nullableText, confidence: text }),
   budget: z.object({ total: money, spent: money, reserved: money, available: money }),
   asks: z.array(z.object({ id: text, question: text })),
   missions: z.array(Mission),

@@ -1,10 +1,9 @@
 /** The skills and commands of a project, as the main process finds them. */
 import type { Bridge } from '../../../../../bridge/page'
+import { ACTIVE_PROJECT_KEY } from '../../../frame/workbench/activeProjectKey'
 import { windowStorage } from '../../../windowStorage'
 import { isNotServed } from '../isNotServed'
 import type { InvokedSkill, SlashCommand } from './slashCommands'
-
-const ACTIVE_PROJECT_KEY = 'tarquen:active-project-id:v1'
 
 const UNAVAILABLE = 'Skill loading is unavailable. Restart Nuvro and try again.'
 const FAILED = 'Could not load this skill. Try again.'

@@ -1,3 +1,6 @@
+import { capitalizeLabel } from '../../../../lib/base/text/capitalizeLabel'
+import { lineStart } from '../../../../lib/base/text/plainText'
+
 /** A message that begins with a slash word asks for a skill, or for one of the application's own commands. */
 export interface SlashCommand {
   name: string
@@ -62,9 +65,7 @@ export function matchingCommands(commands: readonly SlashCommand[], query: strin
 
 /** Descriptions come from many hands. */
 export function sentenceCaseLine(text: string): string {
-  const line = text.replace(/\s+/g, ' ').trim().slice(0, LONGEST_DESCRIPTION)
+  const line = lineStart(text, LONGEST_DESCRIPTION)
   const isShouted = line === line.toUpperCase() && line !== line.toLowerCase()
-  return isShouted
-    ? line.charAt(0) + line.slice(1).toLowerCase()
-    : line.charAt(0).toUpperCase() + line.slice(1)
+  return isShouted ? line.charAt(0) + line.slice(1).toLowerCase() : capitalizeLabel(line)
 }

@@ -3,6 +3,7 @@
  * in the storage of all windows, under the identity with which this one comes back after a restart.
  */
 import type { Bridge } from '../../../../../bridge/page'
+import { DAY_MS } from '../../../../lib/base/durations'
 import { numberOf, recordOf, textOf } from '../../../../lib/base/json/fields'
 import { jsonOf } from '../../../../lib/base/json/json'
 import { windowStorage } from '../../../windowStorage'
@@ -11,7 +12,7 @@ import { createDraftStore, draftOf, hasContent } from './draftStore'
 const DRAFT = 'tarquen.chatDraft.v1:'
 const COPY = 'tarquen.chatDraftCopy.v1:'
 /** Nobody asks for the copies of a window that was closed. */
-const COPY_KEPT_MS = 30 * 24 * 60 * 60 * 1000
+const COPY_KEPT_MS = 30 * DAY_MS
 /** The shared storage is small, and a pasted log must not crowd out what others keep there. */
 const LONGEST_COPY = 200_000
 

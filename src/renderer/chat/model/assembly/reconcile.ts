@@ -2,8 +2,10 @@
  * How the result that an engine gives at the end of a turn meets the text that it has streamed. Most engines repeat the
  * whole answer, some only its last paragraph, some say something new.
  */
+
+import { collapseSpaces } from '../../../../lib/base/text/plainText'
 import { splitCode } from './code'
-import { collapsedForm, compactForm, comparable, isLooselySame } from './sameText'
+import { compactForm, comparable, isLooselySame } from './sameText'
 
 export type Reconciled =
   | { decision: 'keep_stream' | 'replace' | 'append' }
@@ -124,7 +126,7 @@ function formOf(raw: string): Form {
   const text = raw.replace(/\r\n?/g, '\n').trim()
   return {
     text,
-    collapsed: collapsedForm(text),
+    collapsed: collapseSpaces(text),
     compact: compactForm(text),
     letters: comparable(text).letters,
   }

@@ -1,7 +1,6 @@
 /** Whether two texts say the same, however they are set: engines repeat themselves with other spaces and small changes. */
 
 export const compactForm = (text: string): string => text.replace(/\s+/g, '')
-export const collapsedForm = (text: string): string => text.replace(/\s+/g, ' ').trim()
 
 export const looselySameText = (a: string, b: string): boolean => isLooselySame(comparable(a), comparable(b))
 

@@ -2,6 +2,8 @@
  * Drafts of running turns in the window's storage. Every window shares that storage, and it outlives a reload and a
  * restart. It may be full or missing: no turn ever fails for it.
  */
+
+import { DAY_MS } from '../../../../lib/base/durations'
 import type { Backend, Message, NuvroContext, NuvroTurnReceipt, ReceiptToolEvent } from '../../../../types'
 
 export interface ActiveTurnDraft {
@@ -32,7 +34,7 @@ export interface ActiveTurnDraft {
 const KEY = 'tarquen:active-turn-draft:v2:'
 /** Earlier versions kept one draft in all. */
 const LEGACY_KEY = 'tarquen:active-turn-draft:v1'
-const OLDEST_MS = 14 * 24 * 60 * 60_000
+const OLDEST_MS = 14 * DAY_MS
 const MOST_DRAFTS = 24
 
 export type ActiveTurnDrafts = ReturnType<typeof createActiveTurnDrafts>

@@ -1,8 +1,5 @@
 /** How a reply says that it was stopped or cut off. These lines are part of saved texts; the thread view hides them. */
 
-/** Ends the reply of a turn that the person stopped. */
-export const STOPPED_BY_USER = '[stopped by user]'
-
 /** Ends a reply that a reload or a quit cut off. */
 export const INTERRUPTED_TURN_MARKER =
   '[interrupted: app refreshed while this turn was running. Retry to continue.]'

@@ -3,8 +3,8 @@
  * settles at its end. A person's stop always ends it: an engine that doesn't answer to the stop is left behind.
  */
 import type { Bridge } from '../../../../../bridge/page'
+import { STOPPED_BY_USER } from '../../../../lib/chat/sharedTexts'
 import type { TarquenEvent } from '../../../../types'
-import { STOPPED_BY_USER } from '../drafts/interruptedText'
 
 const LANES = {
   streamChat: 'startChat',

@@ -4,12 +4,13 @@
  */
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../../bridge/page'
+import { sleep } from '../../../../lib/base/async/sleep'
 import { messageOf } from '../../../../lib/base/errors'
+import { STOPPED_BY_USER } from '../../../../lib/chat/sharedTexts'
 import type { Attachment, Message, Project, TarquenEvent } from '../../../../types'
 import { engineDisplayLabel } from '../../../engines/engineNames'
 import { type ChatState, type EngineDefaults, type SendOptions, withEngine } from '../chatState'
 import type { ActiveTurnDrafts } from '../drafts/activeTurnDraft'
-import { STOPPED_BY_USER } from '../drafts/interruptedText'
 import { engineFailureText } from '../engineFailureText'
 import type { ChatNeighbours } from '../neighbours'
 import { isPlanMode } from '../planMode'
@@ -188,7 +189,7 @@ export function createTurns(needs: TurnsNeeds) {
       } catch (error) {
         if (hasBegun || !BUSY_ENGINE.test(String(error)) || now() > giveUpAt) throw error
       }
-      await new Promise(resolve => setTimeout(resolve, BUSY_PAUSE_MS))
+      await sleep(BUSY_PAUSE_MS)
       if (isStopping(threadId)) return turn.reply.apply({ type: 'result', result: STOPPED_BY_USER })
     }
   }

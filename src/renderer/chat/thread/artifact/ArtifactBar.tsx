@@ -1,7 +1,8 @@
 import { Button } from '../../../ui'
 import type { ThreadArtifact } from '../../helpers'
 import './artifact.css'
-import { countOf, stepsOf } from './counts'
+import { pluralize } from '../../../../lib/base/text/pluralize'
+import { stepsOf } from './stepsOf'
 
 interface ArtifactBarProps {
   artifact?: ThreadArtifact
@@ -27,8 +28,8 @@ export function ArtifactBar({
       <span title={artifact.title}>{artifact.title}</span>
       <small>
         {isPlan
-          ? `${stepsOf(artifact.plan).length} steps · ${countOf(artifact.plan.phases, 'phase')}`
-          : countOf(artifact.files, 'file')}
+          ? `${stepsOf(artifact.plan).length} steps · ${pluralize(artifact.plan.phases.length, 'phase')}`
+          : pluralize(artifact.files.length, 'file')}
       </small>
       {paneCollapsed && (
         <Button size="small" onClick={onView}>

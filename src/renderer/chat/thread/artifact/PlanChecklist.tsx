@@ -1,6 +1,7 @@
 import { Check } from 'lucide-react'
+import { pluralize } from '../../../../lib/base/text/pluralize'
 import type { ChecklistPlan, PlanPhase } from '../../helpers'
-import { countOf, stepsOf } from './counts'
+import { stepsOf } from './stepsOf'
 
 /** The phase and the step in it, by their places. */
 export type StepKey = `${number}.${number}`
@@ -20,7 +21,7 @@ export function PlanChecklist({ plan, checked, onToggleStep }: Steps & { plan: C
     <div className="chat-artifact-body">
       <h3>{title}</h3>
       <p>
-        {done.length}/{stepsOf(plan).length} done · {countOf(phases, 'phase')}
+        {done.length}/{stepsOf(plan).length} done · {pluralize(phases.length, 'phase')}
       </p>
       {summary.length > 0 && (
         <section className="chat-plan-summary">

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { ComputerStep, ToolCall } from '../../../../types'
 import { Button, Card } from '../../../ui'
 import './computerSteps.css'
+import { pluralize } from '../../../../lib/base/text/pluralize'
 import { ScreenshotLightbox } from './ScreenshotLightbox'
 import { screenshots } from './screenshots'
 
@@ -24,10 +25,7 @@ export function ComputerStepsCard({ calls, live = false }: ComputerStepsCardProp
     <Card className="chat-tool-card" data-computer-steps="true">
       <header>
         <strong>{isRunning ? 'Using your computer' : 'Used your computer'}</strong>
-        <span>
-          {' '}
-          · {steps.length} {steps.length === 1 ? 'step' : 'steps'}
-        </span>
+        <span> · {pluralize(steps.length, 'step')}</span>
         {shown.length < steps.length && (
           <Button size="small" look="quiet" aria-expanded={false} onClick={() => setShowsAll(true)}>
             Show all

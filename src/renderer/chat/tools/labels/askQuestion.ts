@@ -1,7 +1,8 @@
 /** Questions that an agent asks the person, and the message that answers them. */
 import { listOf, recordOf } from '../../../../lib/base/json/fields'
+import { collapseSpaces } from '../../../../lib/base/text/plainText'
 import type { AskQuestionChoice } from '../../../../types'
-import { oneLine, shortHead } from './cutText'
+import { shortHead } from './cutText'
 
 const MOST_QUESTIONS = 4
 const MOST_OPTIONS = 6
@@ -41,7 +42,7 @@ export function askQuestionAnswer(
 ): Reply | undefined {
   const answers = choices.map(({ options, multiSelect }, place) => {
     const labels = (picked[place] ?? []).filter(label => options.some(option => option.label === label))
-    const own = oneLine(typed[place] ?? '').slice(0, LONGEST_TYPED)
+    const own = collapseSpaces(typed[place] ?? '').slice(0, LONGEST_TYPED)
     if (multiSelect) return [...labels, own].filter(Boolean).join(', ')
     return own || labels[0] || ''
   })

@@ -1,4 +1,5 @@
 /** How long texts fit into one line. The ellipsis counts within the bound. */
+import { collapseSpaces } from '../../../../lib/base/text/plainText'
 
 /** Keeps the end: of a path, that is the file. */
 export const short = (text: string, longest = 40): string =>
@@ -6,10 +7,8 @@ export const short = (text: string, longest = 40): string =>
 
 /** Keeps the start, on one line. */
 export function shortHead(text: string, longest = 60): string {
-  const line = oneLine(text)
+  const line = collapseSpaces(text)
   return line.length > longest ? `${line.slice(0, longest - 1)}…` : line
 }
-
-export const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim()
 
 export const prettyName = (name: string): string => name.replace(/[_-]+/g, ' ').trim()

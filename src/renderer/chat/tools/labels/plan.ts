@@ -1,6 +1,7 @@
 /** A plan that an agent proposes, and the message that approves or changes it. */
+
+import { lineStart } from '../../../../lib/base/text/plainText'
 import type { Reply } from './askQuestion'
-import { oneLine } from './cutText'
 
 const LONGEST_PLAN = 4000
 const LONGEST_CHANGE = 500
@@ -17,7 +18,7 @@ export function planBrief(input: unknown): string {
 
 /** Without a change it is the person's consent. */
 export function planReply(change = ''): Reply {
-  const wanted = oneLine(change).slice(0, LONGEST_CHANGE)
+  const wanted = lineStart(change, LONGEST_CHANGE)
   return wanted
     ? { message: `Change the plan before you start: ${wanted}`, label: wanted }
     : { message: 'Approved. Go ahead with this plan.', label: 'Approved the plan' }

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { pluralize } from '../../../../lib/base/text/pluralize'
 import { Button } from '../../../ui'
 import type { DiffPreview } from './diffPreview'
 import './receipt.css'
@@ -30,7 +31,7 @@ export function ReceiptDiffPreview({ previews, checkpointId, sessionId }: Receip
       <header>
         <strong>Diff</strong>
         <span>
-          {previews.length} {previews.length === 1 ? 'preview' : 'previews'}
+          {pluralize(previews.length, 'preview')}
           {previews.length > ALWAYS_SHOWN && ` · +${previews.length - ALWAYS_SHOWN}`}
         </span>
         {undoCheckpoint && checkpointId && sessionId && (

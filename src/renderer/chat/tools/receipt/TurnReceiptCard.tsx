@@ -1,4 +1,5 @@
 import { textOf } from '../../../../lib/base/json/fields'
+import { pluralize } from '../../../../lib/base/text/pluralize'
 import type { NuvroTurnReceipt, ReceiptAction } from '../../../../types'
 import { Disclosure } from '../../../ui'
 import { StatusMark } from '../../../ui/cards/Status'
@@ -63,7 +64,7 @@ function factsOf({ model, latency_ms, billing, files_changed: files = [] }: Nuvr
   return [
     model ?? '',
     latency_ms ? formatElapsed(latency_ms) : '',
-    credits ? `${credits} ${credits === 1 ? 'credit' : 'credits'}` : '',
-    files.length > 0 ? `${files.length} ${files.length === 1 ? 'file' : 'files'} changed` : '',
+    credits ? pluralize(credits, 'credit') : '',
+    files.length > 0 ? `${pluralize(files.length, 'file')} changed` : '',
   ].filter(Boolean)
 }

@@ -1,10 +1,10 @@
 /** What the calendar asks its chat to do, where an agent does it better or the backend can't. */
 import { systemTimeZone } from '../../../../lib/integrations/calendar/desktopCalendarShape'
 import type { CalendarEvent } from '../../../../types'
+import { lines } from '../../../chat/prompts/promptText'
 import type { EventForm } from './eventForm'
 import { eventDayLabel, eventTimeLabel, titleOf } from './labels'
 
-const lines = (...all: (string | undefined)[]) => all.filter(Boolean).join('\n')
 const when = (event: CalendarEvent) => `${eventDayLabel(event)}, ${eventTimeLabel(event)}`
 const named = ({ summary }: CalendarEvent) => `"${summary || 'this event'}"`
 

@@ -1,5 +1,6 @@
 /** Days on the person's wall. One of them can have 23 or 25 hours, so nothing here counts in milliseconds. */
 
+import { DAY_MS } from '../../../../lib/base/durations'
 import { isoLocalDateTimeWithOffset } from '../../../../lib/base/text/timeTexts'
 import {
   type CalendarWindow,
@@ -54,4 +55,4 @@ export function isWithinReach(day: Date, today: Date): boolean {
 }
 
 const daysBetween = (from: Date, to: Date): number =>
-  Math.round((+addDays(to, 0) - +addDays(from, 0)) / 86_400_000)
+  Math.round((+addDays(to, 0) - +addDays(from, 0)) / DAY_MS)

@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../../../../lib/base/durations'
 import { isoLocalDateTimeWithOffset } from '../../../../lib/base/text/timeTexts'
 import type { CalendarSnapshot } from '../../../../types'
 import { isSkippedTime, localDateTime } from './days'
@@ -21,7 +22,7 @@ export type CalendarTarget = ReturnType<typeof targetsOf>[number]
 
 export const hourFrom = (start: Date): LocalTimes => ({
   start: localDateTime(start),
-  end: localDateTime(+start + 3_600_000),
+  end: localDateTime(+start + HOUR_MS),
 })
 
 /** A new start takes the end along. */

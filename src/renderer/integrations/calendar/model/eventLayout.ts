@@ -1,4 +1,6 @@
 /** On which days an event stands, and where in a day's column. */
+
+import { MINUTE_MS } from '../../../../lib/base/durations'
 import { parseEventTime } from '../../../../lib/integrations/calendar/desktopCalendarShape'
 import type { CalendarEvent } from '../../../../types'
 import { addDays, dayKey, MINUTES_OF_DAY, minuteOfDay } from './days'
@@ -25,7 +27,7 @@ export function timesOf(event: CalendarEvent): { start: number; end: number } {
   const [start, end] = [parseEventTime(event.start), parseEventTime(event.end)]
   if (end > start) return { start, end }
   const midnight = +addDays(new Date(start), 1)
-  return { start, end: event.allDay ? midnight : Math.min(midnight, start + USUAL_MINUTES * 60_000) }
+  return { start, end: event.allDay ? midnight : Math.min(midnight, start + USUAL_MINUTES * MINUTE_MS) }
 }
 
 export function phaseOf(event: CalendarEvent, now: Date): 'past' | 'now' | undefined {

@@ -1,4 +1,7 @@
 /** Reads a line such as "Team lunch tomorrow at 1 for 90 min". Each phrase that is understood leaves the title. */
+
+import { MINUTE_MS } from '../../../../lib/base/durations'
+import { capitalizeLabel } from '../../../../lib/base/text/capitalizeLabel'
 import { addDays, atMinute, localDateTime, MINUTES_OF_DAY, nextWholeHour } from './days'
 
 const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
@@ -42,7 +45,7 @@ export function parseQuickEventText(text: string, now: Date): QuickEvent {
   return {
     summary: summaryOf(rest),
     start: localDateTime(start),
-    end: localDateTime(+start + minutes * 60_000),
+    end: localDateTime(+start + minutes * MINUTE_MS),
   }
 }
 
@@ -67,5 +70,5 @@ function summaryOf(rest: string): string {
     .replace(FILLERS, ' ')
     .replace(/\s+/g, ' ')
     .replace(/^[-–—:,. ]+|[-–—:,. ]+$/g, '')
-  return words.charAt(0).toUpperCase() + words.slice(1) || 'New event'
+  return capitalizeLabel(words) || 'New event'
 }

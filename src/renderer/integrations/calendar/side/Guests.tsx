@@ -1,3 +1,4 @@
+import { pluralize } from '../../../../lib/base/text/pluralize'
 import type { CalendarEventDetail } from '../../../../types'
 import { Button } from '../../../ui'
 import type { Reply } from '../model/calendar'
@@ -30,7 +31,7 @@ export function Guests({ detail, isOwn, isReplying, onReply }: GuestsProps) {
   const own = attendees.find(({ email }) => isOwn(email))
   return (
     <section>
-      <h3>{attendeeTotal === 1 ? '1 guest' : `${attendeeTotal} guests`}</h3>
+      <h3>{pluralize(attendeeTotal, 'guest')}</h3>
       <ul className="integrations-calendar-guests" data-calendar-rsvp="true">
         {attendees.map(({ email, responseStatus }) => (
           <li key={email} title={email} data-answer={responseStatus}>

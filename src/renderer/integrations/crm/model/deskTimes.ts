@@ -1,5 +1,7 @@
-const STEP_MS = 15 * 60_000
-const HORIZON_MS = 72 * 3_600_000
+import { DAY_MS, MINUTE_MS } from '../../../../lib/base/durations'
+
+const STEP_MS = 15 * MINUTE_MS
+const HORIZON_MS = 3 * DAY_MS
 const SEND_WINDOW_HOURS = ['09:00', '10:00', '11:00']
 
 /** When it is next a good hour to write to people in that zone. Nothing for a zone that isn't one. */
@@ -28,5 +30,5 @@ export function formatDeskTime(moment: number, now: number): string {
 /** Rounded, for the days on which the clocks change. */
 export function calendarDaysBetween(from: number, to: number): number {
   const midnight = (time: number) => new Date(time).setHours(0, 0, 0, 0)
-  return Math.round((midnight(to) - midnight(from)) / 86_400_000)
+  return Math.round((midnight(to) - midnight(from)) / DAY_MS)
 }

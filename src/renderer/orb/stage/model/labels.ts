@@ -1,4 +1,5 @@
 /** The stage's short texts. */
+import { MINUTE_MS } from '../../../../lib/base/durations'
 
 const NUMBER_WORDS = 'Zero One Two Three Four Five Six Seven Eight Nine Ten'.split(' ')
 
@@ -43,7 +44,7 @@ function nameWithVersion(model: { id: string; label: string }): string {
 
 /** Nothing below a minute. */
 function age(ms: number): string | undefined {
-  const minutes = Math.floor(ms / 60_000)
+  const minutes = Math.floor(ms / MINUTE_MS)
   if (minutes < 1) return undefined
   if (minutes < 60) return `${minutes}m`
   return minutes < 24 * 60 ? `${Math.floor(minutes / 60)}h` : `${Math.floor(minutes / (24 * 60))}d`

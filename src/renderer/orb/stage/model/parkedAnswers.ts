@@ -1,5 +1,6 @@
 /** Answers that came while the person was busy. They outlive the stage, in the window's storage. */
 import * as z from 'zod/mini'
+import { DAY_MS } from '../../../../lib/base/durations'
 import { listOf } from '../../../../lib/base/json/fields'
 import { jsonOf } from '../../../../lib/base/json/json'
 import { windowStorage } from '../../../windowStorage'
@@ -16,7 +17,7 @@ const parkedAnswer = z.object({
 export type ParkedAnswer = z.infer<typeof parkedAnswer>
 
 const MAX_PARKED = 10
-const KEPT_MS = 48 * 60 * 60_000
+const KEPT_MS = 2 * DAY_MS
 
 const keyOf = (contextKey: string) => `tarquen.dovuvuru.parked.${contextKey}`
 

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { temporaryFolder } from '../../../test/support/temporaryFolder'
+import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import { pathExistsAsync, readJsonFileAsync } from './fileProbes'
 
 test.each([

@@ -1,4 +1,5 @@
-/** A day of the team's work is the person's calendar day, not that of UTC. */
+/** The person's calendar day, not that of UTC. */
+import { MINUTE_MS } from '../durations'
 
 /** They are slow to make. */
 const formats = new Map<string, Intl.DateTimeFormat>()
@@ -8,7 +9,7 @@ export function localDayKey(time: Date | number | string, timeZone?: string): st
   try {
     const date = new Date(time)
     // The machine's own zone may change while we run, and a format would keep the old one.
-    if (!timeZone) return new Date(+date - date.getTimezoneOffset() * 60_000).toISOString().slice(0, 10)
+    if (!timeZone) return new Date(+date - date.getTimezoneOffset() * MINUTE_MS).toISOString().slice(0, 10)
     const parts = formatFor(timeZone).formatToParts(date)
     return ['year', 'month', 'day'].map(type => parts.find(part => part.type === type)?.value).join('-')
   } catch {

@@ -1,0 +1,30 @@
+/** Looks at files that may not be there. Only `readTextUnlessMissing` can fail. */
+import { access, readFile, stat } from 'node:fs/promises'
+import { succeeds } from '../async/outcomes'
+import { ifMissing } from '../errors'
+import { type Fields, recordOf } from '../json/fields'
+import { jsonOf } from '../json/json'
+
+/** Whether anything is at the path: a file, a folder or something else. */
+export const pathExistsAsync = (path: string): Promise<boolean> => succeeds(access(path))
+
+/** Whether a folder is there, links followed. */
+export const isDirectoryAsync = (path: string): Promise<boolean> =>
+  stat(path).then(
+    found => found.isDirectory(),
+    () => false,
+  )
+
+/** Empty when the file can't be read, for whatever reason. */
+export const readTextOrEmpty = (path: string): Promise<string> => readFile(path, 'utf8').catch(() => '')
+
+/** Empty only when there is no such file. */
+export const readTextUnlessMissing = async (path: string): Promise<string> =>
+  (await readFile(path, 'utf8').catch(ifMissing)) ?? ''
+
+/** Null also when the file can't be read or holds no JSON. */
+export const readJsonFileAsync = async (path: string): Promise<unknown> =>
+  jsonOf(await readTextOrEmpty(path)) ?? null
+
+/** No fields when the file can't be read or holds no JSON object. */
+export const readJsonFields = async (path: string): Promise<Fields> => recordOf(await readJsonFileAsync(path))

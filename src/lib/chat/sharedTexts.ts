@@ -1,0 +1,7 @@
+/** Texts that the main process and the windows must agree on to the letter. */
+
+/** Ends the reply of a turn that the person stopped. */
+export const STOPPED_BY_USER = '[stopped by user]'
+
+export const OPEN_ELSEWHERE =
+  'This chat is open in another Nuvro window. Continue there or start a new chat here.'
