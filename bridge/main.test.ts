@@ -50,32 +50,6 @@ test('an event reaches the pages that are still there', () => {
   expect(hear.mock.calls).toEqual([[{ path: '/a.md' }]])
 })
 
-test('members without a feature say that they are not available, and no caller waits', async () => {
-  const { bridge, tarquen } = fakeBridge()
-  bridge.handle('copyText', () => true)
-  bridge.answerTheRest()
-
-  expect(await tarquen.copyText('a')).toBe(true)
-  await expect(tarquen.listProjects()).rejects.toThrow(
-    '"listProjects" isn\'t available in this version of Nuvro.',
-  )
-  await expect(tarquen.computerUse.stop()).rejects.toThrow("isn't available")
-
-  const events = vi.fn()
-  tarquen.onChatEvent(events)
-  tarquen.startCodexChat({ requestId: 'r1', threadId: 't1', message: 'Hello' })
-  expect(events.mock.calls).toEqual([
-    [
-      {
-        requestId: 'r1',
-        threadId: 't1',
-        type: 'error',
-        error: "This engine isn't available in this version of Nuvro.",
-      },
-    ],
-  ])
-})
-
 test('members of a late area wait for it, in the order in which they were asked', async () => {
   const { bridge, tarquen } = fakeBridge()
   const heard: string[] = []
@@ -83,11 +57,26 @@ test('members of a late area wait for it, in the order in which they were asked'
     bridge.listen('abortChat', () => heard.push('stop'))
     bridge.handle('copyText', ({ text }) => heard.push(text) > 0)
   })
-  bridge.answerTheRest({ lateAreas: () => loaded })
+  bridge.awaitLateAreas({ load: () => loaded, tellChat: vi.fn() })
 
   const first = tarquen.copyText('first')
   tarquen.abortChat('r1')
-  await expect(tarquen.listProjects()).rejects.toThrow("isn't available")
+  await loaded
   expect([await first, await tarquen.copyText('last')]).toEqual([true, true])
   expect(heard).toEqual(['first', 'stop', 'last'])
+})
+
+test('where an area has failed to start, no caller waits', async () => {
+  const { bridge, page, tarquen } = fakeBridge()
+  const tellChat = vi.fn()
+  bridge.awaitLateAreas({ load: async () => {}, tellChat })
+
+  tarquen.startCodexChat({ requestId: 'r1', threadId: 't1', message: 'Hello' })
+  await expect(tarquen.listProjects()).rejects.toThrow('did not start. Restart Nuvro')
+  expect(tellChat.mock.calls).toEqual([
+    [
+      page,
+      { requestId: 'r1', threadId: 't1', type: 'error', error: expect.stringContaining('did not start') },
+    ],
+  ])
 })

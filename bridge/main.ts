@@ -42,18 +42,19 @@ export interface MainBridge {
     ...payload: EventValues<Payload<Name>>
   ): void
   /**
-   * Registers every member that nobody answers so far, so that all are guarded from the start and no page waits in
-   * vain. Such a message waits for `lateAreas`; if it has no handler then either, the page is told.
+   * Registers the members of the late areas, so that all are guarded from the start. Their messages wait until those
+   * areas are loaded. Where an area has failed to start, the page is told and doesn't wait in vain.
    */
-  answerTheRest(rest?: Partial<TheRest>): void
+  awaitLateAreas(late: LateAreas): void
 }
 
-export interface TheRest {
-  /** Loads the features that still register their members. */
-  lateAreas: () => Promise<unknown>
-  /** Refuses turns that no engine can take, and gives their chats back. */
+export interface LateAreas {
+  load: () => Promise<unknown>
+  /** Ends a turn whose engine has failed to start, and gives its chat back. */
   tellChat: (page: Page, event: ChatEventEnvelope) => unknown
 }
+
+const FAILED_TO_START = 'This part of Nuvro did not start. Restart Nuvro and try again.'
 
 type Listener = (message: PageMessage, ...values: unknown[]) => unknown
 
@@ -89,36 +90,24 @@ export function createMainBridge(ipcMain: Pick<MessageEndpoint, 'handle' | 'on'>
     }
   }
 
-  function answerTheRest({
-    lateAreas,
-    tellChat = (page, event) => push(page, 'onChatEvent', event),
-  }: Partial<TheRest> = {}) {
+  function awaitLateAreas({ load, tellChat }: LateAreas) {
     for (const name of Object.keys(members) as MemberName[]) {
       const member: Member = members[name]
       if (member.kind === 'event') continue
       const channel = channelOf(name, member)
       const refuse: Listener = ({ sender }, start) => {
-        if (member.kind === 'request') throw new Error(`"${name}" isn't available in this version of Nuvro.`)
-        if (member.startsChat) tellChat(sender, unavailable(start))
+        if (member.kind === 'request') throw new Error(FAILED_TO_START)
+        if (!member.startsChat) return
+        const { requestId, threadId } = start as { requestId: string; threadId?: string }
+        tellChat(sender, { requestId, threadId, type: 'error', error: FAILED_TO_START })
       }
       // All that wait, wait for one promise, so they go on in the order in which they came.
       register(channel, member, async (message, ...values) => {
-        if (lateAreas && !answeredBy.has(channel)) await lateAreas()
+        if (!answeredBy.has(channel)) await load()
         return (answeredBy.get(channel)?.listener ?? refuse)(message, ...values)
       })
     }
   }
 
-  return { handle: answer, listen: answer, push, answerTheRest }
-}
-
-/** Ends a turn that no engine can take. */
-function unavailable(start: unknown): ChatEventEnvelope {
-  const { requestId, threadId } = start as { requestId: string; threadId?: string }
-  return {
-    requestId,
-    threadId,
-    type: 'error',
-    error: "This engine isn't available in this version of Nuvro.",
-  }
+  return { handle: answer, listen: answer, push, awaitLateAreas }
 }

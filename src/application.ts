@@ -19,7 +19,7 @@ export async function startApplication(launch: Launch): Promise<void> {
 
   const areas = assembleAreas(launch)
   const { account, application, chat, security, windows } = areas
-  security.bridge.answerTheRest({ lateAreas: areas.all, tellChat: chat.turns.sendChatEvent })
+  security.bridge.awaitLateAreas({ load: areas.all, tellChat: chat.turns.sendChatEvent })
   chat.guardChatStarts()
   boot.afterFirstPaint(areas.all)
 

@@ -37,6 +37,7 @@ export const threads = {
     ThreadAddress & { loaded: number; limit?: number },
     { messages: Message[]; remaining: number; total: number }
   >().args('projectId', 'threadId', 'loaded', 'limit'),
+  /** Pages follow it, but no service has a reason to send it. */
   onOpenThread: event<ThreadAddress & { teamMember?: string }>(),
 
   // A member's room: its chat is emptied into a kept one and can be taken back.

@@ -1,5 +1,4 @@
 /** Project folders that are kept in step with a cloud computer. */
-import { app } from '../../shell'
 import { cloudFoldersFeature } from '../features/cloudFolders/cloudFolders'
 import { createCloudFolderService, maySyncByItself } from '../lib/cloudFolders/cloudFolders'
 import { createComputers } from '../lib/cloudFolders/computers'
@@ -36,6 +35,6 @@ export function assembleCloudFolders(areas: Areas): CloudFoldersArea {
 
   const { auto } = cloudFolders
   if (maySyncByItself(env)) void auto.start()
-  app.on('before-quit', auto.stop)
+  areas.application.runningWork.enter('cloudFolderSync', { end: auto.stop })
   return { refresh: auto.refresh }
 }

@@ -45,7 +45,7 @@ export function assembleAreas(launch: Launch): EarlyAreas {
       try {
         make(name, () => assemble(areas))
       } catch (error) {
-        // The others still serve. Its members answer that they aren't available.
+        // The others still serve. Its members answer that it did not start.
         console.error(error)
         launch.telemetry.logTelemetry('area_failed', { area: name })
       }

@@ -14,11 +14,6 @@ test('the page has the whole bridge, a frame inside it has none', async () => {
   expect(frame).toBe('undefined')
 })
 
-test('a feature that is not there yet says so', async () => {
-  const app = await startApplication()
-  await expect(app.inPage(tarquen => tarquen.mindList())).rejects.toThrow("isn't available")
-})
-
 test('a window is opened on what the page asks for', async () => {
   const app = await startApplication()
   await app.inPage(tarquen => tarquen.newWindow({ projectId: 'p1', threadId: 't1' }))

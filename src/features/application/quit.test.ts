@@ -23,11 +23,11 @@ test('a quit closes turns before the log, survives a failing step and waits once
       endAll: ({ status }) => steps.push(`turns end: ${status}`),
     },
     telemetryWriter: { flushSync: step('log written') },
-    runningWork: { endAll: step('work ended') },
+    runningWork: { endUpkeep: step('upkeep ended'), endAll: step('work ended') },
     closeBeforeQuit: [() => new Promise<void>(resolve => (closed = resolve)), () => Promise.reject('stuck')],
   })
 
-  const pass = ['turns end: app_quit', 'log written', 'work ended']
+  const pass = ['upkeep ended', 'turns end: app_quit', 'log written', 'work ended']
   quit()
   expect(steps).toEqual([...pass, 'held'])
   closed()

@@ -17,12 +17,11 @@ export interface QuitNeeds {
   }
   turns: OpenTurns
   telemetryWriter: { flushSync(): void }
-  runningWork: Pick<RunningWork, 'endAll'>
+  runningWork: Pick<RunningWork, 'endUpkeep' | 'endAll'>
   /** What the quit waits for, once. Each has a limit of its own. */
   closeBeforeQuit?: (() => Promise<unknown>)[]
 }
 
-/** Comes after everybody else who listens to the quit. */
 export function installQuitRoutine({
   app,
   turns,
@@ -34,6 +33,7 @@ export function installQuitRoutine({
 
   app.on('before-quit', event => {
     for (const step of [
+      () => runningWork.endUpkeep(),
       () => turns.flushText(),
       () => turns.endAll({ ok: false, aborted: true, status: 'app_quit', abortSource: 'app_quit' }),
       () => telemetryWriter.flushSync(),

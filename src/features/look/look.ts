@@ -5,7 +5,6 @@ import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
 
 export interface LookNeeds {
   bridge: MainBridge
-  app: { on(event: 'before-quit', listener: () => void): unknown }
   windows: {
     mainAppWindows(): readonly PageWindow[]
     accompany(companion: { firstLoaded(): void }): void
@@ -16,7 +15,7 @@ export interface LookNeeds {
 }
 
 /** How the application looks. Answers the store, which agents change through tools of their own. */
-export function lookFeature({ bridge, app, windows, file, logTelemetry }: LookNeeds): InterfaceStore {
+export function lookFeature({ bridge, windows, file, logTelemetry }: LookNeeds): InterfaceStore {
   const store = createInterfaceStore({
     file,
     broadcast: payload =>
@@ -41,6 +40,5 @@ export function lookFeature({ bridge, app, windows, file, logTelemetry }: LookNe
       setImmediate(() => store.start().catch(() => {}))
     },
   })
-  app.on('before-quit', store.stop)
   return store
 }

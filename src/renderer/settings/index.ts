@@ -2,6 +2,6 @@
 export { Badge, Command, Group, Note, Row, type Tone } from './blocks'
 export { SegmentedChoice, Select, Switch } from './controls'
 export * from './requests'
-export { thrownText, unavailableOr } from './thrownText'
+export { thrownText } from './thrownText'
 export { useCopy } from './useCopy'
 export { useRequestView, useStatusActions } from './useRequests'

@@ -85,22 +85,6 @@ test('a chat with Codex stays with its process, also when the person stops it or
   expect(args.join(' ')).toMatch(/^app-server .* --listen stdio:\/\/$/)
 })
 
-test('an engine that is not there gives the chat back', async () => {
-  const app = await startApplication()
-  const start = (requestId: string) =>
-    app.inPage(
-      (tarquen, requestId) =>
-        new Promise(resolve => {
-          tarquen.onChatEvent(event => event.requestId === requestId && resolve(event))
-          tarquen.startHomeChat({ requestId, threadId: 't1', messages: [] })
-        }),
-      requestId,
-    )
-  const refusal = { type: 'error', error: "This engine isn't available in this version of Nuvro." }
-  expect(await start('r1')).toMatchObject(refusal)
-  expect(await start('r2')).toMatchObject(refusal)
-})
-
 test('turns end with a stop, with their window and with the application, and leave nothing behind', async () => {
   const claude = fakeClaude()
   const app = await startApplication({ env: claude.env })

@@ -54,8 +54,7 @@ test('a person goes through their settings', { timeout: 180_000 }, async () => {
       connectMuse: answering({ ok: true }),
       macBrowserJobsGet: answering({ ok: true, enabled: false }),
       macBrowserJobsSet: () => Promise.reject(new Error('EPIPE')),
-      getVoiceCreditUsage: () =>
-        Promise.reject(new Error(`"getVoiceCreditUsage" isn't available in this version of Nuvro.`)),
+      getVoiceCreditUsage: () => Promise.reject(new Error('The credits could not be read.')),
       getUpdateStatus: answering({
         enabled: true,
         status: 'downloaded',
@@ -110,7 +109,7 @@ test('a person goes through their settings', { timeout: 180_000 }, async () => {
   await takeScreenshots(page, 'settings-computer-use')
 
   await press('Voice')
-  await reads('This isn’t available in this version of Nuvro.')
+  await reads('The credits could not be read.')
   await press('Copy signoff')
   await reads('Copied')
   await takeScreenshots(page, 'settings-voice')

@@ -35,7 +35,12 @@ export async function startFakeBackend({
     requests.push(call)
     onRequest(call)
     const answer = planned.get(call.route)?.shift()
-    reply(response, answer === undefined ? usualAnswer(call, computers) : answer)
+    try {
+      reply(response, answer === undefined ? usualAnswer(call, computers) : answer)
+    } catch (error) {
+      // Like the real one, it outlives a request that it can't make sense of.
+      reply(response, refuse(500, String(error)))
+    }
   })
   await new Promise<void>(listening => server.listen(port, '127.0.0.1', listening))
 

@@ -4,8 +4,12 @@
  */
 import { ignoreFailure } from '../../base/async/outcomes'
 
-/** In the order in which a quit ends them. "turns" marks what serves chat turns. */
+/** In the order in which a quit ends them. "upkeep" starts work by itself; "turns" marks what serves chat turns. */
 const WORK = {
+  cloudFolderSync: 'upkeep',
+  lookWatch: 'upkeep',
+  fixRuns: 'upkeep',
+  feedHeartbeat: 'upkeep',
   agentBrowserControl: 'service',
   cloudToolsControl: 'service',
   relayedCommands: 'service',
@@ -24,17 +28,17 @@ const WORK = {
   memberInboxes: 'service',
   memberOperates: 'service',
   missionRuns: 'service',
-  feedHeartbeat: 'service',
   alwaysOnTimers: 'service',
   memberLoops: 'service',
   teamHubRuns: 'service',
-  fixRuns: 'service',
 } as const
 
 type WorkName = keyof typeof WORK
 
+const names = Object.keys(WORK) as WorkName[]
+
 export interface Service {
-  /** Tells it to end and waits for nothing. A quit may call it twice. */
+  /** Tells it to end and waits for nothing. A quit calls it more than once. */
   end(): unknown
 }
 
@@ -59,8 +63,13 @@ export function createRunningWork() {
     serves: (requestId: string): boolean =>
       [...entries.values()].some(work => 'serves' in work && work.serves(requestId)),
 
-    endAll(): void {
-      for (const name of Object.keys(WORK) as WorkName[]) ignoreFailure(() => entries.get(name)?.end())
-    },
+    /** Comes first in a quit, so that nothing new begins while the rest is ended. */
+    endUpkeep: () => end(names.filter(name => WORK[name] === 'upkeep')),
+
+    endAll: () => end(names),
+  }
+
+  function end(named: WorkName[]): void {
+    for (const name of named) ignoreFailure(() => entries.get(name)?.end())
   }
 }

@@ -1,7 +1,7 @@
 import { useEffect, useReducer } from 'react'
 import type { MacBrowserJobsSnapshot } from '../../../types'
 import { useWorkbench } from '../../frame'
-import { atRest, Group, Note, nextRequestId, Row, Switch, unavailableOr } from '../../settings'
+import { atRest, Group, Note, nextRequestId, Row, Switch } from '../../settings'
 import { Button } from '../../ui'
 import { jobsStatusLine, type MacBrowserJobsView, macBrowserJobsReducer } from './macBrowserJobs'
 
@@ -20,11 +20,11 @@ export function MacBrowserJobsPanel() {
     dispatch({ type: 'load', id })
     bridge.macBrowserJobsGet().then(
       snapshot => dispatch({ type: 'loaded', id, snapshot }),
-      thrown => {
+      () => {
         dispatch({
           type: 'error',
           id,
-          message: unavailableOr(thrown, 'Could not load this setting. Reopen Settings.'),
+          message: 'Could not load this setting. Reopen Settings.',
         })
         dispatch({ type: 'loaded', id })
       },
@@ -35,7 +35,7 @@ export function MacBrowserJobsPanel() {
   async function request(call: () => Promise<MacBrowserJobsSnapshot>, failure: string, changing = false) {
     const id = nextRequestId()
     dispatch({ type: 'begin', id, changing })
-    const answer = await call().catch(thrown => ({ ok: false, error: unavailableOr(thrown, failure) }))
+    const answer = await call().catch(() => ({ ok: false, error: failure }))
     if (!answer.ok) dispatch({ type: 'error', id, message: answer.error || failure })
     else if (changing) dispatch({ type: 'result', id, snapshot: answer })
     dispatch({ type: 'finish', id, changing })

@@ -31,12 +31,7 @@ test('how the menu of slash words reads', () => {
   expect(['READ  A PR ', 'read a PR', '12'].map(sentenceCaseLine)).toEqual(['Read a pr', 'Read a PR', '12'])
 })
 
-test('a version without skills has none of any name; a page without the bridge says what is wrong', async () => {
-  const notServed = async () => {
-    throw new Error('"readSlashSkill" isn\'t available in this version of Nuvro.')
-  }
-  const none = createSkills({ readSlashSkill: notServed, listSlashCommands: notServed })
-  expect([await none.readSkill('', 'x'), await none.listCommands('', false)]).toEqual([undefined, []])
+test('a skill that cannot be read says what is wrong', async () => {
   const unavailable = 'Skill loading is unavailable. Restart Nuvro and try again.'
   await expect(createSkills(undefined).readSkill('', 'x')).rejects.toThrow(unavailable)
   const error = 'Select a project to use a skill.'

@@ -2,7 +2,6 @@
 import type { Bridge } from '../../../../bridge/page'
 import { truncate } from '../../../lib/base/text/plainText'
 import type { NuvroContext } from '../../../types'
-import { isNotServed } from '../composer/isNotServed'
 import { labelled, lines, paragraphs, SEPARATOR } from './promptText'
 
 const LONGEST_DOCUMENT = 12_000
@@ -24,7 +23,7 @@ export async function buildNuvroContextPrefix(
   }
 
   async function deskOf(slug: string): Promise<string> {
-    const desk = projectPath && (await bridge.readProjectMemberDesk?.(projectPath, slug).catch(ifNotServed))
+    const desk = projectPath && (await bridge.readProjectMemberDesk?.(projectPath, slug))
     if (!desk) return ''
     const files = desk.files.filter(({ isDir }) => !isDir).slice(0, 12)
     return paragraphs(
@@ -41,7 +40,7 @@ export async function buildNuvroContextPrefix(
     labelled(`## Nuvro Team Member: ${slug}\n\n`, (await deskOf(slug)) || cut(await documentOf('team', slug)))
 
   async function attached(path: string): Promise<string> {
-    const { content, error, binary } = (await bridge.readFile?.(path).catch(ifNotServed)) ?? {}
+    const { content, error, binary } = (await bridge.readFile?.(path)) ?? {}
     return error || binary ? '' : labelled(`## Attached Doc: ${path.split(/[\\/]/).at(-1)}\n\n`, cut(content))
   }
 
@@ -59,7 +58,7 @@ export async function buildWorkspaceSnapshot(bridge: Reader, root: string | unde
   const listing: string[] = []
 
   async function walk(folder: string, level: number): Promise<void> {
-    const { files = [], error } = (await bridge.listDir?.(folder).catch(ifNotServed)) ?? {}
+    const { files = [], error } = (await bridge.listDir?.(folder)) ?? {}
     for (const { name, isDir } of error ? [] : files) {
       if (GENERATED.has(name) || listing.length === LONGEST_LISTING) continue
       listing.push(`${'  '.repeat(level)}${isDir ? '/' : ''}${name}`)
@@ -78,7 +77,3 @@ export async function buildWorkspaceSnapshot(bridge: Reader, root: string | unde
 }
 
 const cut = (text?: string) => text && truncate(text, LONGEST_DOCUMENT)
-
-function ifNotServed(error: unknown): undefined {
-  if (!isNotServed(error)) throw error
-}

@@ -2,7 +2,6 @@
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import type { GoogleAccountsResult } from '../../../types'
-import { unavailableOr } from '../../settings/thrownText'
 import {
   connectedLine,
   GOOGLE_PRODUCTS,
@@ -46,7 +45,7 @@ export function createGoogleAccounts(
   const ask = (request: Request, failure = ''): Promise<GoogleAccountsResult> =>
     bridge.googleAccounts({ ...request, ...scope }).then(
       answer => (answer.ok ? answer : { ...answer, error: answer.error || failure }),
-      thrown => ({ ok: false, error: unavailableOr(thrown, failure) }),
+      () => ({ ok: false, error: failure }),
     )
 
   function endSignIn(news: Partial<GoogleAccountsState> = {}): void {

@@ -11,7 +11,7 @@ export type FolderSearchAction =
   | { type: 'searchStarted' | 'searchFinished'; attempt: number }
   | { type: 'searchResult'; attempt: number; folders: readonly FolderSuggestion[]; error: string }
   | { type: 'searchFailed'; attempt: number; message: string }
-  | { type: 'unavailable' | 'addFailed'; message: string }
+  | { type: 'addFailed'; message: string }
   | { type: 'addStarted'; path: string; attempt: number }
   | { type: 'addFinished' }
 
@@ -35,7 +35,6 @@ export function folderSearchReducer(state: FolderSearchState, action: FolderSear
       return ifNewest(action.attempt, { error: action.message })
     case 'searchFinished':
       return ifNewest(action.attempt, { search: { kind: 'idle' } })
-    case 'unavailable':
     case 'addFailed':
       return { ...state, error: action.message }
     case 'addStarted':

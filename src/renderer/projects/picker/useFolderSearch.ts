@@ -1,7 +1,6 @@
 import { useEffect, useReducer, useRef, useState } from 'react'
 import { messageOf } from '../../../lib/base/errors'
 import type { Project } from '../../../types'
-import { isNotServed } from '../../chat/composer/isNotServed'
 import { useWorkbench } from '../../frame'
 import { saveErrorText } from '../../ui/plainErrorText'
 import { windowStorage } from '../../windowStorage'
@@ -32,11 +31,7 @@ export function useFolderSearch(query: string, onAdded: (project: Project) => Pr
         dispatch({ type: 'searchResult', attempt, folders, error })
         if (pending && asks < MOST_ASKS) return void setTimeout(ask, ASK_AGAIN_MS, asks + 1)
       } catch (error) {
-        dispatch({
-          type: isNotServed(error) ? 'unavailable' : 'searchFailed',
-          attempt,
-          message: messageOf(error),
-        })
+        dispatch({ type: 'searchFailed', attempt, message: messageOf(error) })
       }
       dispatch({ type: 'searchFinished', attempt })
     }

@@ -1,7 +1,6 @@
 import { useEffect, useReducer, useRef, useState } from 'react'
 import { messageOf } from '../../../lib/base/errors'
 import type { CloudWorkspace, Project } from '../../../types'
-import { isNotServed } from '../../chat/composer/isNotServed'
 import { useWorkbench } from '../../frame'
 import { projectStartMessage } from '../../onboarding/messages'
 import { saveErrorText } from '../../ui/plainErrorText'
@@ -22,7 +21,7 @@ export function usePicker(onAdded: (project: Project) => Promise<void>) {
         cacheWorkspaces(workspaces)
         dispatch({ type: 'loaded', workspaces, error })
       })
-      .catch(error => isNotServed(error) || dispatch({ type: 'loadFailed', error: messageOf(error) }))
+      .catch(error => dispatch({ type: 'loadFailed', error: messageOf(error) }))
       .finally(() => dispatch({ type: 'loadFinished' }))
   }, [bridge])
 

@@ -2,15 +2,11 @@
 import type { Bridge } from '../../../../../bridge/page'
 import { ACTIVE_PROJECT_KEY } from '../../../frame/workbench/activeProjectKey'
 import { windowStorage } from '../../../windowStorage'
-import { isNotServed } from '../isNotServed'
 import type { InvokedSkill, SlashCommand } from './slashCommands'
 
 const UNAVAILABLE = 'Skill loading is unavailable. Restart Nuvro and try again.'
 const FAILED = 'Could not load this skill. Try again.'
 const LIST_FAILED = 'Could not load skills. Try again.'
-
-type SkillAnswer = Awaited<ReturnType<Bridge['readSlashSkill']>>
-type ListAnswer = Awaited<ReturnType<Bridge['listSlashCommands']>>
 
 export type Skills = ReturnType<typeof createSkills>
 
@@ -24,8 +20,6 @@ export function createSkills(
     async readSkill(projectPath: string, name: string): Promise<InvokedSkill | undefined> {
       if (!bridge?.readSlashSkill) throw new Error(UNAVAILABLE)
       const answer = await bridge.readSlashSkill(projectPath, name).catch(error => {
-        // A version without skills has none of that name, either.
-        if (isNotServed(error)) return { ok: true } as SkillAnswer
         throw error instanceof Error ? error : new Error(FAILED)
       })
       if (!answer.ok) throw new Error(answer.error || FAILED)
@@ -36,8 +30,7 @@ export function createSkills(
     },
 
     async listCommands(projectPath: string, refresh: boolean): Promise<readonly SlashCommand[]> {
-      const answer = await bridge?.listSlashCommands?.(projectPath, refresh).catch(error => {
-        if (isNotServed(error)) return { ok: true, commands: [] } as ListAnswer
+      const answer = await bridge?.listSlashCommands?.(projectPath, refresh).catch(() => {
         throw new Error(LIST_FAILED)
       })
       if (answer && !answer.ok) throw new Error(answer.error || LIST_FAILED)

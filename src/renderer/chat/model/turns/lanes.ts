@@ -1,4 +1,4 @@
-/** How each engine is asked. An engine without a row here can't be asked from a window yet. */
+/** How each engine is asked. A saved chat may name one that only another version has. */
 import type { Attachment, Backend, Message, Project } from '../../../../types'
 import { CLOUD_LANES } from '../../../cloudEngine/cloudLanes'
 import { cursorLane } from '../../../engines/cursorLane'
