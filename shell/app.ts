@@ -37,7 +37,7 @@ const manifest = JSON.parse(readFileSync(join(appPath, 'package.json'), 'utf8'))
 /** How long the windows may take to close when the application quits. */
 const CLOSE_PATIENCE_MS = 2000
 
-let name = manifest.productName ?? manifest.name ?? ''
+const name = manifest.productName ?? manifest.name ?? ''
 let ready = false
 let quitting = false
 
@@ -68,9 +68,6 @@ class App extends EventEmitter<AppEvents> {
   getAppPath = () => appPath
   getVersion = () => manifest.version ?? ''
   getName = () => name
-  setName(newName: string): void {
-    name = newName
-  }
 
   isReady = () => ready
   whenReady(): Promise<void> {

@@ -19,7 +19,6 @@ export interface IpcMainEvent extends IpcMainInvokeEvent {
 // Whoever registers for a channel knows what comes there.
 // biome-ignore lint/suspicious/noExplicitAny: see above
 type Args = any[]
-export type IpcMainListener = (event: IpcMainEvent, ...args: Args) => void
 export type IpcMainHandler = (event: IpcMainInvokeEvent, ...args: Args) => unknown
 
 const handlers = new Map<string, IpcMainHandler>()

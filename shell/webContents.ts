@@ -75,7 +75,6 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
   #userAgent: string | undefined
   #zoom = 1
   #muted = false
-  #audible = false
   #loading = false
   #crashed = false
   #destroyed = false
@@ -243,12 +242,6 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     this.#act(({ setZoom }) => setZoom(factor))
   }
 
-  isCurrentlyAudible(): boolean {
-    return this.#audible
-  }
-  isAudioMuted(): boolean {
-    return this.#muted
-  }
   setAudioMuted(muted: boolean): void {
     this.#muted = muted
     this.#act(({ setMuted }) => setMuted(muted))
@@ -326,7 +319,6 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     events.on('permission', (...request) => askPermission(this, ...request))
     events.on('dialog', (type, message, answer) => void askForPage(this.getURL(), type, message).then(answer))
     events.on('audible', audible => {
-      this.#audible = audible
       this.emit('audio-state-changed', { audible })
     })
     events.on('crashed', (status, exitCode) => {

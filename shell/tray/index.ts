@@ -6,7 +6,6 @@ import type { MenuRow } from '../page/menu/rows'
 
 export interface TrayState {
   title: string
-  toolTip: string
   rows: MenuRow[]
 }
 
@@ -30,9 +29,6 @@ export class Tray {
 
   setTitle(title: string): void {
     this.#update({ title })
-  }
-  setToolTip(toolTip: string): void {
-    this.#update({ toolTip })
   }
   setContextMenu(menu: Menu | null): void {
     this.#menu = menu

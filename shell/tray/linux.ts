@@ -15,7 +15,7 @@ const MENU = { path: '/Menu', interface: 'com.canonical.dbusmenu' }
 const ITEM_INTERFACE: InterfaceDescription = {
   name: ITEM.interface,
   methods: {},
-  signals: { NewTitle: [''], NewToolTip: [''], XAyatanaNewLabel: ['ss'] },
+  signals: { NewTitle: [''], XAyatanaNewLabel: ['ss'] },
   properties: {
     Id: 's',
     Category: 's',
@@ -23,7 +23,6 @@ const ITEM_INTERFACE: InterfaceDescription = {
     IconName: 's',
     Title: 's',
     XAyatanaLabel: 's',
-    ToolTip: '(sa(iiay)ss)',
     ItemIsMenu: 'b',
     Menu: 'o',
   },
@@ -51,7 +50,6 @@ export async function createStatusItem(chosen: (id: number) => void): Promise<St
     IconName: 'application-x-executable',
     Title: '',
     XAyatanaLabel: '',
-    ToolTip: ['', [], '', ''] as unknown[],
     ItemIsMenu: true,
     Menu: MENU.path,
   }
@@ -79,15 +77,11 @@ export async function createStatusItem(chosen: (id: number) => void): Promise<St
   void register()
 
   return {
-    update({ title, toolTip, rows }) {
+    update({ title, rows }) {
       if (title !== undefined) {
         Object.assign(item, { Title: title, XAyatanaLabel: title })
         bus.signal(ITEM, 'NewTitle')
         bus.signal(ITEM, 'XAyatanaNewLabel', 'ss', [title, ''])
-      }
-      if (toolTip !== undefined) {
-        item.ToolTip = ['', [], toolTip, '']
-        bus.signal(ITEM, 'NewToolTip')
       }
       if (rows) {
         root.rows = rows

@@ -12,9 +12,8 @@ const statusItem = $.NSStatusBar.systemStatusBar.statusItemWithLength(AS_WIDE_AS
 // A countdown would otherwise shift its neighbours every second.
 statusItem.button.font = $.NSFont.monospacedDigitSystemFontOfSizeWeight(0, 0)
 
-function hear({ title, toolTip, rows }) {
+function hear({ title, rows }) {
   if (title !== undefined) statusItem.button.title = title
-  if (toolTip !== undefined) statusItem.button.toolTip = toolTip
   if (rows) statusItem.menu = menuOf(rows)
 }
 

@@ -48,6 +48,7 @@ export function assembleAccount(areas: EarlyAreas): AccountArea {
     bridge,
     account,
     neighbours,
+    recheckNuvroCli: areas.productCli.nuvroCli.recheckNuvroCli,
     prewarmNuvro2CloudConnection: backend.prewarmNuvro2CloudConnection,
   })
   externalLinksFeature({ bridge, links })

@@ -50,6 +50,8 @@ export interface NuvroReadiness {
   /** The person's own computer first. */
   computers: ReadyComputer[]
   local: CliReadiness
+  /** The product's own command-line tool. */
+  nuvroCli?: { ok: boolean; detail: string }
   error?: string | null
   signInExpired?: boolean
 }

@@ -2,15 +2,6 @@
 
 export const TOOL_NAME = 'local_computer_op'
 
-export interface ComputerUseApi {
-  getStatus(): Promise<ComputerUseStatus>
-  setEnabled(enabled: boolean): Promise<unknown>
-  openPermissionPane(pane: 'screen' | 'accessibility'): Promise<unknown>
-  removeAllowedApp(name: string): Promise<unknown>
-  stop(): Promise<unknown>
-  onStateChange(callback: (status?: Partial<ComputerUseStatus>) => void): () => void
-}
-
 export interface ComputerUseStatus {
   enabled: boolean
   screenRecording: ComputerUsePermission

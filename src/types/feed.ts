@@ -143,16 +143,6 @@ export interface FeedReplyWire {
   powered_by?: string
 }
 
-/** A turn in a card's conversation. */
-export interface FeedMessageWire {
-  id: string
-  from: FeedAuthorWire
-  text: string
-  at: string
-  /** Answers that the member offers; one is sent back by its id, as `choose`. */
-  choices?: { id: string; label: string }[]
-}
-
 /** A comment that was turned into a member's work. */
 export interface FeedWorkWire {
   id: string

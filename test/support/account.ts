@@ -63,7 +63,8 @@ export async function accountAtWork({
       show: () => seen.push('shown'),
       focus: () => seen.push('focused'),
     })
-  configurationFeature({ bridge, account, neighbours, ...client })
+  const recheckNuvroCli = async () => ({ ok: true, detail: 'Installed.' })
+  configurationFeature({ bridge, account, neighbours, recheckNuvroCli, ...client })
   externalLinksFeature({ bridge, links })
   const { handleNuvroAuthUrl } = signInFeature({
     bridge,

@@ -10,6 +10,7 @@ import { cursorSlots } from '../slots'
 export function assembleCursor(areas: Areas): void {
   const { account, application, backend, chat, cloudEngine, engines, productCli, security, threads } = areas
   const { appPath, env, home, telemetry } = areas.launch
+  const { nuvroCli } = productCli
   const cursor = createCursor({
     home,
     env,
@@ -19,7 +20,14 @@ export function assembleCursor(areas: Areas): void {
     loadCursorSdkAgentConstructor: () => loadCursorSdkAgentConstructor(env),
     account,
     backend,
-    nuvroCli: productCli.nuvroCli,
+    nuvroCli: {
+      ...nuvroCli,
+      // The first turn that wants to know has the tool checked for the next ones. So no start pays for it.
+      peekNuvroCliReadiness() {
+        void nuvroCli.checkNuvroCliReadiness()
+        return nuvroCli.peekNuvroCliReadiness()
+      },
+    },
     chat: chat.turns,
     requests: application.requests,
     activeCursorRuns: application.runs.activeCursorRuns,

@@ -2,11 +2,13 @@ import type { MainBridge } from '../../../bridge/main'
 import type { Account } from '../../lib/account/account'
 import type { AccountNeighbours } from '../../lib/account/neighbours'
 import type { PrewarmConnection } from '../../lib/backend/prewarmConnection'
+import type { NuvroCli } from '../../lib/productCli/nuvroCli'
 
 export interface ConfigurationNeeds {
   bridge: MainBridge
   account: Account
   neighbours: Pick<AccountNeighbours, 'engines' | 'threads'>
+  recheckNuvroCli: NuvroCli['recheckNuvroCli']
   prewarmNuvro2CloudConnection: PrewarmConnection
 }
 
@@ -18,6 +20,7 @@ export function configurationFeature({
   bridge,
   account,
   neighbours: { engines, threads },
+  recheckNuvroCli,
   prewarmNuvro2CloudConnection,
 }: ConfigurationNeeds): void {
   bridge.handle('getConfig', async () => {
@@ -31,7 +34,11 @@ export function configurationFeature({
 
   bridge.handle('getCurrentOperator', ({ projectPath }) => account.loadCurrentOperator(projectPath))
 
-  bridge.handle('getNuvroReadiness', ({ cwd }) =>
-    account.getNuvroReadiness(typeof cwd === 'string' ? cwd : ''),
-  )
+  bridge.handle('getNuvroReadiness', async ({ cwd }) => {
+    const [readiness, nuvroCli] = await Promise.all([
+      account.getNuvroReadiness(typeof cwd === 'string' ? cwd : ''),
+      recheckNuvroCli(),
+    ])
+    return { ...readiness, nuvroCli }
+  })
 }

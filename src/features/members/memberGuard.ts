@@ -15,8 +15,6 @@ type Check = (
   message: PageMessage,
 ) => Promise<{ ok: true; root: string; slug: string } | Refusal>
 
-export type MemberGuard = ReturnType<typeof createMemberGuard>
-
 export function createMemberGuard({ isTrustedSender, safeProjectPathAsync }: MemberGuardNeeds) {
   const named: Check = async (request, message) => {
     if (!isTrustedSender(message)) return refuse('untrusted sender')

@@ -25,8 +25,6 @@ export interface ChatTextBatcherNeeds {
   now?: () => number
 }
 
-export type ChatTextBatcher = ReturnType<typeof createChatTextBatcher>
-
 export function createChatTextBatcher({
   send,
   onSendError,

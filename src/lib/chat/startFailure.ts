@@ -93,7 +93,6 @@ const START_CASES = [
 ] as const
 
 export type StartFailureCode = (typeof START_CASES)[number]['code'] | 'other'
-export const START_FAILURE_CODES: StartFailureCode[] = [...START_CASES.map(({ code }) => code), 'other']
 
 /** Words of the machinery and codes, which mean nothing to the owner of the work. */
 const PLUMBING = [

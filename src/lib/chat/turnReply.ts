@@ -32,8 +32,6 @@ export interface TurnReply extends TurnAddress {
 type EventOfTurn = ChatEventEnvelope & { type: 'data' | 'end' | 'error' }
 type Unaddressed<Event> = Event extends unknown ? Omit<Event, 'requestId' | 'threadId'> : never
 
-export type ReplyTo = ReturnType<typeof createTurnReplies>
-
 export function createTurnReplies({
   markTurnEnd,
   sendChatEvent,

@@ -17,8 +17,6 @@ export interface ProjectSyncNeeds {
   logTelemetry: LogTelemetry
 }
 
-export type ProjectSync = ReturnType<typeof createProjectSync>
-
 export const livesHere = (project?: Project): project is Project & { path: string } =>
   Boolean(project?.path) && project?.kind !== 'cloud'
 

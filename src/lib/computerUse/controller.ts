@@ -38,8 +38,6 @@ interface Session extends TurnAtScreen {
   inflight: Promise<unknown>
 }
 
-export type ComputerUseController = ReturnType<typeof createComputerUse>
-
 export function createComputerUse(needs: ComputerUseNeeds) {
   const { store } = needs
   let settings = normalizeSettings({})

@@ -57,9 +57,6 @@ export async function looksLikeNuvroOperatingWorkspaceAsync(folder: string): Pro
   return !hasRepoMarkers(entries) && OPERATING_ENTRIES.some(entry => entries.includes(entry))
 }
 
-export const workspaceHasRepoMarkersAsync = async (folder: string): Promise<boolean> =>
-  hasRepoMarkers(await entriesOf(folder))
-
 const hasRepoMarkers = (entries: string[]) =>
   entries.some(entry => REPOSITORY_MARKERS.includes(entry) || XCODE_PROJECT.test(entry))
 

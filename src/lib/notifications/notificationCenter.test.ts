@@ -60,7 +60,7 @@ test('a restart loses a torn line and what has expired or was read, and nothing 
   const { journalPath, clock, start, lines, titlesAfterRestart } = setUp()
   const center = start()
   await center.emit({ title: 'Read' })
-  await center.markAllRead()
+  await center.markRead(center.unread()[0]!.id)
   await center.emit({ title: 'Short-lived', ttlMs: 48 * HOUR_MS, ts: Number.MAX_SAFE_INTEGER })
   await center.emit({ title: 'Kept' })
   const whole = lines()

@@ -191,15 +191,6 @@ export function createNotificationCenter(needs: NotificationCenterNeeds) {
         return { ok: true, cleared: picked.length }
       }),
 
-    markAllRead: () =>
-      inTurn(async () => {
-        const picked = unread()
-        if (picked.length > 0) await journal.append({ t: 'read-all', at: now() })
-        picked.forEach(putAway)
-        announce()
-        return { ok: true, cleared: picked.length }
-      }),
-
     compact,
     /** Neither read nor expired, oldest first. */
     unread,

@@ -129,12 +129,8 @@ export function createNotificationSources(
 
     /** Looks again and again at the events that were last handed in. It fetches nothing. */
     startSoonSweep(everyMs = SOON_SWEEP_MS): void {
-      sweep ??= setInterval(scanCalendar, everyMs).unref()
-    },
-
-    stopSoonSweep(): void {
       clearInterval(sweep)
-      sweep = undefined
+      sweep = setInterval(scanCalendar, everyMs).unref()
     },
 
     async noteMissionRunExit({ missionId, code, signal }: MissionRunExit) {

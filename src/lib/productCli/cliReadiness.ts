@@ -1,7 +1,7 @@
 import type { CliLocation, NuvroCliSource } from './cliLocation'
 import type { NuvroCliRun, NuvroCliRunOptions } from './cliRuns'
+import { NUVRO_CLI_INSTALL_COMMAND } from './installCommand'
 
-export const NUVRO_CLI_INSTALL_COMMAND = 'npm install -g nuvro'
 export const NUVRO_CLI_VERIFY_COMMAND = 'nuvro --version'
 
 const PROBE_TIMEOUT_MS = 4000
@@ -23,17 +23,18 @@ export interface NuvroCliReadiness {
 
 export interface CliReadinessNeeds {
   location: Pick<CliLocation, 'nuvroCliBin' | 'nuvroCliSource'>
-  spawnNuvroCli: (args: string[], options: NuvroCliRunOptions) => NuvroCliRun
+  spawnNuvroCliAsync: (args: string[], options: NuvroCliRunOptions) => Promise<NuvroCliRun>
 }
 
 /** Whether the tool works. It is asked once, at most for four seconds; from then on the answer is remembered. */
-export function createCliReadiness({ location, spawnNuvroCli }: CliReadinessNeeds) {
+export function createCliReadiness({ location, spawnNuvroCliAsync }: CliReadinessNeeds) {
+  let asked: Promise<NuvroCliReadiness> | undefined
   let known: NuvroCliReadiness | null = null
 
-  function probe(): NuvroCliReadiness {
+  async function probe(): Promise<NuvroCliReadiness> {
     const bin = location.nuvroCliBin()
     const source = location.nuvroCliSource(bin)
-    const run = spawnNuvroCli(['--version'], { timeoutMs: PROBE_TIMEOUT_MS })
+    const run = await spawnNuvroCliAsync(['--version'], { timeoutMs: PROBE_TIMEOUT_MS })
     const { version, operatorDetail } = summarizeNuvroCliProbe(run)
     const about = {
       bin,
@@ -63,16 +64,31 @@ export function createCliReadiness({ location, spawnNuvroCli }: CliReadinessNeed
     }
   }
 
+  async function checkNuvroCliReadiness(): Promise<NuvroCliReadiness> {
+    const own = asked ?? probe()
+    asked = own
+    const found = await own
+    if (asked === own) known = found
+    return found
+  }
+
+  /** After an installation the next check looks again. */
+  function forgetNuvroCliReadiness(): void {
+    asked = undefined
+    known = null
+  }
+
   return {
-    checkNuvroCliReadiness(): NuvroCliReadiness {
-      known ??= probe()
-      return known
-    },
-    /** Null as long as nobody has asked; never starts anything. */
+    checkNuvroCliReadiness,
+    forgetNuvroCliReadiness,
+    /** Null until a check has ended; never starts anything. */
     peekNuvroCliReadiness: () => known,
-    /** After an installation the next check looks again. */
-    forgetNuvroCliReadiness() {
-      known = null
+
+    /** For the settings, where a failure isn't believed twice: the person may have installed it by hand. */
+    async recheckNuvroCli(): Promise<Pick<NuvroCliReadiness, 'ok' | 'detail'>> {
+      if (known?.ok === false) forgetNuvroCliReadiness()
+      const { ok, detail } = await checkNuvroCliReadiness()
+      return { ok, detail }
     },
   }
 }

@@ -1,4 +1,3 @@
-import { spawnSync } from 'node:child_process'
 import { createProcessCapture } from '../base/process/runProcessCapture'
 import type { NuvroCliLaunch } from './cliLaunch'
 import type { CliPathEnv } from './cliPathEnv'
@@ -47,24 +46,6 @@ export function createCliRuns({ agentPathEnv, nuvroCliBin, nuvroCliLaunch }: Cli
   }
 
   return {
-    /** Stops everything else for as long as the tool runs: for the application's own scripts and the first probe. */
-    spawnNuvroCli(given: string[], options: NuvroCliRunOptions = {}): NuvroCliRun {
-      const { command, args, place } = startOf(given, options)
-      try {
-        const { stdout, stderr, status, error } = spawnSync(command, args, {
-          ...place,
-          encoding: 'utf8',
-          timeout: options.timeoutMs ?? DEFAULT_TIMEOUT_MS,
-          // A tool that ignores the polite signal would keep every window frozen.
-          killSignal: 'SIGKILL',
-          maxBuffer: Number.POSITIVE_INFINITY,
-        })
-        return outcome({ stdout: stdout ?? '', stderr: stderr ?? '', status, error: reasonOf(error) })
-      } catch (error) {
-        return outcome({ stdout: '', stderr: '', status: null, error: reasonOf(error) })
-      }
-    },
-
     async spawnNuvroCliAsync(given: string[], options: NuvroCliRunOptions = {}): Promise<NuvroCliRun> {
       const { command, args, place } = startOf(given, options)
       const { stdout, stderr, status, error, timedOut } = await runProcessCapture(command, args, {
@@ -84,8 +65,3 @@ const outcome = (run: Omit<NuvroCliRun, 'ok' | 'output'>): NuvroCliRun => ({
   ok: run.status === 0 && !run.error,
   output: (run.stdout + run.stderr).trim(),
 })
-
-function reasonOf(error: unknown): string {
-  if (!(error instanceof Error)) return ''
-  return (error as NodeJS.ErrnoException).code === 'ETIMEDOUT' ? 'timeout' : error.message
-}

@@ -114,31 +114,29 @@ function programWithoutRuntime() {
 
 test('every run of the tool ends in an answer', async () => {
   const nuvro = fakeNuvro()
-  const { spawnNuvroCli, spawnNuvroCliAsync, folder } = realTool(nuvro.env)
+  const { spawnNuvroCliAsync, folder } = realTool(nuvro.env)
   const created = await spawnNuvroCliAsync(['task', 'new', 'Buy milk', '--json'], { cwd: folder })
   expect(created).toMatchObject({ ok: true, status: 0, stderr: '', error: '' })
   expect(JSON.parse(created.stdout).task.title).toBe('Buy milk')
   expect(nuvro.calls()).toMatchObject([{ args: ['task', 'new', 'Buy milk', '--json'], cwd: folder }])
 
-  nuvro.fail({ 'task new': 'refuses', 'task list': 'hangs', '--version': 'hangs' })
+  nuvro.fail({ 'task new': 'refuses', 'task list': 'hangs' })
   expect(await spawnNuvroCliAsync(['task', 'new'])).toMatchObject({ ok: false, status: 1, error: '' })
   const late = { ok: false, status: null, stdout: 'working\n', error: 'timeout' }
   expect(await spawnNuvroCliAsync(['task', 'list'], { timeoutMs: 1000 })).toMatchObject(late)
-  expect(spawnNuvroCli(['--version'], { timeoutMs: 1000 })).toMatchObject(late)
 
   const neverStarted = { ok: false, status: null, output: '' }
   const broken = realTool({ NUVRO_CLI_BIN: programWithoutRuntime() })
   expect(await broken.spawnNuvroCliAsync([])).toMatchObject(neverStarted)
-  expect(broken.spawnNuvroCli([])).toMatchObject(neverStarted)
-  expect(broken.spawnNuvroCli(['a\0b'])).toMatchObject(neverStarted)
+  expect(await broken.spawnNuvroCliAsync(['a\0b'])).toMatchObject(neverStarted)
 })
 
-test('readiness is looked at once, and once more after an installation', () => {
+test('readiness is looked at once, and once more after an installation', async () => {
   const nuvro = fakeNuvro()
   const tool = realTool(nuvro.env)
   expect(tool.peekNuvroCliReadiness()).toBeNull()
   nuvro.fail({ '--version': 'refuses' })
-  const broken = tool.checkNuvroCliReadiness()
+  const broken = await tool.checkNuvroCliReadiness()
   expect(broken).toMatchObject({
     ok: false,
     source: 'env',
@@ -147,15 +145,18 @@ test('readiness is looked at once, and once more after an installation', () => {
   })
 
   nuvro.fail({ '--version': 'prints a banner' })
-  expect(tool.checkNuvroCliReadiness()).toBe(broken)
-  tool.forgetNuvroCliReadiness()
-  expect(tool.checkNuvroCliReadiness()).toMatchObject({ ok: true, command: fakeNuvroBin, version: '' })
+  expect(await tool.checkNuvroCliReadiness()).toBe(broken)
+  expect(await tool.recheckNuvroCli()).toMatchObject({ ok: true })
+  expect(await tool.checkNuvroCliReadiness()).toMatchObject({ ok: true, command: fakeNuvroBin, version: '' })
   nuvro.fail({})
   tool.forgetNuvroCliReadiness()
-  expect(tool.checkNuvroCliReadiness()).toMatchObject({ version: '2.10.0', operatorDetail: 'nuvro 2.10.0' })
+  expect(await tool.checkNuvroCliReadiness()).toMatchObject({
+    version: '2.10.0',
+    operatorDetail: 'nuvro 2.10.0',
+  })
   expect(tool.peekNuvroCliReadiness()).toMatchObject({ ok: true })
   expect(nuvro.calls()).toHaveLength(3)
 
   const missing = realTool({ NUVRO_CLI_BIN: programWithoutRuntime() })
-  expect(missing.checkNuvroCliReadiness().detail).toMatch('Not installed yet.')
+  expect((await missing.checkNuvroCliReadiness()).detail).toMatch('Not installed yet.')
 })

@@ -44,8 +44,6 @@ export function createLoopState({ home, queueFileWrite, now = Date.now }: LoopSt
   const file = loopStatePath(home)
   const write = (state: TarquenLoopState) => queueFileWrite(file, JSON.stringify(state, null, 2))
   return {
-    tarquenLoopStatePath: () => file,
-
     /** Null when there is none that can be read: then no loop comes back. */
     async readTarquenLoopState(): Promise<TarquenLoopState | null> {
       const state = jsonOf(await readTextOrEmpty(file))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { detectAgentRun, filterRealRunEvents } from './agentRun'
+import { detectAgentRun } from './agentRun'
 
 const OWN = '/opt/nuvro/dist'
 const WORKTREE = '/home/ada/site/.agent-worktrees/fix/dist'
@@ -22,11 +22,4 @@ test.each([
   ['a self-test that is off', OWN, { TARQUEN_VOICE_SMOKE: ' No ' }, false, ''],
 ])('whose copy this is: %s', (_, appPath, env, agentRun, reason) => {
   expect(detectAgentRun({ appPath, env })).toEqual({ agentRun, reason })
-})
-
-test("readers get the person's own events unless they ask for all", () => {
-  const own = { kind: 'turn_end' }
-  const events = [own, null, { kind: 'turn_end', agentRun: true }]
-  expect(filterRealRunEvents(events)).toEqual([own, null])
-  expect(filterRealRunEvents(events, { includeAgentRuns: true })).toEqual(events)
 })

@@ -1,8 +1,7 @@
 /**
  * Agents and self-tests start copies of the application that write to the person's own telemetry log. This module
- * recognises such a copy, and sorts its lines out when the log is read back.
+ * recognises such a copy, so that its lines can be marked.
  */
-import { isRecord } from '../base/json/json'
 
 export interface AgentRun {
   agentRun: boolean
@@ -33,9 +32,3 @@ export function detectAgentRun({ appPath, env }: AgentRunSigns): AgentRun {
 
 /** Whatever isn't clearly a no is a yes, "off" included: better one quiet copy too many than a window in the way. */
 export const isSignalOn = (value = '') => !['', '0', 'false', 'no'].includes(value.trim().toLowerCase())
-
-export const isAgentRunEvent = (event: unknown) => isRecord(event) && event.agentRun === true
-
-/** The events of the person's own use. */
-export const filterRealRunEvents = <Event>(events: Event[], { includeAgentRuns = false } = {}) =>
-  includeAgentRuns || !Array.isArray(events) ? events : events.filter(event => !isAgentRunEvent(event))

@@ -38,8 +38,6 @@ interface Row {
   summary: ThreadSummary
 }
 
-export type ThreadSummaries = ReturnType<typeof createThreadSummaries>
-
 export function createThreadSummaries() {
   /** By path, the one that was asked for last at the end. */
   const folders = new Map<string, Folder>()

@@ -40,8 +40,6 @@ type Needed =
 export const isSignedIn = (config: TarquenConfig | undefined): boolean =>
   !!config?.signedIn && !config.signInExpired
 
-export type Account = ReturnType<typeof createAccount>
-
 export function createAccount(bridge: Pick<Bridge, Needed>) {
   const state = createStore<AccountState>(() => ({ gate: freshGate, isProfileOpen: false }))
   const dispatch = (action: SignInGateAction) =>

@@ -55,9 +55,6 @@ export const fallbackMainView = (visible = desktopSurfaceVisibility): MainView =
 /** The team chat shows a chat too: the desk of the selected teammate. */
 export const showsChat = (view: MainView): boolean => view === 'chat' || view === 'teamChat'
 
-export const defaultFeedView = (view: string, visible = desktopSurfaceVisibility): 'feed' | undefined =>
-  !view && visible.feed ? 'feed' : undefined
-
 /** The view that a stored or requested one stands for. Names of earlier versions and of settings are among them. */
 export function normalizeMainView(view: string, visible = desktopSurfaceVisibility): MainView {
   switch (view) {

@@ -16,6 +16,12 @@ export const contribution: Contribution = {
       Card: lazyView(async () => (await import('./runs/RunSteps')).RunSteps),
     },
   ],
+  shortcuts: [
+    {
+      key: 'n',
+      run: workbench => void import('./room/newTeamChat').then(({ newTeamChat }) => newTeamChat(workbench)),
+    },
+  ],
   chatHooks: memberChatHooks,
   start(workbench) {
     const { state } = workbench.projects

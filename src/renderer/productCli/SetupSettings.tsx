@@ -1,15 +1,16 @@
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
+import type { BootstrapTool, NuvroReadiness } from '../../types'
 import { isSignedIn } from '../account/account'
 import { accountOf } from '../account/accountOf'
 import { useEnginesState } from '../engines'
 import { useWorkbench } from '../frame'
 import { Group, Note, Row, refreshResultReducer, thrownText, useRequestView } from '../settings'
 import { Button, useStableCallback } from '../ui'
-import { LOCAL_TOOLS, type LocalToolId } from './localTools'
+import { LOCAL_TOOLS } from './localTools'
 import { type RefreshMessage, SetupToolCard } from './SetupToolCard'
 
-const TOOLS = Object.keys(LOCAL_TOOLS) as LocalToolId[]
+const TOOLS = Object.keys(LOCAL_TOOLS) as BootstrapTool[]
 
 /** Whether the person can work on this computer, and the tools that they may add. */
 export function SetupSettings() {
@@ -19,18 +20,25 @@ export function SetupSettings() {
   const config = useStore(account.state, state => state.config)
   const readiness = useEnginesState(state => state.readiness)
   const [isCloudReady, setCloudReady] = useState(false)
+  const [nuvro, setNuvro] = useState<NuvroReadiness['nuvroCli']>()
   const checkAll = useRequestView<RefreshMessage>(refreshResultReducer)
 
   /** Answers which tools are there now. */
   const look = useStableCallback(async () => {
-    const [{ cloud }] = await Promise.all([bridge.getNuvroReadiness(), engines.refreshReadiness()])
+    const [{ cloud, nuvroCli: nuvro }] = await Promise.all([
+      bridge.getNuvroReadiness(),
+      engines.refreshReadiness(),
+    ])
     setCloudReady(cloud.ready)
-    return TOOLS.filter(tool => engines.state.getState().readiness?.[tool].ok)
+    setNuvro(nuvro)
+    const found = { ...engines.state.getState().readiness, nuvro }
+    return TOOLS.filter(tool => found[tool]?.ok)
   })
   // "Check all" tells why it fails.
   useEffect(() => void look().catch(() => {}), [look])
 
-  const isReady = (tool: LocalToolId) => readiness?.[tool].ok === true
+  const known = { ...readiness, nuvro }
+  const isReady = (tool: BootstrapTool) => known[tool]?.ok === true
   return (
     <>
       <SetupReadinessCard
@@ -55,7 +63,7 @@ export function SetupSettings() {
             key={tool}
             tool={tool}
             ready={isReady(tool)}
-            detail={(isReady(tool) && readiness?.[tool].detail) || LOCAL_TOOLS[tool].purpose}
+            detail={((isReady(tool) || tool === 'nuvro') && known[tool]?.detail) || LOCAL_TOOLS[tool].purpose}
             onOpen={() => account.openWebsite(`/setup/${tool}`)}
             onRefresh={async () => (await look()).includes(tool)}
           />

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { BootstrapInstallResult } from '../../types'
+import type { BootstrapInstallResult, BootstrapTool } from '../../types'
 import { useWorkbench } from '../frame'
 import {
   approvalResultReducer,
@@ -13,7 +13,7 @@ import {
   useRequestView,
 } from '../settings'
 import { Button } from '../ui'
-import { LOCAL_TOOLS, type LocalToolId } from './localTools'
+import { LOCAL_TOOLS } from './localTools'
 
 export interface RefreshMessage {
   ok: boolean
@@ -21,7 +21,7 @@ export interface RefreshMessage {
 }
 
 interface SetupToolCardProps {
-  tool: LocalToolId
+  tool: BootstrapTool
   ready: boolean
   detail: string
   onOpen: () => void
@@ -115,7 +115,7 @@ const InstallResult = ({
   tool,
   result: { ok, error, logPath, rollback },
 }: {
-  tool: LocalToolId
+  tool: BootstrapTool
   result: BootstrapInstallResult
 }) => (
   <Note tone={ok ? 'success' : 'danger'} data-bootstrap-result={tool}>

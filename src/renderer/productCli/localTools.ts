@@ -1,3 +1,4 @@
+import { NUVRO_CLI_INSTALL_COMMAND } from '../../lib/productCli/installCommand'
 import type { BootstrapTool } from '../../types'
 
 export interface LocalTool {
@@ -7,9 +8,11 @@ export interface LocalTool {
   command: string
 }
 
-export type LocalToolId = Extract<BootstrapTool, 'claude' | 'codex'>
+/** Those that a chat can run on. */
+export const ENGINE_TOOLS = ['claude', 'codex'] as const
+export type LocalToolId = (typeof ENGINE_TOOLS)[number]
 
-export const LOCAL_TOOLS: Record<LocalToolId, LocalTool> = {
+export const LOCAL_TOOLS: Record<BootstrapTool, LocalTool> = {
   claude: {
     title: 'Claude Code',
     purpose: 'Chats with Claude on this computer.',
@@ -19,5 +22,10 @@ export const LOCAL_TOOLS: Record<LocalToolId, LocalTool> = {
     title: 'Codex',
     purpose: 'Chats with Codex on this computer.',
     command: 'npm install -g @openai/codex',
+  },
+  nuvro: {
+    title: 'Nuvro CLI',
+    purpose: 'Keeps calendar, skills, and tasks in sync with chat.',
+    command: NUVRO_CLI_INSTALL_COMMAND,
   },
 }

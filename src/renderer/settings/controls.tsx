@@ -4,7 +4,7 @@ import './controls.css'
 
 interface ChoiceProps<Value extends string> {
   label: string
-  options: readonly { value: Value; label: string }[]
+  options: readonly { value: Value; label: string; description?: string }[]
   value: Value
   onChange: (value: Value) => void
 }
@@ -50,7 +50,7 @@ export const Select = <Value extends string>({ label, options, value, onChange }
   >
     <MenuChoices value={value} onChange={onChange}>
       {options.map(option => (
-        <MenuChoice key={option.value} value={option.value}>
+        <MenuChoice key={option.value} value={option.value} detail={option.description}>
           {option.label}
         </MenuChoice>
       ))}

@@ -13,6 +13,7 @@ async function roomWithTask() {
   const done = () => vi.fn().mockResolvedValue({ ok: true })
   const bridge = {
     readTaskProjection: vi.fn().mockResolvedValue({ projection: { tasks: [task] } }),
+    createTask: done(),
     claimTask: done(),
     noteTask: done(),
     stopTask: done(),
@@ -34,7 +35,7 @@ async function roomWithTask() {
   await Promise.all([say('We need beans'), reply(0, 'Task created: TRQ-1')])
   await vi.waitUntil(ledger)
   const texts = () => main.saved.get(room)?.messages.map(({ text }) => text)
-  return { main, bridge, chats, task, say, reply, ledger, texts, onTasksChanged }
+  return { main, bridge, chats, room, task, say, reply, ledger, texts, onTasksChanged }
 }
 
 test('a room’s task is started once, steered, noted on and asked about, all without the member', async () => {
@@ -66,6 +67,24 @@ test('a room’s task is started once, steered, noted on and asked about, all wi
   bridge.readTaskProjection.mockResolvedValue({ projection: { tasks: [] } })
   expect(await say('status')).toBe('"Sow beans": done.')
   expect(main.turns).toHaveLength(2)
+})
+
+test('words sent as a task become the one that "start it" means, and a refusal leaves the room as it was', async () => {
+  const { main, bridge, chats, room, task, say, texts } = await roomWithTask()
+  const sendAsTask = () => chats.send('- Water the figs\nTwice', [], 'p', room, { asTask: true })
+  bridge.createTask.mockResolvedValueOnce({ ok: false })
+  await expect(sendAsTask()).rejects.toThrow('Could not create task.')
+  expect(texts()).toHaveLength(2)
+
+  const figs = { id: 'a2', display_id: 'TRQ-2', title: 'Water the figs', status: 'open' }
+  bridge.createTask.mockResolvedValue({ ok: true, task: figs })
+  bridge.readTaskProjection.mockResolvedValue({ projection: { tasks: [task, figs] } })
+  await sendAsTask()
+  expect(bridge.createTask.mock.lastCall).toMatchObject([
+    { title: 'Water the figs', note: expect.stringContaining('Twice') },
+  ])
+  expect(main.turns).toHaveLength(1)
+  expect(await say('start it')).toBe('Started "Water the figs" in a chat of its own.')
 })
 
 test.each([

@@ -85,19 +85,6 @@ export const MenuChoice = ({ value, disabled, ...entry }: EntryProps & { value: 
   </Radix.RadioItem>
 )
 
-export interface MenuSwitchProps extends EntryProps {
-  on: boolean
-  onChange: (on: boolean) => void
-}
-
-/** An entry that is on or off by itself. */
-export const MenuSwitch = ({ on, onChange, disabled, ...entry }: MenuSwitchProps) => (
-  <Radix.CheckboxItem className="ui-menu-item" checked={on} onCheckedChange={onChange} disabled={disabled}>
-    <Entry {...entry} />
-    <Mark />
-  </Radix.CheckboxItem>
-)
-
 /** An entry that opens a menu of its own beside it. */
 export const SubMenu = ({
   label,

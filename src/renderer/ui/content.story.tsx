@@ -1,5 +1,5 @@
 import { FolderOpen, Search, WifiOff } from 'lucide-react'
-import { Button, Card, EmptyState, KeyCap, ScrollArea, Spinner, TextField } from '.'
+import { Button, Card, EmptyState, KeyCap, Spinner, TextField } from '.'
 
 export const Type = () => (
   <div style={{ maxWidth: 'var(--measure)' }}>
@@ -48,12 +48,4 @@ export const Small = () => (
     <KeyCap>⌘K</KeyCap>
     <Card>A card holds one thing among others.</Card>
   </div>
-)
-
-export const Scrolling = () => (
-  <ScrollArea style={{ height: 120, width: 240, border: '1px solid var(--line)' }}>
-    {Array.from({ length: 20 }, (_, at) => `Chat ${at + 1}`).map(title => (
-      <div key={title}>{title}</div>
-    ))}
-  </ScrollArea>
 )

@@ -10,7 +10,6 @@ import {
   MenuHeading,
   MenuItem,
   MenuLine,
-  MenuSwitch,
   Popover,
   SubMenu,
   TextField,
@@ -20,7 +19,6 @@ const nothing = () => {}
 
 export function AMenu() {
   const [engine, setEngine] = useState('codex')
-  const [on, setOn] = useState(true)
   return (
     <Menu trigger={<Button data-open="menu">Open menu</Button>}>
       <MenuItem icon={<Pencil />} shortcut="F2" onSelect={nothing}>
@@ -47,9 +45,6 @@ export function AMenu() {
         </MenuChoice>
       </MenuChoices>
       <MenuLine />
-      <MenuSwitch on={on} onChange={setOn}>
-        Show thinking
-      </MenuSwitch>
       <MenuItem icon={<Trash2 />} danger onSelect={nothing}>
         Delete chat
       </MenuItem>

@@ -17,14 +17,12 @@ export {
   MenuItem,
   MenuLine,
   type MenuProps,
-  MenuSwitch,
   SubMenu,
 } from './Menu'
 export { MenuAtPoint } from './MenuAtPoint'
 export { NameField } from './NameField'
 export { Popover, PopoverClose, type PopoverProps } from './Popover'
 export { SandboxedHtml } from './SandboxedHtml'
-export { ScrollArea, type ScrollAreaProps } from './ScrollArea'
 export { SearchList, type SearchListEntry } from './SearchList'
 export { SectionLoading } from './SectionLoading'
 export { Slot } from './Slot'

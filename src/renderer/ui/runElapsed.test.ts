@@ -1,14 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Message } from '../../types'
 import { resolveThinkingStart } from '../chat/model/clock/thinkingClock'
-import {
-  earliestRunTimestamp,
-  formatElapsed,
-  goalElapsedMs,
-  parseRunTimestamp,
-  pendingWaitStart,
-  reconcileStartTimes,
-} from './runElapsed'
+import { formatElapsed, goalElapsedMs, parseRunTimestamp } from './runElapsed'
 
 const now = 1_800_000_000_000
 const day = 86_400_000
@@ -35,7 +27,6 @@ test.each([
   ['a blank', ' ', undefined],
 ])('a start time: %s', (_, value, time) => {
   expect(parseRunTimestamp(value, now)).toBe(time)
-  expect(earliestRunTimestamp([now, value], now)).toBe(Math.min(time ?? now, now))
 })
 
 test('a goal counts what its engine has told, and since then by itself', () => {
@@ -44,30 +35,6 @@ test('a goal counts what its engine has told, and since then by itself', () => {
   expect(goalElapsedMs({ now, timeUsedSeconds: 90, running: true })).toBe(90_000)
   expect(goalElapsedMs({ now, running: true, createdAt: now - 5000 })).toBe(5000)
   expect(goalElapsedMs({ now, createdAt: now - 5000 })).toBeUndefined()
-})
-
-test('the wait is that of the newest awaited reply with a usable time', () => {
-  const reply = (createdAt: number, pending = true): Message => ({
-    id: '',
-    role: 'assistant',
-    createdAt,
-    pending,
-  })
-  expect(pendingWaitStart([reply(now - 9000), reply(now - 5000), reply(0), reply(now, false)], now)).toBe(
-    now - 5000,
-  )
-  expect(pendingWaitStart([reply(now, false)], now)).toBeUndefined()
-})
-
-test('start times are kept as long as their things are there', () => {
-  const first = reconcileStartTimes(new Map(), ['a'], now)
-  expect(reconcileStartTimes(first, ['a'], now + 5)).toBe(first)
-  expect(reconcileStartTimes(first, ['a', 'b'], now + 5)).toEqual(
-    new Map([
-      ['a', now],
-      ['b', now + 5],
-    ]),
-  )
 })
 
 test('an indicator that is drawn again goes on counting', () => {

@@ -1,7 +1,6 @@
 /** How long something has been running: one format, one check of start times, for every label that says so. */
 
 import { DAY_MS } from '../../lib/base/durations'
-import type { Message } from '../../types'
 
 const OLDEST_MS = 7 * DAY_MS
 /** Clocks of other processes and files may go a little ahead. */
@@ -53,32 +52,4 @@ export function goalElapsedMs(goal: GoalTimes): number | undefined {
   const start =
     parseRunTimestamp(runStartedAt, now) ?? parseRunTimestamp(isCounted ? updatedAt : createdAt, now)
   return start === undefined ? counted : (counted ?? 0) + Math.max(0, now - start)
-}
-
-/** Since when the person has been waiting for the newest reply that isn't there yet. */
-export function pendingWaitStart(messages: readonly Message[] = [], now = Date.now()): number | undefined {
-  for (const { role, pending, meta, waitStartedAt, createdAt } of messages.toReversed()) {
-    const isAwaited = pending || (meta?.kind === 'member_stream' && meta.final !== true)
-    const start = role === 'assistant' && isAwaited && parseRunTimestamp(waitStartedAt ?? createdAt, now)
-    if (start) return start
-  }
-  return undefined
-}
-
-/** Start times of things that have none of their own: each keeps its first. Without a change it is the same map. */
-export function reconcileStartTimes<Key>(
-  previous: ReadonlyMap<Key, number>,
-  keys: Iterable<Key>,
-  now: number,
-  startOf?: (key: Key) => unknown,
-): ReadonlyMap<Key, number> {
-  const times = new Map<Key, number>()
-  for (const key of keys) times.set(key, parseRunTimestamp(startOf?.(key), now) ?? previous.get(key) ?? now)
-  const isSame = times.size === previous.size && [...times].every(([key, time]) => previous.get(key) === time)
-  return isSame ? previous : times
-}
-
-export function earliestRunTimestamp(values: readonly unknown[], now = Date.now()): number | undefined {
-  const times = values.flatMap(value => parseRunTimestamp(value, now) ?? [])
-  return times.length > 0 ? Math.min(...times) : undefined
 }

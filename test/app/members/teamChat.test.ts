@@ -47,6 +47,13 @@ test('a morning with the team: search, feedback, hiring, the first meeting, and 
   await takeScreenshots(page, 'team-dashboard')
   await resize(page, { width: 1400, height: 900 })
 
+  await page.getByRole('region', { name: 'New message' }).getByRole('textbox').fill('Net the cherries')
+  await press('Add to message')
+  await page.getByRole('menuitem', { name: 'Send as task' }).click()
+  await reads('Made "Net the cherries" a task.')
+  await takeScreenshots(page, 'team-task')
+  await resize(page, { width: 1400, height: 900 })
+
   await row('basil').getByText('Basil').click()
   await press('Archive Basil')
   await page.getByRole('dialog').getByText('Bring the seed list up to date').waitFor()
@@ -74,6 +81,9 @@ test('a morning with the team: search, feedback, hiring, the first meeting, and 
     .poll(() => JSON.stringify(codex.asked('turn/start') ?? ''), { timeout: 30_000 })
     .toMatch(/You are Fern, and you just joined this team.*research the topics/)
 
+  await page.keyboard.press('Control+n')
+  await list.getByRole('group', { name: 'Fern conversations' }).waitFor()
+  await press('Main chat')
   await press('New chat with Fern')
   await say('A second matter')
   await list.getByRole('group', { name: 'Fern conversations' }).getByText('A second matter').waitFor()

@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
+import { fakeNuvro } from '../../fakes/nuvro/fakeNuvro'
 import { fakeMembers } from '../../support/fakeMembers'
 import { openVineyard } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
 test('a person goes through their settings', { timeout: 180_000 }, async () => {
-  const { page, inPage } = await openVineyard({ env: fakeClaude().env })
+  const nuvro = fakeNuvro()
+  nuvro.fail({ '--version': 'refuses' })
+  const { page, inPage } = await openVineyard({ env: { ...fakeClaude().env, ...nuvro.env } })
   const dialog = page.getByRole('dialog', { name: 'Settings' })
   const press = (name: string, within = dialog) => within.getByRole('button', { name, exact: true }).click()
   const reads = (words: string, within = dialog) => within.getByText(words, { exact: true }).first().waitFor()
@@ -80,6 +83,9 @@ test('a person goes through their settings', { timeout: 180_000 }, async () => {
   await dialog.getByRole('button', { name: 'Options' }).click()
   await press('XHigh')
   await reads('XHigh thinking effort · Standard speed')
+  await press('Engine for app chats')
+  await page.getByRole('menuitemradio', { name: 'Claude Code' }).click()
+  expect(await page.evaluate("localStorage['tarquen.lifeapp.engine']")).toBe('claude-acp')
   await takeScreenshots(page, 'settings-engines')
   await press('Connect', row('Muse'))
   await dialog.getByLabel('API key').fill('key')
@@ -101,6 +107,7 @@ test('a person goes through their settings', { timeout: 180_000 }, async () => {
       { confirmed: true, source: 'setup-computer-installer', tool: 'codex', issuedAt: expect.any(Number) },
     ],
   ])
+  await reads('Could not verify the install. Tap Install, then Check again.')
   await takeScreenshots(page, 'settings-computer')
   await dialog.getByRole('checkbox', { name: 'Computer use' }).click()
   await dialog.getByRole('checkbox', { name: 'Computer use', checked: false }).waitFor()

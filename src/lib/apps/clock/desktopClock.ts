@@ -22,8 +22,6 @@ export interface DesktopClockNeeds {
   after?: (ms: number, work: () => Promise<unknown>) => () => void
 }
 
-export type DesktopClock = ReturnType<typeof createDesktopClock>
-
 export function createDesktopClock({
   file,
   notify,

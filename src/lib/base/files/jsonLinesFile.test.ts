@@ -1,12 +1,13 @@
 import { appendFileSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import {
   appendJsonLines,
   appendJsonLinesSync,
-  followJsonLines,
+  type ReadPosition,
   readJsonLinesFile,
+  readNewLines,
   repairTornTail,
 } from './jsonLinesFile'
 import { writeFileAtomic } from './writeFileAtomic'
@@ -44,18 +45,19 @@ test.each([
   expect(readFileSync(file, 'utf8')).toBe(after)
 })
 
-test('a follower gets each record once: of a late file, a line in two writes, a replaced file', async () => {
+test('a reader gets each line once: of a late file, a line in two writes, a replaced file', async () => {
   const file = fileWith()
-  const heard: unknown[] = []
-  const onError = (error: unknown) => heard.push(error)
-  onTestFinished(
-    followJsonLines(file, { everyMs: 5, onRows: rows => heard.push(...rows.map(row => row.n)), onError }),
-  )
-  const hears = (all: number[]) => expect.poll(() => heard, { timeout: 10_000 }).toEqual(all)
+  let after: ReadPosition | undefined
+  async function news() {
+    const { text, position } = await readNewLines(file, after)
+    after = position
+    return text
+  }
+  expect(await news()).toBe('')
   appendFileSync(file, '{"n":1}\n{"n"')
-  await hears([1])
+  expect(await news()).toBe('{"n":1}\n')
   appendFileSync(file, ':2}\n')
-  await hears([1, 2])
+  expect(await news()).toBe('{"n":2}\n')
   await writeFileAtomic(file, '{"n":3}\n{"n":4}\n{"n":5}\n')
-  await hears([1, 2, 3, 4, 5])
+  expect(await news()).toBe('{"n":3}\n{"n":4}\n{"n":5}\n')
 })

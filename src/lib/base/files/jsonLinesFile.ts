@@ -110,40 +110,6 @@ export async function readNewLines(file: string, after?: ReadPosition) {
   return read ?? { text: '', position: undefined }
 }
 
-export interface FollowOptions {
-  onRows: (rows: Fields[], position: ReadPosition) => unknown
-  /** Hears what a read or `onRows` throws. The same rows are offered again at the next look. */
-  onError: (error: unknown) => void
-  /** Without it, the file is read from its start. */
-  after?: ReadPosition
-  everyMs?: number
-}
-
-/** Hands over records as they are appended, also to a file that isn't there yet. Answers the function that ends it. */
-export function followJsonLines(file: string, { onRows, onError, after, everyMs = 1000 }: FollowOptions) {
-  let timer: NodeJS.Timeout | undefined
-  let isStopped = false
-
-  // Looks instead of watching: the system's notices get lost on shared and synced volumes.
-  async function look() {
-    try {
-      const { text, position } = await readNewLines(file, after)
-      const rows = parseJsonLines(text)
-      if (position && rows.length > 0 && !isStopped) await onRows(rows, position)
-      after = position
-    } catch (error) {
-      onError(error)
-    }
-    if (!isStopped) timer = setTimeout(look, everyMs).unref()
-  }
-
-  void look()
-  return () => {
-    isStopped = true
-    clearTimeout(timer)
-  }
-}
-
 /** A long log would hold the thread for too long in one piece. */
 export async function parseInSlices(bytes: Buffer): Promise<Fields[]> {
   const rows: Fields[] = []

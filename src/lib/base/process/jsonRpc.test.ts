@@ -1,13 +1,17 @@
 import { PassThrough } from 'node:stream'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { connectJsonRpc, type JsonRpcOptions } from './jsonRpc'
+import { createJsonRpc, type JsonRpcOptions, writeJsonLine } from './jsonRpc'
 import { readJsonLines } from './readLines'
 
 function connect(handlers: Partial<JsonRpcOptions> = {}) {
   const [stdin, stdout] = [new PassThrough(), new PassThrough()]
   const sent: unknown[] = []
   readJsonLines(stdin, message => sent.push(message))
-  return { rpc: connectJsonRpc({ stdin, stdout }, { label: 'agent', ...handlers }), stdin, stdout, sent }
+  const rpc = createJsonRpc(message => writeJsonLine(stdin, message), { label: 'agent', ...handlers })
+  stdin.on('error', () => {})
+  readJsonLines(stdout, rpc.take)
+  stdout.on('data', rpc.noteActivity)
+  return { rpc, stdin, stdout, sent }
 }
 
 test("the other side's request with the id of ours is no reply, however the output is cut", async () => {

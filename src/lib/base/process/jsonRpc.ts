@@ -2,9 +2,8 @@
  * JSON-RPC 2.0 with a program that also asks and tells things by itself. Both sides number their requests from the start,
  * so an id alone says nothing: a message with a `method` is never a reply.
  */
-import type { Readable, Writable } from 'node:stream'
+import type { Writable } from 'node:stream'
 import { isRecord } from '../json/json'
-import { readJsonLines } from './readLines'
 
 const TIMEOUT_MS = 15_000
 
@@ -46,19 +45,6 @@ export interface JsonRpc {
   isWaiting(): boolean
   /** No answer will come any more. */
   fail(error: Error): void
-}
-
-/** One message a line over a child's pipes. Its owner knows best why it ended, and tells `fail` then. */
-export function connectJsonRpc(
-  { stdin, stdout }: { stdin: Writable; stdout: Readable },
-  options: JsonRpcOptions,
-): JsonRpc {
-  // Whoever writes hears of the failure itself.
-  stdin.on('error', () => {})
-  const rpc = createJsonRpc(message => writeJsonLine(stdin, message), options)
-  readJsonLines(stdout, rpc.take)
-  stdout.on('data', rpc.noteActivity)
-  return rpc
 }
 
 /** Fails when the program doesn't take it any more. */

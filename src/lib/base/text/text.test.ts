@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { escapeAppleScriptString } from './appleScript'
 import { clampInteger } from './clampInteger'
 import { safeIdentifier, safeTaskCommandId } from './identifiers'
-import { isHttpsUrl, isHttpUrl, validateExternalUrl } from './webAddress'
+import { isHttpUrl, validateExternalUrl } from './webAddress'
 
 test.each([
   ['thread-1.json', 'thread-1.json'],
@@ -30,19 +30,15 @@ test.each([
 })
 
 test.each([
-  ['https://example.com/a b', true, true, null],
-  ['http://example.com', true, false, 'http://example.com/'],
-  ['mailto:ada@example.com', false, false, 'mailto:ada@example.com'],
-  ['ftp://example.com', false, false, null],
-  ['file:///etc/passwd', false, false, null],
-  ['example.com', false, false, null],
-  [`https://example.com/${'x'.repeat(8192)}`, true, true, null],
-])('addresses: %s', (address, http, https, external) => {
-  expect([isHttpUrl(address), isHttpsUrl(address), validateExternalUrl(address)]).toEqual([
-    http,
-    https,
-    external,
-  ])
+  ['https://example.com/a b', true, null],
+  ['http://example.com', true, 'http://example.com/'],
+  ['mailto:ada@example.com', false, 'mailto:ada@example.com'],
+  ['ftp://example.com', false, null],
+  ['file:///etc/passwd', false, null],
+  ['example.com', false, null],
+  [`https://example.com/${'x'.repeat(8192)}`, true, null],
+])('addresses: %s', (address, http, external) => {
+  expect([isHttpUrl(address), validateExternalUrl(address)]).toEqual([http, external])
 })
 
 test.each([

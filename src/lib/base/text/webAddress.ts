@@ -1,7 +1,6 @@
 const LONGEST_LINK = 8192
 
 export const isHttpUrl = (value: unknown): value is string => hasScheme(value, 'http:', 'https:')
-export const isHttpsUrl = (value: unknown): value is string => hasScheme(value, 'https:')
 
 /** A link that may be handed to the person's own browser or mail program, in its normal form; null for any other. */
 export function validateExternalUrl(value: unknown): string | null {

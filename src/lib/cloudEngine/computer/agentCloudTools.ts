@@ -17,8 +17,6 @@ export interface CloudToolsNeeds extends ComputerWakesNeeds {
   loadAccount: () => Promise<CloudAccount>
 }
 
-export type CloudTools = ReturnType<typeof createCloudTools>
-
 export function createCloudTools(needs: CloudToolsNeeds) {
   const { apiJson, loadAccount, logTelemetry, now = Date.now } = needs
   const wakes = createComputerWakes(needs)

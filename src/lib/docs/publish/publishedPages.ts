@@ -13,8 +13,6 @@ interface PublishedPage {
   ask(route: string, options: ApiJsonOptions): Promise<Fields>
 }
 
-export type PublishedPages = ReturnType<typeof createPublishedPages>
-
 export function createPublishedPages({ apiJson, getConfigPayloadAsync, links, readDocument }: PublishNeeds) {
   async function withPage<const Answer>(sourcePath: unknown, work: (page: PublishedPage) => Promise<Answer>) {
     const path = pathOf(sourcePath)

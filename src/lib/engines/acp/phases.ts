@@ -4,8 +4,6 @@ import type { LogTelemetry } from '../../telemetry/telemetryLog'
 
 export type Measure = <Value>(phase: string, operation: () => Value | Promise<Value>) => Promise<Value>
 
-export type Phases = ReturnType<typeof createPhases>
-
 export function createPhases(logTelemetry: LogTelemetry, requestId: string, backend: string) {
   const log = (phase: string, startedAt: number, failure?: string) =>
     logTelemetry('acp_phase', {

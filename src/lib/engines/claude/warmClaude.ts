@@ -57,8 +57,6 @@ export interface WarmClaudeNeeds {
   runningWork: Pick<RunningWork, 'enter'>
 }
 
-export type WarmClaude = ReturnType<typeof createWarmClaude>
-
 export function createWarmClaude({ programs, requests, runningWork }: WarmClaudeNeeds) {
   /** By thread key. */
   const warmProcesses = new Map<string, WarmProcess>()

@@ -65,8 +65,6 @@ interface Launch {
   toolServers: McpServer[]
 }
 
-export type CodexProcesses = ReturnType<typeof createCodexProcesses>
-
 export function createCodexProcesses(needs: CodexProcessesNeeds) {
   const { env, programs, search, accounts, neighbours, turns, publishApproval, hear } = needs
   const idleTtlMs = codexIdleTtl(env.TARQUEN_CODEX_IDLE_TTL_MS)

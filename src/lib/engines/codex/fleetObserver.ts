@@ -19,8 +19,6 @@ export interface FleetObserverNeeds {
   intervalMs?: number
 }
 
-export type FleetObserver = ReturnType<typeof createFleetObserver>
-
 export function createFleetObserver({
   parentId,
   readRecent,

@@ -26,8 +26,6 @@ interface Sight {
   inView: boolean
 }
 
-export type FeedReadingTelemetry = ReturnType<typeof createFeedReadingTelemetry>
-
 export function createFeedReadingTelemetry({ sessionId, now, clock, send, visible }: ReadingTelemetryNeeds) {
   const sights = new Map<string, Sight>()
   let queue: FeedReadingEvent[] = []
@@ -94,9 +92,7 @@ export function createFeedReadingTelemetry({ sessionId, now, clock, send, visibl
     start: () => record({ event: 'session_start' }),
     setVisible,
     cardInView,
-    cardGone: (id: string) => cardInView(id, false),
     flush,
-    visibleMs,
 
     decided(card_id: string, choice: FeedReadingEvent['choice']): void {
       const first = sights.get(card_id)?.first

@@ -155,7 +155,7 @@ test('reading is told as sights, dwells and visible time, and a batch that fails
   for (const ms of [249, 250]) {
     telemetry.cardInView('a', true)
     vi.advanceTimersByTime(ms)
-    telemetry.cardGone('a')
+    telemetry.cardInView('a', false)
   }
   telemetry.decided('unseen', 'approve')
   telemetry.setVisible(false)

@@ -2,9 +2,7 @@ import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
-import { memberOperateKey } from '../../members/identity'
 import { memberOperateProgressFromLine } from '../memberRuns'
-import { createInFlightGuard } from './inFlightGuard'
 import { type ActivitySnapshot, createMemberActivity } from './memberActivity'
 import { emitMemberOperateProgress } from './progressLines'
 
@@ -58,12 +56,4 @@ test('a write that fails costs the tick nothing, and is told later', () => {
   rmSync(join(root, '.nuvro'))
   finish({ status: 'operated' })
   expect(stored()).toMatchObject({ status: 'completed', lastWriteError: 'ENOTDIR' })
-})
-
-test('a member runs once at a time, however it is spelt', () => {
-  const { tryReserve, release } = createInFlightGuard()
-  const keys = [memberOperateKey('/garden', 'ada'), memberOperateKey('/garden/', 'ADA'), '']
-  expect(keys.map(tryReserve)).toEqual([true, false, false])
-  release(keys[0]!)
-  expect(tryReserve(keys[1]!)).toBe(true)
 })

@@ -20,8 +20,6 @@ export { type ActiveWorker, createActiveWorker } from './activeWorker'
 export { nuvroFallbackEnv } from './fallbackEnv'
 export type { AgentResult, LaneContext, LaneRequest } from './lane'
 
-export type EngineLanes = ReturnType<typeof createEngineLanes>
-
 export const createEngineLanes = (context: LaneContext) => ({
   spawnCodexAgent: (request: CodexRequest) => spawnCodexAgent(context, request),
   spawnClaudeAgent: (request: ClaudeRequest) => spawnClaudeAgent(context, request),

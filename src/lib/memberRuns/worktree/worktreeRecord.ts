@@ -2,8 +2,6 @@ import type { Cleanup } from './cleanUpWorktree'
 import type { Inspection } from './inspectWorktree'
 import type { Isolation } from './prepareWorktree'
 
-export type ExecutionWorktree = ReturnType<typeof executionWorktreeRecord>
-
 /** A receipt's `execution_worktree`, with every field in place. The next tick and the member's status read it back. */
 export const executionWorktreeRecord = (
   isolation: Isolation,

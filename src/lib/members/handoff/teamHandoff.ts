@@ -48,8 +48,6 @@ export interface TeamHandoffNeeds extends HandoffRunNeeds {
   startProofMs?: number
 }
 
-export type TeamHandoff = ReturnType<typeof createTeamHandoff>
-
 export function createTeamHandoff(needs: TeamHandoffNeeds) {
   const { listProjects, startProofMs = START_PROOF_MS } = needs
   /** By receiver, from the last check until the handoff has settled. */

@@ -1,4 +1,4 @@
-import { NUVRO_CLI_INSTALL_COMMAND } from '../../productCli/cliReadiness'
+import { NUVRO_CLI_INSTALL_COMMAND } from '../../productCli/installCommand'
 
 export const START_TIMEOUT_MS = 20_000
 const LONGEST_DETAIL = 160

@@ -1,6 +1,6 @@
 import type { BootstrapTool } from '../../../types'
 import type { InstallScript, Settings } from '../../application/settings'
-import { NUVRO_CLI_INSTALL_COMMAND } from '../cliReadiness'
+import { NUVRO_CLI_INSTALL_COMMAND } from '../installCommand'
 import codexInstaller from './codexInstaller.json'
 
 export interface Installer {

@@ -1,5 +1,5 @@
 import { mkdir } from 'node:fs/promises'
-import { join, resolve } from 'node:path'
+import { resolve } from 'node:path'
 import type { ProjectNuvroSetupResult } from '../../../types'
 import { isDirectoryAsync } from '../../base/files/fileProbes'
 
@@ -51,10 +51,6 @@ export function createProjectFolders(install: (path: string) => Promise<ProjectN
       }
       const status = !setup.installed ? 'present' : created ? 'created' : 'installed'
       return { ok: true, status, projectPath, setup, created }
-    },
-
-    async createNuvroProjectFolder(parent: string, name: string): Promise<ProjectFolderResult> {
-      return isPath(parent) ? createNuvroProjectAtPath(join(parent, safeProjectFolderName(name))) : NO_PARENT
     },
   }
 }

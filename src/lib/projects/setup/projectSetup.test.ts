@@ -108,12 +108,12 @@ test('a folder whose place is taken by a file is refused', async () => {
 })
 
 test('a new project gets a folder, which has to be new', async () => {
-  const { createNuvroProjectFolder, folder } = setupAtWork()
+  const { createNuvroProjectAtPath, folder } = setupAtWork()
   const projectPath = join(folder, 'Tea Coffee')
   const created = { ok: true, status: 'present', projectPath }
-  expect(await createNuvroProjectFolder(folder, ' Tea/Coffee: ')).toMatchObject(created)
-  expect(await createNuvroProjectFolder(folder, 'Tea Coffee')).toMatchObject({ ok: false, status: 'exists' })
-  const orphan = await createNuvroProjectFolder(join(folder, 'no/such'), 'Tea')
+  expect(await createNuvroProjectAtPath(projectPath)).toMatchObject(created)
+  expect(await createNuvroProjectAtPath(projectPath)).toMatchObject({ ok: false, status: 'exists' })
+  const orphan = await createNuvroProjectAtPath(join(folder, 'no/such/Tea'))
   expect(orphan).toMatchObject({ ok: false, error: 'parent directory does not exist' })
   expect(existsSync(join(folder, 'no'))).toBe(false)
 })

@@ -24,9 +24,6 @@ export function classifyTeamHubCommand(
   return { ...goalVerdict(context, source === '/goal' ? 0.92 : 0.86), summary: goal, commandSource: source }
 }
 
-export const teamHubCommandCreatesTask = ({ kind, route, confidence }: TeamHubCommandIntent): boolean =>
-  kind === 'task' && route === 'member_room' && confidence >= 0.6
-
 function verdictOnWords(text: string, context: TeamHubCommandContext): Verdict {
   const isInRoom = Boolean(context.activeMember || context.activeFeature)
   const has = (...patterns: RegExp[]) => patterns.every(pattern => pattern.test(text))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { classifyTeamHubCommand, teamHubCommandCreatesTask } from './classifyCommand'
+import { classifyTeamHubCommand } from './classifyCommand'
 import {
   buildPersonDeskUnknownMemberReply,
   parseGmCommand,
@@ -34,9 +34,8 @@ test.each([
 })
 
 test('what is selected decides where a command goes', () => {
-  const createsTask = (context = {}) =>
-    teamHubCommandCreatesTask(classifyTeamHubCommand('take a screenshot', context))
-  expect([createsTask(), createsTask({ activeFeature: 'login' })]).toEqual([false, true])
+  const routeOf = (context = {}) => classifyTeamHubCommand('take a screenshot', context).route
+  expect([routeOf(), routeOf({ activeFeature: 'login' })]).toEqual(['goal', 'member_room'])
   expect(classifyTeamHubCommand('what happened')).toMatchObject({ kind: 'new_goal', label: 'Idea' })
   expect(classifyTeamHubCommand('set a goal to "win"', { activeGoal: 'Grow' })).toMatchObject({
     kind: 'goal_update',

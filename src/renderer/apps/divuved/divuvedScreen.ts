@@ -20,8 +20,6 @@ export interface DivuvedShown {
   finish: { kind: Divuved99Kind; minutes: number; isDone: boolean } | null
 }
 
-export type DivuvedScreen = ReturnType<typeof createDivuvedScreen>
-
 export function createDivuvedScreen(
   divuved99: (request: Divuved99Request) => Promise<Divuved99Result> = unavailable,
 ) {

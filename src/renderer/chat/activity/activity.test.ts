@@ -4,7 +4,6 @@ import { emptyChatState } from '../model/chatState'
 import { engineFailureText } from '../model/engineFailureText'
 import { messageTimeMs } from '../thread/message/messageTime'
 import { buildChatActivity, type ChatActivityRow, collectHelperRows } from './chatActivity'
-import { memberRunReceiptRef } from './memberRunReceiptRef'
 
 test('what needs the person comes first, and a chat at work is no recent one', () => {
   const recent = (threadId: string, status: string) =>
@@ -44,18 +43,3 @@ test.each([
   [{ createdAt: 0, at: 'soon', receipt: { created_at: '1970-01-01T00:00:01Z' } }, 1000],
   [{}, undefined],
 ])('the time of %j', (message, ms) => expect(messageTimeMs(message as Message)).toBe(ms))
-
-test('a run that was stopped, needs the person or is unknown never reads as a success', () => {
-  const runs = [
-    { status: 'done' },
-    { status: 'stopped' },
-    { needsUser: { reason: 'Sign in' } },
-    { status: 'unknown' },
-  ]
-  expect(runs.map(run => memberRunReceiptRef({ receiptPath: '/r', ...run })?.success)).toEqual([
-    true,
-    false,
-    false,
-    undefined,
-  ])
-})

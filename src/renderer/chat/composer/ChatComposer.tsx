@@ -57,6 +57,7 @@ export function ChatComposer({ ref, projectId, threadId, projectPath, isCloudPro
         conversationKey={`${projectId}:${threadId}`}
         projectPath={projectPath}
         ideaDraftKey={ideaDraftKey('project', projectId, member, threadId)}
+        takesTasks={Boolean(member && projectPath) && member !== HOME_PLAYER}
         engine={engine}
         lastUserMessageId={newestId}
         onSend={(text, attachments, options) =>

@@ -4,6 +4,7 @@ import {
   type MouseEvent,
   type ReactNode,
   type Ref,
+  useCallback,
   useEffect,
   useImperativeHandle,
   useReducer,
@@ -46,7 +47,8 @@ export interface InputProps {
   lock?: ReactNode
   /** The draft of a member's chat outlives the window under this key. */
   ideaDraftKey?: string
-  onSendAsTask?: () => void
+  /** What is written here can also be sent as a task. */
+  takesTasks?: boolean
   /** Stands above the text. */
   queue?: ReactNode
   /** Chooses the engine. */
@@ -82,7 +84,7 @@ export function Input(props: InputProps) {
     }),
   }))
   const beginFeedback = useStableCallback(feedback.begin)
-  const [send] = useState(() =>
+  const [sendMessage] = useState(() =>
     createSendMessage({
       now,
       skills,
@@ -92,6 +94,8 @@ export function Input(props: InputProps) {
       forgetPreviews: attaching.forgetPreviews,
     }),
   )
+
+  const send = useCallback(() => sendMessage(), [sendMessage])
 
   const root = useRef<HTMLElement>(null)
   const box = useRef<HTMLTextAreaElement>(null)
@@ -190,7 +194,10 @@ export function Input(props: InputProps) {
         <footer className="chat-composer-lock">{lock}</footer>
       ) : (
         <footer>
-          <AttachMenu onAttach={pickFiles} onTask={props.onSendAsTask} />
+          <AttachMenu
+            onAttach={pickFiles}
+            onTask={props.takesTasks && canSend && !run ? () => sendMessage({ asTask: true }) : undefined}
+          />
           <div className="chat-composer-engine">
             {props.picker}
             {props.voice}

@@ -6,15 +6,9 @@ export { ChatComposer, type ChatComposerProps } from './ChatComposer'
 export { type Composing, ComposingProvider, createComposing } from './composing'
 export { restoreChatDrafts } from './drafts/chatDrafts'
 export {
-  type IdeaDraft,
   ideaDraftKey,
-  isIdeaDraftInMemory,
   type MemberIdeaDraft,
-  readIdeaDraft,
-  seedIdeaDraft,
   subscribeIdeaDraft,
-  useIdeaDraft,
-  useIdeaDraftHeld,
   useMemberIdeaDrafts,
   writeIdeaDraft,
 } from './drafts/ideaDrafts'

@@ -53,13 +53,14 @@ export function createSendMessage(needs: SendMessageNeeds) {
   let isLoadingSkill = false
   let resolvedPath = ''
 
-  async function sendMessage(): Promise<void> {
+  async function sendMessage({ asTask }: Pick<SendOptions, 'asTask'> = {}): Promise<void> {
     const composer = now()
     if (isLoadingSkill || composer.isLocked) return
     const { text: typed, attachments } = composer.draftOf(composer.conversationKey).read()
     const text = typed.trim()
     if (!text && attachments.length === 0) return
 
+    if (asTask) return handOver(composer, text, attachments, { asTask })
     const skillName = parseSlashSkillName(text)
     if (!skillName) return handOver(composer, text, attachments)
     const attempt = ++attempts
@@ -79,7 +80,7 @@ export function createSendMessage(needs: SendMessageNeeds) {
       isLoadingSkill = false
       tell({ type: 'sendFinished', attempt })
     }
-    if (!now().isLocked) await handOver(composer, text, attachments, modelText)
+    if (!now().isLocked) await handOver(composer, text, attachments, modelText ? { modelText } : {})
   }
 
   /** Nothing when no skill has this name: the message goes out as it was typed. */
@@ -102,7 +103,7 @@ export function createSendMessage(needs: SendMessageNeeds) {
     { conversationKey, engine, draftOf, send }: ComposerNow,
     text: string,
     attachments: Attachment[],
-    modelText?: string,
+    options: SendOptions = {},
   ): Promise<void> {
     let scope = conversationKey
     const feedback = beginFeedback()
@@ -110,7 +111,7 @@ export function createSendMessage(needs: SendMessageNeeds) {
     markSendStart()
     const sending = send(text, attachments, {
       ...targetOptions(engine),
-      ...(modelText && { modelText }),
+      ...options,
       ...(conversationKey.endsWith(':') && {
         onConversationCreated(key: string) {
           scope = key

@@ -29,8 +29,6 @@ export interface OpenMemberDesk {
   engine?: Backend
   /** Asked after every wait: the person may have gone on to another member. */
   isCurrent?: () => boolean
-  /** Hears of a desk that is listed, before it is read. */
-  onFound?: (threadId: string) => void
 }
 
 interface Task {
@@ -69,12 +67,11 @@ export function createDeskThreads({
   async function openMemberDeskThread(
     projectId: string,
     teamMember: string,
-    { title, engine, isCurrent = () => true, onFound }: OpenMemberDesk = {},
+    { title, engine, isCurrent = () => true }: OpenMemberDesk = {},
   ): Promise<string | undefined> {
     const deskKey = deskKeyFor(projectId, teamMember)
     const found = findMemberDeskThread(await listed(projectId), teamMember, deskKey)
     if (!isCurrent()) return undefined
-    if (found) onFound?.(found.id)
 
     const threadId = found?.id ?? deskKey
     const backend = teamMember === HOME_PLAYER ? 'home' : engine

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatHelper, Message, ToolUseBlock } from '../../../types'
 import { endHelperObservation, updateChatHelpers } from './chatHelpers'
-import { activeChatTaskMembers, appendTaskMessage } from './chatTasks'
 import { parseChecklistPlan } from './checklistPlan'
 import { engineHandoffFromTool, recordEngineHandoffResult } from './engineHandoff'
 import { latestThreadArtifact } from './threadArtifact'
@@ -160,21 +159,4 @@ test('a chat has news until the person has looked', () => {
   const after = withSeen(seen, 'new', 200, 300)
   expect(threadStatuses(facts, new Set(), after, undefined)).not.toHaveProperty('new')
   expect(withSeen(after, 'new', 200, 400)).toBe(after)
-})
-
-test('a task goes to members that can work, and shows at once what was said to it', () => {
-  const members = [
-    { slug: 'mia' },
-    { slug: 'home-player' },
-    { slug: 'bo', status: 'Archived' },
-    { slug: 'al', canExecute: false },
-  ]
-  expect(activeChatTaskMembers(members).map(({ slug }) => slug)).toEqual(['mia'])
-  const snapshot = { tasks: [{ id: 't', current_version: 3, messages: [] }] } as unknown as Parameters<
-    typeof appendTaskMessage
-  >[0]
-  const told = appendTaskMessage(snapshot, 't', 'me', 'Hurry', undefined, 9)
-  expect(told?.tasks[0]).toMatchObject({ messages: [{ version: 4, content: 'Hurry' }], updated_at: 9 })
-  expect(appendTaskMessage(told, 't', 'me', 'Hurry')).toBe(told)
-  expect(appendTaskMessage(told, 't', 'me', ' ')).toBe(told)
 })

@@ -118,6 +118,8 @@ export interface SendOptions {
   isTaken?: boolean
   /** It goes out by itself, after the turn before it. */
   isUnattended?: boolean
+  /** In a member's room: the words become a task of that member, and no turn begins. */
+  asTask?: boolean
   /** The task that this turn works on. */
   taskContext?: { projectPath: string; taskId: string }
   /** The project of a follow-up that was sent from somewhere else. */

@@ -1,14 +1,6 @@
-import { Folder, FolderOpen, MessageSquare } from 'lucide-react'
+import { Folder, FolderOpen } from 'lucide-react'
 import { memo } from 'react'
 import { Launcher } from '../../frame/launchers/Launcher'
-import { IconButton } from '../../ui'
-
-interface LifeAppChat {
-  open: boolean
-  /** Of the application beside whose desk the chat opens. */
-  title: string
-  onToggle: () => void
-}
 
 interface FilesLauncher {
   activeWorkingDirectory?: string
@@ -21,22 +13,9 @@ interface FilesLauncher {
   onToggleFiles: () => void
 }
 
-/** In the window's top bar, for the chat that is shown: its files or, in a life app, the chat itself. */
-const ThreadChromeActions = memo(
-  (props: { lifeAppChat: LifeAppChat } | (FilesLauncher & { lifeAppChat?: undefined })) =>
-    props.lifeAppChat ? <ChatToggle {...props.lifeAppChat} /> : <FilesButton {...props} />,
-)
+/** In the window's top bar: the files of the chat that is shown. */
+const ThreadChromeActions = memo(FilesButton)
 export default ThreadChromeActions
-
-const ChatToggle = ({ open, title, onToggle }: LifeAppChat) => (
-  <IconButton
-    data-chrome-chat-toggle="true"
-    label={`${open ? 'Hide' : 'Show'} ${title} chat (Cmd+I)`}
-    icon={<MessageSquare />}
-    pressed={open}
-    onClick={onToggle}
-  />
-)
 
 function FilesButton({
   activeWorkingDirectory,

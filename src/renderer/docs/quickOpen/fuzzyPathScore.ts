@@ -3,9 +3,6 @@ const CONSECUTIVE = 6
 const SEPARATORS = '/-_. '
 
 /** How well the letters of a query are found in a text, in their order; null when they aren't. */
-export const fuzzyPathScore = (query: string, text: string): number | null => fuzzyScorer(query)(text)
-
-/** For many texts and one query. */
 export function fuzzyScorer(query: string): (text: string) => number | null {
   const letters = query.toLowerCase().replace(/\s+/g, ' ').split('')
   return text => {

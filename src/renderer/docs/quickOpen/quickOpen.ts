@@ -20,7 +20,6 @@ export const quickOpenOf = perWindow(workbench => {
   const { bridge, dialogs, navigation, projects } = workbench
   const state = createStore<QuickOpenState>(() => ({ files: [], recents: [], isLoading: false }))
   let newestIndexing = 0
-  let allFiles: { root: string; files: IndexedFile[] } | undefined
 
   const projectPath = () => projects.find(navigation.state.getState().place.projectId)?.path
   const indexedRoot = async () => projectPath() || (await bridge.getConfig()).cwd
@@ -55,14 +54,5 @@ export const quickOpenOf = perWindow(workbench => {
     showFailure,
 
     pick: (path: string) => documentsOf(workbench).openMarkdownPath(path).catch(showFailure),
-
-    /** Files of every kind. They are listed once for as long as the folder stays the same. */
-    async requestProjectFileIndex(): Promise<IndexedFile[]> {
-      const root = await indexedRoot()
-      if (!root) return []
-      if (allFiles?.root !== root)
-        allFiles = { root, files: (await bridge.listMarkdownFiles(root, { all: true })).files }
-      return allFiles.files
-    },
   }
 })

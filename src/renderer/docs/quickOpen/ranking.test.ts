@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { forgetRecentDoc, pushRecentDoc } from '../markdownRecents'
-import { fuzzyPathScore } from './fuzzyPathScore'
+import { fuzzyScorer } from './fuzzyPathScore'
 import { rankQuickOpenDocs } from './rankQuickOpenDocs'
 
 test.each([
@@ -9,7 +9,7 @@ test.each([
   ['a  b', 'a-b', 30.85],
   ['dm', 'md', undefined],
 ])('"%s" in %s', (query, text, score) => {
-  expect(fuzzyPathScore(query, text)?.toFixed(2)).toBe(score?.toFixed(2))
+  expect(fuzzyScorer(query)(text)?.toFixed(2)).toBe(score?.toFixed(2))
 })
 
 const files = ['z/plan.md', 'plan.md', 'p-l-a-n.md', 'b/plans.md', 'a/plans.md', 'x.md'].map(rel => ({

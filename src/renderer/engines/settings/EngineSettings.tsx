@@ -7,6 +7,7 @@ import { Badge, Group, Note, Row, runResultReducer, thrownText, useRequestView }
 import { Button } from '../../ui'
 import { isCloudEngine } from '../enginePickerGroups'
 import { useEnginesState } from '../hooks'
+import { LifeAppEnginePanel } from '../lifeApps/LifeAppEnginePanel'
 import { AcpApprovals } from './AcpApprovals'
 import { DefaultEnginePanel } from './DefaultEnginePanel'
 import { EngineAccounts } from './EngineAccounts'
@@ -17,6 +18,7 @@ import { MuseConnectForm } from './MuseConnectForm'
 export const EngineSettings = () => (
   <>
     <DefaultEnginePanel />
+    <LifeAppEnginePanel />
     <EngineCards />
     <AcpApprovals />
     <Improvement />

@@ -21,8 +21,6 @@ const ABOVE_REVEALED = 64
 const BELOW_REVEALED = 24
 const TALK_IN_HAND = '.feed-talk:focus-within'
 
-export type FeedWindowedList = ReturnType<typeof createFeedWindowedList>
-
 /** `draw` is called when other rows have to be on the page. */
 export function createFeedWindowedList(
   session: FeedSession,

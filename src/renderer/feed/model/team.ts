@@ -14,8 +14,6 @@ export interface TeamState {
   isStarting: boolean
 }
 
-export type FeedTeamControl = ReturnType<typeof createTeamControl>
-
 export function createTeamControl({ client, view }: FeedCore, rounds: FeedRounds) {
   const state = createStore<TeamState>(() => ({ members: null, waking: {}, error: null, isStarting: false }))
   let changes = 0

@@ -23,8 +23,6 @@ export interface TreeRow {
   isLoading: boolean
 }
 
-export type FolderTree = ReturnType<typeof createFolderTree>
-
 export function createFolderTree(bridge: Pick<Bridge, 'listDir'>, currentPath: string) {
   const state = createStore<TreeState>(() => ({
     currentPath,

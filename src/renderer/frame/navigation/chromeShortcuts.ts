@@ -12,8 +12,6 @@ export interface KeyPress {
 
 /** What the keys can do at this moment. */
 export interface ChromeShortcuts<Tab> {
-  /** Absent as long as there is no team to talk to. */
-  newTeamChat?: () => void
   newChat: () => void
   closeActiveTab: () => void
   /** Absent where there is no way back or forward. */
@@ -39,8 +37,6 @@ export function chromeShortcut<Tab>(press: KeyPress, can: ChromeShortcuts<Tab>):
   const once = (act: (() => void) | undefined) => (press.repeat && act ? () => {} : act)
   const key = press.key.toLowerCase()
   switch (key) {
-    case 'n':
-      return once(can.newTeamChat)
     case 't':
       return once(can.newChat)
     case 'w':

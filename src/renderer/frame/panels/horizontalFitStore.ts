@@ -6,7 +6,6 @@ import { fitWidths, pageWidth, railWidthOf } from './horizontalFit'
 const rails = new Map<string, { open: boolean; width: number }>()
 const panels = new Map<string, { preferred: number; min: number }>()
 const listeners = new Set<() => void>()
-const constraintListeners = new Set<() => void>()
 
 export function useFitRail(id: string, open: boolean, width = 0): void {
   useLayoutEffect(() => register(rails, id, { open, width }), [id, open, width])
@@ -46,21 +45,11 @@ export function useReservedPanelWidth(id: string, max: number, share: number, ac
 export const otherPanelsPreferredWidth = (id: string): number =>
   sum([...panels].map(([other, { preferred }]) => (other === id ? 0 : preferred)))
 
-/** Hears when a panel comes, goes or wants another width, but not when the window is resized. */
-export function subscribePanelConstraints(listener: () => void): () => void {
-  constraintListeners.add(listener)
-  return () => void constraintListeners.delete(listener)
-}
-
 function register<Entry>(entries: Map<string, Entry>, id: string, entry: Entry): () => void {
-  const tell = () => {
-    notify()
-    if (entries === panels) for (const listener of [...constraintListeners]) listener()
-  }
   entries.set(id, entry)
-  tell()
+  notify()
   return () => {
-    if (entries.delete(id)) tell()
+    if (entries.delete(id)) notify()
   }
 }
 

@@ -32,8 +32,6 @@ type Needed =
 type StatusAnswer = Awaited<ReturnType<Bridge['getIntegrationStatus']>>
 type GmailAnswer = Awaited<ReturnType<Bridge['getGmailAccounts']>>
 
-export type Integrations = ReturnType<typeof createIntegrations>
-
 export function createIntegrations(bridge: Pick<Bridge, Needed>, { businessId, projectId }: Scope) {
   const state = createStore<IntegrationsState>(() => initialIntegrations)
   const dispatch = (event: IntegrationsEvent) =>

@@ -1,4 +1,5 @@
 import { X } from 'lucide-react'
+import { memberDetail } from '../../../lib/members/roster/memberDetail'
 import { DEFAULT_MEMBER, HOME_PLAYER } from '../../chat/desks/deskThreads'
 import { useActiveProject, useWorkbench } from '../../frame'
 import { IconButton } from '../../ui'
@@ -34,7 +35,7 @@ export function TeammateDashboard({ projectId, slug }: { projectId: string; slug
     <aside className="members-side members-dashboard" aria-label={`${member.name}'s dashboard`}>
       <header>
         <TeammatePortrait slug={slug} presence={presence.kind} />
-        <h2>
+        <h2 title={runsByItself ? memberDetail(member) : undefined}>
           {member.name}
           <small>{runsByItself ? presence.label : member.role}</small>
         </h2>

@@ -6,8 +6,8 @@ import { activeRosterFailed, teamPanelOf } from '../../teamHub/state/teamPanel'
 import { Button, TextField } from '../../ui'
 import { WorldNavRow } from '../../world/WorldNavRow'
 import { ArchivedTeammates } from '../dashboard/ArchivedTeammates'
-import { HireSuggestionCard } from '../hiring/HireSuggestionCard'
 import { MemberSetupDialog } from '../hiring/MemberSetupDialog'
+import { TeamSuggestionCard } from '../hiring/TeamSuggestionCard'
 import { useHire } from '../hiring/useHire'
 import { HomePlayerOffer } from '../homePlayer/HomePlayerCard'
 import { teamScreenOf } from '../teamScreen'
@@ -41,6 +41,11 @@ function Roster({ projectId, projectPath }: { projectId: string; projectPath?: s
   const found = query
     ? rows.filter(({ name, role }) => `${name} ${role}`.toLowerCase().includes(query))
     : rows
+
+  function review(slug: string): void {
+    screen.showMember(projectId, slug)
+    screen.setDashboardOpen(true)
+  }
 
   return (
     <div className="members-roster">
@@ -93,7 +98,7 @@ function Roster({ projectId, projectPath }: { projectId: string; projectPath?: s
           )}
         </div>
       </search>
-      {projectPath && <HireSuggestionCard projectPath={projectPath} onHire={hire} />}
+      {projectPath && <TeamSuggestionCard projectPath={projectPath} onHire={hire} onReview={review} />}
       <HomePlayerOffer projectId={projectId} />
       <LiveWork projectId={projectId} members={rows} />
       <TeamNotice />

@@ -6,7 +6,7 @@ import { numberOf, recordOf, textOf } from '../../../lib/base/json/fields'
 import { isRecord, jsonOf } from '../../../lib/base/json/json'
 import { capitalizeLabel } from '../../../lib/base/text/capitalizeLabel'
 import type { CliReadiness, EngineStatus, ServerTurnOption } from '../../../types'
-import { LOCAL_TOOLS, type LocalToolId } from '../../productCli/localTools'
+import { ENGINE_TOOLS, LOCAL_TOOLS, type LocalToolId } from '../../productCli/localTools'
 import { isNamed, NO_NAME, type PageStorage } from '../onboardingProfile'
 import { WORLD_PERSONAS, worldPersona } from './worldPersona'
 
@@ -161,7 +161,7 @@ function listHelpers(state: FirstMeeting, readiness: CliReadiness | undefined): 
 }
 
 const helperRows = ({ helperChecks }: FirstMeeting, readiness: CliReadiness | undefined): HelperRow[] =>
-  (Object.keys(LOCAL_TOOLS) as LocalToolId[]).map(id => ({
+  ENGINE_TOOLS.map(id => ({
     id,
     ...LOCAL_TOOLS[id],
     status: helperChecks?.[id] ?? statusOf(readiness?.[id]),

@@ -1,4 +1,4 @@
-/** What the person says to a task in a member's room is carried out by the window: start it, tell its state, steer it. */
+/** What the person says to a task in a member's room is carried out by the window: make it, start it, tell its state, steer it. */
 import { messageOf } from '../../../lib/base/errors'
 import { taskThreadId, taskThreadTitle } from '../../../lib/tasks/taskDisplay'
 import {
@@ -13,7 +13,10 @@ import {
 import type { LinkedTaskState, Message, RoomMessageMeta } from '../../../types'
 import { engineOf } from '../../chat/model/chatState'
 import type { ChatNeighbours, OutgoingMessage } from '../../chat/model/neighbours'
+import { toolErrorText } from '../../ui/plainErrorText'
 import { type Room, type RoomNeeds, roomOf } from './room'
+
+const LONGEST_TITLE = 120
 
 type Order = (room: Room, task: LinkedTaskState, message: OutgoingMessage) => Promise<string>
 
@@ -22,6 +25,27 @@ export function createRoomOrders(needs: RoomNeeds): ChatNeighbours['takeMessage'
   const known = chats.state.getState
   /** The chats of tasks that are being started. */
   const starting = new Set<string>()
+
+  async function create(room: Room, message: OutgoingMessage): Promise<string> {
+    const { text, attachments } = message
+    const { projectPath, member } = room
+    // The tool would read leading hyphens as options.
+    const title = text
+      .replace(/^[\s-]+/, '')
+      .split('\n')[0]!
+      .trim()
+      .slice(0, LONGEST_TITLE)
+    if (!title) throw new Error('Write what the task is.')
+    const files = attachments.map(({ path }) => `Attached: ${path}`)
+    const note = [`Asked in the chat: ${text}`, ...files, `Member owner: ${member}.`].join('\n')
+    const created = await bridge.createTask?.({ projectPath, title, note, actor: 'human' })
+    const taskId = created?.ok && (created.task?.id ?? created.task_id)
+    if (!taskId) throw new Error(toolErrorText(created?.error, 'Could not create task.'))
+    const meta = { kind: 'task_created', taskId, taskRef: created.task?.display_id ?? undefined }
+    const said = await answer(message, `Made "${title}" a task. Say "start it" when work should begin.`, meta)
+    await room.refreshLedger()
+    return said
+  }
 
   const start: Order = async (room, task, message) => {
     const threadId = chatOf(room, task)
@@ -130,6 +154,7 @@ export function createRoomOrders(needs: RoomNeeds): ChatNeighbours['takeMessage'
   return message => {
     const { text, attachments, projectId, threadId, options } = message
     const room = roomOf(needs, projectId, threadId)
+    if (room && options.asTask) return create(room, message)
     const isPlainTalk = attachments.length === 0 && !options.modelText && !options.taskContext
     // In a task's own chat the words are for its worker. Behind a running turn they wait, and come here again.
     if (!room || !isPlainTalk || isTaskChat(threadId) || known().runningThreads.has(threadId)) return

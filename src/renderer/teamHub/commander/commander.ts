@@ -30,8 +30,6 @@ export interface CommanderNeeds
   followGmRoute(projectId: string, text: string): Promise<string | undefined>
 }
 
-export type Commander = ReturnType<typeof createCommander>
-
 export const commanderOf = perWindow(workbench => {
   const { bridge, chats, engines } = workbench
   const commander = createCommander({

@@ -33,8 +33,6 @@ const FAR_FROM_END = 96
 /** The wheel moves the list a little later, and not at all while the list is held at its end. */
 const WHEEL_TAKES_MS = 200
 
-export type ListReader<Item> = ReturnType<typeof createListReader<Item>>
-
 /** `draw` is called when there is another view of the list. The elements come with `begin`. */
 export function createListReader<Item>(
   first: readonly Item[],

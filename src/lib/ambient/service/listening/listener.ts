@@ -25,8 +25,6 @@ export interface ListenerEvents {
   onGiveUp(reason: string): void
 }
 
-export type Listener = ReturnType<typeof createListener>
-
 export function createListener(context: LaneContext, { onLost, onGiveUp }: ListenerEvents) {
   const { session, needs, timings, emit } = context
   let latest: Tied<ChildProcess> | undefined

@@ -1,14 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { emptyDraft } from './draftStore'
-import {
-  ideaDraftKey,
-  isIdeaDraftInMemory,
-  memberIdeaDrafts,
-  readIdeaDraft,
-  seedIdeaDraft,
-  subscribeIdeaDraft,
-  writeIdeaDraft,
-} from './ideaDrafts'
+import { ideaDraftKey, ideaDrafts, memberIdeaDrafts, subscribeIdeaDraft, writeIdeaDraft } from './ideaDrafts'
 
 let stored: Record<string, string>
 let isFull: boolean
@@ -39,12 +31,11 @@ test("a draft in a member's chat is listed until it is emptied", () => {
   const told = vi.fn()
   const stop = subscribeIdeaDraft('list', told)
   writeIdeaDraft(key, { text: 'An idea', attachments: [] }, 100_000)
-  writeIdeaDraft(key, { text: 'An idea!', attachments: [], held: true }, 159_999)
+  writeIdeaDraft(key, { text: 'An idea!', attachments: [] }, 159_999)
   expect(told).toHaveBeenCalledTimes(1)
   const listed = [{ memberSlug: 'mia', threadId: 't_member_1', updatedAt: 100_000 }]
   expect(memberIdeaDrafts('p/1', 'x')).toEqual(listed)
-  seedIdeaDraft(key, 'Something else')
-  expect(readIdeaDraft(key)).toEqual({ text: 'An idea!', attachments: [], held: true })
+  expect(ideaDrafts.read(key)).toEqual({ text: 'An idea!', attachments: [] })
   writeIdeaDraft(key, emptyDraft)
   expect([stored, told.mock.calls.length, memberIdeaDrafts('p/1', 'x')]).toEqual([{}, 2, []])
   stop()
@@ -60,9 +51,9 @@ test('a draft outlives a full storage as long as the window does', () => {
   const key = ideaDraftKey('p', 'x', 'bo', 't_member_2')
   isFull = true
   writeIdeaDraft(key, { text: 'Kept', attachments: [] })
-  expect([readIdeaDraft(key).text, isIdeaDraftInMemory(key)]).toEqual(['Kept', true])
+  expect([ideaDrafts.read(key).text, stored[key]]).toEqual(['Kept', undefined])
   expect(memberIdeaDrafts('p', 'x')).toHaveLength(1)
   isFull = false
   writeIdeaDraft(key, { text: 'Stored', attachments: [] })
-  expect([readIdeaDraft(key).text, isIdeaDraftInMemory(key)]).toEqual(['Stored', false])
+  expect(stored[key]).toContain('Stored')
 })

@@ -3,15 +3,10 @@
  * the lists of chats show it, in every window and after a restart.
  */
 import { useMemo, useSyncExternalStore } from 'react'
-import type { Attachment } from '../../../../types'
-import { windowStorage } from '../../../windowStorage'
-import { createDraftStore, type Draft, type DraftStore, hasContent } from './draftStore'
-import { useDraft } from './useDraft'
 
-/** The host of a draft may put facts of its own on it. */
-export interface IdeaDraft extends Draft {
-  held?: boolean
-}
+import { windowStorage } from '../../../windowStorage'
+
+import { createDraftStore, type Draft, type DraftStore, hasContent } from './draftStore'
 
 export interface MemberIdeaDraft {
   memberSlug: string
@@ -30,9 +25,6 @@ let listVersion = 0
 const store = createDraftStore(() => localStorage)
 export const ideaDrafts: DraftStore = { ...store, write: writeIdeaDraft }
 
-export const readIdeaDraft = (key: string): IdeaDraft => store.read(key)
-export const isIdeaDraftInMemory = (key: string): boolean => store.inMemory.has(key)
-
 /** Empty for anything but a member's chat: then nothing is stored. */
 export function ideaDraftKey(scopeA: string, scopeB: string, memberSlug: string, threadId: string): string {
   const parts = [scopeA, scopeB, memberSlug, threadId]
@@ -40,7 +32,7 @@ export function ideaDraftKey(scopeA: string, scopeB: string, memberSlug: string,
   return PREFIX + parts.map(encodeURIComponent).join('/')
 }
 
-export function writeIdeaDraft(key: string, draft: IdeaDraft, now = Date.now()): void {
+export function writeIdeaDraft(key: string, draft: Draft, now = Date.now()): void {
   if (!key) return
   const hadContent = hasContent(store.read(key))
   const isRefreshed = noteTime(key, hasContent(draft), now)
@@ -73,15 +65,6 @@ function noteTime(key: string, isThere: boolean, now: number): boolean {
   }
   return false
 }
-
-/** Gives a chat its first words, unless the person has some there already. */
-export function seedIdeaDraft(key: string, text: string, attachments: Attachment[] = []): void {
-  if (key && !hasContent(store.read(key))) writeIdeaDraft(key, { text, attachments })
-}
-
-export const useIdeaDraft = (key: string): IdeaDraft => useDraft(store, key, draft => draft)
-export const useIdeaDraftHeld = (key: string): boolean =>
-  useDraft(store, key, (draft: IdeaDraft) => Boolean(draft.held))
 
 /** The drafts under two scope parts, for the lists that show them as chats. */
 export function useMemberIdeaDrafts(scopeA: string, scopeB: string): MemberIdeaDraft[] {

@@ -2,8 +2,6 @@
 
 export const compactForm = (text: string): string => text.replace(/\s+/g, '')
 
-export const looselySameText = (a: string, b: string): boolean => isLooselySame(comparable(a), comparable(b))
-
 /** A text that is made ready once for being compared with many others. */
 export interface Comparable {
   /** Only its letters and digits, in lower case. */
