@@ -5,6 +5,7 @@ import { toMemberSlug } from '../../lib/feed/view/conversation'
 import type { FeedSource } from '../../types'
 import { useActiveProject, usePlace, useWorkbench } from '../frame'
 import { sidebarTreeOf } from '../frame/sidebar/sidebarTree'
+import { AddProjectButton } from '../projects/AddProjectButton'
 import { memberActorId } from '../teamHub/state/actorId'
 import { memberRunsOf } from '../teamHub/state/memberRuns'
 import { teamPanelOf } from '../teamHub/state/teamPanel'
@@ -30,7 +31,7 @@ export function FeedSurface() {
     )
   return (
     <div className="feed-view" role="status">
-      <EmptyState icon={<GalleryVerticalEnd />} title="Open a project" />
+      <EmptyState icon={<GalleryVerticalEnd />} title="Open a project" action={<AddProjectButton />} />
     </div>
   )
 }

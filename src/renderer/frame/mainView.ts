@@ -31,7 +31,7 @@ declare global {
   var __ALL_SURFACES__: boolean | undefined
 }
 
-const showsAll = globalThis.__ALL_SURFACES__ === true
+export const showsAll = globalThis.__ALL_SURFACES__ === true
 
 /** Compiled in. Several areas read it. */
 export const desktopSurfaceVisibility: Readonly<Record<Surface, boolean>> = {

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { useChatState } from '../chat/model'
+import { showsChat } from './mainView'
 import { useActiveProject, usePlace, useWorkbench } from './workbench/useWorkbench'
 
 /** Tells the main process what this window shows, and calls the window after it. */
@@ -17,7 +18,7 @@ export function useWindowContext(): void {
     // Before there is a project the window keeps the name of the folder that it was started in.
     if (!projectId) return
     document.title = title
-    tellContext({ projectId, threadId, title, chatScreen: view === 'chat', view, dock })
+    tellContext({ projectId, threadId, title, chatScreen: showsChat(view), view, dock })
   }, [tellContext, projectId, threadId, title, view, dock])
 }
 

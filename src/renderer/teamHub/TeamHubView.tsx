@@ -2,6 +2,7 @@
  * The screen of the whole team. At the left, who does what; at the right, the day so far, or the member who is selected.
  * What is seldom needed is folded away below the members.
  */
+
 import { Users, X } from 'lucide-react'
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
@@ -10,6 +11,7 @@ import { waitsOnPerson } from '../../lib/teamHub/model/board/simState'
 import { joinParts } from '../../lib/teamHub/model/shared/text'
 import type { Project } from '../../types'
 import { useActiveProject, usePlace, useWorkbench } from '../frame'
+import { AddProjectButton } from '../projects/AddProjectButton'
 import { Button, EmptyState, IconButton, useStableCallback } from '../ui'
 import { Members } from './board/Members'
 import { CommandBox } from './CommandBox'
@@ -35,7 +37,7 @@ export function TeamHubView() {
   const project = useActiveProject()
   if (project?.path) return <ProjectHub key={project.id} project={project} />
   return (
-    <EmptyState icon={<Users />} title="A team needs a project folder">
+    <EmptyState icon={<Users />} title="A team needs a project folder" action={<AddProjectButton />}>
       Open a folder on this computer, and its teammates show here.
     </EmptyState>
   )

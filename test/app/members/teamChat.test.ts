@@ -28,7 +28,14 @@ test('a morning with the team: search, feedback, hiring, the first meeting, and 
   await reads("Hi, I'm Nuvro.")
   await row('scout').waitFor()
   await expect.poll(() => app.telemetry('team_chat_startup')).toMatchObject([{ ok: true }])
+  const ended = { projectId: 'p_demo', threadId: 'desk_p_demo_team_nuvro', status: 'stopped' } as const
+  // A reply that ends at the desk in view earns no notice.
+  await expect
+    .poll(() => app.inPage((tarquen, turn) => tarquen.notifyTurnDone(turn), ended))
+    .toMatchObject({ reason: 'focused' })
   await takeScreenshots(page, 'team-chat')
+  await resize(page, { width: 960, height: 480 })
+  await row('scout').click({ trial: true })
   await resize(page, { width: 1400, height: 900 })
 
   const search = page.getByRole('textbox', { name: 'Search teammates and chats' })

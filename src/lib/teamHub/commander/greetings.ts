@@ -4,10 +4,13 @@ import { collapseSpaces } from '../../base/text/plainText'
 type Member = { slug: string; name?: string }
 
 export function teamChatGreetingReply(
-  members: readonly Member[],
+  hired: readonly Member[],
   selectedSlug: string | null | undefined,
   command: string,
 ): string {
+  // Nuvro has a room in every project, also where the team's folder doesn't list it.
+  const isUnlisted = selectedSlug === 'nuvro' && !hired.some(({ slug }) => slug === 'nuvro')
+  const members = isUnlisted ? [{ slug: 'nuvro', name: 'Nuvro' }, ...hired] : hired
   const nameOf = (wanted?: string | null) => members.find(({ slug }) => slug === wanted)?.name
   const name = nameOf(selectedSlug) || nameOf('nuvro') || members[0]?.name || 'Nuvro'
   if (command === 'who') return `You're talking to ${name}.`

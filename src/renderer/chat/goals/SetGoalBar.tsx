@@ -1,4 +1,5 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { LinkedTaskState } from '../../../types'
 import { Button } from '../../ui'
 import { GoalTextBox } from './GoalTextBox'
@@ -12,10 +13,17 @@ interface SetGoalBarProps {
 export function SetGoalBar({ memberName, linkedTask, onSubmit }: SetGoalBarProps) {
   /** Nothing while the form is closed. */
   const [text, setText] = useState<string>()
+  const opener = useRef<HTMLButtonElement>(null)
   const chip = <span className="chat-bar-chip">Set goal</span>
   if (text === undefined)
     return (
-      <button type="button" className="chat-bar" data-codex-set-goal-button="" onClick={() => setText('')}>
+      <button
+        ref={opener}
+        type="button"
+        className="chat-bar"
+        data-codex-set-goal-button=""
+        onClick={() => setText('')}
+      >
         {chip}
         <span className="chat-bar-words">Give this chat an outcome</span>
         <span className="chat-goal-aside" data-wide-only="">
@@ -25,11 +33,14 @@ export function SetGoalBar({ memberName, linkedTask, onSubmit }: SetGoalBarProps
     )
 
   const objective = text.trim()
-  const close = () => setText(undefined)
+  function close(): void {
+    flushSync(() => setText(undefined))
+    opener.current?.focus()
+  }
   function submit(): void {
     if (!objective) return
     onSubmit(objective)
-    close()
+    setText(undefined)
   }
   return (
     <form

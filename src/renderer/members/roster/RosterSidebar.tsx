@@ -1,4 +1,4 @@
-import { ListChecks, Search, UserPlus } from 'lucide-react'
+import { Activity, Search, UserPlus } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { SidebarNavRow, useActiveProject, useWorkbench } from '../../frame'
@@ -50,7 +50,7 @@ function Roster({ projectId, projectPath }: { projectId: string; projectPath?: s
   return (
     <div className="members-roster">
       <SidebarNavRow
-        icon={<ListChecks />}
+        icon={<Activity />}
         label="All work"
         navKey="all-work"
         active={showsAllWork}
@@ -96,10 +96,13 @@ function Roster({ projectId, projectPath }: { projectId: string; projectPath?: s
           ) : (
             <ArchivedTeammates projectId={projectId} />
           )}
+          {/* They scroll with the team, or a low window would show nothing but them. */}
+          <div hidden={query !== ''}>
+            {projectPath && <TeamSuggestionCard projectPath={projectPath} onHire={hire} onReview={review} />}
+            <HomePlayerOffer projectId={projectId} />
+          </div>
         </div>
       </search>
-      {projectPath && <TeamSuggestionCard projectPath={projectPath} onHire={hire} onReview={review} />}
-      <HomePlayerOffer projectId={projectId} />
       <LiveWork projectId={projectId} members={rows} />
       <TeamNotice />
       {isHiring && <MemberSetupDialog projectId={projectId} onClose={() => setHiring(false)} />}

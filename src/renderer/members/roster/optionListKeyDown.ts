@@ -3,6 +3,8 @@ import type { KeyboardEvent } from 'react'
 /** The keys of a list of options under a filter field. It is given to what holds both; an option carries `data-option`. */
 export function optionListKeyDown(event: KeyboardEvent<HTMLElement>): void {
   if (event.defaultPrevented || event.nativeEvent.isComposing) return
+  // A dialog that one of its rows has opened is drawn elsewhere, and its keys are its own.
+  if (!event.currentTarget.contains(event.target as Node)) return
   const options = [...event.currentTarget.querySelectorAll<HTMLElement>('[data-option]')]
   const place = options.indexOf(event.target as HTMLElement)
   const isInField = event.target instanceof HTMLInputElement

@@ -23,7 +23,7 @@ export function WorkLine({ state, who, what, startedAt, ...button }: WorkLinePro
       <Mark />
       <strong>{who}</strong>
       <span>{what}</span>
-      <small>{elapsed || word}</small>
+      <small>{elapsed || (word !== what && word)}</small>
     </button>
   )
 }

@@ -24,7 +24,8 @@ export function HealthLine() {
           '\n',
         )}
       >
-        {failures.join(' ') || `${pluralize(total, 'task')} in ${pluralize(rows.length, 'project')}`}
+        {failures.join(' ') ||
+          (rows.length > 0 && `${pluralize(total, 'task')} in ${pluralize(rows.length, 'project')}`)}
       </span>
       <span role="status">{notice && noticeText(notice)}</span>
       <span role="status" data-state={outcome?.state}>

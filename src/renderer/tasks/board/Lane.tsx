@@ -1,5 +1,5 @@
 import { Eraser } from 'lucide-react'
-import { memo, useState } from 'react'
+import { type CSSProperties, memo, useState } from 'react'
 import { pluralize } from '../../../lib/base/text/pluralize'
 import { taskDisplayRef, taskDisplayTitle } from '../../../lib/tasks/taskDisplay'
 import type { TaskBoardLane } from '../../../types'
@@ -32,7 +32,12 @@ const guessHeight = () => 84
 export function Lane({ lane, items, selectedKey, showsProject, onSelect }: LaneProps) {
   const label = LANE_LABELS[lane]
   return (
-    <section className="tasks-lane" data-task-lane-group={lane} data-empty={items.length === 0 || undefined}>
+    <section
+      className="tasks-lane"
+      style={{ '--count': items.length } as CSSProperties}
+      data-task-lane-group={lane}
+      data-empty={items.length === 0 || undefined}
+    >
       <header>
         <h2>{label}</h2>
         <span>{items.length}</span>

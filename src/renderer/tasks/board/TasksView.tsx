@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import type { TaskBoardLane } from '../../../types'
 import { useChatState } from '../../chat/model'
 import { useWorkbench } from '../../frame'
+import { AddProjectButton } from '../../projects/AddProjectButton'
 import { Button, EmptyState, IconButton, SectionLoading, Spinner, usePoll } from '../../ui'
 import { toolErrorText } from '../../ui/plainErrorText'
 import { boardItems, type TaskBoardItem } from '../model/boardState'
@@ -122,11 +123,18 @@ type ItemsByLane = Record<TaskBoardLane, TaskBoardItem[]>
 
 function Lanes({ mode, lanes, showsProject }: { mode: Mode; lanes: ItemsByLane; showsProject: boolean }) {
   const { lanes: ids, empty, hint } = MODES[mode]
+  const hasFolder = useStore(useWorkbench().projects.state, ({ list }) => list?.some(({ path }) => path))
   const [chosenKey, setChosenKey] = useState('')
   const items = ids.flatMap(lane => lanes[lane])
   const selected = items.find(({ key }) => key === chosenKey) ?? items[0]
   // A task that comes to the top later must not take the place of the one that is being read.
   if (selected && selected.key !== chosenKey) setChosenKey(selected.key)
+  if (!selected && !hasFolder)
+    return (
+      <EmptyState icon={<ListChecks />} title={empty} action={<AddProjectButton />}>
+        Tasks are kept in a project’s folder on this computer.
+      </EmptyState>
+    )
   if (!selected)
     return (
       <EmptyState icon={<ListChecks />} title={empty}>

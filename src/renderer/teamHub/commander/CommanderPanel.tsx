@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { type FormEvent, type KeyboardEvent, useState } from 'react'
 import { teamInputRouteLabel } from '../../../lib/teamHub/commander/routeLabel'
 import { DEFAULT_MEMBER } from '../../chat/desks'
+import { AddProjectButton } from '../../projects/AddProjectButton'
 import '../../chat/screen/splitChatPane.css'
 import { useActiveProject, usePlace, useWorkbench } from '../../frame'
 import { Button, EmptyState, IconButton } from '../../ui'
@@ -25,7 +26,7 @@ export function CommanderPanel({ onClose }: { onClose: () => void }) {
           <CommandLine project={project} />
         </>
       ) : (
-        <EmptyState title="Choose a project with a folder first." />
+        <EmptyState title="Choose a project with a folder first." action={<AddProjectButton />} />
       )}
     </div>
   )
@@ -49,6 +50,8 @@ function CommandLine({ project }: { project: CommanderProject }) {
   return (
     <form className="team-hub-commander-box" onSubmit={send}>
       <textarea
+        // biome-ignore lint/a11y/noAutofocus: the panel is opened in order to write here
+        autoFocus
         aria-label="Talk to Commander"
         placeholder="Talk to Commander"
         rows={1}

@@ -3,7 +3,6 @@ import { useStore } from 'zustand'
 import type { CommanderMessage } from '../../../lib/teamHub/commander/context/transcript'
 import { commanderSupervisorUpdateHeading } from '../../../lib/teamHub/commander/supervisor/cards'
 import { splitDetails } from '../../../lib/teamHub/commander/supervisor/details'
-import { HARD_BREAK } from '../../../lib/teamHub/commander/text'
 import { MarkdownText, PlainText } from '../../chat/markdown'
 import { useWorkbench } from '../../frame'
 import { Button, EmptyState, Spinner } from '../../ui'
@@ -75,7 +74,7 @@ function Answer({ text, isOnWork }: { text: string; isOnWork: boolean }) {
   const folded = proof || details
   return (
     <>
-      <MarkdownText text={card.replace(PROOF_LINE, '').replace(/ *\n/g, HARD_BREAK)} />
+      <MarkdownText text={card.replace(PROOF_LINE, '')} />
       {folded && (
         <details>
           <summary>{proof ? 'Proof' : 'Details'}</summary>

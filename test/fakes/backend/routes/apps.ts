@@ -1,9 +1,8 @@
+import { readFileSync } from 'node:fs'
 import type { Routes } from '../routing'
 
-/** A wash of evening colours, 16 by 8. */
-const JPEG =
-  '/9j/4AAQSkZJRgABAQAAAQABAAD/2wBDAAMCAgMCAgMDAwMEAwMEBQgFBQQEBQoHBwYIDAoMDAsKCwsNDhIQDQ4RDgsLEBYQERMUFRUVDA8XGBYUGBIUFRT/2wBDAQMEBAUEBQkFBQkUDQsNFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBT/wAARCAAIABADAREAAhEBAxEB/8QAFQABAQAAAAAAAAAAAAAAAAAAAAT/xAAXEAADAQAAAAAAAAAAAAAAAAAAGGSh/8QAFgEBAQEAAAAAAAAAAAAAAAAAAAYH/8QAFxEAAwEAAAAAAAAAAAAAAAAAABZhYv/aAAwDAQACEQMRAD8AqY6rTH16FSyaDHVaF6Bk0f/Z'
+const picture = () => readFileSync(new URL('../picture.jpg', import.meta.url), 'base64')
 
 export const routes: Routes = {
-  'POST /api/agent/:id/image/generate': () => ({ images: [`data:image/jpeg;base64,${JPEG}`] }),
+  'POST /api/agent/:id/image/generate': () => ({ images: [`data:image/jpeg;base64,${picture()}`] }),
 }

@@ -13,8 +13,8 @@ const READING_MS = 2500
 const ON_THE_PAGE = ['Set the name field to Ann.', 'Check the newsletter checkbox.']
 
 /**
- * Switch on the voice button under Settings, Voice, and press it. The stand-in understands no speech, so it plays both
- * sides. The questions, the scripts and the page are real; the Mac between them is pretended.
+ * Press the voice button of the composer. The stand-in understands no speech, so it plays both sides.
+ * The questions, the scripts and the page are real; the Mac between them is pretended.
  */
 export const demo: DemoArea = {
   start({ home, fakes }) {

@@ -97,6 +97,7 @@ test('the team chat knows who is there, and where a line is headed', () => {
     "You're talking to Bo. The team here is Ana and Bo.",
   )
   expect(teamChatGreetingReply([], null, 'hi')).toBe("Hi. I'm Nuvro.")
+  expect(teamChatGreetingReply(team, 'nuvro', 'hi')).toBe("Hi. I'm Nuvro.")
   const calls = ['Please wake up Ana Lee, thanks!', 'wake up the team', 'do not wake up Ana', 'wake up']
   expect(calls.map(text => parseNameAfterPrefix(text, /wake up/))).toEqual([
     'Ana Lee',
