@@ -76,7 +76,7 @@ test('a person focuses and meditates, sets alarms and timers, and keeps an idea'
   ])
 
   await open('clock')
-  await reads('No alarms')
+  await reads('Water the seedlings')
   await type('Time', 'noonish')
   await reads('Enter a time like 1:00 PM or 13:00.')
   await type('Time', '6:45 am')

@@ -72,7 +72,7 @@ test('the orb greets, answers from the keyboard, and keeps an answer that comes 
   await button('set up').click()
   await button('Set up').click()
   await stage
+    .locator('.orb-stage-path')
     .getByText(/\/dovuvuru$/)
-    .and(page.locator('.orb-stage-path'))
     .waitFor()
 })

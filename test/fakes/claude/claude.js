@@ -114,11 +114,19 @@ const behaviours = {
   },
   [REVIEW_PROMPT]: (_count, message) => answer(reviewFix(message)),
   [ORB_PROMPT]: (_count, message) => answer(orbThought(message)),
-  /** Charts the scores among the data that come with the request. */
+  /** Charts the numbers that the person listed, or the scores among the data that come with the request. */
   'You generate a data visualization'(_count, message) {
     const scores = [...message.matchAll(/^Domain (\S+): AEO score (\d+)/gm)]
-    const points = scores.map(([, label, value]) => ({ label, value }))
-    const chart = { type: 'chart', kind: 'donut', title: 'As you asked', series: [{ points }] }
+    const listed = /The user asked: "[^"]*: ([\d, ]+)"/.exec(message)?.[1].split(',')
+    const points =
+      listed?.map((value, place) => ({ label: `${place + 1}`, value: Number(value) })) ??
+      scores.map(([, label, value]) => ({ label, value }))
+    const chart = {
+      type: 'chart',
+      kind: listed ? 'bar' : 'donut',
+      title: 'As you asked',
+      series: [{ points }],
+    }
     const nothing = { type: 'note', text: 'The data cannot answer that.' }
     answer(JSON.stringify({ entry: [points.length > 0 ? chart : nothing] }))
   },

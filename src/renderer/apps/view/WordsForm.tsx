@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { Button, type ButtonProps, TextField } from '../../ui'
 
 const LONGEST_REQUEST = 500
@@ -17,7 +17,7 @@ interface WordsFormProps {
 }
 
 /** A request in plain words, with examples to press. */
-export const WordsForm = ({
+export function WordsForm({
   label,
   icon,
   example,
@@ -27,37 +27,46 @@ export const WordsForm = ({
   onChange,
   onChip,
   onSend,
-}: WordsFormProps) => (
-  <>
-    <form
-      className="apps-words"
-      onSubmit={event => {
-        event.preventDefault()
-        if (words.trim()) onSend(words.trim())
-      }}
-    >
-      <TextField
-        label={label}
-        hidesLabel
-        icon={icon}
-        placeholder={`e.g. ${example}`}
-        maxLength={LONGEST_REQUEST}
-        value={words}
-        // Disabled, it would drop the keyboard.
-        readOnly={button.busy}
-        aria-disabled={button.busy}
-        onChange={event => onChange(event.target.value)}
-      />
-      <Button type="submit" disabled={!words.trim()} {...button} />
-    </form>
-    {chips.length > 0 && !button.busy && (
-      <div className="apps-row">
-        {chips.map(chip => (
-          <button key={chip} type="button" className="apps-chip" onClick={() => onChip(chip)}>
-            {chip}
-          </button>
-        ))}
-      </div>
-    )}
-  </>
-)
+}: WordsFormProps) {
+  const field = useRef<HTMLInputElement>(null)
+  function choose(chip: string): void {
+    // The examples go away, and Enter should send the one that was chosen.
+    field.current?.focus()
+    onChip(chip)
+  }
+  return (
+    <>
+      <form
+        className="apps-words"
+        onSubmit={event => {
+          event.preventDefault()
+          if (words.trim()) onSend(words.trim())
+        }}
+      >
+        <TextField
+          ref={field}
+          label={label}
+          hidesLabel
+          icon={icon}
+          placeholder={`e.g. ${example}`}
+          maxLength={LONGEST_REQUEST}
+          value={words}
+          // Disabled, it would drop the keyboard.
+          readOnly={button.busy}
+          aria-disabled={button.busy}
+          onChange={event => onChange(event.target.value)}
+        />
+        <Button type="submit" disabled={!words.trim()} {...button} />
+      </form>
+      {chips.length > 0 && !button.busy && (
+        <div className="apps-row">
+          {chips.map(chip => (
+            <button key={chip} type="button" className="apps-chip" onClick={() => choose(chip)}>
+              {chip}
+            </button>
+          ))}
+        </div>
+      )}
+    </>
+  )
+}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { AppDescriptor, Result } from '../../../types'
-import { createAppsModel } from './appsModel'
+import type { AppDescriptor, AppExperience, Result } from '../../../types'
+import { createAppsModel, screenKey } from './appsModel'
 
 const app = (name: string, slug = name) => ({ name, slug }) as AppDescriptor
 
@@ -27,4 +27,25 @@ test('only the latest list counts, a failure keeps the apps, and a new app outli
   answers[3]!({ ok: true, apps: [] })
   await early
   expect(shown()).toEqual({ apps: [app('a', 'c'), app('b')] })
+})
+
+test('opening an app again keeps the screen in which the person is, unless there is news', async () => {
+  let text = '8 contacts'
+  const { state, readScreen } = createAppsModel({
+    listApps: async () => ({ ok: true, apps: [] }),
+    getAppExperience: async () => ({
+      ok: true,
+      experience: { entry: [{ type: 'note', text }], details: {} } as AppExperience,
+    }),
+  })
+  async function read(isUnasked: boolean) {
+    await readScreen('/garden', 'crm', { isUnasked })
+    return state.getState().screens[screenKey('/garden', 'crm')]?.experience
+  }
+
+  const first = await read(true)
+  expect(await read(true)).toBe(first)
+  expect(await read(false)).not.toBe(first)
+  text = '9 contacts'
+  expect(await read(true)).toMatchObject({ entry: [{ text }] })
 })

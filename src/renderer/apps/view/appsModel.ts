@@ -56,12 +56,18 @@ export function createAppsModel(bridge: Pick<Bridge, 'listApps' | 'getAppExperie
       setList(projectPath, { apps: apps.sort((one, other) => one.name.localeCompare(other.name)) })
     },
 
-    async readScreen(projectPath: string, slug: string): Promise<void> {
+    /**
+     * Another record leads back to the app's first screen. So a read that the person didn't ask for replaces nothing
+     * unless it has news: they may have opened a row in the meantime.
+     */
+    async readScreen(projectPath: string, slug: string, { isUnasked = false } = {}): Promise<void> {
       const key = screenKey(projectPath, slug)
       const isLatest = startAttempt(key)
       const answer = await answerOrRefuse(() => bridge.getAppExperience(slug, projectPath || undefined))
-      if (isLatest())
-        state.setState(({ screens }) => ({ screens: { ...screens, [key]: { experience: null, ...answer } } }))
+      const screen = { experience: null, ...answer }
+      const { screens } = state.getState()
+      if (!isLatest() || (isUnasked && JSON.stringify(screen) === JSON.stringify(screens[key]))) return
+      state.setState({ screens: { ...screens, [key]: screen } })
     },
   }
 }

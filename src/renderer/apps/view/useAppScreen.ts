@@ -17,10 +17,12 @@ export function useShownScreen(slug: string, projectPath = '') {
 
 /** Reads an app's screen, and again whenever one of its forms has changed the data behind it. */
 export function useAppScreen(slug: string, projectPath?: string) {
-  const { bridge } = useWorkbench()
+  const workbench = useWorkbench()
+  const { bridge } = workbench
   const { answer, refresh } = useShownScreen(slug, projectPath)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `refresh` follows from these two
-  useEffect(() => void refresh(), [slug, projectPath])
+  useEffect(() => {
+    void appsModelOf(workbench).readScreen(projectPath ?? '', slug, { isUnasked: true })
+  }, [workbench, slug, projectPath])
 
   async function thenRefresh<Done extends Result>(done: Done): Promise<Done> {
     if (done.ok) await refresh()

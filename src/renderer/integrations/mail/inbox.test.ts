@@ -78,6 +78,20 @@ test('an archive waits for an undo, and comes back when it fails', async () => {
   expect([ids(), state().notice?.isFailure]).toEqual([['b', 'c'], true])
 })
 
+test('what was archived is found by the next search, and stays out of the inbox', async () => {
+  const { inbox, ids } = await openInbox()
+  inbox.putAway('a', 'archive')
+  inbox.putAway('b', 'trash')
+  await inbox.search('plans')
+  expect(ids()).toEqual(['a', 'c'])
+  inbox.putAway('c', 'archive')
+  expect(ids()).toEqual(['a'])
+  await inbox.showView('starred')
+  expect(ids()).toEqual(['a', 'c'])
+  await inbox.showView('inbox')
+  expect(ids()).toEqual([])
+})
+
 test('another account gets nothing of the one before, whose held archive leaves at once', async () => {
   storeActiveGmailAccount('gone')
   const { inbox, bridge, ids, done, state } = await openInbox()

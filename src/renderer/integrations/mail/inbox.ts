@@ -52,7 +52,7 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], o
   const { tellUnsent, stopTelling, ...writing } = createWriting(context)
 
   const paint = (snapshot: InboxSnapshot | undefined, resultsFor = '') =>
-    state.setState(({ putAway }) => ({ ...shownRows(snapshot, putAway), resultsFor }))
+    state.setState(shown => ({ snapshot, rows: shownRows({ ...shown, snapshot }), resultsFor }))
 
   /** An empty screen gets the saved copy at once. Only the latest read is ever shown. */
   async function load(): Promise<void> {
@@ -114,7 +114,7 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], o
 
   function show(view: InboxView, query: string): Promise<void> {
     paint(undefined, query)
-    state.setState({ view, query, selectedId: '', opened: undefined })
+    state.setState(({ list }) => ({ view, query, list: list + 1, selectedId: '', opened: undefined }))
     return load()
   }
 

@@ -8,7 +8,10 @@ export interface MailboxState {
   snapshot?: InboxSnapshot
   /** Its messages, without those that were put away. */
   rows: readonly InboxMessage[]
-  putAway: ReadonlySet<string>
+  /** Each with the way it went, and the list that it was taken from. */
+  putAway: ReadonlyMap<string, { action: HeldAction['action']; list: number }>
+  /** Counts up with each view or search that the person asks for. */
+  list: number
   /** The search that is asked for, and the one that the list answers. */
   query: string
   resultsFor: string
@@ -41,7 +44,8 @@ export interface InboxState extends MailboxState {
 export const emptyMailbox: MailboxState = {
   snapshot: undefined,
   rows: [],
-  putAway: new Set(),
+  putAway: new Map(),
+  list: 0,
   query: '',
   resultsFor: '',
   isLoading: true,
@@ -58,11 +62,14 @@ export const emptyMailbox: MailboxState = {
   isCleaning: false,
 }
 
-export const shownRows = (snapshot: InboxSnapshot | undefined, putAway: ReadonlySet<string>) => ({
-  snapshot,
-  putAway,
-  rows: snapshot?.messages.filter(({ id }) => !putAway.has(id)) ?? [],
-})
+/** An archived message has left the inbox, not the mailbox: the next search finds it, and it keeps its star. */
+export function shownRows({ snapshot, putAway, list, query, view }: InboxState): InboxMessage[] {
+  const showsArchived = Boolean(query) || view === 'starred'
+  return (snapshot?.messages ?? []).filter(({ id }) => {
+    const away = putAway.get(id)
+    return !away || (showsArchived && away.action === 'archive' && away.list !== list)
+  })
+}
 
 export const ownAddressOf = ({ accounts }: InboxState): string =>
   accounts.find(({ active }) => active)?.email ?? ''

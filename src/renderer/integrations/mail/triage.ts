@@ -26,7 +26,7 @@ export function createTriage(
       if (!isOwnerSignedIn()) return false
       const { ok } = await bridge.inboxAction({ ...scope, ...action }).catch(asRefusal(''))
       if (!ok) {
-        setPutAway(action.id, false)
+        setPutAway(action.id)
         state.setState({ notice: { text: FAILED[action.action], isFailure: true } })
       }
       // Nobody would see this failure: the next inbox tries again, and tells.
@@ -34,10 +34,14 @@ export function createTriage(
     },
   })
 
-  function setPutAway(id: string, isAway: boolean): void {
-    state.setState(({ snapshot, putAway }) =>
-      shownRows(snapshot, new Set(isAway ? [...putAway, id] : [...putAway].filter(other => other !== id))),
-    )
+  /** Without an action, the message is back. */
+  function setPutAway(id: string, action?: HeldAction['action']): void {
+    state.setState(shown => {
+      const putAway = new Map(shown.putAway)
+      if (action) putAway.set(id, { action, list: shown.list })
+      else putAway.delete(id)
+      return { putAway, rows: shownRows({ ...shown, putAway }) }
+    })
   }
 
   async function loadDetail(id: string): Promise<void> {
@@ -81,7 +85,7 @@ export function createTriage(
       const { rows, selectedId, opened, accountId } = state.getState()
       const index = rows.findIndex(row => row.id === id)
       if (index < 0 && opened?.id !== id) return
-      setPutAway(id, true)
+      setPutAway(id, action)
       if (id === selectedId) select((rows[index + 1] ?? rows[index - 1])?.id)
       held.hold({ id, action, accountId })
     },
@@ -89,7 +93,7 @@ export function createTriage(
     undo(): void {
       const { id } = held.undo() ?? {}
       if (!id) return
-      setPutAway(id, false)
+      setPutAway(id)
       select(id)
     },
 
@@ -105,7 +109,7 @@ export function createTriage(
     sendHeld: held.sendAll,
 
     sendLeftovers(): void {
-      for (const { id } of held.sendLeftovers()) setPutAway(id, true)
+      for (const { id, action } of held.sendLeftovers()) setPutAway(id, action)
     },
 
     stopReading: () => clearTimeout(settling),

@@ -50,7 +50,9 @@ function HomeStage({ project }: { project: Project | undefined }) {
       data-working={working.length > 0 || undefined}
       onPointerMove={event => leadGlow(event, orb.current)}
     >
-      <span className="orb-stage-path">{project?.path || project?.name}</span>
+      <span className="orb-stage-path">
+        <bdi dir="ltr">{project?.path || project?.name}</bdi>
+      </span>
       <button
         ref={orb}
         type="button"

@@ -1,9 +1,9 @@
 import { startFakeSite } from '../../site'
 import type { DemoArea } from '../area'
+import { OWN_FOLDER } from '../ownFolder'
 
 /** Bookmarks outlive a start, so the site keeps its port. */
 const PORT = 47_613
-const OWN_FOLDER = `${process.platform === 'darwin' ? 'Library/Application Support' : '.config'}/Nuvro`
 
 export const demo: DemoArea = {
   lay({ write, now }) {

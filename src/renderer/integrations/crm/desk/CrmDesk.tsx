@@ -113,7 +113,8 @@ export function CrmDesk({ desk, isOwnList, host }: { desk: Desk; isOwnList: bool
           </>
         )}
       </div>
-      <div className="integrations-crm-day">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the key comes from a row or from the pane beside it */}
+      <div className="integrations-crm-day" onKeyDown={({ key }) => key === 'Escape' && desk.select()}>
         <CrmPeopleTable
           key={view}
           rows={views[view]}

@@ -32,8 +32,7 @@ export function PersonPane({ desk, row, isViewer, onOpenLink }: PersonPaneProps)
   })
 
   function onKeyDown(event: KeyboardEvent) {
-    if (event.key === 'Escape') desk.select()
-    else if (kind && event.key === 'Enter' && (event.metaKey || event.ctrlKey)) desk.send()
+    if (kind && event.key === 'Enter' && (event.metaKey || event.ctrlKey)) desk.send()
   }
 
   return (

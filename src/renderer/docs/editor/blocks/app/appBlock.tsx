@@ -12,6 +12,8 @@ import { blockConfig, writeBlockFence } from '../blockConfig'
 import { keepEventsInside, partOf, showInBlock } from '../blockDisplay'
 import { AppBlockPicker } from './AppBlockPicker'
 
+const SHOW = 'Show app'
+
 let open: { block: HTMLElement; close: () => void } | undefined
 
 export function renderAppCard(body: string): string {
@@ -19,7 +21,7 @@ export function renderAppCard(body: string): string {
   const card =
     tag('span', { 'data-md-block-kind': true }, 'app') +
     tag('span', { 'data-md-block-config': true }, escapeHtml(slug || 'No app chosen')) +
-    tag('button', { type: 'button', 'data-md-block-open-app': true, 'aria-expanded': 'false' }, 'Show app')
+    tag('button', { type: 'button', 'data-md-block-open-app': true, 'aria-expanded': 'false' }, SHOW)
   return tag('div', { 'data-md-block-card': true }, card) + tag('div', { 'data-md-app-host': true }, '')
 }
 
@@ -46,6 +48,7 @@ export function toggleAppPanel(block: HTMLElement, surface: Surface): void {
     panel.unmount()
     shadow.replaceChildren()
     control.ariaExpanded = 'false'
+    control.textContent = SHOW
   }
 
   function pick(slug: string) {
@@ -69,5 +72,6 @@ export function toggleAppPanel(block: HTMLElement, surface: Surface): void {
 
   open = { block, close }
   control.ariaExpanded = 'true'
+  control.textContent = 'Hide app'
   draw()
 }
