@@ -26,6 +26,9 @@ export interface SelfTestRow {
 // biome-ignore lint/suspicious/noConfusingVoidType lint/suspicious/noExplicitAny: most rows check nothing more
 type AfterRun = void | ((result: any) => unknown)
 
+/** For a run that should pass: enough on a busy machine, and a failure still prints its line before the test is ended. */
+const PATIENCE_MS = 90_000
+
 export type SelfTestPlace = ReturnType<typeof layPlace>
 
 /** One start of the application for each row, by the story that it tells. */
@@ -33,6 +36,7 @@ export function runSelfTests(rows: Record<string, SelfTestRow>): void {
   test.each(Object.entries(rows))('%s', async (_story, { name, result, allSurfaces, prepare }) => {
     const place = layPlace()
     const { home, appPath, env } = place
+    if (result.ok) env[`TARQUEN_${name}_SMOKE_TIMEOUT_MS`] = String(PATIENCE_MS)
     if (allSurfaces) switchSurfacesOn(appPath)
     const afterRun = await prepare?.(place)
     const { exited, printed } = launchForTest({

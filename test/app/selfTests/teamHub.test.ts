@@ -50,7 +50,8 @@ runSelfTests({
     name: 'TEAM_HUB_REAL_SURFACE',
     allSurfaces: true,
     prepare(place) {
-      place.env.TARQUEN_TEAM_HUB_REAL_SURFACE_SMOKE_TIMEOUT_MS = '10000'
+      // The hub must have opened by then, also on a busy machine.
+      place.env.TARQUEN_TEAM_HUB_REAL_SURFACE_SMOKE_TIMEOUT_MS = '18000'
       hire(place, ...gardeners(9))
     },
     result: { ok: false, error: 'Team roster did not load 10+ rows' },

@@ -1,6 +1,7 @@
 /** Steps in a chat that the runner has saved beforehand. */
 import {
   availableButton,
+  chatRowOf,
   need,
   one,
   showChats,
@@ -27,9 +28,7 @@ export async function openThread({ title, ready, missing = `${title} thread did 
     showChats()
     return composer() && withExactText(title)
   })
-  const label = need(withExactText(title), missing)
-  const row = label.closest('[class*="group/thread"]')
-  ;(row instanceof HTMLElement ? row : label).click()
+  chatRowOf(need(withExactText(title), missing)).click()
   return Boolean(await waitFor(() => composer() && shows(ready)))
 }
 

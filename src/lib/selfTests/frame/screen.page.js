@@ -1,5 +1,5 @@
 /** Reading a screen as a person sees it: what is visible, what it is called, and where it lies. */
-import { all, enabled, one, oneLine } from './steps.page.js'
+import { all, buttonLabelled, enabled, one, oneLine } from './steps.page.js'
 
 /** @param {Element | null | undefined} element @returns {boolean} */
 export function isVisible(element) {
@@ -16,6 +16,12 @@ export const isPainted = element =>
 
 /** @param {string} selector */
 export const allVisible = selector => all(selector).filter(isVisible)
+
+/** @param {string} selector @param {ParentNode} root */
+export const allPainted = (selector, root = document) => all(selector, root).filter(isPainted)
+
+/** Without what is hidden or folded away. @param {HTMLElement | null | undefined} element */
+export const shownText = element => oneLine(element?.innerText)
 
 /** @param {Element | null | undefined} element */
 export const textOf = element => oneLine(element?.textContent)
@@ -39,6 +45,15 @@ export function press(control) {
 export function pressKey(key, { metaKey = false, target = document } = {}) {
   target.dispatchEvent(new KeyboardEvent('keydown', { key, metaKey, bubbles: true, cancelable: true }))
 }
+
+export const pressSettingsKey = () => pressKey(',', { metaKey: true })
+
+/** @param {string} key */
+export const navButton = key => one(`button[data-sidebar-nav="${key}"]`)
+
+export const teamButton = () => navButton('team') ?? visibleButton(/^Team$/i) ?? buttonLabelled('Team')
+
+export const taskSurface = () => one('[data-task-surface-mode]')
 
 export const commandInput = () => one('input[placeholder="Search chats, projects, actions..."]')
 

@@ -47,6 +47,17 @@ export function need(found, sentence, fields) {
 }
 
 /**
+ * Waits for something without which the run ends.
+ * @template Found
+ * @param {() => Found | Promise<Found>} look @param {string} sentence
+ * @param {{ everyMs?: number, withinMs?: number, told?: () => object | Promise<object> }} [how] `told` is read after a failure.
+ */
+export async function gate(look, sentence, { everyMs = 150, withinMs = Infinity, told } = {}) {
+  const found = await waitFor(look, everyMs, withinMs)
+  return need(found, sentence, found ? undefined : await told?.())
+}
+
+/**
  * The verdict on some steps, with what they report and the end of the page's text.
  * @param {number} excerptLength @param {() => Promise<object>} steps
  */
@@ -103,9 +114,15 @@ export function typeInto(field, text) {
   field.dispatchEvent(new Event('input', { bubbles: true }))
 }
 
+export const turnSidebarToChats = () => one('[data-sidebar-mode="chats"][aria-selected="false"]')?.click()
+
+/** The sidebar's row of a chat, or its title where it stands in none. @param {HTMLElement} title */
+export const chatRowOf = title =>
+  /** @type {HTMLElement} */ (title.closest('[class*="group/thread"]') ?? title)
+
 /** The sidebar turns to its chats, and every project unfolds. */
 export function showChats() {
-  one('[data-sidebar-mode="chats"][aria-selected="false"]')?.click()
+  turnSidebarToChats()
   for (const project of all('button[title="Show threads"]')) project.click()
 }
 

@@ -1,5 +1,5 @@
 /** What both self-tests of the team's hub know of it: its markers, its members, and their chats. */
-import { all, one, oneLine } from './steps.page.js'
+import { all, one } from './steps.page.js'
 
 /** The selector of one of the hub's markers. @param {string} name @param {string} [value] */
 export const marked = (name, value) =>
@@ -13,9 +13,6 @@ export const hasAll = (...selectors) => selectors.every(selector => one(selector
 
 /** @param {Element | null} element */
 export const isFolded = element => element instanceof HTMLDetailsElement && !element.open
-
-/** Without what is hidden or folded away. @param {HTMLElement | null | undefined} element */
-export const shownText = element => oneLine(element?.innerText)
 
 /** Those that carry a marker with this member's actor id. @param {string} name @param {string} slug */
 export const ofMember = (name, slug) =>

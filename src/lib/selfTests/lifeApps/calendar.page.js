@@ -1,6 +1,6 @@
-import { isPainted, textOf } from '../frame/screen.page.js'
+import { allPainted, isPainted, shownText, textOf } from '../frame/screen.page.js'
 import { all, bodyText, need, one } from '../frame/steps.page.js'
-import { openLifeApp, painted, shownText, soon } from './openApp.page.js'
+import { openLifeApp, soon } from './openApp.page.js'
 
 /** The backend's calendar has it in this week. One guest has accepted, and one hasn't answered. */
 const SEEDED_EVENT = {
@@ -33,14 +33,14 @@ export async function tryCalendar() {
 /** The chat beside the calendar is a composer and nothing more: its engine is chosen in the settings. */
 export async function tryDeskChat() {
   need(!one('[data-desk-chat]'), 'desk chat panel mounted before the chrome toggle was clicked')
-  const toggle = await soon(() => painted('[data-chrome-chat-toggle]')[0], 10_000)
+  const toggle = await soon(() => allPainted('[data-chrome-chat-toggle]')[0], 10_000)
   need(toggle, 'chrome chat toggle missing on the calendar view').click()
   const panel = need(
-    await soon(() => painted('[data-desk-chat="calendar"]')[0], 10_000),
+    await soon(() => allPainted('[data-desk-chat="calendar"]')[0], 10_000),
     'desk chat panel did not mount from the chrome toggle',
   )
   need(
-    painted('[data-engine-select]', panel).length === 0,
+    allPainted('[data-engine-select]', panel).length === 0,
     'desk chat header still shows engine select chrome',
   )
   const engineOptionValues = all('[data-engine-option]', panel).map(({ dataset }) => dataset.engineOption)
@@ -134,6 +134,6 @@ const snapshot = tag => ({
 
 const calendarView = () => one('[data-calendar-view="true"]')
 const calendarText = () => shownText(calendarView())
-const dayColumnCount = () => painted('[data-calendar-day-col]').length
+const dayColumnCount = () => allPainted('[data-calendar-day-col]').length
 const seededBlock = () =>
-  painted('[data-calendar-block]').find(block => textOf(block).includes(SEEDED_EVENT.title))
+  allPainted('[data-calendar-block]').find(block => textOf(block).includes(SEEDED_EVENT.title))

@@ -1,7 +1,7 @@
 /** The mailbox holds three messages or more, and a search for "Lunch" finds one of them: "Lunch Thursday?". */
-import { press, pressKey, textOf } from '../frame/screen.page.js'
+import { allPainted, press, pressKey, shownText, textOf } from '../frame/screen.page.js'
 import { all, need, one, sleep, typeInto } from '../frame/steps.page.js'
-import { painted, shownText, soon } from './openApp.page.js'
+import { soon } from './openApp.page.js'
 
 const REACTION_MS = 3000
 /** The time in which an archive can be undone, and that of its request. */
@@ -30,7 +30,7 @@ export async function tryInbox() {
 async function archiveAndUndo(count) {
   need(press(archiveButton(rows()[0])), 'hover archive action missing from collapsed row')
   const archivedInstantly = await rowCountBecomes(count - 1)
-  const toastVisible = await soon(() => painted('[data-inbox-toast]').length > 0, REACTION_MS)
+  const toastVisible = await soon(() => allPainted('[data-inbox-toast]').length > 0, REACTION_MS)
   need(one('[data-inbox-undo]'), 'undo affordance missing from toast').click()
   return { archivedInstantly, toastVisible, undoRestored: await rowCountBecomes(count) }
 }
@@ -83,7 +83,7 @@ async function search() {
 
 /** @param {number} count Of the rows that were not archived. */
 async function clearSearch(count) {
-  const searchLine = () => painted('[data-inbox-search-active]')[0]
+  const searchLine = () => allPainted('[data-inbox-search-active]')[0]
   const line = searchLine()
   const activeSearchLineText = textOf(one('[data-inbox-search-active]'))
   need(
@@ -103,7 +103,7 @@ async function clearSearch(count) {
 }
 
 const inboxView = () => one('[data-inbox-view="true"]')
-const rows = () => painted('[data-inbox-row]')
+const rows = () => allPainted('[data-inbox-row]')
 
 /** @param {number} count */
 const rowCountBecomes = count => soon(() => rows().length === count, REACTION_MS)

@@ -1,8 +1,8 @@
-import { viewport } from '../frame/screen.page.js'
+import { navButton, viewport } from '../frame/screen.page.js'
 import { bodyText, buttonLabelled, judged, need, sleep } from '../frame/steps.page.js'
 import { tryCalendar, tryDeskChat } from './calendar.page.js'
 import { tryInbox } from './inbox.page.js'
-import { appsLauncher, navButton, openLifeApp, soon } from './openApp.page.js'
+import { appsLauncher, openLifeApp, soon } from './openApp.page.js'
 
 export async function tryLifeApps() {
   const { bodyExcerpt: _, ...verdict } = await judged(0, async () => {

@@ -1,4 +1,13 @@
-import { commandInput, labelOf, press, pressKey, viewport, visibleButton } from '../frame/screen.page.js'
+import {
+  commandInput,
+  labelOf,
+  press,
+  pressKey,
+  pressSettingsKey,
+  taskSurface,
+  viewport,
+  visibleButton,
+} from '../frame/screen.page.js'
 import {
   all,
   bodyText,
@@ -39,7 +48,7 @@ const SECTIONS = [
   {
     name: 'tasks',
     open: () => pressButton(/^Tasks\b/i),
-    isReady: () => one('[data-task-surface-mode]') && mentions('Tasks'),
+    isReady: () => taskSurface() && mentions('Tasks'),
   },
   {
     name: 'team',
@@ -125,5 +134,3 @@ const mentions = (...words) => words.every(word => timesShown(word) > 0)
 
 /** @param {RegExp} label */
 const pressButton = label => press(visibleButton(label, isOnShow))
-
-const pressSettingsKey = () => pressKey(',', { metaKey: true })

@@ -6,6 +6,7 @@ import {
   pageWidths,
   press,
   rectOf,
+  taskSurface,
   textOf,
   viewport,
   visibleButton,
@@ -18,7 +19,8 @@ const POLL_MS = 150
 export async function readTab(tab, expectedRefs) {
   await waitFor(() => allVisible('button').some(button => textOf(button) === 'Tasks'), POLL_MS)
   if (!press(visibleButton(/^Tasks$/))) return { error: 'Tasks button unavailable', text: bodyText() }
-  if (!(await waitFor(surface, POLL_MS))) return { error: 'Task surface did not render', text: bodyText() }
+  if (!(await waitFor(taskSurface, POLL_MS)))
+    return { error: 'Task surface did not render', text: bodyText() }
 
   press(allVisible('button').find(button => textOf(button).replace(/\s*\d+$/, '') === tab))
   await sleep(200)
@@ -31,7 +33,7 @@ export async function readTab(tab, expectedRefs) {
     text: bodyText(),
     refs: [...new Set(allVisible('[data-task-ref], [data-morning-review-card]').map(refOf))].filter(Boolean),
     hasTabs: ['Plan', 'Do', 'Review'].every(name => buttons.some(text => text.startsWith(name))),
-    surface: rectOf(surface()),
+    surface: rectOf(taskSurface()),
     workbench: region('[data-task-workbench]'),
     reviewCard: region('[data-morning-review-card]'),
     hasReceiptAndThread: Boolean(one('[data-task-receipt-summary]') && one('[data-task-thread-preview]')),
@@ -44,8 +46,6 @@ export async function readTab(tab, expectedRefs) {
     viewport: viewport(),
   }
 }
-
-const surface = () => one('[data-task-surface-mode]')
 
 /** @param {HTMLElement} element */
 const refOf = element => textOf(element) || element.dataset.taskRef || element.dataset.morningReviewCard || ''

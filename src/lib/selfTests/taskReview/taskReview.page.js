@@ -4,21 +4,22 @@ import {
   pageWidths,
   press,
   rectOf,
+  taskSurface,
   textOf,
   viewport,
   visibleButton,
 } from '../frame/screen.page.js'
-import { bodyText, need, one, sleep, waitFor } from '../frame/steps.page.js'
+import { bodyText, gate, need, one, sleep } from '../frame/steps.page.js'
 
 /** @returns {Promise<import('./reviewLanes').ReviewLanes>} */
 export async function readReviewLanes() {
-  const tasksButton = await awaited(() => visibleButton(/^Tasks$/i), 'Tasks button unavailable')
+  const tasksButton = await gate(() => visibleButton(/^Tasks$/i), 'Tasks button unavailable')
   need(press(tasksButton), 'Tasks button did not click')
-  await awaited(surface, 'Task surface did not render')
+  await gate(taskSurface, 'Task surface did not render')
   // The tab's count may follow its name without a blank.
   need(press(visibleButton(/^Review(\b|\d+$)/i)), 'Review tab unavailable')
-  await awaited(() => mode() === 'review', 'Review mode did not activate')
-  await awaited(strip, 'Capability lane container did not render')
+  await gate(() => mode() === 'review', 'Review mode did not activate')
+  await gate(strip, 'Capability lane container did not render')
   await sleep(250)
 
   return {
@@ -35,13 +36,9 @@ export async function readReviewLanes() {
     isStripVisible: isVisible(strip()),
     widths: pageWidths(),
     bodyExcerpt: bodyText().slice(0, 1800),
-    rects: { surface: rectOf(surface()), lanesRoot: rectOf(strip()), viewport: viewport() },
+    rects: { surface: rectOf(taskSurface()), lanesRoot: rectOf(strip()), viewport: viewport() },
   }
 }
 
-const surface = () => one('[data-task-surface-mode]')
-const mode = () => surface()?.dataset.taskSurfaceMode
+const mode = () => taskSurface()?.dataset.taskSurfaceMode
 const strip = () => one('[data-task-review-capability-lanes]')
-
-/** @template Found @param {() => Found} look @param {string} sentence */
-const awaited = async (look, sentence) => need(await waitFor(look, 150), sentence)

@@ -5,6 +5,8 @@ import {
   overflows,
   press,
   rectOf,
+  taskSurface,
+  teamButton,
   textOf,
   viewport,
   visibleButton,
@@ -38,22 +40,21 @@ export async function lookAround(theme) {
 
   const brainButton = buttonLabelled('Open Nuvro Intelligence')
   const { brain, rail } = await openBrain(brainButton)
-  const teamButton =
-    one('button[data-sidebar-nav="team"]') ?? visibleButton(/^Team$/i) ?? buttonLabelled('Team')
-  const { team, rects } = await openTeam(teamButton, rail)
-  press(teamButton)
+  const toTeam = teamButton()
+  const { team, rects } = await openTeam(toTeam, rail)
+  press(toTeam)
   await sleep(120)
   const tasks = await openTasks()
 
   return {
     isChatShown,
-    hasNavigation: Boolean(brainButton && teamButton && visibleButton(/^Tasks$/i)),
+    hasNavigation: Boolean(brainButton && toTeam && visibleButton(/^Tasks$/i)),
     viewport: viewport(),
     brain,
     team,
     rects,
     tasks,
-    clusterRect: boxAround([brainButton, teamButton, one('select[title="Engine"]')?.parentElement]),
+    clusterRect: boxAround([brainButton, toTeam, one('select[title="Engine"]')?.parentElement]),
     overflowingButtons: allVisible('button')
       .filter(button => textOf(button) && overflows(button))
       .map(button => textOf(button).slice(0, 60)),
@@ -122,7 +123,7 @@ async function openTeam(button, rail) {
 
 async function openTasks() {
   const clicked = press(visibleButton(/^Tasks$/i))
-  const surface = await waitFor(() => one('[data-task-surface-mode]'), 150)
+  const surface = await waitFor(taskSurface, 150)
   return {
     text: bodyText(),
     clicked,

@@ -1,10 +1,9 @@
 /** The Commander answers a question without making a task, and follows work that it hands over until the proof is back. */
-import { press } from '../frame/screen.page.js'
-import { enabled, need, one, waitFor } from '../frame/steps.page.js'
-import { answerTo, marked, shownText } from '../frame/teamHub.page.js'
+import { press, shownText } from '../frame/screen.page.js'
+import { enabled, gate, need, one, waitFor } from '../frame/steps.page.js'
+import { answerTo, marked } from '../frame/teamHub.page.js'
 import {
   followTranscript,
-  gate,
   holdsAll,
   notesOf,
   openTeamHub,

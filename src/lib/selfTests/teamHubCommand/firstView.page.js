@@ -1,8 +1,8 @@
 /** The hub as it opens: one column where the window is narrow, the members first, and the machinery folded away. */
-import { pageWidths, rectOf, viewport } from '../frame/screen.page.js'
-import { all, one } from '../frame/steps.page.js'
-import { hasAll, isFolded, marked, markOf, shownText } from '../frame/teamHub.page.js'
-import { CHANNEL, gate, holdsAll, LOCAL, OWNER, showsAll } from './hub.page.js'
+import { pageWidths, rectOf, shownText, viewport } from '../frame/screen.page.js'
+import { all, gate, one } from '../frame/steps.page.js'
+import { hasAll, isFolded, marked, markOf } from '../frame/teamHub.page.js'
+import { CHANNEL, holdsAll, LOCAL, OWNER, showsAll } from './hub.page.js'
 
 const TOLERANCE_PX = 2
 const READINESS =

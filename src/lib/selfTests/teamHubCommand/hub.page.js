@@ -1,6 +1,6 @@
 /** What all steps do: get to the hub, type into its box, and look at the project's tasks and the Commander's chat. */
-import { press, visibleButton } from '../frame/screen.page.js'
-import { all, bodyText, need, one, sleep, typeInto, waitFor } from '../frame/steps.page.js'
+import { press, teamButton, visibleButton } from '../frame/screen.page.js'
+import { all, bodyText, one, sleep, typeInto, waitFor } from '../frame/steps.page.js'
 import { answerTo, listedProjects, marked } from '../frame/teamHub.page.js'
 
 /** @typedef {{ id: string, path: string }} PreparedProject */
@@ -12,17 +12,6 @@ export const CHANNEL = marked('channel-feed', 'tuskel')
 export const LOCAL = marked('member-source', 'local')
 
 const COMMAND_BOX = /Drop (?:a goal|an idea|inspiration)|Tell .*what'?s next|Talk to ./i
-
-/**
- * Waits for something without which the run ends.
- * @template Found
- * @param {() => Found | Promise<Found>} look @param {string} sentence
- * @param {{ everyMs?: number, withinMs?: number, told?: () => object | Promise<object> }} [how] `told` is read after a failure.
- */
-export async function gate(look, sentence, { everyMs = 150, withinMs = Infinity, told } = {}) {
-  const found = await waitFor(look, everyMs, withinMs)
-  return need(found, sentence, found ? undefined : await told?.())
-}
 
 /** Texts count as they are written. @param {string} text @param {(string | RegExp)[]} wanted */
 export const holdsAll = (text, ...wanted) =>
@@ -44,9 +33,7 @@ export async function openTeamHub() {
     () => typeof window.tarquen?.readTaskProjection === 'function' && visibleButton(/^Team$/),
     200,
   )
-  const button =
-    one('button[data-sidebar-nav="team"]') ?? visibleButton(/^Team$/) ?? one('button[aria-label="Team"]')
-  return press(button) ? waitFor(findCommandInput, 150) : undefined
+  return press(teamButton()) ? waitFor(findCommandInput, 150) : undefined
 }
 
 function findCommandInput() {

@@ -1,16 +1,8 @@
 /** A member's room opens from the roster as that member's chat, and Back leads to the team again. */
-import { allVisible, isVisible, labelOf, press, visibleButton } from '../frame/screen.page.js'
-import { all, enabled, need, one, sleep, waitFor } from '../frame/steps.page.js'
-import {
-  deskThreadId,
-  hasAll,
-  marked,
-  markOf,
-  memberOfThread,
-  ofMember,
-  shownText,
-} from '../frame/teamHub.page.js'
-import { CHANNEL, fieldsIn, gate, LOCAL, OWNER, openTeamHub, showsAll, WAKE_HINT } from './hub.page.js'
+import { allVisible, isVisible, labelOf, press, shownText, visibleButton } from '../frame/screen.page.js'
+import { all, enabled, gate, need, one, sleep, waitFor } from '../frame/steps.page.js'
+import { deskThreadId, hasAll, marked, markOf, memberOfThread, ofMember } from '../frame/teamHub.page.js'
+import { CHANNEL, fieldsIn, LOCAL, OWNER, openTeamHub, showsAll, WAKE_HINT } from './hub.page.js'
 
 /** It ends in the hub, with the member's room in front. @param {import('./hub.page.js').PreparedProject} project */
 export async function visitMemberRoom(project) {

@@ -1,8 +1,8 @@
 /** The loop's machinery: its runner, its pause switch, and the command that installs its scheduler. */
-import { press, visibleButton } from '../frame/screen.page.js'
-import { need, one, sleep, waitFor } from '../frame/steps.page.js'
-import { answerTo, hasAll, marked, shownText } from '../frame/teamHub.page.js'
-import { buttonIn, gate, showsAll } from './hub.page.js'
+import { press, shownText, visibleButton } from '../frame/screen.page.js'
+import { gate, need, one, sleep, waitFor } from '../frame/steps.page.js'
+import { answerTo, hasAll, marked } from '../frame/teamHub.page.js'
+import { buttonIn, showsAll } from './hub.page.js'
 
 /** @param {import('./hub.page.js').PreparedProject} project */
 export async function useSystemPanel(project) {

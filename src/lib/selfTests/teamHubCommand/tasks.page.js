@@ -1,9 +1,8 @@
 /** What the hub does with tasks: brief the person on one, approve one, and make one of a typed line. */
 import { allVisible, labelOf } from '../frame/screen.page.js'
-import { need, one } from '../frame/steps.page.js'
+import { gate, need, one } from '../frame/steps.page.js'
 import { memberOfThread, threadIdOf } from '../frame/teamHub.page.js'
 import {
-  gate,
   holdsAll,
   notesOf,
   OWNER,

@@ -1,12 +1,9 @@
 /** Counts what the hub shows. None of it decides the run. */
-import { isPainted, labelOf } from '../frame/screen.page.js'
+import { allPainted, isPainted, labelOf, shownText } from '../frame/screen.page.js'
 import { all, one } from '../frame/steps.page.js'
-import { hasAll, isFolded, marked, markOf, ofMember, shownText } from '../frame/teamHub.page.js'
+import { hasAll, isFolded, marked, markOf, ofMember } from '../frame/teamHub.page.js'
 
 /** @typedef {Record<'member' | 'receipt' | 'text', string>} Expected What the team's channel should hold. Each may be empty. */
-
-/** @param {string} selector @param {ParentNode} root */
-export const allPainted = (selector, root = document) => all(selector, root).filter(isPainted)
 
 export function surveyRoster() {
   /** @param {string} name @param {string} value */

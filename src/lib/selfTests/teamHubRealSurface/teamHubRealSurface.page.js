@@ -1,4 +1,12 @@
-import { isPainted, labelOf, pageWidths, press, viewport } from '../frame/screen.page.js'
+import {
+  allPainted,
+  isPainted,
+  pageWidths,
+  press,
+  shownText,
+  teamButton,
+  viewport,
+} from '../frame/screen.page.js'
 import { all, bodyText, enabled, one, sleep, waitFor } from '../frame/steps.page.js'
 import {
   actorSlug,
@@ -8,9 +16,8 @@ import {
   marked,
   markOf,
   memberOfThread,
-  shownText,
 } from '../frame/teamHub.page.js'
-import { allPainted, surveyChannel, surveyControls, surveyRoster } from './survey.page.js'
+import { surveyChannel, surveyControls, surveyRoster } from './survey.page.js'
 
 const POLL_MS = 120
 const PATIENCE_MS = 20_000
@@ -49,12 +56,6 @@ async function openHub() {
   const button = await waitFor(() => (isReady() ? enabled(teamButton()) : null), POLL_MS, PATIENCE_MS)
   return press(button) && waitFor(isOpen, POLL_MS, PATIENCE_MS)
 }
-
-const teamButton = () =>
-  one('button[data-sidebar-nav="team"]') ??
-  allPainted('button').find(
-    button => /^Team$/i.test(labelOf(button)) || /^Team\b/i.test(button.ariaLabel ?? ''),
-  )
 
 /** @param {string} projectPath */
 async function pressFirstMember(projectPath) {

@@ -1,11 +1,11 @@
-import { commandInput, press, pressKey } from '../frame/screen.page.js'
+import { commandInput, press, pressKey, shownText } from '../frame/screen.page.js'
 import {
   buttonLabelled,
   buttonReading,
+  chatRowOf,
   judged,
   need,
   one,
-  oneLine,
   showChats,
   shows,
   waitFor,
@@ -65,9 +65,7 @@ async function listChats({ projectId, activeTitle, archivedTitle }) {
 /** @param {History} history @param {string} threadId */
 async function openSavedChat({ projectId, activeTitle, needle }, threadId) {
   need(!shows(needle), 'saved thread body appeared before selecting history row')
-  const label = need(withExactText(activeTitle), 'active saved thread did not render in sidebar')
-  const row = label.closest('[class*="group/thread"]')
-  press(row instanceof HTMLElement ? row : label)
+  chatRowOf(need(withExactText(activeTitle), 'active saved thread did not render in sidebar')).click()
   await waitFor(() => shows(needle), 200)
   const loaded = await needBridge().loadThread(projectId, threadId)
   const isSaved = loaded?.messages.some(({ text }) => text?.includes(needle))
@@ -99,7 +97,7 @@ async function openCommandCenter() {
 
 /** @param {History} history */
 async function reopenSidebar({ activeTitle }) {
-  const listsChat = () => oneLine(sidebar()?.innerText).includes(activeTitle)
+  const listsChat = () => shownText(sidebar()).includes(activeTitle)
   toggleSidebar()
   await waitFor(() => isSidebarOpen() && listsChat(), 100)
   need(isSidebarOpen(), 'sidebar did not reopen', { sidebarState: sidebarState() })

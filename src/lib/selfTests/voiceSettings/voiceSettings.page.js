@@ -1,4 +1,5 @@
-import { all, bodyText, enabled, oneLine, shows, waitFor } from '../frame/steps.page.js'
+import { labelOf, press, pressSettingsKey } from '../frame/screen.page.js'
+import { all, bodyText, shows, waitFor } from '../frame/steps.page.js'
 
 const showsSettings = () => /Engines|Computer|Voice|Updates|Account/.test(bodyText())
 
@@ -8,12 +9,12 @@ export const readTester = key => ({ ok: true, tester: localStorage.getItem(key) 
 /** @param {string[]} prompts @param {string} signoff */
 export async function copyPrompts(prompts, signoff) {
   await step('Settings (Cmd+,)', () => {
-    if (press(/^Settings$/i)) return true
-    document.dispatchEvent(new KeyboardEvent('keydown', { key: ',', metaKey: true, bubbles: true }))
+    if (pressButton(/^Settings$/i)) return true
+    pressSettingsKey()
     return showsSettings()
   })
   await step('Settings modal', showsSettings)
-  await step('Voice tab', () => press(/^Voice$/i) ?? press(/Voice/i))
+  await step('Voice tab', () => pressButton(/^Voice$/i) ?? pressButton(/Voice/i))
   await step('Live mic check card', () => shows('Live mic check'))
 
   const missing = prompts.filter(prompt => !shows(prompt))
@@ -23,14 +24,14 @@ export async function copyPrompts(prompts, signoff) {
     return failed('missing voice credit labels', { missingVoiceCreditLabels })
   if (!shows(signoff)) return failed('missing signoff command')
 
-  const button = press(/Copy prompts/i)
+  const button = pressButton(/Copy prompts/i)
   if (!button) return failed('Copy prompts button missing or disabled')
   await step('Copy prompts confirmation', () => isConfirmed(button))
   return { ok: true, expected: prompts }
 }
 
 export async function copySignoff() {
-  const button = press(/Copy signoff/i)
+  const button = pressButton(/Copy signoff/i)
   if (!button) return failed('Copy signoff button missing or disabled')
   return (await waitFor(() => isConfirmed(button)))
     ? { ok: true }
@@ -41,14 +42,9 @@ export async function copySignoff() {
 const isConfirmed = button => button.parentElement?.innerText.includes('Copied')
 
 /** Answers the button that it has pressed. @param {RegExp} label */
-function press(label) {
-  const button = enabled(
-    all('button').find(({ textContent, ariaLabel }) =>
-      label.test(oneLine(textContent) || oneLine(ariaLabel)),
-    ),
-  )
-  button?.click()
-  return button
+function pressButton(label) {
+  const button = all('button').find(each => label.test(labelOf(each)))
+  return press(button) ? button : undefined
 }
 
 /** @param {string} name @param {() => unknown} look */

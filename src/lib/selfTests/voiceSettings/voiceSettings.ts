@@ -2,11 +2,12 @@ import { textOf } from '../../base/json/fields'
 import { LIVE_MIC_PROMPTS, REAL_MIC_ATTESTATION, signoffCommand, TESTER_KEY } from '../../voice/liveMicCheck'
 import type { Driver } from '../frame/driver'
 import { pageCode } from '../frame/pageCode'
+import screen from '../frame/screen.page.js?raw'
 import steps from './voiceSettings.page.js?raw'
 
 /** The settings show the check with a real microphone, and its two buttons fill the system's clipboard. */
 export const runVoiceSettingsSmoke: Driver = async ({ inPage, readClipboard }) => {
-  const call = pageCode(steps)
+  const call = pageCode(screen, steps)
   const { tester } = await inPage(call('readTester', TESTER_KEY))
   const expectedSignoffCommand = signoffCommand(textOf(tester))
 
