@@ -13,6 +13,23 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     // Its parts come from the disk, not over a network.
     chunkSizeWarningLimit: 2000,
+    // Each sheet that arrives later has the whole page styled anew.
+    cssCodeSplit: false,
+    rolldownOptions: {
+      output: {
+        // Fetching a small file costs more than its content, so the icons and helpers that views share are one.
+        codeSplitting: {
+          groups: [
+            { name: 'first', tags: ['$initial'] },
+            {
+              name: 'controls',
+              test: /lucide-react|@radix-ui|src\/renderer\/ui\/|src\/lib\/base\//,
+              minShareCount: 2,
+            },
+          ],
+        },
+      },
+    },
   },
   server: {
     host: '127.0.0.1',

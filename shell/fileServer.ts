@@ -60,7 +60,12 @@ async function answer({ method, url, headers }: IncomingMessage, response: Serve
 
   const file = fileAt(origin, pathname)
   const { mtimeMs, size } = await stat(file)
-  const about = { 'Content-Type': mediaType(file), 'Cache-Control': 'no-cache', ETag: `"${mtimeMs}-${size}"` }
+  const about = {
+    'Content-Type': mediaType(file),
+    // The build names these after their content, so the next start needn't ask for them.
+    'Cache-Control': pathname.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
+    ETag: `"${mtimeMs}-${size}"`,
+  }
   // What the browser has compiled stays good for as long as its copy does.
   if (headers['if-none-match'] === about.ETag) return response.writeHead(304, about).end()
   const content = await readFile(file)

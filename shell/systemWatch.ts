@@ -1,3 +1,4 @@
+import { pollWhileAttended } from './attendedPoll'
 import type { Engine } from './browser/engine'
 import type { ProtocolSession } from './browser/protocolPipe'
 
@@ -15,10 +16,7 @@ export async function watchSystem(
   const readAgain = () => engine.hiddenPage().then(read)
   // The first page may still be loading, and its answer is lost then.
   await engine.firstPage.then(read).catch(readAgain)
-  const timer = setInterval(() => {
-    // The browser may be going at this very moment.
-    readAgain().catch(() => {})
-  }, READ_EVERY_MS)
-  timer.unref()
-  void engine.closed.then(() => clearInterval(timer))
+  // The browser may be going at this very moment.
+  const stop = pollWhileAttended(() => readAgain().catch(() => {}), READ_EVERY_MS)
+  void engine.closed.then(stop)
 }

@@ -1,6 +1,7 @@
 /** The page of one window or view: what it loads, where it goes, what it is told and what becomes of it. */
 import { EventEmitter } from 'node:events'
 import { app } from './app'
+import { noteAttention } from './attendedPoll'
 import type { EnginePage } from './browser/engineWindows'
 import type { ProtocolSession } from './browser/protocolPipe'
 import { followConsole } from './consoleMessages'
@@ -430,8 +431,10 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
         return this.#observer.shortcut(notice[1])
       case 'pointer':
         // In other pages the mouse may be an agent's.
-        return this.#preferences.preload && notePointer(notice[1])
+        if (this.#preferences.preload) notePointer(notice[1])
+        return noteAttention()
       case 'typing':
+        noteAttention()
         return noteTyping()
       case 'open': {
         const [, url, frameName, inBackground] = notice

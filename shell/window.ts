@@ -1,6 +1,7 @@
 /** The application's windows. A window is there at once; what is asked of it before it shows happens when it does. */
 import { EventEmitter } from 'node:events'
 import { app, lastWindowClosed } from './app'
+import { noteAttention } from './attendedPoll'
 import { centred, keepInFront } from './childWindow'
 import { ShellEvent } from './events'
 import type { Rectangle, Size } from './geometry'
@@ -277,6 +278,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     const focused = this.#focusHolder !== undefined
     if (focused === this.#focused || this.#destroyed) return
     this.#focused = focused
+    noteAttention()
     this.emit(focused ? 'focus' : 'blur')
   }
 

@@ -4,6 +4,7 @@
  */
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
+import { noteAttention, pollWhileAttended } from './attendedPoll'
 import type { Engine, EngineWindow } from './browser/engine'
 import type { Rectangle, Size } from './geometry'
 
@@ -111,9 +112,9 @@ export class WindowPlace {
     await this.#look()
     // Nobody moves a window that nobody sees.
     if (engine.headless) return
-    const timer = setInterval(() => this.#look(), LOOK_EVERY_MS)
+    const stop = pollWhileAttended(() => this.#look(), LOOK_EVERY_MS)
     await closed
-    clearInterval(timer)
+    stop()
   }
 
   async #look(): Promise<PlaceEvent[]> {
@@ -127,6 +128,7 @@ export class WindowPlace {
     this.#told = now
     if (now.state === 'normal') this.#normalBounds = now.bounds
     const events = placeEvents(before, now)
+    if (events.length > 0) noteAttention()
     for (const event of events) this.#tell(event)
     if (now.state === 'normal' && events.length === 0) this.#keepSize(now.bounds)
     return events

@@ -22,6 +22,7 @@ import { claimAppInstance } from './lib/application/startup/singleInstance'
 import { exitTestRunBeforeWindow } from './lib/application/startup/testRun'
 import { createFileQueue } from './lib/base/files/fileQueue'
 import { detectMachine } from './lib/base/machine'
+import { applySmokeOfflineGuard } from './lib/selfTests/offlineGuard'
 import { detectAgentRun } from './lib/telemetry/agentRun'
 import { createTelemetryLog } from './lib/telemetry/telemetryLog'
 import { guardReopenDuringUpdate } from './lib/updates/handoff/reopenGuard'
@@ -58,7 +59,7 @@ if (updateHandoffDir)
 const explicitUserDataDir = ownUserDataDir({ smokeDir: selfTest.userDataDir, argv, env })
 if (explicitUserDataDir) app.setPath('userData', explicitUserDataDir)
 // Before anybody has looked for an engine or the backend.
-if (isSmokeEnv(env)) (await import('./lib/selfTests/offlineGuard')).applySmokeOfflineGuard(env)
+if (isSmokeEnv(env)) applySmokeOfflineGuard(env)
 
 // From here on a launch that dies is noticed.
 const dataFolder = tarquenDir(home)

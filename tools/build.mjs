@@ -3,7 +3,8 @@ import { mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs
 import { join } from 'node:path'
 import * as esbuild from 'esbuild'
 import * as vite from 'vite'
-import { bridgeScript, mainProcess, scripts } from './bundles.mjs'
+import { bridgeScript, helpers, scripts } from './bundles.mjs'
+import { buildMainProcess } from './mainBuild.mjs'
 import { root } from './root.mjs'
 
 const dist = join(process.argv[2] ?? root, 'dist')
@@ -13,7 +14,8 @@ process.env.NODE_ENV = 'production'
 
 try {
   await Promise.all([
-    esbuild.build({ ...mainProcess({ development: false }), outdir: dist }),
+    buildMainProcess(dist),
+    esbuild.build({ ...helpers, outdir: dist }),
     esbuild.build({ ...bridgeScript, outdir: dist }),
     buildScripts(),
     vite.build({ root, logLevel: 'warn', build: { outDir: join(dist, 'page') } }),

@@ -25,6 +25,7 @@ const buildReads = [
   'src',
   'tools/build.mjs',
   'tools/bundles.mjs',
+  'tools/mainBuild.mjs',
   'index.html',
   'package-lock.json',
   'package.json',

@@ -1,9 +1,15 @@
-/** What becomes what in dist/: the main process, what the shell runs in windows, and the scripts. The page is Vite's. */
+/** What becomes what in dist/, apart from the page, which is Vite's, and the main process (mainBuild.mjs). */
 import { root } from './root.mjs'
 import { scriptNames } from './scriptLinks.mjs'
 
 /** Packages that have a compiled part or look for one, which can't be bundled. */
-const external = ['better-sqlite3', '@homebridge/dbus-native', 'x11', '@cursor/sdk', '@lydell/node-pty']
+export const external = [
+  'better-sqlite3',
+  '@homebridge/dbus-native',
+  'x11',
+  '@cursor/sdk',
+  '@lydell/node-pty',
+]
 
 /** Whoever starts a tied child looks for it beside its own file. */
 const keeper = 'src/lib/base/process/keeper.js'
@@ -34,21 +40,20 @@ const forNode = {
   },
 }
 
-/**
- * The main process. One file for what every start needs, further ones for what is imported on first use.
- * @param {{ development: boolean }} kind
- * @returns {import('esbuild').BuildOptions}
- */
-export function mainProcess({ development }) {
-  return {
-    ...forNode,
-    entryPoints: development
-      ? { 'main.development': 'src/main.ts', keeper }
-      : { main: 'src/main.ts', findBrowser: 'shell/browser/findBrowser.ts', keeper },
-    outdir: 'dist',
-    splitting: true,
-    define: { __DEVELOPMENT__: String(development) },
-  }
+/** @type {import('esbuild').BuildOptions} The main process of `npm run dev`, made anew at each change. */
+export const developmentMain = {
+  ...forNode,
+  entryPoints: { 'main.development': 'src/main.ts' },
+  outdir: 'dist',
+  splitting: true,
+  define: { __DEVELOPMENT__: 'true' },
+}
+
+/** @type {import('esbuild').BuildOptions} What runs without the main process, and lies beside it. */
+export const helpers = {
+  ...forNode,
+  entryPoints: { findBrowser: 'shell/browser/findBrowser.ts', keeper },
+  outdir: 'dist',
 }
 
 /** @type {import('esbuild').BuildOptions} */

@@ -12,7 +12,7 @@ await setUp()
 if (process.argv.includes('--demo')) await (await import('./demo.mjs')).playDemo()
 const esbuild = await import('esbuild')
 const vite = await import('vite')
-const { bridgeScript, mainProcess, scripts } = await import('./bundles.mjs')
+const { bridgeScript, developmentMain, helpers, scripts } = await import('./bundles.mjs')
 
 const pageServer = await vite.createServer({ root })
 await pageServer.listen()
@@ -27,7 +27,7 @@ for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => stop().then
 // A script is read anew each time it runs: its changes need no new start.
 await (await esbuild.context(scripts())).watch()
 
-const bundles = [mainProcess({ development: true }), bridgeScript]
+const bundles = [developmentMain, helpers, bridgeScript]
 const standing = new Set()
 for (const bundle of bundles) {
   const context = await esbuild.context({

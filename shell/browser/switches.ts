@@ -15,6 +15,8 @@ const UNWANTED = [
   'OptimizationHints',
   'NetworkTimeServiceQuerying',
   'IsolatedWebAppsWindowOpenPermissionServiceNotification',
+  // Wakes each of its processes regularly, for reports that are never sent.
+  'EnableHangWatcher',
 ]
 /** Started ahead for the next page, but of no use to a host or a view: they have storages of their own. */
 const SPARE_PROCESS = 'SpareRendererForSitePerProcess'
