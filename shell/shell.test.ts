@@ -122,6 +122,8 @@ test('a page asks, says and hears in order, and gets failures as they were said'
     return JSON.stringify(await api.ask(value)) === JSON.stringify(value)
   }))`)
   expect(sameAgain).toEqual([true, true, true])
+  const many = Array.from({ length: 2000 }, (_, id) => ({ id, list: [null, 'ü'] }))
+  expect(await run(`api.ask(${JSON.stringify(many)})`)).toEqual(many)
   expect(await run('api.ask().then(String)')).toBe('undefined')
   expect(await run('api.ask("fail").catch(({ message }) => message)')).toBe('No such thing.')
 

@@ -21,8 +21,8 @@ export type Parcel =
   | ['value' | 'error', unknown]
   | ['function' | 'promise', number]
   | ['group', [string, Parcel][]]
-  /** A long text, which came ahead. */
-  | ['text', null]
+  /** A long text, or a long list as JSON, which came ahead. */
+  | ['text' | 'list', null]
 
 export function joinWorlds(line: EventTarget, here: string, there: string): OtherWorld {
   const own = new Map<number, AnyFunction>()
@@ -74,11 +74,9 @@ export function joinWorlds(line: EventTarget, here: string, there: string): Othe
   }
 
   function wrap(value: unknown): Parcel {
-    if (typeof value === 'string' && value.length > 10_000) {
-      // Alone in its event it isn't copied.
-      line.dispatchEvent(new CustomEvent(`${there} text`, { detail: value }))
-      return ['text', null]
-    }
+    if (typeof value === 'string' && value.length > 10_000) return sendAhead('text', value)
+    // The browser copies many small records far more slowly than JSON does, and to the main process they go as JSON anyway.
+    if (Array.isArray(value) && value.length > 1000) return sendAhead('list', JSON.stringify(value))
     if (typeof value === 'function') return ['function', share(value as AnyFunction)]
     if (!(value instanceof Promise)) return ['value', value]
     const id = ++lastId
@@ -89,12 +87,20 @@ export function joinWorlds(line: EventTarget, here: string, there: string): Othe
     return ['promise', id]
   }
 
+  /** Alone in its event a text isn't copied. */
+  function sendAhead(kind: 'text' | 'list', text: string): Parcel {
+    line.dispatchEvent(new CustomEvent(`${there} text`, { detail: text }))
+    return [kind, null]
+  }
+
   function unwrap(parcel: Parcel): unknown {
     switch (parcel[0]) {
       case 'error':
         throw parcel[1]
       case 'text':
         return texts.shift()
+      case 'list':
+        return JSON.parse(texts.shift()!)
       case 'function':
         return shared(parcel[1])
       case 'promise':

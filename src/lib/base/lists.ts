@@ -11,7 +11,7 @@ export const count = <Item>(items: readonly Item[], isCounted: (item: Item) => b
 
 /** Lowest first; a later rank decides only where the earlier ones tie. */
 export const sortedBy = <Item>(items: readonly Item[], ...ranks: Rank<Item>[]): Item[] =>
-  items.toSorted((one, other) => compare(one, other, ranks))
+  items.length > 1 ? items.toSorted((one, other) => compare(one, other, ranks)) : [...items]
 
 /** What `sortedBy` would put first. */
 export function firstBy<Item>(items: readonly Item[], ...ranks: Rank<Item>[]): Item | undefined {

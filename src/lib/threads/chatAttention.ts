@@ -33,10 +33,10 @@ export function createChatAttention() {
   return {
     /** All chats of the project. */
     noteSummaries(projectId: string, summaries: readonly ThreadSummary[]): void {
-      const waiting = summaries.flatMap(({ id, lastTurn, archivedAt }) =>
-        id && lastTurn && !archivedAt ? [[id, lastTurn] as const] : [],
-      )
-      replace(projectId, new Map(waiting))
+      const waiting = new Map<string, Waiting>()
+      for (const { id, lastTurn, archivedAt } of summaries)
+        if (id && lastTurn && !archivedAt) waiting.set(id, lastTurn)
+      replace(projectId, waiting)
     },
 
     noteThread({ id, projectId = '', archivedAt, messages }: Thread): void {

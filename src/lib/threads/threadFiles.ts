@@ -2,11 +2,12 @@
  * Every chat is one JSON file, in a folder for each project. Whoever changes a chat does it here: changes of one file
  * wait for each other, each begins with what the one before left, and each replaces the file whole.
  */
-import { copyFile, readFile, rm } from 'node:fs/promises'
+import { copyFile, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { Thread } from '../../types'
 import type { QueueFileOperation } from '../base/files/fileQueue'
 import { inFileQueue } from '../base/files/fileQueue'
+import { readText } from '../base/files/readText'
 import { writeFileAtomic } from '../base/files/writeFileAtomic'
 import { isRecord, jsonOf } from '../base/json/json'
 import { safeIdentifier } from '../base/text/identifiers'
@@ -119,7 +120,7 @@ export function createThreadFiles({
 export async function readThreadFile(file: string): Promise<Thread | null> {
   let text: string
   try {
-    text = await readFile(file, 'utf8')
+    text = await readText(file)
   } catch (error) {
     if (isMissing(error)) return null
     throw error

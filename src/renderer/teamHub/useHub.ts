@@ -12,7 +12,7 @@ import { startPolling, useStableCallback } from '../ui'
 import { hubModelOf } from './state/hubModel'
 import { openHubSelection } from './state/hubSelection'
 import { HUB_POLL_MS, type ProjectSignals, pollTeamHubSignals, signalsOf } from './state/signals'
-import { teamPanelOf } from './state/teamPanel'
+import { activeRosterFailed, teamPanelOf } from './state/teamPanel'
 
 export type Hub = ReturnType<typeof useHub>
 
@@ -48,14 +48,21 @@ export function useHub(project: Project) {
     // Members also work while nothing is pushed to this window: from a launch agent, or another window.
     const refresh = () =>
       Promise.all([panel.reloadProjectTeam(id), panel.reloadTaskProjection(id), panel.refreshLoopControl()])
-    const keep = (news: ProjectSignals) =>
-      signalsOf(workbench).setState(all => ({ [id]: { ...all[id], ...news } }))
     void refresh().then(panel.refreshLaunchAgentStatus)
-    const stops = [startPolling(refresh, HUB_POLL_MS), pollTeamHubSignals(workbench.bridge, path, keep)]
-    return () => {
-      for (const stop of stops) stop()
-    }
-  }, [workbench, panel, id, path])
+    return startPolling(refresh, HUB_POLL_MS)
+  }, [panel, id, path])
+
+  // The members come first: some signals read every member's files too, and would hold them up.
+  const isRosterSettled = useStore(
+    panel.state,
+    state => id in state.teamByProject || activeRosterFailed(state, id),
+  )
+  useEffect(() => {
+    if (!path || !isRosterSettled) return
+    return pollTeamHubSignals(workbench.bridge, path, news =>
+      signalsOf(workbench).setState(all => ({ [id]: { ...all[id], ...news } })),
+    )
+  }, [workbench, id, path, isRosterSettled])
 
   const openRuns = useStableCallback((ids: readonly string[]) =>
     openHubSelection(ids, {

@@ -165,6 +165,25 @@ test('in a long document, keys reach blocks that are out of sight and harm no ot
   expect(await surface.getAttribute('data-long')).toBe('')
 })
 
+test('a huge document shows what is scrolled to, and is edited and undone across what is not', async () => {
+  const { surface, open, call, type, draft } = await editorPage()
+  const text = Array.from({ length: 2400 }, (_, number) => `line${number}x`).join('\n\n')
+  await open(text.replace('line300x', 'line300x‹›'))
+  await type('{Delete}')
+  const joined = text.replace('line300x\n\n', 'line300x')
+  expect(await draft()).toBe(joined)
+
+  const far = surface.locator('> p').nth(1800)
+  await far.evaluate(block => block.scrollIntoView())
+  await expect.poll(() => far.innerText()).toBe('line1801x')
+
+  await call('select', 'line600x', 'line1200x')
+  await type('!')
+  expect(await draft()).toBe(joined.replace(/line600x.*line1200x/s, '!'))
+  await type('{Mod+z}{Mod+z}?')
+  expect(await draft()).toBe(text.replace('line300x', 'line300x?'))
+})
+
 test('the host hears of every edit, and never under another document', async () => {
   const { page, open, call, type, draft, heard } = await editorPage()
   await open('one‹›')

@@ -1,9 +1,10 @@
 /** Looks at files that may not be there. Only `readTextUnlessMissing` can fail. */
-import { access, readFile, stat } from 'node:fs/promises'
+import { access, stat } from 'node:fs/promises'
 import { succeeds } from '../async/outcomes'
 import { ifMissing } from '../errors'
 import { type Fields, recordOf } from '../json/fields'
 import { jsonOf } from '../json/json'
+import { readText } from './readText'
 
 /** Whether anything is at the path: a file, a folder or something else. */
 export const pathExistsAsync = (path: string): Promise<boolean> => succeeds(access(path))
@@ -16,11 +17,11 @@ export const isDirectoryAsync = (path: string): Promise<boolean> =>
   )
 
 /** Empty when the file can't be read, for whatever reason. */
-export const readTextOrEmpty = (path: string): Promise<string> => readFile(path, 'utf8').catch(() => '')
+export const readTextOrEmpty = (path: string): Promise<string> => readText(path).catch(() => '')
 
 /** Empty only when there is no such file. */
 export const readTextUnlessMissing = async (path: string): Promise<string> =>
-  (await readFile(path, 'utf8').catch(ifMissing)) ?? ''
+  (await readText(path).catch(ifMissing)) ?? ''
 
 /** Null also when the file can't be read or holds no JSON. */
 export const readJsonFileAsync = async (path: string): Promise<unknown> =>

@@ -1,7 +1,8 @@
 /** A JSON file whose reader must know why there is nothing to read, and that nobody sets aside when it is broken. */
-import { mkdir, readFile } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { codeOf, messageOf } from '../errors'
+import { readText } from './readText'
 import { writeFileAtomic } from './writeFileAtomic'
 
 export type StrictJson =
@@ -9,7 +10,7 @@ export type StrictJson =
 
 export async function readJsonStrict(path: string): Promise<StrictJson> {
   try {
-    return { ok: true, missing: false, json: JSON.parse(await readFile(path, 'utf8')) }
+    return { ok: true, missing: false, json: JSON.parse(await readText(path)) }
   } catch (error) {
     if (codeOf(error) === 'ENOENT') return { ok: true, missing: true, json: null }
     return error instanceof SyntaxError

@@ -15,7 +15,11 @@ export const compactPlainText = (value: unknown, limit = 360): string =>
   )
 
 /** Every run of white space as one blank, and none at the ends. Empty for what is no text. */
-export const collapseSpaces = (text: unknown): string => textOf(text).replace(/\s+/g, ' ').trim()
+export const collapseSpaces = (text: unknown): string =>
+  // Single spaces, which are nearly all, aren't touched: most texts then need no copy.
+  textOf(text)
+    .replace(/\s{2,}|[^\S ]/g, ' ')
+    .trim()
 
 /** At most `limit` characters, with the "…" that marks a cut. */
 export const ellipsize = (text: string, limit: number): string =>

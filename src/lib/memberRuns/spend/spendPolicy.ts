@@ -1,9 +1,8 @@
 /** What a member may spend in a day, and the hold that says so when it may not. No value means unlimited; 0 means off. */
-import { readJsonStrict } from '../../base/files/strictJson'
 import { recordOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { readDailyCapUsd } from '../dailyCap'
-import { projectMemberLoopsStatePath } from '../loopFiles'
+import { readLoopsFile } from '../readLoopsFile'
 import { fromMicros, MICRODOLLARS, nextUtcMidnight, toMicros } from './money'
 import type { SpendBook } from './spendBook'
 import { cleanSlug } from './spendFiles'
@@ -53,7 +52,7 @@ export async function readSpendPolicy(
 ): Promise<({ ok: true } & SpendPolicy) | { ok: false; hold: AccountingHold }> {
   const unreadable = (reason: string) =>
     ({ ok: false, hold: accountingHold('accounting_unreadable', reason) }) as const
-  const state = await readJsonStrict(projectMemberLoopsStatePath(root))
+  const state = await readLoopsFile(root)
   if (!state.ok)
     return unreadable(`member-loops.json ${state.corrupt ? 'is corrupt' : 'unreadable'}: ${state.error}`)
 

@@ -10,7 +10,7 @@ import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
 import { projectMemberLoopsStatePath } from '../../memberRuns/loopFiles'
-import { readProjectJson } from '../../projects/projectJson'
+import { readLoopsFile } from '../../memberRuns/readLoopsFile'
 
 const SCHEMA = 'nuvro.member_loops.v1'
 
@@ -34,8 +34,10 @@ export interface LoopsStateNeeds {
 export type LoopsState = ReturnType<typeof createLoopsState>
 
 /** A file that is missing or can't be understood has no members. */
-export const readProjectMemberLoopsState = async (root: string): Promise<MemberLoopsState> =>
-  stateIn(await readProjectJson(root, projectMemberLoopsStatePath(root)))
+export async function readProjectMemberLoopsState(root: string): Promise<MemberLoopsState> {
+  const file = await readLoopsFile(root)
+  return stateIn(file.ok ? file.json : null)
+}
 
 export function createLoopsState({ queueFileOperation, now = Date.now }: LoopsStateNeeds) {
   /** Answers the state that was written. Changes of one project run in turn; one that fails leaves the file as it is. */

@@ -1,8 +1,8 @@
 /** The members in a project's folder. Nothing is remembered: people and engines edit these files at any time. */
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ProjectTeamMember } from '../../../types'
 import { codeOf } from '../../base/errors'
+import { readText } from '../../base/files/readText'
 import { listProjectNuvroDirs } from '../../docs/projectNotes/subjectFolders'
 import { memberFolder } from '../memberFiles'
 import { localMemberFromMemberFile } from './memberRecord'
@@ -26,7 +26,7 @@ export async function readLocalProjectTeam(
 }
 
 async function readMember(root: string, slug: string, suppliers: MemberSuppliers) {
-  const read = (file: string) => readFile(join(memberFolder(root, slug), file), 'utf8')
+  const read = (file: string) => readText(join(memberFolder(root, slug), file))
   const raw = await read('MEMBER.md').catch(() => null)
   if (raw === null) return null
   const [nowRaw, missionRaw] = await Promise.all([

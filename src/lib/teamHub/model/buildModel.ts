@@ -37,10 +37,15 @@ export function buildTeamHubModel(input: TeamHubInput): TeamHubModel {
   const rooms = buildRooms(actors, runs, projection)
   const summary = summaryLine(actors.length, runs)
   const byUrgency = sortedBy(runs, run => stateRank(run.state))
+  let gmMode: TeamHubModel['gmMode'] | undefined
   return {
     summary,
     quickRead: [summary, ...byUrgency.slice(0, QUICK_READ_RUNS).map(run => run.quickLine)],
-    gmMode: buildTeamHubGmMode(input, rooms, runs),
+    // It goes through every task again, and the hub's own screens don't show it.
+    get gmMode() {
+      gmMode ??= buildTeamHubGmMode(input, rooms, runs)
+      return gmMode
+    },
     actors,
     rooms,
     goalPackets,

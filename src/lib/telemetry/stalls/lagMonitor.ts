@@ -47,6 +47,7 @@ export function createMainLoopLagMonitor({
   readClocks = processClocks,
 }: LagMonitorNeeds): LagMonitor {
   let ticks: NodeJS.Timeout | undefined
+  let isProfiling = false
   let toSkip = SKIPPED.atLaunch
   let last = readClocks()
 
@@ -65,17 +66,28 @@ export function createMainLoopLagMonitor({
   function activate() {
     delays.enable()
     delays.reset()
-    profiler?.start()
     last = readClocks()
     toSkip = Math.max(toSkip, SKIPPED.whenActivated)
-    ticks = setInterval(() => reportProfile(reportWindow()), MAIN_LOOP_LAG_WINDOW_MS).unref()
+    ticks = setInterval(endWindow, MAIN_LOOP_LAG_WINDOW_MS).unref()
+  }
+
+  /**
+   * Starting the profiler is a stall of its own, and a person who has just come is waiting for things. So it rests
+   * during the first window, which is never reported.
+   */
+  function endWindow() {
+    const maxLagMs = reportWindow()
+    if (isProfiling) reportProfile(maxLagMs)
+    else profiler?.start()
+    isProfiling = true
   }
 
   function deactivate() {
     clearInterval(ticks)
     ticks = undefined
     delays.disable()
-    profiler?.stop()
+    if (isProfiling) profiler?.stop()
+    isProfiling = false
   }
 
   /** Answers how long the thread froze, when it did. */

@@ -3,6 +3,7 @@ import { stat as statWithCallback } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import { promisify } from 'node:util'
+import { createFreshFlights } from '../../base/async/singleFlight'
 import { readThreadFile } from '../threadFiles'
 import { docFromThread, type SearchDoc } from './searchDoc'
 import { queryTerms, searchDocs } from './searchDocs'
@@ -22,8 +23,7 @@ interface ThreadFile {
 
 export function createChatSearchIndex(threadsFolder: string) {
   const entries = new Map<string, { mtimeMs: number; size: number; doc: SearchDoc }>()
-  let running: Promise<unknown> = Promise.resolve()
-  let next: ReturnType<typeof readChanges> | undefined
+  const sharePass = createFreshFlights<{ scanned: number; reread: number }>()
 
   /** Answers whether the file was read. One that can't be read keeps its earlier words, and is tried again next time. */
   async function update({ path, projectFolder }: ThreadFile): Promise<boolean> {
@@ -39,7 +39,7 @@ export function createChatSearchIndex(threadsFolder: string) {
     }
   }
 
-  async function readChanges(): Promise<{ scanned: number; reread: number }> {
+  async function readChanges() {
     const files = await listThreadFiles(threadsFolder)
     const waiting = files.values()
     let reread = 0
@@ -53,15 +53,7 @@ export function createChatSearchIndex(threadsFolder: string) {
     return { scanned: files.length, reread }
   }
 
-  /** All who ask during a pass share the one after it: the running one may have passed a file that has changed since. */
-  function refresh() {
-    next ??= running.then(() => {
-      next = undefined
-      return readChanges()
-    })
-    running = next.catch(() => {})
-    return next
-  }
+  const refresh = () => sharePass(threadsFolder, readChanges)
 
   return {
     refresh,

@@ -10,7 +10,7 @@ import { keepSelectionAcrossFocus } from './editing/keepSelection'
 import { handleEditorKey } from './editing/keys'
 import { handleEditorPaste } from './editing/paste'
 import { handleBeforeInput, handleInput } from './editing/typing'
-import { layOutWithinReach } from './longDocument'
+import { followSight, layOutWithinReach } from './longDocument'
 import { observeRawBlockEdits } from './roundTrip/editWatch'
 import { elementToMarkdown } from './roundTrip/elementToMarkdown'
 import { hydrateDocImages } from './roundTrip/hydrateDocImages'
@@ -176,6 +176,7 @@ export function openSurface(
   on('dragstart', event => event.preventDefault())
   on('focusout', flush)
   keepSelectionAcrossFocus(root, listening)
+  followSight(root, listening)
   document.execCommand('defaultParagraphSeparator', false, 'p')
   return surface
 }

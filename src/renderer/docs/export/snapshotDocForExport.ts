@@ -10,7 +10,7 @@ import { makeReadOnly } from './readOnly'
 
 const NOT_FOR_READERS = 'pre[data-md-comment], pre[data-md-frontmatter], [data-md-block-kind]'
 /** A block's source holds all of its pictures a second time. */
-const EDITOR_ATTRIBUTE = /^data-(?:md-.*raw|in-reach)$/
+const EDITOR_ATTRIBUTE = /^data-(?:md-.*raw|in-reach|near)$/
 
 /** `rasterize` is for targets that know neither SVG nor flexible layout: they get pictures and tables. */
 export async function snapshotDocForExport(root: HTMLElement, { rasterize = true } = {}): Promise<string> {

@@ -98,7 +98,10 @@ function Roster({ projectId, projectPath }: { projectId: string; projectPath?: s
           )}
           {/* They scroll with the team, or a low window would show nothing but them. */}
           <div hidden={query !== ''}>
-            {projectPath && <TeamSuggestionCard projectPath={projectPath} onHire={hire} onReview={review} />}
+            {/* It reads the whole team and a month of chats, which the roster shouldn't wait behind. */}
+            {projectPath && isRead && (
+              <TeamSuggestionCard projectPath={projectPath} onHire={hire} onReview={review} />
+            )}
             <HomePlayerOffer projectId={projectId} />
           </div>
         </div>

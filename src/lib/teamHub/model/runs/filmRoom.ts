@@ -19,36 +19,63 @@ type Artifact = [kind: TeamHubFilmRoom['artifactKind'], excerpt: string, ref: st
 const SHOWN_FILES = 8
 const SHOWN_VALIDATORS = 4
 
-export function buildFilmRoom(
-  run: TeamHubRunInput,
-  task: TaskProjectionTask | undefined,
-  validation: TeamHubValidation,
-  state: TeamHubRunState,
-  loopStage: TeamHubLoopStage,
-): TeamHubFilmRoom {
-  const evidence = receiptEvidence(run.receipt)
-  const review = task?.review ?? run.review
-  const proof = textOf(review?.proof)
-  const [artifactKind, artifactExcerpt, artifactRef] = filmRoomArtifact(
-    run,
-    task,
-    evidence,
-    proof,
-    validation,
-  )
-  return {
-    status: validation.state,
-    artifactKind,
-    artifactExcerpt,
-    artifactRef,
-    replayLines: filmRoomReplayLines(evidence, proof),
-    transcriptLine: transcriptLine(run, task),
-    receiptLine: receiptLine(run.receipt),
-    validatorLine: `Validator: ${validation.label}${validation.score == null ? '' : ` (${validation.score})`}`,
-    tasteLine: tasteLine(run.receipt, review),
-    testsLine: testsLine(evidence, task),
-    riskLine: filmRoomRiskLine(validation),
-    nextMove: filmRoomNextMove(validation, state, loopStage),
+export const buildFilmRoom = (...facts: ConstructorParameters<typeof FilmRoom>): TeamHubFilmRoom =>
+  new FilmRoom(...facts)
+
+/** Thousands of runs have one and a few are ever read, so each line is worded when it is asked for. */
+class FilmRoom implements TeamHubFilmRoom {
+  constructor(
+    private run: TeamHubRunInput,
+    private task: TaskProjectionTask | undefined,
+    private validation: TeamHubValidation,
+    private state: TeamHubRunState,
+    private loopStage: TeamHubLoopStage,
+  ) {}
+
+  get status() {
+    return this.validation.state
+  }
+  get artifactKind() {
+    return this.artifact[0]
+  }
+  get artifactExcerpt() {
+    return this.artifact[1]
+  }
+  get artifactRef() {
+    return this.artifact[2]
+  }
+  get replayLines() {
+    return filmRoomReplayLines(this.evidence, textOf(this.review?.proof))
+  }
+  get transcriptLine() {
+    return transcriptLine(this.run, this.task)
+  }
+  get receiptLine() {
+    return receiptLine(this.run.receipt)
+  }
+  get validatorLine() {
+    return validatorLine(this.validation)
+  }
+  get tasteLine() {
+    return tasteLine(this.run.receipt, this.review)
+  }
+  get testsLine() {
+    return testsLine(this.evidence, this.task)
+  }
+  get riskLine() {
+    return filmRoomRiskLine(this.validation)
+  }
+  get nextMove() {
+    return filmRoomNextMove(this.validation, this.state, this.loopStage)
+  }
+  private get evidence() {
+    return receiptEvidence(this.run.receipt)
+  }
+  private get review() {
+    return this.task?.review ?? this.run.review
+  }
+  private get artifact() {
+    return filmRoomArtifact(this.run, this.task, this.evidence, textOf(this.review?.proof), this.validation)
   }
 }
 
@@ -118,6 +145,9 @@ function receiptLine(receipt?: NuvroTurnReceipt | null): string {
   const status = receipt.status || (receipt.success === false ? 'failed' : 'captured')
   return `Receipt: ${status}${receipt.score == null ? '' : ` score ${receipt.score}`}`
 }
+
+const validatorLine = ({ label, score }: TeamHubValidation) =>
+  `Validator: ${label}${score == null ? '' : ` (${score})`}`
 
 function tasteLine(receipt?: NuvroTurnReceipt | null, review?: TaskReview | null): string {
   if (receipt?.expectation?.label) return `Taste: ${clipPacketLine(receipt.expectation.label, 130)}`

@@ -1,18 +1,19 @@
 import { textOf, trimmedTextOf } from '../../../base/json/fields'
 import { capitalizeLabel } from '../../../base/text/capitalizeLabel'
 import { compactInlineText } from '../../../base/text/compactInlineText'
+import { oncePerWord } from './oncePerWord'
 
 export const clipPacketLine = (text: unknown, max = 160): string => compactInlineText(textOf(text), max)
 
 /** Statuses, tags and event types are compared in this form. */
-export const normalizeTaskStatus = (text: unknown): string =>
-  trimmedTextOf(text).toLowerCase().replace(/\s+/g, '-')
+export const normalizeTaskStatus = oncePerWord(word => word.trim().toLowerCase().replace(/\s+/g, '-'))
 
 export const normalizeGoalKey = (text: unknown): string =>
   trimmedTextOf(text).toLowerCase().replace(/\s+/g, ' ')
 
-export const humanizeSlug = (slug: string): string =>
-  slug.split(/[-_]/).filter(Boolean).map(capitalizeLabel).join(' ')
+export const humanizeSlug = oncePerWord(slug =>
+  slug.split(/[-_]/).filter(Boolean).map(capitalizeLabel).join(' '),
+)
 
 /** Drops a lead-in such as "Next:", in any case, with the white space after it. */
 export const withoutLeadIn = (line: string, leadIn: string): string =>
@@ -27,8 +28,7 @@ export const cleanMissionLine = (line: unknown): string =>
   goalCopyForCommand(withoutLeadIn(textOf(line), 'Mission:'))
 
 /** "agent:ava", "member:ava" and "user:ava" all name ava. */
-export const cleanMemberOwner = (owner: unknown): string =>
-  trimmedTextOf(owner).replace(/^(?:agent|member|user):/i, '')
+export const cleanMemberOwner = oncePerWord(owner => owner.trim().replace(/^(?:agent|member|user):/i, ''))
 
 /** Leaves out the parts that are empty or don't apply. */
 export const joinParts = (parts: readonly (string | false | null | undefined)[], separator = ' · '): string =>

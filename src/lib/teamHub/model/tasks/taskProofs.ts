@@ -5,6 +5,7 @@ import { addTo, sortedBy, unique } from '../../../base/lists'
 import { taskDisplayRef, taskDisplayTitle } from '../../../tasks/taskDisplay'
 import { lastIdPart } from '../actors'
 import { normalizedMemberScore, PROOF_SCORES } from '../runs/runFacts'
+import { oncePerWord } from '../shared/oncePerWord'
 import { cleanMemberOwner, clipPacketLine, joinParts, normalizeTaskStatus } from '../shared/text'
 import { numericTimestamp } from '../shared/time'
 import type { TeamHubActor, TimeValue } from '../types'
@@ -38,17 +39,14 @@ const FAILED_STATUSES = new Set(['blocked', 'failed', 'stopped'])
 
 /** One pass over the tasks serves all members. */
 export function indexTaskProofs(projection: TaskProjection | null): TaskProofIndex {
-  const found = recordsIn(projection?.tasks).flatMap(task => {
-    const proof = taskProof(task)
-    return proof
-      ? { task, proof, score: memberTaskProofScore(proof), at: numericTimestamp(proof.lastMovedAt) ?? 0 }
-      : []
-  })
-  const ranked = sortedBy(
-    found,
-    ({ score }) => -score,
-    ({ at }) => -at,
-  )
+  const ranked = recordsIn(projection?.tasks)
+    .flatMap(task => {
+      const proof = taskProof(task)
+      return proof
+        ? { task, proof, score: memberTaskProofScore(proof), at: numericTimestamp(proof.lastMovedAt) ?? 0 }
+        : []
+    })
+    .sort((one, other) => other.score - one.score || other.at - one.at)
   const placesByOwner = new Map<string, number[]>()
   for (const [place, { task }] of ranked.entries()) {
     for (const key of ownerKeys(task)) addTo(placesByOwner, key, place)
@@ -122,7 +120,8 @@ function ownerKeys(task: TaskProjectionTask): string[] {
   return unique([...holders, ...delegates, ...authors]).map(normalizeMemberOwnerKey)
 }
 
-const normalizeMemberOwnerKey = (name: unknown) =>
+const normalizeMemberOwnerKey = oncePerWord(name =>
   cleanMemberOwner(name)
     .replace(/[_\s]+/g, '-')
-    .toLowerCase()
+    .toLowerCase(),
+)

@@ -64,7 +64,8 @@ export function TableGrid({ table, columns, rows, sort, showsNotes, onSort }: Pr
             const open = opener(row.id, row.cells[table.columns[0]!.key] || row.id)
             return (
               <tr
-                key={row.id}
+                // By place: a new order changes texts, and builds no rows.
+                key={from + at}
                 style={{ height }}
                 aria-rowindex={from + at + 2}
                 data-opens={open && ''}

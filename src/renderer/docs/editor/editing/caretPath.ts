@@ -1,4 +1,5 @@
 /** A caret position that outlives the elements it was in. A run of text nodes counts as one, as it will after a redraw. */
+import { layOutWithinReach } from '../longDocument'
 import { emptyParagraph, isEmptyParagraph, lengthOf, placeCaret, rangeIn, revealCaret } from './caret'
 
 export interface CaretPath {
@@ -25,6 +26,7 @@ export function captureCaret(root: HTMLElement): Caret | undefined {
 export function restoreCaret(root: HTMLElement, caret: Caret, { reveal }: { reveal: boolean }): void {
   const index = Math.min(caret.path[0]!, root.childElementCount)
   const block = root.children[index]
+  layOutWithinReach(root, block)
   if (caret.inEmptyParagraph) {
     placeCaret(
       block && isEmptyParagraph(block) ? block : root.insertBefore(emptyParagraph(), block ?? null),

@@ -1,0 +1,10 @@
+import { createFreshFlights } from '../base/async/singleFlight'
+import { readJsonStrict, type StrictJson } from '../base/files/strictJson'
+import { projectMemberLoopsStatePath } from './loopFiles'
+
+/** A whole team asks at once when it is listed. */
+const shareReading = createFreshFlights<StrictJson>()
+
+/** The file with every member's switch and limits. The answer is everybody's: nobody may change it. */
+export const readLoopsFile = (root: string): Promise<StrictJson> =>
+  shareReading(root, () => readJsonStrict(projectMemberLoopsStatePath(root)))
