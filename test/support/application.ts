@@ -7,7 +7,8 @@
  *
  * When the test has finished, the application is quit. A process that stays behind fails the test.
  */
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, realpathSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
@@ -49,8 +50,24 @@ export interface TelemetryLine {
 }
 
 /** Starts the application and waits until its first window has loaded. */
-export async function startApplication(options: Partial<LaunchOptions> = {}): Promise<Application> {
-  const launched = launchForTest({ ...options, env: { TARQUEN_BENCH: '1', ...options.env } })
+export const startApplication = (options: Partial<LaunchOptions> = {}): Promise<Application> =>
+  driven(launchForTest({ ...options, env: { TARQUEN_BENCH: '1', ...options.env } }))
+
+/**
+ * A newly loaded page of one application that all tests of the file share. A start is the costliest part of a test:
+ * this is for tests that leave nothing behind outside their page.
+ */
+export async function sharedPage(): Promise<Page> {
+  if (shared) {
+    await shared.page.reload()
+    return shared.page
+  }
+  const home = realpathSync(mkdtempSync(join(tmpdir(), 'nuvro-unit-')))
+  shared = await driven(launchOnScreen({ home, env: { TARQUEN_BENCH: '1' } }))
+  return shared.page
+}
+
+async function driven(launched: Launch): Promise<Application> {
   const context = await connectToBrowser(launched)
   const page = await loadedPage(context)
   return {
@@ -77,22 +94,27 @@ export async function startApplication(options: Partial<LaunchOptions> = {}): Pr
 
 /** Starts the application without waiting for a window. */
 export function launchForTest(options: Partial<LaunchOptions> = {}): Launch {
-  const home = options.home ?? temporaryFolder()
-  const launched = launch({
-    ...options,
-    home,
-    env: { ...screen.env, TARQUEN_START_VIEW: 'chat', ...options.env },
-  })
+  const launched = launchOnScreen({ ...options, home: options.home ?? temporaryFolder() })
   onTestFailed(() => console.log(`${launched.printed.out}${launched.printed.err}`))
   running.add(launched)
   onTestFinished(() => end(launched))
   return launched
 }
 
+const launchOnScreen = (options: LaunchOptions): Launch =>
+  launch({ ...options, env: { ...screen.env, TARQUEN_START_VIEW: 'chat', ...options.env } })
+
 const running = new Set<Launch>()
+let shared: Application | undefined
 /** Each test file has a screen of its own, with its own focus and clipboard. */
 const screen = await openDisplay()
 afterAll(() => screen.close())
+// The hook that is entered last runs first.
+afterAll(async () => {
+  if (!shared) return
+  await end(shared)
+  rmSync(shared.home, { recursive: true, force: true })
+})
 
 async function end(launched: Launch) {
   launched.process.kill('SIGTERM')
