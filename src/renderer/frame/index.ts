@@ -9,6 +9,7 @@ export {
   useFittedPanelWidth,
   useRailCollapsed,
   useReservedPanelWidth,
+  useWholeWidth,
 } from './panels/horizontalFitStore'
 export { SidebarNavRow } from './sidebar/SidebarNavRow'
 export type { Contribution } from './slots/contribution'

@@ -1,6 +1,6 @@
 import { chatDraftKey, chatDrafts } from '../chat/composer/drafts/chatDrafts'
 import { ideaDraftKey, ideaDrafts } from '../chat/composer/drafts/ideaDrafts'
-import { useWorkbench } from '../frame'
+import { useWholeWidth, useWorkbench } from '../frame'
 import { useRosterRows } from '../members/roster/useRosterRows'
 import { DockedTeamChatWorld, type WorldHandoff } from '../teamHub/world/DockedTeamChatWorld'
 import { LocalWorld } from './LocalWorld'
@@ -9,6 +9,7 @@ import { localWorldOf, type OpenWorld } from './useLocalWorld'
 /** The open world, in the place of a teammate's desk. */
 export function TeamChatWorld({ world }: { world: OpenWorld }) {
   const { closeWorld, travelTo } = localWorldOf(useWorkbench())
+  useWholeWidth('world', !world.docked)
   return (
     <DockedTeamChatWorld
       World={LocalWorld}

@@ -6,5 +6,13 @@ export function WorldNavRow() {
   const { openWorld } = localWorldOf(useWorkbench())
   const isOpen = useLocalWorld() !== undefined
   if (!hasWorld(useActiveProject())) return null
-  return <SidebarNavRow icon={<Trees />} label="World" navKey="world" active={isOpen} onClick={openWorld} />
+  return (
+    <SidebarNavRow
+      icon={<Trees />}
+      label="World"
+      navKey="world"
+      active={isOpen}
+      onClick={() => openWorld({ docked: true })}
+    />
+  )
 }

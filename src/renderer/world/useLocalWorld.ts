@@ -11,6 +11,8 @@ export interface OpenWorld {
   key: string
   session: string
   draftCache: Map<string, string>
+  /** It leaves the team's sidebar in its place. Otherwise it fills the window below the top bar. */
+  docked: boolean
 }
 
 export const hasWorld = (project: Project | undefined): project is Project =>
@@ -21,10 +23,12 @@ export const localWorldOf = perWindow(workbench => {
   const account = accountOf(workbench).state
   const state = createStore<{ localWorldProject?: OpenWorld }>(() => ({}))
   const draftCaches = new Map<string, Map<string, string>>()
+  /** A journey closes the world first, and goes on in the same placement. */
+  let wasDocked = false
   const sessionNow = () => account.getState().config?.accountSession ?? ''
 
   /** The world that may be shown at the person's place. */
-  function worldHere(): Omit<OpenWorld, 'draftCache'> | undefined {
+  function worldHere(): Omit<OpenWorld, 'draftCache' | 'docked'> | undefined {
     const { mainView, projectId } = navigation.state.getState().place
     const project = projects.state.getState().list?.find(({ id }) => id === projectId)
     if (mainView !== 'teamChat' || !hasWorld(project)) return undefined
@@ -32,7 +36,7 @@ export const localWorldOf = perWindow(workbench => {
     return { project, session, key: JSON.stringify([project.id, project.path, project.kind, session]) }
   }
 
-  function openWorld(): void {
+  function openWorld({ docked = false } = {}): void {
     if (!hasWorld(projects.find(navigation.state.getState().place.projectId)))
       return void showNotice(workbench, 'World', 'The world shows a folder on this computer. Open one first.')
     if (navigation.state.getState().place.mainView !== 'teamChat') navigation.go({ mainView: 'teamChat' })
@@ -40,7 +44,8 @@ export const localWorldOf = perWindow(workbench => {
     if (!world) return
     const draftCache = draftCaches.get(world.key) ?? new Map<string, string>()
     draftCaches.set(world.key, draftCache)
-    state.setState({ localWorldProject: { ...world, draftCache } })
+    wasDocked = docked
+    state.setState({ localWorldProject: { ...world, draftCache, docked } })
   }
 
   const closeWorld = () => state.setState({ localWorldProject: undefined })
@@ -62,7 +67,7 @@ export const localWorldOf = perWindow(workbench => {
     closeWorld,
     travelTo(projectId: string): void {
       navigation.go({ mainView: 'teamChat', projectId, memberSlug: '', threadId: '' })
-      openWorld()
+      openWorld({ docked: wasDocked })
     },
   }
 })

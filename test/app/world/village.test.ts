@@ -88,4 +88,15 @@ test('a walk through the village: a talk, a replay, a request, and on to the nex
   await reads('No team members')
   await press('Replay')
   await reads('No saved work runs yet.')
+
+  // Opened as an app it has the whole window, and the sidebar returns when it closes.
+  const village = page.getByRole('region', { name: 'Orchard village' })
+  const widthOfVillage = async () => (await village.boundingBox())?.width
+  expect(await widthOfVillage()).toBeLessThan(1400)
+  await press('Apps')
+  await page.getByRole('main').getByText('World', { exact: true }).click()
+  await expect.poll(widthOfVillage, { timeout: 20_000 }).toBe(1400)
+  await look('whole-window')
+  await press('Close the world')
+  await page.getByRole('complementary', { name: 'Sidebar' }).waitFor()
 })

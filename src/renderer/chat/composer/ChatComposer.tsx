@@ -10,6 +10,7 @@ import {
 import { useApprovedAgents } from '../../engines/picker/useApprovedAgents'
 import { engineSwitchingOf } from '../../engines/switching'
 import { useWorkbench } from '../../frame'
+import { teamPanelOf } from '../../teamHub/state/teamPanel'
 import { Button, Slot } from '../../ui'
 import { HOME_PLAYER } from '../desks/deskThreads'
 import {
@@ -24,6 +25,7 @@ import {
   useRunStart,
 } from '../model'
 import { ComposerNotices } from './ComposerNotices'
+import { activeChatTaskMembers } from './chatTaskMembers'
 import { useComposing } from './composing'
 import { ideaDraftKey } from './drafts/ideaDrafts'
 import { Input, type InputProps } from './Input'
@@ -49,6 +51,7 @@ export function ChatComposer({ ref, projectId, threadId, projectPath, isCloudPro
   const newestId = useChatState(state => lastUserMessageId(state.messagesByThread[threadId]))
   const member = useChatState(state => state.contextByThread[threadId]?.teamMember ?? '')
   const engine = useNextEngine(threadId)
+  const takesTasks = useTakesTasks(projectId, member)
   return (
     <>
       {!isReadOnly && <ComposerNotices threadId={threadId} engineId={engine.backend} />}
@@ -57,7 +60,7 @@ export function ChatComposer({ ref, projectId, threadId, projectPath, isCloudPro
         conversationKey={`${projectId}:${threadId}`}
         projectPath={projectPath}
         ideaDraftKey={ideaDraftKey('project', projectId, member, threadId)}
-        takesTasks={Boolean(member && projectPath) && member !== HOME_PLAYER}
+        takesTasks={takesTasks && Boolean(projectPath)}
         engine={engine}
         lastUserMessageId={newestId}
         onSend={(text, attachments, options) =>
@@ -100,6 +103,14 @@ function Queue({ threadId }: { threadId: string }) {
       onCancel={() => chats.cancelQueued(threadId)}
     />
   )
+}
+
+/** Nothing speaks against a teammate whom the roster doesn't list, or not yet. */
+function useTakesTasks(projectId: string, slug: string): boolean {
+  return useStore(teamPanelOf(useWorkbench()).state, ({ teamByProject }) => {
+    const member = teamByProject[projectId]?.find(listed => listed.slug === slug) ?? { slug }
+    return slug !== '' && activeChatTaskMembers([member]).length > 0
+  })
 }
 
 /** What the next message goes to: the person's choice for it, else what the chat has, else what new chats begin with. */

@@ -5,10 +5,16 @@ import { fitWidths, pageWidth, railWidthOf } from './horizontalFit'
 
 const rails = new Map<string, { open: boolean; width: number }>()
 const panels = new Map<string, { preferred: number; min: number }>()
+const wholeWidthViews = new Map<string, true>()
 const listeners = new Set<() => void>()
 
 export function useFitRail(id: string, open: boolean, width = 0): void {
   useLayoutEffect(() => register(rails, id, { open, width }), [id, open, width])
+}
+
+/** For a view that fills the window: meanwhile the rails come only when they are called. */
+export function useWholeWidth(id: string, active: boolean): void {
+  useLayoutEffect(() => (active ? register(wholeWidthViews, id, true) : undefined), [id, active])
 }
 
 /** Whether the rail has to go to leave the chat its minimum. */
@@ -16,6 +22,7 @@ export const useRailCollapsed = (id: string): boolean =>
   useSyncExternalStore(subscribe, () => isRailCollapsed(id))
 
 export function isRailCollapsed(id: string): boolean {
+  if (wholeWidthViews.size > 0) return true
   const panelMin = sum([...panels.values()].map(({ min }) => min))
   const panel = otherPanelsPreferredWidth('')
   return fitWidths({ window: pageWidth(), rail: railWidth(id), panel, panelMin }).railCollapsed
