@@ -21,7 +21,9 @@ export async function callInPage<Result>(module: string, name: string, screen: S
       while (!(await page.evaluate('performance.now() > 500').catch(() => false))) await pause(50)
       await page.evaluate(`document.head.append(
         Object.assign(document.createElement('style'), { textContent: ${JSON.stringify(textOf('.css'))} }))`)
-      return await page.evaluate<Result>(`${textOf('.js')};${name}()`)
+      // A page that throws while it draws would be waited for for ever.
+      const thrown = `new Promise((_, fail) => addEventListener('error', ({ error }) => error && fail(error)))`
+      return await page.evaluate<Result>(`${textOf('.js')};Promise.race([${thrown}, ${name}()])`)
     } finally {
       await stop()
     }

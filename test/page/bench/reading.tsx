@@ -7,7 +7,7 @@ import type { Message } from '../../../src/types'
 import '../../../src/renderer/look/theme.css'
 import { ChatsProvider, createChats } from '../../../src/renderer/chat/model'
 import { ThreadView } from '../../../src/renderer/chat/thread/ThreadView'
-import { TooltipProvider } from '../../../src/renderer/ui'
+import { AroundAChat } from './AroundAChat'
 
 const MESSAGES = 5000
 const FRAMES = 240
@@ -35,11 +35,11 @@ async function measureReading() {
   page.style.cssText = 'display: flex; height: 100vh'
   const begun = performance.now()
   createRoot(page).render(
-    <TooltipProvider>
+    <AroundAChat>
       <ChatsProvider value={chats}>
         <ThreadView projectId="p" threadId="t" />
       </ChatsProvider>
-    </TooltipProvider>,
+    </AroundAChat>,
   )
   while (!document.querySelector('.chat-markdown')) await nextFrame()
   // Drawn, and painted.

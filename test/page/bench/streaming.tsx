@@ -11,7 +11,7 @@ import { MessageRow, type MessageRowProps } from '../../../src/renderer/chat/thr
 import { ThreadView } from '../../../src/renderer/chat/thread/ThreadView'
 import type { ChatEventEnvelope, Message, Thread } from '../../../src/types'
 import '../../../src/renderer/look/theme.css'
-import { TooltipProvider } from '../../../src/renderer/ui'
+import { AroundAChat } from './AroundAChat'
 import '../../../src/renderer/chat/screen/chatScreen.css'
 
 const MESSAGES = 500
@@ -56,7 +56,7 @@ async function measureStreaming() {
   const page = document.body.appendChild(document.createElement('main'))
   page.style.cssText = 'display: flex; height: 100vh'
   createRoot(page).render(
-    <TooltipProvider>
+    <AroundAChat>
       <ChatsProvider value={chats}>
         <ComposingProvider value={createComposing({ bridge: undefined })}>
           <div className="chat-screen">
@@ -71,7 +71,7 @@ async function measureStreaming() {
           </div>
         </ComposingProvider>
       </ChatsProvider>
-    </TooltipProvider>,
+    </AroundAChat>,
   )
   await chats.loadThreadIntoWindow('p', 't')
   void chats.send('Go on', [], 'p', 't')
