@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, watchFile, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, watchFile, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { layAmbientPrograms } from '../../ambient/programs'
 import type { DemoArea } from '../area'
@@ -48,8 +48,12 @@ function talkToEveryListener(folder: string): void {
     if (started <= listeners) return
     listeners = started
     for (const timer of unsaid) clearTimeout(timer)
-    unsaid = OVERHEARD.map((words, place) =>
-      setTimeout(() => writeFileSync(join(folder, 'room', String(place)), words), place * PAUSE_MS).unref(),
-    )
+    unsaid = OVERHEARD.map((words, place) => setTimeout(say, place * PAUSE_MS, words, place).unref())
   })
+
+  function say(words: string, place: number): void {
+    const room = join(folder, 'room')
+    // A test's demo is deleted before all has been said.
+    if (existsSync(room)) writeFileSync(join(room, String(place)), words)
+  }
 }
