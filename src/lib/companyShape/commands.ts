@@ -38,3 +38,6 @@ export const approvalOptions = (approvalText: string, resolver: string): string 
 
 // No backslash keeps a terminal's shell from reading "!" as its history; single quotes do.
 const doubleQuoted = (word: string) => `"${word.replace(/["\\$`]/g, '\\$&').replaceAll('!', `"'!'"`)}"`
+
+/** What the execution plan takes as a person's approval: its words, where they stand, and the reference to them. */
+export const APPROVAL_OPTIONS = ['--approval-text', '--approval-source', '--approval-ref']

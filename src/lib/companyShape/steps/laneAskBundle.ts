@@ -5,6 +5,7 @@
 
 import { MINUTE_MS } from '../../base/durations'
 import { type Fields, listOf, recordOf } from '../../base/json/fields'
+import { APPROVAL_OPTIONS } from '../commands'
 import {
   buildLaneHumanApprovalHandoff,
   buildLaneHumanHoldHandoff,
@@ -14,7 +15,7 @@ import { isApprovedPlan, suppressedUntilApproved } from '../handoffs/postProduct
 import { LANES } from '../lanes'
 import { present } from '../packet/wording'
 import { list, text } from '../receipts/summaryFields'
-import { APPROVAL_OPTIONS, NEEDS_SECOND_APPROVAL } from './executionPlan/laneExecutionPlan'
+import { NEEDS_SECOND_APPROVAL } from './executionPlan/laneExecutionPlan'
 import { checkChildReceipt, fixtureChild, receiptFileFields, takeAsPrinted } from './frame/childAnswer'
 import { APPROVES_NOTHING, AWAITS_A_HUMAN, CHANGES_NOTHING } from './frame/guardrails'
 import { flagsWhere } from './frame/programs'

@@ -1,6 +1,6 @@
 /** Verifies a person's approval of one lane, and writes down what its way through production has to prove. */
 import { type Fields, listOf, recordOf } from '../../../base/json/fields'
-import { lanePacketCommand, quoteWhereNeeded } from '../../commands'
+import { APPROVAL_OPTIONS, lanePacketCommand, quoteWhereNeeded } from '../../commands'
 import {
   buildPostProductionCloseoutAuditCommand,
   buildPostProductionExecutionResultCommand,
@@ -18,8 +18,6 @@ import { validateApprovalReference } from './approvalReference'
 import { approvalMatchesLaneScope } from './approvalScope'
 import { validateLanePacketReceipt } from './lanePacketCheck'
 import { buildReceiptSkeleton } from './receiptSkeleton'
-
-export const APPROVAL_OPTIONS = ['--approval-text', '--approval-source', '--approval-ref']
 
 export const NEEDS_SECOND_APPROVAL = 'feedback mutation requires a second Review Inbox approval'
 

@@ -3,7 +3,7 @@
  * steps that merely read, with arguments that it knows. The text is taken apart here and never reaches a shell.
  */
 import { type Fields, recordOf, textOf } from '../../../base/json/fields'
-import { LANE_ID_FORM } from '../../../companyShape/commands'
+import { APPROVAL_OPTIONS, LANE_ID_FORM } from '../../../companyShape/commands'
 import { LATEST_HUMAN_APPROVAL_REF, laneApprovalText } from '../../../companyShape/handoffs/laneHandoffs'
 
 const LANE_PACKET = 'feedback-batch:lane-packet'
@@ -16,7 +16,6 @@ const SAFE_COMPANY_SHAPE_SCRIPTS = new Map([
   [PROOF_INVENTORY, 'feedback-batch-post-merge-proof-inventory'],
 ])
 
-const APPROVAL_OPTIONS = ['--approval-text', '--approval-source', '--approval-ref']
 const OPTION_VALUES = new Map([
   ['--lane', LANE_ID_FORM],
   ['--attempts', /^\d+$/],
