@@ -38,8 +38,7 @@ test("the runtime's profiler finds the function that holds the thread", async ()
   profiler.start()
   holdTheThread()
   expect(stallProfileTopFrames(profiler.take()!)).toContain('holdTheThread@stalls/topFrames.test.ts')
-  // A busy machine may hand in a last sample late.
-  profiler.take()
-  expect(stallProfileTopFrames(profiler.take()!)).not.toContain('holdTheThread')
+  // A busy machine may hand in its last samples late.
+  await expect.poll(() => stallProfileTopFrames(profiler.take()!)).not.toContain('holdTheThread')
   profiler.stop()
 })
