@@ -8,6 +8,10 @@ const GIGABYTE = 2 ** 30
 // Many unit tests start real programs, and a busy machine is slow at that.
 const testTimeout = 20_000
 
+// In CI, six browsers and hundreds of programs share the machine. A test that needed its second try says so in the
+// report: mend it.
+const retry = process.env.CI ? 1 : 0
+
 export const projects: Project[] = [
   {
     name: 'app',
@@ -15,8 +19,6 @@ export const projects: Project[] = [
     globalSetup: 'tools/appTestSetUp.mjs',
     testTimeout: 120_000,
     hookTimeout: 60_000,
-    // Six browsers share the machine. A test that needed its second try says so in the report: mend it.
-    retry: process.env.CI ? 1 : 0,
     expect: { poll: { timeout: 20_000 } },
   },
   // The shell takes over the process that it runs in, so each of its files gets a new one.
@@ -32,7 +34,7 @@ export const oneRun = (projects: Project[]) =>
       // A file that drives a window keeps a little more than one core busy, and a browser in memory.
       maxWorkers: Math.max(2, Math.floor(Math.min(availableParallelism() * 0.75, totalmem() / GIGABYTE))),
       projects: projects.map(project => ({
-        test: { setupFiles: 'test/support/eachFile.ts', isolate: false, ...project },
+        test: { setupFiles: 'test/support/eachFile.ts', isolate: false, retry, ...project },
       })),
     },
   })

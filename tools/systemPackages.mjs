@@ -14,7 +14,8 @@ export function installSystemPackages(packages) {
 
 /** @param {string[]} args */
 function apt(...args) {
-  const { status } = spawnSync('apt-get', ['--quiet', ...args], {
+  // Somebody else may be installing: wait for them.
+  const { status } = spawnSync('apt-get', ['--quiet', '-o', 'DPkg::Lock::Timeout=300', ...args], {
     stdio: ['ignore', 2, 2],
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
   })

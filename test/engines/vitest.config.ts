@@ -9,8 +9,6 @@ export default oneRun([
     globalSetup: ['tools/appTestSetUp.mjs', 'tools/installedEngines.mjs'],
     testTimeout: 180_000,
     hookTimeout: 60_000,
-    // As with the window tests: one that needed its second try says so in the report.
-    retry: process.env.CI ? 1 : 0,
     expect: { poll: { timeout: 60_000 } },
   },
 ])
