@@ -73,8 +73,11 @@ export function stepsAtWork(env: NodeJS.ProcessEnv = {}) {
   }
 }
 
-/** With all that the steps read: a backend whose bare origin has the pull requests, the code host, the feedback queue. */
-export function liveBatch(prs = BATCH_PRS) {
+/**
+ * With all that the steps read: the backend with its bare origin, the code host, the feedback queue. All pull requests
+ * are open and clean, but only those of `fetchable` have a branch, which takes a while to make.
+ */
+export function liveBatch(fetchable: number[] = []) {
   const {
     home,
     env,
@@ -102,11 +105,10 @@ export function liveBatch(prs = BATCH_PRS) {
   }
 
   /** Again for the same number, it is a push that replaces the history. */
-  function openPull(number: number, files: Record<string, string | null>) {
-    const headRefOid = push(`refs/pull/${number}/head`, files)
-    gh.putPull({ number, headRefOid, baseRefName: 'master', mergeStateStatus: 'CLEAN' })
-  }
-  for (const number of prs) openPull(number, { [`change-${number}.txt`]: `Change ${number}\n` })
+  const openPull = (number: number, files: Record<string, string | null>) =>
+    gh.putPull({ number, headRefOid: push(`refs/pull/${number}/head`, files) })
+  for (const number of BATCH_PRS) gh.putPull({ number, baseRefName: 'master', mergeStateStatus: 'CLEAN' })
+  for (const number of fetchable) openPull(number, { [`change-${number}.txt`]: `Change ${number}\n` })
 
   return {
     ...stepsAtWork({

@@ -1,6 +1,7 @@
 /** The status packet in the few words that the hub has room for. Pages may import this. */
 import type { CompanyShapeStatus } from '../../types'
-import { listOf, recordOf, textOf } from '../base/json/fields'
+import { type Fields, listOf, recordOf, textOf } from '../base/json/fields'
+import { SEPARATELY_BLOCKED } from './packet/wording'
 
 /** Every folder gets a packet, and an empty one says to hold. That means something only where the batch has left a trace. */
 export const hasBatch = (status?: CompanyShapeStatus | null): status is CompanyShapeStatus =>
@@ -15,22 +16,73 @@ export function batchOverview(status: CompanyShapeStatus) {
   // Once all is merged, no lane is asked about again.
   const lanes = listOf(isMerged ? [] : status.splitLaneReadiness?.lanes).map(laneOverview)
   const readyCount = lanes.filter(({ isReady }) => isReady).length
-  const ask = textOf(status.splitLaneDecision?.nextHumanAsk)
   return {
     progress: isMerged ? 'Merged' : `${readyCount} of ${lanes.length} lanes ready`,
-    headline: ask || textOf(status.topBlocker).replace(/^./, first => first.toUpperCase()),
+    ...(decisionOnLane(status) ?? stateOfBatch(status, isMerged)),
     lanes,
     next: { label: textOf(status.nextSafeCommand?.label), command: textOf(status.nextSafeCommand?.command) },
   }
 }
 
-function laneOverview(lane: unknown) {
-  const { laneId, safeToAskHumanApproval, receiptPath, blockers } = recordOf(lane)
-  const isReady = safeToAskHumanApproval === true
-  return {
-    id: textOf(laneId),
-    isReady,
-    state: isReady ? 'Ready' : receiptPath ? 'Held' : 'No proof yet',
-    blockers: listOf(blockers).join('; '),
+interface Decision {
+  headline: string
+  detail: string
+  /** The commands with which a person answers. */
+  answers: { label: string; command: string }[]
+}
+
+/** Null while no lane may be put to the person. */
+function decisionOnLane(status: CompanyShapeStatus): Decision | null {
+  const { currentLaneDecisionHandoff: handoff, latestLaneExecutionPlan: plan } = status
+  if (!handoff) return null
+  const laneId = textOf(handoff.laneId)
+  if (plan?.approvalCaptured && plan.laneId === laneId)
+    return {
+      headline: `${laneId} is approved.`,
+      detail: 'Its merge, deploy and live canary are now yours to run.',
+      answers: [],
+    }
+  if (status.recentLaneHumanApproval)
+    return {
+      headline: `You approved ${laneId}.`,
+      detail: 'Record it with the next command, within ten minutes of your note.',
+      answers: [],
+    }
+  const commands = {
+    Approve: recordOf(handoff.humanApprovalHandoff).approvalNoteCommand,
+    Hold: recordOf(handoff.humanHoldHandoff).holdNoteCommand,
+    Stop: recordOf(handoff.humanStopHandoff).stopNoteCommand,
   }
+  return {
+    headline: textOf(handoff.humanAsk),
+    detail: "To answer, copy a command and run it in the project's folder:",
+    answers: Object.entries(commands).map(([label, command]) => ({ label, command: textOf(command) })),
+  }
+}
+
+function stateOfBatch({ approvalFreshness, topBlocker }: CompanyShapeStatus, isMerged: boolean): Decision {
+  const open = approvalFreshness?.safeToAskHumanApproval
+    ? 'The whole batch waits for your decision.'
+    : 'Nothing can be decided yet.'
+  const blocker = textOf(topBlocker).split(SEPARATELY_BLOCKED).at(-1)!
+  return {
+    headline: isMerged ? 'All pull requests are merged.' : open,
+    detail: blocker.replace(/^./, first => first.toUpperCase()),
+    answers: [],
+  }
+}
+
+function laneOverview(given: unknown) {
+  const lane = recordOf(given)
+  const isReady = lane.safeToAskHumanApproval === true
+  const blockers = listOf(lane.blockers).join('; ')
+  return { id: textOf(lane.laneId), isReady, state: isReady ? 'Ready' : whatHolds(lane, blockers), blockers }
+}
+
+/** An old proof comes last: a refresh cures it, but not the others. */
+function whatHolds(lane: Fields, blockers: string): string {
+  if (!lane.receiptPath) return 'No proof yet'
+  if (!lane.lanePrsReady) return 'Pull request not clean'
+  if (!lane.integrationCurrent) return 'Not integrated'
+  return blockers ? 'Proof too old' : 'Held'
 }

@@ -1,6 +1,7 @@
 /** The brief's line for each receipt of the chain, from the lane's packet to the parent's completion audit. */
-import { listOf, recordOf } from '../../base/json/fields'
+import { recordOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
+import { checkLine, closeoutChecks, completionChecks, parentInputChecks } from '../checkLines'
 import { type BriefPacket, freshnessLine, line, receiptStatus, relPath, stateValue, truth } from './values'
 
 interface Summary {
@@ -59,6 +60,7 @@ export function laneLines(packet: BriefPacket, projectRoot: string): string[] {
 export function closeoutLines(packet: BriefPacket, projectRoot: string): string[] {
   const { latestLaneCloseoutAudit: audit, latestFeedbackClosureApproval: closure } = packet
   const { latestParentCloseoutReview: review, latestParentCompletionAudit: completion } = packet
+  const { inputs } = recordOf(review)
 
   /** `word` says what the receipt's deciding `flag` stands for. */
   const proof = <Of extends Summary>(name: string, summary: Of | undefined, word: string, flag: keyof Of) =>
@@ -78,9 +80,9 @@ export function closeoutLines(packet: BriefPacket, projectRoot: string): string[
       `closeable ${truth(audit?.safeToCloseParent)}`,
       `receipt ${relPath(projectRoot, audit?.receiptPath)}`,
     ),
-    closeoutInputLine(audit),
+    `Closeout inputs: ${closeoutChecks(audit)}`,
     proof('feedback closure approval', closure, 'approved', 'feedbackMutationApproved'),
-    `Feedback approval closeout input: ${receiptCheck('closeout', recordOf(closure).closeoutAudit)}`,
+    `Feedback approval closeout input: ${checkLine('closeout', recordOf(closure).closeoutAudit)}`,
     proof('feedback mutation receipt', packet.latestFeedbackMutationReceipt, 'mutates', 'mutatesFeedback'),
     proof(
       'customer proof report receipt',
@@ -101,53 +103,16 @@ export function closeoutLines(packet: BriefPacket, projectRoot: string): string[
       'customerFacingSendDocumented',
     ),
     proof('parent closeout review', review, 'ready', 'readyForParentClose'),
-    `Parent closeout inputs: ${parentInputLine(recordOf(review).inputs)}`,
+    `Parent closeout inputs: ${isRecord(inputs) ? parentInputChecks(inputs) : 'missing parent closeout review receipt'}`,
     ...parentHandoffLines('closeout review', packet.parentCloseoutReviewHandoff),
     proof('parent completion audit', completion, 'ready', 'readyForHumanCompletionReview'),
-    `Parent completion checks: ${completionChecksLine(recordOf(completion).reviewChecklist)}`,
+    `Parent completion checks: ${completionChecks(recordOf(completion).reviewChecklist) || 'missing parent completion audit receipt'}`,
     ...parentHandoffLines('completion audit', packet.parentCompletionAuditHandoff),
   ]
 }
-
-const closeoutInputLine = (audit: BriefPacket['latestLaneCloseoutAudit']) =>
-  line(
-    'Closeout inputs',
-    receiptCheck('plan', audit?.executionPlan),
-    receiptCheck('result', audit?.executionResult),
-    receiptCheck('feedback approval', audit?.feedbackApproval),
-    receiptCheck('mutation', audit?.feedbackMutation),
-  )
-
-const parentInputLine = (inputs: unknown) =>
-  isRecord(inputs)
-    ? [
-        receiptCheck('closeout', inputs.closeoutAudit),
-        receiptCheck('report', inputs.customerProofReport),
-        receiptCheck('send approval', inputs.customerProofSendApproval),
-        receiptCheck('send receipt', inputs.customerProofSend),
-        receiptCheck('consistency', inputs.consistency),
-      ].join('; ')
-    : 'missing parent closeout review receipt'
-
-const completionChecksLine = (checklist: unknown) =>
-  listOf(checklist)
-    .slice(0, 3)
-    .map(recordOf)
-    .map(({ id, ok }) => `${id || 'check'}=${outcome(ok)}`)
-    .join('; ') || 'missing parent completion audit receipt'
 
 function parentHandoffLines(step: string, handoff?: { command: string | null; blockers: string[] }) {
   const blockers = stateValue(handoff?.blockers.join('; '))
   const suppressed = `suppressed until parent ${step} prerequisites are ready; blockers ${blockers}`
   return [`Parent ${step} command: ${handoff?.command || suppressed}`, `Parent ${step} blockers: ${blockers}`]
 }
-
-/** The strongest verdict that the check holds speaks for it. */
-function receiptCheck(label: string, check: unknown) {
-  if (!isRecord(check)) return `${label}=missing`
-  const verdict = [check.approved, check.complete, check.valid].find(each => typeof each === 'boolean')
-  const [blocker] = listOf(check.blockers)
-  return `${label}=${verdict === undefined ? stateValue(check.status) : outcome(verdict)}${blocker ? ` (${blocker})` : ''}`
-}
-
-const outcome = (hasPassed: unknown) => (hasPassed ? 'pass' : 'blocked')

@@ -16,7 +16,7 @@ import {
   lanePacketRefreshCommand,
 } from './safeCommands'
 import type { CompanyShapeSplitLaneReadiness as Readiness } from './splitLaneReadiness'
-import { fenced } from './wording'
+import { fenced, SEPARATELY_BLOCKED } from './wording'
 
 export type CompanyShapeSplitLaneDecision = {
   schema: string
@@ -125,7 +125,7 @@ export function splitLaneTopBlocker(
   const ofLanes = readiness.recommendedLaneId
     ? `human decision ready for ${readiness.recommendedLaneId}: ${readyShare(readiness)} split lanes are ready for lane-scoped human decisions`
     : 'split-lane proof needs a just-in-time ask-bundle refresh'
-  return `${ofLanes}; full batch remains separately blocked: ${ofBatch}`
+  return `${ofLanes}${SEPARATELY_BLOCKED}${ofBatch}`
 }
 
 export function splitLaneHumanAsk(

@@ -4,3 +4,6 @@ export const present = (...entries: unknown[]): string[] =>
 
 /** A question or a hold for the person, which shows as a block of plain text. */
 export const fenced = (...lines: string[]): string => ['```text', ...lines, '```'].join('\n')
+
+/** Stands between what the lanes lack and what the whole batch lacks. */
+export const SEPARATELY_BLOCKED = '; full batch remains separately blocked: '

@@ -5,9 +5,9 @@
 import { stat } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
-import { readJsonFileAsync } from '../../base/files/fileProbes'
+import { readText } from '../../base/files/readText'
 import { type Fields, textOf } from '../../base/json/fields'
-import { isRecord } from '../../base/json/json'
+import { isRecord, jsonOf } from '../../base/json/json'
 import { RUNS_FOLDER } from '../../projects/runsFolder'
 
 /** Finds the newest receipt of a kind, such as "stability". */
@@ -15,6 +15,9 @@ export type NewestReceipt = (kind: string) => Promise<Fields | null>
 
 /** Asking for thousands of times in one go would hold up the thread. */
 const TIMES_AT_ONCE = 500
+
+/** One after the other, each would cost several times as much. */
+const READ_AT_ONCE = 100
 
 /** How the file names of a kind begin, such as "preflight" or "lane-packet-lane-d-media". */
 export const receiptPrefix = (kind: string): string => `feedback-batch-${kind}-`
@@ -30,13 +33,16 @@ export async function recentJsonReceipts(
   limit = 5,
   listing?: string[],
 ): Promise<Fields[]> {
+  const files = await receiptFilesNewestFirst(root, prefix, listing)
   const receipts: Fields[] = []
-  for (const { file } of await receiptFilesNewestFirst(root, prefix, listing)) {
-    if (receipts.length >= limit) break
-    const receipt = await loadJsonReceipt(root, file)
-    if (receipt) receipts.push(receipt)
+  // The newest are sound as a rule. In a project that was moved or cloned none is, and all of them are read.
+  let atOnce = limit
+  while (receipts.length < limit && files.length > 0) {
+    const read = await Promise.all(files.splice(0, atOnce).map(({ file }) => loadJsonReceipt(root, file)))
+    receipts.push(...read.filter(receipt => receipt !== null))
+    atOnce = READ_AT_ONCE
   }
-  return receipts
+  return receipts.slice(0, limit)
 }
 
 export const latestJsonReceipt = async (root: string, prefix: string, listing?: string[]) =>
@@ -45,7 +51,7 @@ export const latestJsonReceipt = async (root: string, prefix: string, listing?: 
 /** Null unless the file holds a record that names it. Paths are compared as text: no link is followed. */
 export async function loadJsonReceipt(root: string, file: string): Promise<Fields | null> {
   const path = resolve(root, file)
-  const receipt = await readJsonFileAsync(path)
+  const receipt = jsonOf(await readText(path).catch(() => ''))
   return isRecord(receipt) && resolveReceiptFilePath(root, receipt.receiptPath) === path ? receipt : null
 }
 

@@ -10,7 +10,7 @@ import { waitStableStep } from './waitStable'
 const SHA = 'a'.repeat(40)
 
 test('stability compares master with the five newest preflights that name themselves', async () => {
-  const { run, receipt, masterSha, moveMaster, write } = liveBatch([])
+  const { run, receipt, masterSha, moveMaster, write } = liveBatch()
   for (const backendMasterSha of ['too-old', SHA, SHA, SHA, masterSha(), null])
     receipt('preflight', { backendMasterSha })
   receipt('preflight', { backendMasterSha: SHA, receiptPath: 'elsewhere.json' })

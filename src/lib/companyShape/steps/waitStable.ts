@@ -54,7 +54,7 @@ export const waitStableStep: Step = {
     const attempts: ReturnType<typeof summarizeAttempt>[] = []
     let outcome: { status: string; exitStatus: number } = HELD
     for (let number = 1; number <= attemptsRequested && outcome === HELD; number++) {
-      if (number > 1) await pause(intervalMs)
+      if (number > 1) await pause(intervalMs, undefined, { signal: run.catchStop() })
       const attempt = summarizeAttempt(
         number,
         packets ? fixtureGate(packets, number) : await runGate(run, isDry),

@@ -9,7 +9,7 @@ import { BATCH_PRS } from '../batch'
 const LANE = 'lane-b-transport'
 
 test('a batch goes from its preflight through an approval to the inventory of its proof', async () => {
-  const batch = liveBatch()
+  const batch = liveBatch([68])
   const { root, gh, script } = batch
   const host = createScriptHost(batch.appPath, batch.env)
   await batch.installScripts()
@@ -55,4 +55,4 @@ test('a batch goes from its preflight through an approval to the inventory of it
   expect((await script('company-shape-status', '--brief')).stdout).toMatch(
     /^Post-merge inventory: needs-production-proof; backend proof ci-green;.*; blocker production execution proof is missing/m,
   )
-}, 120_000)
+}, 240_000)

@@ -37,13 +37,14 @@ export function createScriptHost(appPath: string, inherited: NodeJS.ProcessEnv) 
 
     run: (
       [command, ...args]: string[],
-      start: Start & Pick<ProcessCaptureOptions, 'timeoutMs' | 'input' | 'isTied' | 'onChild'>,
+      start: Start &
+        Pick<ProcessCaptureOptions, 'timeoutMs' | 'forceKillAfterMs' | 'input' | 'isTied' | 'onChild'>,
     ) =>
       runProcessCapture(command!, args, {
+        forceKillAfterMs: 2000,
         ...start,
         env: { ...env, ...start.env },
         maxOutput: MOST_CAPTURED,
-        forceKillAfterMs: 2000,
       }),
 
     /** For work that goes on after the script has ended. Answers its process id; fails when it doesn't start. */

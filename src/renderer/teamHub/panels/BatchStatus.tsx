@@ -18,13 +18,24 @@ export function BatchStatus({ companyShape, reviewInbox }: ProjectSignals) {
     )
   if (!hasBatch(companyShape)) return null
 
-  const { progress, headline, lanes, next } = batchOverview(companyShape)
+  const { progress, headline, detail, answers, lanes, next } = batchOverview(companyShape)
   return (
     <Section title={TITLE} note={progress}>
       <div className="team-hub-batch-status">
         <p>{headline}</p>
+        <small>{detail}</small>
+        {answers.length > 0 && (
+          <ul aria-label="Answers" className="team-hub-batch-answers">
+            {answers.map(({ label, command }) => (
+              <li key={label} title={command}>
+                <span>{label}</span>
+                <CopyButton label={`Copy the command for "${label}"`} text={command} />
+              </li>
+            ))}
+          </ul>
+        )}
         {lanes.length > 0 && (
-          <ul>
+          <ul aria-label="Lanes">
             {lanes.map(({ id, isReady, state, blockers }) => (
               <li key={id} title={blockers || undefined}>
                 <Dot tone={isReady ? 'success' : 'dim'} />

@@ -27,7 +27,10 @@ export interface ChildRun extends Pick<CommandRecord, 'command' | 'status' | 'st
   printed: Fields | null
 }
 
-export function createPrograms(root: string, { appPath, env, writeError }: StepLaunch) {
+/** What a step gets for tidying up once it is told to stop. The worktree of a large backend takes its time. */
+export const LAST_WORK_MS = 60_000
+
+export function createPrograms(root: string, { appPath, env, writeError, catchStop }: StepLaunch) {
   const host = createScriptHost(appPath, env)
   let latest: ChildProcess | undefined
 
@@ -58,22 +61,32 @@ export function createPrograms(root: string, { appPath, env, writeError }: StepL
     /** Ends the command that is running, which then has failed. */
     endCommand: () => void latest?.kill(),
 
-    /** With `showsErrors`, what the step writes on standard error goes on to ours as it comes. */
+    /**
+     * With `showsErrors`, what the step writes on standard error goes on to ours as it comes. A stop of this run stops
+     * the child too, and waits for it: its own children and its worktree must be gone before we are.
+     */
     async child(
       kind: string,
       args: string[],
       timeoutMs: number,
       { showsErrors = false } = {},
     ): Promise<ChildRun> {
+      const stop = catchStop()
+      stop.throwIfAborted()
       const { command, status, stdout, stderr } = await capture(
         host.scriptWords(`feedback-batch-${kind}`, args),
         {
           cwd: root,
           timeoutMs,
+          forceKillAfterMs: LAST_WORK_MS,
           isTied: true,
-          onChild: ({ stderr }) => showsErrors && stderr?.on('data', writeError),
+          onChild(started) {
+            stop.addEventListener('abort', () => started.kill())
+            if (showsErrors) started.stderr?.on('data', writeError)
+          },
         },
       )
+      stop.throwIfAborted()
       const printed = jsonOf(stdout || '{}')
       return { command, status, stdout, stderr, printed: isRecord(printed) ? printed : null }
     },

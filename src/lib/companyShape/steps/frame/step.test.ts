@@ -1,6 +1,6 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { stepsAtWork } from '../../../../../test/support/batchSteps'
 import { readStepArguments } from './arguments'
 import { checkChildReceipt } from './childAnswer'
@@ -92,6 +92,28 @@ test('a child may print much and speak as it works; one that overruns has no sta
   )
   expect([receipt.printed.text.length, stderr]).toEqual([2e6, 'working\n'])
   expect(receipt.late).toMatchObject({ ok: false, status: null, errorCode: 'ETIMEDOUT' })
+})
+
+test('a run that is stopped lets its child tidy up first', async () => {
+  const { run, giveStep, installScripts, root } = stepsAtWork()
+  await installScripts()
+  giveStep(
+    'slow',
+    `import { writeFileSync } from 'node:fs'
+    process.on('SIGTERM', () => setTimeout(() => process.exit(writeFileSync('tidy', '')), 700))
+    setInterval(() => {}, 1000)
+    writeFileSync('started', '')`,
+  )
+  const stop = new AbortController()
+  const running = run(
+    stepThat(({ child }) => child('slow', [], 60_000)),
+    [],
+    stop.signal,
+  )
+  await vi.waitUntil(() => existsSync(join(root, 'started')), 20_000)
+  stop.abort(new Error('Stopped.'))
+  await expect(running).rejects.toThrow('Stopped.')
+  expect(readdirSync(root)).toContain('tidy')
 })
 
 const SCHEMA = 'nuvro.feedback_batch_stability.v1'

@@ -7,15 +7,23 @@ import type { Step } from '../frame/step'
 import { laneIntegrationStep } from './laneIntegration'
 import { localCommands } from './localCommands'
 
+// Each runs git some fifty times.
+vi.setConfig({ testTimeout: 60_000 })
+
 const OPEN_PR = { number: 67, state: 'OPEN', targetBranch: 'master', headSha: 'b1' }
 
-/** Stands in for Ruby and Python: it reads each file that it is given, and fails at a missing or broken one. */
+/**
+ * Stands in for Ruby and Python: it reads each file that it is given, and fails at a missing or broken one. As pytest, it
+ * finds no test in them.
+ */
 const CHECKER = `#!/bin/sh
+check=$2
 shift 2
-for file; do text=$(cat "$file") && [ "$text" != broken ] || exit 1; done`
+for file; do text=$(cat "$file") && [ "$text" != broken ] || exit 1; done
+[ "$check" != pytest ] || exit 5`
 
 function laneWith(files: Record<string, string | null>, checker = CHECKER) {
-  const batch = liveBatch([])
+  const batch = liveBatch()
   batch.openPull(67, files)
   for (const name of ['ruby', 'python3']) writeFileSync(join(batch.tools, name), checker, { mode: 0o755 })
   function preflight() {

@@ -24,6 +24,17 @@ export interface LocalIntegration {
   isTargetGiven: boolean
 }
 
+interface Check {
+  label: string
+  words: string[]
+  /** Without files a check looks at all changes; with an empty list it has nothing to do. */
+  files?: string[]
+  timeoutMs: number
+  blocker: string
+  /** An exit status that is no failure either. */
+  passesWith?: number
+}
+
 const [QUICK_MS, SLOW_MS, TESTS_MS] = [60_000, 180_000, 300_000]
 
 /**
@@ -39,7 +50,11 @@ const MERGE = [
   ...['merge', '--no-ff', '--no-edit', '--no-gpg-sign'],
 ]
 
-const LOAD_YAML = 'require "yaml"; ARGV.each { |file| YAML.load_file(file) }'
+/** Loading them would also refuse sound files, such as those with an alias or a date. */
+const PARSE_YAML = 'require "yaml"; ARGV.each { |file| YAML.parse_file(file) }'
+
+/** What pytest answers when the changed files hold helpers but no test. */
+const NO_TESTS_COLLECTED = 5
 
 /** The first command that fails ends it. */
 export async function localCommands(
@@ -101,23 +116,25 @@ export async function localCommands(
   trial.changedFiles = present(...diff.stdout.split('\0'))
   diff.stdout = trial.changedFiles.join('\n')
 
-  for (const { label, words, files, timeoutMs, blocker } of checksOf(trial.changedFiles, integration)) {
+  for (const check of checksOf(trial.changedFiles, integration)) {
+    const { label, words, files, timeoutMs, blocker, passesWith } = check
     if (files?.length === 0) continue
     const record = await command([...words, ...(files ?? []).map(asPath)], timeoutMs, worktreePath)
-    trial.checks.push({ label, files, ...record })
-    if (!record.ok) return failed(blocker)
+    const ok = record.ok || (record.status !== null && record.status === passesWith)
+    trial.checks.push({ label, files, ...record, ok })
+    if (!ok) return failed(blocker)
   }
   return { ...trial, status: CLEAN }
 }
 
-function checksOf(changedFiles: string[], { backendRoot, worktreePath, target }: LocalIntegration) {
+function checksOf(changedFiles: string[], { backendRoot, worktreePath, target }: LocalIntegration): Check[] {
   const python = backendPythonCommand(backendRoot)
   const remaining = changedFiles.filter(file => existsSync(join(worktreePath, file)))
   const matching = (pattern: RegExp) => remaining.filter(file => pattern.test(file))
   return [
     {
       label: 'yaml-parse',
-      words: ['ruby', '-e', LOAD_YAML],
+      words: ['ruby', '-e', PARSE_YAML],
       files: matching(/\.ya?ml$/i),
       timeoutMs: QUICK_MS,
       blocker: 'YAML parse failed for lane changes',
@@ -141,6 +158,7 @@ function checksOf(changedFiles: string[], { backendRoot, worktreePath, target }:
       files: matching(/(^|\/)(test|tests)\/.*\.py$|(^|\/)test_.*\.py$/),
       timeoutMs: TESTS_MS,
       blocker: 'changed tests failed for lane changes',
+      passesWith: NO_TESTS_COLLECTED,
     },
   ]
 }

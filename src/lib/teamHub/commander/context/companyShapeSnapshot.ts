@@ -1,14 +1,16 @@
 /** How far the current company-shape batch has come, in a few lines for a prompt. */
 import type { CompanyShapeStatus } from '../../../../types'
-import { type Fields, listOf, recordOf, textOf } from '../../../base/json/fields'
+import { type Fields, listOf, textOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
-import { checkStatus, lineOf, pairs } from '../../../tasks/review/authority/lineParts'
-import { type Check, isApprovalReady, type Packet } from '../../../tasks/review/authority/packet'
+import { closeoutChecks, completionChecks, parentInputChecks } from '../../../companyShape/checkLines'
+import { lineOf, pairs } from '../../../tasks/review/authority/lineParts'
+import { isApprovalReady, type Packet } from '../../../tasks/review/authority/packet'
 
 type Status = CompanyShapeStatus | null | undefined
 
 export function buildCommanderCompanyShapeSnapshot(status: Status): string {
   if (!status || status.error) return 'Company shape: status unavailable.'
+  const parentInputs = status.latestParentCloseoutReview?.inputs
   const lines = Object.entries({
     'top blocker': status.topBlocker,
     'next human ask': status.nextHumanAsk,
@@ -18,9 +20,9 @@ export function buildCommanderCompanyShapeSnapshot(status: Status): string {
       stop: textOf(currentCompanyShapeStopHandoff(status)?.stopNoteCommand),
     }),
     'mission checklist': missionChecklistLine(status.missionAudit),
-    'lane closeout': laneCloseoutLine(status.latestLaneCloseoutAudit),
-    'parent closeout inputs': closeoutInputsLine(status.latestParentCloseoutReview?.inputs),
-    'completion review': completionReviewLine(status.latestParentCompletionAudit),
+    'lane closeout': status.latestLaneCloseoutAudit && closeoutChecks(status.latestLaneCloseoutAudit),
+    'parent closeout inputs': isRecord(parentInputs) && parentInputChecks(parentInputs),
+    'completion review': completionChecks(status.latestParentCompletionAudit?.reviewChecklist),
   }).flatMap(([label, line]) => (line ? `  ${label}: ${line}` : []))
   return [`Company shape: ${status.verdict || 'unknown'}.`, ...lines].join('\n')
 }
@@ -41,35 +43,6 @@ export const currentCompanyShapeStopHandoff = handoff('humanStopHandoff')
 
 const first = (list: unknown) => textOf(listOf(list)[0])
 
-const checkLines = (checks: Fields) =>
-  lineOf(
-    ...Object.entries(checks).map(([label, check]) => {
-      const blocker = first(recordOf(check).blockers)
-      return `${label}=${checkStatus(check as Check)}${blocker && ` (${blocker})`}`
-    }),
-  )
-
-const laneCloseoutLine = (audit?: Fields | null) =>
-  audit &&
-  checkLines({
-    plan: audit.executionPlan,
-    result: audit.executionResult,
-    'feedback approval': audit.feedbackApproval,
-    mutation: audit.feedbackMutation,
-  })
-
-function closeoutInputsLine(inputs: unknown): string {
-  if (!isRecord(inputs)) return ''
-  const { valid, blockers } = recordOf(inputs.consistency)
-  return checkLines({
-    closeout: inputs.closeoutAudit,
-    report: inputs.customerProofReport,
-    'send approval': inputs.customerProofSendApproval,
-    'send receipt': inputs.customerProofSend,
-    consistency: inputs.consistency && { valid: Boolean(valid), blockers },
-  })
-}
-
 function missionChecklistLine(audit?: Fields): string {
   const checklist = listOf(audit?.promptToArtifactChecklist).filter(isRecord)
   const item = checklist.find(({ satisfied }) => !satisfied) ?? checklist[0]
@@ -83,11 +56,3 @@ function missionChecklistLine(audit?: Fields): string {
     }),
   )
 }
-
-const completionReviewLine = (audit?: Fields) =>
-  lineOf(
-    ...listOf(audit?.reviewChecklist)
-      .slice(0, 3)
-      .map(recordOf)
-      .map(({ id, ok }) => `${id || 'check'}=${ok ? 'pass' : 'blocked'}`),
-  )

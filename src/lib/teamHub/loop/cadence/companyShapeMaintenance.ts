@@ -5,6 +5,7 @@ import { MINUTE_MS } from '../../../base/durations'
 import { type Holder, withLock } from '../../../base/files/lock'
 import { type Fields, recordOf, textOf } from '../../../base/json/fields'
 import { jsonOf } from '../../../base/json/json'
+import { LAST_WORK_MS } from '../../../companyShape/steps/frame/programs'
 import { type ScriptHost, truncateOutput } from '../scriptHost'
 import { companyShapeMaintenancePlan } from './companyShapePlan'
 import { lastLineAsJson } from './runTick'
@@ -74,10 +75,11 @@ async function loadCompanyShapeStatus({ projectPath, fixture }: Maintenance, hos
 }
 
 async function runStep(words: string[], projectPath: string, host: ScriptHost): Promise<Outcome> {
-  const { ok, status, stdout, stderr, error } = await host.run(words, {
+  const { ok, status, stdout, stderr, error, timedOut } = await host.run(words, {
     cwd: projectPath,
     env: { FEEDBACK_BATCH_NO_REPORT: '1', TEAM_HUB_RECEIPT_ONLY: '1' },
     timeoutMs: STEP_TIMEOUT_MS,
+    forceKillAfterMs: LAST_WORK_MS,
   })
   const answer = jsonOf(stdout.trim() || '{}')
   // The step did its work, and found that the proof isn't ready.
@@ -87,7 +89,8 @@ async function runStep(words: string[], projectPath: string, host: ScriptHost): 
     ok: ok || blocked,
     executed: true,
     blocked,
-    status,
+    // A step that is stopped tidies up, and exits by itself.
+    status: timedOut ? null : status,
     stdout: truncateOutput(stdout),
     stderr: truncateOutput(stderr || error),
     error: error || null,
