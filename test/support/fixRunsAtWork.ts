@@ -16,7 +16,6 @@ export const fakeCliRoot = dirname(fakeNuvroBin)
 export function fixRunsAtWork() {
   const { home, root, project, publish, checkoutAt } = gitProject(fixableSource())
   const colleague = publish()
-  project.run('remote', 'set-head', 'origin', 'main')
   project.write({ '.nuvro/native-problem-loop.json': '{ "verifier": "node --version" }' })
   const [mac, codex, claude, nuvro] = [fakeMac(), fakeCodex(), fakeClaude(), fakeNuvro()]
   const stateDir = join(home, '.tarquen/problem-loops')

@@ -6,6 +6,7 @@ export function assembleSlashCommands({ account, launch, security, skills }: Are
     bridge: security.bridge,
     homeDir: launch.home,
     skills,
-    offersFixes: async () => Boolean((await account.getConfigPayloadAsync()).internalBuild),
+    offersFixes: async () =>
+      Boolean((await account.getConfigPayloadAsync({ includeCli: false })).internalBuild),
   })
 }

@@ -30,7 +30,8 @@ export function assembleFixRuns(areas: Areas): void {
     bridge,
     isTrustedSender: security.isTrustedSender,
     runtime,
-    isInternalBuild: async () => Boolean((await account.getConfigPayloadAsync()).internalBuild),
+    isInternalBuild: async () =>
+      Boolean((await account.getConfigPayloadAsync({ includeCli: false })).internalBuild),
     desktopSourceRoot: isPackaged ? (env.TARQUEN_DESKTOP_SOURCE_ROOT?.trim() ?? '') : appPath,
     async findCliRoot() {
       const tool = productCli.nuvroCli.nuvroCliBin()

@@ -1,5 +1,6 @@
 /** What the chat does with a request for a fix or an app. What this rejects with is shown at the composer. */
 import { LOCAL_APP_BOUNDARY } from '../../lib/apps/local/purpose'
+import { sortedBy } from '../../lib/base/lists'
 import { hasEnded } from '../../lib/pains/fixRuns/stages'
 import { tellInChat } from '../chat/commands/tellInChat'
 import type { OutgoingMessage } from '../chat/model'
@@ -30,14 +31,21 @@ export async function answerRequest(
   await chats.editMessages(projectId, threadId, messages => [...messages, question])
   const listed = chats.state.getState().threadsByProject[projectId]?.find(({ id }) => id === threadId)
   // No turn will name it. A save that fails tells of it itself.
-  if (isUnnamed(listed?.title))
-    await chats.persistThread(projectId, threadId, { title: titleFromMessages([question]) }).catch(() => {})
+  if (isUnnamed(listed?.title)) {
+    const subject = { ...question, text: 'problem' in request ? request.problem : text }
+    await chats.persistThread(projectId, threadId, { title: titleFromMessages([subject]) }).catch(() => {})
+  }
 
   /** Each answers what is to be said beside the run's own message. */
   async function start({ kind, problem, target }: Extract<ProblemRequest, { problem: string }>) {
+    const project = projects.find(projectId)
+    const projectPath = project?.kind === 'cloud' ? '' : (project?.path ?? '')
+    // Told before the person is asked to allow what can't begin.
+    if (!projectPath && (kind === 'app' || target === 'project'))
+      return 'That needs a project on this computer. Open one, and ask again there.'
     const before = chats.state.getState().messagesByThread[threadId] ?? []
     const { run, error } = await bridge.startProblemLoop({
-      projectPath: projects.find(projectId)?.path ?? '',
+      projectPath,
       sourceThreadId: threadId,
       problem,
       member: chats.state.getState().contextByThread[threadId]?.teamMember,
@@ -46,13 +54,21 @@ export async function answerRequest(
     })
     if (!run) return toolErrorText(error, 'That could not be started. Try again.')
     showRun(workbench, run)
-    return runMessageIn(before, run.runId) ? 'That is already under way. Its progress is shown above.' : ''
+    if (runMessageIn(before, run.runId)) return 'That is already under way. Its progress is shown above.'
+    return attachments.length > 0 ? 'The builder gets only your words, not what you have attached.' : ''
   }
 
   async function stop() {
     const { runs, error } = await bridge.listProblemLoops({ sourceThreadId: threadId })
     const isApp = /app$/i.test(text.trim())
-    const open = runs.filter(run => !hasEnded(run))
+    const shown = (chats.state.getState().messagesByThread[threadId] ?? []).map(
+      ({ meta }) => meta?.nativeProblemRun?.runId,
+    )
+    // The lowest in the chat is the one that the person has just read of.
+    const open = sortedBy(
+      runs.filter(run => !hasEnded(run)),
+      ({ runId }) => -shown.indexOf(runId),
+    )
     const run = open.find(({ kind }) => (kind === 'app') === isApp) ?? open[0]
     if (!run) return error || 'No fix or app build is running in this chat.'
     const answer = await bridge.stopProblemLoop({ runId: run.runId })

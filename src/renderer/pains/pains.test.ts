@@ -16,6 +16,7 @@ test.each([
     { problem: 'the browser forgets tabs', target: 'desktop' },
   ],
   ['fix this app', { kind: 'fix', target: 'desktop' }],
+  ['/fix it closes without reporting an error', { kind: 'fix' }],
 ])('%j is a request', (text, request) => expect(problemRequestFromText(text, true)).toMatchObject(request))
 
 test.each([
@@ -23,6 +24,8 @@ test.each([
   'make a react app',
   'make an app for android',
   'create app icons',
+  'create app.py with a counter',
+  'make sure the app starts faster',
   'make a notes app later',
   'build a notes app or an ideas app',
   'What if we fix the login?',

@@ -6,13 +6,16 @@ export type ProblemRequest =
   | { kind: 'app' | 'fix'; problem: string; target: 'desktop' | 'project' }
 
 const POLITE = /^(can|could|would)\s+you\s+please\b/i
+/** The word alone: `app.py` is a file. */
 const APP =
-  /^(?:please\s+)?(?:build|create|make)\s+(?:me\s+)?(?:an?\s+)?(?:local\s+)?(?:nuvro\s+)?(.*?)\bapp\b(.*)$/is
+  /^(?:please\s+)?(?:build|create|make)\s+(?:me\s+)?(?:an?\s+)?(?:local\s+)?(?:nuvro\s+)?(.*?)(?<![./])\bapp\b(?![./-]\w)(.*)$/is
 const COMPARES = /\b(or|versus|vs)\b.*\bapp\b/is
 const SOFTWARE = /\b(api|code|components?|functions?|tests?|widgets?|backend|frontend)\b/i
 const SOFTWARE_HEAD = /\b(for|in|of|react|python|android|ios|website)\b/i
 const OTHER_TAIL =
   /^\s*(icons?|logos?|mockups?|wireframes?|screenshots?|documentation)\b|\b(react|python|typescript|javascript|android|ios)\b/i
+/** Such as "make sure the app starts faster": that one is there already. */
+const EXISTING_HEAD = /\b(the|this|that|our|my|your)\b/i
 const HESITATES =
   /\b(don['’]t|do not|not yet|not now|later|brainstorm(ing)?|maybe|examples?|if|could|would|should|discuss first|(just|only) planning|without (building|starting))\b/i
 const VAGUE = /^(this|that|it|something|anything|useful|cool|nice|simple|new|my|the|an?)?$/i
@@ -22,7 +25,8 @@ const FLAG =
   /^(?:please\s+)?(?:flag (?:a|this|the) problem|report (?:a|this|the) bug)(?:\s*[:,-]\s*|\s+)(.*)$/is
 const REPAIR =
   /^(please\s+)?(fix|repair|debug)\s+((this|our|the)\s+(app|browser)|nuvro|desktop app|app browser)\b/i
-const DECLINES = /\b(do not|don['’]t|not yet|without)\s+(fix|repair|flag|report)/i
+/** A bug may well happen "without reporting an error". */
+const DECLINES = /\b(do not|don['’]t|not yet|without)\s+(fix|repair|flag|report(?!ing))/i
 const NAMES_DESKTOP = /\b(nuvro\s+(desktop|app|browser)|desktop app|(this|our|the)\s+(app|browser))\b/i
 
 export function problemRequestFromText(message: string, fixesEnabled = false): ProblemRequest | undefined {
@@ -40,9 +44,8 @@ function appRequest(text: string): ProblemRequest | undefined {
   if ((text.includes('?') && !POLITE.test(text)) || HESITATES.test(words)) return undefined
   const description = `${head} ${tail.replace(/[.!]+$/, '')}`.trim().replace(/^(to|for|that)\s+/i, '')
   if (VAGUE.test(description)) return { kind: 'app-help' }
-  return localAppPurpose(description)
-    ? { kind: 'app', problem: text, target: 'desktop' }
-    : { kind: 'app-unsupported' }
+  if (localAppPurpose(description)) return { kind: 'app', problem: text, target: 'desktop' }
+  return EXISTING_HEAD.test(head) ? undefined : { kind: 'app-unsupported' }
 }
 
 function fixRequest(text: string): ProblemRequest | undefined {

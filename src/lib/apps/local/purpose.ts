@@ -14,7 +14,7 @@ const PURPOSES: readonly [RegExp, Purpose | null][] = [
     /\b(countdown|stopwatch|pomodoro|api|sync|cloud|login|code|react|python|typescript|javascript|android|ios)\b/i,
     null,
   ],
-  [/\b(reading[ -]list|books?\s+(to\s+read|list)|track\s+(my\s+)?reading)\b/i, 'reading-list'],
+  [/\b(reading[ -]list|books?\s+(to\s+read|list)|track(ing)?\s+(my\s+)?reading)\b/i, 'reading-list'],
   [/\b(notes?|notebook)\b/i, 'notes'],
   [/\bideas?\b/i, 'ideas'],
 ]

@@ -18,13 +18,17 @@ export async function fileEligible(pass: Pass, report: PainReport, judge: JudgeC
     if (!(await whyNotRunnable(pass.root, slug))) runnable.add(slug)
 
   const filed: Handoff[] = []
+  let painIds: string[] | undefined
   const passedOver = new Map<string, string>()
   let reason: string | null = null
   // One more than the cap, for a view incident.
   while (!reason && filed.length <= DAILY_CAP) {
     const choice = pickCandidate(report, pass.state.handoffs, slug => runnable.has(slug))
     for (const { id, why } of choice.skipped) passedOver.set(id, why)
-    if (choice.candidate) filed.push(await fileHandoff(pass, choice.candidate, report, judge))
+    if (choice.candidate) {
+      painIds ??= (await judge.analyzeAt(Date.parse(report.generatedAt))).map(({ id }) => id)
+      filed.push(await fileHandoff(pass, choice.candidate, report, painIds))
+    }
     reason = choice.reason
   }
 
@@ -56,10 +60,9 @@ export async function moveStuck(pass: Pass): Promise<void> {
   }
 }
 
-async function fileHandoff(pass: Pass, pain: Candidate, report: PainReport, judge: JudgeContext) {
+async function fileHandoff(pass: Pass, pain: Candidate, report: PainReport, painIds: string[]) {
   const { owner, title, score, rank, guard, evidence, firstCheck, source, routedFrom } = pain
   const { date, generatedAt, windowDays } = report
-  const painIds = (await judge.analyzeAt(Date.parse(generatedAt))).map(({ id }) => id)
   const { events } = pain.frequency
   const handoff: Handoff = {
     id: `ph-${date}-${pain.id}`,

@@ -1,8 +1,8 @@
 /** Every step is written down as it happens, so that loops which closed without a person can be counted. */
 import { appendJsonLines } from '../../base/files/jsonLinesFile'
 import { localDayKey } from '../../base/text/localDay'
+import { lineStart } from '../../base/text/plainText'
 import type { Handoff, HandoffState, StepIn } from './handoffState'
-import { compact } from './texts'
 
 const EVENTS_KEPT = 30
 
@@ -33,7 +33,7 @@ export function createHistory(file: string, state: HandoffState, now: () => numb
       const stepIns = handoff?.stepIns ?? state.unlinkedStepIns
       const key = keyOf({ kind, source })
       if (stepIns.some(known => known.key === key)) return
-      const stepIn = { kind, source, detail: compact(detail, 300) }
+      const stepIn = { kind, source, detail: lineStart(detail, 300) }
       stepIns.push({ key, ...stepIn, at: new Date(now()).toISOString() })
       await log(handoff, 'step_in', { stepIn })
     },
@@ -44,7 +44,7 @@ export function createHistory(file: string, state: HandoffState, now: () => numb
       handoff.stepIns = handoff.stepIns.filter(stepIn => stepIn !== found)
       await log(handoff, 'step_in_retracted', {
         stepIn: { ...name, detail: found.detail },
-        why: compact(why, 300),
+        why: lineStart(why, 300),
       })
     },
   }

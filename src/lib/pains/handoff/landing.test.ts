@@ -124,4 +124,5 @@ test("a commit is a person's until a run explains it, even when it is rewritten 
   expect(await after({ commits: [commit('a')] })).toEqual([])
   expect(await after({ state: 'CLOSED' })).toEqual(['review_closed'])
   expect(await handoff.summary()).toMatchObject({ humanStepIns: { fix: 1 }, current: [{ status: 'open' }] })
+  expect(await after({ state: 'OPEN' })).toEqual(['review_routed'])
 })

@@ -4,13 +4,14 @@
  */
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { percentile } from '../../base/statistics'
+import { lineStart } from '../../base/text/plainText'
 import { numbersOf } from '../detectors/evidence'
 import type { PullRequest } from './codeHost'
 import type { Handoff } from './handoffState'
 import { inboxOf } from './inbox'
 import { type Pass, stampOf, tell } from './pass'
 import { autolandOn, REVIEWER } from './teamRoot'
-import { askInboxLine, compact, rereviewInboxLine, reviewTag } from './texts'
+import { askInboxLine, rereviewInboxLine, reviewTag } from './texts'
 
 /** Money, releases, security and continuous integration are landed by a person. */
 const PROTECTED_PATH_RE =
@@ -96,7 +97,7 @@ async function merge(pass: Pass, handoff: Handoff, { number: pr, head: headOid }
   const last = handoff.autoMerge
   if (last?.ok && last.pr === pr && last.headOid === headOid) return
   const { ok, ...failure } = await pass.codeHost.mergePullRequest(pass.root, pr, headOid)
-  const error = ok ? null : compact(failure.stderr || failure.error || 'merge failed', 300)
+  const error = ok ? null : lineStart(failure.stderr || failure.error || 'merge failed', 300)
   handoff.autoMerge = { pr, headOid, at: stampOf(pass), ok, error }
   handoff.mergeHold = null
   await pass.history.log(handoff, ok ? 'auto_merged' : 'auto_merge_failed', { pr, headOid, error })

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -108,7 +109,11 @@ test('without its tools and with a stopped owner, the pain still reaches a membe
     [`.nuvro/state/member-loops/${OWNER}.stop.json`]: '{}',
     'nuvro/team/health-sentinel/feedback.md': '## Inbox\n<!-- newest first -->\n- [ ] Water the vines\n',
   })
-  team.checkoutAt('/').write({ [files.handoffs]: '{"schema":"tarquen.pain_handoffs.v2"}' })
+  team.checkoutAt('/').write({
+    [files.handoffs]: '{"schema":"tarquen.pain_handoffs.v2"}',
+    // Left by a quit in the middle of a pass.
+    [files.handoffLock]: JSON.stringify({ pid: spawnSync('true').pid }),
+  })
 
   expect((await finder.run()).loop).toMatchObject({
     run: { prLookup: 'unavailable', reason: 'nothing_eligible' },

@@ -3,7 +3,7 @@
  * gone, with no person in between. It has no timer: the pain finder calls it. Nothing is kept in memory between calls.
  */
 import { createKeyedQueue } from '../../base/async/keyedQueue'
-import { type Holder, withLock } from '../../base/files/lock'
+import { type Holder, holderHasDied, withLock } from '../../base/files/lock'
 import type { JudgeContext } from '../finder/analysis'
 import type { PainReport } from '../finder/report'
 import { painFiles } from '../painFiles'
@@ -42,7 +42,7 @@ export function createPainHandoff(needs: PainHandoffNeeds) {
 
   /** One change at a time, in this process and among all copies. One that fails before its `save` leaves the file alone. */
   function change(work: (state: HandoffState, save: () => Promise<void>) => Promise<CallOutcome>) {
-    const isStale = ({ ageMs }: Holder) => ageMs > LOCK_STALE_MS
+    const isStale = (holder: Holder) => holderHasDied(holder) || holder.ageMs > LOCK_STALE_MS
     return inTurn('', async (): Promise<LoopSummary> => {
       const held = await withLock(files.handoffLock, { isStale }, async () => {
         const { state, save } = await openHandoffState(files.handoffs, now())

@@ -1,5 +1,6 @@
 /** Finds the pull requests of each handoff, sends new ones to review, and notices which have merged or were given up. */
 import { escapeRegExp } from '../../base/text/escapeRegExp'
+import { lineStart } from '../../base/text/plainText'
 import type { PullRequest } from './codeHost'
 import { awaitsFix, type Handoff, isOpen, type PullRequestRecord } from './handoffState'
 import { inboxOf } from './inbox'
@@ -7,7 +8,7 @@ import { landReviewed } from './landing'
 import { type Pass, stampOf, tell } from './pass'
 import { attributeCommits, countHumanCommits, countRelays, readTeamRuns, type TeamRun } from './stepIns'
 import { REVIEWER } from './teamRoot'
-import { compact, MARKER, reviewInboxLine, reviewTag } from './texts'
+import { MARKER, reviewInboxLine, reviewTag } from './texts'
 
 export async function syncPullRequests(pass: Pass): Promise<void> {
   const listed = await pass.codeHost.listPullRequests(pass.root)
@@ -39,7 +40,7 @@ async function follow(pass: Pass, handoff: Handoff, pr: PullRequest, ownerRuns: 
     number,
     url,
     state,
-    title: compact(pr.title, 160),
+    title: lineStart(pr.title, 160),
     createdAt,
     mergedAt,
     mergeCommit,
@@ -50,8 +51,9 @@ async function follow(pass: Pass, handoff: Handoff, pr: PullRequest, ownerRuns: 
   if (pr.head) noteHead(record, pr.head, pass.now())
 
   const isJudged = handoff.judgedPrs.includes(number)
-  if (!known && !isJudged && awaitsFix(handoff) && state !== 'CLOSED')
-    await routeReview(pass, handoff, record)
+  // One that was closed and is open again has to be reviewed like a new one.
+  const isOffered = state === 'OPEN' || (!known && state !== 'CLOSED')
+  if (isOffered && !isJudged && awaitsFix(handoff)) await routeReview(pass, handoff, record)
   await countHumanCommits(pass, handoff, record)
   if (mergedAt && !isJudged && !handoff.landedAt) await recordLanding(pass, handoff, record)
 }

@@ -4,11 +4,12 @@ import { DAY_MS } from '../../base/durations'
 import { readJsonLinesFile } from '../../base/files/jsonLinesFile'
 import { listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
 import { unique } from '../../base/lists'
+import { lineStart } from '../../base/text/plainText'
 import { runsPath } from '../../memberRuns/measurement/measurementFiles'
 import type { PullRequest } from './codeHost'
 import type { Handoff, PullRequestRecord } from './handoffState'
 import type { Pass } from './pass'
-import { compact, MARKER, shortOid } from './texts'
+import { MARKER, shortOid } from './texts'
 
 const REVISION_WATCH_DAYS = 4
 const RUN_SLACK_MS = 120_000
@@ -104,7 +105,7 @@ export async function checkRevisions({ state, tasks, history, now }: Pass): Prom
       )
     })
     if (!fix) continue
-    const subjects = listOf(fix.revised_by).map(commit => compact(textOf(recordOf(commit).subject), 80))
+    const subjects = listOf(fix.revised_by).map(commit => lineStart(recordOf(commit).subject, 80))
     const detail = `a person changed the landed fix within 72 hours: ${subjects.join('; ')}`
     await history.addStepIn(handoff, { kind: 'fix', source: `pr#${pr.number}:revised` }, detail)
   }

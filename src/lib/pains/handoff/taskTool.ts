@@ -1,9 +1,10 @@
 /** A handoff's task, through the product's command-line tool. The inbox line reaches its owner even when all this fails. */
 import { type Fields, listOf, recordOf } from '../../base/json/fields'
+import { lineStart } from '../../base/text/plainText'
 import { parseJsonOut } from '../../productCli/cliJsonOutput'
 import type { NuvroCli } from '../../productCli/nuvroCli'
 import type { Handoff, TaskLink } from './handoffState'
-import { compact, taskTexts } from './texts'
+import { taskTexts } from './texts'
 
 const TASK_TAG = 'pain-handoff'
 const TIMEOUT_MS = 60_000
@@ -38,11 +39,12 @@ export function createTaskTool(spawnNuvroCliAsync: NuvroCli['spawnNuvroCliAsync'
         return id ? { id: String(id), ref: String(task.display_id || id) } : null
       },
 
-      note: ({ task }: Handoff, text: string) => onTask(task, 'note', compact(text, 900)),
+      note: ({ task }: Handoff, text: string) => onTask(task, 'note', lineStart(text, 900)),
 
       backlog: (task: TaskLink | null, reason: string) => onTask(task, 'backlog', '--reason', reason),
 
-      reopen: ({ task }: Handoff, reason: string) => onTask(task, 'reopen', '--reason', compact(reason, 600)),
+      reopen: ({ task }: Handoff, reason: string) =>
+        onTask(task, 'reopen', '--reason', lineStart(reason, 600)),
 
       events: async ({ task }: Handoff) =>
         listOf((await onTask(task, 'show', '--json')).events).map(recordOf),

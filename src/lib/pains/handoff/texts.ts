@@ -1,6 +1,6 @@
 /** What owners and the reviewer are told. The numbers are always those of the day of filing. */
 
-import { lineOrNull } from '../../memberRuns/measurement/measurementFiles'
+import { lineStart } from '../../base/text/plainText'
 import type { Baseline, Handoff, PullRequestRecord } from './handoffState'
 import type { InboxLine } from './inbox'
 
@@ -10,8 +10,6 @@ const LONGEST_LINE = 2400
 
 type PullRequestName = Pick<PullRequestRecord, 'number' | 'url'>
 
-export const compact = (text: string, longest: number): string => lineOrNull(text, longest) ?? ''
-
 export const shortOid = (oid: string): string => oid.slice(0, 9)
 
 export function taskTexts(handoff: Handoff) {
@@ -19,7 +17,7 @@ export function taskTexts(handoff: Handoff) {
   const { rank, score, windowDays, firstCheck } = baseline
   return {
     title: `Fix what hurts most today: ${title}`,
-    whatChanges: compact(
+    whatChanges: lineStart(
       `${title}. First check: ${firstCheck} Evidence for ${painId}: ${evidenceLine(baseline)}.`,
       900,
     ),
@@ -82,7 +80,7 @@ export function askInboxLine({ id, task }: Handoff, number: number, ask: 'ready'
 
 const lineOf = (tag: string, segments: (string | null | undefined)[]): InboxLine => ({
   tag,
-  line: compact(['- [ ]', tag, ...segments].join(' '), LONGEST_LINE),
+  line: lineStart(['- [ ]', tag, ...segments].join(' '), LONGEST_LINE),
 })
 
 const reviewChecklist = ({ painId, baseline }: Handoff) => [
@@ -112,5 +110,5 @@ function evidenceLine({ evidence }: Baseline): string {
   const written = (value: unknown) =>
     Array.isArray(value) ? value.join('; ') : typeof value === 'object' ? JSON.stringify(value) : value
   const entries = Object.entries(evidence).map(([key, value]) => `${key} ${written(value)}`)
-  return compact(entries.join(', '), 360)
+  return lineStart(entries.join(', '), 360)
 }

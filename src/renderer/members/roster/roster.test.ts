@@ -51,6 +51,15 @@ test('the roster says who is at work, since when and on what, and leaves out who
           pending: true,
         },
       ],
+      desk_p_team_cy: [
+        {
+          id: 'b',
+          role: 'assistant',
+          createdAt: 3,
+          text: 'Checking app availability',
+          meta: { nativeProblemRun: { runId: 'r', kind: 'app', stage: 'merged' } },
+        },
+      ],
     },
     runOf: slug => ({ isOperating: slug === 'cy', isAwake: false }),
   }
@@ -58,7 +67,7 @@ test('the roster says who is at work, since when and on what, and leaves out who
     { slug: 'nuvro', present: false },
     { slug: 'ada', present: true, workingSince: 7, currentRequest: 'Why?', preview: 'Reading the plan' },
     { slug: 'bo', present: true, workingSince: Date.UTC(2026, 0), activity: 'Sowing' },
-    { slug: 'cy', present: false },
+    { slug: 'cy', present: false, preview: 'App ready' },
   ])
 })
 

@@ -6,6 +6,7 @@ import type { MemberWorkCard, Message, ProjectTeamMember, ThreadSummary } from '
 import { DEFAULT_MEMBER, HOME_PLAYER } from '../../chat/desks/deskThreads'
 import type { ChatState } from '../../chat/model'
 import { deskKeyFor } from '../../chat/model/deskKey'
+import { appStageLine } from '../../pains/runMessage'
 import { HOME_PLAYER_NAME } from '../homePlayer/homeSetup'
 import { millisecondsOf } from '../millisecondsOf'
 
@@ -95,7 +96,7 @@ function rosterRow(
   return {
     ...member,
     deskId,
-    preview: (newest?.role === 'assistant' ? plainLine(newest.text) : newest?.text) ?? '',
+    preview: newest ? previewOf(newest) : '',
     updatedAt: desk?.updatedAt,
     currentRequest: isRunning
       ? messages.findLast(said => said.role === 'user' && isSaid(said))?.text
@@ -114,6 +115,13 @@ const isPending = ({ pending, meta }: Message): boolean =>
 /** A room's bookkeeping is nothing that anybody said. */
 const isSaid = ({ text, meta }: Message): boolean =>
   Boolean(text?.trim()) && meta?.kind !== 'member_room_compacted' && meta?.kind !== 'member_next_run'
+
+function previewOf({ role, text = '', meta }: Message): string {
+  const run = meta?.nativeProblemRun
+  // The text of a merged one is only for the moment in which its card looks for the app.
+  if (run?.kind === 'app') return appStageLine(run, true)
+  return role === 'assistant' ? plainLine(text) : text
+}
 
 /** The beginning of a reply without its markdown. */
 export const plainLine = (text: string | null | undefined): string =>

@@ -29,7 +29,6 @@ export const demo: DemoArea = {
       git(remotes, 'clone', '--bare', checkout, 'origin.git')
       git(checkout, 'remote', 'add', 'origin', join(remotes, 'origin.git'))
       git(checkout, 'fetch', 'origin')
-      git(checkout, 'remote', 'set-head', 'origin', '--auto')
     }
     // Codex builds, and Claude reviews, only on a Mac.
     const mac = join(home, '.fix-stand-ins')

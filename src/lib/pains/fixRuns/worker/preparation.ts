@@ -3,22 +3,25 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { readJsonStrict } from '../../../base/files/strictJson'
 import { recordOf, trimmedTextOf } from '../../../base/json/fields'
-import { gitIn } from '../commands'
+import { gitIn, runGit } from '../commands'
 import type { Fleet } from '../fleet'
 import { GATE_PATH, type Job, regressionPathOf } from '../job'
 import type { ProblemVerifier, RemoteMain } from './attempt'
 
+const NO_REMOTE_MAIN = 'Automatic fixes require a configured origin main or master branch.'
+
 export function captureRemoteMain(repository: string): RemoteMain {
   const git = gitIn(repository)
+  const knows = (...question: string[]) => runGit(repository, question).status === 0
+  if (!knows('remote', 'get-url', 'origin')) throw new Error(NO_REMOTE_MAIN)
   git('Read the current remote main', 'fetch', 'origin')
-  const head = git(
-    'Resolve the protected remote branch',
-    'symbolic-ref',
-    '--quiet',
-    'refs/remotes/origin/HEAD',
-  )
+  const question = ['symbolic-ref', '--quiet', 'refs/remotes/origin/HEAD']
+  // A repository that wasn't cloned has never been told.
+  if (!knows(...question))
+    git('Resolve the protected remote branch', 'remote', 'set-head', 'origin', '--auto')
+  const head = git('Resolve the protected remote branch', ...question)
   const [, ref, branch] = /^refs\/remotes\/(origin\/(main|master))$/.exec(head) ?? []
-  if (!ref || !branch) throw new Error('Automatic fixes require a configured origin main or master branch.')
+  if (!ref || !branch) throw new Error(NO_REMOTE_MAIN)
   return { ref, branch, base: git('Capture main before building', 'rev-parse', `${ref}^{commit}`) }
 }
 
