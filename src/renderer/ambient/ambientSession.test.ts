@@ -17,7 +17,8 @@ function windowWithTwoChats() {
       now: () => clock.time,
     })
   const session = load()
-  const tell = (status: object) => session.syncAmbientCard(statusOf(status))
+  const tell = (status: object, isStartedHere = true) =>
+    session.syncAmbientCard(statusOf(status), isStartedHere)
   return { state, upsertThreadMessage, open, clock, load, session, tell }
 }
 
@@ -43,7 +44,11 @@ test('a session keeps one card in its chat, writes it sparingly, and says each a
   expect(upsertThreadMessage).toHaveBeenCalledTimes(1)
   clock.time += 3000
   tell({ linesHeard: 4 })
+  expect(upsertThreadMessage).toHaveBeenCalledTimes(1)
+  open.threadId = 'a'
+  tell({ linesHeard: 5 })
   expect(upsertThreadMessage).toHaveBeenCalledTimes(2)
+  open.threadId = 'b'
 
   const ambient = {
     fast: { said: 'Noted.', saidAt: '2026-01-01T10:01' },
@@ -54,6 +59,21 @@ test('a session keeps one card in its chat, writes it sparingly, and says each a
   tell({ state: 'starting', startedAt: null })
   tell({ startedAt: '2026-01-01T11:00' })
   expect([shown('a'), shown('b')]).toEqual([['ended', 'Noted.'], ['listening']])
+})
+
+test('a window in which nobody pressed start only follows the card of its chat, in the same messages', () => {
+  const [first, second] = [windowWithTwoChats(), windowWithTwoChats()]
+  const messagesIn = ({ state }: typeof first) => state.getState().messagesByThread.a!
+  const ambient = { fast: { said: 'Noted.', saidAt: '2026-01-01T10:01' } }
+  first.tell({})
+  second.tell({ ambient }, false)
+  expect([messagesIn(second), second.upsertThreadMessage.mock.calls]).toEqual([[], []])
+
+  second.state.setState({ messagesByThread: { a: messagesIn(first) } })
+  first.tell({ ambient })
+  second.tell({ ambient }, false)
+  expect(messagesIn(second).map(({ id }) => id)).toEqual(messagesIn(first).map(({ id }) => id))
+  expect(messagesIn(second).at(-1)?.text).toBe('Noted.')
 })
 
 test("what was overheard goes with messages of the card's chat, for ten minutes after, and never a private one", () => {

@@ -33,27 +33,36 @@ export function createAmbientSession({ bridge, chats, openChat, now = Date.now }
   let card: AmbientCard | undefined
   const seen: { fastAt?: string; deepAt?: string } = {}
   let binding: Binding | undefined
+  /** Of the last session that was started in this window. */
+  let ownStartedAt: string | null | undefined
   const messagesOf = (threadId: string) => chats.state.getState().messagesByThread[threadId]
 
-  /** A chat that was emptied has lost the card with all else, and has no claim on it. */
-  function boundChat(): Binding | undefined {
+  /**
+   * A chat that was emptied has lost the card with all else, and has no claim on it. Every window is told of the session,
+   * but only the one in which it was started puts its card into a chat. The others find it there.
+   */
+  function boundChat(startedAt: string | null): Binding | undefined {
     if (binding && messagesOf(binding.threadId)?.some(({ id }) => id === binding?.cardMessageId))
       return binding
     const { projectId, threadId } = openChat()
-    return messagesOf(threadId) && { projectId, threadId }
+    const messages = messagesOf(threadId)
+    const isWelcome =
+      ownStartedAt === startedAt || messages?.some(message => message.ambientCard?.startedAt === startedAt)
+    return messages && isWelcome ? { projectId, threadId } : undefined
   }
 
-  function syncAmbientCard(status: NightModeStatus): void {
+  function syncAmbientCard(status: NightModeStatus, isStartedHere = false): void {
     const isLive = isAmbientLive(status)
+    if (isLive && isStartedHere) ownStartedAt = status.startedAt
     let previous = card
     if (!isLive && !previous) return
     const isAnother = status.startedAt && previous?.startedAt && status.startedAt !== previous.startedAt
     if (isLive && (previous?.reviewOnly || isAnother)) [binding, previous] = [undefined, undefined]
-    // A session that is starting has no time yet, and must not bring the last one's card back to life.
-    else if (isLive && !status.startedAt && previous?.status === 'ended') return
+    // A session that is starting has no time yet, by which its card is known.
+    if (isLive && !status.startedAt) return
 
     card = buildAmbientCard(status, previous, now())
-    binding = boundChat()
+    binding = boundChat(card.startedAt)
     // A session that is over doesn't follow the person into other chats.
     if (!binding || (!isLive && !binding.cardMessageId)) return
     const { threadId, cardMessageId } = binding
@@ -64,9 +73,10 @@ export function createAmbientSession({ bridge, chats, openChat, now = Date.now }
       {
         card,
         cardMessageId,
-        newCardMessageId: `m_ambient_${crypto.randomUUID()}`,
+        // Made of the times, so that two windows with the same chat write the same messages.
+        newCardMessageId: idOf('ambient', card.startedAt),
         answers,
-        answerIds: answers.map(() => `m_ambient_answer_${crypto.randomUUID()}`),
+        answerIds: answers.map(({ at }) => idOf('ambient_answer', at)),
         nowMs: now(),
       },
     )
@@ -74,12 +84,14 @@ export function createAmbientSession({ bridge, chats, openChat, now = Date.now }
     if (appended.length === 0 && cardIndex >= 0 && !ambientCardChanged(previous, card)) return
     show(threadId, messages)
 
-    if (
-      appended.length === 0 &&
-      previous?.status === card.status &&
-      !ambientCardWriteDue(binding.lastWriteMs, now())
-    )
-      return
+    // A write marks the chat as one with news, so a mere line waits while the person is elsewhere.
+    const isNews =
+      appended.length > 0 ||
+      cardIndex < 0 ||
+      previous?.status !== card.status ||
+      JSON.stringify(previous.jobs) !== JSON.stringify(card.jobs)
+    const isDue = openChat().threadId === threadId && ambientCardWriteDue(binding.lastWriteMs, now())
+    if (!isNews && !isDue) return
     binding.lastWriteMs = now()
     write(binding, [cardMessage, ...appended])
   }
@@ -120,3 +132,5 @@ export function createAmbientSession({ bridge, chats, openChat, now = Date.now }
 
   return { syncAmbientCard, updateEarlierCards, contextFor }
 }
+
+const idOf = (kind: string, at: string | null) => `m_${kind}_${at?.replace(/\D/g, '')}`

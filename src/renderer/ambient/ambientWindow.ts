@@ -18,18 +18,22 @@ export const ambientOf = perWindow(workbench => {
   const monitor = createBackgroundMicMonitor({ bridge, mediaDevices, AudioContext, meterUrl })
   addEventListener('pagehide', monitor.stop)
 
-  function take(status: NightModeStatus): void {
+  function take(status: NightModeStatus, isStartedHere = false): void {
     // A refusal says nothing of the session.
     if (!status?.ok) return
     if (isAmbientLive(status) && !hasListened()) noteListening()
     ambientStatusOf(workbench).setState({ status })
     monitor.update(status)
-    session.syncAmbientCard(status)
+    session.syncAmbientCard(status, isStartedHere)
     session.updateEarlierCards(status)
   }
 
   /** Where that fails, the next change of the service tells. */
-  const refresh = () => void bridge.nightModeStatus().then(take, () => {})
+  const refresh = () =>
+    void bridge.nightModeStatus().then(
+      status => take(status),
+      () => {},
+    )
 
   // A chat that comes into view may hold cards that are behind, or be the first to which the live one can go.
   let shownThreadId = ''

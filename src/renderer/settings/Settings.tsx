@@ -15,7 +15,7 @@ const SECTIONS: Record<SettingsSection, { label: string; icon: ReactNode; lead: 
   voice: {
     label: 'Voice',
     icon: <Mic />,
-    lead: 'How Nuvro talks, what it has cost, and a check of your microphone.',
+    lead: 'How Nuvro talks and listens, what it has cost, and a check of your microphone.',
   },
   updates: { label: 'Updates', icon: <ArrowDownToLine />, lead: 'New versions arrive by themselves.' },
   account: { label: 'Account', icon: <CircleUser />, lead: 'Who you are, and how Nuvro looks.' },

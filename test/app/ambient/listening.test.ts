@@ -47,6 +47,11 @@ test('a person has the application listen, talks over its answer, judges it, and
   await press('Listen in the background · Nuvro answers and starts team work')
   await stripReads('Stopped · Ambient cannot find uv. Install it with: brew install uv')
   await takeScreenshots(page, 'ambient-failed')
+  await press('Background listening options')
+  await page.getByRole('menuitem', { name: 'Microphone, wake words and more' }).click()
+  await page.getByRole('textbox', { name: 'Wake words' }).fill('oak')
+  await takeScreenshots(page, 'ambient-settings')
+  await page.keyboard.press('Escape')
   room.script({})
   await press('Retry')
   await stripReads('Listening · speak to interrupt')
@@ -65,7 +70,7 @@ test('a person has the application listen, talks over its answer, judges it, and
     const look = () => words.textContent === 'Speaking · speak to interrupt' && seen()
     new MutationObserver(look).observe(words, { subtree: true, childList: true, characterData: true })
   })`)
-  room.hear('Maple, what time is it?')
+  room.hear('Oak, what time is it?')
   await speaking
   await stripReads('Listening · speak to interrupt')
   const { dir } = await app.inPage(tarquen => tarquen.nightModeStatus())
@@ -79,6 +84,11 @@ test('a person has the application listen, talks over its answer, judges it, and
   await page.getByRole('button', { name: 'Used', exact: true, pressed: true }).waitFor()
   await stripReads('Listening · speak to interrupt')
 
+  await press('You missed one')
+  await page.keyboard.type('Water the vines')
+  await page.keyboard.press('Enter')
+  await chat.getByText('Saved.').waitFor()
+
   await press('Background listening options')
   await takeScreenshots(page, 'ambient-style')
   await page.getByRole('menuitemradio', { name: /^Night/ }).click()
@@ -86,7 +96,7 @@ test('a person has the application listen, talks over its answer, judges it, and
   await reads('Night mode')
   await expect.poll(listening, PATIENCE).toEqual([false, true])
   await press('Transcript')
-  await page.locator('[contenteditable]').getByText('Maple, what time is it?').waitFor()
+  await page.locator('[contenteditable]').getByText('Oak, what time is it?').waitFor()
 
   await app.quit()
   await expect.poll(listening, PATIENCE).toEqual([false, false])

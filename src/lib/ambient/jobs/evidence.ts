@@ -1,6 +1,8 @@
 /** Reads what is known of a job outside this application. Whatever can't be read is no evidence. */
 import { readFile, realpath, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { readTextOrEmpty } from '../../base/files/fileProbes'
+import { parseJsonLines } from '../../base/files/jsonLinesFile'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { type Fields, finiteNumber, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
@@ -8,7 +10,6 @@ import { sum } from '../../base/statistics'
 import { memberLoopFilePath } from '../../memberRuns/loopFiles'
 import { readProjectJson } from '../../projects/projectJson'
 import type { RunNuvroTaskCommand } from '../../tasks/taskCommand'
-import { readJsonl } from '../learning/dayFiles'
 import type { SavedJob } from '../service/day/dayState'
 import { taskIdsOf, taskMatchesJob } from './taskIds'
 import { approvalOf, type JobReceipt, proofOf } from './truth'
@@ -32,7 +33,7 @@ export async function ambientJobReceipt(
     taskId && (await needs.runNuvroTaskCommand(root, ['show', taskId, '--json']).catch(() => {})),
   )
   const isRead = shown.ok !== false && shown.id
-  const actualCredits = ambientJobLedgerCredits(await readJsonl(needs.ledgerFile), job)
+  const actualCredits = ambientJobLedgerCredits(await readTextOrEmpty(needs.ledgerFile), job)
   return {
     task: isRead ? { ...shown, ambientProofVerified: await ambientProofReceipt(root, shown, job) } : null,
     receipt: owner ? await readProjectJson(root, memberLoopFilePath(root, owner, 'latest')) : null,
@@ -57,14 +58,17 @@ export async function ambientProofReceipt(root: string, task: Fields, job: Saved
   return false
 }
 
-export const ambientJobLedgerCredits = (ledger: readonly Fields[], job: SavedJob): number =>
-  sum(
-    ledger.map(({ ts, credits, meta }) => {
+/** The ledger holds every turn there ever was, and is read for each job again and again: only its own lines are parsed. */
+function ambientJobLedgerCredits(ledger: string, job: SavedJob): number {
+  const lines = ledger.split('\n').filter(line => job.taskId && line.includes(job.taskId))
+  return sum(
+    parseJsonLines(lines.join('\n')).map(({ ts, credits, meta }) => {
       const { taskId, task_id } = recordOf(meta)
       const isOurs = String(taskId ?? task_id) === job.taskId && Number(ts) >= handoffTime(job)
       return isOurs ? Math.max(0, finiteNumber(credits) ?? 0) : 0
     }),
   )
+}
 
 /** Not a number for a job that was never handed on, so that nothing comes after it. */
 const handoffTime = ({ claimedAt, delegatedAt }: SavedJob) => Date.parse(claimedAt || delegatedAt || '')

@@ -2,6 +2,7 @@
  * Jobs in the days' state files. A job outlives its session, and a newer session may have loaded the same day meanwhile,
  * so a change names its fields and goes onto whichever copy of the job is the latest.
  */
+import { stat } from 'node:fs/promises'
 import type { QueueFileOperation } from '../../base/files/fileQueue'
 import { readJsonStrict, writeJsonAtomic } from '../../base/files/strictJson'
 import { listOf, recordOf } from '../../base/json/fields'
@@ -26,11 +27,23 @@ export function createJobBook(
   queueFileOperation: QueueFileOperation,
 ) {
   const isLoaded = (file: string) => day.folder?.state === file
+  /** Every day is looked at every few seconds, and hardly one of them changes. */
+  const known = new Map<string, { version: string; jobs: SavedJob[] }>()
+
+  async function savedJobsIn(file: string): Promise<SavedJob[]> {
+    const found = await stat(file).catch(() => undefined)
+    const version = found ? [found.ino, found.mtimeMs, found.size].join() : ''
+    const before = known.get(file)
+    if (before?.version === version) return before.jobs
+    const read = await readDay(file)
+    if (read) known.set(file, { version, jobs: read.jobs })
+    return read?.jobs ?? []
+  }
 
   /** What is in memory is never older than its file. */
   async function jobsIn(file: string): Promise<SavedJob[]> {
-    const saved = isLoaded(file) ? undefined : await readDay(file)
-    return isLoaded(file) ? day.state.jobs : (saved?.jobs ?? [])
+    const saved = isLoaded(file) ? [] : await savedJobsIn(file)
+    return isLoaded(file) ? day.state.jobs : saved
   }
 
   /** Undefined when it is gone. */

@@ -1,5 +1,5 @@
 import { on } from 'node:events'
-import { existsSync, mkdirSync, rmSync, statSync, watch } from 'node:fs'
+import { existsSync, mkdirSync, rmSync, statSync, watch, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { fakeAmbient } from '../../../../test/fakes/ambient/fakeAmbient'
@@ -99,6 +99,24 @@ test('a scorer that cannot run is tried once a day', async () => {
   expect(await daily.maybeRun()).toMatchObject({ noiseError: 'uv is not installed' })
   await daily.maybeRun()
   expect(findUv).toHaveBeenCalledOnce()
+})
+
+test('whoever starts listening does not wait for a score', async () => {
+  const [root, room] = [temporaryFolder(), fakeAmbient()]
+  const [uv, started] = ['uv', 'started'].map(name => join(root, name)) as [string, string]
+  mkdirSync(join(root, '2026-09-24'))
+  writeFileSync(uv, `#!/bin/sh\ntouch ${started}\nexec sleep 60`, { mode: 0o755 })
+  const noiseScore = applicationNoiseScore({
+    listenerScript: () => room.env.TARQUEN_NIGHT_LISTENER,
+    roots: [root],
+    env: process.env,
+    findUv: async () => uv,
+  })
+  const { daily } = dailyAtWork({ root, noiseScore }, { labels: [] })
+  const run = daily.maybeRun()
+  await vi.waitUntil(() => existsSync(started), 20_000)
+  await daily.pause()
+  expect(await run).toEqual({ status: 'deferred' })
 })
 
 test('a score is the last line, with whole counts and shares that may be unknown', () => {

@@ -66,7 +66,8 @@ export function createAmbientDaily(needs: AmbientDailyNeeds): AmbientDaily {
 
     try {
       const date = nightDateKey(now())
-      const run: Run = { root, learning, judge, wordings, noiseScore, date, now, giveWay, wait }
+      const { signal } = paused
+      const run: Run = { root, learning, judge, wordings, noiseScore, date, now, giveWay, wait, signal }
       return await (await import('./dayOutcome')).decideDay(run)
     } catch (error) {
       if (error instanceof Deferred) return DEFERRED

@@ -46,7 +46,7 @@ export async function decideDay(run: Run): Promise<DayOutcome> {
   const { bar, wordingId, wakeWords } = await learning.state()
   run.giveWay()
   const scored: Pick<AmbientProgressRow, 'noise' | 'noiseError'> | undefined = await run
-    .noiseScore?.({ wakeWords: listenerWakeWords(wakeWords) })
+    .noiseScore?.({ wakeWords: listenerWakeWords(wakeWords), signal: run.signal })
     .then(
       noise => ({ noise }),
       error => ({ noiseError: failureText(error) }),

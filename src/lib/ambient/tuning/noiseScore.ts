@@ -26,6 +26,8 @@ export type NoiseScorer = (options?: {
   wakeWords?: readonly string[]
   listener?: string
   perSession?: boolean
+  /** Ends a score that is being made. */
+  signal?: AbortSignal
 }) => Promise<AmbientNoiseScore>
 
 export interface NoiseScoreNeeds {
@@ -60,14 +62,19 @@ export const applicationNoiseScore =
 export function createAmbientNoiseScore(needs: NoiseScoreNeeds): NoiseScorer {
   const { script, roots, env, uvBin = 'uv', python = 'python3' } = needs
 
-  async function attempt(command: string, args: string[]): Promise<AmbientNoiseScore> {
-    const limits = { timeoutMs: REPLAY_TIMEOUT_MS, maxOutput: LONGEST_OUTPUT + 1, isTied: true }
-    const output = await createChildren(env).runCapture(command, args, limits)
+  async function attempt(command: string, args: string[], signal?: AbortSignal): Promise<AmbientNoiseScore> {
+    signal?.throwIfAborted()
+    const output = await createChildren(env).runCapture(command, args, {
+      timeoutMs: REPLAY_TIMEOUT_MS,
+      maxOutput: LONGEST_OUTPUT + 1,
+      isTied: true,
+      onChild: child => signal?.addEventListener('abort', () => child.kill()),
+    })
     if (output.length > LONGEST_OUTPUT) throw new Error('noise replay printed too much')
     return parseScore(output)
   }
 
-  return async ({ wakeWords = [], listener, perSession } = {}) => {
+  return async ({ wakeWords = [], listener, perSession, signal } = {}) => {
     if (!script) throw new Error('noise replay script is not configured')
     const args = [
       script,
@@ -76,8 +83,8 @@ export function createAmbientNoiseScore(needs: NoiseScoreNeeds): NoiseScorer {
       ...(perSession ? ['--per-session'] : []),
       ...roots,
     ]
-    const throughUv = attempt(uvBin, ['run', '--python', '3.12', ...args])
-    return python ? throughUv.catch(() => attempt(python, args)) : throughUv
+    const throughUv = attempt(uvBin, ['run', '--python', '3.12', ...args], signal)
+    return python ? throughUv.catch(() => attempt(python, args, signal)) : throughUv
   }
 }
 

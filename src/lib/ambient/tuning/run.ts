@@ -34,6 +34,8 @@ export interface Run
   now(): number
   /** Throws `Deferred` when the run has to make room. So does `wait`. */
   giveWay(): void
+  /** Given when a session wants to start, for a step that takes long. */
+  signal: AbortSignal
   wait(ms: number): Promise<void>
 }
 

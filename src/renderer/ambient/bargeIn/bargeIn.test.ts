@@ -38,3 +38,22 @@ test('a microphone that comes too late, or is not the chosen one, is not kept op
   tell({ startedAt: '2', mic: '3', speaking: true })
   expect([getUserMedia.mock.calls.length, track.stop.mock.calls.length]).toEqual([2, 2])
 })
+
+test('the chosen microphone is found by its name, whatever the browser adds to it', async () => {
+  const getUserMedia = vi.fn().mockRejectedValue(new Error('In use'))
+  getUserMedia.mockResolvedValueOnce({ getTracks: () => [] })
+  const labels = ['Desk Microphone 2', 'Desk Microphone (046d:0825)']
+  const devices = labels.map(label => ({ kind: 'audioinput', label, deviceId: label }) as MediaDeviceInfo)
+  const { update } = createBackgroundMicMonitor({
+    bridge: {
+      nightModeInterruption: vi.fn().mockResolvedValue({}),
+      nightModeListMics: async () => ({ ok: true, mics: [{ index: '1', name: 'Desk Microphone' }] }),
+    },
+    mediaDevices: { getUserMedia, enumerateDevices: async () => devices },
+    AudioContext: vi.fn(),
+    meterUrl: '',
+  })
+  update({ ok: true, state: 'listening', startedAt: '1', mic: '1' })
+  const chosen = { audio: expect.objectContaining({ deviceId: { exact: labels[1] } }) }
+  await vi.waitFor(() => expect(getUserMedia).toHaveBeenLastCalledWith(chosen))
+})

@@ -46,7 +46,9 @@ export function createBackgroundMicMonitor(needs: MicMonitorNeeds) {
     const { mics = [] } = await bridge.nightModeListMics()
     const name = mics.find(({ index }) => index === mic)?.name ?? mic
     const devices = await mediaDevices.enumerateDevices()
-    const device = devices.find(({ kind, label }) => kind === 'audioinput' && label === name)
+    // The browser adds how it is connected, as in "Desk Microphone (Built-in)".
+    const isWanted = (label: string) => label === name || label.startsWith(`${name} (`)
+    const device = devices.find(({ kind, label }) => kind === 'audioinput' && isWanted(label))
     if (!device) throw new Error('Selected microphone unavailable')
     release(first)
     return capture({ ...VOICE, deviceId: { exact: device.deviceId } }, signal)

@@ -8,7 +8,7 @@ import {
   backgroundListeningButtonLabel,
 } from '../../chat/composer/composerButtonLabels'
 import { useWorkbench } from '../../frame'
-import { Button, IconButton, Menu, MenuChoice, MenuChoices, MenuHeading } from '../../ui'
+import { Button, IconButton, Menu, MenuChoice, MenuChoices, MenuHeading, MenuItem, MenuLine } from '../../ui'
 import { useAmbientInChat } from '../ambientInChat'
 import { type AmbientPreset, readAmbientPreset } from '../startPrefs'
 import './controls.css'
@@ -26,7 +26,8 @@ const PRESETS = [
 export function AmbientListeningButton({ projectId }: { projectId: string }) {
   const { status, busy, error, toggle, pickPreset } = useAmbientMode(projectId)
   const [chosen, setChosen] = useState(readAmbientPreset)
-  const supported = 'nightModeStart' in useWorkbench().bridge
+  const { bridge, dialogs } = useWorkbench()
+  const supported = 'nightModeStart' in bridge
   const listening = status?.state === 'listening'
   const changing = busy || status?.state === 'starting' || status?.state === 'stopping'
   const preset = (listening && status.preset) || chosen
@@ -67,6 +68,8 @@ export function AmbientListeningButton({ projectId }: { projectId: string }) {
               </MenuChoice>
             ))}
           </MenuChoices>
+          <MenuLine />
+          <MenuItem onSelect={() => dialogs.openSettings('voice')}>Microphone, wake words and more</MenuItem>
         </Menu>
       )}
       {error && <p role="alert">{error}</p>}

@@ -24,7 +24,7 @@ export function useAmbientMode(projectId = '') {
   async function run(change: AmbientChange, otherwise: string): Promise<void> {
     setOperation({ busy: true, failure: '' })
     try {
-      await changeAmbientMode(bridge, change, ambientOf(workbench).take)
+      await changeAmbientMode(bridge, change, answer => ambientOf(workbench).take(answer, true))
       setOperation({ busy: false, failure: '' })
     } catch (error) {
       return setOperation({ busy: false, failure: messageOf(error, otherwise) })

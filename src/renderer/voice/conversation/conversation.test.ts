@@ -10,7 +10,7 @@ import {
   describeMicrophoneRecovery,
 } from './microphone'
 import { describeVoiceError } from './notices'
-import { actionSentence, parseVoiceTaskCommand } from './spokenCommands'
+import { parseVoiceTaskCommand, requestOf } from './spokenCommands'
 import { createVoiceTasks } from './tasks'
 import { createVoiceTranscriptMerger } from './transcript'
 
@@ -101,13 +101,16 @@ test.each([
   ['is the task still running', 'status'],
   ['stop tasks', null],
   ['cancel the task now', null],
-])('"%s" is %s', (sentence, command) => expect(parseVoiceTaskCommand(sentence)).toBe(command))
+  ['Hey Nuvro, stop the task, please.', 'cancel'],
+])('"%s" is %s', (sentence, command) => expect(parseVoiceTaskCommand(requestOf(sentence))).toBe(command))
 
 test.each([
   ['Stop the team loop.', { kind: 'orchestration_control', action: 'pause' }],
+  ['What’s the team loop doing?', { kind: 'orchestration_status' }],
   ['Type stop the team loop.', { kind: 'type_text', text: 'stop the team loop' }],
+  ['Hey Nuvro, clear the email field, please.', { kind: 'clear_browser_named_field', query: 'email' }],
 ])('the transcript "%s" is an action', (sentence, payload) =>
-  expect(parseVoiceDesktopAction(actionSentence(sentence))).toEqual({ payload }),
+  expect(parseVoiceDesktopAction(requestOf(sentence))).toEqual({ payload }),
 )
 
 test('a failure is named by its likeliest cause', () => {
@@ -137,8 +140,8 @@ test('a failure is named by its likeliest cause', () => {
 
 test.each([
   [
-    { speed: 1.52, nightDeepCadenceSec: 5, ambientMaxDelegatedJobs: 25 },
-    { speed: 1.5, nightDeepCadenceSec: 15, ambientMaxDelegatedJobs: 20 },
+    { speed: 1.52, nightDeepCadenceSec: 5, ambientMaxDelegatedJobs: 25, ambientQuietMinutes: 999 },
+    { speed: 1.5, nightDeepCadenceSec: 15, ambientMaxDelegatedJobs: 20, ambientQuietMinutes: 180 },
   ],
   [
     { speed: 1.03, nightDeepCadenceSec: 0, ambientMaxDelegatedJobs: 0 },

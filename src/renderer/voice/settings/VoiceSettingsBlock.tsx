@@ -15,6 +15,7 @@ import {
 } from '../../settings'
 import { Button, TextField } from '../../ui'
 import { windowStorage } from '../../windowStorage'
+import { BackgroundListening } from './BackgroundListening'
 import { Conversation } from './Conversation'
 import './voiceSettings.css'
 
@@ -23,6 +24,7 @@ const USAGE_FAILED = 'Could not read what voice has cost.'
 export const VoiceSettingsBlock = () => (
   <>
     <Conversation />
+    <BackgroundListening />
     <Usage />
     <LiveMicCheck />
   </>

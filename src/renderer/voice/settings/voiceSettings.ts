@@ -30,7 +30,7 @@ export const voicesOf = (model: VoiceRealtimeModel) => (model === LIVE_MODEL ? L
 export const readVoiceSettings = () =>
   normalizeVoiceSettings(jsonOf(windowStorage.read(VOICE_SETTINGS_KEY) ?? ''))
 
-export function changeVoiceSettings(change: Partial<VoiceSettings>): VoiceSettings {
+export function changeVoiceSettings(change: Partial<VoiceSettings>): Required<VoiceSettings> {
   const settings = normalizeVoiceSettings({ ...readVoiceSettings(), ...change })
   windowStorage.write(VOICE_SETTINGS_KEY, JSON.stringify(settings))
   for (const listener of listeners) listener(settings)
@@ -63,8 +63,8 @@ export function normalizeVoiceSettings(value: unknown): Required<VoiceSettings> 
     nightDeepEffort: oneOf(stored.nightDeepEffort, ['high', 'low', 'medium', 'xhigh', 'max']),
     nightDeepCadenceSec: positive(stored.nightDeepCadenceSec, 15, 600) ?? 60,
     ambientPreset: oneOf(trimmedTextOf(stored.ambientPreset).toLowerCase(), ['ambient', 'night'] as const),
-    ambientQuietMinutes: positive(stored.ambientQuietMinutes, 1, 120) ?? 5,
-    ambientSleepPlaylist: cut(stored.ambientSleepPlaylist, 300),
+    ambientQuietMinutes: positive(stored.ambientQuietMinutes, 1, 180) ?? 5,
+    ambientSleepPlaylist: cut(stored.ambientSleepPlaylist, 200),
     ambientMaxDelegatedJobs: Number.isInteger(jobs) && jobs >= 0 ? Math.min(jobs, 20) : 3,
   }
 }

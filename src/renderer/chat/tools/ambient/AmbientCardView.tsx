@@ -23,8 +23,9 @@ export function AmbientCardView({ card, onOpenTranscript, onOpenTask }: AmbientC
   const { status, progressLine, livePath, displayLines, ideas, jobs, review, reviewOnly } = card
   const actions = useAmbientActions(card)
   const error = errorOf(actions.save)
+  // Nothing is learned from a private session.
   const judged = (id: string | undefined, known?: AmbientTap | null, date?: string) =>
-    id ? (
+    id && !card.privateMode ? (
       <Taps chosen={actions.taps[id] ?? known} onTap={tap => actions.tapAmbientOutcome(id, tap, date)} />
     ) : null
   return (
@@ -131,7 +132,7 @@ const Line = ({ text, detail, children }: { text: string; detail?: string; child
       <span>{text}</span>
       {children}
     </div>
-    {detail && <p>{detail}</p>}
+    {detail && detail !== text && <p>{detail}</p>}
   </li>
 )
 
@@ -166,8 +167,10 @@ function MissedRequest({ onSave }: { onSave: (text: string) => Promise<boolean> 
         setText('')
         setState('saved')
       }}
+      onKeyDown={({ key }) => key === 'Escape' && setState('closed')}
     >
       <TextField
+        autoFocus
         label="What you asked for"
         hidesLabel
         placeholder="What did you ask for?"

@@ -17,7 +17,8 @@ interface AmbientJobRowProps {
 export function AmbientJobRow({ job, approval, onApprove, onOpenTask, children }: AmbientJobRowProps) {
   const { id, title, taskId, approvalRequired, result, proof, error } = job
   const isApproving = approval.status === 'approving'
-  const approvalError = approval.errors[id]
+  // Once the job is approved it may still wait for its owner, which isn't a failed approval.
+  const approvalError = approvalRequired && approval.errors[id]
   return (
     <li data-ambient-job={id}>
       <div>
