@@ -75,11 +75,15 @@ export function createEngineSwitching({
 
     if (updateDefault) engines.setDefaults({ backend: engine })
     if (threadId) void moveThread(project?.id, threadId, engine)
-    if (engine === 'claude') {
-      // It only saves time: the first message starts Claude otherwise.
-      bridge.prewarmLocalClaude?.({ threadId: threadId || undefined, cwd: project?.path }).catch(() => {})
-    }
+    prepareEngine(engine, threadId, project?.path)
     return true
+  }
+
+  /** It only saves time: the first message starts Claude otherwise, or gathers the skills that Cursor is told of. */
+  function prepareEngine(engine: Backend, threadId: string, cwd: string | undefined): void {
+    if (engine === 'claude')
+      bridge.prewarmLocalClaude?.({ threadId: threadId || undefined, cwd }).catch(() => {})
+    if (engine === 'cursor') bridge.listCursorNuvroSkills?.(cwd).catch(() => {})
   }
 
   /** The choice holds at once. Where it can't be saved now, as during a reply, the next message takes it along. */

@@ -23,13 +23,15 @@ test("a newcomer opens their business's workspace, works there with Claude, and 
   mkdirSync(join(home, '.nuvro'))
   writeFileSync(join(home, '.nuvro/credentials.json'), JSON.stringify(signInOf('ann')))
   const agents = fakeAcp()
+  const folder = vineyard()
+  writeFileSync(join(folder, 'plan.md'), 'Pick early.')
   const app = await startApplication({
     home,
     env: {
       ...fakeClaude().env,
       ...agents.env,
       TARQUEN_BACKEND_URL: backend.url,
-      TARQUEN_FAKE_PICK_DIRECTORY: vineyard(),
+      TARQUEN_FAKE_PICK_DIRECTORY: folder,
     },
   })
   const { page } = app
@@ -86,15 +88,12 @@ test("a newcomer opens their business's workspace, works there with Claude, and 
   await press('Connect to Acme')
   await page.getByRole('button', { name: 'Disconnect Acme' }).waitFor()
   await takeScreenshots(page, 'picker-cloud')
-  const published = await app.inPage(async tarquen => {
-    const projectId = (await tarquen.listLocalBusinesses()).bindings[0]!.projectId
-    return tarquen.publishLocalBusinessArtifact({
-      projectId,
-      relativePath: 'plan.md',
-      content: 'Pick early.',
-    })
-  })
-  expect(published).toMatchObject({ evidence: { verified: true } })
+  await page.keyboard.press('Escape')
+  await press('Show project files')
+  await page.getByText('plan.md', { exact: true }).click()
+  await press('Export')
+  await page.getByRole('menuitem', { name: 'Send to Acme' }).click()
+  await page.getByText('Sent to Acme').waitFor()
 
   await app.quit()
   expect(await listFiles()).toMatchObject({

@@ -117,7 +117,8 @@ test('a person finds chats, keeps them in tabs, and reads two at once', { timeou
   await row('barrels').and(page.locator('.sidebar-row-active')).waitFor()
   expect(await tabs.allInnerTexts()).toEqual([writtenChat.title, 'Barrels'])
 
-  await app.inPage(tarquen => tarquen.newWindow({ projectId: 'cellar', threadId: 'barrels' }))
+  await row('barrels').click({ button: 'right' })
+  await choose('Open in new window')
   await expect.poll(app.pages).toHaveLength(2)
   const otherTab = app.pages()[1]!.locator('[data-chrome-tab]')
   await otherTab.getByText('Barrels').waitFor()

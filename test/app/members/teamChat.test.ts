@@ -61,6 +61,12 @@ test('a morning with the team: search, feedback, hiring, the first meeting, and 
   await takeScreenshots(page, 'team-task')
   await resize(page, { width: 1400, height: 900 })
 
+  await row('scout').getByText('Scout').click()
+  await page.getByRole('region', { name: 'Proposal' }).getByText('May I try wool pellets').waitFor()
+  await press('Pass')
+  await reads('Passed. Scout proposes another move at the next wake.')
+  expect(readFileSync(join(team, 'scout/goals.json'), 'utf8')).toContain('"discarded"')
+
   await row('basil').getByText('Basil').click()
   await press('Archive Basil')
   await page.getByRole('dialog').getByText('Bring the seed list up to date').waitFor()

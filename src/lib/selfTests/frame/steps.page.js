@@ -7,8 +7,6 @@ export function startClock(timeoutMs) {
   deadline = Date.now() + timeoutMs
 }
 
-export const isOverdue = () => Date.now() >= deadline
-
 /** @param {number} ms */
 export const sleep = ms => new Promise(resolve => setTimeout(resolve, ms))
 

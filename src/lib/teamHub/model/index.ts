@@ -4,7 +4,7 @@
  */
 export * from '../teamHubLite'
 export { parseMemberReviewCommand } from './board/reviewGate'
-export { buildTeamHubSimRows } from './board/simRows'
+export { buildTeamHubSimRows, findTeamHubMemberReviewGate } from './board/simRows'
 export { buildTeamHubModel } from './buildModel'
 export { taskAcceptedAt, taskCountsAsAcceptedProof, taskIsCertifiedReviewCard } from './gm/acceptance'
 export { teamHubMemberSearchText, teamHubRoomMatchesMemberSearch } from './rooms/memberSearch'

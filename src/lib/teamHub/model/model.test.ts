@@ -11,7 +11,7 @@ import {
   hubOf,
   said,
 } from '../../../../test/support/teamHub'
-import { buildTeamHubSimRows, teamHubRoomMatchesMemberSearch } from '.'
+import { buildTeamHubSimRows, findTeamHubMemberReviewGate, teamHubRoomMatchesMemberSearch } from '.'
 
 const card = (passes: number) =>
   aTask({ status: 'review', review: { approval_status: 'pending', agent_review_pass_count: passes } })
@@ -109,9 +109,10 @@ test.each<[string, Parameters<typeof aLoop>[0], object]>([
     { reviewGate: { memberSlug: 'ava', experimentId: 'exp-42' } },
   ],
 ])('the row of %s', (_, loop, row) => {
-  expect(buildTeamHubSimRows(hubOf({ team: [aMember('ava', { loopStatus: aLoop(loop) })] }))).toMatchObject([
-    row,
-  ])
+  const hub = hubOf({ team: [aMember('ava', { loopStatus: aLoop(loop) })] })
+  const rows = buildTeamHubSimRows(hub)
+  expect(rows).toMatchObject([row])
+  expect(findTeamHubMemberReviewGate(hub, rows[0]!.actorId)).toEqual(rows[0]!.reviewGate)
 })
 
 test('the morning loop goes from ready cards to closed, for that day only', () => {

@@ -70,13 +70,16 @@ test('a task that is opened twice has one chat', async () => {
 })
 
 test('a new chat at a desk begins only once the old one is kept, and gets none of its last words', async () => {
-  const { apps, bridge, main, shown } = openWindow()
+  const { apps, bridge, chats, main, save, shown } = openWindow()
   const id = 'desk_p_app_calendar'
   void apps.ask('calendar', 'What is next?')
   await vi.waitFor(() => expect(main.turns).toHaveLength(1))
   const turn = main.turns[0]!
   turn.say({ type: 'system_init', session_id: 's1' })
-  bridge.keepDeskChat = vi.fn().mockRejectedValueOnce(new Error('Disk full')).mockResolvedValue({ ok: true })
+  bridge.keepDeskChat = vi
+    .fn()
+    .mockRejectedValueOnce(new Error('Disk full'))
+    .mockResolvedValue({ ok: true, keptId: 'kept' })
   expect(await apps.newChat('calendar')).toBe(false)
   expect([shown(id)?.[0], turn.stoppedBy]).toEqual(['What is next?', undefined])
 
@@ -85,6 +88,15 @@ test('a new chat at a desk begins only once the old one is kept, and gets none o
   turn.end()
   expect([await begun, shown(id)]).toEqual([true, []])
   expect(main.saved.get(id)).toMatchObject({ title: 'Calendar', messages: [], sessionId: null })
+
+  const listed = chats.state.getState().threadsByProject.p
+  expect(listed).toContainEqual(expect.objectContaining({ id: 'kept', archivedAt: expect.any(Number) }))
+  bridge.restoreDeskChat = async () => save(id, { messages: [said('kept words')] }).get(id)!
+  await chats.takeBack('p', id, 'kept')
+  expect(shown(id)).toEqual(['kept words'])
+  void apps.ask('calendar', 'And then?')
+  await vi.waitFor(() => expect(main.turns).toHaveLength(2))
+  await expect(chats.takeBack('p', id, 'kept')).rejects.toThrow('Wait until the last reply')
 })
 
 test('a window takes over a compaction with its next save, not from a row’s news', async () => {

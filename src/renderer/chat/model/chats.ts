@@ -39,6 +39,8 @@ export interface Chats {
   ): Promise<'found' | 'made' | undefined>
   /** Empties a desk, once its conversation is kept as a chat of its own. False when it isn't: nothing changes then. */
   startOver(projectId: string, deskKey: string, desk: FixedThread): Promise<boolean>
+  /** Puts a conversation that `startOver` has kept back into its desk, before what was said since. */
+  takeBack(projectId: string, deskKey: string, keptId: string): Promise<void>
   /** Saves the chat as the window has it. */
   persistThread(projectId: string, threadId: string, changes?: Partial<ThreadSummary>): Promise<void>
   /**

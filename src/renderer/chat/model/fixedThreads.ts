@@ -14,7 +14,9 @@ export interface FixedThreadsNeeds extends Pick<Chats, 'stopThread' | 'cancelQue
   windows: Pick<ChatWindows, 'leaveUnlessShown'>
 }
 
-export function createFixedThreads(needs: FixedThreadsNeeds): Pick<Chats, 'ensureThread' | 'startOver'> {
+export function createFixedThreads(
+  needs: FixedThreadsNeeds,
+): Pick<Chats, 'ensureThread' | 'startOver' | 'takeBack'> {
   const { state, bridge, threads, windows, stopThread, cancelQueued } = needs
 
   const ensureThread: Chats['ensureThread'] = async (
@@ -49,6 +51,11 @@ export function createFixedThreads(needs: FixedThreadsNeeds): Pick<Chats, 'ensur
       ?.keepDeskChat?.(projectId, id, threads.currentMessages(id))
       .catch(() => undefined)
     if (!kept) return false
+    if (kept.keptId) {
+      const { keptId, title } = kept
+      const nuvroContext = { keptFromDesk: id }
+      threads.noteSummary(projectId, { id: keptId, title, archivedAt: Date.now(), nuvroContext })
+    }
     cancelQueued(id)
     await endTurn(id)
     state.setState(known => {
@@ -68,6 +75,16 @@ export function createFixedThreads(needs: FixedThreadsNeeds): Pick<Chats, 'ensur
     return true
   }
 
+  const takeBack: Chats['takeBack'] = async (projectId, id, keptId) => {
+    const { runningThreads, saveFailures } = state.getState()
+    // The next save would write over what has come back.
+    if (runningThreads.has(id) || id in saveFailures)
+      throw new Error('Wait until the last reply there has finished and is saved.')
+    await bridge?.restoreDeskChat?.(projectId, id, keptId)
+    await threads.readThread(projectId, id)
+    windows.leaveUnlessShown(id)
+  }
+
   /** Its last words must not land in the new conversation. */
   const endTurn = (threadId: string) =>
     new Promise<void>(resolve => {
@@ -80,5 +97,5 @@ export function createFixedThreads(needs: FixedThreadsNeeds): Pick<Chats, 'ensur
       stopThread(threadId, 'new_chat')
     })
 
-  return { ensureThread, startOver }
+  return { ensureThread, startOver, takeBack }
 }

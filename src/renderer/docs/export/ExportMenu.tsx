@@ -1,5 +1,6 @@
 import { Download } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { useStore } from 'zustand'
 import { answerOrRefuse } from '../../../lib/base/answers'
 import { fileNameOf } from '../../../lib/docs/markdownPath'
 import { useActiveProject, useWorkbench } from '../../frame'
@@ -8,18 +9,23 @@ import type { HeaderActionProps } from '../overlay/headerAction'
 import { renderDocument } from './renderDocument'
 
 const TOLD_MS = 4000
-const DRIVE_OFFER_MS = 12_000
+/** For what the person has to read or act on. */
+const LONGER_MS = 12_000
 const NO_GOOGLE_DOC = 'Could not make the Google Doc. Try again.'
 
 export function ExportMenu({ session, surface }: HeaderActionProps) {
   const { bridge, dialogs } = useWorkbench()
-  const projectId = useActiveProject()?.id
+  const project = useActiveProject()
+  const projectId = project?.id
+  const business = project?.cloudBusinessBinding?.name
+  const path = useStore(session.state, ({ path }) => path)
+  const folder = `${project?.path}/`
   const [isExporting, setExporting] = useState(false)
   const [offersDrive, setOffersDrive] = useState(false)
 
   useEffect(() => {
     if (!offersDrive) return
-    const over = setTimeout(() => setOffersDrive(false), DRIVE_OFFER_MS)
+    const over = setTimeout(() => setOffersDrive(false), LONGER_MS)
     return () => clearTimeout(over)
   }, [offersDrive])
 
@@ -43,7 +49,19 @@ export function ExportMenu({ session, surface }: HeaderActionProps) {
     }
     const lacksDrive = answer?.status === 'drive_not_connected'
     setOffersDrive(lacksDrive)
-    session.tell(answer?.error || NO_GOOGLE_DOC, lacksDrive ? DRIVE_OFFER_MS : TOLD_MS)
+    session.tell(answer?.error || NO_GOOGLE_DOC, lacksDrive ? LONGER_MS : TOLD_MS)
+  }
+
+  /** The text as it is, at its own place in the business's workspace. */
+  async function sendToBusiness() {
+    const { ok, error } = await answerOrRefuse(() =>
+      bridge.publishLocalBusinessArtifact({
+        projectId: projectId ?? '',
+        relativePath: path.slice(folder.length),
+        content: session.latestText(),
+      }),
+    )
+    session.tell(ok ? `Sent to ${business}` : (error ?? ''), ok ? TOLD_MS : LONGER_MS)
   }
 
   const choice = (label: string, detail: string, work: () => Promise<void>) => (
@@ -75,6 +93,9 @@ export function ExportMenu({ session, surface }: HeaderActionProps) {
         {choice('Slides as PDF', 'A new slide at each divider', () => exportPdf(true))}
         <MenuLine />
         {choice('Google Doc', 'Updates the same Doc each time', exportGoogleDoc)}
+        {business &&
+          path.startsWith(folder) &&
+          choice(`Send to ${business}`, 'Into its cloud workspace', sendToBusiness)}
       </Menu>
     </>
   )

@@ -43,11 +43,11 @@ export const ChatRow = memo(function ChatRow({ chat, status, isActive, hasMenu }
         onKeyDown={event => event.key === 'ArrowRight' && !event.shiftKey && openMenu(event)}
       >
         <span className="frame-row-mark">
-          {status ? (
-            <ChatStatusMark status={status} />
-          ) : archivedAt ? (
+          {archivedAt ? (
             <Archive role="img" aria-label="Archived" />
-          ) : null}
+          ) : (
+            status && <ChatStatusMark status={status} />
+          )}
         </span>
         <span className="frame-row-label">{title}</span>
         <time aria-hidden>{timeAgo(updatedAt)}</time>

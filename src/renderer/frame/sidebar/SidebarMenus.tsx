@@ -1,4 +1,15 @@
-import { Archive, ArchiveRestore, Cloud, Columns2, Copy, FolderOpen, Pencil, Trash2, X } from 'lucide-react'
+import {
+  AppWindow,
+  Archive,
+  ArchiveRestore,
+  Cloud,
+  Columns2,
+  Copy,
+  FolderOpen,
+  Pencil,
+  Trash2,
+  X,
+} from 'lucide-react'
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import type { Project, ThreadSummary } from '../../../types'
@@ -82,6 +93,12 @@ function ChatContextMenu({ chat }: { chat: ThreadSummary }) {
         onSelect={() => workbench.panels.showChatBeside(chat.projectId, chat.id)}
       >
         Open beside
+      </MenuItem>
+      <MenuItem
+        icon={<AppWindow />}
+        onSelect={() => workbench.bridge.newWindow({ projectId: chat.projectId, threadId: chat.id })}
+      >
+        Open in new window
       </MenuItem>
       <MenuItem
         icon={chat.archivedAt ? <ArchiveRestore /> : <Archive />}

@@ -35,7 +35,7 @@ async function windowOn(threadId: string) {
     projects,
     navigation,
     tabs,
-    chats: { loadThreads: async () => {}, forgetUnsaved() {} },
+    chats: { loadThreads: async () => {}, forgetUnsaved() {}, takeBack: async () => {} },
   })
   const places = () => {
     const { back, place } = navigation.state.getState()
@@ -56,6 +56,12 @@ test('an archived chat can be gone back to', async () => {
   const { archiveChat, places } = await windowOn('second')
   await archiveChat(chat('second'), true)
   expect(places()).toEqual(['site:first', 'site:second', 'site:first'])
+})
+
+test('an earlier conversation of a desk comes back in the desk, not as a chat of its own', async () => {
+  const { archiveChat, places } = await windowOn('kept')
+  await archiveChat({ ...chat('kept'), archivedAt: 1, nuvroContext: { keptFromDesk: 'desk' } }, false)
+  expect(places()).toEqual(['site:first', 'site:desk'])
 })
 
 test('a window whose project is removed goes to the next one', async () => {

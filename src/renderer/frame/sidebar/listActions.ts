@@ -9,7 +9,7 @@ import type { Tabs } from '../tabs/tabs'
 export interface ListActionsNeeds {
   bridge: Pick<Bridge, 'archiveThread' | 'deleteThread'>
   projects: Projects
-  chats: Pick<Chats, 'loadThreads' | 'forgetUnsaved'>
+  chats: Pick<Chats, 'loadThreads' | 'forgetUnsaved' | 'takeBack'>
   navigation: Navigation
   tabs: Tabs
 }
@@ -36,6 +36,13 @@ export function createListActions({ bridge, projects, chats, navigation, tabs }:
       { mainView: 'chat', projectId: id, threadId: '' },
       { leavesTrace: placeNow().projectId !== '' },
     )
+  }
+
+  async function leaveBehind(projectId: string, chatId: string): Promise<void> {
+    await chats.loadThreads(projectId)
+    tabs.close({ kind: 'chat', projectId, threadId: chatId }, untraced)
+    if (placeNow().threadId === chatId) navigation.go({ threadId: '' }, untraced)
+    forget(({ threadId }) => threadId === chatId)
   }
 
   return {
@@ -70,7 +77,14 @@ export function createListActions({ bridge, projects, chats, navigation, tabs }:
       forget(({ projectId }) => projectId === id)
     },
 
-    async archiveChat({ projectId, id }: ThreadSummary, isArchived: boolean): Promise<void> {
+    /** An earlier conversation of a desk comes back in that desk, which has only one chat. */
+    async archiveChat({ projectId, id, nuvroContext }: ThreadSummary, isArchived: boolean): Promise<void> {
+      const deskKey = nuvroContext?.keptFromDesk
+      if (deskKey && !isArchived) {
+        await chats.takeBack(projectId, deskKey, id)
+        navigation.go({ mainView: 'chat', projectId, threadId: deskKey })
+        return leaveBehind(projectId, id)
+      }
       await bridge.archiveThread(projectId, id, isArchived)
       await chats.loadThreads(projectId)
       if (isArchived) tabs.close({ kind: 'chat', projectId, threadId: id })
@@ -79,10 +93,7 @@ export function createListActions({ bridge, projects, chats, navigation, tabs }:
     async deleteChat({ projectId, id }: ThreadSummary): Promise<void> {
       await bridge.deleteThread(projectId, id)
       chats.forgetUnsaved(projectId, id)
-      await chats.loadThreads(projectId)
-      tabs.close({ kind: 'chat', projectId, threadId: id }, untraced)
-      if (placeNow().threadId === id) navigation.go({ threadId: '' }, untraced)
-      forget(({ threadId }) => threadId === id)
+      await leaveBehind(projectId, id)
     },
   }
 }

@@ -1,11 +1,11 @@
 import { useStore } from 'zustand'
-import { documentsOf } from '../../docs'
 import { useWorkbench } from '../../frame'
 import { lazyView } from '../../ui'
 import type { OwnedChat } from '../room/forOwnedChats'
 import { isDashboardOpen, teamScreenOf } from '../teamScreen'
 import './context.css'
 import { FeatureDeskPanel } from './FeatureDeskPanel'
+import { openDeskFile } from './openDeskFile'
 import { useDesk } from './useDesk'
 
 const TeammateDashboard = lazyView(
@@ -22,17 +22,12 @@ export function ChatSide(chat: OwnedChat) {
 
 function FeatureSide(chat: OwnedChat) {
   const workbench = useWorkbench()
-  const { listActions, panels } = workbench
-  /** What is no document, or can't be opened as one, is found among the project's files. */
-  const showFiles = () => panels.open('files')
-  const open = (path: string) =>
-    path.endsWith('.md') ? documentsOf(workbench).openMarkdownPath(path).catch(showFiles) : showFiles()
   return (
     <FeatureDeskPanel
       {...useDesk(chat)}
       activeThreadId={chat.threadId}
-      onSelectThread={threadId => listActions.openChat(chat.projectId, threadId)}
-      onOpenPath={open}
+      onSelectThread={threadId => workbench.listActions.openChat(chat.projectId, threadId)}
+      onOpenPath={path => openDeskFile(workbench, path)}
     />
   )
 }

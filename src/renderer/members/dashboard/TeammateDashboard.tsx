@@ -12,7 +12,9 @@ import { ArchiveSection } from './ArchiveSection'
 import { DreamSection } from './DreamSection'
 import './dashboard.css'
 import { FeedbackSection } from './FeedbackSection'
+import { FilesSection } from './FilesSection'
 import { MemberSettingsScreen } from './MemberSettingsScreen'
+import { ProposalSection } from './ProposalSection'
 import { WorkSection } from './WorkSection'
 
 export interface TeammateProps {
@@ -46,10 +48,12 @@ export function TeammateDashboard({ projectId, slug }: { projectId: string; slug
           onClick={() => setDashboardOpen(false)}
         />
       </header>
+      {runsByItself && <ProposalSection {...teammate} />}
       {runsByItself && <WorkSection {...teammate} />}
       {runsByItself && <FeedbackSection {...teammate} />}
       <MemberSettingsScreen {...teammate} />
       {runsByItself && <DreamSection {...teammate} />}
+      {runsByItself && <FilesSection {...teammate} />}
       {slug !== DEFAULT_MEMBER && <ArchiveSection member={member} team={team} />}
     </aside>
   )

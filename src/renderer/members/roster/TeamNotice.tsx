@@ -1,21 +1,22 @@
 import { X } from 'lucide-react'
 import { useStore } from 'zustand'
-import { useWorkbench } from '../../frame'
+import { usePlace, useWorkbench } from '../../frame'
 import { teamPanelOf } from '../../teamHub/state/teamPanel'
 import { Button, IconButton } from '../../ui'
 import { teammateRemovalOf } from '../dashboard/teammateRemoval'
 import { teamScreenOf } from '../teamScreen'
 
-/** How the last thing that was done to the team went. Archiving can be taken back here. */
+/** How the last thing that was done to the team went; the hub tells it itself. Archiving can be taken back here. */
 export function TeamNotice() {
   const workbench = useWorkbench()
   const panel = teamPanelOf(workbench)
   const screen = teamScreenOf(workbench)
   const notice = useStore(panel.state, state => state.commandNotice)
+  const isInHub = usePlace(({ mainView }) => mainView === 'teamHub')
   const archived = useStore(screen.state, ({ panel }) =>
     panel.kind === 'archived' ? panel.entry : undefined,
   )
-  const text = archived ? `Archived ${archived.name}.` : notice
+  const text = archived ? `Archived ${archived.name}.` : !isInHub && notice
   function dismiss(): void {
     panel.setCommandNotice(null)
     if (archived) screen.setDashboardOpen(false)

@@ -30,7 +30,7 @@ export function BusinessLinks() {
   async function change(work: Promise<Result>): Promise<void> {
     setBusy(true)
     const { error } = await answerOrRefuse(() =>
-      work.finally(() => bridge.listLocalBusinesses().then(setKnown)),
+      work.finally(() => Promise.all([bridge.listLocalBusinesses().then(setKnown), projects.load()])),
     )
     setFailure(error)
     setBusy(false)

@@ -1,5 +1,5 @@
 /** The hub's usual list: one row for each actor, with its state and one thing to do. */
-import { Moon } from 'lucide-react'
+import { Moon, X } from 'lucide-react'
 import { Fragment, memo, type ReactNode } from 'react'
 import { useStore } from 'zustand'
 import { shallow } from 'zustand/shallow'
@@ -80,7 +80,7 @@ const MemberRow = memo(function MemberRow({
   const card = useStore(memberStreamOf(workbench).memberCardsByKey, cards => cards[`${projectId}:${slug}`])
   const action = useStore(controls.state, ({ rowActions }) => rowActions[actorId])
   const isSaving = useStore(controls.state, ({ alwaysOnBusy }) => alwaysOnBusy.has(actorId))
-  const isAccepting = useStore(controls.state, ({ review }) => review.actorId === actorId)
+  const isAnswering = useStore(controls.state, ({ review }) => review.actorId === actorId)
   const gate = useStore(controls.state, ({ review }) => (review.cleared.has(actorId) ? null : row.reviewGate))
 
   const word = memberRowPrimaryState(row, action, awake, operating)
@@ -153,11 +153,20 @@ const MemberRow = memo(function MemberRow({
             onClick={() => controls.sleepMemberFromBoard(row)}
           />
         )}
+        {gate && (
+          <IconButton
+            label={`Pass on ${row.member}'s proposal`}
+            icon={<X />}
+            size="small"
+            disabled={isAnswering}
+            onClick={() => controls.passMemberReviewFromBoard(row)}
+          />
+        )}
         {gate ? (
           <Button
             {...primary}
             look="primary"
-            busy={isAccepting}
+            busy={isAnswering}
             title={gate.headline}
             onClick={() => controls.acceptMemberReviewFromBoard(row)}
           >

@@ -93,4 +93,8 @@ test('a review stays cleared until the model has caught up, and a wake that fail
   ])
   team.pruneReviews([row('ada')])
   expect(team.state.getState().review).toMatchObject({ kind: 'ready', cleared: new Set() })
+
+  const passing = board({ onPassMemberReview: refused })
+  await passing.passMemberReviewFromBoard(gated)
+  expect([passing.action()?.state, passing.state.getState().review.cleared.size]).toEqual(['failed', 0])
 })

@@ -32,6 +32,7 @@ export interface BoardHost {
   onOperateMember?: MemberActions['runMemberTick']
   onSleepMember?: MemberActions['sleepMember']
   onAcceptMemberReview?: MemberActions['acceptMemberReviewAndResume']
+  onPassMemberReview?: MemberActions['passMemberReview']
   onSetMemberAlwaysOn?: MemberActions['switchMemberAlwaysOn']
   onLoopCadenceControl?(action: 'pause' | 'resume'): Promise<void>
   onPrepareMember?(actorId: string): Promise<unknown>
@@ -133,21 +134,37 @@ export function createBoardControls(host: BoardHost) {
 
   async function acceptMemberReviewFromBoard(row: TeamHubSimRow): Promise<void> {
     const { actorId, reviewGate: gate } = row
-    if (!gate || !host.onAcceptMemberReview) return
+    const { onAcceptMemberReview } = host
+    if (!gate || !onAcceptMemberReview) return
     const resumeAlive = isAwake(row, host.awakeActorIds())
+    await answerReview(actorId, 'Could not accept', async () => {
+      const { resumed = resumeAlive } = await succeeded(
+        onAcceptMemberReview(actorId, gate, { resumeAlive, wakeOpts: wakeOptions() }),
+      )
+      if (resumed) show(actorId, 'working', `+${gate.suggestedValue} REP · back on mission.`)
+      else show(actorId, 'paused', `+${gate.suggestedValue} REP · tap Wake for next run.`)
+    })
+  }
+
+  async function passMemberReviewFromBoard({ actorId, reviewGate: gate }: TeamHubSimRow): Promise<void> {
+    const { onPassMemberReview } = host
+    if (!gate || !onPassMemberReview) return
+    await answerReview(actorId, 'Could not pass', async () => {
+      await succeeded(onPassMemberReview(actorId, gate))
+      show(actorId, 'paused', 'Passed · tap Wake for another move.')
+    })
+  }
+
+  async function answerReview(actorId: string, failure: string, answer: () => Promise<void>): Promise<void> {
     const attempt = ++attempts
     onReview({ type: 'begin', attempt, actorId })
     try {
       await host.onPrepareMember?.(actorId)
       host.onFocusMember?.(actorId)
-      const { resumed = resumeAlive } = await succeeded(
-        host.onAcceptMemberReview(actorId, gate, { resumeAlive, wakeOpts: wakeOptions() }),
-      )
-      onReview({ type: 'accepted', attempt, actorId })
-      if (resumed) show(actorId, 'working', `+${gate.suggestedValue} REP · back on mission.`)
-      else show(actorId, 'paused', `+${gate.suggestedValue} REP · tap Wake for next run.`)
+      await answer()
+      onReview({ type: 'answered', attempt, actorId })
     } catch (error) {
-      show(actorId, 'failed', plainErrorText(error, 'Could not accept'))
+      show(actorId, 'failed', plainErrorText(error, failure))
     } finally {
       onReview({ type: 'finish', attempt, actorId })
     }
@@ -222,6 +239,7 @@ export function createBoardControls(host: BoardHost) {
     state,
     startMemberFromBoard,
     acceptMemberReviewFromBoard,
+    passMemberReviewFromBoard,
     sleepMemberFromBoard,
     runTeamBatchAction,
     setAlwaysOn,

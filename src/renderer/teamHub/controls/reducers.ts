@@ -28,13 +28,13 @@ export function teamBatchActionReducer(state: TeamBatchState, event: TeamBatchEv
 export interface MemberReviewState {
   kind: 'ready' | 'working'
   actorId?: string
-  /** Accepted here, while the model still shows the review. */
+  /** Answered here, while the model still shows the review. */
   cleared: ReadonlySet<string>
   pending: readonly number[]
 }
 
 export type MemberReviewEvent =
-  | { type: 'begin' | 'accepted' | 'finish'; attempt: number; actorId: string }
+  | { type: 'begin' | 'answered' | 'finish'; attempt: number; actorId: string }
   | { type: 'prune'; rows: readonly Pick<TeamHubSimRow, 'actorId' | 'needsReview'>[] }
 
 export function memberReviewReducer(state: MemberReviewState, event: MemberReviewEvent): MemberReviewState {
@@ -47,6 +47,6 @@ export function memberReviewReducer(state: MemberReviewState, event: MemberRevie
   const { type, attempt, actorId } = event
   if (type === 'begin') return { ...state, kind: 'working', actorId, pending: [...state.pending, attempt] }
   if (!state.pending.includes(attempt)) return state
-  if (type === 'accepted') return { ...state, cleared: withMember(state.cleared, actorId) }
+  if (type === 'answered') return { ...state, cleared: withMember(state.cleared, actorId) }
   return { kind: 'ready', cleared: state.cleared, pending: state.pending.filter(other => other !== attempt) }
 }

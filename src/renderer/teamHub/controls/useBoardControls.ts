@@ -37,6 +37,7 @@ function controlsOf(workbench: Workbench): BoardControls {
     onOperateMember: actions.runMemberTick,
     onSleepMember: actions.sleepMember,
     onAcceptMemberReview: actions.acceptMemberReviewAndResume,
+    onPassMemberReview: actions.passMemberReview,
     onSetMemberAlwaysOn: actions.switchMemberAlwaysOn,
     onLoopCadenceControl: panel.controlLoopCadence,
     onFocusMember: actorId => focusMember(workbench, actorId),

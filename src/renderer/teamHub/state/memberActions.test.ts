@@ -90,6 +90,19 @@ test.each([
   expect([resumed, notice()]).toEqual([resumeAlive && ok, told])
 })
 
+test('a proposal that the person passes on ends its card, without waking the member', async () => {
+  const discardMemberReview = vi.fn<Bridge['discardMemberReview']>(async () => ({ ok: true }))
+  const runMemberLoop = vi.fn()
+  const { passMemberReview, stream, notice } = await open({ discardMemberReview, runMemberLoop })
+  await passMemberReview(ADA, gate)
+  expect(discardMemberReview.mock.calls).toEqual([['/garden', 'ada', { experimentId: 'exp-1' }]])
+  expect(stream.writeMemberStream.mock.lastCall).toContain('Passed.')
+  expect([notice(), runMemberLoop.mock.calls]).toEqual([
+    'Passed. Ada proposes another move at the next wake.',
+    [],
+  ])
+})
+
 test('the switch asks for the person’s word only to go on', async () => {
   const setMemberLoopAlwaysOn = vi.fn<Bridge['setMemberLoopAlwaysOn']>(async ({ on }) => ({
     ok: true,

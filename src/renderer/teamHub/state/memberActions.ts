@@ -81,7 +81,14 @@ export function createMemberActions({
 }: MemberActionsNeeds) {
   const tell = panel.setCommandNotice
   const placeNow = () => navigation.state.getState().place
-  return { wakeMember, runMemberTick, sleepMember, switchMemberAlwaysOn, acceptMemberReviewAndResume }
+  return {
+    wakeMember,
+    runMemberTick,
+    sleepMember,
+    switchMemberAlwaysOn,
+    acceptMemberReviewAndResume,
+    passMemberReview,
+  }
 
   /** One that is awake already counts as woken. */
   async function wakeMember(
@@ -279,6 +286,25 @@ export function createMemberActions({
     )
     await panel.reloadProjectTeam(projectId)
     return { ...answer, resumed }
+  }
+
+  /** The member proposes another step at its next wake. */
+  async function passMemberReview(
+    actorId: string,
+    { memberSlug, experimentId }: TeamHubMemberReviewGate,
+  ): Promise<Result> {
+    const member = resolve(actorId)
+    if (!member || !bridge.discardMemberReview)
+      return fail('Teammate reviews are unavailable in this project.')
+    const { projectId, path, slug, label } = member
+    const answer = await bridge
+      .discardMemberReview(path, memberSlug, { experimentId })
+      .catch(error => refuse(messageOf(error)))
+    if (!answer.ok) return fail(answer.error || `Could not pass on ${label}'s proposal.`)
+    await endStream(member, memberReviewWorkCardDecision({ slug, kind: 'discard' }))
+    tell(`Passed. ${label} proposes another move at the next wake.`)
+    await panel.reloadProjectTeam(projectId)
+    return answer
   }
 
   function resolve(actorId: string): Member | undefined {

@@ -89,6 +89,8 @@ export function teamHubPanelState({ bridge, projects, navigation }: TeamPanelNee
 
   navigation.state.subscribe(({ place }, { place: before }) => {
     if (place.mainView === 'teamHub') rememberBackView(before.mainView)
+    // It stood above the command box, where it was read.
+    else if (before.mainView === 'teamHub') setCommandNotice(null)
     if (place.memberSlug && place.memberSlug !== before.memberSlug) state.setState({ showsCommander: false })
     if (place.projectId !== before.projectId)
       state.setState({ loopControl: null, launchAgentStatus: null, commandNotice: null })

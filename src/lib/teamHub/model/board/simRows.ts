@@ -7,7 +7,14 @@ import { hasFailed, hasPassed, needsJudgment, proofStrength } from '../runs/runF
 import { teamHubCycleChipLabel } from '../shared/labels'
 import { simStateRank } from '../shared/ranks'
 import { numericTimestamp } from '../shared/time'
-import type { TeamHubRoom, TeamHubRun, TeamHubSimAction, TeamHubSimRow, TeamHubSimState } from '../types'
+import type {
+  TeamHubMemberReviewGate,
+  TeamHubRoom,
+  TeamHubRun,
+  TeamHubSimAction,
+  TeamHubSimRow,
+  TeamHubSimState,
+} from '../types'
 import { teamSimNeedsReview, teamSimReviewGate } from './reviewGate'
 import { teamSimContract, teamSimGoal, teamSimNow, teamSimProof, teamSimWake } from './simLines'
 import { type Standing, standingOf, teamSimCycleStage } from './simState'
@@ -29,6 +36,18 @@ export function buildTeamHubSimRows({ rooms, runs, now = Date.now() }: BoardInpu
       (one, other) =>
         simStateRank(one.state) - simStateRank(other.state) || one.member.localeCompare(other.member),
     )
+}
+
+/** What one member proposes, without the rest of the board. */
+export function findTeamHubMemberReviewGate(
+  { rooms, runs }: BoardInput,
+  actorId: string,
+): TeamHubMemberReviewGate | null {
+  const [standing] = standings(
+    rooms.filter(room => room.actorId === actorId),
+    runs,
+  )
+  return standing ? teamSimReviewGate(standing) : null
 }
 
 function standings(rooms: readonly TeamHubRoom[], runs: readonly TeamHubRun[]): Standing[] {
