@@ -13,6 +13,7 @@ function Form() {
     speed: 'slow',
     dark: false,
     wrap: 'none',
+    loudness: 5,
   })
   const change = (changed: Partial<typeof state>) => setState({ ...state, ...changed })
   const bound = (key: 'name' | 'note' | 'size' | 'amount') => ({
@@ -63,6 +64,18 @@ function Form() {
       >
         paper
       </button>
+      <div
+        role="slider"
+        aria-label="loudness"
+        aria-valuenow={state.loudness}
+        tabIndex={0}
+        onKeyDown={event => {
+          event.preventDefault()
+          change({ loudness: state.loudness + (event.key === 'ArrowUp' ? 1 : -1) })
+        }}
+      >
+        {state.loudness}
+      </div>
       <output>{JSON.stringify(state)}</output>
     </form>
   )

@@ -21,9 +21,13 @@ export const collapseSpaces = (text: unknown): string =>
     .replace(/\s{2,}|[^\S ]/g, ' ')
     .trim()
 
+/** The first `limit` characters, but never half an emoji. */
+export const cutText = (text: string, limit?: number): string =>
+  text.slice(0, limit).replace(/[\ud800-\udbff]$/, '')
+
 /** At most `limit` characters, with the "…" that marks a cut. */
 export const ellipsize = (text: string, limit: number): string =>
-  text.length > limit ? `${text.slice(0, limit - 1).trimEnd()}…` : text
+  text.length > limit ? `${cutText(text, limit - 1).trimEnd()}…` : text
 
 export const oneLine = (text: string, limit: number): string => ellipsize(collapseSpaces(text), limit)
 

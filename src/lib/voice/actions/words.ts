@@ -1,16 +1,12 @@
 /** The words and numbers that an action takes, and those that it says. */
 import { clampInteger } from '../../base/text/clampInteger'
-import { oneLine } from '../../base/text/plainText'
+import { cutText, oneLine } from '../../base/text/plainText'
 
 export const asText = (value: unknown): string => String(value || '')
 
-/** On one line, and cut without a mark and never inside an emoji: it is typed or searched for as it stands. */
+/** On one line, and cut without a mark: it is typed or searched for as it stands. */
 export const cleanText = (value: unknown, longest?: number): string =>
-  asText(value)
-    .replace(/\s+/g, ' ')
-    .trim()
-    .slice(0, longest)
-    .replace(/[\ud800-\udbff]$/, '')
+  cutText(asText(value).replace(/\s+/g, ' ').trim(), longest)
 
 /** On one line, with a mark where it was cut. */
 export const compactVoiceText = (value: unknown, longest = 700): string => oneLine(asText(value), longest)
@@ -27,4 +23,4 @@ export const linesOf = (text: string): string[] => text.split(/\r?\n/).map(line 
 
 /** Leaves out the lines that have nothing to say. */
 export const joinLines = (lines: readonly unknown[], longest: number): string =>
-  lines.filter(Boolean).join('\n').slice(0, longest)
+  cutText(lines.filter(Boolean).join('\n'), longest)

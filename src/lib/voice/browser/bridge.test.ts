@@ -34,9 +34,9 @@ test.each([
   ['Safari', 'No active Safari window.'],
   ['brave browser', 'No active browser window.'],
 ])('a name with quotes and backslashes reaches the page in %s as it was said', async (app, noWindow) => {
-  const { act, browser } = await open('<h1>Plain</h1><h2>Say "hi" \\n $& \'))</h2>', { app })
+  const { act, browser } = await open('<h1>Plain</h1><h2>Say "it’s" \\n $& \'))</h2>', { app })
   expect(
-    (await act('focus_browser_named_heading', { query: 'say "hi"\n\\n $& \'))' })).observed,
+    (await act('focus_browser_named_heading', { query: 'say "it\'s"\n\\n $& \'))' })).observed,
   ).toMatchObject({
     frontApp: app,
     title: '',

@@ -24,4 +24,8 @@ export const runPageAction: VoiceActionsNeighbours['browserPages']['runPageActio
   kind,
   payload,
   desktop,
-) => actions[kind](desktop, payload)
+) => {
+  const done = await actions[kind](desktop, payload)
+  // Many sentences end in the page's words, which may have brought their own full stop.
+  return { ...done, message: done.message.replace(/(?<!\.)\.\.$/, '.') }
+}

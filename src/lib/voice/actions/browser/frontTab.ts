@@ -41,12 +41,16 @@ export type FrontPage = { frontApp: string; title: string; url: string }
 export async function readFrontTab(desktop: Desktop): Promise<{ front: FrontPage; wholeUrl: string }> {
   desktop.mac.require('Browser page status requires macOS.')
   const frontApp = await frontAppName(desktop)
-  const [title, wholeUrl = ''] = isSupportedBrowser(frontApp) ? await titleAndUrl(desktop, frontApp) : []
+  const [title, url] = isSupportedBrowser(frontApp) ? await titleAndUrl(desktop, frontApp) : []
+  const wholeUrl = tabAddress(url)
   return {
     front: { frontApp, title: compactVoiceText(title, 220), url: compactVoiceText(wholeUrl, 300) },
     wholeUrl,
   }
 }
+
+/** A new tab has no address, and Safari says so in words. */
+export const tabAddress = (url = ''): string => (url === 'missing value' ? '' : url)
 
 /** Answers the text that the code ends in. Its line breaks travel as AppleScript's `\n`, so it needs no semicolons. */
 export function runInFrontTab({ mac }: Desktop, browser: string, code: string): Promise<string> {

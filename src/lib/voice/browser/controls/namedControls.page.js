@@ -8,6 +8,7 @@ import {
   LINKS,
   linkAddress,
   PAGE_CONTROLS,
+  press,
 } from '../page/controls.page.js'
 import {
   all,
@@ -54,7 +55,7 @@ export function activateNamedControl(query) {
   const answer = controlAnswer(match)
   scrollToMiddle(match.element)
   if (answer.kind === 'link') location.href = answer.href
-  else if (typeof match.element.click === 'function') match.element.click()
+  else if (typeof match.element.click === 'function') press(match.element)
   else return { ...answer, ok: false, error: 'control_not_clickable' }
   return answer
 }

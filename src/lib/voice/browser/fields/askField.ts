@@ -10,6 +10,7 @@ import formFields from '../page/formFields.page.js?raw'
 import { pageCode } from '../pageScript'
 import field from './field.page.js?raw'
 import type { FieldRule } from './fieldRule'
+import region from './region.page.js?raw'
 
 export interface FieldRequest {
   /** A function of the page code, and what it takes after the rule. */
@@ -28,7 +29,7 @@ export type FieldAnswer = Awaited<ReturnType<ReturnType<typeof fieldScript>>>
 
 /** The way to ask a family's page code. */
 export function fieldScript(...files: string[]) {
-  const call = pageCode(controls, formFields, field, ...files)
+  const call = pageCode(controls, formFields, field, region, ...files)
 
   return async function askField(desktop: Desktop, request: FieldRequest) {
     const {

@@ -17,7 +17,8 @@ test('of many options, forty are kept and eight spoken; those that differ in cas
 
 test('an equal option wins, a disabled one is passed over, and stepping never wraps', async () => {
   const { act, say, held } = await open(
-    '<select aria-label="Hue" data-it="focus"><option>Light blue<option>Blue<option disabled>Red<option>Green</select>',
+    `<label>Hue <select data-it="focus"><option>Light blue<option>Blue
+    <optgroup disabled><option>Red</optgroup><option>Green</select></label>`,
   )
   expect(await say('set_browser_focused_field_option', { text: 'blue' })).toBe(
     'Set focused browser field Hue to Blue.',
@@ -42,7 +43,7 @@ test('an equal option wins, a disabled one is passed over, and stepping never wr
 
 test('options come from suggestions and from lists that the page draws itself', async () => {
   const { say, held, page } =
-    await open(`<input aria-label="City" list="cities" data-it><datalist id="cities"><option value="OSL">Oslo</datalist>
+    await open(`<input aria-label="City" list="cities" data-it><datalist id="cities"><option value="OSL">Oslo<option>Rome</datalist>
     <ul aria-label="Fruit" role="listbox" id="fruit"><li role="option" aria-selected="true">Fig<li role="option" id="kiwi">Kiwi</ul>
     <button aria-label="Snack" role="combobox" aria-controls="fruit"></button>
     <select aria-label="Sort"><option>A<option>B</select><select aria-label="Sort order"></select>`)
@@ -50,6 +51,9 @@ test('options come from suggestions and from lists that the page draws itself', 
     'Set browser option City to Oslo.',
   )
   expect(await held()).toBe('OSL')
+  await say('step_browser_named_field_option', { query: 'city' })
+  await say('set_browser_named_field_text', { query: 'city', text: 'Oslo' })
+  expect(await say('step_browser_named_field_option', { query: 'city' })).toContain('City: Rome')
   expect(await say('step_browser_named_field_option', { query: 'fruit' })).toBe(
     'Selected next browser option Fruit fruit: Kiwi.',
   )
@@ -60,6 +64,21 @@ test('options come from suggestions and from lists that the page draws itself', 
   expect(await say('step_browser_named_field_option', { query: 'sort' })).toContain(
     ': named_option_step_unsafe.',
   )
+})
+
+test('an option that the page draws itself is pressed, also when typing redraws the list', async () => {
+  const { say, page } = await open(`<form action="/sent">
+    <input aria-label="City" role="combobox" aria-controls="cities" data-it><div id="cities" role="listbox"></div></form>
+    <script>
+      const draw = () => { cities.innerHTML = '<button role="option">Oslo</button><button role="option">Rome</button>' }
+      cities.onclick = event => { document.title = event.target.textContent }
+      document.querySelector('input').oninput = draw
+      draw()
+    </script>`)
+  await say('set_browser_named_field_option', { query: 'city', text: 'rome' })
+  expect(await page.title()).toBe('Rome')
+  await say('step_browser_named_field_option', { query: 'city', direction: 'previous' })
+  expect(await page.title()).toBe('Oslo')
 })
 
 test('a box or a switch is clicked, and only when it must change', async () => {
@@ -76,11 +95,18 @@ test('a box or a switch is clicked, and only when it must change', async () => {
   expect((await events()).slice(3)).toEqual(['click', 'input', 'change'])
 })
 
-test('a change that the page undoes is no success, and choosing a radio sends no form', async () => {
-  const { say, events } = await open(`<form onclick="return false">
-    <input aria-label="Gift" type="checkbox"><input aria-label="Slow" type="radio"><button role="radio">Fast</button></form>`)
+test('a switch or a radio that is a submit button is clicked, and sends no form', async () => {
+  const { say, events } = await open(
+    '<form action="/sent"><button role="switch">Dark</button><button role="radio">Fast</button></form>',
+  )
+  await say('toggle_browser_named_checkable', { query: 'dark' })
   await say('select_browser_named_radio', { query: 'fast' })
-  expect(await events()).not.toContain('click')
+  expect(await events()).toEqual(['click', 'input', 'change', 'click', 'input', 'change'])
+})
+
+test('a change that the page undoes is no success', async () => {
+  const { say } = await open(`<form onclick="return false">
+    <input aria-label="Gift" type="checkbox"><input aria-label="Slow" type="radio"></form>`)
   expect(await say('toggle_browser_named_checkable', { query: 'gift' })).toBe(
     'Could not toggle browser control gift: field_value_not_accepted.',
   )

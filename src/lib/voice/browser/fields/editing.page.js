@@ -1,11 +1,13 @@
 /** Inserts, deletes and replaces a stretch of a field's text and leaves the rest as it is. */
-import { hasValue, isRegion, withField } from './field.page.js'
-import { hasCaret, lengthOf, rangeOver, selectedIn, selectedRangeIn, selectRange } from './selection.page.js'
+import { hasValue, withField } from './field.page.js'
+import { isRegion, rangeOver, selectedRangeIn, typeOver } from './region.page.js'
+import { hasCaret, lengthOf, selectedIn } from './selection.page.js'
 import { isForward, regionText, stretchAtCaret, stretchAtEdge, stretchToDelete } from './stretches.page.js'
 import { announceChange, assign } from './write.page.js'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
 /** @import { FieldRule } from './fieldRule' */
+/** @import { Edit } from './region.page.js' */
 /** @import { Stretch } from './stretches.page.js' */
 
 /** @param {FieldRule} rule @param {string} text @param {'cursor' | 'start' | 'end'} position */
@@ -55,13 +57,8 @@ export const replaceAtEdge = (rule, text, target) =>
     if (start === end) return 'empty'
     const edit = editOf(text, target)
     if (!region) return isEditableInPart(field) ? editValue(field, [start, end], edit) : 'unsupported'
-    region.replace([start, end], text)
-    field.focus()
-    selectRange(rangeOver(field, 'end'))
-    return finishEdit(field, edit, end - start)
+    return editRegion(field, region.rangeOf([start, end]), edit, end - start)
   })
-
-/** @typedef {{ inputType: string, data?: string }} Edit As its `input` event tells it. */
 
 /** @param {string} text @returns {Edit} */
 const editOf = (text, target = 'selection') =>
@@ -98,21 +95,16 @@ function editValue(field, [start, end], edit) {
     assign(field, 'value', field.value.slice(0, start) + data + field.value.slice(end))
     field.setSelectionRange?.(caret, caret)
   }
-  return { ...finishEdit(field, edit, end - start), cursorPosition: field.selectionStart ?? caret }
+  announceChange(field, new InputEvent('input', { ...edit, bubbles: true }))
+  return {
+    replacedLength: end - start,
+    valueLength: lengthOf(field),
+    cursorPosition: field.selectionStart ?? caret,
+  }
 }
 
 /** @param {AnyElement} region @param {Range} range @param {Edit} edit */
 function editRegion(region, range, edit, replacedLength = 0) {
-  range.deleteContents()
-  if (edit.data) range.insertNode(document.createTextNode(edit.data))
-  range.collapse(!edit.data)
-  selectRange(range)
-  region.focus()
-  return finishEdit(region, edit, replacedLength)
-}
-
-/** @param {AnyElement} field @param {Edit} edit @param {number} replacedLength */
-function finishEdit(field, edit, replacedLength) {
-  announceChange(field, new InputEvent('input', { ...edit, bubbles: true }))
-  return { replacedLength, valueLength: lengthOf(field) }
+  typeOver(region, range, edit)
+  return { replacedLength, valueLength: lengthOf(region) }
 }

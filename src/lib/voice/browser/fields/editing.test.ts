@@ -76,9 +76,9 @@ test.each([
   [input('alpha beta'), REPLACE_NAMED, 'first_word', 'XY beta', 2],
   [input('😀b'), REPLACE_NAMED, 'first_character', 'XYb', 2],
   [region('hello world', '2,7'), INSERT, '', 'heXYorld', null],
-  [region('hello world', '11'), DELETE, 'previous_word', 'hello ', null],
+  [region('hello world', '11'), DELETE, 'previous_word', 'hello&nbsp;', null],
   [region('hello', '1,3'), 'replace_browser_named_field_selection', '', 'hXYlo', null],
-  [region('<b>al</b>pha <img> <a>beta</a>'), DELETE_NAMED, 'first_word', '<b></b><img><a>beta</a>', null],
+  [region('<b>al</b>pha <img> <a>beta</a>'), DELETE_NAMED, 'first_word', '<img> <a>beta</a>', null],
   [
     region('<p>alpha</p><p><i>beta</i></p>'),
     REPLACE_NAMED,
@@ -94,6 +94,25 @@ test.each([
     observed: { cursorPosition },
   })
   expect([await held(), await hasFocus()]).toEqual([after, true])
+})
+
+test('an editor that writes its own text is asked to, and clearing it moves no focus', async () => {
+  const { act, page, held, hasFocus } = await open(`${region('<p>old</p>')}<script>
+    const asked = []
+    addEventListener('beforeinput', event => {
+      event.preventDefault()
+      asked.push([event.inputType, event.data, String(getSelection())])
+    })</script>`)
+  await act('clear_browser_named_field', { query: 'note' })
+  expect(await hasFocus()).toBe(false)
+  await act('set_browser_named_field_text', { query: 'note', text: 'new' })
+  await act(REPLACE_NAMED, { query: 'note', target: 'first_character', text: 'c' })
+  expect(await page.evaluate('asked')).toEqual([
+    ['deleteContentBackward', null, 'old'],
+    ['insertText', 'new', 'old'],
+    ['insertText', 'c', 'o'],
+  ])
+  expect(await held()).toBe('<p>old</p>')
 })
 
 test('each edit tells the page what kind it was', async () => {
@@ -176,6 +195,7 @@ test('a form made with React takes every kind of change into its state', async (
     ['set_browser_named_field_option', { query: 'size', text: 'l' }, { size: 'L' }],
     ['step_browser_focused_field_option', { direction: 'previous' }, { size: 'M' }],
     ['step_browser_named_field', { query: 'amount', count: 2 }, { amount: '3' }],
+    ['step_browser_named_field', { query: 'loudness', count: 3 }, { loudness: 8 }],
     ['toggle_browser_named_checkable', { query: 'gift' }, { gift: true }],
     ['select_browser_named_radio', { query: 'fast' }, { speed: 'fast' }],
     ['toggle_browser_named_checkable', { query: 'dark' }, { dark: true }],

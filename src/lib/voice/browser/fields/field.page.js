@@ -7,7 +7,6 @@ import {
   clean,
   FIELD_LABEL,
   focusedElement,
-  hasAria,
   isDisabled,
   isReadOnly,
   labelOf,
@@ -87,23 +86,12 @@ export function belongsTo(element, set) {
   return element.matches(selector) && !isInputOf(element, ...leftOut)
 }
 
-/** A form control keeps its own value, also where it lies inside a region. @param {AnyElement} field */
-export const isRegion = field =>
-  !field.matches('input, textarea, select') &&
-  (field.isContentEditable || attribute(field, 'contenteditable') === 'true')
-
 /** A button has a value too, but never shows it. @param {AnyElement} field */
 export const hasValue = field => typeof field.value === 'string' && tagOf(field) !== 'button'
 
 /** Of a drop-down list, the text of its chosen option. @param {AnyElement} field */
 export const contentOf = field =>
   tagOf(field) === 'select' ? clean(field.selectedOptions[0]?.text) : heldText(field)
-
-/** @param {AnyElement} field */
-export const isTickBox = field => isInputOf(field, 'checkbox', 'radio')
-
-/** "Mixed" counts as not. @param {AnyElement} field */
-export const isTicked = field => (isTickBox(field) ? field.checked === true : hasAria(field, 'checked'))
 
 /** Null where the field has no caret. @param {AnyElement} field */
 export const caretOf = field => ({

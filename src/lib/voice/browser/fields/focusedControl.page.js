@@ -5,6 +5,7 @@ import {
   isLink,
   isSafeButton,
   linkAddress,
+  press,
   submitsOrResets,
 } from '../page/controls.page.js'
 import { attribute, hasAria, isDisabled, tagOf, typeOf } from '../page/elements.page.js'
@@ -55,7 +56,7 @@ export const activateControl = rule =>
     if (!isButton(control)) return 'unsupported'
     if (submitsOrResets(control)) return 'active_control_is_submit'
     if (!control.click) return 'control_not_clickable'
-    control.click()
+    press(control)
     return { activatedAs: 'button' }
   })
 

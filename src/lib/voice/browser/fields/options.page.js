@@ -1,11 +1,14 @@
 /** The options of a drop-down list, an input with suggestions, a combo box or a list box: read, chosen and stepped through. */
+import { press, withoutSending } from '../page/controls.page.js'
 import {
   all,
   attribute,
   clean,
   cut,
+  distinctBy,
   hasAria,
   isDisabled,
+  isVisible,
   normalized,
   shownText,
   tagOf,
@@ -21,19 +24,15 @@ import { announceChange, NOT_TAKEN, writeOption, writeValue } from './write.page
 export const readOptions = rule =>
   withField(
     rule,
-    field => {
-      const seen = new Set()
-      const distinct = optionsOf(field).filter(
-        ({ text }) => !seen.has(normalized(text)) && seen.add(normalized(text)),
-      )
-      return {
-        options: distinct.slice(0, 60).map(({ node, text }) => ({
+    field => ({
+      options: distinctBy(optionsOf(field), ({ text }) => normalized(text))
+        .slice(0, 60)
+        .map(({ node, text }) => ({
           text: cut(text, 240),
           selected: isOptionSelected(node),
-          disabled: !isOptionEnabled(node),
+          disabled: isDisabled(node),
         })),
-      }
-    },
+    }),
     field => optionsOf(field).length > 0,
   )
 
@@ -51,6 +50,7 @@ export const chooseOption = (rule, text) =>
       if (!showOption(field, chosen)) return NOT_TAKEN
       if (rule.query && tagOf(field) !== 'select') pointAt(field, chosen)
       announceChange(field)
+      pressDrawn(field, chosen)
       return { selectedText: cut(chosen.text, 240), optionCount: options.length }
     },
     field => enabledOptionsOf(field).length > 0,
@@ -76,6 +76,7 @@ export const stepOption = (rule, direction) =>
       }
       pointAt(field, chosen)
       announceChange(field)
+      pressDrawn(field, chosen)
       return {
         selectedText: cut(chosen.text, 240),
         optionCount: options.length,
@@ -86,12 +87,10 @@ export const stepOption = (rule, direction) =>
     field => enabledOptionsOf(field, isListBox(field)).length > 0,
   )
 
-/** @param {AnyElement} node */
-export const isOptionEnabled = node => !isDisabled(node) && !node.closest('optgroup:disabled')
-
-/** In a drop-down list, the mark that a step left would outlast the next choice. @param {AnyElement} node */
+/** The marks that a step left would outlast the next choice in a list, and the next text among suggestions. @param {AnyElement} node */
 const isOptionSelected = node =>
-  node.selected === true || (hasAria(node, 'selected') && !node.closest('select'))
+  !node.closest('datalist') &&
+  (node.selected === true || (hasAria(node, 'selected') && !node.closest('select')))
 
 /** @param {AnyElement} field */
 const isListBox = field => field.matches('[role="listbox" i]')
@@ -116,7 +115,7 @@ function optionsOf(field, withDescendants = false) {
 
 /** @param {AnyElement} field */
 const enabledOptionsOf = (field, withDescendants = false) =>
-  optionsOf(field, withDescendants).filter(({ node }) => isOptionEnabled(node))
+  optionsOf(field, withDescendants).filter(({ node }) => !isDisabled(node))
 
 /** @param {Option} option */
 const namesOf = ({ text, value }) => [normalized(text), normalized(value)]
@@ -142,4 +141,19 @@ function showOption(field, { node, value }) {
 /** @param {AnyElement} field @param {Option} option */
 function pointAt(field, { node }) {
   if (node.id) field.setAttribute('aria-activedescendant', node.id)
+}
+
+/**
+ * An option that the page draws itself counts only once it was pressed. The new text may have made the page draw its list
+ * anew. In a list of several choices, a press on one of them would take it back.
+ * @param {AnyElement} field @param {Option} option
+ */
+function pressDrawn(field, { node, text }) {
+  const drawn = node.isConnected
+    ? node
+    : optionsOf(field, isListBox(field)).find(option => option.text === text)?.node
+  if (!drawn?.matches('[role="option"]') || !isVisible(drawn)) return
+  const isTaken = hasAria(drawn, 'selected') && drawn.closest('[aria-multiselectable="true"]')
+  const isLink = drawn.closest('a[href]') || drawn.querySelector('a[href]')
+  if (!isTaken && !isLink) withoutSending(drawn, () => press(drawn))
 }

@@ -11,17 +11,16 @@ import {
   tagOf,
   withRole,
 } from '../page/elements.page.js'
-import { complaintOf, heldText, isInputOf, isInvalid } from '../page/formFields.page.js'
 import {
-  belongsTo,
-  caretOf,
-  contentOf,
-  hasValue,
-  isRegion,
-  isTickBox,
-  isTicked,
-  withField,
-} from './field.page.js'
+  checkedState,
+  complaintOf,
+  isEmptyField,
+  isInputOf,
+  isInvalid,
+  isSecret,
+} from '../page/formFields.page.js'
+import { belongsTo, caretOf, contentOf, hasValue, withField } from './field.page.js'
+import { isRegion } from './region.page.js'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
 /** @import { FieldRule } from './fieldRule' */
@@ -29,7 +28,7 @@ import {
 /** Of any element, field or not. @param {FieldRule} rule */
 export const readFocusedStatus = rule =>
   withField(rule, field => {
-    const value = isPassword(field)
+    const value = isSecret(field)
       ? { value: '', valueLength: null, redacted: true }
       : previewOf(contentOf(field))
     return { isField: belongsTo(field, 'field'), ...value, ...locksOf(field), ...caretOf(field) }
@@ -41,7 +40,7 @@ export const readNamedStatus = rule =>
     const words = belongsTo(field, 'checkable')
       ? ['unchecked', 'checked']
       : belongsTo(field, 'radio') && ['not selected', 'selected']
-    const checked = isTicked(field)
+    const checked = checkedState(field)
     const value = words ? { value: words[Number(checked)], checked } : previewOf(clean(fieldValue(field)))
     return { ...value, ...locksOf(field) }
   })
@@ -58,12 +57,9 @@ export const readValue = rule =>
 /** @param {FieldRule} rule */
 export const readValidity = rule =>
   withField(rule, field => {
-    const isField = belongsTo(field, rule.set ?? 'focusedValidation')
-    const isCheckable =
-      isTickBox(field) || (isField && field.matches(withRole('checkbox', 'switch', 'radio')))
-    const empty = isPassword(field) ? null : isCheckable ? !isTicked(field) : heldText(field) === ''
+    const empty = isInputOf(field, 'password') ? null : isEmptyField(field)
     return {
-      isField,
+      isField: belongsTo(field, rule.set ?? 'focusedValidation'),
       valid: !isInvalid(field, empty),
       required: isRequired(field),
       empty,
@@ -88,9 +84,6 @@ function previewOf(text) {
   const redacted = isSensitive(text)
   return { value: redacted ? '' : cut(text, 240), valueLength: text.length, redacted }
 }
-
-/** @param {AnyElement} field */
-const isPassword = field => isInputOf(field, 'password')
 
 /** @param {AnyElement} field */
 const locksOf = field => ({ disabled: isDisabled(field), readOnly: isReadOnly(field) })

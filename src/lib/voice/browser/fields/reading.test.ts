@@ -94,6 +94,7 @@ test('no way of reading lets a secret out', async () => {
     `<input aria-label="Note" value="${KEY}" data-it="0,15">`,
     `<input aria-label="Note" type="email" value="${KEY}" data-it="focus">`,
     '<input aria-label="Note" type="password" value="aaaaaaaaaaaa" data-it="0,12">',
+    '<b id="key">API key</b><input aria-labelledby="key" name="note" value="aaaaaaaaaaaa" data-it="0,12">',
     `<p aria-label="Note" contenteditable="true" data-it="0,15">${KEY}</p>`,
   ]) {
     const { act, clipboard } = await open(html)
@@ -132,7 +133,7 @@ test('a value or a selection is copied exactly, and a long selection is spoken i
 test.each([
   [
     '<input aria-label="X" type="checkbox" required data-it="focus">',
-    /field issue: X - .+\.$/,
+    /field issue: X - .+[^.]\.$/,
     ['valueMissing'],
   ],
   [

@@ -1,6 +1,7 @@
 /** The selection and the caret: the field's own, or the document's in an editable region. */
 import { cut, isReadOnly, isSensitive, shownText } from '../page/elements.page.js'
-import { caretOf, hasValue, isRegion, withField } from './field.page.js'
+import { caretOf, hasValue, withField } from './field.page.js'
+import { isRegion, rangeOver, selectedRangeIn, selectRange } from './region.page.js'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
 /** @import { FieldRule } from './fieldRule' */
@@ -61,26 +62,4 @@ export function selectedIn(field) {
     : field.value.slice(field.selectionStart, field.selectionEnd)
   if (text === '') return 'empty'
   return isRegion(field) && !selectedRangeIn(field) ? 'unsupported' : { text }
-}
-
-/** Null unless both ends lie inside. @param {AnyElement} region */
-export function selectedRangeIn(region) {
-  const selection = getSelection()
-  const isInside =
-    selection?.rangeCount && region.contains(selection.anchorNode) && region.contains(selection.focusNode)
-  return isInside ? selection.getRangeAt(0) : null
-}
-
-/** All of it, or collapsed to one edge. @param {AnyElement} region @param {'start' | 'end'} [edge] */
-export function rangeOver(region, edge) {
-  const range = document.createRange()
-  range.selectNodeContents(region)
-  if (edge) range.collapse(edge === 'start')
-  return range
-}
-
-/** @param {Range} range */
-export function selectRange(range) {
-  getSelection()?.removeAllRanges()
-  getSelection()?.addRange(range)
 }

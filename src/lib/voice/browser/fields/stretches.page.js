@@ -5,6 +5,11 @@ import { tagOf } from '../page/elements.page.js'
 /** @typedef {[start: number, end: number]} Stretch Empty where there is no such character or word. */
 /** @typedef {{ node: Node | null, text: string }} Piece A text, a line break, or with no node the edge of a block. */
 
+/** Each is a character and a word of its own, so that none goes along with the white space beside it. */
+const PICTURES = 'img, svg, video, canvas, iframe, object, input, textarea, select, button'
+const PICTURE = '\ufffc'
+const WORDS = /\ufffc|[^\s\ufffc]+/g
+
 /** @param {string} target */
 export const isForward = target => /^(first|next)_/.test(target)
 
@@ -14,11 +19,9 @@ export function stretchAtEdge(text, target) {
     return isForward(target)
       ? [0, [...text.slice(0, 2)][0]?.length ?? 0]
       : [text.length - ([...text.slice(-2)].pop()?.length ?? 0), text.length]
-  const words = text.trim().split(/\s/)
+  const words = text.match(WORDS) ?? ['']
   const [start, end] = [text.length - text.trimStart().length, text.trimEnd().length]
-  return isForward(target)
-    ? [start, start + (words[0]?.length ?? 0)]
-    : [end - (words.pop()?.length ?? 0), end]
+  return isForward(target) ? [start, start + words[0].length] : [end - (words.pop()?.length ?? 0), end]
 }
 
 /** A word that goes takes the white space on both its sides along. @param {string} text @param {string} target @returns {Stretch} */
@@ -35,7 +38,7 @@ export function stretchAtCaret(text, target, caret) {
   return isForward(target) ? [caret, caret + end] : [start, caret]
 }
 
-/** The text of a region, and the means to replace a stretch of it that leaves links, styles and images alone. @param {AnyElement} region */
+/** The text of a region, and where a stretch of it lies among links, styles and images. @param {AnyElement} region */
 export function regionText(region) {
   const pieces = [...region.childNodes].flatMap(piecesOf)
   const raw = pieces.map(({ text }) => text).join('')
@@ -44,20 +47,22 @@ export function regionText(region) {
   const from = Math.max(0, raw.search(/^[^\S\n]/.test(shown) ? /[^\n]/ : /\S/))
   const text = raw.slice(from, (/[^\S\n]$/.test(shown) ? raw.replace(/\n+$/, '') : raw.trimEnd()).length)
 
-  /** @param {Stretch} stretch @param {string} replacement */
-  function replace([start, end], replacement) {
-    let offset = -from
+  /** @param {Stretch} stretch */
+  function rangeOf([start, end]) {
+    const range = document.createRange()
+    let [offset, isBegun] = [-from, false]
     for (const { node, text } of pieces) {
       const [first, last] = [Math.max(start - offset, 0), Math.min(end - offset, text.length)]
       offset += text.length
-      if (first >= last) continue
-      if (node instanceof Text) {
-        node.replaceData(first, last - first, replacement)
-        replacement = ''
-      } else node?.parentNode?.removeChild(node)
+      if (!node || first >= last) continue
+      const isText = node instanceof Text
+      if (!isBegun) isText ? range.setStart(node, first) : range.setStartBefore(node)
+      isText ? range.setEnd(node, last) : range.setEndAfter(node)
+      isBegun = true
     }
+    return range
   }
-  return { text, replace }
+  return { text, rangeOf }
 }
 
 /** @param {Node} node @returns {Piece[]} */
@@ -67,6 +72,7 @@ function piecesOf(node) {
   const { display } = getComputedStyle(node)
   if (display === 'none') return []
   if (tagOf(node) === 'br') return [{ node, text: '\n' }]
+  if (node.matches(PICTURES)) return [{ node, text: PICTURE }]
   const inner = [...node.childNodes].flatMap(piecesOf)
   const edge = { node: null, text: '\n' }
   return /^(inline|contents)/.test(display) ? inner : [edge, ...inner, edge]

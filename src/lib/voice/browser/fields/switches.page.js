@@ -1,7 +1,8 @@
 /** Checkboxes, switches, radio buttons, and fields that step up and down. */
-import { submitsOrResets } from '../page/controls.page.js'
+import { withoutSending } from '../page/controls.page.js'
 import { all, attribute, clean, cut, tagOf, withRole } from '../page/elements.page.js'
-import { hasValue, isTickBox, isTicked, withField } from './field.page.js'
+import { checkedState, isTickBox } from '../page/formFields.page.js'
+import { hasValue, withField } from './field.page.js'
 import { announceChange, assign, NOT_TAKEN, writeValue } from './write.page.js'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
@@ -10,13 +11,13 @@ import { announceChange, assign, NOT_TAKEN, writeValue } from './write.page.js'
 /** @param {FieldRule} rule @param {boolean | null} checked Null toggles. */
 export const setChecked = (rule, checked) =>
   withField(rule, field => {
-    const before = isTicked(field)
+    const before = checkedState(field)
     const wanted = checked ?? !before
     if (wanted === before) return stateAfter(field, before)
     if (isTickBox(field)) return clickInput(field, before)
-    field.click?.()
+    clickWidget(field)
     // A framework may draw the new state only after this script has ended.
-    if (isTicked(field) !== wanted) field.setAttribute('aria-checked', String(wanted))
+    if (checkedState(field) !== wanted) field.setAttribute('aria-checked', String(wanted))
     announceChange(field)
     return stateAfter(field, before)
   })
@@ -24,10 +25,10 @@ export const setChecked = (rule, checked) =>
 /** @param {FieldRule} rule */
 export const selectRadio = rule =>
   withField(rule, field => {
-    const before = isTicked(field)
+    const before = checkedState(field)
     if (isTickBox(field) && !before) return clickInput(field, before)
     if (!isTickBox(field)) {
-      if (!before && !submitsOrResets(field)) field.click?.()
+      if (!before) clickWidget(field)
       const group = field.closest(withRole('radiogroup'))
       for (const radio of group ? all(withRole('radio'), group) : [field])
         radio.setAttribute('aria-checked', String(radio === field))
@@ -36,26 +37,39 @@ export const selectRadio = rule =>
     return stateAfter(field, before)
   })
 
-/** @param {FieldRule} rule @param {number} steps Below 0 to go down. */
+/**
+ * A widget that obeys the arrow keys takes one step at a time, and draws it only after this script has ended: `isMoving`
+ * asks to be called again, in the end with 0 steps, for the new value.
+ * @param {FieldRule} rule @param {number} steps Below 0 to go down.
+ */
 export const stepField = (rule, steps) =>
   withField(rule, field => {
-    const value = tagOf(field) === 'input' ? stepInput(field, steps) : stepWidget(field, steps)
+    const isWidget = tagOf(field) !== 'input'
+    if (isWidget && (steps === 0 || pressArrow(field, steps)))
+      return { value: cut(clean(widgetValue(field)), 240), isMoving: steps !== 0 }
+    const value = isWidget ? stepWidget(field, steps) : stepInput(field, steps)
     if (value === null) return 'failed'
     announceChange(field)
     return { value: cut(clean(value), 240) }
   })
 
-/** @param {AnyElement} field @param {boolean} before */
-const stateAfter = (field, before) => ({ checked: isTicked(field), changed: isTicked(field) !== before })
+/** @param {AnyElement} field @param {boolean | null} before */
+const stateAfter = (field, before) => ({
+  checked: checkedState(field),
+  changed: checkedState(field) !== before,
+})
+
+/** @param {AnyElement} widget */
+const clickWidget = widget => withoutSending(widget, () => widget.click?.())
 
 /**
  * UI frameworks hear of nothing but a click, and from here it can't be seen whether one is there. A page that doesn't
  * want the change undoes it.
- * @param {AnyElement} input @param {boolean} before
+ * @param {AnyElement} input @param {boolean | null} before
  */
 function clickInput(input, before) {
   input.click()
-  return isTicked(input) === before ? NOT_TAKEN : stateAfter(input, before)
+  return checkedState(input) === before ? NOT_TAKEN : stateAfter(input, before)
 }
 
 /** The new value, or null when it can't be stepped. @param {AnyElement} input @param {number} steps */
@@ -71,12 +85,28 @@ function stepInput(input, steps) {
   return input.value
 }
 
+/** Whether the widget obeys: it then keeps the page from scrolling. @param {AnyElement} widget @param {number} steps */
+function pressArrow(widget, steps) {
+  const [key, keyCode] = steps < 0 ? ['ArrowDown', 40] : ['ArrowUp', 38]
+  const init = { key, code: key, keyCode, bubbles: true, cancelable: true, composed: true }
+  const isObeyed = !widget.dispatchEvent(new KeyboardEvent('keydown', init))
+  widget.dispatchEvent(new KeyboardEvent('keyup', init))
+  return isObeyed
+}
+
+/** @param {AnyElement} widget */
+const widgetValue = widget =>
+  attribute(widget, 'aria-valuenow') || (hasValue(widget) ? widget.value : widget.textContent)
+
 /** The new value, or null when it can't be stepped. @param {AnyElement} widget @param {number} steps */
 function stepWidget(widget, steps) {
-  const current = attribute(widget, 'aria-valuenow') || (hasValue(widget) ? widget.value : widget.textContent)
   const limit = (/** @type {string} */ name) =>
     attribute(widget, `aria-value${name}`) || attribute(widget, name)
-  const next = stepped(current, steps, { step: limit('step'), min: limit('min'), max: limit('max') })
+  const next = stepped(widgetValue(widget), steps, {
+    step: limit('step'),
+    min: limit('min'),
+    max: limit('max'),
+  })
   if (next === null) return null
   widget.setAttribute('aria-valuenow', next)
   if (hasValue(widget)) assign(widget, 'value', next)

@@ -6,7 +6,15 @@ import type { Done } from '../../actions/outcome'
 import { compactVoiceText } from '../../actions/words'
 import type { PageAction, PageActions } from '../bridge'
 import { FIELD_LIST, SENSITIVE_OR_PAYMENT_WORD } from '../wordLists'
-import { type FieldRequest, fieldName, fieldScript, flagsIn, refuseWhen, sentence } from './askField'
+import {
+  type FieldAnswer,
+  type FieldRequest,
+  fieldName,
+  fieldScript,
+  flagsIn,
+  refuseWhen,
+  sentence,
+} from './askField'
 import type { FieldRule } from './fieldRule'
 import switches from './switches.page.js?raw'
 import write from './write.page.js?raw'
@@ -140,10 +148,13 @@ async function step(desktop: Desktop, payload: Fields, subject: string, request:
     payload.direction === 'down',
     clampInteger(Math.trunc(Number(payload.count)), 1, 10, 1),
   ]
-  const { page, name, observed } = await ask(desktop, {
-    ...request,
-    run: ['stepField', isDown ? -count : count],
-  })
+  let left = count
+  let answer: FieldAnswer
+  do {
+    answer = await ask(desktop, { ...request, run: ['stepField', isDown ? -left : left] })
+    left -= 1
+  } while (answer.page.isMoving === true && left >= 0)
+  const { page, name, observed } = answer
   return {
     message: sentence(isDown ? 'Decreased' : 'Increased', subject, name, count > 1 ? `${count} steps` : ''),
     observed: {

@@ -13,11 +13,10 @@ import {
   sentence,
 } from './askField'
 import type { FieldRule } from './fieldRule'
-import options from './options.page.js?raw'
 import wholeText from './wholeText.page.js?raw'
 import write from './write.page.js?raw'
 
-const ask = fieldScript(write, options, wholeText)
+const ask = fieldScript(write, wholeText)
 
 const FOCUSED: FieldRule = {
   set: 'editable',

@@ -13,6 +13,7 @@ import {
   cut,
   FIELD_LABEL,
   focusedElement,
+  isCalled,
   isDisabled,
   isReadOnly,
   isRequired,
@@ -47,8 +48,9 @@ const LABEL_WITH_TYPE = [...SHORT_FIELD_LABEL, 'type', ...OWN_TEXT]
 /** @param {string} query */
 export function focusFieldByWords(query) {
   const [fields, wanted] = [focusableFields(), normalized(query)]
+  const called = fields.filter(field => isCalled(field, query, LABEL_WITH_TYPE))
   const best = bestScored(
-    fields,
+    [...called, ...fields],
     field => {
       const label = normalized(labelOf(field, LABEL_WITH_TYPE))
       if (label.includes(wanted)) return label === wanted ? 100 : 80

@@ -65,7 +65,8 @@ test.each([
 })
 
 test('a field is found by its words in any order, and its text is selected', async () => {
-  const { act, page } = await open(`<label>Work email <input value="a@b"></label>${FIELDS}`)
+  const { act, page } = await open(`<label>Work email <input value="a@b"></label>${FIELDS}
+    <label>City name <input></label><label>City <input name="town"></label>`)
   const focused = (query: string) => act('focus_browser_control', { query })
   expect(await focused('email work')).toMatchObject({
     message: 'Focused browser field Work email.',
@@ -74,6 +75,7 @@ test('a field is found by its words in any order, and its text is selected', asy
   expect(
     await page.evaluate('[document.activeElement.selectionStart, document.activeElement.selectionEnd]'),
   ).toEqual([0, 3])
+  expect((await focused('city')).message).toBe('Focused browser field City town.')
   expect((await focused('mail email')).observed).toMatchObject({ score: 100, type: 'email', index: 5 })
   expect((await focused('my')).message).toBe('Focused browser field [redacted].')
 })

@@ -32,6 +32,32 @@ export function isSafeButton(element) {
   return hasRole(element, 'button') && !element.closest('form') && !submitsOrResets(element)
 }
 
+/** One click, and before it what a mouse sends: many menus and tabs open by that alone. @param {AnyElement} control */
+export function press(control) {
+  const box = control.getBoundingClientRect()
+  const middle = { clientX: box.x + box.width / 2, clientY: box.y + box.height / 2 }
+  const mouse = { ...middle, bubbles: true, cancelable: true, composed: true, detail: 1 }
+  const pointer = { ...mouse, pointerType: 'mouse', isPrimary: true }
+  control.dispatchEvent(new PointerEvent('pointerdown', { ...pointer, buttons: 1 }))
+  control.dispatchEvent(new MouseEvent('mousedown', { ...mouse, buttons: 1 }))
+  control.dispatchEvent(new PointerEvent('pointerup', pointer))
+  control.dispatchEvent(new MouseEvent('mouseup', mouse))
+  control.click()
+}
+
+/** For a widget that is a submit button underneath: the page hears of the click, but its form stays. @param {AnyElement} widget @param {() => void} click */
+export function withoutSending(widget, click) {
+  const guard = new AbortController()
+  const avert = (/** @type {Event} */ event) => {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+  for (const mishap of submitsOrResets(widget) ? ['submit', 'reset'] : [])
+    addEventListener(mishap, avert, { capture: true, signal: guard.signal })
+  click()
+  guard.abort()
+}
+
 /** Absolute, and empty unless it is http or https. @param {string} address @param {string} base */
 export function webAddress(address, base) {
   try {

@@ -11,8 +11,8 @@ export const clean = text =>
     .replace(/\s+/g, ' ')
     .trim()
 
-/** @param {unknown} text */
-export const normalized = text => clean(text).toLowerCase()
+/** As texts are compared: a spoken "what's" may stand on the page with a curly apostrophe. @param {unknown} text */
+export const normalized = text => clean(text).toLowerCase().replaceAll('’', "'")
 
 /** Never leaves half of an emoji. @param {string} text @param {number} longest */
 export const cut = (text, longest) => text.slice(0, longest).replace(/[\ud800-\udbff]$/, '')
@@ -22,6 +22,15 @@ export const isSensitive = text => SENSITIVE_TEXT.test(text)
 
 /** The whole text is judged, also what the cut drops. @param {string} text */
 export const redacted = (text, longest = text.length) => (isSensitive(text) ? REDACTED : cut(text, longest))
+
+/** The first of each kind. @template Item @param {Item[]} items @param {(item: Item) => string} kindOf */
+export function distinctBy(items, kindOf) {
+  const seen = new Set()
+  return items.filter(item => {
+    const kind = kindOf(item)
+    return !seen.has(kind) && seen.add(kind)
+  })
+}
 
 /** In document order. @param {string} selector @param {ParentNode} within */
 export const all = (selector, within = document) =>
@@ -56,10 +65,31 @@ export const OWN_TEXT = ['innerText', 'textContent']
 export const SHORT_FIELD_LABEL = ['labels', 'aria-label', 'placeholder', 'name', 'id']
 export const FIELD_LABEL = [...SHORT_FIELD_LABEL, ...OWN_TEXT]
 
+/** As React's `useId` makes them up: no name for anything, and dreadful to hear. */
+const MADE_UP_ID = /_r_\w+_|:r\w+:|«r\w+»/
+
+/** Those that `aria-labelledby` names. @param {Element} element */
+export const labelledBy = element =>
+  attribute(element, 'aria-labelledby')
+    .split(/\s+/)
+    .flatMap(id => /** @type {AnyElement | null} */ (document.getElementById(id)) ?? [])
+
+/** A label may lie around its field, and what that offers or holds is no part of the name. @param {AnyElement} label */
+const captionText = label =>
+  all('select, textarea', label).reduce(
+    (text, field) => text.replace(shownText(field), () => ' '),
+    shownText(label),
+  )
+
 /** @param {AnyElement} element @param {string} source "labels", one of `OWN_TEXT`, or an attribute's name. */
 function textFrom(element, source) {
-  if (source === 'labels') return clean([...(element.labels ?? [])].map(shownText).join(' '))
-  return clean(OWN_TEXT.includes(source) ? element[source] : element.getAttribute(source))
+  if (source === 'labels') {
+    const captions = new Set([...(element.labels ?? []), ...labelledBy(element)])
+    captions.delete(element)
+    return clean([...captions].map(captionText).join(' '))
+  }
+  const text = clean(OWN_TEXT.includes(source) ? element[source] : element.getAttribute(source))
+  return source === 'id' && MADE_UP_ID.test(text) ? '' : text
 }
 
 /** All of these sources that say something, repeats included. @param {AnyElement} element @param {string[]} sources */
@@ -76,8 +106,9 @@ export const firstTextOf = (element, sources) =>
 /** @param {Element} element @param {string} state */
 export const hasAria = (element, state) => element.getAttribute(`aria-${state}`) === 'true'
 
-/** @param {AnyElement} element */
-export const isDisabled = element => element.disabled === true || hasAria(element, 'disabled')
+/** Also by the fieldset or the group of options around it. @param {AnyElement} element */
+export const isDisabled = element =>
+  element.disabled === true || element.matches(':disabled') || hasAria(element, 'disabled')
 
 /** @param {AnyElement} element */
 export const isReadOnly = element => element.readOnly === true || hasAria(element, 'readonly')
@@ -109,6 +140,13 @@ export function rankOf(label, query) {
   return [text === wanted, text.startsWith(wanted), text.includes(wanted)].indexOf(true)
 }
 
+/** Whether one of the texts that people read is just that name. @param {AnyElement} element @param {string} query @param {string[]} sources */
+export const isCalled = (element, query, sources) =>
+  sources.some(
+    source =>
+      !['name', 'id', 'type'].includes(source) && normalized(textFrom(element, source)) === normalized(query),
+  )
+
 /**
  * The visible element whose label fits a spoken name best; of equals, the earliest. `index` counts from 1.
  * @param {AnyElement[]} elements @param {string} query @param {string[]} sources
@@ -116,13 +154,17 @@ export function rankOf(label, query) {
  */
 export function bestNamed(elements, query, sources, isAllowed) {
   let best = null
+  let bestRank = Infinity
   for (const [position, element] of elements.entries()) {
     const label = labelOf(element, sources)
     const score = rankOf(label, query)
-    const isBetter = score >= 0 && (best === null || score < best.score)
-    if (isBetter && isAllowed(element, label) && isVisible(element))
-      best = { element, label, index: position + 1, score }
-    if (best?.score === 0) break
+    if (score < 0) continue
+    // Most labels repeat themselves, and "Save Save" must not lose to an earlier "Save as new".
+    const rank = score === 0 || isCalled(element, query, sources) ? score : score + 0.5
+    if (rank >= bestRank || !isAllowed(element, label) || !isVisible(element)) continue
+    best = { element, label, index: position + 1, score }
+    bestRank = rank
+    if (rank === 0) break
   }
   return best
 }

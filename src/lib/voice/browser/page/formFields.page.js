@@ -6,6 +6,8 @@ import {
   hasAria,
   isRequired,
   isSensitive,
+  labelOf,
+  SHORT_FIELD_LABEL,
   shownText,
   tagOf,
   withRole,
@@ -31,20 +33,34 @@ const VALIDITY_FLAGS = [
 /** @param {AnyElement} field @param {string[]} types */
 export const isInputOf = (field, ...types) => tagOf(field) === 'input' && types.includes(field.type)
 
-/** Null for a field that can't be checked. @param {AnyElement} field @returns {boolean | null} */
+/** @param {AnyElement} field */
+export const isTickBox = field => isInputOf(field, 'checkbox', 'radio')
+
+/** Null for a field that can't be checked; "mixed" counts as not. @param {AnyElement} field @returns {boolean | null} */
 export function checkedState(field) {
-  if (isInputOf(field, 'checkbox', 'radio')) return field.checked
-  return ['checkbox', 'switch'].includes(attribute(field, 'role').toLowerCase())
+  if (isTickBox(field)) return field.checked
+  return ['checkbox', 'switch', 'radio'].includes(attribute(field, 'role').toLowerCase())
     ? hasAria(field, 'checked')
     : null
 }
+
+/** One choice answers for all radio buttons of its group. @param {AnyElement} radio */
+function isGroupAnswered(radio) {
+  const namesakes = /** @type {AnyElement[]} */ ([...document.getElementsByName(radio.name)])
+  return namesakes.some(other => isInputOf(other, 'radio') && other.checked && other.form === radio.form)
+}
+
+/** A password, or what the page's label calls a secret. @param {AnyElement} field */
+export const isSecret = field =>
+  isInputOf(field, 'password') || isSensitive(labelOf(field, SHORT_FIELD_LABEL))
 
 /** The text inside a `textarea` is only what it began with, and that inside a `select` is its options. @param {AnyElement} field */
 export const heldText = field =>
   clean(field.value) || (['textarea', 'select'].includes(tagOf(field)) ? '' : shownText(field))
 
 /** @param {AnyElement} field */
-export const isEmptyField = field => !(checkedState(field) ?? heldText(field))
+export const isEmptyField = field =>
+  !(checkedState(field) ?? heldText(field)) && !(isInputOf(field, 'radio') && isGroupAnswered(field))
 
 /** The field's own check fires its `invalid` event. @param {AnyElement} field @param {boolean | null} empty */
 export function isInvalid(field, empty) {
@@ -58,10 +74,11 @@ export function isInvalid(field, empty) {
 
 /** The browser's message may quote what was typed, or tell how long it is. @param {AnyElement} field */
 export function complaintOf(field) {
-  const isWithheld = isInputOf(field, 'password') || isSensitive(heldText(field))
+  const isPassword = isInputOf(field, 'password')
+  const isWithheld = isPassword || isSensitive(heldText(field))
   return {
     flags: VALIDITY_FLAGS.filter(flag => field.validity?.[flag]),
-    redacted: isWithheld,
+    redacted: isPassword,
     message: isWithheld ? '' : cut(clean(field.validationMessage), 200),
   }
 }

@@ -1,5 +1,14 @@
 /** Headings and landmarks, by which a person finds their way on a page. */
-import { attribute, clean, firstTextOf, OWN_TEXT, shownText, tagOf, withRole } from './elements.page.js'
+import {
+  attribute,
+  clean,
+  firstTextOf,
+  labelledBy,
+  OWN_TEXT,
+  shownText,
+  tagOf,
+  withRole,
+} from './elements.page.js'
 
 /** @import { AnyElement } from './elements.page.js' */
 
@@ -33,11 +42,8 @@ export const landmarkKind = landmark => ({
 })
 
 /** @param {AnyElement} landmark */
-export function ariaLabel(landmark) {
-  const ids = attribute(landmark, 'aria-labelledby').split(/\s+/)
-  const labels = ids.flatMap(id => document.getElementById(id) ?? [])
-  return clean(attribute(landmark, 'aria-label')) || clean(labels.map(shownText).join(' '))
-}
+export const ariaLabel = landmark =>
+  clean(attribute(landmark, 'aria-label')) || clean(labelledBy(landmark).map(shownText).join(' '))
 
 /** @param {AnyElement} landmark */
 export function landmarkLabel(landmark) {

@@ -4,6 +4,7 @@ import {
   attribute,
   clean,
   cut,
+  distinctBy,
   firstTextOf,
   focusedElement,
   isSensitive,
@@ -108,7 +109,7 @@ export function pageMessages() {
       text: shownText(element),
     }))
     .filter(({ text }) => text)
-  const messages = distinctBy(shown, ({ role, live, text }) => [clean(role), live, text])
+  const messages = distinctBy(shown, ({ role, live, text }) => JSON.stringify([clean(role), live, text]))
   return {
     messages: messages.slice(0, 12).map(message => ({ ...message, text: redacted(message.text, 220) })),
     redactedCount: messages.filter(({ text }) => isSensitive(text)).length,
@@ -119,7 +120,7 @@ export function pageLandmarks() {
   const shown = all(LANDMARKS)
     .filter(isVisible)
     .map(element => ({ ...landmarkKind(element), label: redacted(landmarkLabel(element), 140) }))
-  const landmarks = distinctBy(shown, Object.values).slice(0, 20)
+  const landmarks = distinctBy(shown, JSON.stringify).slice(0, 20)
   const counts = new Map()
   for (const { role, tag } of landmarks) counts.set(role || tag, (counts.get(role || tag) ?? 0) + 1)
   const redactedCount = shown.filter(({ label }) => label === REDACTED).length
@@ -148,13 +149,4 @@ function nearestToTop(selector, counts) {
     .filter(({ element, box }) => isInViewVertically(box) && isVisible(element) && counts(element))
     .sort((one, other) => Math.abs(one.box.top) - Math.abs(other.box.top))
   return nearest
-}
-
-/** The first of each kind. @template Item @param {Item[]} items @param {(item: Item) => string[]} kindOf */
-function distinctBy(items, kindOf) {
-  const seen = new Set()
-  return items.filter(item => {
-    const kind = JSON.stringify(kindOf(item))
-    return !seen.has(kind) && seen.add(kind)
-  })
 }

@@ -86,12 +86,12 @@ test.each(['Safari', 'Microsoft Edge'])('%s tells its tabs; a star in a title ma
 
   browser.tabs = [
     { title: '*Draft', url: 'https://a.example/' },
-    { title: '', url: 'about:blank' },
+    { title: 'New', url: 'missing value' },
     { title: '', url: '' },
   ]
   browser.activeTab = 2
   expect((await act('copy_browser_tabs_summary')).message).toBe('Copied 2 browser tab summaries.')
-  expect(clipboard.text).toBe(`Browser tabs (${app}): 3\n- 1. *Draft - https://a.example/\n* 2. about:blank`)
+  expect(clipboard.text).toBe(`Browser tabs (${app}): 3\n- 1. *Draft - https://a.example/\n* 2. New`)
 })
 
 test.each(['Safari', 'Chromium'])('in %s a long address is copied and opened whole', async app => {

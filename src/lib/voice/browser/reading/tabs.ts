@@ -1,6 +1,6 @@
 /** What the browser tells of its tabs without a script in the page: their titles and addresses. */
 import { finiteNumber } from '../../../base/json/fields'
-import { frontAppName, isSafari, readFrontTab, tellBrowser } from '../../actions/browser/frontTab'
+import { frontAppName, isSafari, readFrontTab, tabAddress, tellBrowser } from '../../actions/browser/frontTab'
 import type { Desktop } from '../../actions/desktop'
 import { type Done, fail } from '../../actions/outcome'
 import { compactVoiceText, joinLines } from '../../actions/words'
@@ -125,7 +125,7 @@ function parseTabListing(listing: string) {
         index: position + 1,
         active: markedTitle.startsWith('*') || position + 1 === activeIndex,
         title: compactVoiceText(markedTitle.slice(1), 120),
-        url: compactVoiceText(url, 180),
+        url: compactVoiceText(tabAddress(url), 180),
       }
     })
     .filter(({ title, url }) => title || url)

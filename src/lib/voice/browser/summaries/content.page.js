@@ -5,6 +5,7 @@ import {
   attribute,
   clean,
   cut,
+  distinctBy,
   firstTextOf,
   isDisabled,
   isSensitive,
@@ -47,23 +48,25 @@ export function listTables() {
 }
 
 export function listImages() {
-  const [redactions, seen] = [countedRedactions(), new Set()]
+  const redactions = countedRedactions()
   const elements = all('img, [role="img"], svg[aria-label]').slice(0, 24)
-  const images = elements
-    .flatMap(image => {
-      const tag = tagOf(image)
-      const src = tag === 'img' ? imageAddress(image) : ''
-      const key = src || `${tag}:${firstTextOf(image, ['aria-label', 'title'])}`
-      if (seen.has(key)) return []
-      seen.add(key)
+  const distinct = distinctBy(
+    elements,
+    image => imageAddress(image) || `${tagOf(image)}:${firstTextOf(image, ['aria-label', 'title'])}`,
+  )
+  const images = distinct
+    .map(image => {
+      const [tag, src, box] = [tagOf(image), imageAddress(image), image.getBoundingClientRect()]
       const sources = ['alt', 'aria-label', 'title', ...(tag === 'img' ? [] : ['textContent'])]
-      const label = redactions.apply(labelOf(image, sources), 140)
-      const box = image.getBoundingClientRect()
-      const [width, height] = [image.naturalWidth || box.width, image.naturalHeight || box.height].map(
-        Math.round,
-      )
-      return label || src ? { tag, label, src, width, height } : []
+      return {
+        tag,
+        src,
+        label: redactions.apply(labelOf(image, sources), 140),
+        width: Math.round(image.naturalWidth || box.width),
+        height: Math.round(image.naturalHeight || box.height),
+      }
     })
+    .filter(({ label, src }) => label || src)
     .slice(0, 12)
   const error = images.length > 0 ? '' : 'no_browser_images'
   return { images, redactedCount: redactions.count, totalSeen: elements.length, error }
@@ -98,9 +101,11 @@ export const listControls = () =>
       disabled: isDisabled(control),
     }))
 
-/** Without query and fragment, which may hold a signature. @param {AnyElement} image */
-const imageAddress = image =>
-  cut(webAddress(clean(image.currentSrc || image.src), document.baseURI).replace(/[?#].*/, ''), 220)
+/** Of an `img` only. Without query and fragment, which may hold a signature. @param {AnyElement} image */
+function imageAddress(image) {
+  const address = tagOf(image) === 'img' ? clean(image.currentSrc || image.src) : ''
+  return cut(webAddress(address, document.baseURI).replace(/[?#].*/, ''), 220)
+}
 
 /** Judges only what is left after the cut. */
 function countedRedactions() {

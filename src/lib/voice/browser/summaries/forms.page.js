@@ -21,6 +21,7 @@ import {
   isEmptyField,
   isInputOf,
   isInvalid,
+  isSecret,
   VALUE_FIELDS,
 } from '../page/formFields.page.js'
 
@@ -35,10 +36,11 @@ export const listFieldValues = () =>
     .slice(0, MOST_FIELDS)
     .map(field => {
       const value = fieldValue(field)
-      const isWithheld = isInputOf(field, 'password') || isSensitive(value)
+      const checked = checkedState(field)
+      const isWithheld = checked === null && (isSecret(field) || isSensitive(value))
       return {
         ...describeField(field),
-        checked: checkedState(field),
+        checked,
         redacted: isWithheld,
         value: isWithheld ? '' : cut(value, 200),
       }

@@ -64,23 +64,26 @@ test.each([
   },
   {
     summary: 'form',
-    html: `<label>Secret <input type="password" value="hunter2" required></label><input type="hidden" name="k" value="${KEY}">
+    html: `<label>Secret <input type="password" value="hunter2" required></label><input type="hidden" name="credit card" value="4111">
       <select name="size"><option value="1">Small</select><input type="checkbox" checked disabled readonly>
-      <textarea name="note">Emptied</textarea><p role="switch"></p><script>document.querySelector('textarea').value = ''</script>`,
-    said: 'Found 6 browser form fields. 1 required. First field: Secret.',
+      <textarea name="note">Emptied</textarea><p role="switch"></p>
+      <label hidden>Key <textarea>${KEY}</textarea></label><script>document.querySelector('textarea').value = ''</script>`,
+    said: 'Found 7 browser form fields. 1 required. First field: Secret.',
     copied: [
-      'Form fields (5 shown):',
+      'Form fields (6 shown):',
       '1. input/password: Secret = [redacted]',
-      '2. input/hidden: k = [redacted]',
+      '2. input/hidden: credit card = [redacted]',
       '3. select: size = Small',
       '4. input/checkbox: (unlabeled) = checked [disabled, readonly]',
       '5. textarea: note = (empty)',
+      '6. textarea: Key = [redacted]',
     ],
     none: 'No browser form fields found.',
   },
   {
     summary: 'form_errors',
     html: `<input name="pin" type="password" required><input required disabled><input required hidden><input value="fine">
+      <input type="radio" name="size" required checked><input type="radio" name="size" required>
       <input name="city" aria-required="true"><input name="zip" value="1"><script>document.querySelector('[name=zip]').setCustomValidity('Too short')</script>`,
     said: 'Found 3 browser form validation issues. First issue: pin.',
     copied: [
