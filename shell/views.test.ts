@@ -16,6 +16,7 @@ import {
   type WebPreferences,
 } from '.'
 import { engineInUse, startEngine } from './startEngine'
+import { surfaceOf } from './windowSurface'
 
 const patient = { timeout: 15_000 }
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 60_000 })
@@ -204,6 +205,15 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
     const closed = once(child, 'closed')
     parent.close()
     await closed
+  })
+
+  test.runIf(hosted)('a page hears that the person closes its window', async () => {
+    const window = new BrowserWindow({})
+    await window.loadURL(`${site}/`)
+    const said = once(window.webContents, 'console-message')
+    await window.webContents.executeJavaScript("addEventListener('pagehide', () => console.log('bye'))", true)
+    void (await surfaceOf(window)).run('close()').catch(() => {})
+    await Promise.all([said, once(window, 'closed')])
   })
 
   test('what is typed into a view never lands in the page that has the focus', async () => {

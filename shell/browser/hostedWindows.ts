@@ -37,6 +37,10 @@ const DEFAULT_PARTITION = 'persist:default'
 /** How long a view may take to notice that it has been given the focus. */
 const FOCUS_PATIENCE_MS = 1000
 
+/** What a page sends as it goes needs a moment to get out, and a page that hangs holds no window open. */
+const FAREWELL_MS = 200
+const FAREWELL_PATIENCE_MS = 2000
+
 /** A host that the browser was told to open as it starts, and that isn't there by now, won't come. */
 const STARTING_MS = 10_000
 
@@ -121,6 +125,11 @@ function hostedWindow(
       view?.emit('permission', news[2], news[3], granted => host('answer', news[1], granted).catch(gone))
   })
 
+  top.on('Page.javascriptDialogOpening', async () => {
+    await Promise.race([tellOwnPage(), sleep(FAREWELL_PATIENCE_MS, undefined, { ref: false })]).catch(gone)
+    await top.send('Page.handleJavaScriptDialog', { accept: true }).catch(gone)
+  })
+
   return {
     page: top,
     browser: pipe,
@@ -132,6 +141,14 @@ function hostedWindow(
     setBackground: color => host('setBackground', color),
     ownPage: async partition => ({ ...(await openView(partition)), close }),
     openView,
+  }
+
+  /** The browser takes the views of a closing window away without a word. The page may have text to save or a call to end. */
+  async function tellOwnPage() {
+    const [ownPage] = views.values()
+    if (!ownPage) return
+    await evaluate(ownPage.page, "dispatchEvent(new PageTransitionEvent('pagehide'))")
+    await sleep(FAREWELL_MS)
   }
 
   async function openView(partition: string): Promise<EnginePage> {

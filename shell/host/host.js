@@ -131,5 +131,7 @@
   shell.trustedTypes.createPolicy('default', { createHTML: String })
   addEventListener('focus', () => tell('', 'focus', true))
   addEventListener('blur', () => tell('', 'focus', false))
+  // Holds back a window that the person closes, until the main process has told its page.
+  addEventListener('beforeunload', event => event.preventDefault())
   shell.host = host
 }

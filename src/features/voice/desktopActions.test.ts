@@ -42,7 +42,7 @@ test('a calendar search is not made for a project that has gone', async () => {
 })
 
 test('the keys go to the application that was in front before the question, or to none', async () => {
-  const { act, frontApp, standIn, scripts } = voiceActionsAtWork()
+  const { act, send, frontApp, standIn, scripts } = voiceActionsAtWork()
   const inFront = { when: 'frontmostApplication', stdout: '4711\n' }
   standIn.answer('osascript', inFront)
   await frontApp.note()
@@ -58,4 +58,11 @@ test('the keys go to the application that was in front before the question, or t
     error: 'Could not return to the app you were in.',
   })
   expect(String(scripts())).not.toContain('again')
+
+  // After a Cancel the person goes on where they were.
+  standIn.answer('osascript', inFront)
+  await frontApp.note()
+  const before = scripts().length
+  await send({ kind: 'type_text', text: 'never' })
+  await expect.poll(() => String(scripts().slice(before)), { timeout: 10_000 }).toContain('(4711)')
 })

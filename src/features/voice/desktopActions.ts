@@ -44,11 +44,14 @@ export function desktopActionsFeature(needs: DesktopActionsNeeds): void {
   async function decide(payload: Fields, from: PageMessage): Promise<Decision> {
     if (!needs.isTrustedSender(from))
       return { answer: { ok: false, error: 'untrusted sender' }, rule: 'untrusted_sender' }
-    if (!needs.hasVoiceDesktopHumanIntent(payload))
+    if (!needs.hasVoiceDesktopHumanIntent(payload)) {
+      // The question has taken the person out of their app, and after a no they go on there.
+      void needs.frontApp.bringBack().catch(() => {})
       return {
         answer: { ok: false, code: 'confirm_human_intent_required', error: 'confirm human intent required' },
         rule: 'missing_intent_ticket',
       }
+    }
 
     const [{ runVoiceDesktopAction }] = await Promise.all([loadDispatcher(), needs.frontApp.bringBack()])
     if (payload.kind !== 'calendar_search') return judged(await runVoiceDesktopAction(payload))

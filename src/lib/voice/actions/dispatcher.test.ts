@@ -112,10 +112,10 @@ test('the front window is told, and captured into a file that windows may read',
   standIn.answer(
     'osascript',
     { when: 'size of window 1', stdout: '-1200, 40, 0, 300' },
-    { stdout: 'Notes\nPlan\nNotes | Mail\nNotes: Plan | Mail: Inbox' },
+    { stdout: 'Notes\nPlan\nNotes | Mail\nNotes: Plan | May | Mail: Inbox' },
   )
   expect((await act('computer_status')).message).toBe(
-    'You are in Notes, window "Plan". Open windows include Notes: Plan; Mail: Inbox.',
+    'You are in Notes, window "Plan". Open windows include Notes: Plan | May; Mail: Inbox.',
   )
   const path = (await act('capture_window_screenshot')).observed?.path
   expect(standIn.calls('screencapture')[0]?.args).toEqual(['-x', '-R', '-1200,40,1,300', path])

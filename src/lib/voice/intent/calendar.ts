@@ -27,6 +27,7 @@ export const calendarSearchParser = parser('calendar_search', {
     ...chatWork,
     ...harmful,
     'create|cancel|reschedule|event (handlers?|listeners?|loop)|(click|key|change) events?|the (web|internet)',
+    'notes|component|module|form|code',
   ],
   fields: {
     query: queryOf,
@@ -56,7 +57,9 @@ function queryOf({ sentence }: Heard): string {
     removeMentions(
       sentence,
       'can you|could you|please|hey',
-      'check|search|look (up|for)|find|calendar|event|meeting|appointment|details|who|speaking|speakers?|listed|(next|this) week',
+      'check|search|look (up|for)|find|calendar|events?|meetings?|appointments?|details|who|speaking|speakers?|listed|(next|this) (week|month)',
+      // The day is looked for by itself, and no event is called "when".
+      'NAMING|WHATS|what|when|where|any|there|do|next|[day after] tomorrow|today|tonight|WEEKDAY',
       'on|at|in|for|about|my|the|an?|is|are|have|i|think',
     )
   return squeeze(stripEndMarks(query)).slice(0, 80)

@@ -36,6 +36,11 @@ test.each([
   ['remind me on wednesday at 8 to stretch', 'stretch', [22, 8, 0]],
   ['remind me tonight at 8 to stretch', 'stretch', [15, 20, 0]],
   ['remind me tomorrow at 12 a.m. to sleep', 'sleep', [16, 0, 0]],
+  ['remind me at 3 to stretch', 'stretch', [15, 15, 0]],
+  ['remind me tonight to stretch', 'stretch', [15, 20, 0]],
+  ['remind me in half an hour to stretch', 'stretch', [15, 10, 30]],
+  ['remind me in two weeks to stretch', 'stretch', [29, 9, 0]],
+  ['remind me the day after tomorrow to stretch', 'stretch', [17, 9, 0]],
 ] as const)('"%s" is due in local time', (sentence, title, [day, hour, minute]) => {
   const dueAtIso = new Date(2025, 0, day, hour, minute).toISOString()
   expect(parse(sentence)).toEqual({ kind: 'create_reminder', title, dueAtIso })

@@ -9,7 +9,14 @@ const music =
   'spotify|music|songs?|playlist|album|playback|play~pause|(this|the|next|previous|last|one|back|skip) track'
 
 /** One word is enough to steer the sound, so questions and other requests that hold such a word are kept out. */
-const notSteering = [...chatWork, 'ASK (what|which|who|how|is|are|does|copy|WEBVERB)']
+const notSteering = [
+  ...chatWork,
+  'ASK (what|which|who|how|is|are|does|copy|WEBVERB)',
+  'button|slider|files?|logs?|mic|microphone',
+]
+
+/** A transcript may spell a round number out. */
+const TENS = 'zero ten twenty thirty forty fifty sixty seventy eighty ninety hundred'.split(' ')
 
 const level = {
   volume: ({ sentence }: Heard) => levelOf(sentence).volume,
@@ -66,12 +73,17 @@ export const soundParsers = [
 ]
 
 function levelOf(sentence: string): { volume?: number; delta?: number } {
-  const number = /\b(\d{1,3}) ?(?:%|percent\b)/i.exec(sentence) ?? /\bto (\d{1,3})\b/i.exec(sentence)
+  const step = Number(/\bby (\d{1,2})\b/i.exec(sentence)?.[1] ?? 15)
+  const number =
+    /(?<!\bby )\b(\d{1,3}) ?(?:%|percent\b)/i.exec(sentence) ?? /\bto (\d{1,3})\b/i.exec(sentence)
   if (number) return { volume: Math.min(100, Number(number[1])) }
+  const tens = TENS.findIndex(word => mentions(sentence, `to [a|one] ${word}`))
+  if (tens >= 0) return { volume: tens * 10 }
+  if (mentions(sentence, 'to [the] (max|maximum|full)')) return { volume: 100 }
   if (mentions(sentence, 'mute|silent|zero')) return { volume: 0 }
   if (mentions(sentence, 'half|middle')) return { volume: 50 }
-  if (mentions(sentence, 'up|louder|raise|increase')) return { delta: 15 }
-  if (mentions(sentence, 'down|lower|quieter|decrease|reduce')) return { delta: -15 }
+  if (mentions(sentence, 'up|louder|raise|increase')) return { delta: step }
+  if (mentions(sentence, 'down|lower|quieter|decrease|reduce')) return { delta: -step }
   return { volume: 50 }
 }
 

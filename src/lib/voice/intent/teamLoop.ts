@@ -15,7 +15,8 @@ const goals = 'COUNT (goals?|heartbeats?|ticks?)'
 const setUp = words('install|load|unload|cleanup')
 const beyondTheLoop = [...destructive, ...outbound, ...paying, ...sensitive, 'deploy', 'publish']
 const neverSteers = [...chatWork, ...beyondTheLoop, ...setUp, 'always-?on']
-const neverRuns = [...neverSteers, 'pause', 'resume', 'stop']
+/** "Continue with the next step" is what one says to the engine in the chat. */
+const neverRuns = [...neverSteers, 'pause', 'resume', 'stop', 'continue (with|on)']
 const timed = ['duration', 'for DIGITS (minutes?|hours?)']
 
 export const teamLoopParsers = [

@@ -62,10 +62,17 @@ test.each([
 })
 
 test('a Cancel and a lost request are told as lines', async () => {
-  const { say, sent, bridge } = mainProcess('scroll_page', 'autonomy-policy')
+  const { say, sent, bridge, prompts } = mainProcess(
+    'scroll_page',
+    'orchestration_run_duration',
+    'autonomy-policy',
+  )
   expect(await say('scroll down')).toBe('That was not confirmed, so I did nothing.')
   await say('run three goals')
   expect(sent[1]).not.toHaveProperty('confirmAutonomyPolicy')
+  // After one no there is no second question.
+  await say('run the commander for 5 minutes')
+  expect(prompts.at(-1)).toBe('orchestration_run_duration')
   bridge.runVoiceDesktopAction = () => Promise.reject(new Error('The window is closing.'))
   expect(await say('click here')).toBe('The window is closing.')
 })

@@ -78,9 +78,11 @@ async function confirmAndSend(
   payload: VoiceDesktopActionPayload,
 ): Promise<VoiceDesktopActionResult> {
   const confirmHumanIntent = await buildVoiceHumanIntentConfirmation(bridge, payload)
-  const confirmAutonomyPolicy = letsMembersWork(payload)
-    ? await confirmAutonomy(bridge, 'voice-orchestration-execute').catch(() => undefined)
-    : undefined
+  // After a no there is nothing left to ask.
+  const confirmAutonomyPolicy =
+    confirmHumanIntent.ticket && letsMembersWork(payload)
+      ? await confirmAutonomy(bridge, 'voice-orchestration-execute').catch(() => undefined)
+      : undefined
   return bridge
     .runVoiceDesktopAction({
       ...payload,

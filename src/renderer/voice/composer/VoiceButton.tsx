@@ -1,6 +1,7 @@
 import { Square } from 'lucide-react'
 import { useStore } from 'zustand'
 import { voiceButtonLabel } from '../../chat/composer/composerButtonLabels'
+import { staysOnDevice, useChatState } from '../../chat/model'
 import { usePlace, useWorkbench } from '../../frame'
 import { IconButton } from '../../ui'
 import { voiceOf } from '../conversation/controller'
@@ -12,8 +13,10 @@ export function ComposerVoiceButton({ projectId, threadId }: VoiceChat) {
   const voice = voiceOf(useWorkbench())
   const binding = useStore(voice.state)
   const isSelected = usePlace(place => place.projectId === projectId && place.threadId === threadId)
-  if (!isSelected) return null
+  // A conversation is heard in the cloud, and so are the answers that it reads out.
+  const isPrivate = useChatState(state => staysOnDevice(state, threadId))
   const { available, active, connecting, error } = binding
+  if (!isSelected || (isPrivate && !active)) return null
   const label = voiceButtonLabel({ ...binding, hasFailed: error })
   return (
     <IconButton

@@ -3,7 +3,7 @@ import type { Project } from '../../../types'
 import type { Workbench } from '../../frame'
 import { runParsedVoiceDesktopAction } from '../actions/desktopAction'
 import { startTeamLoopFromVoice } from '../actions/startTeamLoop'
-import { actionSentence, parseTeamLoopStart, parseVoiceTaskCommand } from './spokenCommands'
+import { parseTeamLoopStart, parseVoiceTaskCommand, requestOf } from './spokenCommands'
 import type { VoiceChat, VoiceTasks } from './tasks'
 
 export interface VoiceCommand {
@@ -39,22 +39,18 @@ export function createVoiceCommandRunner({ bridge, projects, tasks, markLoopStar
 
   /** Answers the first line to say. */
   return async (chat: VoiceChat, { command, targetProject, onLateResult }: VoiceCommand): Promise<string> => {
-    const aboutTask = parseVoiceTaskCommand(command)
+    const request = requestOf(command)
+    const aboutTask = parseVoiceTaskCommand(request)
     if (aboutTask) return tasks[aboutTask](chat)
 
     const own = projects.find(chat.projectId)
     const isOwn = own?.name.toLowerCase() === targetProject?.trim().toLowerCase()
     const other = isOwn ? undefined : projectCalled(targetProject)
     const project = other ?? own
-    const loopLength = parseTeamLoopStart(command)
+    const loopLength = parseTeamLoopStart(request)
     if (loopLength) return startLoop(project?.path, loopLength)
 
-    const line = await runParsedVoiceDesktopAction(
-      bridge,
-      actionSentence(command),
-      project?.path,
-      project?.id,
-    )
+    const line = await runParsedVoiceDesktopAction(bridge, request, project?.path, project?.id)
     if (line !== undefined) return line
 
     const aside = other

@@ -7,8 +7,13 @@ const CANCEL = new RegExp(
 const STATUS = new RegExp(
   `^(?:(?:(?:what is|what['’]s|check|show) ${WHICH})?task status|is ${WHICH}task (?:done|finished|still running))$`,
 )
-const TEAM_LOOP = /^(?:please )?(?:start|turn on|switch on) (?:the )?team loop(?: for (\d+) minutes?)?$/
-const TEAM_LOOP_OFF = /^(?:please )?(?:stop|pause|turn off|switch off) (?:the )?team loop$/
+const TEAM_LOOP = /^(?:start|turn on|switch on) (?:the )?team loop(?: for (\d+) minutes?)?$/
+const TEAM_LOOP_OFF = /^(?:stop|pause|turn off|switch off) (?:the )?team loop$/i
+/** Nothing but these words: "run the tests of the team loop" is work on the project. */
+const ABOUT_TEAM_LOOP =
+  /^(?:(?:resume|run|is|what is|what's) )?(?:the )?team loop(?: (?:doing|status|state|health|running|paused|stuck|active|for \d+ \w+))?$/i
+const COURTESY =
+  /^(?:(?:(?:hey|ok|okay),? )?nuvro,? |please,? )+|[,.!]+ (?:please|thanks|thank you)$| please$/gi
 
 /** A transcript ends in a mark that nobody has said. */
 const withoutFinalMark = (sentence: string): string => sentence.trim().replace(/[.!?]+$/, '')
@@ -27,6 +32,12 @@ export function parseTeamLoopStart(sentence: string): { infinite: boolean; minut
   return minutes ? { infinite: false, minutes: Number(minutes) } : { infinite: true }
 }
 
-/** What the parsers of actions are offered. The words that start the loop need their opposite, which they know by another name. */
-export const actionSentence = (sentence: string): string =>
-  TEAM_LOOP_OFF.test(plainSentence(sentence)) ? 'pause the team hub loop' : withoutFinalMark(sentence)
+/**
+ * What was asked, without manners and the marks of a transcript: the parsers take names and texts to the end of a
+ * sentence. They also know the loop by another name.
+ */
+export function requestOf(sentence: string): string {
+  const request = withoutFinalMark(sentence).replace(COURTESY, '').replaceAll('’', "'")
+  if (TEAM_LOOP_OFF.test(request)) return 'pause the team hub loop'
+  return ABOUT_TEAM_LOOP.test(request) ? request.replace(/team loop/i, 'team hub loop') : request
+}

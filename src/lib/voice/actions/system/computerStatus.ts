@@ -28,11 +28,12 @@ const WHAT_IS_OPEN = systemEvents(
 
 export async function getVoiceComputerStatus({ mac }: Desktop) {
   const [front, frontWindowTitle = '', apps, windows] = linesOf(await mac.script(WHAT_IS_OPEN, 5000))
-  const [frontApp, openWindows] = [front || 'Unknown app', firstTwelve(windows)]
+  const appNames = piecesOf(apps)
+  const [frontApp, openWindows] = [front || 'Unknown app', windowsOf(appNames, windows).slice(0, 12)]
   const place = `You are in ${frontApp}${frontWindowTitle && `, window "${frontWindowTitle}"`}.`
   return {
     message: openWindows.length > 0 ? `${place} Open windows include ${firstFour(openWindows)}.` : place,
-    observed: { frontApp, frontWindowTitle, runningApps: firstTwelve(apps), openWindows },
+    observed: { frontApp, frontWindowTitle, runningApps: appNames.slice(0, 12), openWindows },
   }
 }
 
@@ -52,11 +53,19 @@ export async function copyVoiceWindowContext(desktop: Desktop): Promise<Done> {
   }
 }
 
-const firstTwelve = (line = '') =>
+const piecesOf = (line = '') =>
   line
     .split('|')
     .map(piece => piece.trim())
     .filter(Boolean)
-    .slice(0, 12)
+
+/** Each window begins with the name of its application. Other pieces are the rest of a title with a bar in it. */
+function windowsOf(appNames: string[], line: string | undefined): string[] {
+  const windows: string[] = []
+  for (const piece of piecesOf(line))
+    if (windows.length === 0 || appNames.some(app => piece.startsWith(`${app}: `))) windows.push(piece)
+    else windows.push(`${windows.pop()} | ${piece}`)
+  return windows
+}
 
 const firstFour = (windows: string[]) => windows.slice(0, 4).join('; ')

@@ -16,7 +16,7 @@ import {
 const status = '(status|state|details|availability)'
 const state = '(enabled|disabled|visible|available|clickable|safe)'
 const inspect = '(read|describe|check|inspect)'
-const activate = '(activate|CLICK|follow)'
+const activate = '(activate|CLICK [on]|follow)'
 const focusedLink = '(focused|active) [browser|page] link'
 const linkTail = '(url|href|link)'
 const asMarkdown = '[as] markdown [link]'

@@ -2,6 +2,7 @@
 import { cleanText } from '../grammar/cleanUp'
 import { repeatCount } from '../grammar/numbers'
 import { type Heard, lookUp, parser } from '../grammar/parser'
+import { mentions } from '../grammar/phrase'
 import { chatWork, harmful, paying, sensitive, shell } from '../grammar/refusals'
 
 const key = (name: string) =>
@@ -28,7 +29,7 @@ export const keyParsers = [
   }),
   parser('scroll_page', {
     // "The banner at the top of the page is wrong" asks for nothing.
-    needs: ['ASK (scroll|[press|hit] page|move|go|jump|take me|top|bottom)'],
+    needs: ['ASK (scroll|[press|hit] page|move (up|down)|go|jump|take me|top|bottom)'],
     refuses: [...chatWork, ...harmful],
     fields: {
       target: lookUp({
@@ -54,5 +55,12 @@ export const typeTextParser = parser('type_text', {
     'sudo|rm|and then|and (send|submit|(press|hit) (enter|return))',
     'CLIPTEXT|FOCUSED-FIELD|FIELD NAMING|(in|into) the {not text field} WORD [WORD] FIELD',
   ],
+  // "Insert a table into the readme" is work on the readme.
+  when: sentence =>
+    !mentions(sentence, 'ASK (enter|insert)') ||
+    !mentions(
+      sentence,
+      '(in|into|to|on|above|below|after|before) (the|my|our|an?) {not text field|field|box|input}',
+    ),
   fields: { text: cleanText('text|(this|the|current) field', 240) },
 })

@@ -15,7 +15,7 @@ export const vocabulary: Record<string, string | RegExp> = {
   WHATS: "what's|what is",
   SUMMARISE: 'summarise|summarize',
   READ: 'read|show|tell me|SUMMARISE|describe|WHATS',
-  FOCUS: 'focus|select|jump to|go to',
+  FOCUS: 'focus [on]|select|jump to|go to',
   'FOCUS-OR-MOVE': 'FOCUS|move to',
   NAMING: 'called|named|labeled',
   CLICK: 'click|tap|press',
