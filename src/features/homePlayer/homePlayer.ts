@@ -37,7 +37,7 @@ export function homePlayerFeature({ bridge, isTrustedSender, addLane, teammate }
   answer('getHomePlayerStatus', UNSIGNED, home => home.status())
   answer('signHomePlayer', UNSIGNED, home => home.sign())
   answer('cancelHomePlayerInstall', UNSIGNED, home => home.cancel())
-  answer('getHomePlayerFit', NO_FIT, home => home.localHomeFit())
+  answer('getHomePlayerFit', NO_FIT, home => home.fitOfThisMac())
   answer('uninstallHomePlayer', refuse('Untrusted sender'), (home, asked) =>
     home.uninstall(asked?.confirmation),
   )

@@ -56,8 +56,11 @@ test('windows and private listening share one helper, which a quit waits for', a
   const ask = () => tarquen.mindAsk({ id, question: 'How?', requestId: 'r' })
   expect(await Promise.all([ask(), ask()])).toEqual([{ ok: true, answer: streamed }, FAILED])
 
+  const helpersAlive = () => calls('serve').map(({ pid }) => isPidAlive(pid))
+  await mind.unloadModel()
+  expect([helpersAlive(), await ask()]).toMatchObject([[false], { ok: true }])
   await mind.close()
-  expect(calls('serve').map(({ pid }) => isPidAlive(pid))).toEqual([false])
+  expect(helpersAlive()).toEqual([false, false])
   expect(await tarquen.mindList()).toEqual(FAILED)
   await expect(mind.ambient()).rejects.toThrow('Mind is closing.')
 })

@@ -3,7 +3,7 @@ import type { MainBridge, Payload } from '../../../bridge/main'
 import type { PrivateMind } from '../../lib/ambient/service/contract'
 import { refuse } from '../../lib/base/answers'
 import { hasText } from '../../lib/base/json/fields'
-import type { Mind } from '../../lib/homePlayer/mind/mind'
+import type { LocalMind } from '../../lib/homePlayer/mind/localMind'
 import { isMindId } from '../../lib/homePlayer/mind/mindId'
 import type { PageMessage } from '../../lib/security/pages'
 import type { TelemetryFields } from '../../lib/telemetry/telemetryLog'
@@ -13,7 +13,7 @@ export interface MindNeeds {
   bridge: MainBridge
   isTrustedSender: (message: PageMessage) => boolean
   /** Called at the first use, and again after it has failed. */
-  create: () => Promise<Mind>
+  create: () => Promise<LocalMind>
   log: (kind: string, fields: TelemetryFields) => void
   /** Tells every window that there is a new card. */
   broadcast: () => void
@@ -22,16 +22,18 @@ export interface MindNeeds {
 export interface SharedMind {
   /** For a private listening session, which logs its cards itself. Its end leaves the mind open. */
   ambient(): Promise<PrivateMind>
+  /** For when the model is uninstalled: a helper that has loaded it would keep it in memory. */
+  unloadModel(): Promise<void>
   /** Settles when the queued work is done and the model's helper has gone. */
   close(): Promise<void>
 }
 
 export function registerMindIpc({ bridge, isTrustedSender, create, log, broadcast }: MindNeeds): SharedMind {
   const answering = new Set<string>()
-  let made: Promise<Mind> | undefined
+  let made: Promise<LocalMind> | undefined
   let closing: Promise<void> | undefined
 
-  async function getMind(): Promise<Mind> {
+  async function getMind(): Promise<LocalMind> {
     if (closing) throw new Error('Mind is closing.')
     made ??= create().catch(error => {
       made = undefined
@@ -101,13 +103,12 @@ export function registerMindIpc({ bridge, isTrustedSender, create, log, broadcas
     }
   }
 
-  async function close(): Promise<void> {
-    // One that could not be made has nothing to close.
-    await (await made?.catch(() => undefined))?.close()
-  }
+  /** One that could not be made has nothing to stop. */
+  const running = () => made?.catch(() => undefined)
 
   return {
     ambient: async () => ({ ...(await getMind()), addIdea: add, close() {} }),
-    close: () => (closing ??= close()),
+    unloadModel: async () => (await running())?.unloadModel(),
+    close: () => (closing ??= (async () => (await running())?.close())()),
   }
 }

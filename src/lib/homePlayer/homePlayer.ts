@@ -59,7 +59,7 @@ export function createHomePlayer({
     return spawnFn(plan.bin, plan.args, { env: plan.env, graceMs: limits.killGraceMs }) as ReturnType<Launch>
   }
 
-  const warm = createWarmHelper({ launch, plan: plans.serve, idleMs, now, primeMessages })
+  const warm = createWarmHelper({ launch, plan: plans.serve, now, limits, idleMs, primeMessages })
   const runStep = createStepRunner(launch)
   const readiness = createReadiness({ installation, limits, runStep, stopWarm: warm.stopWarm })
   const buildRuntime = createRuntimeBuild({

@@ -2,7 +2,7 @@ import { subscribe, unsubscribe } from 'node:diagnostics_channel'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { rename } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { fakeMac } from '../../../test/fakes/mac/fakeMac'
 import { fakeHomePlayer, PATIENT } from '../../../test/support/homePlayerAtWork'
 import { integrationsAtWork } from '../../../test/support/integrationsAtWork'
@@ -27,6 +27,7 @@ async function teammateAtWork(mac = fakeMac()) {
   const turns = createTurnTracker({ ownership: { finish() {} }, logTelemetry, pruneActiveTracking() {} })
   const heard: ChatEventEnvelope[] = []
   const pushed: HomePlayerStatus[] = []
+  const stopOtherHelpers = vi.fn(async () => {})
   const sendChatEvent = (_: unknown, event: ChatEventEnvelope) => heard.push(event) > 0
   const teammate = createHomeTeammate({
     ...{ home, requests, logTelemetry, machine: mac.machine, scriptPath: olni.scriptPath },
@@ -37,6 +38,7 @@ async function teammateAtWork(mac = fakeMac()) {
     projectFolderOf: async () => home,
     broadcastHomeStatus: status => void pushed.push(status),
     trashItem: path => rename(path, join(home, `trashed ${basename(path)}`)),
+    stopOtherHelpers,
   })
   onTestFinished(teammate.stopWarm)
 
@@ -57,7 +59,11 @@ async function teammateAtWork(mac = fakeMac()) {
 
   async function setUp(): Promise<void> {
     await teammate.sign()
-    await expect.poll(() => teammate.getHomePlayer().warmState().primed, PATIENT).toBe(true)
+    // A setup that failed says why.
+    const faults = () => telemetry.filter(({ kind }) => kind === 'home_player_setup_error')
+    await expect
+      .poll(() => [teammate.getHomePlayer().warmState().primed, faults()], PATIENT)
+      .toEqual([true, []])
     await expect
       .poll(() => telemetry.filter(({ kind }) => kind === 'inbox_snapshot'), PATIENT)
       .toHaveLength(2)
@@ -73,6 +79,7 @@ async function teammateAtWork(mac = fakeMac()) {
     pushed,
     say,
     setUp,
+    stopOtherHelpers,
     turns: requests,
     backend: google.backend,
   }
@@ -161,15 +168,16 @@ test('a stop or a failure is no job, and a broken runtime brings the card back',
   expect(await say('Reply to Maya')).toMatchObject({ error: { error: HOME_TURN_FAILED } })
   expect(telemetry).toContainEqual(expect.objectContaining({ message: 'No draft came back.', probe: 'ok' }))
 
-  await teammate.stopWarm()
+  // In this order: he may be warming up again just now.
   behave({ serve: 'dies', chat: 'dies', probe: 'blames the model' })
+  await teammate.stopWarm()
   expect(await say('Hello')).toMatchObject({ error: { error: HOME_NEEDS_SETTLING } })
   await expect.poll(() => pushed.at(-1)).toMatchObject({ state: 'unsigned', reason: 'load-check', jobs: 0 })
   expect(existsSync(join(home, '.tarquen/home-player-jobs.json'))).toBe(false)
 })
 
 test('uninstalling moves his two folders to the Trash, unless a setup runs elsewhere', SLOW, async () => {
-  const { teammate, setUp, home, pushed, env, telemetry } = await teammateAtWork()
+  const { teammate, setUp, home, pushed, env, telemetry, stopOtherHelpers } = await teammateAtWork()
   await setUp()
   await teammate.checkPrivate('My tax debt')
   expect(JSON.stringify(telemetry)).toMatch(/^(?!.*tax debt).*home_private_check/)
@@ -184,6 +192,7 @@ test('uninstalling moves his two folders to the Trash, unless a setup runs elsew
 
   rmSync(candidate)
   expect(await teammate.uninstall('Olni')).toEqual({ ok: true })
+  expect(stopOtherHelpers).toHaveBeenCalledOnce()
   expect(pushed.at(-1)).toMatchObject({ state: 'unsigned', total: 2_678_972_236 })
   expect([existsSync(join(home, 'trashed home-player/python')), readFileSync(otherModel, 'utf8')]).toEqual([
     true,

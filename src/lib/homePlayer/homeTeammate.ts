@@ -1,7 +1,6 @@
 /** The application's one player, as the windows know it: its card, its chats, the private check, and removing it. */
 import { join } from 'node:path'
 import type { HomePlayerStatus, LocalModelFit, Result } from '../../types'
-import { createLocalHomeFit } from '../account/localHomeFit'
 import { tarquenDir } from '../application/dataFolder'
 import type { Settings } from '../application/settings'
 import { answerOrRefuse, refuse } from '../base/answers'
@@ -14,8 +13,8 @@ import { createHomePlayer, type HomePlayer, type HomePlayerOptions } from './hom
 import { HELPER_MISSING, HOME_PLAYER_BACKEND, HOME_PLAYER_NAME } from './identity'
 import { buildSystemPrompt } from './knobs/systemPrompt'
 import { createHomeMail, type HomeMailNeeds } from './mail/homeMail'
-import { describeLocalModels, inspectLocalHardware, localModelCompatibility } from './setup/localModelCatalog'
-import { modelCacheDir } from './setup/modelCache'
+import { describeLocalModels, localHomeFit } from './setup/localModelCatalog'
+import { modelCacheDir, modelCacheRoot } from './setup/modelCache'
 import { takeSetupLock } from './setup/setupLock'
 import { createUvRuntime } from './setup/uvRuntime'
 import { createHomeLane, type HomeLaneNeeds } from './turn/homeLane'
@@ -38,6 +37,8 @@ export interface HomeTeammateNeeds
   chat: Pick<Chat, 'markTurnStart' | 'replyTo' | 'turnStartByRequest'>
   broadcastHomeStatus: (status: HomePlayerStatus) => void
   trashItem: (path: string) => Promise<void>
+  /** Of the helpers that run from what this one has installed. */
+  stopOtherHelpers: () => Promise<void>
 }
 
 export type HomeTeammate = ReturnType<typeof createHomeTeammate>
@@ -48,12 +49,6 @@ export function createHomeTeammate(needs: HomeTeammateNeeds) {
   const mail = createHomeMail(needs.mail)
   const homeTally = createHomeTally(join(tarquenDir(home), 'home-player-jobs.json'))
   const homeUv = uvDownload && createUvRuntime({ ...uvDownload, machine })
-  const hardwareFit = createLocalHomeFit({
-    home,
-    agentPathEnv,
-    inspectLocalHardware: ({ storagePath }) => inspectLocalHardware(machine, storagePath),
-    localModelCompatibility: hardware => localModelCompatibility(hardware),
-  })
   let current: HomePlayer | undefined
 
   /** What any player needs in order to run what this one has installed. */
@@ -98,8 +93,9 @@ export function createHomeTeammate(needs: HomeTeammateNeeds) {
   const tell = async (status: HomePlayerStatus) => needs.broadcastHomeStatus(await homeStatusWithJobs(status))
 
   /** On a Mac that fits, what this installation lacks is told in the same way. */
-  async function localHomeFit(): Promise<LocalModelFit> {
-    const fit = { ...(await hardwareFit()), models: describeLocalModels(homeModel) }
+  async function fitOfThisMac(): Promise<LocalModelFit> {
+    const places = [runtimeDir, modelCacheRoot(agentPathEnv(), home)]
+    const fit = { ...(await localHomeFit(machine, places)), models: describeLocalModels(homeModel) }
     if (!fit.compatible || (scriptPath && homeModel.revision)) return fit
     const reason = scriptPath
       ? { code: 'revision_unset', message: "No version of Olni's model is set for this installation." }
@@ -114,7 +110,7 @@ export function createHomeTeammate(needs: HomeTeammateNeeds) {
     if (release === null) return refuse(SETUP_RUNS)
     try {
       mail.stopHomeMailRefresh()
-      await getHomePlayer().stopWarm()
+      await Promise.all([getHomePlayer().stopWarm(), needs.stopOtherHelpers()])
       for (const folder of [runtimeDir, modelCacheDir(homeModel.id, agentPathEnv())])
         if (await pathExistsAsync(folder)) await needs.trashItem(folder)
     } finally {
@@ -131,7 +127,7 @@ export function createHomeTeammate(needs: HomeTeammateNeeds) {
     installed,
     getHomePlayer,
     homeStatusWithJobs,
-    localHomeFit,
+    fitOfThisMac,
     stopWarm: async () => current?.stopWarm(),
 
     startHomeChat: createHomeLane({
@@ -156,7 +152,7 @@ export function createHomeTeammate(needs: HomeTeammateNeeds) {
     },
 
     async sign(): Promise<HomePlayerStatus> {
-      const { compatible, reasons } = await localHomeFit()
+      const { compatible, reasons } = await fitOfThisMac()
       if (compatible) return homeStatusWithJobs(await getHomePlayer().sign())
       const installBlocked = reasons.map(({ message }) => message).join(' ')
       return { ...(await homeStatusWithJobs(await getHomePlayer().status())), installBlocked }

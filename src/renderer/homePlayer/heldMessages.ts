@@ -23,16 +23,17 @@ export interface HeldMessage extends OutgoingMessage {
 }
 
 export const heldMessagesOf = perWindow(() => {
-  const state = createStore<{ held: HeldMessage[] }>(() => ({
+  const state = createStore<{ held: HeldMessage[]; beingRead: HeldMessage[] }>(() => ({
     held: windowStorage.keys().flatMap(stored).sort(oldestFirst),
+    beingRead: [],
   }))
 
   const replace = (id: string, by: HeldMessage[]) =>
-    state.setState(({ held }) => ({
+    state.setState(({ held, beingRead }) => ({
       held: [...held.filter(other => other.id !== id), ...by].sort(oldestFirst),
+      beingRead: beingRead.filter(other => other.id !== id),
     }))
 
-  /** Unseen, while the model reads it. */
   const keep = (message: HeldMessage) =>
     windowStorage.write(PREFIX + message.id, JSON.stringify(withoutContents(message)))
 
@@ -47,7 +48,11 @@ export const heldMessagesOf = perWindow(() => {
 
   return {
     state,
-    keep,
+    /** Until the model has read it, which ends in one of the next two. */
+    keepWhileRead(message: HeldMessage): void {
+      keep(message)
+      state.setState(({ beingRead }) => ({ beingRead: [...beingRead, message] }))
+    },
     hold(message: HeldMessage): void {
       keep(message)
       replace(message.id, [message])

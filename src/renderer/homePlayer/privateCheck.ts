@@ -1,7 +1,11 @@
 /** Before typed words go to a teammate in the cloud, the model on this Mac reads them. What looks private is held. */
+import { createKeyedQueue } from '../../lib/base/async/keyedQueue'
 import type { OutgoingMessage } from '../chat/model'
-import type { Workbench } from '../frame'
+import { perWindow, type Workbench } from '../frame'
 import { homeStatusOf } from './homeStatus'
+
+/** Some messages take longer to read. Those of one chat still leave in the order in which they were written. */
+const inOrderOf = perWindow(() => createKeyedQueue())
 
 export function takeUncheckedMessage(
   workbench: Workbench,
@@ -25,12 +29,12 @@ export const sendUnchecked = (
 ) => chats.send(text, attachments, projectId, threadId, { ...options, isFromComposer: false })
 
 async function checkThenSend(workbench: Workbench, outgoing: OutgoingMessage, teamMember: string) {
-  const { keep, hold, drop } = (await import('./heldMessages')).heldMessagesOf(workbench)
+  const { keepWhileRead, hold, drop } = (await import('./heldMessages')).heldMessagesOf(workbench)
   const message = { ...outgoing, teamMember, id: crypto.randomUUID(), at: Date.now() }
-  keep(message)
+  keepWhileRead(message)
   // Without a verdict the message goes as it always did.
-  const verdict = await workbench.bridge.checkHomePrivate(message.text).catch(() => undefined)
-  if (verdict?.private) {
+  const verdict = workbench.bridge.checkHomePrivate(message.text).catch(() => undefined)
+  if ((await inOrderOf(workbench)(message.threadId, () => verdict))?.private) {
     hold({ ...message, isPrivate: true })
     // A chat is saved with its first message, and a new one would be gone after a reload.
     await workbench.chats.editMessages(message.projectId, message.threadId, known => known).catch(() => {})

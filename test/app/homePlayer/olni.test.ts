@@ -63,6 +63,11 @@ test('a person sets Olni up, has a reply drafted, and keeps a private message on
 
   await teammate('scout').click()
   await chat.getByText('Nothing left this Mac.').waitFor({ state: 'hidden' })
+  olni.behave({ replies: [{ kind: 'private', when: 'first', hangs: true }] })
+  await say('Prune the first row')
+  await chat.getByText('Olni reads it first').waitFor()
+  await say('Then the second')
+  await expect.poll(() => chat.getByRole('log').innerText(), PATIENT).toMatch(/first row.*the second/s)
   await say('Move my dentist appointment')
   await chat.getByText('This looks private').waitFor()
   await page.reload()

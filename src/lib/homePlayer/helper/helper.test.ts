@@ -15,7 +15,8 @@ function ask(player: HomePlayer, content: string) {
 }
 
 test('an answer is tried once more, by a process of its own, only before its first word', SLOW, async () => {
-  const { player, behave, calls } = await readyPlayer()
+  const limits = { loadMs: 180_000, killGraceMs: 100 }
+  const { player, newPlayer, behave, calls } = await readyPlayer({ limits })
   behave({ serve: 'dies', replies: [{ text: 'Good morning.' }] })
   const cold = ask(player, 'Hello')
   expect([(await cold.done).path, cold.pieces]).toEqual(['cold', ['Good', ' morning.']])
@@ -26,18 +27,27 @@ test('an answer is tried once more, by a process of its own, only before its fir
 
   behave({ serve: 'dies', chat: 'says nothing' })
   await expect(ask(player, 'Hello').done).rejects.toThrow('home player exited 0')
+
+  behave({ serve: 'hangs' })
+  limits.loadMs = 200
+  expect((await ask(newPlayer(), 'Hello').done).path).toBe('cold')
 })
 
 test('a stop keeps the model loaded, and a hung helper is killed', SLOW, async () => {
-  const { player, behave, calls } = await readyPlayer({ limits: { killGraceMs: 100 } })
+  const { player, behave, calls } = await readyPlayer({ limits: { killGraceMs: 100, cancelMs: 3000 } })
   behave({ replies: [{ when: 'long', hangs: true }] })
-  const long = ask(player, 'A long one')
-  await expect.poll(() => long.pieces, PATIENT).not.toEqual([])
-  long.child.kill()
-  await expect(long.done).rejects.toMatchObject({ message: 'stopped', signal: 'SIGTERM' })
+  async function stopHalfWay(duringIt = () => {}) {
+    const long = ask(player, 'A long one')
+    await expect.poll(() => long.pieces, PATIENT).not.toEqual([])
+    duringIt()
+    long.child.kill()
+    await expect(long.done).rejects.toMatchObject({ message: 'stopped', signal: 'SIGTERM' })
+  }
+  await stopHalfWay()
   expect([(await ask(player, 'Hello').done).path, calls('serve').length]).toEqual(['warm', 1])
+  await stopHalfWay(() => process.kill(calls('serve')[0]!.pid, 'SIGSTOP'))
+  await expect.poll(() => player.warmState().running, PATIENT).toBe(false)
 
-  await player.stopWarm()
   behave({ serve: 'ignores TERM' })
   const waiting = ask(player, 'Hello')
   await expect.poll(() => calls('serve'), PATIENT).toHaveLength(2)

@@ -1,5 +1,6 @@
 /** One `serve` run of the helper program: the model stays loaded, and requests are told apart by their ids. */
 import { type Fields, textOf } from '../../base/json/fields'
+import type { SetupLimits } from '../setup/runStep'
 import type { Launch, LaunchPlan } from './launchPlans'
 import { type ModelAnswer, modelAnswerOf, readEvents } from './protocol'
 
@@ -9,9 +10,17 @@ interface Pending {
   onDelta?: (text: string) => void
 }
 
+export interface HelperNeeds {
+  launch: Launch
+  plan: LaunchPlan
+  now: () => number
+  /** One that takes longer hangs, and would hold up whatever is asked next. */
+  limits: Pick<SetupLimits, 'loadMs' | 'cancelMs'>
+}
+
 export type HelperProcess = ReturnType<typeof startHelperProcess>
 
-export function startHelperProcess(launch: Launch, plan: LaunchPlan, now: () => number) {
+export function startHelperProcess({ launch, plan, now, limits }: HelperNeeds) {
   const startedAt = now()
   const { child, end } = launch(plan)
   const pending = new Map<unknown, Pending>()
@@ -34,10 +43,12 @@ export function startHelperProcess(launch: Launch, plan: LaunchPlan, now: () => 
     return reason
   })
 
+  const loading = setTimeout(end, limits.loadMs).unref()
   const ready = new Promise<void>((resolve, reject) => {
     void gone.then(reject)
     readEvents(child.stdout, event => {
       if (event.type !== 'ready') return hear(event)
+      clearTimeout(loading)
       loadMs ??= now() - startedAt
       resolve()
     })
@@ -65,13 +76,20 @@ export function startHelperProcess(launch: Launch, plan: LaunchPlan, now: () => 
     /** The signal asks the helper to end this request; the promise settles when it has. */
     send(fields: Fields, { onDelta, signal }: { onDelta?: Pending['onDelta']; signal?: AbortSignal } = {}) {
       const id = ++lastId
-      const cancel = () => write({ type: 'cancel', id })
+      let patience: NodeJS.Timeout | undefined
+      function cancel(): void {
+        write({ type: 'cancel', id })
+        patience = setTimeout(end, limits.cancelMs).unref()
+      }
       signal?.addEventListener('abort', cancel)
       return new Promise<ModelAnswer>((resolve, reject) => {
         if (failure) throw failure
         write({ ...fields, id })
         pending.set(id, { resolve, reject, onDelta })
-      }).finally(() => signal?.removeEventListener('abort', cancel))
+      }).finally(() => {
+        signal?.removeEventListener('abort', cancel)
+        clearTimeout(patience)
+      })
     },
 
     /** It answers what it was asked, and exits. */

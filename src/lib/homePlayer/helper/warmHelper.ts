@@ -3,25 +3,21 @@ import { rm } from 'node:fs/promises'
 import { MINUTE_MS } from '../../base/durations'
 import { intentCheckMessages } from '../knobs/intentCheck'
 import { reasonCheckMessages, reasonVerifyMessages } from '../knobs/reasonCheck'
-import { type HelperProcess, startHelperProcess } from './helperProcess'
-import type { Launch, LaunchPlan } from './launchPlans'
+import { type HelperNeeds, type HelperProcess, startHelperProcess } from './helperProcess'
 import type { ModelMessage } from './protocol'
 
 export const HOME_WARM_IDLE_MS = 10 * MINUTE_MS
 
-export interface WarmHelperNeeds {
-  launch: Launch
-  plan: LaunchPlan
+export interface WarmHelperNeeds extends HelperNeeds {
   /** 0 for never. */
   idleMs: number
-  now: () => number
   /** Read ahead, so that the first answer doesn't begin with them. */
   primeMessages?: () => Promise<ModelMessage[]>
 }
 
 export type WarmHelper = ReturnType<typeof createWarmHelper>
 
-export function createWarmHelper({ launch, plan, idleMs, now, primeMessages }: WarmHelperNeeds) {
+export function createWarmHelper({ idleMs, primeMessages, ...helperNeeds }: WarmHelperNeeds) {
   /** Environments that were replaced while a helper still runs from them. */
   const retiring = new Set<string>()
   let current: HelperProcess | undefined
@@ -63,7 +59,7 @@ export function createWarmHelper({ launch, plan, idleMs, now, primeMessages }: W
   function startWarm(): HelperProcess | undefined {
     try {
       if (!current) {
-        const helper = startHelperProcess(launch, plan, now)
+        const helper = startHelperProcess(helperNeeds)
         current = helper
         void helper.gone.then(() => helper === current && forget())
         // Without it the first answer only takes longer.

@@ -4,6 +4,11 @@ import { createHomePlayer, type HomePlayerOptions } from '../homePlayer'
 import { HELPER_MISSING } from '../identity'
 import { createMind, type Mind, type ModelTurn } from './mind'
 
+export interface LocalMind extends Mind {
+  /** Until the next idea or question. */
+  unloadModel(): Promise<void>
+}
+
 export interface LocalMindOptions {
   dir: string
   installed: HomePlayerOptions
@@ -14,7 +19,7 @@ export async function createLocalMind({
   dir,
   installed,
   turnLimitMs = 45_000,
-}: LocalMindOptions): Promise<Mind> {
+}: LocalMindOptions): Promise<LocalMind> {
   if (!installed.scriptPath) throw new Error(HELPER_MISSING)
   const children = new Set<ReturnType<typeof spawnTied>>()
   const player = createHomePlayer({
@@ -50,6 +55,7 @@ export async function createLocalMind({
   const mind = await createMind({ dir, generate: turn, stream: turn })
   return {
     ...mind,
+    unloadModel: player.stopWarm,
     async close() {
       await mind.close()
       await Promise.all([player.stopWarm(), ...[...children].map(({ end }) => end())])

@@ -5,6 +5,7 @@ import { dirname, resolve } from 'node:path'
 import type { LocalModelFit } from '../../../types'
 import type { Settings } from '../../application/settings'
 import { codeOf } from '../../base/errors'
+import { unique } from '../../base/lists'
 import type { Machine } from '../../base/machine'
 import {
   HOME_PLAYER_BACKEND,
@@ -61,6 +62,23 @@ export function describeLocalModels({
     observedRevision: revision,
     downloadRevision: revision,
   }))
+}
+
+/** A setup writes to several places, perhaps on as many disks. What is wrong with all of them is told once. */
+export async function localHomeFit(
+  machine: Machine,
+  places: string[],
+  inspect = inspectLocalHardware,
+): Promise<Omit<LocalModelFit, 'models'>> {
+  const found = await Promise.all(places.map(place => inspect(machine, place)))
+  const fits = found.map(hardware => localModelCompatibility(hardware))
+  const reasons = new Map(fits.flatMap(fit => fit.reasons).map(reason => [reason.code, reason]))
+  return {
+    hardware: found[0]!,
+    compatible: reasons.size === 0,
+    reasons: [...reasons.values()],
+    warnings: unique(fits.flatMap(fit => fit.warnings)),
+  }
 }
 
 export const inspectLocalHardware = async (machine: Machine, storagePath: string): Promise<Hardware> => ({

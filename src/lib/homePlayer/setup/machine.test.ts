@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { fakeMac } from '../../../../test/fakes/mac/fakeMac'
 import { fakeHomePlayer } from '../../../../test/support/homePlayerAtWork'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
-import { inspectLocalHardware, localModelCompatibility } from './localModelCatalog'
+import { inspectLocalHardware, localHomeFit, localModelCompatibility } from './localModelCatalog'
 import { createUvRuntime } from './uvRuntime'
 
 const GIB = 1024 ** 3
@@ -31,6 +31,26 @@ test.each([
     ...change,
   })
   expect([reasons.map(({ code }) => code), warnings.length]).toEqual([codes, warningCount])
+})
+
+test('the model has to fit on both disks that it is spread over', async () => {
+  const free: Record<string, number> = { runtime: 9 * GIB, hub: 9 * GIB }
+  const codes = async (change = {}) => {
+    const { compatible, reasons } = await localHomeFit(
+      fakeMac().machine,
+      Object.keys(free),
+      async (machine, storagePath) => ({
+        ...(await inspectLocalHardware(machine, storagePath)),
+        totalMemoryBytes: 8 * GIB,
+        freeDiskBytes: free[storagePath]!,
+        ...change,
+      }),
+    )
+    return [compatible, reasons.map(({ code }) => code)]
+  }
+  expect(await codes()).toEqual([true, []])
+  free.hub = GIB
+  expect(await codes({ chip: 'Intel' })).toEqual([false, ['unsupported_chip', 'insufficient_disk']])
 })
 
 test('uv is kept only when it is the pinned one, and fetched again when it has changed', {

@@ -16,6 +16,8 @@ export const HOME_SETUP_LIMITS = {
   probeMs: 60_000,
   loadMs: 3 * MINUTE_MS,
   killGraceMs: 5000,
+  /** For an answer that is stopped. The helper can't heed it while it reads a long prompt. */
+  cancelMs: 20_000,
 }
 
 export type SetupLimits = typeof HOME_SETUP_LIMITS

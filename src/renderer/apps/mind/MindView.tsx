@@ -1,9 +1,10 @@
 import { Check, CornerUpLeft, Lightbulb, Lock, Mic, X } from 'lucide-react'
-import { memo, type ReactNode, useEffect, useState } from 'react'
+import { memo, type ReactNode, useEffect } from 'react'
 import { useStore } from 'zustand'
 import type { MindIdea, NightModeStatus } from '../../../types'
+import { ambientOf } from '../../ambient/ambientWindow'
 import { readAmbientStartPrefs } from '../../ambient/startPrefs'
-import { usePlace, useWorkbench } from '../../frame'
+import { perWindow, usePlace, useWorkbench } from '../../frame'
 import { useHomePlayerStatus } from '../../homePlayer/homeStatus'
 import { HomePlayerCard } from '../../members/homePlayer/HomePlayerCard'
 import { Button, EmptyState, IconButton, SectionLoading, TextField } from '../../ui'
@@ -18,9 +19,13 @@ const VOTES = [
   { vote: 'pass', label: 'Pass', icon: <X /> },
 ] as const
 
+/** A glance at another view loses no half-typed idea. */
+const mindScreenOf = perWindow(workbench =>
+  createMindScreen(workbench.bridge, status => ambientOf(workbench).take(status, true)),
+)
+
 export function MindView() {
-  const { bridge } = useWorkbench()
-  const [screen] = useState(() => createMindScreen(bridge))
+  const screen = mindScreenOf(useWorkbench())
   const { view, action, error, cards, selectedId, idea, ambient, isSwitching } = useStore(screen.state)
   const selected = cards.find(({ id }) => id === selectedId)
   useEffect(() => screen.open(), [screen])

@@ -53,6 +53,23 @@ test('an answer that breaks off keeps its own words, and nothing else runs meanw
   expect([getState().votes, getState().error]).toEqual([{}, 'Could not save your choice. Try again.'])
 })
 
+test('the next visit finds the half-typed idea, and the answer that was on its way', async () => {
+  const { bridge, open, getState, setState, askMindCard } = await openMind()
+  let answer!: (result: MindResult) => void
+  const answered = new Promise<MindResult>(resolve => {
+    answer = resolve
+  })
+  bridge.handle('mindAsk', () => answered)
+  setState({ idea: 'What if', question: 'How?' })
+  const asked = askMindCard()
+  open()
+  answer({ ok: true, answer: 'Start small' })
+  await asked
+  expect(getState()).toMatchObject({ idea: 'What if', chats: { b: [{}, { text: 'Start small' }] } })
+  open()
+  expect([getState().idea, getState().chats]).toEqual(['What if', {}])
+})
+
 test('private listening takes the place of ordinary listening, and the next press ends it', async () => {
   const { bridge, sent, toggleMindListening } = await openMind({ ok: true, state: 'listening' })
   bridge.handle('nightModeStop', () => ({ ok: true, state: 'idle' }) as const)

@@ -45,7 +45,7 @@ export type MindScreen = ReturnType<typeof createMindScreen>
 export const listensPrivately = (ambient?: NightModeStatus): boolean =>
   isAmbientLive(ambient) && ambient?.privateMode === true
 
-export function createMindScreen(bridge: MindBridge) {
+export function createMindScreen(bridge: MindBridge, onListening?: (status: NightModeStatus) => void) {
   const state = createStore<MindShown>(() => ({
     view: 'loading',
     action: 'idle',
@@ -65,6 +65,8 @@ export function createMindScreen(bridge: MindBridge) {
   /** Answers what closes it. */
   function open(): () => void {
     const removers = [bridge.onMindChanged(load), bridge.onNightModeEvent(ambient => setState({ ambient }))]
+    // Votes and chats are of one visit, unless it was left before its work was done.
+    setState({ ambient: undefined, ...(getState().action === 'idle' && { votes: {}, chats: {} }) })
     void load()
     bridge.nightModeStatus().then(
       status => setState(({ ambient }) => ({ ambient: ambient ?? status })),
@@ -140,6 +142,7 @@ export function createMindScreen(bridge: MindBridge) {
       if (listensPrivately(ambient)) return
       const started = await bridge.nightModeStart({ ...prefs, privateMode: true })
       setState({ ambient: started, error: started.error ?? '' })
+      onListening?.(started)
     } catch (error) {
       setState({ error: plainErrorText(error, 'Could not start listening.') })
     } finally {

@@ -160,6 +160,8 @@ export function Input(props: InputProps) {
   const error = state.send.message || ownError?.message
   const isSending = feedback.waiting || state.send.kind === 'sending'
   const canSend = isWritten && state.send.kind === 'idle'
+  // The model on this computer has no tools to carry them out with.
+  const hasSkills = props.engine.backend !== 'home'
   return (
     <section
       className="chat-composer"
@@ -182,7 +184,10 @@ export function Input(props: InputProps) {
         projectPath={projectPath}
         list={state.list}
         tell={tell}
-        placeholder={lock ? '' : run ? 'Write what comes next' : 'Write a message, or / for skills'}
+        placeholder={
+          lock ? '' : run ? 'Write what comes next' : `Write a message${hasSkills ? ', or / for skills' : ''}`
+        }
+        hasSkills={hasSkills}
         readOnly={Boolean(lock)}
         onEdit={state.send.message || attachError ? forgetErrors : undefined}
         onSend={send}

@@ -27,6 +27,8 @@ export interface TextBoxProps {
   list: ComposerState['list']
   tell: Dispatch<ComposerAction>
   placeholder: string
+  /** A slash opens their menu. */
+  hasSkills: boolean
   readOnly: boolean
   /** The person has changed the text. */
   onEdit?: () => void
@@ -38,10 +40,10 @@ export interface TextBoxProps {
 
 /** The text, and the menu of slash words above it. Nothing else of the composer is drawn again for a typed character. */
 export function TextBox(props: TextBoxProps) {
-  const { ref, drafts, draftKey, projectPath, list, tell, placeholder, readOnly } = props
+  const { ref, drafts, draftKey, projectPath, list, tell, placeholder, hasSkills, readOnly } = props
   const { skills, measureInputLatency } = useComposing()
   const text = useDraft(drafts, draftKey, draft => draft.text)
-  const menu = useSkillMenu({ text: readOnly ? '' : text, projectPath, skills, list, tell })
+  const menu = useSkillMenu({ text: readOnly || !hasSkills ? '' : text, projectPath, skills, list, tell })
   const menuId = useId()
   const keyTime = useRef<number>(undefined)
 

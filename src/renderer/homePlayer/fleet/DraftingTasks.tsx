@@ -25,23 +25,26 @@ export function DraftingTasks({ projectId, business }: { projectId: string; busi
   const isSettled = !current || current.state === 'review' || current.state === 'released'
   const mayDraft = isReady && isSettled && !pendingCreation && !action
 
+  const unlent = view ? `Not lent to ${business} yet` : listError ? business : 'Checking…'
+  const standing = deviceId ? `This computer drafts for ${business}` : unlent
+
   return (
     <>
       <Row
         dot={deviceId ? 'success' : 'neutral'}
-        title={
-          deviceId ? `This computer drafts for ${business}` : view ? `Not lent to ${business} yet` : business
-        }
+        title={standing}
         detail="Drafts are written here, kept in the project, and sent for review."
         controls={
           view && !deviceId ? (
-            <Button size="small" disabled={!isReady} busy={action === 'register'} onClick={lending.register}>
+            <Button disabled={!isReady} busy={action === 'register'} onClick={lending.register}>
               Lend this computer
             </Button>
           ) : (
-            <Button size="small" look="quiet" onClick={lending.refresh}>
-              Refresh
-            </Button>
+            (view || listError) && (
+              <Button look="quiet" onClick={lending.refresh}>
+                Refresh
+              </Button>
+            )
           )
         }
       />
@@ -58,7 +61,6 @@ export function DraftingTasks({ projectId, business }: { projectId: string; busi
                 'Tried here last'
               ) : (
                 <Button
-                  size="small"
                   aria-label={`Draft ${title}`}
                   disabled={!mayDraft}
                   onClick={() => lending.run({ taskId, title })}
@@ -92,13 +94,7 @@ function ModelSetup({ model }: { model: HomePlayerStatus }) {
       dot="warning"
       title="Drafts are written by Olni"
       detail={blocked ?? failureLine(model) ?? statusLine(model)}
-      controls={
-        model.state === 'unsigned' && (
-          <Button size="small" onClick={install}>
-            Set up Olni
-          </Button>
-        )
-      }
+      controls={model.state === 'unsigned' && <Button onClick={install}>Set up Olni</Button>}
     />
   )
 }

@@ -38,17 +38,13 @@ export function LastRun({
       detail={<span role="status">{isDraftingHere ? 'Olni is writing…' : standing}</span>}
       controls={
         <>
-          {state === 'running' && (
-            <Button size="small" onClick={lending.stop}>
-              Stop
-            </Button>
-          )}
+          {state === 'running' && <Button onClick={lending.stop}>Stop</Button>}
           {needsSettling && (
             <>
-              <Button size="small" busy={action === 'reconcile'} onClick={() => lending.reconcile(taskId)}>
+              <Button busy={action === 'reconcile'} onClick={() => lending.reconcile(taskId)}>
                 Reconcile
               </Button>
-              <Button size="small" busy={action === 'release'} onClick={() => lending.release(taskId)}>
+              <Button busy={action === 'release'} onClick={() => lending.release(taskId)}>
                 Release
               </Button>
             </>

@@ -66,18 +66,9 @@ function ProjectLending({ project: { id: projectId, name } }: { project: Project
           }
           controls={
             <>
-              {error && (
-                <Button size="small" onClick={load}>
-                  Try again
-                </Button>
-              )}
+              {error && <Button onClick={load}>Try again</Button>}
               {businesses.map(({ businessId, name }) => (
-                <Button
-                  key={businessId}
-                  size="small"
-                  busy={linking === businessId}
-                  onClick={() => connect(businessId)}
-                >
+                <Button key={businessId} busy={linking === businessId} onClick={() => connect(businessId)}>
                   Connect to {name}
                 </Button>
               ))}

@@ -4,11 +4,13 @@ import { useStore } from 'zustand'
 import { Row } from '../../settings'
 import { Button, TextField } from '../../ui'
 import './lending.css'
-import type { Lending } from './lending'
+import type { Lending, TaskTexts } from './lending'
 
 export function NewTask({ lending }: { lending: Lending }) {
-  const { view, action } = useStore(lending.state)
-  const [texts, setTexts] = useState<{ title: string; description: string }>()
+  const { view, action, newTask: texts } = useStore(lending.state)
+  const setTexts = (newTask?: TaskTexts) => lending.state.setState({ newTask })
+  // Not for a text of an earlier visit: the settings would open at their end.
+  const [takesFocus, setTakesFocus] = useState(false)
   const instructionsId = useId()
   const pending = view?.pendingCreation
   const isSending = action === 'create'
@@ -25,7 +27,7 @@ export function NewTask({ lending }: { lending: Lending }) {
         title={pending.title}
         detail="The business has not confirmed this new task. Sending it again makes no second one."
         controls={
-          <Button size="small" busy={isSending} onClick={send}>
+          <Button busy={isSending} onClick={send}>
             Send again
           </Button>
         }
@@ -38,7 +40,10 @@ export function NewTask({ lending }: { lending: Lending }) {
           size="small"
           look="quiet"
           icon={<Plus />}
-          onClick={() => setTexts({ title: '', description: '' })}
+          onClick={() => {
+            setTakesFocus(true)
+            setTexts({ title: '', description: '' })
+          }}
         >
           New task
         </Button>
@@ -48,7 +53,7 @@ export function NewTask({ lending }: { lending: Lending }) {
     <form className="home-player-new-task" onSubmit={send}>
       <TextField
         label="Title"
-        autoFocus
+        autoFocus={takesFocus}
         maxLength={200}
         value={texts.title}
         onChange={({ target }) => setTexts({ ...texts, title: target.value })}
@@ -68,14 +73,13 @@ export function NewTask({ lending }: { lending: Lending }) {
       <footer>
         <Button
           type="submit"
-          size="small"
           look="primary"
           busy={isSending}
           disabled={!texts.title.trim() || !texts.description.trim() || (action && !isSending)}
         >
           Add task
         </Button>
-        <Button size="small" look="quiet" onClick={() => setTexts(undefined)}>
+        <Button look="quiet" onClick={() => setTexts(undefined)}>
           Cancel
         </Button>
       </footer>

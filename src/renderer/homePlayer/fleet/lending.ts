@@ -7,6 +7,11 @@ import { plainErrorText } from '../../ui/plainErrorText'
 
 type Task = { taskId: string; title: string }
 
+export interface TaskTexts {
+  title: string
+  description: string
+}
+
 interface LendingShown {
   /** The last that could be read. */
   view?: LocalFleetTaskView
@@ -16,6 +21,8 @@ interface LendingShown {
   /** The task that this window has asked to be drafted. */
   drafting?: Task
   actionError?: string
+  /** Being written, perhaps with a look at something else in between. */
+  newTask?: TaskTexts
 }
 
 export type Lending = ReturnType<typeof createLending>
@@ -61,8 +68,7 @@ function createLending(bridge: Bridge, projectId: string) {
     refresh,
     register: () => act('register', () => bridge.registerLocalFleetDevice({ projectId })),
     /** Without texts it sends the unconfirmed task again. */
-    create: (texts?: { title: string; description: string }) =>
-      act('create', () => bridge.createLocalFleetTask({ projectId, ...texts })),
+    create: (texts?: TaskTexts) => act('create', () => bridge.createLocalFleetTask({ projectId, ...texts })),
     run: (task: Task) => act('run', () => bridge.runLocalFleetTask({ projectId, taskId: task.taskId }), task),
     reconcile: (taskId: string) =>
       act('reconcile', () => bridge.reconcileLocalFleetTask({ projectId, taskId })),

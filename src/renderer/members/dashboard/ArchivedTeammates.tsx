@@ -1,4 +1,5 @@
 import { ArchiveRestore, Trash2 } from 'lucide-react'
+import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { useWorkbench } from '../../frame'
 import { teamPanelOf } from '../../teamHub/state/teamPanel'
@@ -42,12 +43,16 @@ function TypedConfirmation() {
   const workbench = useWorkbench()
   const { state, dispatch } = teamScreenOf(workbench)
   const { confirmation, request, error } = useStore(state, ({ panel }) => panel)
+  // A narrow window has taken it away with the sidebar. It must not come back unasked.
+  useEffect(() => () => dispatch({ type: 'cancel' }), [dispatch])
   if (confirmation.kind === 'none') return null
   const [verb, name, loss] =
     confirmation.kind === 'delete'
       ? ['Delete', confirmation.entry.name, 'Their files and chats are deleted for good.']
       : ['Uninstall', HOME_PLAYER_NAME, 'The model is removed from this Mac, for all projects.']
-  const matches = confirmation.text.trim().toLowerCase() === name.trim().toLowerCase()
+  const typed = confirmation.text.trim()
+  const matches =
+    confirmation.kind === 'delete' ? typed.toLowerCase() === name.trim().toLowerCase() : typed === name
   const { confirm } = teammateRemovalOf(workbench)
   const cancel = () => dispatch({ type: 'cancel' })
   return (

@@ -11,16 +11,36 @@ import { HOME_PLAYER_NAME, homePlayerSnoozed, homeSetupReducer, snoozeHomePlayer
 import { failureLine, NOT_SET_UP, statusLine } from './homeTexts'
 import '../offer.css'
 
-/** In the sidebar, while there is something to set up and the person hasn't put it off. */
-export function HomePlayerOffer({ projectId }: { projectId: string }) {
-  const status = useHomePlayerStatus()
+/** Whether the person has put off what the card offers, and putting it off. */
+export function useSnooze(): [isSnoozed: boolean, snooze: () => void] {
   const [isSnoozed, setSnoozed] = useState(homePlayerSnoozed)
-  const isOffered = (status?.state === 'unsigned' || status?.refresh) && !isSnoozed
-  function putOff(): void {
+  function snooze(): void {
     snoozeHomePlayer()
     setSnoozed(true)
   }
-  return (isOffered || status?.stage) && <HomePlayerCard projectId={projectId} onNotNow={putOff} />
+  return [isSnoozed, snooze]
+}
+
+/** In the sidebar, while there is something to set up and the person hasn't put it off, and when that has worked. */
+export function HomePlayerOffer({ projectId }: { projectId: string }) {
+  const status = useHomePlayerStatus()
+  const [isSnoozed, snooze] = useSnooze()
+  // How many answers he had given when he was being set up. His next one shows that the person has found him.
+  const [answersThen, setAnswersThen] = useState<number>()
+  if (status?.stage && answersThen !== status.jobs) setAnswersThen(status.jobs)
+  const forget = () => setAnswersThen(undefined)
+  const isReady = status?.state === 'ready' && !status.refresh
+  const isOffered = (status?.state === 'unsigned' || status?.refresh) && !isSnoozed
+  const isNews = isReady && answersThen !== undefined && answersThen === status.jobs
+  function putOff(): void {
+    forget()
+    if (!isReady) snooze()
+  }
+  return (
+    (isOffered || status?.stage || isNews) && (
+      <HomePlayerCard projectId={projectId} onNotNow={putOff} onOpened={forget} />
+    )
+  )
 }
 
 interface HomePlayerCardProps {
@@ -92,9 +112,14 @@ export function HomePlayerCard({ projectId, onNotNow, onOpened }: HomePlayerCard
             Check again
           </Button>
         )}
+        {isUsable && (
+          <Button size="small" onClick={openChat}>
+            Open chat
+          </Button>
+        )}
         {!stage && onNotNow && (
           <Button size="small" look="quiet" onClick={onNotNow}>
-            Not now
+            {isUsable ? 'Close' : 'Not now'}
           </Button>
         )}
         {stage && (
@@ -104,11 +129,6 @@ export function HomePlayerCard({ projectId, onNotNow, onOpened }: HomePlayerCard
             onClick={() => request(bridge.cancelHomePlayerInstall)}
           >
             Cancel
-          </Button>
-        )}
-        {isUsable && (
-          <Button size="small" onClick={openChat}>
-            Open chat
           </Button>
         )}
       </footer>

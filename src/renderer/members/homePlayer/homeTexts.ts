@@ -23,12 +23,16 @@ export const readyLine = ({ jobs, offline }: HomePlayerStatus): string =>
     .filter(Boolean)
     .join(' ')
 
+/** In his own chat, which knows the mail and can open apps. */
+export const olnisReadyLine = (status: HomePlayerStatus): string =>
+  status.jobs ? readyLine(status) : 'Ready. Ask about your mail, have a reply drafted, or an app opened.'
+
 export function statusLine(status: HomePlayerStatus): string {
   const { state, total, refresh, refreshing, cancelled } = status
   if (state === 'unsupported') return 'Olni needs a Mac with Apple silicon, and cannot run on this computer.'
   if (state === 'downloading' || refreshing) return progressLine(status)
   if (refresh) return `An update of ${sizeText(total)} is waiting. Olni keeps answering meanwhile.`
-  if (state === 'ready') return readyLine(status)
+  if (state === 'ready') return olnisReadyLine(status)
   if (cancelled) return 'Setup was cancelled. What was downloaded is kept for the next time.'
   return `A private teammate who answers from a model on this Mac. One download${total ? ` of ${sizeText(total)}` : ''}.`
 }
