@@ -1,4 +1,5 @@
-import type { Contribution } from '../frame'
+import { Trees } from 'lucide-react'
+import { type Contribution, whileOpen } from '../frame'
 import { lazyView } from '../ui'
 import { forOwnedChats } from './room/forOwnedChats'
 import { memberChatHooks } from './room/memberChatHooks'
@@ -7,6 +8,13 @@ import { markTeamChatStage } from './teamChatStartupWaterfall'
 export const contribution: Contribution = {
   views: { teamChat: lazyView(async () => (await import('./room/TeamChatView')).TeamChatView) },
   sidebarRoster: lazyView(async () => (await import('./roster/RosterSidebar')).RosterSidebar),
+  // Not in the sidebar, which goes when the window gets narrow.
+  overlays: [
+    whileOpen(
+      'newTeammate',
+      lazyView(async () => (await import('./hiring/MemberSetupDialog')).MemberSetupDialog),
+    ),
+  ],
   aboveChat: [forOwnedChats(async () => (await import('./context/ChatHeader')).ChatHeader)],
   besideChat: [forOwnedChats(async () => (await import('./context/ChatSide')).ChatSide)],
   aboveComposer: [forOwnedChats(async () => (await import('./work/RoomWork')).RoomWork)],
@@ -20,6 +28,14 @@ export const contribution: Contribution = {
     {
       key: 'n',
       run: workbench => void import('./room/newTeamChat').then(({ newTeamChat }) => newTeamChat(workbench)),
+    },
+  ],
+  commands: [
+    {
+      label: 'World',
+      Icon: Trees,
+      run: async workbench =>
+        (await import('../world/useLocalWorld')).localWorldOf(workbench).openWorld({ docked: true }),
     },
   ],
   chatHooks: memberChatHooks,

@@ -5,12 +5,12 @@ import { createNavigation, nowhere } from '../frame/navigation/navigation'
 import { createDovuvuru } from './dovuvuruTurn'
 import { createUnseenResults } from './unseenResults'
 
-test('a run in the background leaves the person where they are, is counted, and is archived', async () => {
+function orbAtWork() {
   const main = createFakeMain()
   const chats = createChats(main.openWindow(1))
   onTestFinished(chats.close)
   const navigation = createNavigation({ ...nowhere, mainView: 'chat', projectId: 'p' })
-  const [archive, onBackgroundResult] = [vi.fn().mockResolvedValue(true), vi.fn()]
+  const archive = vi.fn().mockResolvedValue(true)
   const unseen = createUnseenResults()
   const { runDovuvuruTurn } = createDovuvuru({
     unseen,
@@ -20,6 +20,12 @@ test('a run in the background leaves the person where they are, is counted, and 
     findProject: id => ({ id, name: 'Garden', path: '/p' }),
     engineDefaults: () => ({ backend: 'claude' }),
   })
+  return { main, navigation, archive, unseen, runDovuvuruTurn }
+}
+
+test('a run in the background leaves the person where they are, is counted, and is archived', async () => {
+  const { main, navigation, archive, unseen, runDovuvuruTurn } = orbAtWork()
+  const onBackgroundResult = vi.fn()
   const history = [{ q: 'Beans?', a: 'Yes.' }]
   const run = runDovuvuruTurn('Sow them', undefined, {
     background: true,
@@ -40,4 +46,17 @@ test('a run in the background leaves the person where they are, is counted, and 
     'chat',
     [{ projectId: 'p', threadId: 'desk_p_dovuvuru_bg_sow-beans' }],
   ])
+})
+
+test('an answer that the person did not wait for is counted, and does not fetch them back', async () => {
+  const { main, navigation, unseen, runDovuvuruTurn } = orbAtWork()
+  const run = runDovuvuruTurn('How are the beans?')
+  const turn = await vi.waitUntil(() => main.turns[0])
+  expect(navigation.state.getState().place.mainView).toBe('dovuvuru')
+  navigation.go({ mainView: 'chat' })
+  turn.say({ type: 'result', result: 'Dry.' })
+  turn.end()
+  expect(await run).toBe('Dry.')
+  expect(navigation.state.getState().place.mainView).toBe('chat')
+  expect(unseen.getState().unseenResults).toEqual([{ projectId: 'p', threadId: 'desk_p_dovuvuru' }])
 })

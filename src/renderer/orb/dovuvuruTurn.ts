@@ -72,7 +72,6 @@ export function createDovuvuru({
       return NO_PROJECT
     }
     const deskKey = `desk_${project.id}_dovuvuru${label ? `_bg_${slugOf(label) || slugOf(text)}` : ''}`
-    const show = () => background || navigation.go({ mainView: 'dovuvuru', projectId: project.id })
     const earlier = history.flatMap(({ q, a }) => [`User asked: ${q}`, `You answered: ${a}`])
     const modelText = [
       ...MANNER,
@@ -86,7 +85,7 @@ export function createDovuvuru({
     ].join('\n')
 
     let labels: string[] = []
-    show()
+    if (!background) navigation.go({ mainView: 'dovuvuru', projectId: project.id })
     // Behind a running turn `send` answers at once, and the reply comes later.
     const prose = await new Promise<string>((onBackgroundResult, reject) => {
       const options: SendOptions = {
@@ -109,8 +108,8 @@ export function createDovuvuru({
     })
     // The chat has made chips of the closing line. The orb's callers make their moves of it.
     const reply = labels.length > 0 ? `${prose}\nOPTIONS: ${JSON.stringify(labels)}` : prose
-    show()
-    if (background && place().mainView !== 'dovuvuru')
+    // Whoever has gone on to something else isn't fetched back from it.
+    if (place().mainView !== 'dovuvuru')
       unseen.setState(({ unseenResults }) => ({
         unseenResults: [...unseenResults, { projectId: project.id, threadId: deskKey }],
       }))

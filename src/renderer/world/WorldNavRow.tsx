@@ -12,6 +12,7 @@ export function WorldNavRow() {
       label="World"
       navKey="world"
       active={isOpen}
+      uncovers
       onClick={() => openWorld({ docked: true })}
     />
   )

@@ -59,6 +59,15 @@ test('a walk through the village: a talk, a replay, a request, and on to the nex
   await look('talk')
   await press('Close')
 
+  // Whom the person talks with, they walk up to.
+  await page.emulateMedia({ reducedMotion: 'no-preference' })
+  await press('Basil')
+  await press('Talk')
+  const across = () =>
+    page.evaluate<number>("JSON.parse(localStorage.getItem('nuvro:world-progress:p_demo')).x")
+  await expect.poll(across, { timeout: 20_000 }).toBeGreaterThan(770)
+  await press('Close')
+
   await press('Replay')
   await reads(/by 3 teammates · \d changed something/)
   await reads(/^Working at this moment: /)
@@ -99,4 +108,11 @@ test('a walk through the village: a talk, a replay, a request, and on to the nex
   await look('whole-window')
   await press('Close the world')
   await page.getByRole('complementary', { name: 'Sidebar' }).waitFor()
+
+  // In a narrow window the list makes room for it.
+  await resize(page, { width: 600, height: 480 })
+  await press('Toggle sidebar')
+  await press('World')
+  await dialog.waitFor({ state: 'detached' })
+  await village.waitFor()
 })

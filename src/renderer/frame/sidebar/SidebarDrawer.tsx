@@ -1,5 +1,6 @@
 import { Dialog } from 'radix-ui'
-import { type ReactNode, useRef } from 'react'
+import type { ReactNode } from 'react'
+import { returnFocus } from '../../ui/returnFocus'
 
 interface SidebarDrawerProps {
   open: boolean
@@ -9,7 +10,6 @@ interface SidebarDrawerProps {
 
 /** In a narrow window the list lies over the chat until the person has picked something. */
 export function SidebarDrawer({ open, onOpenChange, children }: SidebarDrawerProps) {
-  const opener = useRef<Element | null>(null)
   return (
     <Dialog.Root open={open} onOpenChange={onOpenChange}>
       <Dialog.Portal>
@@ -19,14 +19,12 @@ export function SidebarDrawer({ open, onOpenChange, children }: SidebarDrawerPro
           aria-describedby={undefined}
           data-native-page-overlay=""
           data-part="workspace-nav"
-          onOpenAutoFocus={() => {
-            opener.current = document.activeElement
-          }}
+          onClick={({ target }) =>
+            target instanceof Element && target.closest('[data-uncovers]') && onOpenChange(false)
+          }
           onCloseAutoFocus={event => {
             event.preventDefault()
-            // A chat that was picked has the focus already.
-            const isFree = document.activeElement === document.body
-            if (isFree && opener.current instanceof HTMLElement) opener.current.focus()
+            returnFocus()
           }}
         >
           <Dialog.Title hidden>Projects and chats</Dialog.Title>

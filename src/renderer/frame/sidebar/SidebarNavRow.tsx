@@ -9,6 +9,8 @@ export interface SidebarNavRowProps {
   badge?: string | number
   active?: boolean
   disabled?: boolean
+  /** It leads nowhere else, yet what it shows lies under the list of a narrow window. */
+  uncovers?: boolean
   onClick: () => void
 }
 
@@ -20,6 +22,7 @@ export const SidebarNavRow = ({
   badge,
   active,
   disabled,
+  uncovers,
   onClick,
 }: SidebarNavRowProps) => (
   <div className={`frame-row ${active ? 'sidebar-row-active' : ''}`}>
@@ -27,6 +30,7 @@ export const SidebarNavRow = ({
       type="button"
       className="frame-row-main"
       data-sidebar-nav={navKey}
+      data-uncovers={uncovers || undefined}
       title={shortcut ? `${label} · ${shortcut}` : label}
       aria-label={label}
       aria-current={active ? 'page' : undefined}

@@ -6,7 +6,6 @@ import { activeRosterFailed, teamPanelOf } from '../../teamHub/state/teamPanel'
 import { Button, TextField } from '../../ui'
 import { WorldNavRow } from '../../world/WorldNavRow'
 import { ArchivedTeammates } from '../dashboard/ArchivedTeammates'
-import { MemberSetupDialog } from '../hiring/MemberSetupDialog'
 import { TeamSuggestionCard } from '../hiring/TeamSuggestionCard'
 import { useHire } from '../hiring/useHire'
 import { HomePlayerOffer } from '../homePlayer/HomePlayerCard'
@@ -34,7 +33,6 @@ function Roster({ projectId, projectPath }: { projectId: string; projectPath?: s
   const isRead = useStore(panel.state, state => !projectPath || projectId in state.teamByProject)
   const showsAllWork = useStore(screen.state, state => state.showsAllWork)
   const [typed, setTyped] = useState('')
-  const [isHiring, setHiring] = useState(false)
   const hire = useHire(projectId)
   const { box, viewport, measure } = useViewport()
   const query = typed.trim().toLowerCase()
@@ -54,6 +52,7 @@ function Roster({ projectId, projectPath }: { projectId: string; projectPath?: s
         label="All work"
         navKey="all-work"
         active={showsAllWork}
+        uncovers
         onClick={screen.showAllWork}
       />
       <WorldNavRow />
@@ -61,7 +60,7 @@ function Roster({ projectId, projectPath }: { projectId: string; projectPath?: s
         icon={<UserPlus />}
         label="New teammate"
         navKey="new-teammate"
-        onClick={() => setHiring(true)}
+        onClick={() => workbench.dialogs.open('newTeammate')}
       />
       <search onKeyDown={optionListKeyDown}>
         <TextField
@@ -108,7 +107,6 @@ function Roster({ projectId, projectPath }: { projectId: string; projectPath?: s
       </search>
       <LiveWork projectId={projectId} members={rows} />
       <TeamNotice />
-      {isHiring && <MemberSetupDialog projectId={projectId} onClose={() => setHiring(false)} />}
     </div>
   )
 }

@@ -1,6 +1,6 @@
 /** The stage of the desktop orb: its opinion, the choices, a proposal, the jobs, and the person's own words. */
 import { X } from 'lucide-react'
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, type RefObject, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { isFinished, orbJobStateLabels, orbNextMoveMessage } from '../../../lib/orb/desktop/orbJobs'
 import { orbStatusLine } from '../../../lib/orb/desktop/orbThinking'
@@ -20,6 +20,13 @@ export function DesktopOrbView({ session, store }: { session: OrbSession; store:
   const words = thinking.kind === 'idle' ? saved?.words : thinking.message
   const shownJobs = jobs.filter(({ id }) => !dismissed.includes(id))
   const isQuiet = thinking.kind === 'idle' && !turn
+  const field = useRef<HTMLInputElement>(null)
+
+  /** The pressed button goes with its turn, and would leave the keyboard nowhere. */
+  function ask(words: string): void {
+    void session.ask(words)
+    field.current?.focus()
+  }
 
   return (
     <>
@@ -32,16 +39,14 @@ export function DesktopOrbView({ session, store }: { session: OrbSession; store:
           <span aria-live={isQuiet ? 'off' : 'polite'}>{orbStatusLine(thinking, turn)}</span>
           {isThinking && <Elapsed />}
         </p>
-        {thinking.kind === 'error' && (
-          <Button onClick={() => session.ask(thinking.message)}>Try again</Button>
-        )}
+        {thinking.kind === 'error' && <Button onClick={() => ask(thinking.message)}>Try again</Button>}
         {turn?.basis && <p className="orb-desk-basis">{turn.basis}</p>}
         {turn?.artifact && <p className="orb-desk-artifact">{turn.artifact}</p>}
         {turn?.handoff && <Proposal handoff={turn.handoff} session={session} />}
         {turn && (
           <div className="orb-desk-choices">
             {turn.choices.map(({ label, message }) => (
-              <Button key={label} size="large" title={message} onClick={() => session.ask(message)}>
+              <Button key={label} size="large" title={message} onClick={() => ask(message)}>
                 {label}
               </Button>
             ))}
@@ -59,12 +64,12 @@ export function DesktopOrbView({ session, store }: { session: OrbSession; store:
           </ul>
         )}
         {!isThinking && shownJobs.some(isFinished) && (
-          <Button look="quiet" onClick={() => session.ask(orbNextMoveMessage(jobs))}>
+          <Button look="quiet" onClick={() => ask(orbNextMoveMessage(jobs))}>
             What is the next best move?
           </Button>
         )}
       </div>
-      <Composer isThinking={isThinking} onSay={session.ask} />
+      <Composer field={field} isThinking={isThinking} onSay={session.ask} />
     </>
   )
 }
@@ -108,7 +113,13 @@ const Job = ({ job, onDismiss }: { job: OrbJob; onDismiss(): void }) => (
   </li>
 )
 
-function Composer({ isThinking, onSay }: { isThinking: boolean; onSay(words: string): void }) {
+interface ComposerProps {
+  field: RefObject<HTMLInputElement | null>
+  isThinking: boolean
+  onSay(words: string): void
+}
+
+function Composer({ field, isThinking, onSay }: ComposerProps) {
   const [draft, setDraft] = useState('')
   function submit(event: FormEvent): void {
     event.preventDefault()
@@ -119,6 +130,7 @@ function Composer({ isThinking, onSay }: { isThinking: boolean; onSay(words: str
   return (
     <form className="orb-desk-composer" onSubmit={submit}>
       <TextField
+        ref={field}
         autoFocus
         hidesLabel
         label="Say it to the Orb"

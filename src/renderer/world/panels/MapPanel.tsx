@@ -5,6 +5,7 @@ import { pluralize } from '../../../lib/base/text/pluralize'
 import { hashOf } from '../../../lib/world/scene/random'
 import { layoutVillageRings, MAP, type VillageSlot } from '../../../lib/world/view/villageRings'
 import type { Outcome, WorldVillage } from '../../../types'
+import { THEME_APPLIED } from '../../look/theme'
 import { paintMap } from '../scene/art/mapPicture'
 import { Note, type OfVisit } from './parts'
 
@@ -61,8 +62,13 @@ function Villages({
       y,
       roof: hashOf(village.id),
     }))
-    const picture = paintMap(places, document.documentElement.classList.contains('dark'))
-    canvas.current!.getContext('2d')!.drawImage(picture, 0, 0)
+    function paint(): void {
+      const picture = paintMap(places, document.documentElement.classList.contains('dark'))
+      canvas.current!.getContext('2d')!.drawImage(picture, 0, 0)
+    }
+    paint()
+    window.addEventListener(THEME_APPLIED, paint)
+    return () => window.removeEventListener(THEME_APPLIED, paint)
   }, [villages, projectId])
   return (
     <div className="world-map" data-crowded={villages.length > 9 || undefined}>

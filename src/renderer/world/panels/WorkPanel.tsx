@@ -1,4 +1,5 @@
 import { useStore } from 'zustand'
+import { isUuid } from '../../../lib/base/text/identifiers'
 import type { WorkPlace } from '../../../lib/world/view/workPlaces'
 import { Button } from '../../ui'
 import { membersOf, nameOf } from '../model/team'
@@ -13,7 +14,7 @@ export function WorkPanel({ visit }: OfVisit) {
   const isOpening = useStore(visit.around.state, state => state.isOpeningChat)
   const claimant = members.find(({ slug }) => slug === selected?.claimedBy)
   const standing = ({ id, status, claimedBy }: WorkPlace) =>
-    `${id} · ${claimedBy ? `claimed by ${nameOf(members, claimedBy)}` : status}`
+    [claimedBy ? `claimed by ${nameOf(members, claimedBy)}` : status, ...(isUuid(id) ? [] : [id])].join(' · ')
 
   return (
     <>

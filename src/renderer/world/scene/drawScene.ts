@@ -1,12 +1,13 @@
 /** Puts one frame together from bitmaps that are painted once for each theme. */
 import type { BorderTree } from '../../../lib/world/scene/border'
 import { BENCHES, HEIGHT, isInVillage, type Point, WIDTH, WORK_BOARD } from '../../../lib/world/scene/village'
-import { CHUNK, chunkName, generateWildChunk } from '../../../lib/world/scene/wilderness'
+import { CHUNK, chunkName, generateWildChunk, landmarkOf } from '../../../lib/world/scene/wilderness'
 import type { WorldCampaign, WorldMember } from '../../../types'
-import { type Bitmap, type Brush, paint, SCALE } from './art/brush'
+import { type Bitmap, type Brush, brushFor, paint, SCALE } from './art/brush'
 import { drawBench, drawFeatureBed, drawHall, drawTaskSign } from './art/buildings'
 import { paintChunk } from './art/chunkPicture'
-import { AVATAR, FACINGS, type Facing, FRAME, paintFigure, STANDING } from './art/figures'
+import { AVATAR, drawSpeech, FACINGS, type Facing, FRAME, paintFigure, STANDING } from './art/figures'
+import { createSky, drawInsects, drawSparks, drawStirrings } from './art/life'
 import { drawTree } from './art/nature'
 import { paintVillage } from './art/villagePicture'
 import type { Stage } from './stage'
@@ -45,6 +46,8 @@ export function createSceneDrawer(
   trees: readonly BorderTree[],
 ) {
   const bitmaps = new Map<string, Bitmap>()
+  const [byDay, atDusk] = [brushFor(context, false), brushFor(context, true)]
+  const drawClouds = createSky()
   const font = `600 12px ${getComputedStyle(context.canvas).fontFamily}`
 
   return function drawScene({ camera, stage, avatar, teammates, clock, isDusk }: Frame): void {
@@ -56,6 +59,13 @@ export function createSceneDrawer(
       bitmaps.set(key, bitmap)
       if (bitmaps.size > MOST_BITMAPS) bitmaps.delete(bitmaps.keys().next().value!)
       return bitmap
+    }
+    /** For what is painted anew in each frame. */
+    function inPixels(draw: (brush: Brush) => void): void {
+      context.save()
+      context.scale(SCALE, SCALE)
+      draw(isDusk ? atDusk : byDay)
+      context.restore()
     }
     const put = (bitmap: Bitmap, x: number, y: number) =>
       context.drawImage(bitmap, Math.round(x), Math.round(y), bitmap.width * SCALE, bitmap.height * SCALE)
@@ -119,21 +129,26 @@ export function createSceneDrawer(
           left,
           top,
         )
+        const landmark = landmarkOf(chunk)
+        if (landmark?.kind === 'campfire') inPixels(brush => drawSparks(brush, landmark, clock))
         for (const { kind, x, y, variant } of chunk.props)
           if (kind === 'tree') standTree({ x: left + x, y: top + y }, 12 + variant, variant % 3)
       }
-    if (camera.x < WIDTH && camera.y < HEIGHT)
+    if (camera.x < WIDTH && camera.y < HEIGHT && camera.x > -camera.width && camera.y > -camera.height) {
       put(
         bitmapOf('village', () => paintVillage(isDusk)),
         0,
         0,
       )
+      inPixels(brush => drawStirrings(brush, clock))
+    }
 
     for (const tree of trees) standTree(tree, Math.round(tree.radius / SCALE), tree.variant % 3)
     for (const { x, y } of BENCHES) stand({ x, y: y + 2 }, 'bench', 40, drawBench)
+    const wave = Math.floor(3 * clock) % 2
     for (const [at, { item, spot }] of stage.halls.entries())
-      stand(spot, `hall ${at} ${item.state}`, 80, (brush, x, y) =>
-        drawHall(brush, x, y, at + 1, FLAGS[item.state] ?? '#a9aaa6'),
+      stand(spot, `hall ${at} ${item.state} ${wave}`, 80, (brush, x, y) =>
+        drawHall(brush, x, y, at + 1, FLAGS[item.state] ?? '#a9aaa6', wave),
       )
     for (const {
       item: { files },
@@ -145,6 +160,8 @@ export function createSceneDrawer(
       standFigure(figure.member.slug, figure, stage.working.has(figure.member.slug))
     standFigure(AVATAR, avatar)
     for (const { draw } of upright.sort((a, b) => a.y - b.y)) draw()
+    inPixels(brush => drawInsects(brush, seed, camera, clock))
+    if (!isDusk) drawClouds(context, camera, clock)
 
     function label(words: string, { x, y }: Point, down: number, room: number, isMarked = false): void {
       const text = fitted(context, words, room)
@@ -164,6 +181,7 @@ export function createSceneDrawer(
     for (const { member, point } of teammates) {
       label(member.name, point, -82, 72, member === stage.selected)
       if (stage.working.has(member.slug)) label('Working', point, 12, 72, true)
+      if (stage.speaking === member.slug) inPixels(brush => drawSpeech(brush, point, clock))
     }
   }
 }

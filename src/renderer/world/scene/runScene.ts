@@ -1,10 +1,9 @@
 /**
- * The life on the canvas. It draws at the display's rate only while somebody walks, a few times a second while somebody
- * works, and not at all while the window is hidden.
+ * The life on the canvas. It draws at the display's rate only while somebody walks, else a few times a second for smoke,
+ * water and wings, and not at all while the window is hidden. Whoever asks for less motion gets a still picture.
  */
-import { hashOf } from '../../../lib/world/scene/random'
-import { BENCHES, distance, isInVillage, type Point, START } from '../../../lib/world/scene/village'
-import { LONGEST_FRAME_SECONDS, stepWalker, type Walker } from '../../../lib/world/scene/walking'
+import { distance, isInVillage, isOnWalkAreas, type Point, START } from '../../../lib/world/scene/village'
+import { LONGEST_FRAME_SECONDS } from '../../../lib/world/scene/walking'
 import { chunkAt, chunkName, type Landmark, landmarkOf } from '../../../lib/world/scene/wilderness'
 import type { WorldMember } from '../../../types'
 import { THEME_APPLIED } from '../../look/theme'
@@ -13,10 +12,15 @@ import { borderTrees } from './art/villagePicture'
 import { createAvatar, facingOf, isMovementKey } from './avatar'
 import { type Camera, createSceneDrawer, type Frame } from './drawScene'
 import { actionAt, actionNear, stageOf } from './stage'
+import { createTeammates } from './teammates'
 
-const IDLE_BEAT_MS = 333
-/** In seconds: how often a teammate without work takes a few steps, and how long they stay away. */
-const STROLL = { every: 48, lasts: 8 }
+const IDLE_BEAT_MS = 200
+/** While the person is at work in another window. */
+const UNWATCHED_BEAT_MS = 1000
+/** From here one need not come nearer to talk. */
+const WITHIN_EARSHOT = 75
+/** Beside somebody, and a step before them. */
+const TALKING_DISTANCE = { x: 52, y: 8 }
 
 export interface SceneListeners {
   onMoved(): void
@@ -34,7 +38,7 @@ export function runScene(canvas: HTMLCanvasElement, visit: Visit, listeners: Sce
   const lessMotion = matchMedia('(prefers-reduced-motion: reduce)')
   const { x, y } = around.state.getState().progress
   const avatar = createAvatar({ x, y })
-  const walkers = new Map<WorldMember, Walker>()
+  const moveTeammates = createTeammates()
   const camera: Camera = { x: 0, y: 0, width: 0, height: 0 }
   let stage = stageOf(visit)
   let teammates: Frame['teammates'] = []
@@ -51,51 +55,45 @@ export function runScene(canvas: HTMLCanvasElement, visit: Visit, listeners: Sce
     frame = undefined
     const seconds = Math.min(Math.max(now - (lastFrameAt ?? now - 16), 1) / 1000, LONGEST_FRAME_SECONDS)
     const clock = lessMotion.matches ? 0 : now / 1000
-    teammates = stage.teammates.map(({ item, spot }, at) =>
-      moveTeammate(item, spot, BENCHES[at]!, seconds, clock),
-    )
+    teammates = moveTeammates(stage, avatar.figure.point, seconds, clock)
     moveAvatar(seconds)
     camera.x = Math.round(avatar.figure.point.x - camera.width * 0.42)
-    camera.y = Math.round(avatar.figure.point.y - camera.height * 0.46)
+    // In a low window the boards at its foot would hide the avatar.
+    const boards = canvas.parentElement?.querySelector<HTMLElement>('.world-foot')
+    const ground = Math.max((boards?.offsetTop ?? camera.height) - 24, 100)
+    camera.y = Math.round(avatar.figure.point.y - Math.min(camera.height * 0.46, ground))
     const isDusk = document.documentElement.classList.contains('dark')
     if (camera.width) drawScene({ camera, stage, avatar: avatar.figure, teammates, clock, isDusk })
 
     const isMoving = avatar.isUnderWay() || [avatar.figure, ...teammates].some(({ isWalking }) => isWalking)
     lastFrameAt = isMoving ? now : undefined
     if (isMoving) wake()
-    else if (clock && teammates.length > 0) beat = setTimeout(wake, stage.working.size ? IDLE_BEAT_MS : 2000)
+    else if (clock) beat = setTimeout(wake, document.hasFocus() ? IDLE_BEAT_MS : UNWATCHED_BEAT_MS)
   }
 
-  function moveTeammate(member: WorldMember, home: Point, bench: Point, seconds: number, clock: number) {
-    const isStrolling =
-      clock > 0 && member !== stage.selected && (clock + hashOf(member.slug)) % STROLL.every < STROLL.lasts
-    const places = { home, bench, stroll: { x: home.x + (home.x < START.x ? 80 : -80), y: home.y + 48 } }
-    const key = stage.working.has(member.slug) ? 'bench' : isStrolling ? 'stroll' : 'home'
-    const before = walkers.get(member) ?? { point: home, destination: 'home', route: [] }
-    // Less motion may be asked for in the middle of a walk.
-    const walker = stepWalker(
-      clock ? before : { ...before, destination: '' },
-      key,
-      places[key],
-      seconds,
-      !clock,
-    )
-    walkers.set(member, walker)
-    const isWalking = walker.route.length > 0
-    return {
-      member,
-      point: walker.point,
-      isWalking,
-      facing: isWalking ? facingOf(before.point, walker.point) : 'down',
-    } as const
+  function walkUpTo(member: WorldMember): void {
+    const { point } = avatar.figure
+    const partner = teammates.find(figure => figure.member === member)?.point
+    if (!partner || lessMotion.matches || !isInVillage(point) || distance(partner, point) < WITHIN_EARSHOT)
+      return
+    const nearSide = point.x < partner.x ? -1 : 1
+    const beside = [nearSide, -nearSide]
+      .map(side => ({ x: partner.x + side * TALKING_DISTANCE.x, y: partner.y + TALKING_DISTANCE.y }))
+      .find(isOnWalkAreas)
+    if (beside) avatar.walkTo(beside)
   }
 
   function moveAvatar(seconds: number): void {
     const { figure } = avatar
     const wasWalking = figure.isWalking
-    const standing = stage.teammates.filter(({ item }) => walkers.get(item)?.destination === 'home')
-    avatar.step(seconds, { seed, trees, footprints: [...standing, ...stage.beds].map(({ spot }) => spot) })
+    const standing = teammates.filter(
+      ({ member, isWalking }) => !isWalking && !stage.working.has(member.slug),
+    )
+    const footprints = [...standing.map(({ point }) => point), ...stage.beds.map(({ spot }) => spot)]
+    avatar.step(seconds, { seed, trees, footprints })
     const { point } = figure
+    const partner = teammates.find(({ member }) => member === talk.state.getState().member)
+    if (partner && !figure.isWalking) figure.facing = facingOf(point, partner.point)
     listeners.onBearingHome(isInVillage(point) ? undefined : Math.atan2(START.y - point.y, START.x - point.x))
     if (figure.isWalking) explore(point)
     else if (wasWalking) around.noteProgress(() => point)
@@ -170,8 +168,6 @@ export function runScene(canvas: HTMLCanvasElement, visit: Visit, listeners: Sce
 
   function restage(): void {
     stage = stageOf(visit)
-    for (const member of walkers.keys())
-      if (!stage.teammates.some(({ item }) => item === member)) walkers.delete(member)
     wake()
   }
 
@@ -188,7 +184,10 @@ export function runScene(canvas: HTMLCanvasElement, visit: Visit, listeners: Sce
   )
   window.addEventListener(THEME_APPLIED, wake, until)
   lessMotion.addEventListener('change', wake, until)
-  const subscriptions = [team, features, work, replay].map(({ state }) => state.subscribe(restage))
+  const subscriptions = [
+    ...[team, features, work, replay, talk].map(({ state }) => state.subscribe(restage)),
+    talk.state.subscribe(({ member }, { member: before }) => member && member !== before && walkUpTo(member)),
+  ]
   const sizes = new ResizeObserver(fit)
   sizes.observe(canvas)
 

@@ -19,12 +19,13 @@ import { claimedPlaces } from '../model/workBoard'
 export type Stage = ReturnType<typeof stageOf>
 type Standing = { member: WorldMember; point: Point }
 
-export function stageOf({ team, features, work, replay }: Visit) {
+export function stageOf({ team, features, work, replay, talk }: Visit) {
   const { page, campaigns, selected, working, roster } = team.state.getState()
   const garden = features.state.getState()
   const past = replay.state.getState()
   return {
     selected,
+    speaking: talk.state.getState().inFlight?.slug,
     working: past.day ? workingAt(past) : working,
     teammates: standAt(TEAMMATE_SPOTS, membersOf({ roster }).slice(page * MEMBERS_PER_PAGE)),
     halls: standAt(HALLS, campaigns),

@@ -29,6 +29,7 @@ export function orchestratorLabel(
   return [engine.label.toLowerCase(), listed ? nameWithVersion(listed) : model].filter(Boolean).join(' · ')
 }
 
+/** An id may go on with the day of its release, which is no version. */
 function nameWithVersion(model: { id: string; label: string }): string {
   const name = model.label.toLowerCase()
   const family = name
@@ -36,7 +37,7 @@ function nameWithVersion(model: { id: string; label: string }): string {
     .split(/\s/)[0]
     ?.replace(/[^a-z\d]/g, '')
   const digits = family
-    ? new RegExp(`(?:^|-)${family}-(\\d+)(?:-(\\d+))?`).exec(model.id.toLowerCase())
+    ? new RegExp(`(?:^|-)${family}-(\\d+)(?:-(\\d{1,2})(?!\\d))?`).exec(model.id.toLowerCase())
     : null
   const version = digits?.slice(1).filter(Boolean).join('.') ?? ''
   return name.includes(version) ? name : `${name} ${version}`

@@ -42,6 +42,10 @@ test.each([
     'claude · sonnet 4.5',
   ],
   [orchestratorLabel(claude, 'claude-opus-5', [{ id: 'claude-opus-5', label: 'Opus 5' }]), 'claude · opus 5'],
+  [
+    orchestratorLabel(claude, 'claude-fable-6-20270101', [{ id: 'claude-fable-6-20270101', label: 'Fable' }]),
+    'claude · fable 6',
+  ],
   [orchestratorLabel({ id: 'codex', label: 'Codex' }, 'claude-opus-5', []), 'codex'],
 ])('%s', (made, meant) => expect(made).toBe(meant))
 

@@ -21,11 +21,19 @@ const KEPT_MS = 2 * DAY_MS
 
 const keyOf = (contextKey: string) => `tarquen.dovuvuru.parked.${contextKey}`
 
-export const readParkedAnswers = (contextKey: string, now: number): ParkedAnswer[] =>
-  listOf(jsonOf(windowStorage.read(keyOf(contextKey)) ?? ''))
+/** `known` counts where nothing is stored. */
+export function readParkedAnswers(
+  contextKey: string,
+  now: number,
+  known: readonly ParkedAnswer[] = [],
+): readonly ParkedAnswer[] {
+  const stored = windowStorage.read(keyOf(contextKey))
+  if (stored === null) return known
+  return listOf(jsonOf(stored))
     .flatMap(entry => parkedAnswer.safeParse(entry).data ?? [])
     .filter(answer => (answer.contextKey ?? contextKey) === contextKey && answer.parkedAt > now - KEPT_MS)
     .slice(-MAX_PARKED)
+}
 
 /** Answers those that are kept. */
 export function writeParkedAnswers(contextKey: string, answers: readonly ParkedAnswer[]): ParkedAnswer[] {

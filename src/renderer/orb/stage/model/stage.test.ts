@@ -83,6 +83,16 @@ test.each([
   expect(turns[0]).toMatchObject({ label: 'go: sow', history: [{ q: 'sow' }] })
 })
 
+test('two windows of one project keep each other’s answers', async () => {
+  const windows = [await visit(), await visit()]
+  for (const { ask, press, turns } of windows) {
+    await ask('Hello').end('Hi.\nOPTIONS: ["sow"]')
+    press('1', 'h')
+    await turns[1]!.end('Sown.')
+  }
+  expect((await visit()).line()).toBe('Two answers came back while you were away.')
+})
+
 test('a move in flight is not sent twice, but can be tried again after it failed', async () => {
   const { turns, press, ask, logged, state } = await visit()
   await ask('Hello').end('OPTIONS: ["sow"]')

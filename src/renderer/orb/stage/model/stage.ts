@@ -213,10 +213,10 @@ export function createStage({ bridge, project, sendDovuvuruMessage, now = Date.n
     const lines = prose ? splitDialogueLines(prose) : ['Done.']
 
     const { freeText, isFolded, isTyping } = dialogue.state.getState()
-    const { awaited, mission, exchangeIndex, parked } = current()
+    const { awaited, mission, exchangeIndex } = current()
     const hasMovedOn = move.exchangeIndex !== exchangeIndex
     if (freeText || isFolded || awaited || mission || (hasMovedOn && isTyping)) {
-      keepParked([...parked, { contextKey, id, label, lines, parkedAt: now(), offerGo }])
+      keepParked(parked => [...parked, { contextKey, id, label, lines, parkedAt: now(), offerGo }])
       change({ notice: `${label} is ready` })
       if (!hasMovedOn) dialogue.say(['The answer is here when you want it.'])
       sendStageTelemetry('orb_parked')
@@ -228,10 +228,9 @@ export function createStage({ bridge, project, sendDovuvuruMessage, now = Date.n
   }
 
   function openParked(id: string): void {
-    const { parked } = current()
-    const answer = parked.find(other => other.id === id)
+    const answer = current().parked.find(other => other.id === id)
     if (!answer) return
-    keepParked(parked.filter(other => other !== answer))
+    keepParked(parked => parked.filter(other => other.id !== id))
     // "go" answers the latest exchange, and that is this one now, however long ago it came.
     remember({ id, label: answer.label, prose: answer.lines.join(' ') })
     change({ offersGo: answer.offerGo === true })
@@ -239,7 +238,11 @@ export function createStage({ bridge, project, sendDovuvuruMessage, now = Date.n
     sendStageTelemetry('orb_parked_opened', { waitedMs: now() - answer.parkedAt })
   }
 
-  const keepParked = (answers: ParkedAnswer[]) => change({ parked: writeParkedAnswers(contextKey, answers) })
+  /** Another window may have parked or opened some since. */
+  function keepParked(alter: (parked: readonly ParkedAnswer[]) => ParkedAnswer[]): void {
+    const parked = readParkedAnswers(contextKey, now(), current().parked)
+    change({ parked: writeParkedAnswers(contextKey, alter(parked)) })
+  }
 
   function remember({ id, label, prose }: { id: string; label: string; prose: string }): void {
     const others = current().memory.filter(exchange => exchange.id !== id)

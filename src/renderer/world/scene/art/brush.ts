@@ -14,7 +14,7 @@ export function paint(width: number, height: number, isDusk: boolean, draw: (bru
 }
 
 /** Colours are `#rrggbb` or `#rrggbbaa`, as by day. */
-function brushFor(context: CanvasRenderingContext2D, isDusk: boolean) {
+export function brushFor(context: CanvasRenderingContext2D, isDusk: boolean) {
   const shades = new Map<string, string>()
   function shade(colour: string): string {
     if (!isDusk) return colour
@@ -54,7 +54,8 @@ function brushFor(context: CanvasRenderingContext2D, isDusk: boolean) {
     /** The shine of a lamp, which shows only at dusk. */
     glow(x: number, y: number, radius: number): void {
       if (isDusk)
-        for (const part of [1, 0.7, 0.4]) oval('#ffc86414', x, y, radius * part, radius * part * 0.7, light)
+        for (const part of [1, 0.86, 0.72, 0.58, 0.44, 0.3])
+          oval('#ffc8640c', x, y, radius * part, radius * part * 0.7, light)
     },
   }
 }

@@ -19,9 +19,6 @@ export function drawCottage(brush: Brush, x: number, y: number, variant: number)
   for (const beam of [-26, -9, 7, 24]) box(WOOD, x + beam, y - 27, 2, 23)
   box('#a5705a', x + 13, y - 58, 7, 12)
   box('#7f5444', x + 12, y - 59, 9, 2)
-  if (variant % 3 !== 1)
-    for (const puff of [0, 1, 2])
-      brush.oval('#ffffff80', x + 17 + puff ** 2 * 2, y - 63 - 6 * puff, 2 + puff, 2 + puff / 2)
   drawRoof(brush, x, y - 26, 31, 25, variant)
   drawDoor(brush, x, y, 5, 17)
   for (const side of [-17, 16]) {
@@ -31,7 +28,15 @@ export function drawCottage(brush: Brush, x: number, y: number, variant: number)
   }
 }
 
-export function drawHall(brush: Brush, x: number, y: number, variant: number, flag: string): void {
+/** `wave` lifts the loose end of the flag. */
+export function drawHall(
+  brush: Brush,
+  x: number,
+  y: number,
+  variant: number,
+  flag: string,
+  wave: number,
+): void {
   const { box, light } = brush
   box(SHADOW, x - 31, y - 2, 67, 5)
   box('#ddd6c6', x - 32, y - 32, 64, 32)
@@ -41,7 +46,8 @@ export function drawHall(brush: Brush, x: number, y: number, variant: number, fl
   drawDoor(brush, x, y - 3, 6, 20)
   for (const side of [-20, 19]) drawWindow(brush, x + side, y - 25, 15)
   box(DARK_WOOD, x, y - 62, 1, 14)
-  light(flag, x + 1, y - 62, 10, 6)
+  light(flag, x + 1, y - 62, 5, 6)
+  light(flag, x + 6, y - 61 - wave, 5, 6)
 }
 
 /** A village on the map. */

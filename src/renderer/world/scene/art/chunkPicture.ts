@@ -2,7 +2,7 @@
 import { CHUNK, landmarkOf, type WildChunk } from '../../../../lib/world/scene/wilderness'
 import { type Bitmap, type Brush, paint, SCALE } from './brush'
 import { drawGrass, drawTrails } from './ground'
-import { chanceOf, drawFirefly, drawLandmark, drawPond, drawProp, drawTuft, PETALS } from './nature'
+import { chanceOf, drawLandmark, drawPond, drawProp, drawTuft, PETALS } from './nature'
 
 const SIZE = CHUNK / SCALE
 
@@ -19,7 +19,6 @@ export function paintChunk(chunk: WildChunk, isDusk: boolean): Bitmap {
       drawLandmark(brush, landmark.kind, landmark.x / SCALE - corner.x, landmark.y / SCALE - corner.y)
     for (const prop of chunk.props)
       if (prop.kind !== 'tree') drawProp(brush, prop, prop.x / SCALE, prop.y / SCALE)
-    for (let left = below(4); left > 0; left--) drawFirefly(brush, 6 + below(SIZE - 12), 6 + below(SIZE - 12))
   })
 }
 

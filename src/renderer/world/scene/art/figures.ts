@@ -1,5 +1,6 @@
 /** A figure is a sheet of four by four frames: a row for each way that it faces, and a walk along each row. */
-import { type Bitmap, type Brush, paint } from './brush'
+import type { Point } from '../../../../lib/world/scene/village'
+import { type Bitmap, type Brush, paint, SCALE } from './brush'
 import { chanceOf, SHADOW } from './nature'
 
 /** In pixels of the sheet. */
@@ -33,6 +34,18 @@ export function paintFigure(slug: string): Bitmap {
       for (const [column, stride] of [-1, 0, 1, 0].entries())
         drawFrame(brush, column * FRAME.width + 12, row * FRAME.height + FRAME.feet, facing, stride, look)
   })
+}
+
+/** A bubble over the head of whoever is about to answer. */
+export function drawSpeech({ light }: Brush, feet: Point, clock: number): void {
+  const [x, y] = [feet.x / SCALE, feet.y / SCALE - 60]
+  light(INK, x - 10, y - 1, 20, 11)
+  light(INK, x - 9, y - 2, 18, 13)
+  light(INK, x - 2, y + 11, 4, 1)
+  light('#fffaf0', x - 9, y - 1, 18, 11)
+  light('#fffaf0', x - 1, y + 10, 2, 1)
+  for (let dot = 0; dot < 3; dot++)
+    light('#d9604c', x - 6 + 5 * dot, y + 4 - (Math.floor(4 * clock) % 4 === dot + 1 ? 1 : 0), 2, 2)
 }
 
 type Look = Record<'skin' | 'hair' | 'shirt', string> & { haircut: number; hasHat: boolean }

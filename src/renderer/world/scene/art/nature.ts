@@ -32,12 +32,6 @@ export function drawTuft({ box }: Brush, x: number, y: number): void {
   box('#c4e294', x, y - 5)
 }
 
-/** There are none by day. */
-export function drawFirefly({ glow, light, isDusk }: Brush, x: number, y: number): void {
-  glow(x, y, 5)
-  if (isDusk) light('#fff2a8', x, y)
-}
-
 export function drawTree({ box, oval }: Brush, x: number, y: number, radius: number, variant: number): void {
   const [shade, body, light] = CROWNS[variant]!
   const middle = y - radius * 1.15
@@ -84,12 +78,15 @@ export function drawPond({ box, oval }: Brush, x: number, y: number, across: num
   }
 }
 
-export function drawDuck({ box }: Brush, x: number, y: number): void {
-  box('#b7e2ee', x - 5, y + 1, 11, 1)
-  box('#fffaf0', x - 4, y - 2, 7, 3)
-  box('#fffaf0', x - 5, y - 3, 2, 2)
-  box('#fffaf0', x + 1, y - 5, 3, 3)
-  box('#e58a3a', x + 4, y - 4, 2, 1)
+/** It looks to the right, or with -1 to the left. */
+export function drawDuck(brush: Brush, x: number, y: number, heading: 1 | -1): void {
+  const box = (colour: string, dx: number, dy: number, width: number, height: number) =>
+    brush.box(colour, Math.round(x) + (heading > 0 ? dx : -dx - width), y + dy, width, height)
+  box('#b7e2ee', -5, 1, 11, 1)
+  box('#fffaf0', -4, -2, 7, 3)
+  box('#fffaf0', -5, -3, 2, 2)
+  box('#fffaf0', 1, -5, 3, 3)
+  box('#e58a3a', 4, -4, 2, 1)
 }
 
 export function drawProp(

@@ -5,7 +5,9 @@ import {
   FEATURE_SPOTS,
   GARDEN,
   HEIGHT,
+  isInVillage,
   isOnWalkAreas,
+  type Point,
   SQUARE,
   STREETS,
   TEAMMATE_SPOTS,
@@ -15,16 +17,7 @@ import {
 import { type Bitmap, type Brush, paint, SCALE } from './brush'
 import { drawCottage, drawFence, drawLamp, drawWorkBoard } from './buildings'
 import { drawGrass } from './ground'
-import {
-  chanceOf,
-  drawDuck,
-  drawFirefly,
-  drawLandmark,
-  drawPond,
-  drawProp,
-  drawTree,
-  drawTuft,
-} from './nature'
+import { chanceOf, drawLandmark, drawPond, drawProp, drawTree, drawTuft } from './nature'
 
 /** In pixels of the bitmap: x, y, radius and crown. */
 // biome-ignore format: a table
@@ -37,9 +30,17 @@ const TREES = [
 // biome-ignore format: a table
 const LAMPS = [[356, 146], [412, 146], [190, 146], [578, 146], [276, 346], [492, 346], [136, 346], [630, 346], [284, 218], [412, 420]] as const
 
+export const POND: Point = { x: 196, y: 236 }
+/** Two cottages in three have a fire burning. */
+export const CHIMNEYS: readonly Point[] = TEAMMATE_SPOTS.filter((_, at) => at % 3 !== 1).map(({ x, y }) => ({
+  x: x / SCALE + 17,
+  y: y / SCALE - 71,
+}))
+
 export function paintVillage(isDusk: boolean): Bitmap {
   return paint(WIDTH / SCALE, HEIGHT / SCALE, isDusk, brush => {
     drawGround(brush)
+    for (const street of [...STREETS, SQUARE]) drawVerge(brush, street)
     const below = chanceOf('meadow')
     for (let left = 640; left > 0; left--) {
       const [x, y] = [below(WIDTH), below(HEIGHT)]
@@ -47,9 +48,7 @@ export function paintVillage(isDusk: boolean): Bitmap {
       if (left % 3 === 1) drawTuft(brush, x / SCALE, y / SCALE)
       else drawProp(brush, { kind: left % 14 ? 'flower' : 'bush', variant: below(4) }, x / SCALE, y / SCALE)
     }
-    drawPond(brush, 196, 236, 46, 27)
-    drawDuck(brush, 180, 230)
-    drawDuck(brush, 196, 243)
+    drawPond(brush, POND.x, POND.y, 46, 27)
     drawLandmark(brush, 'pier', 230, 236)
     drawLandmark(brush, 'well', 322, 206)
     for (const [x, y, radius, crown] of TREES) drawTree(brush, x, y, radius, crown)
@@ -60,7 +59,6 @@ export function paintVillage(isDusk: boolean): Bitmap {
     drawFence(brush, GARDEN.left / SCALE, GARDEN.bottom / SCALE + 6, (GARDEN.right - GARDEN.left) / SCALE - 4)
     drawWorkBoard(brush, WORK_BOARD.x / SCALE, WORK_BOARD.y / SCALE)
     for (const [x, y] of LAMPS) drawLamp(brush, x, y)
-    for (let left = 60; left > 0; left--) drawFirefly(brush, below(WIDTH / SCALE), below(HEIGHT / SCALE))
   })
 }
 
@@ -113,6 +111,28 @@ function drawGround(brush: Brush): void {
   pave(SQUARE, 10, 6, ['#e2d8c2', '#dbd0b8', '#e6ddc9'], 0)
   const [x, y] = [(SQUARE.left + SQUARE.right) / 2 / SCALE, (SQUARE.top + SQUARE.bottom) / 2 / SCALE]
   drawSunMosaic(brush, x, y + 6)
+}
+
+/** Grass grows over the rim of a street, but not where another goes on, or where it leaves the village. */
+function drawVerge(brush: Brush, { left, top, right, bottom }: Area): void {
+  const below = chanceOf('verge', left, top)
+  const grow = (x: number, y: number, away: Point) => {
+    const beyond = { x: x + 9 * away.x, y: y + 9 * away.y }
+    if (isOnWalkAreas(beyond) || !isInVillage(beyond)) return
+    // It begins in the dark line around the grass.
+    const [width, height] = away.x ? [2 + below(3), 2 + below(5)] : [2 + below(6), 2 + below(3)]
+    const [fromX, fromY] = [away.x > 0 ? 1 - width : away.x, away.y > 0 ? 1 - height : away.y]
+    brush.box('#8abb66', x / SCALE + fromX, y / SCALE + fromY, width, height)
+    if (below(4) === 0) drawTuft(brush, x / SCALE + 3 * away.x, y / SCALE + 3 * away.y + 1)
+  }
+  for (let x = left + 8; x < right; x += 6 + 2 * below(10)) {
+    grow(x, top, { x: 0, y: -1 })
+    grow(x, bottom, { x: 0, y: 1 })
+  }
+  for (let y = top + 8; y < bottom; y += 6 + 2 * below(10)) {
+    grow(left, y, { x: -1, y: 0 })
+    grow(right, y, { x: 1, y: 0 })
+  }
 }
 
 function drawSunMosaic({ oval }: Brush, x: number, y: number): void {
