@@ -164,7 +164,7 @@ export function createEngineSwitching({
   return { selectThreadEngine, setMemberEngine, setMemberModel }
 }
 
-export function notReadyMessage(engine: Backend, detail: string): string {
+function notReadyMessage(engine: Backend, detail: string): string {
   const reason = detail.replace(/\.$/, '') || 'missing local CLI'
   return `${engineDisplayLabel(engine)} is not ready on this machine: ${reason}. Use Nuvro 2 Pro or finish local setup in Settings.`
 }

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
 import type { CliReadiness, Project } from '../../types'
+import type { OutgoingMessage } from '../chat/model'
+import type { Workbench } from '../frame'
+import { answeringEngine } from './answeringEngine'
 import { resolveCommandIntent } from './command'
 import {
   firstMeetingBlock,
@@ -25,6 +28,20 @@ test.each([
 test('worlds are told by their words', () => {
   const worlds = ['I run a small agency', 'software', 'gardening', 'I run a company']
   expect(worlds.map(world => worldPersona(world).id)).toEqual(['team', 'coding', 'other', 'company'])
+})
+
+test.each([
+  ['the engine of the chat', { claude: { ok: true } }, 'claude'],
+  ['it too, as long as nobody knows whether it is there', {}, 'claude'],
+  ['another that is ready', { claude: { ok: false }, codex: { ok: true } }, 'codex'],
+  ['the cloud where none is', { claude: { ok: false }, codex: { ok: false } }, 'nuvro2-fast'],
+])('a newcomer is answered by %s', (_, readiness, expected) => {
+  const state = (value: object) => ({ state: { getState: () => value } })
+  const workbench = {
+    chats: state({ backendByThread: {} }),
+    engines: state({ readiness, defaults: { backend: 'claude' }, cloud: { signedIn: false } }),
+  } as unknown as Workbench
+  expect(answeringEngine(workbench, { threadId: 't', options: {} } as OutgoingMessage)).toBe(expected)
 })
 
 test('without an engine, the tools are offered before the first turn', async () => {

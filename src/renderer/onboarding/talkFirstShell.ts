@@ -6,6 +6,7 @@ import { isCloudEngine } from '../engines/enginePickerGroups'
 import { feedInCommands } from '../feed/feedRelay'
 import type { Workbench } from '../frame'
 import { windowStorage } from '../windowStorage'
+import { answeringEngine, settleOnEngine, wantedEngine } from './answeringEngine'
 import { resolveCommandIntent } from './command'
 import { answerInMeeting, beatMessage } from './meeting/answerInMeeting'
 import {
@@ -49,9 +50,9 @@ export async function talkFirst(
 }
 
 export function talkFirstHooks(workbench: Workbench): ChatHooks {
-  const { chats, engines, projects } = workbench
-  const isFirstChat = (threadId: string) =>
-    isFirstRunGreeting(chats.state.getState().messagesByThread[threadId]?.[0])
+  const { chats, projects } = workbench
+  const messagesOf = (threadId: string) => chats.state.getState().messagesByThread[threadId]
+  const isFirstChat = (threadId: string) => isFirstRunGreeting(messagesOf(threadId)?.[0])
   const meetingIn = (threadId: string) =>
     isFirstChat(threadId) ? readFirstMeeting(windowStorage) : undefined
 
@@ -64,13 +65,17 @@ export function talkFirstHooks(workbench: Workbench): ChatHooks {
       const command = isFirstChat(threadId) && !options.preface ? runCommand(workbench, message) : undefined
       if (command) return command
 
-      const backend =
-        options.targetBackend ??
-        chats.state.getState().backendByThread[threadId] ??
-        engines.state.getState().defaults.backend
       const { config } = accountOf(workbench).state.getState()
-      return config && !isSignedIn(config) && isCloudEngine({ id: backend })
-        ? queueUntilSignIn(workbench, backend, message)
+      if (!config || isSignedIn(config)) return undefined
+      const wanted = wantedEngine(workbench, message)
+      if (isCloudEngine({ id: wanted })) return queueUntilSignIn(workbench, wanted, message)
+      // Others are told that their engine is missing.
+      const isPersons = options.isFromComposer || isProjectWelcome(messagesOf(threadId)?.at(-1))
+      const backend = isPersons ? answeringEngine(workbench, message) : wanted
+      return isCloudEngine({ id: backend })
+        ? settleOnEngine(workbench, message, backend).then(() =>
+            queueUntilSignIn(workbench, backend, message),
+          )
         : undefined
     },
 
@@ -88,7 +93,7 @@ export function talkFirstHooks(workbench: Workbench): ChatHooks {
     async turnSaved({ threadId }) {
       const meeting = meetingIn(threadId)
       // A first turn that failed is tried again as a first turn.
-      const hasFailed = chats.state.getState().messagesByThread[threadId]?.at(-1)?.turnOutcome === 'failed'
+      const hasFailed = messagesOf(threadId)?.at(-1)?.turnOutcome === 'failed'
       if (meeting?.step === 'first-turn' && !hasFailed)
         writeFirstMeeting(windowStorage, { ...meeting, step: 'done' })
     },

@@ -57,7 +57,7 @@ export function SetupSettings() {
         }
         onDashboard={() => account.openWebsite('/dashboard')}
       />
-      <Group title="Local tools">
+      <Group title="Local AI">
         {TOOLS.map(tool => (
           <SetupToolCard
             key={tool}

@@ -4,6 +4,7 @@ import { type ReactElement, type ReactNode, type RefObject, useRef } from 'react
 import './dialog.css'
 import './float.css'
 import { IconButton } from './IconButton'
+import { returnFocus } from './returnFocus'
 import { yieldToTyping } from './yieldToTyping'
 
 export interface DialogProps {
@@ -41,20 +42,18 @@ export function Dialog({
   label,
   children,
 }: DialogProps) {
-  // Dialogs open from menus, keys and messages, so Radix doesn't know what had the focus before.
-  const opener = useRef<HTMLElement | null>(null)
   const stopYielding = useRef<() => void>(undefined)
 
   function onOpen(event: Event): void {
     const dialog = event.target as HTMLElement
-    opener.current = focusToReturnTo()
     if (isUnasked) {
       event.preventDefault()
+      let opener = document.activeElement
       stopYielding.current = yieldToTyping({
         dialog,
-        opener: () => opener.current,
+        opener: () => opener,
         takeFocus() {
-          if (!dialog.contains(document.activeElement)) opener.current = focusToReturnTo()
+          if (!dialog.contains(document.activeElement)) opener = document.activeElement
           const first = firstFocus?.current ?? dialog
           first.focus()
         },
@@ -68,7 +67,7 @@ export function Dialog({
   function onClose(event: Event): void {
     event.preventDefault()
     stopYielding.current?.()
-    opener.current?.focus()
+    returnFocus()
   }
 
   return (
@@ -101,14 +100,6 @@ export function Dialog({
       </Radix.Portal>
     </Radix.Root>
   )
-}
-
-/** What has the focus or, when that is an entry of a menu, which is about to go, the button that opened the menu. */
-function focusToReturnTo(): HTMLElement | null {
-  let focused = document.activeElement
-  for (let menu = focused?.closest('[role="menu"]'); menu; menu = focused?.closest('[role="menu"]'))
-    focused = document.getElementById(menu.getAttribute('aria-labelledby') ?? '')
-  return focused instanceof HTMLElement ? focused : null
 }
 
 /** Makes a button of the dialog close it. */

@@ -1,8 +1,9 @@
 import { DropdownMenu as Radix } from 'radix-ui'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import './float.css'
 import './menu.css'
+import { returnFocus } from './returnFocus'
 
 export interface MenuAtPointProps {
   label: string
@@ -15,7 +16,6 @@ export interface MenuAtPointProps {
 
 /** A menu that is open as long as it is drawn. One of these serves all rows of a list. */
 export function MenuAtPoint({ label, x, y, onClose, children }: MenuAtPointProps) {
-  const [opener] = useState(document.activeElement)
   return createPortal(
     <Radix.Root open modal={false} onOpenChange={onClose}>
       <Radix.Trigger asChild>
@@ -31,8 +31,7 @@ export function MenuAtPoint({ label, x, y, onClose, children }: MenuAtPointProps
         data-native-page-overlay=""
         onCloseAutoFocus={event => {
           event.preventDefault()
-          // What was chosen may have given the focus to a field or a dialog.
-          if (document.activeElement === document.body && opener instanceof HTMLElement) opener.focus()
+          returnFocus()
         }}
       >
         {children}

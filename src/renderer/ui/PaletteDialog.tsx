@@ -1,7 +1,8 @@
 import { Dialog } from 'radix-ui'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import './float.css'
 import './paletteDialog.css'
+import { returnFocus } from './returnFocus'
 
 export interface PaletteDialogProps {
   /** Read out, not shown. */
@@ -12,7 +13,6 @@ export interface PaletteDialogProps {
 
 /** What floats around a `SearchList` that is called up from the keyboard. */
 export function PaletteDialog({ title, onClose, children }: PaletteDialogProps) {
-  const [opener] = useState(document.activeElement)
   return (
     <Dialog.Root open onOpenChange={onClose}>
       <Dialog.Portal>
@@ -23,8 +23,7 @@ export function PaletteDialog({ title, onClose, children }: PaletteDialogProps) 
             aria-describedby={undefined}
             onCloseAutoFocus={event => {
               event.preventDefault()
-              // What was picked may have the focus already.
-              if (document.activeElement === document.body && opener instanceof HTMLElement) opener.focus()
+              returnFocus()
             }}
           >
             <Dialog.Title hidden>{title}</Dialog.Title>

@@ -1,14 +1,18 @@
+import { CLI_MISSING, isCliMissing } from '../../lib/productCli/missingCli'
+
 const LONGEST = 160
 const NETWORK =
   /fetch failed|Failed to fetch|ENOTFOUND|\bECONN|EAI_AGAIN|ETIMEDOUT|socket hang up|getaddrinfo/i
 const DISK_FULL = /\b(?:ENOSPC|EDQUOT)\b/
 const STACK_LINE = /^\s+at .*:\d+/m
+const NOT_STARTED = /^spawn .* E[A-Z]+$/
 const TECHNICAL =
   /^HTTP \d|[{}<>]|\bat .*:\d+|\w*Error\b|\bE[A-Z]{3,}\b|\b(?:undefined|null|stderr|exit code|IPC|JSON at|JSON input|valid JSON)\b/
 
 /** A failure as a sentence for the person: its own words where they are plain, else the fallback. */
 export function plainErrorText(failure: unknown, fallback: string): string {
   const text = failureText(failure)
+  if (isCliMissing(text)) return CLI_MISSING
   if (NETWORK.test(text)) return 'Could not reach Nuvro. Check your connection and try again.'
   return TECHNICAL.test(text) || text.length > LONGEST || !/^[A-Z]/.test(text) ? fallback : text
 }
@@ -20,7 +24,8 @@ export const saveErrorText = (failure: unknown, fallback: string): string =>
 /** A tool's refusal is worth its own words, however they are spelt. Its crash is not. */
 export function toolErrorText(failure: unknown, fallback: string): string {
   const text = failureText(failure)
-  return !text || isDiskFull(text) || STACK_LINE.test(text) ? saveErrorText(text, fallback) : text
+  const isCrash = !text || isDiskFull(text) || STACK_LINE.test(text) || NOT_STARTED.test(text)
+  return isCrash ? saveErrorText(text, fallback) : text
 }
 
 export const isDiskFull = (failure: unknown): boolean => DISK_FULL.test(failureText(failure))

@@ -9,7 +9,7 @@ const PAUSE_MS = 1000
 export interface YieldToTypingNeeds {
   dialog: HTMLElement
   /** What had the focus before the dialog took it. */
-  opener: () => HTMLElement | null
+  opener: () => Element | null
   takeFocus: () => void
 }
 

@@ -33,7 +33,7 @@ test('a newcomer meets Nuvro, gets a first pass and signs in', { timeout: 120_00
   const { page, inPage, desktop, claude, chat, press, reads, say } = await newcomer("I'm Ann")
   await reads("Good to meet you, Ann. What's your world?")
   await page.reload()
-  await press('I lead a team')
+  await page.getByRole('button', { name: 'I lead a team' }).dblclick()
   await reads('Step 3 of 3')
   await takeScreenshots(page, 'first-meeting')
   await say('Plan the harvest')
@@ -56,6 +56,9 @@ test('a newcomer meets Nuvro, gets a first pass and signs in', { timeout: 120_00
   await say('Will it rain?')
   const queued = chat.getByText('Got it. I queued that.')
   await queued.waitFor()
+  await say('And tomorrow?')
+  await reads('And tomorrow?')
+  await queued.waitFor()
   await chat.getByRole('button', { name: 'Sign in' }).click()
   await takeScreenshots(page, 'sign-in')
   await press('Continue in your browser')
@@ -68,7 +71,7 @@ test('a newcomer meets Nuvro, gets a first pass and signs in', { timeout: 120_00
   await field.fill(` ${code.slice(0, 9)} ${code.slice(9)} `)
   await page.keyboard.press('Enter')
   await queued.waitFor({ state: 'hidden' })
-  await reads('Will it rain?')
+  await reads('Will it rain? And tomorrow?')
 
   await fakeMembers(page, async tarquen => {
     const stats = { reviewedTasks: 3, prooffulReviews: 2, commits: 1204 }

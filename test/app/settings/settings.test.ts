@@ -145,4 +145,12 @@ test('a person goes through their settings', { timeout: 180_000 }, async () => {
   await takeScreenshots(page, 'settings-integrations')
   await page.keyboard.press('Escape')
   await dialog.waitFor({ state: 'hidden' })
+
+  // The palette that led to them is gone when they close.
+  await page.keyboard.press('ControlOrMeta+k')
+  await page.keyboard.type('open settings')
+  await page.keyboard.press('Enter')
+  await dialog.waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('textbox', { name: 'Message' }).and(page.locator(':focus')).waitFor()
 })

@@ -93,11 +93,13 @@ const HeldElsewhere = ({ onNewChat }: { onNewChat: () => void }) => (
 function Queue({ threadId }: { threadId: string }) {
   const chats = useChats()
   const queued = useQueued(threadId)
+  const isRunning = useIsRunning(threadId)
   const isSteering = useChatState(state => state.steeringThreads.has(threadId))
   if (queued.length === 0) return null
   return (
     <QueuedMessages
       queued={queued}
+      isRunning={isRunning}
       isSendingNow={isSteering}
       onSendNow={() => chats.steerQueuedFollowUps(threadId)}
       onCancel={() => chats.cancelQueued(threadId)}

@@ -90,7 +90,9 @@ export const Queued = () => (
   <Example
     run={run}
     text="And mind the tomatoes"
-    queue={<QueuedMessages queued={queued} isSendingNow={false} onSendNow={never} onCancel={nothing} />}
+    queue={
+      <QueuedMessages queued={queued} isRunning isSendingNow={false} onSendNow={never} onCancel={nothing} />
+    }
   />
 )
 export const ReadOnly = () => (

@@ -6,6 +6,8 @@ import './queuedMessages.css'
 
 export interface QueuedMessagesProps {
   queued: readonly QueuedFollowUp[]
+  /** They wait for a reply that is on its way. Otherwise they are left over from one that was cut off. */
+  isRunning: boolean
   /** Hands them to the reply that is running, if its engine takes them. Otherwise they wait on. */
   onSendNow: () => Promise<void>
   isSendingNow: boolean
@@ -13,10 +15,17 @@ export interface QueuedMessagesProps {
 }
 
 /** What goes out when the running reply is over. */
-export function QueuedMessages({ queued, onSendNow, isSendingNow, onCancel }: QueuedMessagesProps) {
+export function QueuedMessages({
+  queued,
+  isRunning,
+  onSendNow,
+  isSendingNow,
+  onCancel,
+}: QueuedMessagesProps) {
   /** The engine didn't take these. */
   const [refused, setRefused] = useState<readonly QueuedFollowUp[]>()
-  const canSendNow = refused !== queued && queued.every(({ attachments }) => attachments.length === 0)
+  const canSendNow =
+    !isRunning || (refused !== queued && queued.every(({ attachments }) => attachments.length === 0))
   return (
     <section className="chat-queued-messages" aria-label="Queued messages">
       <ol>
@@ -29,7 +38,7 @@ export function QueuedMessages({ queued, onSendNow, isSendingNow, onCancel }: Qu
         ))}
       </ol>
       {queued.length > 1 && <small>Queued ({queued.length})</small>}
-      {refused === queued && <small role="status">Goes out after this reply</small>}
+      {isRunning && refused === queued && <small role="status">Goes out after this reply</small>}
       {canSendNow && (
         <Button
           look="quiet"

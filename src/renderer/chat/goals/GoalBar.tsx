@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useStore } from 'zustand'
 import { messageOf } from '../../../lib/base/errors'
+import { memberThreadLabel } from '../../../lib/members/deskKey'
 import { useChatState, useChats, useIsReadOnly, useIsRunning, useMessages, useRunStart } from '../model'
 import { goalProviderOf } from '../model/goalCommand'
 import '../screen/chatBar.css'
@@ -23,6 +24,7 @@ function GoalOfChat({ threadId }: { threadId: string }) {
   const isReadOnly = useIsReadOnly(threadId)
   const backend = useChatState(state => state.backendByThread[threadId])
   const { teamMember, linkedTasks } = useChatState(state => state.contextByThread[threadId]) ?? {}
+  const memberName = teamMember && memberThreadLabel(teamMember)
   const reported = useStore(chats.replies, replies => replies[threadId]?.codexGoal)
   const [isEditing, setEditing] = useState(false)
   const [failure, setFailure] = useState('')
@@ -40,12 +42,12 @@ function GoalOfChat({ threadId }: { threadId: string }) {
   return (
     <>
       {failure && <p role="alert">{failure}</p>}
-      {offersGoal && <SetGoalBar memberName={teamMember} linkedTask={linkedTasks?.[0]} onSubmit={give} />}
+      {offersGoal && <SetGoalBar memberName={memberName} linkedTask={linkedTasks?.[0]} onSubmit={give} />}
       {goal && <CodexGoalBar {...{ goal, running, runStartedAt }} onOpen={() => setEditing(true)} />}
       {goal && isEditing && (
         <CodexGoalDrawer
           {...{ goal, running, runStartedAt }}
-          memberName={teamMember}
+          memberName={memberName}
           onClose={() => setEditing(false)}
           onSubmit={objective => give(objective, goal.status)}
           // As a first goal, it waits behind the running turn and replaces nothing.

@@ -171,6 +171,7 @@ async function reloadedWindow() {
   void before.ask('Long one')
   await wait(20)
   expect(saved()).toEqual(['Old question', 'Old answer', 'Long one', ''])
+  void before.ask('And then?', { isFromComposer: true })
   engine().say(text('The first half'))
   before.needs.page.dispatchEvent(new Event('pagehide'))
   before.close()
@@ -197,6 +198,10 @@ test('a reload in the middle of a reply keeps its text and stops the engine', as
   })
   expect(main.saved.get('t')!.messages).toEqual(window.messages())
   expect(drafts()).toEqual([])
+
+  await window.steerQueuedFollowUps('t')
+  await wait()
+  expect(engine().message).toBe('And then?')
 })
 
 test('a reply that a reload has cut off can be asked for again at once', async () => {

@@ -73,6 +73,7 @@ export function createChats({
     threads,
     findProject,
     sessionOf: threadId => state.getState().sessionByThread[threadId],
+    queueOf: threadId => state.getState().queuedByThread[threadId] ?? [],
     now,
   })
   const turns = createTurns({

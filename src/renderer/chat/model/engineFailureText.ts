@@ -1,3 +1,4 @@
+import { collapseSpaces, withoutColourCodes } from '../../../lib/base/text/plainText'
 import { turnErrorLine } from '../../../lib/chat/engineTurnError'
 
 /** "codex: …", "Claude error: …". */
@@ -9,11 +10,7 @@ const LONGEST_SENTENCE = 600
 
 /** What a person reads of a failure. A sentence that was written for them stays as it is. */
 export function engineFailureText(raw: string, label?: string): string {
-  const cleaned = raw
-    .replace(/\x1b\[[\d;]*m/g, '')
-    .replace(/^\s*\[stopped\]/i, '')
-    .replace(/\s+/g, ' ')
-    .trim()
+  const cleaned = collapseSpaces(withoutColourCodes(raw).replace(/^\s*\[stopped\]/i, ''))
   const [, named, message = cleaned] = ENGINE_PREFIX.exec(cleaned) ?? []
   const isPlain = !named && cleaned !== '' && cleaned.length <= LONGEST_SENTENCE && !RAW.test(cleaned)
   return isPlain ? cleaned : turnErrorLine(message, label || named || 'Nuvro')

@@ -69,7 +69,7 @@ type Handlers = {
   [Type in ChatEventEnvelope['type']]?: (event: Extract<ChatEventEnvelope, { type: Type }>) => unknown
 }
 
-export function withPushedMessage(
+function withPushedMessage(
   messages: Message[],
   { message, upsert, moveToEnd, removeIds = [] }: ThreadMessageEnvelope,
 ): Message[] {

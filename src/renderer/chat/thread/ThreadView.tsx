@@ -1,4 +1,5 @@
-import { type ReactNode, useEffect } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
+import { createSingleFlights } from '../../../lib/base/async/singleFlight'
 import type { ReceiptAction } from '../../../types'
 import { useStableCallback } from '../../ui'
 import { chatLinkClickHandler, LINK_FAILED, loadMarkdown } from '../markdown'
@@ -44,14 +45,18 @@ export function ThreadView({
   const isOnDevice = useChatState(state => staysOnDevice(state, threadId))
   const [notice, tell] = useNotice()
 
-  const answer = useStableCallback(({ message }: Reply) => {
+  // The buttons stay until the chat has taken the answer. The second press of a double click must not answer again.
+  const [once] = useState(() => createSingleFlights<unknown>())
+  function take(work: () => Promise<unknown>): void {
     onAnswered?.()
-    chats.send(message, [], projectId, threadId).catch((error: Error) => tell(error.message))
-  })
-  const act = useStableCallback((messageId: string, action: ReceiptAction) => {
-    onAnswered?.()
-    chats.handleReceiptAction(threadId, messageId, action).catch((error: Error) => tell(error.message))
-  })
+    once(`${threadId} ${messages?.at(-1)?.id}`, work).catch((error: Error) => tell(error.message))
+  }
+  const answer = useStableCallback(({ message }: Reply) =>
+    take(() => chats.send(message, [], projectId, threadId)),
+  )
+  const act = useStableCallback((messageId: string, action: ReceiptAction) =>
+    take(() => chats.handleReceiptAction(threadId, messageId, action)),
+  )
   const onVisualSummary = useStableCallback((id: string) => void chats.requestVisualSummary(threadId, id))
   const onClearVisualSummary = useStableCallback((id: string) => chats.clearVisualSummary(threadId, id))
   const { onWebPageOpened, onDocument } = links

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import type { Backend, Result } from '../../../types'
+import { isSignedIn } from '../../account/account'
 import { accountOf } from '../../account/accountOf'
 import { useWorkbench } from '../../frame'
 import { Badge, Group, Note, Row, runResultReducer, thrownText, useRequestView } from '../../settings'
@@ -51,7 +52,10 @@ function EngineCards() {
     if (isCloudEngine({ id })) {
       const { cloud } = await bridge.getNuvroReadiness()
       setCloudReady(cloud.ready)
-      return { id, ok: cloud.ready, error: `${name} is not ready: ${cloud.reason}.` }
+      const error = isSignedIn(account.state.getState().config)
+        ? `${name} is not ready: ${cloud.reason}.`
+        : `Sign in to Nuvro to use ${name}.`
+      return { id, ok: cloud.ready, error }
     }
     await engines.refreshReadiness()
     const now = engineCards({ readiness: engines.state.getState().readiness, isCloudReady, defaultEngine })
@@ -73,7 +77,7 @@ function EngineCards() {
   }
 
   return (
-    <Group title="All engines">
+    <Group title="Cloud and local AI">
       {engineCards({ readiness, isCloudReady, defaultEngine }).map(card => {
         const { id, name, detail, ready, active, action } = card
         const result = !checked.isBusy && checked.value?.id === id ? checked.value : undefined

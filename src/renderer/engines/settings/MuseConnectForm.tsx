@@ -25,6 +25,7 @@ export function MuseConnectForm({ onConnected }: { onConnected: () => void }) {
       <form className="settings-form" onSubmit={submit}>
         <TextField
           label="API key"
+          autoFocus
           type="password"
           autoComplete="off"
           maxLength={8192}

@@ -1,4 +1,5 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
+import { returnFocus } from '../../ui/returnFocus'
 import { ViewErrorBoundary } from '../failures/ViewErrorBoundary'
 import type { SidePanel } from '../slots/contribution'
 import { WidthHandle } from '../WidthHandle'
@@ -20,6 +21,7 @@ function Panel({ isOpen, ...panel }: SidePanel & { isOpen: boolean }) {
   const width = useFittedPanelWidth(id, preferred, min, isOpen)
   const [isKept, setKept] = useState(false)
   if (isOpen && staysMounted && !isKept) setKept(true)
+  useEffect(() => (isOpen ? goOnWritingElsewhere : undefined), [isOpen])
   if (!isOpen && !isKept) return null
   return (
     <aside className="frame-panel" aria-label={title} style={{ width }} hidden={!isOpen}>
@@ -41,4 +43,12 @@ function Panel({ isOpen, ...panel }: SidePanel & { isOpen: boolean }) {
       )}
     </aside>
   )
+}
+
+/** The focus of a panel that closes goes back to what had it before. */
+function goOnWritingElsewhere(): void {
+  const focused = document.activeElement
+  // One that stays mounted still holds it for a moment.
+  if (focused instanceof HTMLElement && focused.closest('.frame-panel[hidden]')) focused.blur()
+  returnFocus()
 }

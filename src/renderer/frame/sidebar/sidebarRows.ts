@@ -1,7 +1,7 @@
 /** The tree of projects as one flat list, of which only the rows in sight are drawn. */
 import type { Project, ProjectFeatureSummary, ProjectTeamMember, ThreadSummary } from '../../../types'
 
-export const CHATS_AT_FIRST = 12
+const CHATS_AT_FIRST = 12
 
 export type Section = 'Team' | 'Features' | 'Chats'
 

@@ -3,7 +3,14 @@ import type { SettingsSection } from '../slots/contribution'
 
 /** Those that one area opens and another draws, as an overlay made with `whileOpen`. */
 export type DialogName =
-  'palette' | 'cliSessions' | 'quickOpen' | 'projectPicker' | 'projectSwitcher' | 'settings' | 'desktopOrb'
+  | 'palette'
+  | 'cliSessions'
+  | 'quickOpen'
+  | 'projectPicker'
+  | 'projectSwitcher'
+  | 'settings'
+  | 'desktopOrb'
+  | 'newTeammate'
 
 export type Dialogs = ReturnType<typeof createDialogs>
 

@@ -1,6 +1,7 @@
 import { RefreshCw } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
+import { isSignedIn } from '../../account/account'
 import { accountOf } from '../../account/accountOf'
 import { useActiveProject, useWorkbench } from '../../frame'
 import { Group, Note } from '../../settings'
@@ -16,17 +17,19 @@ import { INTEGRATION_IDS, type IntegrationId, isLocal, type Scope, statusKeyOf }
 
 export function IntegrationSettings() {
   const { id: projectId = '', businessId, cloudBusinessBinding } = useActiveProject() ?? {}
-  const session = useStore(accountOf(useWorkbench()).state, ({ config }) => config?.accountSession)
+  const account = accountOf(useWorkbench())
+  const config = useStore(account.state, state => state.config)
   return (
     <Services
-      key={[session, projectId].join()}
+      key={[config?.accountSession, projectId].join()}
+      onSignIn={isSignedIn(config) ? undefined : () => account.showSignIn(true)}
       projectId={projectId}
       businessId={businessId ?? cloudBusinessBinding?.businessId ?? ''}
     />
   )
 }
 
-function Services(scope: Scope) {
+function Services({ onSignIn, ...scope }: Scope & { onSignIn?: () => void }) {
   const { bridge } = useWorkbench()
   const [integrations] = useState(() => createIntegrations(bridge, scope))
   const [google] = useState(() =>
@@ -50,9 +53,21 @@ function Services(scope: Scope) {
       <Group
         title="Services"
         aside={
-          <Button size="small" look="quiet" icon={<RefreshCw />} busy={state.isRefreshing} onClick={refresh}>
-            Refresh
-          </Button>
+          onSignIn ? (
+            <Button size="small" look="primary" onClick={onSignIn}>
+              Sign in
+            </Button>
+          ) : (
+            <Button
+              size="small"
+              look="quiet"
+              icon={<RefreshCw />}
+              busy={state.isRefreshing}
+              onClick={refresh}
+            >
+              Refresh
+            </Button>
+          )
         }
       >
         {INTEGRATION_IDS.map(id => (
@@ -92,7 +107,7 @@ function Services(scope: Scope) {
           {connection === 'offline' ? OFFLINE : state.notice}
         </Note>
       </Group>
-      <GoogleAccountsPanel google={google} hasBusiness={scope.businessId !== ''} />
+      {!onSignIn && <GoogleAccountsPanel google={google} hasBusiness={scope.businessId !== ''} />}
     </>
   )
 }

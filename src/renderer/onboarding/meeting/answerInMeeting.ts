@@ -1,8 +1,8 @@
-import type { Backend, Message } from '../../../types'
+import type { Message } from '../../../types'
 import type { OutgoingMessage } from '../../chat/model'
-import { canStepIn, cloudEngineOptions, engineOptions } from '../../engines'
 import type { Workbench } from '../../frame'
 import { windowStorage } from '../../windowStorage'
+import { answeringEngine, settleOnEngine, wantedEngine } from '../answeringEngine'
 import { nuvroSays, personSays } from '../messages'
 import { completeOnboardingProfile } from '../onboardingProfile'
 import { type Beat, type FirstMeeting, firstMeetingStep, writeFirstMeeting } from './firstMeeting'
@@ -28,7 +28,9 @@ export async function answerInMeeting(
     },
   )
   writeFirstMeeting(windowStorage, state)
-  const targetBackend = await settleOnEngine(workbench, message)
+  const targetBackend = answeringEngine(workbench, message)
+  if (targetBackend !== wantedEngine(workbench, message))
+    await settleOnEngine(workbench, message, targetBackend)
   const lines = beats.map(beatMessage)
   const add = (said: Message[]) => chats.editMessages(projectId, threadId, known => [...known, ...said])
   if (firstTurnText === undefined) {
@@ -47,23 +49,3 @@ export async function answerInMeeting(
 
 export const beatMessage = ({ text, options, statusLabel }: Beat): Message =>
   nuvroSays(text, { serverOptions: options, statusLabel })
-
-/**
- * The first turn shouldn't fail for want of a program that the person has never heard of, and neither should their next
- * chat. Where nothing on this computer is ready it goes to the cloud, and waits there for the sign-in.
- */
-async function settleOnEngine(
-  { chats, engines }: Workbench,
-  { projectId, threadId, options }: OutgoingMessage,
-): Promise<Backend> {
-  const { readiness, cloud, defaults } = engines.state.getState()
-  const wanted = options.targetBackend ?? chats.state.getState().backendByThread[threadId] ?? defaults.backend
-  const tiers = cloudEngineOptions(cloud)
-  const offered = [...engineOptions(readiness), ...tiers]
-  if (offered.find(({ id }) => id === wanted)?.ready !== false) return wanted
-  const backend = (offered.find(canStepIn) ?? tiers[0])?.id ?? wanted
-  if (backend === wanted) return wanted
-  engines.setDefaults({ backend })
-  await chats.saveEngineChoice(projectId, threadId, { backend })
-  return backend
-}

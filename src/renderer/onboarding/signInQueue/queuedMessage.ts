@@ -18,6 +18,8 @@ export interface QueuedTalkFirstMessage extends TalkFirstTarget {
   text: string
   attachments: Attachment[]
   queuedAt: number
+  /** Where it stands in the chat meanwhile. */
+  messageIds?: string[]
   backend?: Backend
   modelText?: string
   memberSetup?: true
@@ -27,6 +29,7 @@ export function readQueuedTalkFirstMessage(storage?: PageStorage): QueuedTalkFir
   const stored = recordOf(jsonOf(storage?.read(QUEUE_KEY) ?? ''))
   const { projectId, threadId, teamMember, deskKey, modelText, backend } = stored
   const [text, attachments] = [textOf(stored.text), normalizeTalkFirstAttachments(stored.attachments)]
+  const messageIds = listOf(stored.messageIds).filter(hasText)
   if (!hasText(projectId) || !hasText(threadId) || (!text && attachments.length === 0)) return undefined
   return {
     projectId,
@@ -34,6 +37,7 @@ export function readQueuedTalkFirstMessage(storage?: PageStorage): QueuedTalkFir
     text,
     attachments,
     queuedAt: numberOf(stored.queuedAt) ?? 0,
+    ...(messageIds.length > 0 && { messageIds }),
     ...(hasText(teamMember) && { teamMember: teamMember.trim() }),
     ...(hasText(deskKey) && { deskKey: deskKey.trim() }),
     ...(hasText(modelText) && { modelText }),

@@ -29,13 +29,16 @@ export async function queueUntilSignIn(
     accountOf(workbench).showSignIn(true)
     throw new Error('Sign in first. A message in another chat is already waiting for it.')
   }
-  const said = [
-    personSays(options.displayText ?? text, attachments),
-    talkFirstSignInMessage(backend, options.preface && AT_FIRST_MEETING),
-  ]
+  const question = personSays(options.displayText ?? text, attachments)
+  const prompt = talkFirstSignInMessage(backend, options.preface && AT_FIRST_MEETING)
   const threadId = message.threadId || chats.newThread(projectId, options.nuvroContext)
   if (!message.threadId) options.onConversationCreated?.(`${projectId}:${threadId}`)
-  await chats.editMessages(projectId, threadId, known => [...known, ...said])
+  await chats.editMessages(
+    projectId,
+    threadId,
+    known => [...known.filter(message => !isSignInPrompt(message)), question, prompt],
+    { namesChat: true },
+  )
 
   const joined = (...texts: (string | undefined)[]) => texts.filter(Boolean).join('\n\n')
   const queued: QueuedTalkFirstMessage = {
@@ -47,6 +50,7 @@ export async function queueUntilSignIn(
     attachments: [...(waiting?.attachments ?? []), ...attachments],
     teamMember: chats.state.getState().contextByThread[threadId]?.teamMember,
     queuedAt: Date.now(),
+    messageIds: [...(waiting?.messageIds ?? []), question.id],
   }
   windowStorage.write(QUEUE_KEY, JSON.stringify(queued))
   return ''
@@ -73,14 +77,13 @@ export function sendQueuedAfterSignIn(workbench: Workbench): void {
 }
 
 async function send({ chats }: Workbench, queued: QueuedTalkFirstMessage): Promise<void> {
-  const { text, attachments, projectId, threadId, modelText, backend } = queued
+  const { text, attachments, projectId, threadId, modelText, backend, messageIds = [] } = queued
   const edit = (change: (known: Message[]) => Message[]) => chats.editMessages(projectId, threadId, change)
   try {
     // The turn says it anew.
-    const isWaiting = (_: Message, place: number, all: Message[]) =>
-      isSignInPrompt(all[place]) || isSignInPrompt(all[place + 1])
+    const isWaiting = (message: Message) => isSignInPrompt(message) || messageIds.includes(message.id)
     if (await chats.selectThread(projectId, threadId))
-      await edit(known => known.filter((...each) => !isWaiting(...each)))
+      await edit(known => known.filter(message => !isWaiting(message)))
     await chats.send(text, attachments, projectId, threadId, { modelText, targetBackend: backend })
   } catch (error) {
     const unsent = [

@@ -2,6 +2,7 @@ import { Link, Unlink } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { answerOrRefuse } from '../../../lib/base/answers'
+import { capitalizeLabel } from '../../../lib/base/text/capitalizeLabel'
 import type { LocalBusinessList, Result } from '../../../types'
 import { useWorkbench } from '../../frame'
 import { Choice } from './Choice'
@@ -56,7 +57,7 @@ export function BusinessLinks() {
           key={businessId}
           icon={<Link />}
           name={`Connect to ${name}`}
-          detail={role ?? ''}
+          detail={capitalizeLabel(role ?? '')}
           disabled={isBusy}
           onClick={() => change(bridge.linkLocalBusiness({ projectId, businessId }))}
         />

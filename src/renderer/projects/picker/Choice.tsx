@@ -5,14 +5,15 @@ export const Choice = (choice: {
   icon: ReactNode
   name: string
   detail: string
+  /** It takes no press, but keeps the focus. */
   disabled: boolean
   onClick: () => void
 }) => (
   <button
     type="button"
     className="projects-picker-choice"
-    disabled={choice.disabled}
-    onClick={choice.onClick}
+    aria-disabled={choice.disabled}
+    onClick={choice.disabled ? undefined : choice.onClick}
   >
     {choice.icon}
     <span>{choice.name}</span>

@@ -1,6 +1,7 @@
 import { Cloud, Folder, FolderGit2, FolderOpen, FolderPlus, Search } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { useStore } from 'zustand'
+import { capitalizeLabel } from '../../../lib/base/text/capitalizeLabel'
 import type { Project } from '../../../types'
 import { isSignedIn } from '../../account/account'
 import { accountOf } from '../../account/accountOf'
@@ -56,10 +57,10 @@ export default function ProjectPicker({ onClose }: { onClose: () => void }) {
         {picker.failure && <p role="alert">{picker.failure}</p>}
         {local.kind === 'closed' ? (
           <footer>
-            <Button icon={<FolderOpen />} disabled={isBusy} onClick={picker.openLocal}>
+            <Button icon={<FolderOpen />} busy={isBusy} onClick={picker.openLocal}>
               Open a folder…
             </Button>
-            <Button icon={<FolderPlus />} disabled={isBusy} onClick={() => picker.createLocal(filter.trim())}>
+            <Button icon={<FolderPlus />} busy={isBusy} onClick={() => picker.createLocal(filter.trim())}>
               {create.kind === 'pending' ? 'Creating…' : 'New project…'}
             </Button>
           </footer>
@@ -68,10 +69,10 @@ export default function ProjectPicker({ onClose }: { onClose: () => void }) {
             title="Open the Mac folder picker"
             note="macOS may ask about Documents, Downloads, or other sidebar folders. That is the system picker showing favorites. Nuvro only keeps access to the folder you choose."
           >
-            <Button look="primary" autoFocus disabled={isBusy} onClick={picker.addLocal}>
+            <Button look="primary" autoFocus busy={isBusy} onClick={picker.addLocal}>
               {local.kind === 'pending' ? 'Opening picker' : 'Choose folder'}
             </Button>
-            <Button look="quiet" disabled={isBusy} onClick={picker.closeLocal}>
+            <Button look="quiet" busy={isBusy} onClick={picker.closeLocal}>
               Not now
             </Button>
           </Offer>
@@ -134,7 +135,11 @@ function Workspaces({
           key={workspace.id}
           icon={<Cloud />}
           name={workspace.name}
-          detail={cloud.kind === 'pending' && cloud.id === workspace.id ? 'Adding…' : workspace.detail}
+          detail={
+            cloud.kind === 'pending' && cloud.id === workspace.id
+              ? 'Adding…'
+              : capitalizeLabel(workspace.detail)
+          }
           disabled={isBusy}
           onClick={() => picker.addCloud(workspace)}
         />

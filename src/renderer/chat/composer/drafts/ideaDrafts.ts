@@ -3,6 +3,7 @@
  * the lists of chats show it, in every window and after a restart.
  */
 import { useMemo, useSyncExternalStore } from 'react'
+import { decodedPart } from '../../../../lib/base/text/webAddress'
 
 import { windowStorage } from '../../../windowStorage'
 
@@ -81,7 +82,8 @@ export function memberIdeaDrafts(scopeA: string, scopeB: string): MemberIdeaDraf
   return [...keys]
     .filter(key => key.startsWith(prefix) && !key.endsWith(UPDATED) && hasContent(store.read(key)))
     .flatMap(key => {
-      const [memberSlug = '', threadId = ''] = key.slice(prefix.length).split('/').map(decoded)
+      // Somebody else's key may be written otherwise.
+      const [memberSlug = '', threadId = ''] = key.slice(prefix.length).split('/').map(decodedPart)
       return threadId.startsWith('t_member_') ? [{ memberSlug, threadId, updatedAt: timeOf(key) }] : []
     })
 }
@@ -91,14 +93,5 @@ function timeOf(key: string): number {
     return Number(localStorage.getItem(key + UPDATED)) || 0
   } catch {
     return 0
-  }
-}
-
-/** Somebody else's key may be written otherwise. */
-function decoded(part: string): string {
-  try {
-    return decodeURIComponent(part)
-  } catch {
-    return ''
   }
 }

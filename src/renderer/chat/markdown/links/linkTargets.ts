@@ -1,4 +1,5 @@
 /** What the links of a chat lead to. */
+import { decodedPart } from '../../../../lib/base/text/webAddress'
 
 const FILE_ADDRESS = /^file:\/\//i
 const SCHEME = /^[a-z][a-z\d+.-]*:/i
@@ -11,7 +12,7 @@ export const keepFileUrl = (address: string, defaultFilter: (address: string) =>
 /** The absolute path of a file on this computer, whether it is written as an address or as a path. */
 export function localFilePathFromHref(href: string): string | null {
   const candidate = FILE_ADDRESS.test(href) ? pathOfAddress(href) : barePath(href)
-  const path = candidate && decoded(candidate)
+  const path = candidate && decodedPart(candidate)
   return path?.startsWith('/') && !path.includes('\0') && /\.[a-z\d]+$/i.test(path) ? path : null
 }
 
@@ -20,7 +21,7 @@ export function markdownLinkPath(href: string): string | null {
   const local = localFilePathFromHref(href)
   if (local && MARKDOWN_FILE.test(local)) return local
   if (SCHEME.test(href) || /^[/#?]/.test(href)) return null
-  const path = decoded(withoutQuery(href))
+  const path = decodedPart(withoutQuery(href))
   return path && MARKDOWN_FILE.test(path) && !/^\/|[\\\0-\x1f]/.test(path) ? path : null
 }
 
@@ -43,11 +44,3 @@ function pathOfAddress(href: string): string | null {
 
 const barePath = (href: string) => (/^\/[^/\\]/.test(href) ? withoutQuery(href) : null)
 const withoutQuery = (href: string) => href.split(/[?#]/, 1)[0]!
-
-function decoded(path: string): string | null {
-  try {
-    return decodeURIComponent(path)
-  } catch {
-    return null
-  }
-}

@@ -90,7 +90,7 @@ export function growTo(message: Message, text: string): Message {
   return { ...appendStreamText(message, text.slice(old.length), asItIs), text }
 }
 
-export const textOfParts = (parts: readonly MessagePart[]): string =>
+const textOfParts = (parts: readonly MessagePart[]): string =>
   parts
     .filter(isText)
     .map(part => part.text)

@@ -5,6 +5,7 @@
 
 import { DAY_MS } from '../../../../lib/base/durations'
 import type { Backend, Message, NuvroContext, NuvroTurnReceipt, ReceiptToolEvent } from '../../../../types'
+import type { QueuedFollowUp } from '../chatState'
 
 export interface ActiveTurnDraft {
   projectId: string
@@ -13,6 +14,8 @@ export interface ActiveTurnDraft {
   requestId?: string
   /** What the saved chat may lack: all messages since it was last saved before this turn, the reply included. */
   messages: Message[]
+  /** What the person has lined up behind the turn. */
+  queued?: QueuedFollowUp[]
   sessionId?: string | null
   backend?: Backend
   codexModel?: string

@@ -94,6 +94,7 @@ export function createRecovery({
       return {
         messagesByThread: { ...known.messagesByThread, [threadId]: messages },
         sessionByThread: withEntry(known.sessionByThread, threadId, draft.sessionId),
+        queuedByThread: withQueued(known.queuedByThread, draft),
         ...withEngine(known, threadId, engineOf(draft) ?? {}),
       }
     })
@@ -143,6 +144,10 @@ export function createRecovery({
 }
 
 export type Recovery = ReturnType<typeof createRecovery>
+
+/** They wait for the person, or for the end of the next reply. */
+const withQueued = (known: ChatState['queuedByThread'], { threadId, queued = [] }: ActiveTurnDraft) =>
+  queued.length > 0 ? { ...known, [threadId]: [...queued, ...(known[threadId] ?? [])] } : known
 
 const engineOf = ({ backend, codexModel, claudeModel, cursorModel }: ActiveTurnDraft) =>
   backend && { backend, codexModel, claudeModel, cursorModel }

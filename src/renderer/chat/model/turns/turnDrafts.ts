@@ -1,5 +1,6 @@
 /** Keeps the draft of every running turn: a page can go away at any moment, and other windows read along in it. */
 import type { Project } from '../../../../types'
+import type { QueuedFollowUp } from '../chatState'
 import type { ActiveTurnDrafts } from '../drafts/activeTurnDraft'
 import { receiptToolEventsFromMessage } from '../drafts/interruptedReceipt'
 import type { Threads } from '../threads'
@@ -14,12 +15,13 @@ export interface TurnDraftsNeeds {
   threads: Pick<Threads, 'currentMessages' | 'firstUnsavedId'>
   findProject: (projectId: string) => Project | undefined
   sessionOf: (threadId: string) => string | null | undefined
+  queueOf: (threadId: string) => readonly QueuedFollowUp[]
   now: () => number
 }
 
 export type TurnDrafts = ReturnType<typeof createTurnDrafts>
 
-export function createTurnDrafts({ drafts, threads, findProject, sessionOf, now }: TurnDraftsNeeds) {
+export function createTurnDrafts({ drafts, threads, findProject, sessionOf, queueOf, now }: TurnDraftsNeeds) {
   const timers = new Map<Turn, ReturnType<typeof setTimeout>>()
 
   function write(turn: Turn): void {
@@ -35,6 +37,8 @@ export function createTurnDrafts({ drafts, threads, findProject, sessionOf, now 
       requestId,
       // A window that nobody sees shows its replies late.
       messages: unsaved.map(message => (message.id === reply.id ? reply : message)),
+      // For the others' answers nobody waits any more.
+      queued: queueOf(threadId).filter(({ options }) => options.isFromComposer),
       sessionId: sessionOf(threadId),
       backend: engine.backend,
       codexModel: engine.codexModel,

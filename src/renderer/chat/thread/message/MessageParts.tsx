@@ -53,7 +53,8 @@ function partGroups(parts: readonly MessagePart[]): PartGroup[] {
   for (const part of parts) {
     const last = groups.at(-1)
     if (part.type === 'text') groups.push(part)
-    else {
+    // A later release may have saved parts of other kinds.
+    else if (part.type === 'tool') {
       const entry = { toolCall: part.tool, index: index++ }
       if (last && 'tools' in last) last.tools.push(entry)
       else groups.push({ tools: [entry] })

@@ -1,6 +1,7 @@
 import { textOf } from '../../../../lib/base/json/fields'
 import { pluralize } from '../../../../lib/base/text/pluralize'
 import type { NuvroTurnReceipt, ReceiptAction } from '../../../../types'
+import { engineLabelForIds } from '../../../engines/settings/engineLabelForIds'
 import { Disclosure } from '../../../ui'
 import { StatusMark } from '../../../ui/cards/Status'
 import { formatElapsed } from '../../model'
@@ -62,7 +63,8 @@ export function TurnReceiptCard({ receipt, onAction }: TurnReceiptCardProps) {
 function factsOf({ model, latency_ms, billing, files_changed: files = [] }: NuvroTurnReceipt): string[] {
   const credits = billing?.credits_charged
   return [
-    model ?? '',
+    // The cloud engine's tiers have names for people.
+    model?.startsWith('nuvro') ? engineLabelForIds([model]) : (model ?? ''),
     latency_ms ? formatElapsed(latency_ms) : '',
     credits ? pluralize(credits, 'credit') : '',
     files.length > 0 ? `${pluralize(files.length, 'file')} changed` : '',
