@@ -1,4 +1,4 @@
-import { symlinkSync } from 'node:fs'
+import { renameSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { membersAtWork } from '../../../test/support/membersAtWork'
@@ -45,6 +45,10 @@ test('the team is the folders with a profile, each with what its files and its r
   expect(apiJsonCached).not.toHaveBeenCalled()
   expect(logTelemetry).toHaveBeenCalledWith('member_always_on_rearm_failed', { reason: 'no timers' })
   expect(await tarquen.listProjectTeam(team())).toEqual([])
+
+  renameSync(projectPath, `${projectPath}-moved`)
+  await expect(tarquen.listProjectTeam(projectPath), 'a team out of reach is not no team').rejects.toThrow()
+  renameSync(`${projectPath}-moved`, projectPath)
 })
 
 test("the backend's members stand in until the folder has one, who then tells why the backend failed", async () => {

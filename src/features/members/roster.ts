@@ -38,9 +38,14 @@ export function rosterFeature(needs: RosterFeatureNeeds): void {
   bridge.handle('listTeamMembers', () => [])
   bridge.handle('listFeatures', () => [])
 
-  bridge.handle('listProjectTeam', ({ projectPath, localOnly }, { sender }) =>
-    listIn(projectPath, root => roster.listProjectTeamForRoot(root, { localOnly, sender })),
-  )
+  bridge.handle('listProjectTeam', async ({ projectPath, localOnly }, { sender }) => {
+    const root = await projects.safeProjectPathAsync(projectPath)
+    if (root) return roster.listProjectTeamForRoot(root, { localOnly, sender })
+    // A team whose folder was moved, or lies on a disk that isn't connected, is something else than no team.
+    if ((await projects.readProjectsAsync()).some(({ path }) => path && path === projectPath))
+      throw new Error('The project’s folder can’t be found.')
+    return []
+  })
 
   bridge.handle('listProjectMemberFiles', ({ projectPath, slug }) =>
     safeNuvroSlug(slug) ? listIn(projectPath, root => listProjectMemberFileSummaries(root, slug)) : [],

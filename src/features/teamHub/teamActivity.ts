@@ -2,9 +2,9 @@
 import type { MainBridge } from '../../../bridge/main'
 import { messageOf } from '../../lib/base/errors'
 import type { Fields } from '../../lib/base/json/fields'
-import { readGmSnapshot } from '../../lib/teamHub/activity/gmSnapshot'
+import { GM_SNAPSHOT_SCHEMA, readGmSnapshot } from '../../lib/teamHub/activity/gmSnapshot'
 import { readTeamLoopPulse } from '../../lib/teamHub/activity/loopPulse'
-import { readTeamScoreboard } from '../../lib/teamHub/activity/scoreboard'
+import { readTeamScoreboard, TEAM_SCOREBOARD_SCHEMA } from '../../lib/teamHub/activity/scoreboard'
 import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
 import type { GmSnapshot, TeamScoreboard } from '../../types'
 import type { InProject } from './projectRequest'
@@ -17,7 +17,7 @@ export interface TeamActivityNeeds {
 }
 
 const NO_SCOREBOARD: TeamScoreboard = {
-  schema: 'nuvro.team_scoreboard.v1',
+  schema: TEAM_SCOREBOARD_SCHEMA,
   day: '',
   generatedAt: '',
   ticks: 0,
@@ -29,7 +29,7 @@ const NO_SCOREBOARD: TeamScoreboard = {
 }
 
 const NO_SNAPSHOT: GmSnapshot = {
-  schema: 'tarquen.gm_snapshot.v1',
+  schema: GM_SNAPSHOT_SCHEMA,
   roster: [],
   feed: [],
   scoreboard: null,

@@ -2,10 +2,12 @@
  * Remembers the team hub's loop that was left running, so that it comes back with the application. There is at most
  * one for the whole user.
  */
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { tarquenDir } from '../application/dataFolder'
 import { readTextOrEmpty } from '../base/files/fileProbes'
-import type { QueueFileWrite } from '../base/files/fileQueue'
+import type { QueueFileOperation } from '../base/files/fileQueue'
+import { writeFileAtomic } from '../base/files/writeFileAtomic'
 import { isRecord, jsonOf } from '../base/json/json'
 
 export interface RunningLoop {
@@ -34,15 +36,15 @@ export type TarquenLoopState = RunningLoop | StoppedLoop
 
 export interface LoopStateNeeds {
   home: string
-  queueFileWrite: QueueFileWrite
+  queueFileOperation: QueueFileOperation
   now?: () => number
 }
 
 export const loopStatePath = (home: string): string => join(tarquenDir(home), 'loop-state.json')
 
-export function createLoopState({ home, queueFileWrite, now = Date.now }: LoopStateNeeds) {
+export function createLoopState({ home, queueFileOperation, now = Date.now }: LoopStateNeeds) {
   const file = loopStatePath(home)
-  const write = (state: TarquenLoopState) => queueFileWrite(file, JSON.stringify(state, null, 2))
+  const write = (state: TarquenLoopState) => writeFileAtomic(file, JSON.stringify(state, null, 2))
   return {
     /** Null when there is none that can be read: then no loop comes back. */
     async readTarquenLoopState(): Promise<TarquenLoopState | null> {
@@ -51,9 +53,13 @@ export function createLoopState({ home, queueFileWrite, now = Date.now }: LoopSt
     },
 
     /** Settles when the disk has it; never fails. */
-    writeTarquenLoopState: write,
+    writeTarquenLoopState: (state: TarquenLoopState): Promise<void> =>
+      queueFileOperation(file, () => write(state)),
 
+    /** Where a full disk takes no other state, the old one goes: it would bring back a loop that was stopped. */
     clearTarquenLoopState: (why: Partial<StoppedLoop> = {}): Promise<void> =>
-      write({ on: false, updatedAt: new Date(now()).toISOString(), ...why }),
+      queueFileOperation(file, () =>
+        write({ on: false, updatedAt: new Date(now()).toISOString(), ...why }).catch(() => rm(file)),
+      ),
   }
 }

@@ -19,7 +19,7 @@ interface FeedViewProps {
 
 /** One column of cards under a head that keeps its height, whatever arrives. */
 export function FeedView({ title, focusMember, workingMembers }: FeedViewProps) {
-  const { reload } = useFeed()
+  const { client, reload } = useFeed()
   const filter = useView(state => state.filter)
   const status = useCards(({ lists }) => lists[filter].status)
   const failure = useCards(({ lists }) => lists[filter].failure)
@@ -29,8 +29,14 @@ export function FeedView({ title, focusMember, workingMembers }: FeedViewProps) 
   const instead = failure?.noTeam ? (
     <StartTeam title={title} />
   ) : failure?.unavailable ? (
-    <EmptyState icon={<GalleryVerticalEnd />} title="Element is not ready in this project">
-      It comes with a newer version of Nuvro.
+    <EmptyState
+      icon={<GalleryVerticalEnd />}
+      title="Element is not ready in this project"
+      action={client.isLocal && <Button onClick={reload}>Try again</Button>}
+    >
+      {client.isLocal
+        ? 'It needs the latest Nuvro CLI. Add it in Settings, under Computer.'
+        : 'It comes with a newer version of Nuvro.'}
     </EmptyState>
   ) : failure ? (
     <EmptyState

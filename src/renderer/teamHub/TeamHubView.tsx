@@ -55,13 +55,16 @@ function ProjectHub({ project }: { project: Project }) {
   const hiring = useHiring(project)
   const root = useRef<HTMLDivElement>(null)
   const isWide = useIsWide(root)
-  const [hire, setHire] = useState<'training' | 'dialog'>()
+  const [isTraining, setTraining] = useState(false)
+  const [isDescribing, setDescribing] = useState(false)
   const slug = usePlace(place => place.memberSlug)
+  const [hasChosen, setHasChosen] = useState(false)
   const selected = hub.rows.find(row => row.actorId === memberActorId(project.id, slug))
 
   const openRow = useStableCallback((row: Pick<TeamHubSimRow, 'actorId' | 'actorKind' | 'runIds'>) => {
     if (row.actorKind !== 'member') return void hub.openRuns(row.runIds)
-    setHire(undefined)
+    setTraining(false)
+    setHasChosen(true)
     focusMember(workbench, row.actorId)
   })
   const openReview = useStableCallback((row: TeamHubSimRow) => hub.openRuns(row.runIds))
@@ -69,11 +72,11 @@ function ProjectHub({ project }: { project: Project }) {
     openRow({ actorId, actorKind: 'member', runIds: [] }),
   )
 
-  const training = hire === 'training' && (
+  const training = isTraining && (
     <MemberTraining
       onCreate={hiring.onCreateTeammate}
-      onDescribe={() => setHire('dialog')}
-      onClose={() => setHire(undefined)}
+      onDescribe={() => setDescribing(true)}
+      onClose={() => setTraining(false)}
     />
   )
   const desk = selected && (
@@ -81,6 +84,7 @@ function ProjectHub({ project }: { project: Project }) {
       key={selected.actorId}
       hub={hub}
       row={selected}
+      comesIntoView={hasChosen}
       onWake={() => controls.startMemberFromBoard(selected, false)}
       onClose={() => navigation.go({ memberSlug: '' }, { leavesTrace: false })}
     />
@@ -106,7 +110,7 @@ function ProjectHub({ project }: { project: Project }) {
               </p>
             )}
           </div>
-          <Button onClick={() => setHire('training')}>+ Member</Button>
+          <Button onClick={() => setTraining(true)}>+ Member</Button>
           <IconButton
             label="Leave Team"
             icon={<X />}
@@ -124,7 +128,7 @@ function ProjectHub({ project }: { project: Project }) {
           onOpenRow={openRow}
           onOpenMemberReview={openReview}
           onOpenMember={openMember}
-          onHire={() => setHire('dialog')}
+          onHire={() => setDescribing(true)}
         />
         <Backstage hub={hub} controls={controls} onOpenMember={openMember} />
       </main>
@@ -134,11 +138,14 @@ function ProjectHub({ project }: { project: Project }) {
           <Today hub={hub} onOpenMember={openMember} />
         </div>
       </aside>
-      {hire === 'dialog' && (
+      {isDescribing && (
         <HireDialog
           {...hiring}
-          onTeammateCreated={() => setHire(undefined)}
-          onClose={() => setHire(undefined)}
+          onTeammateCreated={() => {
+            setTraining(false)
+            setDescribing(false)
+          }}
+          onClose={() => setDescribing(false)}
         />
       )}
     </div>

@@ -103,6 +103,7 @@ test('a morning with the team: search, feedback, hiring, the first meeting, and 
   await press('Main chat')
   await reads("Hi, I'm Fern.")
 
+  await press('Fern: ')
   await press('Archive Fern')
   await press('Archived · 1')
   await press('Delete Fern')

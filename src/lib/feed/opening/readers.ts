@@ -4,7 +4,7 @@ import { constants, open, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { BackendClient } from '../../backend/backendClient'
 import { workspaceRoute } from '../../backend/workspaceRoute'
-import { MINUTE_MS } from '../../base/durations'
+import { isRecent, MINUTE_MS } from '../../base/durations'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { listOf, recordOf, textOf } from '../../base/json/fields'
 import type { SignIn } from '../business/backendCall'
@@ -47,7 +47,7 @@ export function createCloudOpening({ signIn, backend, now }: CloudOpeningNeeds) 
       .update(JSON.stringify([backendUrl, token, businessId]))
       .digest('hex')
     const known = kept.get(key)
-    if (known && now() - known.at < CACHE_AGE) return known.line
+    if (known && isRecent(known.at, CACHE_AGE, now())) return known.line
     if (!warm) return null
 
     // Entered first, so that neither a failure nor a second call asks the backend again.

@@ -1,7 +1,7 @@
 /** A local project's feed, as commands of the tool. */
 import { setTimeout as wait } from 'node:timers/promises'
 import { createSingleFlights } from '../../base/async/singleFlight'
-import { MINUTE_MS } from '../../base/durations'
+import { isRecent, MINUTE_MS } from '../../base/durations'
 import type { ProcessCapture } from '../../base/process/runProcessCapture'
 import { type FeedAnswer, NOT_READY } from '../answers'
 import type { KeyedSource, LocalSource } from '../source'
@@ -35,7 +35,7 @@ export function createFeedTool({ runCli, spawnCli, now, sleep = wait }: FeedTool
 
   async function abilities({ projectPath }: LocalSource): Promise<FeedAbilities> {
     const kept = probed.get(projectPath)
-    if (kept && now() - kept.at < STREAM_PROBE_TTL_MS) return kept.abilities
+    if (kept && isRecent(kept.at, STREAM_PROBE_TTL_MS, now())) return kept.abilities
     return probing(projectPath, () => probe(projectPath))
   }
 

@@ -3,7 +3,7 @@ import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Project, TeamSuggestionsResult, Thread } from '../../../types'
 import { createSingleFlights } from '../../base/async/singleFlight'
-import { DAY_MS } from '../../base/durations'
+import { DAY_MS, isRecent } from '../../base/durations'
 import { finiteNumber } from '../../base/json/fields'
 import { projectForMemberRoot } from '../../projects/projectForMemberRoot'
 import { readThreadFile } from '../../threads/threadFiles'
@@ -49,7 +49,7 @@ export function createTeamSuggestions({
 
   return async function teamSuggestions(root: string): Promise<TeamSuggestionsResult> {
     const cached = cache.get(root)
-    if (cached && now() - cached.at < TEAM_SUGGESTIONS_CACHE_MS) return cached.result
+    if (cached && isRecent(cached.at, TEAM_SUGGESTIONS_CACHE_MS, now())) return cached.result
     return once(root, () => suggest(root))
   }
 }

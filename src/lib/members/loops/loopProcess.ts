@@ -5,6 +5,7 @@ import { answerOrRefuse, refuse } from '../../base/answers'
 import { messageOf } from '../../base/errors'
 import type { RunProcessCapture } from '../../base/process/runProcessCapture'
 import { latestMemberTickMtime } from '../../memberRuns/memberRuns'
+import { CLI_MISSING, isCliMissing } from '../../productCli/missingCli'
 import type { MemberCommandNeeds } from '../memberCommand'
 import { memberRunIn, newMemberRunId } from './activeRuns'
 import { type EngineChoosers, engineArguments } from './engineArguments'
@@ -70,11 +71,16 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
     const tell = (news: Pick<MemberLoopEvent, 'type' | 'line' | 'code' | 'signal'>) =>
       events.sendMemberLoopEvent(sender, { ...run, ...news })
 
-    child.on('error', ({ message }) => tell({ type: 'error', line: message }))
+    let startFailure = ''
+    child.on('error', ({ message }) => {
+      const line = isCliMissing(message) ? CLI_MISSING : message
+      if (!child.pid) startFailure = line
+      tell({ type: 'error', line })
+    })
     child.on('close', (code, signal) => {
       activeMemberLoops.delete(runId)
       const how = signal ? `by ${signal}` : `with code ${code ?? 0}`
-      tell({ type: 'exit', code, signal, line: `${slug} loop exited ${how}.` })
+      tell({ type: 'exit', code, signal, line: startFailure || `${slug} loop exited ${how}.` })
     })
     tell({ type: 'started', line: label ? `Started ${slug} for ${label}.` : `Started ${slug}.` })
     events.streamMemberLoopLines(child, 'stdout', sender, run)

@@ -10,7 +10,7 @@ import type {
   TaskProjectionTask,
   TaskProjectionTuskelEvent,
 } from '../../../types'
-import { finiteNumber, listOf, recordOf, textOf } from '../../base/json/fields'
+import { listOf, recordOf, timestampOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { compactInlineText } from '../../base/text/compactInlineText'
 
@@ -108,10 +108,10 @@ function taskEventContentForSurface({ payload, event_type }: TaskProjectionEvent
   return clipTaskSurfaceText(content || proof || lesson || title || event_type || 'event', 180)
 }
 
-/** Ties keep their order. A time is a number of milliseconds, or a text that reads as a date. */
+/** Ties keep their order. */
 function newest<Item>(items: Item[], limit: number, timeOf: (item: Item) => unknown): Item[] {
   return items
-    .map(item => ({ item, time: finiteNumber(timeOf(item)) ?? (Date.parse(textOf(timeOf(item))) || 0) }))
+    .map(item => ({ item, time: timestampOf(timeOf(item)) }))
     .sort((one, other) => other.time - one.time)
     .slice(0, limit)
     .map(({ item }) => item)

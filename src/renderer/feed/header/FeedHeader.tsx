@@ -36,15 +36,17 @@ export function FeedHeader({ workingMembers }: { workingMembers: ReadonlySet<str
           ) : (
             <h2 className="feed-theme">Element</h2>
           )}
-          <Button
-            className="feed-ask"
-            aria-label={isThinking ? 'Stop thinking' : undefined}
-            icon={isThinking ? <Dots /> : <Sparkles />}
-            onClick={isThinking ? rounds.stop : askForIdeas}
-          >
-            {isThinking ? 'Stop' : 'Ask for ideas'}
-          </Button>
-          <FeedSettingsButton />
+          <div className="feed-header-buttons">
+            <Button
+              className="feed-ask"
+              aria-label={isThinking ? 'Stop thinking' : undefined}
+              icon={isThinking ? <Dots /> : <Sparkles />}
+              onClick={isThinking ? rounds.stop : askForIdeas}
+            >
+              {isThinking ? 'Stop' : 'Ask for ideas'}
+            </Button>
+            <FeedSettingsButton />
+          </div>
         </div>
         <div className="feed-header-bar">
           <nav aria-label="Filter">

@@ -14,6 +14,8 @@ export interface TeamState {
   isStarting: boolean
 }
 
+const NO_TOOL = 'A team needs the latest Nuvro CLI. Add it in Settings, under Computer.'
+
 export function createTeamControl({ client, view }: FeedCore, rounds: FeedRounds) {
   const state = createStore<TeamState>(() => ({ members: null, waking: {}, error: null, isStarting: false }))
   let changes = 0
@@ -58,7 +60,8 @@ export function createTeamControl({ client, view }: FeedCore, rounds: FeedRounds
     if (state.getState().isStarting) return false
     state.setState({ isStarting: true, error: null })
     const result = await client.start(auto, goal)
-    state.setState({ isStarting: false, error: result.ok || auto ? null : failureLine(result.error) })
+    const error = result.ok || auto ? null : result.error.unavailable ? NO_TOOL : failureLine(result.error)
+    state.setState({ isStarting: false, error })
     return result.ok
   }
 

@@ -38,7 +38,8 @@ export function DreamSection({ projectId, projectPath, member: { slug, name } }:
       <h3>Memory</h3>
       {!run && (
         <p>
-          {name} can look back on past work and propose what to do differently. Nothing changes by itself.
+          <bdi>{name}</bdi> can look back on past work and propose what to do differently. Nothing changes by
+          itself.
         </p>
       )}
       {run?.status === 'complete' && <MarkdownText text={run.review.proposal} />}

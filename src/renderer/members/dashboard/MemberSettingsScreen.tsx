@@ -39,8 +39,11 @@ export function MemberSettingsScreen({ projectId, projectPath, member }: Teammat
     defaultValue: saved,
     onBlur: ({ target: { value } }: FocusEvent<HTMLInputElement>) =>
       value.trim() !== saved && save(() => orThrow(send(value.trim()))),
-    onKeyDown: ({ key, currentTarget, nativeEvent }: KeyboardEvent<HTMLInputElement>) =>
-      key === 'Enter' && !nativeEvent.isComposing && currentTarget.blur(),
+    onKeyDown({ key, currentTarget, nativeEvent }: KeyboardEvent<HTMLInputElement>) {
+      if (nativeEvent.isComposing) return
+      if (key === 'Escape') currentTarget.value = saved
+      if (key === 'Enter') currentTarget.blur()
+    },
   })
 
   if (slug === HOME_PLAYER) return null

@@ -31,6 +31,7 @@ export function WorkSection({ projectId, projectPath, member }: TeammateProps) {
   const { isBusy, attempt, outcome } = useOutcome()
   const isNew = isInSetup(member)
   const hasJob = member.role !== ROLE_IN_SETUP
+  const isAsking = member.loopStatus?.state === 'needs_you'
   const act = (request: () => Promise<{ ok: boolean; error?: string }>) =>
     attempt('That did not work. Try again.', () => orThrow(request()).then(() => ''))
   const toggle = () => actions.switchMemberAlwaysOn(actorId, !alwaysOn.on)
@@ -48,7 +49,7 @@ export function WorkSection({ projectId, projectPath, member }: TeammateProps) {
           {(hasJob || alwaysOn.on) && (
             <Button
               size="small"
-              look={alwaysOn.on || isNew ? 'plain' : 'primary'}
+              look={alwaysOn.on || isNew || isAsking ? 'plain' : 'primary'}
               busy={isBusy}
               onClick={() => act(toggle)}
             >

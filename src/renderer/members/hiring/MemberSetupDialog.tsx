@@ -1,6 +1,7 @@
 import { Cloud, House, Laptop } from 'lucide-react'
-import { type FormEvent, useId, useReducer } from 'react'
+import { type FormEvent, useEffect, useId, useReducer, useRef } from 'react'
 import { cloudEngineOptions, engineOptions, useEnginesState } from '../../engines'
+import { usePlace } from '../../frame'
 import { useHomePlayerStatus } from '../../homePlayer/homeStatus'
 import { Button, Dialog, TextField } from '../../ui'
 import { saveErrorText } from '../../ui/plainErrorText'
@@ -31,13 +32,21 @@ const PLACES = [
   },
 ] as const
 
-export function MemberSetupDialog({ projectId, onClose }: { projectId: string; onClose: () => void }) {
+export function MemberSetupDialog({ onClose }: { onClose: () => void }) {
+  const projectId = usePlace(place => place.projectId)
   const [state, dispatch] = useReducer(memberSetupReducer, firstSetupStep)
   const { kind, place, name, error, request } = state
   const { cloud, readiness, defaults } = useEnginesState(engines => engines)
   const hasHomePlayer = useHomePlayerStatus() !== undefined
   const hire = useHire(projectId)
   const form = useId()
+  const isGone = useRef(false)
+  useEffect(
+    () => () => {
+      isGone.current = true
+    },
+    [],
+  )
   const engines = place === 'cloud' ? cloudEngineOptions(cloud) : engineOptions(readiness)
   const usable = engines.filter(({ ready }) => ready !== false)
   const engine =
@@ -50,8 +59,11 @@ export function MemberSetupDialog({ projectId, onClose }: { projectId: string; o
     if (request.kind === 'working' || !name.trim()) return
     const attempt = crypto.randomUUID()
     dispatch({ type: 'begin', attempt })
-    await hire(name, engine).then(onClose, failure =>
-      dispatch({ type: 'failed', attempt, message: saveErrorText(failure, 'Could not create teammate.') }),
+    await hire(name, engine).then(
+      // By now the person may be naming the next one.
+      () => isGone.current || onClose(),
+      failure =>
+        dispatch({ type: 'failed', attempt, message: saveErrorText(failure, 'Could not create teammate.') }),
     )
     dispatch({ type: 'finished', attempt })
   }

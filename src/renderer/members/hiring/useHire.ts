@@ -1,6 +1,7 @@
 import type { Backend } from '../../../types'
 import { useWorkbench } from '../../frame'
 import { teammatesOf } from '../teammates'
+import { teamScreenOf } from '../teamScreen'
 import { contractInSetup } from './memberSetup'
 
 /** Hires a teammate by its name alone and takes the person to their first meeting. Rejects when nobody was hired. */
@@ -16,5 +17,7 @@ export function useHire(projectId: string) {
       throw new Error(
         /already exists/.test(error ?? '') ? 'A teammate with this name exists already.' : error,
       )
+    // It may lie over the chat in which they meet.
+    teamScreenOf(workbench).dispatch({ type: 'close' })
   }
 }

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
-import { DEFAULT_MEMBER } from '../../chat/desks'
+import { DEFAULT_MEMBER, deskThreadsOf } from '../../chat/desks'
 import { useChatState } from '../../chat/model'
 import { ChatScreen } from '../../chat/screen/ChatScreen'
 import { usePlace, useWorkbench } from '../../frame'
@@ -64,7 +64,14 @@ function Desk({ projectId, slug }: { projectId: string; slug: string }) {
     <EmptyState
       isFailure
       title="This chat could not be read."
-      action={<Button onClick={() => setFailed(undefined)}>Try again</Button>}
+      action={
+        <>
+          <Button onClick={() => setFailed(undefined)}>Try again</Button>
+          <Button look="quiet" onClick={() => deskThreadsOf(workbench).openMemberChatTab(projectId, slug)}>
+            New chat
+          </Button>
+        </>
+      }
     >
       Nothing in it was changed.
     </EmptyState>

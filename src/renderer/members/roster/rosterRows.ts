@@ -97,7 +97,8 @@ function rosterRow(
     ...member,
     deskId,
     preview: newest ? previewOf(newest) : '',
-    updatedAt: desk?.updatedAt,
+    // Looking at an empty desk has made it, which is no news.
+    updatedAt: newest || desk?.messageCount ? desk?.updatedAt : undefined,
     currentRequest: isRunning
       ? messages.findLast(said => said.role === 'user' && isSaid(said))?.text
       : undefined,

@@ -89,6 +89,9 @@ export function ReviewProofCard({
         placeholder="What's missing?"
         value={note}
         onChange={({ target }) => onNoteChange(target.value)}
+        onKeyDown={({ key, nativeEvent }) =>
+          key === 'Enter' && !nativeEvent.isComposing && !busy && note.trim() && onRevise()
+        }
       />
     </section>
   )

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useWorkbench } from '../../frame'
 import { Button } from '../../ui'
+import { readable } from '../model/taskLines'
 import { Fact, TaskNotes } from '../parts'
 import { loadTaskDetail, type TaskDetailLoad } from './loadTaskDetail'
 
@@ -52,7 +53,7 @@ function Loaded({
         <h2>{load.title}</h2>
       </header>
       <dl className="tasks-facts">
-        <Fact label="Status" value={load.status} />
+        <Fact label="Status" value={readable(load.status)} />
         <Fact label="Owner" value={load.owner} />
       </dl>
       <section>

@@ -1,5 +1,5 @@
 /** Where a task stands on the board, and what it wants of the person. */
-import { finiteNumber, hasText, listOf, numberOf, textOf, trimmedTextOf } from '../../../lib/base/json/fields'
+import { hasText, listOf, numberOf, textOf, timestampOf, trimmedTextOf } from '../../../lib/base/json/fields'
 import type { TaskBoardLane, TaskProjectionTask } from '../../../types'
 
 export type HumanNeed = 'clarify' | 'shape' | 'decision' | 'approve' | 'answer'
@@ -63,4 +63,4 @@ export const taskOwner = ({ claimed_by, owner, metadata }: TaskProjectionTask): 
   ''
 
 export const taskMovedAt = ({ updated_at, created_at }: TaskProjectionTask): number =>
-  finiteNumber(updated_at ?? created_at) ?? (Date.parse(textOf(updated_at ?? created_at)) || 0)
+  timestampOf(updated_at ?? created_at)

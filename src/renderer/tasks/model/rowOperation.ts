@@ -1,6 +1,7 @@
 /** The path that all actions on a task share: one at a time, with a progress label and then one line on how it went. */
 import { messageOf } from '../../../lib/base/errors'
 import { taskDisplayRef } from '../../../lib/tasks/taskDisplay'
+import { toolErrorText } from '../../ui/plainErrorText'
 import type { TaskBoard, UxFields } from './board'
 import type { RowOperation, TaskBoardItem } from './boardState'
 
@@ -44,9 +45,10 @@ export async function runRowOperation(
   } catch (thrown) {
     const error = messageOf(thrown, failure)
     if (event) board.log(`${event}_failed`, { result: 'error', error, ...fields }, item)
-    if (!isQuiet) board.showError(error)
-    onFailure?.(error)
-    mark({ state: 'error', text: `${ref}: ${error}` })
+    const told = toolErrorText(error, failure)
+    if (!isQuiet) board.showError(told)
+    onFailure?.(told)
+    mark({ state: 'error', text: `${ref}: ${told}` })
   }
 }
 

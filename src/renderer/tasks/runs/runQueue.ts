@@ -14,7 +14,7 @@ export interface RunStanding {
   tone: Tone
 }
 
-export function runStanding(run: TeamHubRun): RunStanding {
+function runStanding(run: TeamHubRun): RunStanding {
   const { state, validation, sourceLabel } = run
   const hasProof = state === 'passed' || validation.state === 'passed'
   if (state === 'needs' || validation.state === 'failed')

@@ -14,6 +14,7 @@ import type { CommanderLog, CommanderProject } from './commanderLog'
 
 /** Nobody can stop this turn, so it must end by itself. */
 const PATIENCE_MS = 90_000
+const NO_ENGINE = 'To talk it through I need Codex. Add it in Settings, under Computer.'
 
 export interface InlineAnswerNeeds {
   bridge: Bridge
@@ -29,7 +30,7 @@ export async function askCommanderInline(
 ): Promise<string> {
   const { readiness, defaults } = engines.state.getState()
   const status = readiness?.codex?.status ?? 'unknown'
-  if (status === 'missing') return triage.assistant
+  if (status === 'missing') return `${triage.assistant}\n${NO_ENGINE}`
   if (status === 'unknown') void engines.checkReadiness()
 
   const streams = createChatStreams(bridge)

@@ -66,6 +66,7 @@ export function HireDialog({ onClose, ...host }: HireHost & { onClose(): void })
                 <TextField
                   key={field}
                   label={label}
+                  autoFocus={field === 'name'}
                   value={form[field]}
                   onChange={({ target }) => steps.edit({ [field]: target.value })}
                 />

@@ -77,6 +77,20 @@ test('a tick starts once, and one that needs the person closes its run', async (
   expect(runs.state.getState()).toMatchObject({ closedRuns: new Set(['r', ADA]), operating: new Set() })
 })
 
+test('a tick that has failed tells why, not its code', async () => {
+  const { runMemberTick, notice } = await open({
+    runMemberOperate: async () => ({
+      ok: false,
+      status: 'failed',
+      error: 'wake_failed',
+      reason: 'wake_failed',
+      blocked_reason: 'Wake failed: no tool',
+    }),
+  })
+  await runMemberTick(ADA)
+  expect(notice()).toBe('Failed: wake failed: no tool. Nothing changed.')
+})
+
 test.each([
   [false, true, '+4 REP collected — Ada shipment accepted.'],
   [true, true, '+4 REP — Ada accepted and back on mission.'],

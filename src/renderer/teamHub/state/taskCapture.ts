@@ -194,7 +194,7 @@ export function createTaskCapture({
       })
       return `Created task ${refOf(created)} and started a run.`
     } catch (error) {
-      return `Created task ${refOf(created)}; start failed: ${messageOf(error)}`
+      return `Created task ${refOf(created)}; start failed: ${toolErrorText(error, messageOf(error))}`
     }
   }
 

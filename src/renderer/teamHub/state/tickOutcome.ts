@@ -7,11 +7,18 @@ import {
 } from '../../../lib/members/workCard/decisions'
 import type { MemberOperateResult } from '../../../types'
 
+const endingOf = (answer: MemberOperateResult) => memberRunFinalOutcome({ receipt: answer, durationMs: 0 })
+
 export const isFinishedJob = ({ ok, status }: MemberOperateResult): boolean =>
   ok && (status === 'operated' || status === 'completed')
 
 export function tickNotice(label: string, answer: MemberOperateResult): string {
-  if (!answer.ok) return answer.error || answer.reason || `Could not run ${label}.`
+  if (!answer.ok) {
+    const { error, reason } = answer
+    // The reason of a tick is a code.
+    if (error && error !== reason) return error
+    return reason ? endingOf(answer).text : `Could not run ${label}.`
+  }
   if (answer.status === 'needs_user')
     return `${label} needs you: ${firstText(answer, ['ask', 'reason']) || 'human input required.'}`
   const receipt = answer.receiptPath || answer.receipt_path
@@ -20,7 +27,7 @@ export function tickNotice(label: string, answer: MemberOperateResult): string {
     return `${label} finished one job.${receipt ? ` Receipt: ${receipt}` : ''}${review}`
   const waitReason = memberOperateWakeWaitReason(answer)
   if (waitReason) return `${label} is paused on ${readableMemberOperateReason(waitReason)}.`
-  const { heldBecause } = memberRunFinalOutcome({ receipt: answer, durationMs: 0 })
+  const { heldBecause } = endingOf(answer)
   if (heldBecause) return `${label} did not start, because ${heldBecause}.`
   return `${label} ran one tick.${receipt ? ' Receipt saved.' : ''}${review}`
 }

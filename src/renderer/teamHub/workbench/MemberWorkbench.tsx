@@ -29,11 +29,13 @@ import './memberWorkbench.css'
 interface MemberWorkbenchProps {
   hub: Hub
   row: TeamHubSimRow
+  /** The person has asked for it just now. */
+  comesIntoView: boolean
   onWake(): void
   onClose(): void
 }
 
-export function MemberWorkbench({ hub, row, onWake, onClose }: MemberWorkbenchProps) {
+export function MemberWorkbench({ hub, row, comesIntoView, onWake, onClose }: MemberWorkbenchProps) {
   const workbench = useWorkbench()
   const { actorId, member } = row
   const { projectId, slug } = parseActorId(actorId)
@@ -48,7 +50,9 @@ export function MemberWorkbench({ hub, row, onWake, onClose }: MemberWorkbenchPr
   const activity = useStore(memberRunsOf(workbench).state, runs => runs.activity[actorId])
 
   useEffect(() => {
-    root.current?.scrollIntoView({ block: 'nearest' })
+    if (comesIntoView) root.current?.scrollIntoView({ block: 'nearest' })
+  }, [comesIntoView])
+  useEffect(() => {
     void deskThreadsOf(workbench)
       .openMemberDeskThread(projectId, slug, { title: member })
       .then(id => setDeskId(id ?? null))

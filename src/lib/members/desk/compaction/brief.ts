@@ -4,19 +4,13 @@ import type { Message, Thread } from '../../../../types'
 import { firstText, recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
 import { jsonOf } from '../../../base/json/json'
 import type { RunProcessCapture } from '../../../base/process/runProcessCapture'
+import type { EngineForOneRun } from '../../../engines/engines'
 import { messageText } from '../messageText'
 
 const WORD_LIMIT = 800
 
-export interface BriefEngine {
-  /** The bare name when it lies in none of its usual places. */
-  find(): Promise<string>
-  /** Of the active account. */
-  env(): Promise<NodeJS.ProcessEnv>
-}
-
 export interface BriefNeeds {
-  engines: Record<'claude' | 'codex', BriefEngine>
+  engines: Record<'claude' | 'codex', EngineForOneRun>
   findExecutableOnPathAsync: (name: string) => Promise<string>
   runProcessCapture: RunProcessCapture
 }

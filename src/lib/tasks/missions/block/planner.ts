@@ -3,6 +3,7 @@ import { finiteNumber, recordOf, trimmedTextOf } from '../../../base/json/fields
 import { jsonOf } from '../../../base/json/json'
 import type { RunProcessCapture } from '../../../base/process/runProcessCapture'
 import { currentClaudeModelId } from '../../../engines/claude/claudeModels'
+import type { EngineForOneRun } from '../../../engines/engines'
 import { joinParts } from '../../../teamHub/model/shared/text'
 import { MISSION_BLOCK_MAX_BUDGET_USD, TIME_IS_UP } from './receipt'
 
@@ -18,7 +19,7 @@ const FAKE_PLAN = [
 
 export interface PlannerNeeds {
   env: NodeJS.ProcessEnv
-  claude: { find(): Promise<string>; env(): Promise<NodeJS.ProcessEnv> }
+  claude: EngineForOneRun
   runProcessCapture: RunProcessCapture
 }
 

@@ -81,7 +81,7 @@ export function createBoundedRuns({ appPath, scripts, agentPathEnv, files, isSel
   }
 }
 
-export function scriptResult(name: string, { error, status, stdout, stderr }: ProcessCapture): ScriptResult {
+function scriptResult(name: string, { error, status, stdout, stderr }: ProcessCapture): ScriptResult {
   const line = parseLastJsonLine(stdout)
   const receiptPath = recordOf(line).receiptPath ?? null
   if (error) return { ok: false, error, receiptPath }
