@@ -60,9 +60,10 @@ export function browserAtWork(options: Partial<SurfaceOptions> = {}) {
   const children = new Set<FakeView>()
   const sessions: BrowserSession[] = []
   const menus: MenuItemConstructorOptions[][] = []
+  const person = { isWriting: false }
   const window = {
     isDestroyed: () => false,
-    webContents: { getZoomFactor: () => 1.25, focus() {} },
+    webContents: { getZoomFactor: () => 1.25, focus() {}, executeJavaScript: async () => person.isWriting },
     contentView: {
       addChildView: (view: FakeView) => children.add(view),
       removeChildView: (view: FakeView) => children.delete(view),
@@ -85,6 +86,7 @@ export function browserAtWork(options: Partial<SurfaceOptions> = {}) {
   })
   return {
     surface,
+    person,
     sessions,
     menus,
     downloadsDir,

@@ -8,12 +8,12 @@ import { extractExperienceJson } from '../base/json/modelReply'
 import type { LogTelemetry } from '../telemetry/telemetryLog'
 import { byName, cleanSlug, loadAppCatalog, loadAppExperience } from './appCatalog'
 import type { GenerationEngines } from './generation/generationEngines'
+import { LONGEST_REQUEST } from './longestRequest'
 import type { AppDataSource } from './neighbours'
 import { markdownToExperience } from './screen/markdownToExperience'
 import { normalizeExperience } from './screen/normalizeExperience'
 
 const LARGEST_DOCUMENT = 2_000_000
-const LONGEST_REQUEST = 500
 
 export interface AppScreensNeeds {
   packRoot: string

@@ -1,7 +1,7 @@
 /** A page can't draw a path, so it is handed its pictures as data. */
 import { readFile, stat } from 'node:fs/promises'
 
-export const IMAGE_MAX_BYTES = 15 * 2 ** 20
+const IMAGE_MAX_BYTES = 15 * 2 ** 20
 
 export const isPictureSize = (bytes: number): boolean => bytes > 0 && bytes <= IMAGE_MAX_BYTES
 

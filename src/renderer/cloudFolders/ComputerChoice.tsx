@@ -10,6 +10,8 @@ interface ComputerChoiceProps {
   reason?: string
   onChoose: (computer: CloudComputerChoice) => void
   onRetry: () => void
+  /** For somebody who isn't signed in. */
+  onSignIn?: () => void
   onBack?: () => void
 }
 
@@ -19,6 +21,7 @@ export function ComputerChoice({
   reason,
   onChoose,
   onRetry,
+  onSignIn,
   onBack,
 }: ComputerChoiceProps) {
   const isEmpty = computers?.list.length === 0
@@ -54,8 +57,8 @@ export function ComputerChoice({
       </div>
       <footer className="cloud-folders-actions">
         {isEmpty && (
-          <Button size="small" onClick={onRetry}>
-            Try again
+          <Button size="small" look={onSignIn ? 'primary' : 'plain'} onClick={onSignIn ?? onRetry}>
+            {onSignIn ? 'Sign in' : 'Try again'}
           </Button>
         )}
         {onBack && (

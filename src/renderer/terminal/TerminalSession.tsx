@@ -49,7 +49,11 @@ function Shell({ projectPath, active, onRestart }: TerminalSessionProps & { onRe
 
   return (
     <>
-      <div className="terminal-screen">
+      <div
+        className="terminal-screen"
+        // The emulator keeps it for the shell, and would let nobody go to the button below.
+        onKeyDownCapture={event => end && event.key === 'Tab' && event.stopPropagation()}
+      >
         <div ref={holder} />
       </div>
       {end && (

@@ -149,6 +149,9 @@ test(
     ] as const)
       expect(await use(action, more)).toContain(answer)
     expect(await pane.getByLabel('Grape').inputValue()).toBe('r')
+    await use('open', { app: 'Clock' })
+    await use('click', { ref: 'Timers' })
+    await pane.getByRole('tab', { name: 'Timers', selected: true }).waitFor()
 
     // This copy has no board server.
     await page.keyboard.press('ControlOrMeta+k')

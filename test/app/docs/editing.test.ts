@@ -9,7 +9,7 @@ const typing: Record<string, [string, string, string][]> = {
   'blocks and marks': [
     ['', '## Title{Enter}Words', '## Title\n\nWords'],
     ['', '> a{Enter}b{Enter}{Enter}after', '> a\n> b\n\nafter'],
-    ['', '```a{Enter}{Tab}b{Enter}{Enter}after', '```\na\n  b\n```\n\nafter'],
+    ['', '```{Enter}a{Enter}{Tab}b{Enter}{Enter}after', '```\na\n  b\n```\n\nafter'],
     ['```\none‹›\n```', '{Enter}```', '````\none\n```\n````'],
     ['', 'a `b` c ~~d~~ e `` ~~f~g~~', 'a `b` c ~~d~~ e `` ~~f~g~~'],
     ['', '`b`{ArrowLeft}{ArrowRight}{ArrowRight}x {Mod+b}bold{Mod+b} c', '`b`x **bold** c'],

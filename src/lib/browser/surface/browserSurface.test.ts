@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { browserAtWork } from '../../../../test/support/browserAtWork'
 import type { BrowserSurface } from './browserSurface'
@@ -64,6 +65,19 @@ test('a view is in the window only while its page has something to show', () => 
     true,
     1,
   ])
+})
+
+test('a page that comes late leaves the keyboard to whoever has begun to write elsewhere', async () => {
+  const { surface, pageOf, person } = browserAtWork()
+  surface.setVisible(true)
+  const id = surface.openTab()!
+  for (const isWriting of [true, false]) {
+    person.isWriting = isWriting
+    surface.navigate(id, at('slow'))
+    pageOf(id).arrive(at('slow'))
+    await setImmediate()
+    expect(pageOf(id).focus).toHaveBeenCalledTimes(isWriting ? 0 : 1)
+  }
 })
 
 test('a page opens only web addresses, and only as tabs beside it', () => {

@@ -12,6 +12,8 @@ import type { Tab } from './tab'
 
 const ABORTED = -3
 const LONGEST_FAILED_URL = 8192
+/** The address field still has the focus when it has just sent its text off. */
+const IS_WRITING = `document.activeElement.matches('textarea, [contenteditable="true"], input:not([data-sent])')`
 
 export function wireWebContentsEvents(
   core: SurfaceCore,
@@ -37,9 +39,18 @@ export function wireWebContentsEvents(
   function arrive(url: string): void {
     if (tab === core.active) core.shown.hoverUrl = ''
     change({ url: url.slice(0, MAX_URL_LEN), loadError: null, ...navFlags() })
-    if (tab.focusOnCommit && tab.isAttached) page.focus()
+    if (tab.focusOnCommit) void takeKeyboard()
     tab.focusOnCommit = false
     core.saveSession()
+  }
+
+  /** A slow page may come when the person has long begun to write elsewhere in the window. */
+  async function takeKeyboard(): Promise<void> {
+    const isWriting = await core.options
+      .getWindow()
+      .webContents.executeJavaScript(IS_WRITING)
+      .catch(() => true)
+    if (!isWriting && tab.isAttached) page.focus()
   }
 
   page.on('did-navigate', (_event, url) => {

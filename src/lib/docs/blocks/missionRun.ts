@@ -6,7 +6,7 @@ import { hasText, trimmedTextOf } from '../../base/json/fields'
 import type { EmbedConfig } from '../markdown/embeds'
 
 /** How long a run is followed, and how old a receipt may be to be taken up. A run itself stops after 90 s. */
-export const FOLLOW_CAP_MS = 5 * MINUTE_MS
+const FOLLOW_CAP_MS = 5 * MINUTE_MS
 const READ_EVERY_MS = 1000
 
 export const isGoing = (status: unknown): boolean => status === 'queued' || status === 'running'

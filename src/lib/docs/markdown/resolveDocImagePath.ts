@@ -1,3 +1,5 @@
+import { decodedPart } from '../../base/text/webAddress'
+
 const PICTURE = /\.(png|jpe?g|gif|webp|avif|bmp|svg)$/i
 const NOT_A_PATH = /^([a-z][a-z\d+.-]*:|\/\/|#)/i
 
@@ -5,7 +7,9 @@ const NOT_A_PATH = /^([a-z][a-z\d+.-]*:|\/\/|#)/i
 export function resolveDocImagePath(documentPath: string, link: string): string | null {
   const written = link.trim()
   if (!documentPath.startsWith('/') || NOT_A_PATH.test(written)) return null
-  const path = decoded(written.split(/[?#]/)[0]!)
+  const named = written.split(/[?#]/)[0]!
+  // A file may be named "100%.png".
+  const path = decodedPart(named) ?? named
   if (!PICTURE.test(path)) return null
   const kept: string[] = []
   for (const segment of (path.startsWith('/') ? path : `${documentPath}/../${path}`).split('/')) {
@@ -13,13 +17,4 @@ export function resolveDocImagePath(documentPath: string, link: string): string 
     else if (segment && segment !== '.') kept.push(segment)
   }
   return `/${kept.join('/')}`
-}
-
-function decoded(path: string): string {
-  try {
-    return decodeURIComponent(path)
-  } catch {
-    // A file may be named "100%.png".
-    return path
-  }
 }

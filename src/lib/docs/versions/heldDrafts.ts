@@ -47,7 +47,8 @@ export function createHeldDrafts({ folder, store, isReadable }: HeldDraftsNeeds)
 
   /** Into the file; where somebody else has changed that, or it can't be written, into its version history. */
   async function save({ path, text, replaces }: HeldDraft): Promise<void> {
-    if (!(await isReadable(path))) return
+    // A project list that can't be read grants nothing either: the words wait until it is back.
+    if (!(await isReadable(path))) throw new Error('path not allowed')
     try {
       for (const expected of replaces) if (!(await store.saveMarkdown(path, text, expected))) return
     } catch (error) {
@@ -97,7 +98,8 @@ export function createHeldDrafts({ folder, store, isReadable }: HeldDraftsNeeds)
 
 /** Nothing for what a kill left half written. */
 async function readDraft(copy: string): Promise<HeldDraft | undefined> {
+  if (!copy.endsWith('.json')) return undefined
   const { path, text, replaces } = recordOf(jsonOf(await readFile(copy, 'utf8')))
-  if (copy.endsWith('.json') && typeof path === 'string' && typeof text === 'string')
-    return { path, text, replaces: listOf(replaces).map(String) }
+  if (typeof path !== 'string' || typeof text !== 'string') throw new Error(`${copy} is damaged.`)
+  return { path, text, replaces: listOf(replaces).map(String) }
 }

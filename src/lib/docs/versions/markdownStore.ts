@@ -3,7 +3,7 @@
  * same file for its history, its other names and whoever watches it; it is touched only once its old text is safe.
  */
 import type { BigIntStats } from 'node:fs'
-import { type FileHandle, mkdir, open, stat } from 'node:fs/promises'
+import { type FileHandle, mkdir, open, rm, stat } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { codeOf } from '../../base/errors'
@@ -59,6 +59,10 @@ export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeed
           const folder = versionFolderOf(storeRoot, found)
           const bytes = Buffer.from(text)
           return await inIdentityQueue(folder, () => save({ path, handle, isNew, folder }, bytes, expected))
+        } catch (error) {
+          // On a full disk an empty document would stay behind. One that somebody else has filled meanwhile is theirs.
+          if (isNew && (await handle.stat()).size === 0) await rm(path, { force: true })
+          throw error
         } finally {
           await handle.close()
         }

@@ -12,6 +12,7 @@ import './divuved.css'
 import { createDivuvedScreen, type Snapshot } from './divuvedScreen'
 import { RunningSession } from './RunningSession'
 import { Today, Week } from './Tallies'
+import { takeLostFocus } from './takeLostFocus'
 
 export function Divuved99View() {
   const { bridge } = useWorkbench()
@@ -59,7 +60,7 @@ export function Divuved99View() {
               {sessionName(finish)} {finish.isDone ? 'done. Nice.' : 'ended early.'}
             </p>
             <Button onClick={() => start(finish)}>Again</Button>
-            <Button look="quiet" onClick={() => openDoor(null)}>
+            <Button ref={takeLostFocus} look="quiet" onClick={() => openDoor(null)}>
               Close
             </Button>
           </div>
@@ -94,9 +95,11 @@ const Footer = ({ snapshot: { state, sync }, onSync }: { snapshot: Snapshot; onS
         <KeyCap>⌥⌘9</KeyCap> opens this from anywhere
       </div>
     ) : (
-      <div>
-        <KeyCap>Enter</KeyCap> chooses, <KeyCap>Esc</KeyCap> goes back
-      </div>
+      !state.current && (
+        <div>
+          <KeyCap>Enter</KeyCap> chooses, <KeyCap>Esc</KeyCap> goes back
+        </div>
+      )
     )}
   </footer>
 )

@@ -1,5 +1,6 @@
-import { type FormEvent, useId, useState } from 'react'
+import { type FormEvent, useEffect, useId, useState } from 'react'
 import { Button, TextField } from '../../ui'
+import { returnFocus } from '../../ui/returnFocus'
 import { ArchiveFilters } from '../ArchiveFilters'
 import { Warning } from '../useRequest'
 import { changeSavedIdeas, readSavedIdeas, type SavedIdea } from './savedIdeas'
@@ -110,6 +111,8 @@ interface IdeaProps {
 function Idea({ idea: { id, title, notes, archived }, onChange }: IdeaProps) {
   const [draft, setDraft] = useState<string>()
   const isEditing = draft !== undefined
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a button that goes, with the form or the row, takes the focus along
+  useEffect(() => returnFocus, [isEditing])
   return (
     <li data-idea-id={id}>
       <div className="apps-entry">
@@ -136,8 +139,7 @@ function Idea({ idea: { id, title, notes, archived }, onChange }: IdeaProps) {
             className="apps-input"
             aria-label={`Notes for ${title}`}
             rows={4}
-            // biome-ignore lint/a11y/noAutofocus: the person has just asked to write here
-            autoFocus
+            ref={goOnAtEnd}
             value={draft}
             onChange={event => setDraft(event.target.value)}
           />
@@ -151,4 +153,9 @@ function Idea({ idea: { id, title, notes, archived }, onChange }: IdeaProps) {
       )}
     </li>
   )
+}
+
+function goOnAtEnd(notes: HTMLTextAreaElement | null): void {
+  notes?.focus()
+  notes?.setSelectionRange(notes.value.length, notes.value.length)
 }

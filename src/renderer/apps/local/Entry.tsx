@@ -1,7 +1,8 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { Bridge } from '../../../../bridge/page'
 import type { LocalAppRow, LocalAppSchema, Result } from '../../../types'
 import { Button } from '../../ui'
+import { returnFocus } from '../../ui/returnFocus'
 import { useRequest, Warning } from '../useRequest'
 import { EntryForm } from './EntryForm'
 
@@ -20,6 +21,8 @@ export function Entry({
 }: EntryProps) {
   const [editing, setEditing] = useState<'open' | 'closed'>()
   const { error, send } = useRequest('Could not save. Try again.')
+  // Archived by its own button, it takes the focus along.
+  useEffect(() => returnFocus, [])
   const title = fields.find(({ kind, required }) => kind === 'text' && required)!
   const filled = fields.filter(field => field !== title && values[field.name])
   const facts = filled.filter(({ kind }) => kind !== 'textarea')

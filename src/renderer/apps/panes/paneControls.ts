@@ -67,7 +67,7 @@ export function createPaneControls() {
     element.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'instant' })
     if (isCovered(element)) return refuse('Another surface covers this control. Read the app again.')
     if (action === 'click') {
-      element.click()
+      press(element)
       return { ok: true, text: `Clicked ${control.label}.` }
     }
     const refusal = action === 'fill' ? fillField(element, text) : 'Unknown app control.'
@@ -75,6 +75,16 @@ export function createPaneControls() {
   }
 
   return { snapshot, run, has: (root: HTMLElement, ref: string): boolean => find(root, ref).length > 0 }
+}
+
+/** Tabs and menus answer the button's going down, and know nothing of the click that follows. */
+function press(element: HTMLElement): void {
+  const fields = { bubbles: true, cancelable: true, pointerType: 'mouse' }
+  element.dispatchEvent(new PointerEvent('pointerdown', fields))
+  element.dispatchEvent(new MouseEvent('mousedown', fields))
+  element.dispatchEvent(new PointerEvent('pointerup', fields))
+  element.dispatchEvent(new MouseEvent('mouseup', fields))
+  element.click()
 }
 
 function optionsOf(element: Element): string {

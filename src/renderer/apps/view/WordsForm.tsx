@@ -1,7 +1,6 @@
 import { type ReactNode, useRef } from 'react'
+import { LONGEST_REQUEST } from '../../../lib/apps/longestRequest'
 import { Button, type ButtonProps, TextField } from '../../ui'
-
-const LONGEST_REQUEST = 500
 
 interface WordsFormProps {
   label: string

@@ -6,6 +6,7 @@ import { Button } from '../../ui'
 import { jobsStatusLine, type MacBrowserJobsView, macBrowserJobsReducer } from './macBrowserJobs'
 
 const TITLE = 'Browse from texts on this Mac'
+const PURPOSE = 'What you ask Nuvro in a text message can use a browser window here.'
 
 /** Lets the cloud hand this computer the browsing for requests that the person sent as texts. */
 export function MacBrowserJobsPanel() {
@@ -48,7 +49,7 @@ export function MacBrowserJobsPanel() {
       <Row
         dot={isUsable && snapshot.signedIn ? 'success' : 'neutral'}
         title={TITLE}
-        detail={jobsStatusLine(snapshot)}
+        detail={jobsStatusLine(snapshot) || PURPOSE}
         controls={
           <Switch
             label={TITLE}

@@ -35,7 +35,7 @@ export const shownTabOf = (state: BrowserState): StripTab | undefined =>
   stripOf(state).find(({ id }) => id === (state.pdfs.activeId ?? state.surface?.activeTabId))
 
 /** None while a PDF is shown. */
-export function webTabOf(state: BrowserState): BrowserTab | undefined {
+function webTabOf(state: BrowserState): BrowserTab | undefined {
   const tab = shownTabOf(state)
   return isPdf(tab) ? undefined : tab
 }

@@ -71,6 +71,7 @@ export function AddressField({ pane, tabId, url, children }: AddressFieldProps) 
         spellCheck={false}
         autoComplete="off"
         value={draft?.text ?? url}
+        data-sent={draft && !draft.isSuggesting ? '' : undefined}
         onChange={({ target }) => {
           setEdit({ text: target.value, tabId, isSuggesting: true })
           setSelectedSuggestion(-1)

@@ -24,10 +24,8 @@ export function DocumentTitle({ session }: { session: DocumentSession }) {
           {name}
         </button>
       )}
-      {!notice && <span>{saveState}</span>}
-      <span role="status" title={notice}>
-        {notice}
-      </span>
+      <span>{saveState}</span>
+      <div role="status">{notice && <p className="ui-float">{notice}</p>}</div>
     </div>
   )
 }

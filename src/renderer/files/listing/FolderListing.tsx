@@ -1,7 +1,8 @@
 import { ChevronRight, FolderOpen } from 'lucide-react'
-import { type CSSProperties, type KeyboardEvent, useEffect, useMemo, useRef } from 'react'
+import { type CSSProperties, type KeyboardEvent, type Ref, useEffect, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { Button, EmptyState, SectionLoading, WindowedList } from '../../ui'
+import { plainErrorText } from '../../ui/plainErrorText'
 import type { FileBrowserModel } from '../model/fileBrowser'
 import { fileTint } from '../model/fileKinds'
 import { type TreeRow, treeRows } from '../model/folderTree'
@@ -21,7 +22,7 @@ export function FolderListing({ browser }: { browser: FileBrowserModel }) {
         title="This folder can’t be shown"
         action={<Button onClick={() => browser.tree.show(currentPath)}>Try again</Button>}
       >
-        {treeError}
+        {plainErrorText(treeError, 'It was moved or deleted, or its disk isn’t connected.')}
       </EmptyState>
     ) : (
       <SectionLoading />
@@ -31,7 +32,7 @@ export function FolderListing({ browser }: { browser: FileBrowserModel }) {
     <>
       {treeError && (
         <p className="files-error" role="alert">
-          {treeError}
+          {plainErrorText(treeError, 'This folder can’t be shown. It may have been moved or deleted.')}
         </p>
       )}
       {rows.length > 0 ? (
@@ -53,6 +54,15 @@ function Rows({ browser, rows }: { browser: FileBrowserModel; rows: TreeRow[] })
     holder.current?.querySelector('[role="group"]')?.scrollTo({ top: browser.listing.scrollTop })
   }, [browser])
 
+  const [cameFrom] = useState(() => browser.state.getState().cameFrom)
+  const hasReturned = useRef(false)
+  /** To the file that was left, as soon as its row is drawn. */
+  function returnFocus(row: HTMLElement | null): void {
+    if (!row || hasReturned.current) return
+    hasReturned.current = true
+    if (document.activeElement === document.body) row.focus({ preventScroll: true })
+  }
+
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys come from the rows, which are buttons
     <div
@@ -68,7 +78,13 @@ function Rows({ browser, rows }: { browser: FileBrowserModel; rows: TreeRow[] })
         items={rows}
         idOf={row => row.path}
         guessHeight={() => ROW_HEIGHT}
-        renderRow={row => <Row {...row} onPick={row.isDir ? browser.tree.toggle : browser.openFile} />}
+        renderRow={row => (
+          <Row
+            {...row}
+            ref={row.path === cameFrom ? returnFocus : undefined}
+            onPick={row.isDir ? browser.tree.toggle : browser.openFile}
+          />
+        )}
       />
     </div>
   )
@@ -81,9 +97,11 @@ const Row = ({
   depth,
   isExpanded,
   isLoading,
+  ref,
   onPick,
-}: TreeRow & { onPick(path: string): void }) => (
+}: TreeRow & { ref?: Ref<HTMLButtonElement>; onPick(path: string): void }) => (
   <button
+    ref={ref}
     type="button"
     className="files-row"
     title={name}

@@ -21,6 +21,8 @@ export interface OpenFile extends FileRead {
 export interface FileBrowserState {
   /** Without one the listing is shown. */
   file?: OpenFile
+  /** The file that the listing was left for. */
+  cameFrom?: string
   /** Present while a file that isn't markdown is being edited. */
   editorText?: string
   newFile?: { draft: string; fileKind: NewFileKind }
@@ -111,6 +113,7 @@ export function createFileBrowser({
   function leaveFile(): void {
     newestOpening++
     state.setState({
+      cameFrom: state.getState().file?.path,
       file: undefined,
       editorText: undefined,
       isOpening: false,

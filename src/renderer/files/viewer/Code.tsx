@@ -1,4 +1,5 @@
 import { type PropsWithChildren, useMemo } from 'react'
+import { pluralize } from '../../../lib/base/text/pluralize'
 import { ColouredCode } from '../../chat/markdown/highlight/ColouredCode'
 
 interface CodeProps {
@@ -39,7 +40,7 @@ function NumberedLines({ value, language, children }: PropsWithChildren<CodeProp
     <div className="files-code">
       <div className="files-strip">
         <span>{language}</span>
-        {`${lines} lines`}
+        {pluralize(lines, 'line')}
       </div>
       <div className="files-code-lines">
         <pre aria-hidden="true">{numbers}</pre>

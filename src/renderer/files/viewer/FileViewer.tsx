@@ -108,8 +108,12 @@ function Content({ browser, file }: FileProps) {
         action={<Button onClick={browser.refresh}>Try again</Button>}
       />
     )
-  if (file.truncated || file.binary) return <EmptyState icon={<FileQuestion />} title={content} />
-  if (content.includes('\0')) return <EmptyState icon={<FileQuestion />} title="[binary file]" />
+  if (file.truncated || file.binary || content.includes('\0'))
+    return (
+      <EmptyState icon={<FileQuestion />} title="This file can’t be shown here">
+        {file.truncated ? 'It is larger than 200 KB.' : 'It isn’t text.'}
+      </EmptyState>
+    )
   const source = <CodeView value={content} language={language} />
   return language === 'HTML' ? (
     <HtmlPreview fileName={fileNameOf(path)} content={content} sourceView={source} />

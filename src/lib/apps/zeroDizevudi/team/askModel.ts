@@ -2,11 +2,12 @@
 import { recordOf, trimmedTextOf } from '../../../base/json/fields'
 import { jsonOf } from '../../../base/json/json'
 import type { RunProcessCapture } from '../../../base/process/runProcessCapture'
+import type { EngineForOneRun } from '../../../engines/engines'
 
 export type AskModel = (folder: string, prompt: string) => Promise<string>
 
 export interface AskModelNeeds {
-  claude: { find: () => Promise<string>; env: () => Promise<NodeJS.ProcessEnv> }
+  claude: EngineForOneRun
   runProcessCapture: RunProcessCapture
 }
 

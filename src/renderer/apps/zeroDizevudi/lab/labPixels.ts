@@ -22,7 +22,7 @@ const TEAL = '#4fc3c7'
 const COATS = ['#e8863a', '#5b8fe0', '#b58af0', GREEN]
 const SKINS = ['#f0c49c', '#a8704a', '#dca678', '#7d5136']
 
-export const ROOM_SIZE = { width: 96, height: 76 }
+const ROOM_SIZE = { width: 96, height: 76 }
 
 /** In the order of the research: along the ground floor, then along the upper one. */
 export const ROOMS: Record<Room, { name: string; x: number; y: number; wall: string }> = {

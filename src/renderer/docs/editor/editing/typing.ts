@@ -121,7 +121,8 @@ export function breakLine(root: HTMLElement): void {
   else if (!line.matches('pre, blockquote, [data-md-block-prompt]')) splitTextBlock(line, caret)
   else if (line.matches('blockquote') && showsNothing(line)) convertBlockTo(line, 'p')
   else if (line.matches(FIELD) || leavesBlock(line, caret)) leaveBlock(blockAt(root, line)!)
-  else document.execCommand('insertLineBreak')
+  // With ``` typed, the listing is there before the Enter that belongs to it.
+  else if (!line.matches('pre') || !showsNothing(line)) document.execCommand('insertLineBreak')
 }
 
 /** A listing or a quote ends with Enter on an empty last line. */
