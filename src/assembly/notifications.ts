@@ -45,7 +45,7 @@ export function assembleNotifications(areas: Areas): NotificationsArea {
   const sources = createNotificationSources(center)
   sources.startSoonSweep()
 
-  const { readTarquenLoopState } = createLoopState({ home, queueFileWrite: files.queueFileWrite })
+  const { readTarquenLoopState } = createLoopState({ home, queueFileOperation: files.queueFileOperation })
   runNotificationCatchup({
     center,
     watermarkPath: join(dataFolder, 'notification-catchup.json'),

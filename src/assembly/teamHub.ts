@@ -29,7 +29,7 @@ export function assembleTeamHub({ application, launch, projects, security, windo
   const isSelfTest = env.TARQUEN_TEAM_HUB_COMMAND_SMOKE === '1'
 
   const files = createLoopFiles(launch.files)
-  const loopState = createLoopState({ home, queueFileWrite: launch.files.queueFileWrite })
+  const loopState = createLoopState({ home, queueFileOperation: launch.files.queueFileOperation })
   const pauseSwitch = createPauseSwitch(files)
   const boundedRuns = createBoundedRuns({ appPath, scripts, agentPathEnv, files, isSelfTest })
   const durationRuns = createDurationRuns({ appPath, scripts, agentPathEnv, files, loopState, isSelfTest })

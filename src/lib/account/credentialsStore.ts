@@ -1,4 +1,5 @@
 import { singleFlight } from '../base/async/singleFlight'
+import { isRecent } from '../base/durations'
 import { type NuvroCredentials, normalizeNuvroCredsPayload } from './credentials'
 import type { CredentialsFile } from './credentialsFile'
 
@@ -27,7 +28,7 @@ export function createCredentialsStore({ file, beginAccountChange, now = Date.no
   }
 
   async function loadNuvroCredsAsync(): Promise<NuvroCredentials> {
-    if (known && now() - known.at < NUVRO_CREDS_CACHE_MS) return { ...known.credentials }
+    if (known && isRecent(known.at, NUVRO_CREDS_CACHE_MS, now())) return { ...known.credentials }
     return { ...(await readOnce()) }
   }
 

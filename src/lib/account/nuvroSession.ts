@@ -6,7 +6,7 @@
 import { statusOfError } from '../backend/apiCallTelemetry'
 import type { ExpiredTokenCure } from '../backend/apiJson'
 import { singleFlight } from '../base/async/singleFlight'
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '../base/durations'
+import { DAY_MS, HOUR_MS, isRecent, MINUTE_MS } from '../base/durations'
 import { isRecord } from '../base/json/json'
 import { type NuvroCredentials, normalizeNuvroCredsPayload } from './credentials'
 import type { CredentialsFile, SavedSignIn } from './credentialsFile'
@@ -82,7 +82,8 @@ export function createNuvroSession({
   ) => {
     const { token, refreshToken } = credentials
     if (!token || !canRenewWith(refreshToken)) return credentials
-    if (!force && (!dueForRenewal(token) || now() - renewedAt < MIN_RENEW_INTERVAL_MS)) return credentials
+    if (!force && (!dueForRenewal(token) || isRecent(renewedAt, MIN_RENEW_INTERVAL_MS, now())))
+      return credentials
     return renewOnce(credentials, trigger).catch(() => credentials)
   }
 

@@ -25,8 +25,7 @@ test('the status of integrations is saved without the access token that it belon
 
 test('a loop that was stopped leaves nothing behind but the reason', async () => {
   const home = temporaryFolder()
-  const { queueFileWrite } = createFileQueue()
-  const loop = createLoopState({ home, queueFileWrite, now: () => 0 })
+  const loop = createLoopState({ home, ...createFileQueue(), now: () => 0 })
   expect(await loop.readTarquenLoopState()).toBeNull()
   await loop.writeTarquenLoopState({
     on: true,

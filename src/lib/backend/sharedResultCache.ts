@@ -1,3 +1,5 @@
+import { isRecent } from '../base/durations'
+
 export interface SharedResultCache<Result> {
   /** The result of `build`, or that of a build for the same key that still runs or has ended just now. */
   get: (key: string, build: () => Result | Promise<Result>) => Promise<Result>
@@ -14,7 +16,7 @@ export function createSharedResultCache<Result>({
   return {
     get(key, build) {
       const known = entries.get(key)
-      if (known && (!known.at || now() - known.at < ttlMs)) return known.promise
+      if (known && (!known.at || isRecent(known.at, ttlMs, now()))) return known.promise
       const entry = { at: 0, promise: Promise.resolve().then(build) }
       entries.set(key, entry)
       entry.promise.then(

@@ -6,6 +6,7 @@ import { isAbsolute } from 'node:path'
 import type { CliReadiness, CodexCliReadiness } from '../../types'
 import type { Account } from '../account/account'
 import type { NuvroCredentials } from '../account/credentials'
+import { isRecent } from '../base/durations'
 import { buildCursorEngineReadiness } from '../productCli/cursorReadiness'
 import { antigravityStartupReadinessFromPathScan } from './acp/antigravity/antigravityProgram'
 import type { createClaudeReadiness } from './claude/claudeReadiness'
@@ -42,7 +43,7 @@ export function createCliReadiness(needs: CliReadinessNeeds) {
   let known: { engines: FoundEngines; at: number } | undefined
   let timesCleared = 0
 
-  const remembered = () => (known && now() - known.at < lifetimeMs ? known.engines : undefined)
+  const remembered = () => (known && isRecent(known.at, lifetimeMs, now()) ? known.engines : undefined)
 
   function remember(engines: FoundEngines): FoundEngines {
     known = { engines, at: now() }

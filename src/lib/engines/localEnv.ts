@@ -2,6 +2,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { singleFlight } from '../base/async/singleFlight'
+import { isRecent } from '../base/durations'
 import { parseDotenv } from '../base/process/parseDotenv'
 
 const LOCAL_ENV_CACHE_MS = 5000
@@ -18,7 +19,7 @@ export function createLocalEnv({ appFolder, env, now = Date.now }: LocalEnvNeeds
   let known: { values: Values; loadedAt: number } | undefined
   const readOnce = singleFlight(readAgain)
 
-  const isFresh = () => known !== undefined && now() - known.loadedAt < LOCAL_ENV_CACHE_MS
+  const isFresh = () => known !== undefined && isRecent(known.loadedAt, LOCAL_ENV_CACHE_MS, now())
 
   async function readAgain(): Promise<Values> {
     const [shared, own] = await Promise.all(

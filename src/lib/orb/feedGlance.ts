@@ -1,5 +1,6 @@
 /** The orb's quick look at a local project's feed. A turn never waits long for it: a slow read serves the next turn. */
 import { createSingleFlights } from '../base/async/singleFlight'
+import { isRecent } from '../base/durations'
 import { type Fields, listOf, numberOf, recordOf, textOf, trimmedTextOf } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
 import { oneLine } from '../base/text/plainText'
@@ -42,7 +43,7 @@ export function createOrbFeedGlance({ readCards, now = Date.now }: OrbFeedGlance
       if (asked.kind === 'cloud') return { ok: false, skipped: 'business' }
       if (!projectPath) return { ok: false, skipped: 'no-project' }
       const known = kept.get(projectPath)
-      if (known && now() - known.at < FEED_GLANCE_TTL_MS) return { ...known.glance, cached: true }
+      if (known && isRecent(known.at, FEED_GLANCE_TTL_MS, now())) return { ...known.glance, cached: true }
       return Promise.race([
         onceAtATime(projectPath, () => readAndKeep(projectPath)),
         new Promise<Glance>(resolve =>

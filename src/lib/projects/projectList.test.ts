@@ -56,6 +56,10 @@ test('the file is read once a second, and what a reader does to its rows stays w
   expect(await readProjectsAsync()).toEqual([{ id: 'a', kind: 'local', name: 'Site', later: { field: 1 } }])
   clock.time += 1
   expect(await readProjectsAsync()).toEqual([])
+
+  writeFileSync(file, '[{"id":"b"}]')
+  clock.time -= 3_600_000
+  expect(await readProjectsAsync(), 'after the clock was set back').toHaveLength(1)
 })
 
 test.each(['[{"id":"a"', '{"projects":[]}', ''])(

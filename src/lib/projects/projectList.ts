@@ -4,6 +4,7 @@
  */
 import { join } from 'node:path'
 import type { Project } from '../../types'
+import { isRecent } from '../base/durations'
 import type { QueueFileOperation } from '../base/files/fileQueue'
 import { createJsonFile } from '../base/files/jsonFile'
 import { listOf } from '../base/json/fields'
@@ -44,7 +45,7 @@ export function createProjectList(needs: ProjectListNeeds) {
   /** For the person, who must hear of a list that can't be read: it is something else than having no projects. */
   async function listProjects(): Promise<Project[]> {
     const known = projectsFileCache
-    const isFresh = known !== undefined && now() - known.loadedAt < FRESH_MS
+    const isFresh = known !== undefined && isRecent(known.loadedAt, FRESH_MS, now())
     return cloneProjectList(await (isFresh ? known.list : remember(file.read())))
   }
 

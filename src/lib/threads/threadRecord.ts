@@ -1,6 +1,6 @@
 /** A chat as a file or a window hands it over, made into one that lists and screens can rely on. */
-import type { Thread } from '../../types'
-import { type Fields, numberOf, textOf } from '../base/json/fields'
+import type { Message, MessagePart, Thread } from '../../types'
+import { type Fields, listOf, numberOf, textOf } from '../base/json/fields'
 import { type FieldTypes, soundFields } from '../base/json/soundFields'
 
 const TOOL_CALL: FieldTypes = { id: 'string', label: 'string', plan: 'string', choices: [{ options: [{}] }] }
@@ -47,6 +47,15 @@ export function threadOf(record: object, place = { id: '', projectId: '' }): Thr
     title: textOf(sound.title),
     createdAt: numberOf(sound.createdAt) ?? 0,
     updatedAt: numberOf(sound.updatedAt) ?? 0,
-    messages: (sound.messages ?? []) as Thread['messages'],
+    messages: listOf<Message>(sound.messages).map(withWholeParts),
   }
+}
+
+/** Parts of which only the frame is left can't be drawn. */
+function withWholeParts(message: Message): Message {
+  const isWhole = (part: MessagePart) =>
+    (part.type !== 'tool' || part.tool !== undefined) && (part.type !== 'text' || part.text !== undefined)
+  return message.parts?.every(isWhole) === false
+    ? { ...message, parts: message.parts.filter(isWhole) }
+    : message
 }

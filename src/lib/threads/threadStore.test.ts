@@ -83,6 +83,14 @@ test('a file without a chat in it is told, and kept aside before anything replac
   expect(readFileSync(join(dir, aside!), 'utf8')).toBe('[]')
 })
 
+test('a damaged step costs a reply only that step', async () => {
+  const { readThreadAsync, dir, save } = open()
+  await save(chat('t1'))
+  const parts = [{ id: 'a', type: 'text', text: 'Done.' }, { id: 'b', type: 'tool', tool: 7 }, null]
+  writeFileSync(join(dir, 't1.json'), JSON.stringify({ messages: [{ ...said('Hello'), parts }] }))
+  expect((await readThreadAsync('p1', 't1'))?.messages[0]?.parts).toEqual(parts.slice(0, 1))
+})
+
 test('a save that finds no place for its chat fails', async () => {
   const { dataFolder, save, writeThread } = open()
   writeFileSync(join(dataFolder, 'threads'), 'in the way')

@@ -14,6 +14,7 @@ import { forEachInSteps } from './inSteps'
 import { lastTurnOutcome } from './lastTurnOutcome'
 import { hasThreadSummaryIndex, type IndexRow, openThreadSummaryIndex } from './summaryIndex'
 import { readThreadFile } from './threadFiles'
+import { threadSummaryForEvent } from './threadSummaryForEvent'
 import { threadTitleForSummary } from './threadTitles'
 
 const THREAD_SCAN_CONCURRENCY = 16
@@ -187,23 +188,11 @@ function versionOf(path: string): string {
 }
 
 function summaryOf(thread: Thread): ThreadSummary {
-  const { id, projectId, createdAt, updatedAt, sessionId, backend, archivedAt, nuvroContext } = thread
-  const { codexModel, claudeModel, cursorModel, messages } = thread
-  const lastTurn = lastTurnOutcome(messages)
+  const lastTurn = lastTurnOutcome(thread.messages)
   return {
-    id,
+    ...threadSummaryForEvent(thread),
     title: threadTitleForSummary(thread),
-    messageCount: messages.length,
-    projectId,
-    createdAt,
-    updatedAt,
-    sessionId,
-    backend,
-    codexModel,
-    claudeModel,
-    cursorModel,
-    archivedAt,
-    nuvroContext,
+    messageCount: thread.messages.length,
     ...(lastTurn && { lastTurn }),
   }
 }

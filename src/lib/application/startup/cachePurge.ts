@@ -2,9 +2,10 @@
  * Clears the browser's caches once a week and after every update, so that they neither grow for ever nor serve an old
  * version's files. Sign-ins and everything that pages have stored stay.
  */
-import { readFile, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { DAY_MS } from '../../base/durations'
+import { readJsonFields } from '../../base/files/fileProbes'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
 
 const DELAY_MS = 60_000
@@ -32,7 +33,7 @@ export function scheduleCachePurge(needs: CachePurgeNeeds & { explicitUserDataDi
 export async function purgeCachesWhenDue({ app, session, logTelemetry, now = Date.now }: CachePurgeNeeds) {
   const file = join(app.getPath('userData'), 'cache-purge.json')
   const version = app.getVersion()
-  const { lastCachePurgeMs, lastVersion } = await readLastPurge(file)
+  const { lastCachePurgeMs, lastVersion } = await readJsonFields(file)
   const last = Number(lastCachePurgeMs) || 0
   if (lastVersion === version && now() - last < PERIOD_MS) return
 
@@ -40,12 +41,4 @@ export async function purgeCachesWhenDue({ app, session, logTelemetry, now = Dat
   await session.defaultSession.clearCodeCaches({})
   await writeFile(file, JSON.stringify({ lastCachePurgeMs: now(), lastVersion: version }))
   logTelemetry('cache_purge', { first: last === 0, versionChanged: last !== 0 && lastVersion !== version })
-}
-
-async function readLastPurge(file: string): Promise<{ lastCachePurgeMs?: unknown; lastVersion?: unknown }> {
-  try {
-    return JSON.parse(await readFile(file, 'utf8')) ?? {}
-  } catch {
-    return {}
-  }
 }

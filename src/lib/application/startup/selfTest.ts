@@ -30,7 +30,7 @@ export const SELF_TESTS = [
 
 export type SelfTestName = (typeof SELF_TESTS)[number]
 
-export const isSwitchedOn = (env: NodeJS.ProcessEnv, name: SelfTestName | 'UPDATE'): boolean =>
+export const isSelfTestOn = (env: NodeJS.ProcessEnv, name: SelfTestName | 'UPDATE'): boolean =>
   env[`TARQUEN_${name}_SMOKE`] === '1'
 
 /** Any variable that looks like a switch counts here, also one of a test that the application doesn't know. */
@@ -45,8 +45,8 @@ export interface SelfTest {
 
 export function detectSelfTest(env: NodeJS.ProcessEnv): SelfTest {
   const on =
-    SELF_TESTS.some(name => isSwitchedOn(env, name)) ||
-    (isSwitchedOn(env, 'UPDATE') && env.NODE_ENV === 'test')
+    SELF_TESTS.some(name => isSelfTestOn(env, name)) ||
+    (isSelfTestOn(env, 'UPDATE') && env.NODE_ENV === 'test')
   const folders = on ? ['UPDATE', ...SELF_TESTS].map(name => env[`TARQUEN_${name}_SMOKE_USER_DATA`]) : []
   return { on, userDataDir: folders.find(folder => folder?.trim()) ?? '' }
 }

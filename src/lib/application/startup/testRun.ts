@@ -3,7 +3,8 @@
  * whether this launch is such a copy, whether it has to stay out of sight, and whether it may run at all.
  */
 import { tmpdir } from 'node:os'
-import { resolve, sep } from 'node:path'
+import { resolve } from 'node:path'
+import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { type AgentRun, detectAgentRun, isSignalOn } from '../../telemetry/agentRun'
 import { namesSelfTestFolder, userDataSwitch } from './explicitUserData'
 
@@ -43,10 +44,7 @@ const TEMPORARY_FOLDERS = ['/tmp', '/private/tmp', '/var/folders', '/private/var
 
 export function isUnderTemp(folder: string | undefined, tempDir: string): boolean {
   const named = folder?.trim()
-  if (!named) return false
-  return [tempDir, ...TEMPORARY_FOLDERS].some(root =>
-    `${resolve(named)}${sep}`.startsWith(`${resolve(root)}${sep}`),
-  )
+  return !!named && [tempDir, ...TEMPORARY_FOLDERS].some(root => pathIsUnder(resolve(named), root))
 }
 
 export interface InvisibleDecision extends TestRun {

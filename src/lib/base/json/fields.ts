@@ -36,6 +36,9 @@ export const numberOf = (value: unknown): number | null =>
 export const finiteNumber = (value: unknown): number | null =>
   numberOf(hasText(value) ? Number(value) : value)
 
+/** A time in milliseconds, whether it was written so or as a date; 0 when it is neither. */
+export const timestampOf = (value: unknown): number => finiteNumber(value) ?? (Date.parse(textOf(value)) || 0)
+
 /** Null when it is neither true nor false. */
 export const booleanOf = (value: unknown): boolean | null => (typeof value === 'boolean' ? value : null)
 

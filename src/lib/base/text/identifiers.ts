@@ -1,8 +1,9 @@
 /** Ids that come from a page and end up in a file name or on a command line. */
+import { trimmedTextOf } from '../json/fields'
 
 /** An id that is safe as a part of a file name, cut to `longest` characters; empty when it isn't safe. */
 export function safeIdentifier(value: unknown, longest = 120): string {
-  const id = typeof value === 'string' ? value.trim() : ''
+  const id = trimmedTextOf(value)
   return /^[a-z\d][\w.-]*$/i.test(id) ? id.slice(0, longest) : ''
 }
 

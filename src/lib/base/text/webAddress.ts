@@ -8,5 +8,14 @@ export function validateExternalUrl(value: unknown): string | null {
   return hasScheme(value, 'http:', 'https:', 'mailto:') ? new URL(value).href : null
 }
 
+/** What an encoded part of an address says; undefined for a text that is no such part, as "100%" isn't. */
+export function decodedPart(text: string): string | undefined {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return undefined
+  }
+}
+
 const hasScheme = (value: unknown, ...schemes: string[]): value is string =>
   typeof value === 'string' && URL.canParse(value) && schemes.includes(new URL(value).protocol)

@@ -1,4 +1,5 @@
 /** A talk is paid for by the person's Claude subscription, and never by a key that lies in the environment. */
+import { isRecent } from '../../base/durations'
 import { recordOf, trimmedTextOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import type { RunProcessCapture } from '../../base/process/runProcessCapture'
@@ -27,7 +28,7 @@ export function createSubscriptionProbe(runProcessCapture: RunProcessCapture) {
     binary: string,
   ): Promise<Subscription> {
     const account = JSON.stringify([binary, env.CLAUDE_CONFIG_DIR ?? ''])
-    if (known?.account === account && Date.now() - known.checkedAt < TRUSTED_MS) return known.subscription
+    if (known?.account === account && isRecent(known.checkedAt, TRUSTED_MS)) return known.subscription
     const { ok, stdout } = await runProcessCapture(binary, ['auth', 'status'], {
       env,
       timeoutMs: 5000,

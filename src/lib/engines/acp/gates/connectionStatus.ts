@@ -1,5 +1,6 @@
 import type { AcpConnectionStatus, AcpRegistryAgent } from '../../../../types'
 import { hasText, listOf, recordOf, textOf } from '../../../base/json/fields'
+import { soundFields } from '../../../base/json/soundFields'
 import { compactAcpPostApprovalRefresh, compactAcpTestNow } from './compactReceipts'
 import { readReceipt, receiptPathIn, stateFolderOf } from './stateFiles'
 
@@ -54,7 +55,10 @@ export async function readConnectionStatus(root: string): Promise<AcpConnectionS
     noPaidTurnsStarted: gate.noPaidTurnsStarted !== false,
     ...sources,
     connectedEngines: Object.fromEntries(
-      Object.entries(recordOf(gate.connectedEngines)).map(([id, engine]) => [id, recordOf(engine)]),
+      Object.entries(recordOf(gate.connectedEngines)).map(([id, engine]) => [
+        id,
+        soundFields(recordOf(engine), { status: 'string', label: 'string' }),
+      ]),
     ),
     registry: recordOf(gate.registry),
     registryAgents: {

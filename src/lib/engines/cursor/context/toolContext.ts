@@ -4,7 +4,7 @@
  */
 import { resolve } from 'node:path'
 import { createSingleFlights } from '../../../base/async/singleFlight'
-import { MINUTE_MS } from '../../../base/durations'
+import { isRecent, MINUTE_MS } from '../../../base/durations'
 import type { GoogleContext } from '../../../integrations/google/sessionGuard'
 import { createNuvroInfoCommand } from '../../localTools/nuvroInfo'
 import { cursorSkillRoots } from '../../skills/skillFiles'
@@ -65,7 +65,7 @@ export function createToolContexts(needs: CursorNeeds) {
     const known = kept.get(key)
     const isEnough =
       known &&
-      now() - known.loadedAt < CURSOR_NUVRO_TOOL_CONTEXT_TTL_MS &&
+      isRecent(known.loadedAt, CURSOR_NUVRO_TOOL_CONTEXT_TTL_MS, now()) &&
       (!skills || isAsFreshAs(known.skills, freshness)) &&
       (!integrations || known.hasAllIntegrations) &&
       (!calendar || known.calendar)

@@ -2,6 +2,7 @@
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type Refusal, refuse } from '../../../base/answers'
+import { isRecent } from '../../../base/durations'
 import { messageOf } from '../../../base/errors'
 import { listOf, recordOf } from '../../../base/json/fields'
 import { jsonOf } from '../../../base/json/json'
@@ -65,7 +66,7 @@ export function createCrmEngine({ home, agentPathEnv, runProcessCapture, now = D
       () => null,
     )
     const known = crmOptionalCache.get(key)
-    if (known?.stamp === stamp && now() - known.at < CRM_OPTIONAL_TTL_MS) return known.value
+    if (known?.stamp === stamp && isRecent(known.at, CRM_OPTIONAL_TTL_MS, now())) return known.value
     const { ok, stdout } = await crmSpawn(crm, args, timeoutMs)
     const value = ok ? (jsonOf(stdout) ?? null) : null
     if (stamp) crmOptionalCache.set(key, { stamp, at: now(), value })
