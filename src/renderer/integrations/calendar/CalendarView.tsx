@@ -6,6 +6,7 @@ import { useAppDeskChats } from '../../chat/desks'
 import { readLifeAppEngine } from '../../engines/lifeApps/lifeAppEngine'
 import { useActiveProject, useWorkbench } from '../../frame'
 import { useNoticeTarget } from '../../notifications/useNoticeTarget'
+import { keptScreens } from '../keptScreens'
 import { LifeAppFrame } from '../LifeAppFrame'
 import { useKeptFresh } from '../useKeptFresh'
 import { CalendarFoot } from './CalendarFoot'
@@ -14,13 +15,15 @@ import { CalendarToolbar } from './CalendarToolbar'
 import './calendar.css'
 import { MINUTE_MS } from '../../../lib/base/durations'
 import { CalendarGrid } from './grids/CalendarGrid'
-import { createCalendar } from './model/calendar'
+import { type Calendar, createCalendar } from './model/calendar'
 import type { CalendarNeeds } from './model/calendarState'
 import { eventKey } from './model/eventLayout'
 import { EventDetails } from './side/EventDetails'
 import { NewEventForm } from './side/NewEventForm'
 
 const REFRESH_MS = 2 * MINUTE_MS
+
+const calendarsOf = keptScreens<Calendar>()
 
 /** Another person or project gets a new calendar: nothing of the one before stays on the screen. */
 export function CalendarView() {
@@ -32,10 +35,12 @@ export function CalendarView() {
   const projectId = project?.id ?? ''
   const businessId = project?.businessId ?? project?.cloudBusinessBinding?.businessId ?? ''
   if (!config) return null
+  const place = [config.accountSession, projectId, businessId].join()
   return (
     <LifeAppFrame desk="calendar">
       <OpenCalendar
-        key={[config.accountSession, projectId, businessId].join()}
+        key={place}
+        place={place}
         bridge={workbench.bridge}
         onBehalf={{ projectId, businessId }}
         ownAddress={config.userEmail}
@@ -46,14 +51,23 @@ export function CalendarView() {
   )
 }
 
-function OpenCalendar({ onSignIn, ...needs }: CalendarNeeds & { onSignIn?: () => void }) {
-  const [calendar] = useState(() => createCalendar(needs))
+interface OpenCalendarProps extends CalendarNeeds {
+  place: string
+  onSignIn?: () => void
+}
+
+function OpenCalendar({ place, onSignIn, ...needs }: OpenCalendarProps) {
+  const workbench = useWorkbench()
+  const [calendar] = useState(() => calendarsOf(workbench)(place, () => createCalendar(needs)))
   const mode = useStore(calendar.state, state => state.mode)
   const formOpening = useStore(calendar.state, state => state.formOpening)
   const selected = useStore(calendar.state, ({ snapshot, selectedKey }) =>
     snapshot?.events.find(event => eventKey(event) === selectedKey),
   )
-  useEffect(() => void calendar.refresh(), [calendar])
+  useEffect(() => {
+    void calendar.refresh()
+    return calendar.dismissMessages
+  }, [calendar])
   useKeptFresh(calendar.reload, REFRESH_MS)
   useNoticeTarget('calendar', calendar.showEvent)
 

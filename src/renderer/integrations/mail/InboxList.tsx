@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import type { InboxMessage } from '../../../types'
 import { Button, EmptyState, SectionLoading, WindowedList } from '../../ui'
 import type { Inbox } from './inbox'
+import type { InboxState } from './inboxState'
 import { formatInboxAge } from './inboxTexts'
 
 /** As in inbox.css. */
@@ -43,18 +44,20 @@ function Rows({ inbox }: { inbox: Inbox }) {
   const rows = useStore(inbox.state, state => state.rows)
   const list = useRef<HTMLDivElement>(null)
   // Outside React, so that a key draws two rows anew and not the list.
-  useEffect(
-    () =>
-      inbox.state.subscribe(({ rows, selectedId }, before) => {
-        if (selectedId === before.selectedId || !list.current) return
-        list.current.setAttribute('aria-activedescendant', elementIdOf(selectedId))
-        bringIntoView(
-          list.current,
-          rows.findIndex(({ id }) => id === selectedId),
-        )
-      }),
-    [inbox],
-  )
+  useEffect(() => {
+    function showSelected({ rows, selectedId }: InboxState): void {
+      const place = rows.findIndex(({ id }) => id === selectedId)
+      if (place < 0) list.current?.removeAttribute('aria-activedescendant')
+      else {
+        list.current?.setAttribute('aria-activedescendant', elementIdOf(selectedId))
+        bringIntoView(list.current!, place)
+      }
+    }
+    showSelected(inbox.state.getState())
+    return inbox.state.subscribe(
+      (shown, before) => shown.selectedId !== before.selectedId && showSelected(shown),
+    )
+  }, [inbox])
   return (
     <div ref={list} className="integrations-inbox-rows" role="listbox" aria-label="Messages" tabIndex={0}>
       <WindowedList
@@ -71,7 +74,7 @@ function Rows({ inbox }: { inbox: Inbox }) {
 /** By its place, as a row far from the view isn't on the page. */
 function bringIntoView(list: HTMLElement, place: number): void {
   const scroller = list.querySelector('[role=group]')
-  if (!scroller || place < 0) return
+  if (!scroller) return
   const top = place * ROW_HEIGHT
   scroller.scrollTop = Math.min(top, Math.max(scroller.scrollTop, top + ROW_HEIGHT - scroller.clientHeight))
 }

@@ -23,6 +23,11 @@ export function InboxToasts({ inbox }: { inbox: Inbox }) {
       {notice && (
         <p role={notice.isFailure ? 'alert' : undefined}>
           {notice.text}
+          {notice.undo && (
+            <Button size="small" look="quiet" onClick={notice.undo}>
+              Undo
+            </Button>
+          )}
           <IconButton label="Dismiss" size="small" icon={<X />} onClick={inbox.dismissNotice} />
         </p>
       )}

@@ -5,12 +5,15 @@ import { SIGNED_OUT_CONNECT_ERROR } from '../../../lib/integrations/failureTexts
 import { accountOf } from '../../account/accountOf'
 import { useActiveProject, useWorkbench } from '../../frame'
 import { Button, EmptyState } from '../../ui'
+import { keptScreens } from '../keptScreens'
 import { DeskChatToggle, LifeAppFrame } from '../LifeAppFrame'
 import { useKeptFresh } from '../useKeptFresh'
 import { InboxScreen } from './InboxScreen'
-import { createInbox } from './inbox'
+import { createInbox, type Inbox } from './inbox'
 
 const REFRESH_MS = 60_000
+
+const inboxesOf = keptScreens<Inbox>()
 
 /** Another person or project gets an inbox of its own: nothing of the one before stays on the screen. */
 export function InboxView() {
@@ -49,7 +52,10 @@ function OwnInbox({ person, ...scope }: { person: string; projectId: string; bus
   const [inbox] = useState(() => {
     const session = () => accountOf(workbench).state.getState().config?.accountSession
     const ownSession = session()
-    return createInbox(workbench.bridge, scope, { email: person, isSignedIn: () => session() === ownSession })
+    const owner = { email: person, isSignedIn: () => session() === ownSession }
+    return inboxesOf(workbench)(JSON.stringify([person, scope, ownSession]), () =>
+      createInbox(workbench.bridge, scope, owner),
+    )
   })
   useKeptFresh(inbox.refresh, REFRESH_MS)
   useEffect(() => {

@@ -7,12 +7,14 @@ import type { InboxBridge } from './inboxContext'
 import { formatInboxAge } from './inboxTexts'
 
 beforeEach(() => {
-  const stored = new Map<string, string>()
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: stored.set.bind(stored),
-    removeItem: stored.delete.bind(stored),
-  })
+  for (const name of ['localStorage', 'sessionStorage']) {
+    const stored = new Map<string, string>()
+    vi.stubGlobal(name, {
+      getItem: (key: string) => stored.get(key) ?? null,
+      setItem: stored.set.bind(stored),
+      removeItem: stored.delete.bind(stored),
+    })
+  }
   vi.useFakeTimers()
 })
 afterEach(() => void vi.useRealTimers().unstubAllGlobals())
@@ -92,6 +94,17 @@ test('what was archived is found by the next search, and stays out of the inbox'
   expect(ids()).toEqual([])
 })
 
+test('what was archived and brought back elsewhere is there at the next look', async () => {
+  const { inbox, ids } = await openInbox()
+  inbox.putAway('a', 'archive')
+  await settle(GRACE_MS)
+  inbox.close()
+  const reading = inbox.refresh()
+  expect(ids()).toEqual(['b', 'c'])
+  await reading
+  expect(ids()).toEqual(['a', 'b', 'c'])
+})
+
 test('another account gets nothing of the one before, whose held archive leaves at once', async () => {
   storeActiveGmailAccount('gone')
   const { inbox, bridge, ids, done, state } = await openInbox()
@@ -143,6 +156,26 @@ test.each([
   const { state } = where === 'another screen' ? await openInbox() : first
   await settle(60_000)
   expect(state().notice?.text).toContain('maya@x.example may not have gone out')
+})
+
+test('an unsent mail waits in its account, over a reload too, until it has left or is discarded', async () => {
+  const { inbox } = await openInbox()
+  inbox.editReply('a', { body: 'Yes' })
+  inbox.editComposed({ to: 'eve@x.example', subject: 'Hi', body: 'Hello' })
+
+  const next = await openInbox()
+  const written = () => [next.state().replies.get('a')?.body, next.state().compose?.body]
+  expect(written()).toEqual(['Yes', 'Hello'])
+  next.inbox.discardComposed()
+  expect(written()).toEqual(['Yes', undefined])
+  next.state().notice?.undo?.()
+  expect(written()).toEqual(['Yes', 'Hello'])
+
+  void next.inbox.sendComposed()
+  await next.inbox.switchAccount('work')
+  expect(written()).toEqual([undefined, undefined])
+  await next.inbox.switchAccount('default')
+  expect(written()).toEqual(['Yes', undefined])
 })
 
 test('a failed read leaves the list, unless Gmail is no longer connected', async () => {

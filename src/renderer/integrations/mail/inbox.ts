@@ -1,12 +1,13 @@
-/** The inbox of one person in one project, for as long as its screen is shown. */
+/** The inbox of one person in one project. It outlives its screen, which opens it with `refresh` and ends with `close`. */
 import { createStore } from 'zustand/vanilla'
 import type { InboxSnapshot, InboxView } from '../../../types'
 import { plainErrorText } from '../../ui/plainErrorText'
 import { startGoogleProductSignIn } from '../startGoogleProductSignIn'
 import { markActiveGmailAccount, readActiveGmailAccount, storeActiveGmailAccount } from './activeGmailAccount'
 import { asRefusal, type InboxBridge, type InboxContext } from './inboxContext'
-import { emptyMailbox, type InboxState, shownRows } from './inboxState'
+import { emptyMailbox, type InboxState, leftForLater, shownRows } from './inboxState'
 import { cleanupText } from './inboxTexts'
+import { keptDrafts } from './keptDrafts'
 import { createTriage } from './triage'
 import { createWriting } from './writing'
 
@@ -23,14 +24,20 @@ export interface InboxOwner {
 }
 
 export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], owner: InboxOwner) {
+  const place = JSON.stringify([owner.email, scope.projectId])
+  const drafts = keptDrafts(place)
+  const mailboxOf = (accountId: string) => ({ ...emptyMailbox, ...drafts.read(accountId), accountId })
   const state = createStore<InboxState>(() => ({
-    ...emptyMailbox,
+    ...mailboxOf(readActiveGmailAccount()),
     accounts: [],
-    accountId: readActiveGmailAccount(),
     view: 'inbox',
     held: [],
     isConnecting: false,
   }))
+  state.subscribe((shown, before) => {
+    const isEdit = shown.compose !== before.compose || shown.replies !== before.replies
+    if (isEdit && shown.accountId === before.accountId) drafts.write(shown.accountId, shown)
+  })
   let isOpen = true
   let mailbox = 0
   let latestRead = 0
@@ -46,10 +53,9 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], o
       set: change => isCurrent() && state.setState(change),
     }
   }
-  const place = JSON.stringify([owner.email, scope.projectId])
   const context = { bridge, state, scope, place, isOpen: () => isOpen, inMailbox }
   const { sendHeld, sendLeftovers, stopReading, ...triage } = createTriage(context, owner.isSignedIn)
-  const { tellUnsent, stopTelling, ...writing } = createWriting(context)
+  const { tellUnsent, stopTelling, ...writing } = createWriting(context, drafts)
 
   const paint = (snapshot: InboxSnapshot | undefined, resultsFor = '') =>
     state.setState(shown => ({ snapshot, rows: shownRows({ ...shown, snapshot }), resultsFor }))
@@ -97,8 +103,7 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], o
     sendHeld()
     mailbox++
     state.setState(({ accounts }) => ({
-      ...emptyMailbox,
-      accountId,
+      ...mailboxOf(accountId),
       accounts: markActiveGmailAccount(accounts, accountId),
     }))
     void load()
@@ -129,6 +134,7 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], o
       isOpen = false
       stopReading()
       stopTelling()
+      state.setState(leftForLater)
       sendHeld()
     },
 

@@ -20,7 +20,7 @@ export interface MailboxState {
   /** Why the list isn't fresh. */
   error: string
   /** What became of something that the person did. */
-  notice?: { text: string; isFailure?: boolean }
+  notice?: { text: string; isFailure?: boolean; undo?: () => void }
   selectedId: string
   /** In the reading pane. It stays there when a refresh takes it from the list. */
   opened?: InboxMessage
@@ -69,6 +69,17 @@ export function shownRows({ snapshot, putAway, list, query, view }: InboxState):
     const away = putAway.get(id)
     return !away || (showsArchived && away.action === 'archive' && away.list !== list)
   })
+}
+
+/** What the person's next look begins with: no old news, and nothing hidden that they may have brought back elsewhere. */
+export function leftForLater(left: InboxState): Partial<InboxState> {
+  const { snapshot, rows, putAway, held, details, opened, notice } = left
+  return {
+    snapshot: snapshot && { ...snapshot, messages: [...rows] },
+    putAway: new Map([...putAway].filter(([id]) => held.some(action => action.id === id))),
+    details: new Map([...details].filter(([id]) => id === opened?.id)),
+    notice: notice?.isFailure ? notice : undefined,
+  }
 }
 
 export const ownAddressOf = ({ accounts }: InboxState): string =>

@@ -1,4 +1,5 @@
 /** Replies and new mails. A draft goes only when its mail has left, or the person discards it. */
+import { hasText } from '../../../lib/base/json/fields'
 import { MAIL_UNCONFIRMED } from '../../../lib/integrations/failureTexts'
 import type { InboxMessage } from '../../../types'
 import { plainErrorText } from '../../ui/plainErrorText'
@@ -6,23 +7,40 @@ import { unfinishedSend } from '../unfinishedSend'
 import { addressReply, type ComposeDraft, canSendComposed, canSendReply, type ReplyDraft } from './drafts'
 import { asRefusal, type InboxContext } from './inboxContext'
 import { type InboxState, ownAddressOf } from './inboxState'
+import type { KeptDrafts, MailDrafts } from './keptDrafts'
 
 const NOT_SENT = 'Could not send. Try again.'
 const LONGEST_SEND_MS = 20_000
 const NEW_MAIL: ComposeDraft = { to: '', subject: '', body: '' }
 
-export function createWriting({ bridge, state, place, isOpen, inMailbox }: InboxContext) {
+export function createWriting({ bridge, state, place, isOpen, inMailbox }: InboxContext, kept: KeptDrafts) {
   const unfinished = unfinishedSend(`inbox:${place}`)
   const warn = (text: string) => state.setState({ notice: { text, isFailure: true } })
-  const withReply = (id: string, change: Partial<ReplyDraft> | undefined) => (known: InboxState) => {
+  const withReply = (id: string, change: Partial<ReplyDraft> | undefined) => (known: MailDrafts) => {
     const replies = new Map(known.replies)
     if (change) replies.set(id, { body: '', replyAll: false, ...replies.get(id), ...change })
     else replies.delete(id)
     return { replies }
   }
-  const withComposed = (change: Partial<ComposeDraft>) => (known: InboxState) => ({
+  const withComposed = (change: Partial<ComposeDraft>) => (known: MailDrafts) => ({
     compose: { ...NEW_MAIL, ...known.compose, ...change },
   })
+
+  /** Changes the drafts of the account that is shown now, also once another one is. */
+  function draftsHere() {
+    const { accountId } = state.getState()
+    return (change: (known: MailDrafts) => Partial<MailDrafts>) => {
+      if (state.getState().accountId === accountId) return state.setState(change)
+      const known = kept.read(accountId)
+      kept.write(accountId, { ...known, ...change(known) })
+    }
+  }
+
+  /** What is discarded by mistake can be had back for a moment. */
+  function offerBack(text: string, change: (known: MailDrafts) => Partial<InboxState>): void {
+    const undo = () => state.setState(known => ({ ...change(known), notice: undefined }))
+    state.setState({ notice: { text, undo } })
+  }
 
   /** Answers what went wrong; nothing when the mail has left. */
   async function send(mail: Omit<Parameters<typeof bridge.inboxSend>[0], 'accountId'>): Promise<string> {
@@ -31,7 +49,7 @@ export function createWriting({ bridge, state, place, isOpen, inMailbox }: Inbox
     const { ok, error } = await bridge.inboxSend({ ...request, ...mail }).catch(asRefusal(NOT_SENT))
     if (ok || isOpen()) unfinished.clear()
     if (ok) state.setState({ notice: { text: `Sent to ${mail.to}.` } })
-    // Its box has gone with the account.
+    // Its box isn't shown any more.
     else if (!isCurrent()) warn(unsentText(mail.to))
     return ok ? '' : plainErrorText(error, NOT_SENT)
   }
@@ -45,11 +63,15 @@ export function createWriting({ bridge, state, place, isOpen, inMailbox }: Inbox
       state.setState(known => ({ ...withReply(id, {})(known), replyAsked: known.replyAsked + 1 }))
     },
     editReply: (id: string, change: Partial<ReplyDraft>) => state.setState(withReply(id, change)),
-    discardReply: (id: string) => state.setState(withReply(id, undefined)),
+    discardReply(id: string): void {
+      const draft = state.getState().replies.get(id)
+      state.setState(withReply(id, undefined))
+      if (hasText(draft?.body)) offerBack('Reply discarded.', withReply(id, draft))
+    },
 
     async sendReply(message: InboxMessage): Promise<void> {
       const { id } = message
-      const { set } = inMailbox()
+      const set = draftsHere()
       const known = state.getState()
       const draft = known.replies.get(id)
       if (!draft || !canSendReply(draft)) return
@@ -65,15 +87,19 @@ export function createWriting({ bridge, state, place, isOpen, inMailbox }: Inbox
     startComposing: () => state.setState(known => ({ ...withComposed({})(known), isComposing: true })),
     editComposed: (change: Partial<ComposeDraft>) => state.setState(withComposed(change)),
     closeComposed: () => state.setState({ isComposing: false }),
-    discardComposed: () => state.setState({ isComposing: false, compose: undefined }),
+    discardComposed(): void {
+      const { compose } = state.getState()
+      state.setState({ isComposing: false, compose: undefined })
+      if (hasText(compose?.body)) offerBack('Message discarded.', () => ({ compose, isComposing: true }))
+    },
 
     async sendComposed(): Promise<void> {
-      const { set } = inMailbox()
+      const set = draftsHere()
       const { compose } = state.getState()
       if (!compose || !canSendComposed(compose)) return
       set(withComposed({ isSending: true, error: '' }))
       const error = await send({ to: compose.to.trim(), subject: compose.subject, body: compose.body })
-      if (!error) return set({ isComposing: false, compose: undefined })
+      if (!error) return set(() => ({ isComposing: false, compose: undefined }))
       set(withComposed({ isSending: false, error }))
       if (!state.getState().isComposing) warn(unsentText(compose.to))
     },

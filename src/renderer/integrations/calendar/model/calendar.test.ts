@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { desktopCalendarSources } from '../../../../lib/integrations/calendar/calendarSources'
 import { normalizeDesktopCalendarEvents } from '../../../../lib/integrations/calendar/desktopCalendarShape'
+import { CALENDAR_UNREACHED, SIGNED_OUT_CALENDAR_ERROR } from '../../../../lib/integrations/failureTexts'
 import type { CalendarEvent, CalendarSnapshot } from '../../../../types'
 import { createCalendar } from './calendar'
 import type { CalendarNeeds } from './calendarState'
@@ -57,12 +58,31 @@ test('the saved calendar shows first, and only a disconnection takes events from
   const onlyApple = { google: { connected: false, error: 'Timed out' }, apple: { connected: true } }
   const events = [eventOf({ summary: 'Gym', source: 'apple-calendar' })]
   await answer(2, { ok: true, events, sources: desktopCalendarSources(onlyApple, true), error: 'Timed out' })
-  expect([titles(), get().error, status()]).toEqual([['Saved', 'Gym'], 'Timed out', 'Calendar incomplete'])
+  expect([titles(), get().error, status()]).toEqual([
+    ['Saved', 'Gym'],
+    CALENDAR_UNREACHED,
+    'Calendar incomplete',
+  ])
 
   void reload()
   const disconnected = { google: { connected: false }, apple: { connected: false } }
   await answer(3, { ok: false, events: [], sources: desktopCalendarSources(disconnected, false) })
   expect([titles(), status()]).toEqual([[], 'Calendar not connected'])
+})
+
+test.each([
+  ['Timed out', 'Calendar incomplete'],
+  [SIGNED_OUT_CALENDAR_ERROR, 'Apple Calendar synced'],
+])('a day without Google, as "%s", reads "%s"', async (error, line) => {
+  const { reload, answer, get } = openCalendar()
+  void reload()
+  await answer(0, { ok: false, events: [] })
+  const sources = desktopCalendarSources(
+    { google: { connected: false, error }, apple: { connected: true } },
+    true,
+  )
+  await answer(1, { ok: true, events: [], sources, error })
+  expect(calendarSyncStatusLine(get().snapshot!)).toBe(line)
 })
 
 test('Apple is asked for once more, a late answer is dropped, and the window only widens', async () => {

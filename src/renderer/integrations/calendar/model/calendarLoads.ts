@@ -6,6 +6,7 @@ import {
   mergeDesktopCalendarEvents,
   WIDEST_WINDOW,
 } from '../../../../lib/integrations/calendar/desktopCalendarShape'
+import { CALENDAR_UNREACHED, SIGNED_OUT_CALENDAR_ERROR } from '../../../../lib/integrations/failureTexts'
 import type { CalendarSnapshot } from '../../../../types'
 import { plainErrorText } from '../../../ui/plainErrorText'
 import type { CalendarNeeds, CalendarState } from './calendarState'
@@ -71,15 +72,23 @@ const widened = (one: CalendarWindow, other: CalendarWindow): CalendarWindow => 
   pastDays: Math.min(WIDEST_WINDOW.pastDays, Math.max(one.pastDays, other.pastDays)),
 })
 
-/** An answer counts as good when only Apple's calendar was read. Google's events mustn't vanish over a lost connection. */
+/**
+ * An answer counts as good when only Apple's calendar was read. Google's events mustn't vanish over a lost connection, and
+ * a day of which they aren't known mustn't look free.
+ */
 function withLastGoogleEvents(
   answer: CalendarSnapshot,
   shown: CalendarSnapshot | undefined,
 ): CalendarSnapshot {
   const google = googleOf(answer)
   const last = shown?.events.filter(({ source }) => source === GOOGLE_CALENDAR) ?? []
-  const isUnreached = google?.status === 'error' && !/not connected/i.test(google.detail)
-  if (!answer.ok || !isUnreached || last.length === 0) return answer
+  const isUnreached =
+    google?.status === 'error' &&
+    google.detail !== SIGNED_OUT_CALENDAR_ERROR &&
+    !/not connected/i.test(google.detail)
+  if (!answer.ok || !isUnreached) return answer
   const events = mergeDesktopCalendarEvents([last, answer.events], Number.POSITIVE_INFINITY)
-  return { ...answer, events, partial: true }
+  // Only a sign-in that has run out is the person's to mend.
+  const error = /sign in/i.test(google.detail) ? google.detail : CALENDAR_UNREACHED
+  return { ...answer, events, partial: true, error }
 }

@@ -47,7 +47,8 @@ export function CrmDesk({ desk, isOwnList, host }: { desk: Desk; isOwnList: bool
     )
 
   const views = { today, all: rows }
-  const selected = views[view].find(({ person }) => person.id === selectedId)
+  const place = views[view].findIndex(({ person }) => person.id === selectedId)
+  const selected = views[view][place]
   const isViewer = workspace?.role === 'viewer'
 
   function onAdded(summary: string) {
@@ -127,6 +128,7 @@ export function CrmDesk({ desk, isOwnList, host }: { desk: Desk; isOwnList: bool
             key={selectedId}
             desk={desk}
             row={selected}
+            nextId={(views[view][place + 1] ?? views[view][place - 1])?.person.id}
             isViewer={isViewer}
             onOpenLink={host.onOpenLink}
           />

@@ -26,6 +26,8 @@ export interface CrmPeopleTableProps {
 
 export function CrmPeopleTable({ rows, selectedId, onSelect, empty }: CrmPeopleTableProps) {
   if (rows.length === 0) return <div className="integrations-crm-centre">{empty}</div>
+  // The arrow keys lead on from there. As a stop each, hundreds of rows would stand before the person's pane.
+  const tabStop = rows.find(({ person }) => person.id === selectedId) ?? rows[0]!
 
   const header = (
     <div className="integrations-crm-row" role="row" data-head="">
@@ -59,7 +61,11 @@ export function CrmPeopleTable({ rows, selectedId, onSelect, empty }: CrmPeopleT
           >
             <span role="cell">
               <CrmPersonInitials name={nameOf(person)} />
-              <button type="button" aria-current={person.id === selectedId || undefined}>
+              <button
+                type="button"
+                tabIndex={person.id === tabStop.person.id ? 0 : -1}
+                aria-current={person.id === selectedId || undefined}
+              >
                 {nameOf(person)}
               </button>
             </span>
@@ -79,6 +85,15 @@ export function CrmPeopleTable({ rows, selectedId, onSelect, empty }: CrmPeopleT
       <footer>{peopleCount(rows.length)}</footer>
     </div>
   )
+}
+
+/** Answers whether the person is in sight. */
+export function focusPerson(id = ''): boolean {
+  const name = document.querySelector<HTMLElement>(
+    `.integrations-crm-table [data-row="${CSS.escape(id)}"] button`,
+  )
+  name?.focus()
+  return name !== null
 }
 
 function stepToNeighbour(event: KeyboardEvent): void {

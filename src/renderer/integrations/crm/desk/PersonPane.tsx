@@ -1,5 +1,5 @@
 import { Send, X } from 'lucide-react'
-import type { KeyboardEvent } from 'react'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { textOf } from '../../../../lib/base/json/fields'
 import { isHttpUrl } from '../../../../lib/base/text/webAddress'
@@ -8,19 +8,31 @@ import { Button, IconButton } from '../../../ui'
 import type { Desk } from '../model/desk'
 import { type DeskRow, emailKindOf, groupLabel, nameOf, preparedDraft } from '../model/deskRows'
 import { CrmDraftField } from './CrmDraftField'
+import { focusPerson } from './CrmPeopleTable'
 import { CrmPersonInitials } from './CrmPersonInitials'
 import './personPane.css'
 
 export interface PersonPaneProps {
   desk: Desk
   row: DeskRow
+  /** Whose row the focus goes to when this person leaves the list. */
+  nextId?: string
   isViewer: boolean
   onOpenLink: (url: string) => void
 }
 
 /** Why to write to this person, and the email to them. */
-export function PersonPane({ desk, row, isViewer, onOpenLink }: PersonPaneProps) {
+export function PersonPane({ desk, row, nextId, isViewer, onOpenLink }: PersonPaneProps) {
   const { person, section } = row
+  const rowIds = useRef<(string | undefined)[]>([])
+  rowIds.current = [person.id, nextId]
+  // A focus that goes with the pane returns to the list.
+  useEffect(
+    () => () => {
+      if (document.activeElement === document.body) rowIds.current.some(focusPerson)
+    },
+    [],
+  )
   const outgoing = useStore(desk.state, state => state.outgoing)
   const draft = useStore(desk.state, state => state.edits[person.id]) ?? preparedDraft(row)
   const edit = (change: Partial<CrmDraft>) => desk.edit(person.id, { ...draft, ...change })

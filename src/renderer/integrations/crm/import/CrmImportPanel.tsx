@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { useReducer } from 'react'
+import { useReducer, useRef } from 'react'
 import { hasText } from '../../../../lib/base/json/fields'
 import { Button, IconButton } from '../../../ui'
 import type { Desk } from '../model/desk'
@@ -10,8 +10,9 @@ import './import.css'
 export function CrmImportPanel({ desk, onAdded }: { desk: Desk; onAdded: (summary: string) => void }) {
   const [{ phase, pasted, file, message }, dispatch] = useReducer(crmImportReducer, {
     phase: 'ready',
-    pasted: '',
+    pasted: desk.toAdd.text,
   })
+  const panel = useRef<HTMLDivElement>(null)
   const texts = [file?.text, pasted].filter(hasText)
   const isWorking = phase === 'working'
 
@@ -25,21 +26,30 @@ export function CrmImportPanel({ desk, onAdded }: { desk: Desk; onAdded: (summar
   async function add() {
     dispatch({ type: 'start' })
     const total = await importTexts(texts, desk.importLeads)
-    if (!total.ok) return dispatch({ type: 'failed', message: total.error })
+    if (!total.ok) {
+      dispatch({ type: 'failed', message: total.error })
+      // The person has closed the panel meanwhile.
+      if (!panel.current) desk.warn(total.error)
+      return
+    }
     const summary = importSummary(total)
+    desk.toAdd.text = ''
     dispatch({ type: 'done', message: summary })
     onAdded(summary)
   }
 
   return (
-    <div className="integrations-crm-import">
+    <div ref={panel} className="integrations-crm-import">
       <textarea
         aria-label="People to add"
         placeholder="Paste emails, one per line. Name <email> works too."
         rows={6}
         value={pasted}
         disabled={isWorking}
-        onChange={({ target }) => dispatch({ type: 'paste', text: target.value })}
+        onChange={({ target }) => {
+          desk.toAdd.text = target.value
+          dispatch({ type: 'paste', text: target.value })
+        }}
       />
       <div>
         <CsvButton disabled={isWorking || phase === 'reading'} onFile={choose} />

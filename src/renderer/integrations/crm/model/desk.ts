@@ -149,6 +149,8 @@ export function createDesk(api: CrmDeskApi, listKey: string) {
     tell,
     warn,
     importLeads: api.importLeads,
+    /** What was pasted to be added, and isn't yet. */
+    toAdd: { text: '' },
     select: (selectedId?: string) => set({ selectedId }),
     showView: (view: DeskState['view']) => set({ view }),
     closeGmailPrompt: () => set({ asksForGmail: false }),

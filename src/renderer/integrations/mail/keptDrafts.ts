@@ -1,0 +1,37 @@
+/** Unsent mails are kept as a chat's draft is: by the window they are written in, over a reload and a restart. */
+import { listOf, recordOf } from '../../../lib/base/json/fields'
+import { jsonOf } from '../../../lib/base/json/json'
+import { chatDraftKey, chatDrafts } from '../../chat/composer/drafts/chatDrafts'
+import type { ComposeDraft, ReplyDraft } from './drafts'
+import type { MailboxState } from './inboxState'
+
+export type MailDrafts = Pick<MailboxState, 'compose' | 'replies'>
+
+interface StoredDrafts {
+  compose?: ComposeDraft
+  replies?: [messageId: string, ReplyDraft][]
+}
+
+export type KeptDrafts = ReturnType<typeof keptDrafts>
+
+export function keptDrafts(place: string) {
+  const keyOf = (accountId: string) => chatDraftKey(`mail:${place}:${accountId}`)
+  return {
+    read(accountId: string): MailDrafts {
+      const { compose, replies }: StoredDrafts = recordOf(jsonOf(chatDrafts.read(keyOf(accountId)).text))
+      return { compose, replies: new Map(listOf(replies)) }
+    },
+
+    write(accountId: string, { compose, replies }: MailDrafts): void {
+      // How a send went says nothing to the next screen.
+      const unsent = <Draft extends object>(draft: Draft) => ({ ...draft, isSending: false, error: '' })
+      const written = [...replies].filter(([, { body }]) => body)
+      const drafts: StoredDrafts = {
+        compose: compose && unsent(compose),
+        replies: written.map(([id, reply]) => [id, unsent(reply)]),
+      }
+      const text = compose || written.length > 0 ? JSON.stringify(drafts) : ''
+      chatDrafts.write(keyOf(accountId), { text, attachments: [] })
+    },
+  }
+}
