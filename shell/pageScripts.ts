@@ -54,6 +54,8 @@ export const injectScripts = (page: ProtocolSession, scripts: PageScript[]): Pro
   Promise.all([
     page.send('Page.enable'),
     page.send('Runtime.enable'),
+    // Of a message or an error we note one place. For a whole stack, the browser would read all of a page's code again.
+    page.send('Runtime.setMaxCallStackSizeToCapture', { size: 1 }),
     page.send('Runtime.addBinding', { name: NOTIFY, executionContextName: APPLICATION_WORLD }),
     ...scripts.map(script => page.send('Page.addScriptToEvaluateOnNewDocument', script)),
   ])

@@ -35,10 +35,10 @@
         ?.setAttribute('content', getComputedStyle(root).backgroundColor)
     },
 
-    /** @param {string} id @param {string} partition */
-    open(id, partition) {
+    /** @param {string} id @param {string} partition @param {string} address of an empty page */
+    open(id, partition, address) {
       const view = /** @type {View} */ (document.createElement('controlledframe'))
-      Object.assign(view, { className: 'view', partition, src: `about:blank#${id}` })
+      Object.assign(view, { className: 'view', partition, src: `${address}#${id}` })
       follow(view, id)
       views.set(id, view)
       document.body.append(view)

@@ -5,11 +5,13 @@ import { BootErrorBoundary } from './frame/failures/BootErrorBoundary'
 import { Unreachable } from './frame/opening/OpeningFailure'
 import './look/theme.css'
 import { restoreCachedInterface } from './look/interfacePalette'
+import { restCaret } from './look/restingCaret'
 import { applyThemePreference, watchSystemTheme } from './look/theme'
 
 applyThemePreference()
 restoreCachedInterface()
 watchSystemTheme()
+restCaret()
 createRoot(document.getElementById('root')!).render(
   <BootErrorBoundary>{window.tarquen ? <App bridge={window.tarquen} /> : <Unreachable />}</BootErrorBoundary>,
 )
