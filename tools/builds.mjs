@@ -2,6 +2,7 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import {
+  cpSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -45,8 +46,9 @@ export function ensureBuild() {
 }
 
 /**
- * An application folder for these very sources: a build of its own, and links to everything else. It appears whole and
- * never changes, so tests that run from it go on undisturbed while somebody edits, builds or tests beside them.
+ * An application folder for these very sources: a build and a shell of its own, and links to everything else. It
+ * appears whole and never changes, so tests that run from it go on undisturbed while somebody edits, builds or tests
+ * beside them.
  */
 export function ensureTestCopy() {
   const copy = join(copies, fingerprint(buildReads).slice(0, 12))
@@ -64,8 +66,11 @@ function makeCopy(copy) {
   mkdirSync(copies, { recursive: true })
   const draft = mkdtempSync(`${copy}-`)
   build(draft)
+  // The windows' hosts are served from there as they are, and have to fit the build.
+  cpSync(join(root, 'shell'), join(draft, 'shell'), { recursive: true })
   for (const name of readdirSync(root))
-    if (name !== 'dist' && !name.startsWith('.')) symlinkSync(join('../../..', name), join(draft, name))
+    if (!['dist', 'shell'].includes(name) && !name.startsWith('.'))
+      symlinkSync(join('../../..', name), join(draft, name))
   try {
     renameSync(draft, copy)
   } catch (error) {

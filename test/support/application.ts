@@ -95,9 +95,14 @@ async function driven(launched: Launch): Promise<Application> {
 /** Starts the application without waiting for a window. */
 export function launchForTest(options: Partial<LaunchOptions> = {}): Launch {
   const launched = launchOnScreen({ ...options, home: options.home ?? temporaryFolder() })
-  onTestFailed(() => console.log(`${launched.printed.out}${launched.printed.err}`))
+  let log = ''
+  onTestFailed(() => console.log(`${launched.printed.out}${launched.printed.err}${log}`))
   running.add(launched)
-  onTestFinished(() => end(launched))
+  onTestFinished(() => {
+    // Why an engine gave no answer stands only here, and the home goes with the test.
+    log = telemetryText(launched.home).slice(-5000)
+    return end(launched)
+  })
   return launched
 }
 
@@ -132,11 +137,13 @@ async function nothingStaysBehind(home: string) {
     throw new Error(`Left behind by the application:\n${left.map(({ command }) => command).join('\n')}`)
 }
 
-export function readTelemetry(home: string): TelemetryLine[] {
-  const file = join(home, '.tarquen/telemetry.jsonl')
-  if (!existsSync(file)) return []
-  return readFileSync(file, 'utf8')
+export const readTelemetry = (home: string): TelemetryLine[] =>
+  telemetryText(home)
     .split('\n')
     .filter(Boolean)
     .map(line => JSON.parse(line))
+
+function telemetryText(home: string): string {
+  const file = join(home, '.tarquen/telemetry.jsonl')
+  return existsSync(file) ? readFileSync(file, 'utf8') : ''
 }
