@@ -1,3 +1,4 @@
+import type { Protocol } from 'devtools-protocol'
 import type { ProtocolSession } from './browser/protocolPipe'
 
 /**
@@ -5,12 +6,19 @@ import type { ProtocolSession } from './browser/protocolPipe'
  * named world it shares the page's elements but none of its objects.
  */
 export async function evaluate(page: ProtocolSession, expression: string, world?: string): Promise<unknown> {
+  const contextId = world === undefined ? undefined : await contextOf(page, world)
+  return answerOf(page, { expression, contextId, userGesture: true })
+}
+
+/** The same for any code: without the gesture the page can't do what only the person may start. */
+export async function answerOf(
+  page: ProtocolSession,
+  code: Pick<Protocol.Runtime.EvaluateRequest, 'expression' | 'contextId' | 'userGesture'>,
+): Promise<unknown> {
   const { result, exceptionDetails } = await page.send('Runtime.evaluate', {
-    expression,
-    contextId: world === undefined ? undefined : await contextOf(page, world),
+    ...code,
     awaitPromise: true,
     returnByValue: true,
-    userGesture: true,
   })
   if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
   return result.value

@@ -1,6 +1,7 @@
 /** Frames of other sites run in processes of their own, where nothing that was set up for their page holds. */
 import type { EnginePage } from './browser/engineWindows'
 import type { ProtocolSession } from './browser/protocolPipe'
+import { gone } from './browser/targets'
 
 /** Each waits with its first script until it has been prepared. Answers the ids of those that there have been. */
 export function followForeignFrames(
@@ -28,6 +29,3 @@ export function followForeignFrames(
       .catch(gone)
   }
 }
-
-/** The frame has left its page again. */
-const gone = () => {}

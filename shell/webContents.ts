@@ -10,7 +10,7 @@ import { goneDetails } from './crash'
 import { askForPage } from './dialog/pageQuestion'
 import { noteTyping } from './dialog/typing'
 import { watchDownloads } from './downloads'
-import { evaluate } from './evaluate'
+import { answerOf, evaluate } from './evaluate'
 import { ShellEvent } from './events'
 import { servePage } from './fileServer'
 import { type FindOptions, findInPage } from './findInPage'
@@ -175,15 +175,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
   /** Runs code among the page's own scripts. The answer is what it leaves, or what that promises. */
   // biome-ignore lint/suspicious/noExplicitAny: whatever the code answers
   async executeJavaScript(code: string, userGesture = false): Promise<any> {
-    const { page } = await this.#opened
-    const { result, exceptionDetails } = await page.send('Runtime.evaluate', {
-      expression: code,
-      awaitPromise: true,
-      returnByValue: true,
-      userGesture,
-    })
-    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
-    return result.value
+    return answerOf((await this.#opened).page, { expression: code, userGesture })
   }
 
   async printToPDF(options: PrintToPDFOptions): Promise<Buffer> {

@@ -6,6 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
 import { noteAttention, pollWhileAttended } from './attendedPoll'
 import type { Engine, EngineWindow } from './browser/engine'
+import { gone } from './browser/targets'
 import type { Rectangle, Size } from './geometry'
 
 export type WindowState = Protocol.Browser.WindowState
@@ -161,13 +162,10 @@ async function putBack({ browser, windowId }: EngineWindow, before: Protocol.Bro
   }
 }
 
-/** A window that has closed meanwhile has no place. */
-const gone = () => {}
-
 const ENTERED = { minimized: 'minimize', maximized: 'maximize', fullscreen: 'enter-full-screen' } as const
 const LEFT = { minimized: 'restore', maximized: 'unmaximize', fullscreen: 'leave-full-screen' } as const
 
-export function placeEvents(before: Place, now: Place): PlaceEvent[] {
+function placeEvents(before: Place, now: Place): PlaceEvent[] {
   const events: PlaceEvent[] = []
   if (before.bounds.x !== now.bounds.x || before.bounds.y !== now.bounds.y) events.push('move')
   if (before.bounds.width !== now.bounds.width || before.bounds.height !== now.bounds.height)

@@ -4,6 +4,7 @@
  */
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Engine, EngineWindow } from '../browser/engine'
+import { gone } from '../browser/targets'
 import { centred, keepInFront } from '../childWindow'
 import { evaluate } from '../evaluate'
 import type { Size } from '../geometry'
@@ -82,9 +83,6 @@ function handKeysBack({ page }: EngineWindow, parent: DialogParent | undefined) 
   page.send('Runtime.enable').catch(gone)
   page.send('Runtime.addBinding', { name: HAND_BACK }).catch(gone)
 }
-
-/** The window has closed at that very moment. */
-const gone = () => {}
 
 /** How high a form is when nothing in it has to scroll. */
 export async function heightOf(engine: Engine, form: Html, width: number): Promise<number> {

@@ -112,9 +112,10 @@ export async function browseFiles(
   }
 }
 
-/** Folders first. */
+/** Folders first. One that has gone meanwhile shows as empty, and the person goes on from there. */
 async function readFolder(folder: string, isOffered: (fileName: string) => boolean): Promise<Entry[]> {
-  const visible = (await readdir(folder, { withFileTypes: true })).filter(({ name }) => !name.startsWith('.'))
+  const found = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  const visible = found.filter(({ name }) => !name.startsWith('.'))
   const entries = await Promise.all(
     visible.map(async entry => ({
       name: entry.name,

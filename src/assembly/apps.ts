@@ -2,7 +2,6 @@
 import { join } from 'node:path'
 import { appsFeature } from '../features/apps/apps'
 import { localAppsFeature } from '../features/apps/localApps'
-import { tarquenDir } from '../lib/application/dataFolder'
 import { defaultPackRoot } from '../lib/apps/appCatalog'
 import { createAppScreens } from '../lib/apps/appScreens'
 import { createGeneratedBlocks } from '../lib/apps/generation/generatedBlocks'
@@ -17,7 +16,7 @@ export type AppsArea = GenerationEngines & { catalogRoot: string; localCatalog()
 
 export function assembleApps(areas: Areas): AppsArea {
   const { account, application, backend, cloudEngine, engines, projects, security, windows } = areas
-  const { appPath, env, home, telemetry } = areas.launch
+  const { appPath, dataFolder, env, telemetry } = areas.launch
   const { logTelemetry } = telemetry
 
   const generation = createGenerationEngines({
@@ -28,7 +27,7 @@ export function assembleApps(areas: Areas): AppsArea {
     claudeProcessEnv: engines.claude.environment.claudeProcessEnv,
     runProcessCapture: application.runProcessCapture,
   })
-  const catalogRoot = join(tarquenDir(home), 'local-apps')
+  const catalogRoot = join(dataFolder, 'local-apps')
   // These two need the YAML library, which waits for its first use.
   let catalog: LocalCatalog | undefined
   async function localCatalog() {
@@ -40,7 +39,7 @@ export function assembleApps(areas: Areas): AppsArea {
     const { createMakeApp } = await import('../lib/apps/local/makeApp')
     return createMakeApp({ engines: generation, localCatalog: await localCatalog(), logTelemetry })(...wanted)
   }
-  const audits = createAuditApps(tarquenDir(home), appPath)
+  const audits = createAuditApps(dataFolder, appPath)
 
   appsFeature({
     bridge: security.bridge,

@@ -3,7 +3,7 @@ import { dialog } from '../../shell'
 import { folderPickerFeature } from '../features/files/folderPicker'
 import { fileReadingFeature } from '../features/files/reading'
 import { fileWritingFeature } from '../features/files/writing'
-import { windowAsking } from '../features/projects/dialogs'
+import { windowAsking } from '../lib/security/pages'
 import type { Areas } from '.'
 import { filesSlots } from './slots'
 

@@ -1,14 +1,14 @@
 /** The built-in self-tests. No area like the others: it is loaded before the first window, but only behind a switch. */
 import { app, clipboard } from '../../shell'
 import { MOCK_KEYCHAIN } from '../lib/application/startup/browserSwitches'
-import { isSwitchedOn } from '../lib/application/startup/selfTest'
+import { isSelfTestOn } from '../lib/application/startup/selfTest'
 import { createDispatch } from '../lib/selfTests/frame/dispatch'
 import { recordRefreshInterruptedSmokeKill } from '../lib/selfTests/killRecord'
 import type { EarlyAreas } from '.'
 
 export function assembleSelfTests({ application, launch, windows }: EarlyAreas): void {
   const { appPath, dataFolder, env } = launch
-  if (isSwitchedOn(env, 'KEYCHAIN_GUARD')) app.prependOnceListener('ready', () => answerKeychainGuard(env))
+  if (isSelfTestOn(env, 'KEYCHAIN_GUARD')) app.prependOnceListener('ready', () => answerKeychainGuard(env))
   application.requests.stopWitnesses.push(handle => recordRefreshInterruptedSmokeKill(env, handle))
   windows.accompany({
     opened: createDispatch({

@@ -150,7 +150,6 @@ export const projectsSlots = (areas: EarlyAreas): ProjectsNeighbours => ({
   },
   members: { ensureMemberTickWatchesForProject: watchMembers(areas) },
   google: { bind: (pageId, projectId) => areas.googleSession.googleProjectContext.bind(pageId, projectId) },
-  homePlayer: { sign: async () => (await (await areas.all()).homePlayer.teammate()).sign() },
 })
 
 export const cloudFoldersSlots = (areas: Areas): CloudFoldersNeighbours => ({

@@ -2,7 +2,6 @@
 import { join } from 'node:path'
 import { app } from '../../shell'
 import { whiteboardFeature } from '../features/apps/whiteboard'
-import { loadLocalFleetAccount } from '../lib/account/localFleetAccount'
 import { createPindrellBindings } from '../lib/apps/whiteboard/bindings'
 import { createHostedBoard } from '../lib/apps/whiteboard/hosted/hostedBoard'
 import type { PindrellRuntime } from '../lib/apps/whiteboard/runtime'
@@ -10,10 +9,9 @@ import type { HostedBoard } from '../lib/browser/surface/options'
 import type { Areas } from '.'
 
 export function assembleWhiteboard(areas: Areas): { hostedBoard: HostedBoard } {
-  const { account, application, backend, projects, security, windows } = areas
+  const { account, application, projects, security, windows } = areas
   const { appPath, home, machine } = areas.launch
   const { backendUrl, whiteboardUrl, whiteboardResources, whiteboardPort } = application.settings
-  const { getConfigPayloadAsync, loadNuvroCredsAsync } = account
   let runtime: Promise<PindrellRuntime> | undefined
 
   async function makeRuntime(): Promise<PindrellRuntime> {
@@ -34,8 +32,7 @@ export function assembleWhiteboard(areas: Areas): { hostedBoard: HostedBoard } {
     isTrustedSender: security.isTrustedSender,
     safeProjectPathAsync: projects.safeProjectPathAsync,
     readProjectsAsync: projects.readProjectsAsync,
-    loadAccount: () =>
-      loadLocalFleetAccount({ getConfigPayloadAsync, loadNuvroCredsAsync, apiJson: backend.apiJson }),
+    loadAccount: account.loadLocalFleetAccount,
     browserSurfaceFor: windows.appBrowserWindows.forSender,
     async openBoard(path) {
       runtime ??= makeRuntime()

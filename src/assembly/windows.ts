@@ -21,7 +21,7 @@ import { attachRendererRecovery } from '../features/windows/recovery/rendererRec
 import { windowRequestsFeature } from '../features/windows/windowRequests'
 import { sendSignal } from '../lib/base/process/sendSignal'
 import type { BrowserSurface } from '../lib/browser/surface/browserSurface'
-import type { PageMessage } from '../lib/security/pages'
+import { type PageMessage, windowOfPage } from '../lib/security/pages'
 import { type AppBrowserWindows, createAppBrowserWindows } from '../lib/windows/appBrowserWindows'
 import { createLayoutFile, keepsLayout } from '../lib/windows/layout/layoutFile'
 import { createWindowBackgroundForTheme } from '../lib/windows/windowBackground'
@@ -72,10 +72,9 @@ export function assembleWindows(areas: EarlyAreas): WindowsArea {
     writeLaunchTrace: launch.trace.writeLaunchTrace,
     userDataFolder: () => app.getPath('userData'),
   })
-  const windowOf = ({ sender }: PageMessage) =>
-    openWindows().find(({ webContents }) => webContents.id === sender.id) ?? null
+  const windowOf = ({ sender }: PageMessage) => windowOfPage(openWindows(), sender.id) ?? null
   const browsers = createAppBrowserWindows({
-    findWindow: page => windows.mainAppWindows().find(({ webContents }) => webContents.id === page.id),
+    findWindow: page => windowOfPage(windows.mainAppWindows(), page.id),
     createSurface: browser.createBrowserSurface,
     onState: (page, state) => bridge.push(page, 'onBrowserState', state),
   })

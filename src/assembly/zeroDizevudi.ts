@@ -11,7 +11,6 @@ export function assembleZeroDizevudi(areas: Areas): Pick<ZeroDizevudi, 'projectC
   const { account, productCli, projects, security } = areas
   const { appPath, dataFolder, env, files } = areas.launch
   const { runProcessCapture, settings } = areas.application
-  const { claude, search } = areas.engines
 
   const campaigns = createZeroDizevudi({
     indexFile: join(dataFolder, 'zero-dizevudi.json'),
@@ -24,13 +23,7 @@ export function assembleZeroDizevudi(areas: Areas): Pick<ZeroDizevudi, 'projectC
       nuvroCli: productCli.nuvroCli,
       runProcessCapture,
     }),
-    askModel: createAskModel({
-      claude: {
-        find: search.findClaudeBinaryAsync,
-        env: async () => claude.environment.claudeProcessEnv(await claude.accounts.activeProfile()),
-      },
-      runProcessCapture,
-    }),
+    askModel: createAskModel({ claude: areas.engines.forOneRun.claude, runProcessCapture }),
     publishLab: createLabPublisher({
       getToken: async () => (await account.loadNuvroCredsAsync()).token || env.TARQUEN_AUTH_TOKEN || '',
       backendUrl: settings.backendUrl,

@@ -86,7 +86,6 @@ export const noProjectsNeighbours: ProjectsNeighbours = {
   folderSearch: { suggested: () => null, shouldSkipPath: () => true },
   members: noMemberRuns,
   google: { bind: async () => ({ ok: false, error: 'There is no Google here.' }) },
-  homePlayer: { sign: async () => ({ state: 'unsupported' }) },
 }
 
 export const noAlwaysOn: MembersNeighbours['alwaysOn'] & DeskNeighbours['alwaysOn'] = {

@@ -12,17 +12,12 @@ export function assembleImprovement({
   projects,
   security,
 }: Areas): ImprovementRuns {
-  const { accounts, resolveDesktopCodexModel } = engines.codex
   const runs = createImprovementRuns({
     env: launch.env,
     runGit: createGit(application.agentPathEnv).runGit,
     runProcessCapture: application.runProcessCapture,
     projects,
-    codex: {
-      find: engines.search.findCodexBinaryAsync,
-      resolveModel: resolveDesktopCodexModel,
-      environment: async () => accounts.accountEnv(await accounts.activeProfile()),
-    },
+    codex: { ...engines.forOneRun.codex, resolveModel: engines.codex.resolveDesktopCodexModel },
   })
   const showInternalReceipts = isSwitchedOn(launch.env.TARQUEN_SHOW_INTERNAL_RECEIPTS)
   improvementFeature({ bridge: security.bridge, runs, showInternalReceipts })

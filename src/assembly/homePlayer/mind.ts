@@ -1,7 +1,6 @@
 /** The private idea cards. Nothing of them loads until a window or a private listening session asks. */
 import { join } from 'node:path'
 import { registerMindIpc, type SharedMind } from '../../features/homePlayer/mind'
-import { tarquenDir } from '../../lib/application/dataFolder'
 import type { Areas } from '..'
 
 export function assembleMind({ application, homePlayer, launch, security, windows }: Areas): SharedMind {
@@ -14,7 +13,7 @@ export function assembleMind({ application, homePlayer, launch, security, window
     async create() {
       const { createLocalMind } = await import('../../lib/homePlayer/mind/localMind')
       const { installed } = await homePlayer.teammate()
-      return createLocalMind({ dir: join(tarquenDir(launch.home), 'mind'), installed: installed() })
+      return createLocalMind({ dir: join(launch.dataFolder, 'mind'), installed: installed() })
     },
   })
   application.closeBeforeQuit.push(mind.close)

@@ -1,5 +1,4 @@
 /** For whom Google is used. It is early, as a change of the sign-in has to reach it without a wait. */
-import { loadLocalFleetAccount } from '../../lib/account/localFleetAccount'
 import {
   createGoogleProjectContext,
   type GoogleProjectContext,
@@ -22,7 +21,7 @@ export interface GoogleSessionArea {
 }
 
 export function assembleGoogleSession(areas: EarlyAreas): GoogleSessionArea {
-  const { getConfigPayloadAsync, loadNuvroCredsAsync } = areas.account
+  const { getConfigPayloadAsync, loadLocalFleetAccount, loadNuvroCredsAsync } = areas.account
   const { apiJson } = areas.backend
 
   const googleSessionGuard = createGoogleSessionGuard(async () => {
@@ -36,7 +35,7 @@ export function assembleGoogleSession(areas: EarlyAreas): GoogleSessionArea {
   const googleProjectContext = createGoogleProjectContext({
     guard: googleSessionGuard,
     readProjectsAsync: areas.projects.readProjectsAsync,
-    loadAccount: () => loadLocalFleetAccount({ getConfigPayloadAsync, loadNuvroCredsAsync, apiJson }),
+    loadAccount: loadLocalFleetAccount,
     async fetchMemberships({ backendUrl, authToken: token }) {
       const { authorizedBusinesses } = await import('../../lib/projects/cloud/localBusinesses')
       const limits = { timeoutMs: MEMBERSHIP_TIMEOUT_MS, signal: AbortSignal.timeout(MEMBERSHIP_TIMEOUT_MS) }

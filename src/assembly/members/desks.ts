@@ -11,7 +11,7 @@ import { memberDesksSlots } from '../slots'
 
 export function assembleMemberDesks(areas: Areas): MemberDesks {
   const { application, chat, launch, productCli, projects, security, threads } = areas
-  const { claude, codex, search } = areas.engines
+  const { codex, forOneRun } = areas.engines
 
   const desks = memberDesksFeature({
     bridge: security.bridge,
@@ -32,16 +32,7 @@ export function assembleMemberDesks(areas: Areas): MemberDesks {
       safeProjectPathAsync: projects.safeProjectPathAsync,
     }),
     writeBrief: createBriefWriter({
-      engines: {
-        claude: {
-          find: search.findClaudeBinaryAsync,
-          env: async () => claude.environment.claudeProcessEnv(await claude.accounts.activeProfile()),
-        },
-        codex: {
-          find: search.findCodexBinaryAsync,
-          env: async () => codex.accounts.accountEnv(await codex.accounts.activeProfile()),
-        },
-      },
+      engines: forOneRun,
       findExecutableOnPathAsync: createExecutableSearch(application.agentPathEnv),
       runProcessCapture: application.runProcessCapture,
     }),

@@ -1,6 +1,5 @@
 /** Projects that live on a cloud computer, and project folders that work for a cloud business. */
 import { cloudProjectsFeature } from '../../features/projects/cloudProjects'
-import { loadLocalFleetAccount } from '../../lib/account/localFleetAccount'
 import { createCloudWorkspaces } from '../../lib/projects/cloud/cloudWorkspaces'
 import { createWorkspaceSources } from '../../lib/projects/cloud/fetchWorkspaces'
 import { createFirstProjects } from '../../lib/projects/cloud/firstProjects'
@@ -16,7 +15,7 @@ export interface CloudProjectsArea extends ReturnType<typeof createWorkspaceSour
 
 export function assembleCloudProjects(areas: Areas): CloudProjectsArea {
   const { application, backend, launch, projects, threads } = areas
-  const { getConfigPayloadAsync, loadNuvroCredsAsync } = areas.account
+  const { getConfigPayloadAsync, loadLocalFleetAccount } = areas.account
   const { bridge, isTrustedSender } = areas.security
   const { logTelemetry } = launch.telemetry
   const { apiJson } = backend
@@ -43,7 +42,7 @@ export function assembleCloudProjects(areas: Areas): CloudProjectsArea {
   const businesses = createCloudLocalBusinessService({
     apiJson,
     projects,
-    loadAccount: () => loadLocalFleetAccount({ getConfigPayloadAsync, loadNuvroCredsAsync, apiJson }),
+    loadAccount: loadLocalFleetAccount,
   })
   cloudProjectsFeature({ bridge, isTrustedSender, workspaces, firstProjects, businesses })
   return { ...sources, localCloudBusinesses: businesses }

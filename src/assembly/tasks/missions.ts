@@ -5,8 +5,7 @@ import { createMissionRuns } from '../../lib/tasks/missions/missionRuns'
 import type { Areas } from '..'
 
 export function assembleMissions(areas: Areas): void {
-  const { application, launch, notifications, productCli, projects, security } = areas
-  const { claude, search } = areas.engines
+  const { application, engines, launch, notifications, productCli, projects, security } = areas
   const { safeProjectPathAsync } = projects
 
   missionsFeature({
@@ -21,10 +20,7 @@ export function assembleMissions(areas: Areas): void {
     }),
     blocks: createMissionBlocks({
       env: launch.env,
-      claude: {
-        find: search.findClaudeBinaryAsync,
-        env: async () => claude.environment.claudeProcessEnv(await claude.accounts.activeProfile()),
-      },
+      claude: engines.forOneRun.claude,
       runProcessCapture: application.runProcessCapture,
       safeProjectPathAsync,
       readProjectsAsync: projects.readProjectsAsync,

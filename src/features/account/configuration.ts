@@ -2,6 +2,7 @@ import type { MainBridge } from '../../../bridge/main'
 import type { Account } from '../../lib/account/account'
 import type { AccountNeighbours } from '../../lib/account/neighbours'
 import type { PrewarmConnection } from '../../lib/backend/prewarmConnection'
+import { textOf } from '../../lib/base/json/fields'
 import type { NuvroCli } from '../../lib/productCli/nuvroCli'
 
 export interface ConfigurationNeeds {
@@ -36,7 +37,7 @@ export function configurationFeature({
 
   bridge.handle('getNuvroReadiness', async ({ cwd }) => {
     const [readiness, nuvroCli] = await Promise.all([
-      account.getNuvroReadiness(typeof cwd === 'string' ? cwd : ''),
+      account.getNuvroReadiness(textOf(cwd)),
       recheckNuvroCli(),
     ])
     return { ...readiness, nuvroCli }

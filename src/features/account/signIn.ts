@@ -5,14 +5,10 @@ import type { AccountNeighbours } from '../../lib/account/neighbours'
 import { answerOrRefuse } from '../../lib/base/answers'
 import type { PageWindow } from '../../lib/security/pages'
 import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import { bringToFront, type RaisableWindow } from '../../lib/windows/bringToFront'
 import type { TarquenConfig } from '../../types'
 
-export interface SignInWindow extends PageWindow {
-  isMinimized(): boolean
-  restore(): void
-  show(): void
-  focus(): void
-}
+export interface SignInWindow extends PageWindow, RaisableWindow {}
 
 export interface SignInNeeds {
   bridge: MainBridge
@@ -68,9 +64,7 @@ export function signInFeature(needs: SignInNeeds): { handleNuvroAuthUrl: (link: 
       logTelemetry('auth_deep_link', { ok: true })
       // Without a window the code waits for the next one to ask.
       if (!window) return
-      if (window.isMinimized()) window.restore()
-      window.show()
-      window.focus()
+      bringToFront(window)
       bridge.push(window.webContents, 'onNuvroAuthCode', { code: answer.accepted })
     },
   }

@@ -8,9 +8,9 @@ import {
 } from '../../lib/chat/attachments/attachmentTypes'
 import type { ApproveReadPath } from '../../lib/security/fileAccess/approveReadPath'
 import type { createFolderDialogs } from '../../lib/security/fileAccess/folderDialogs'
-import type { PageMessage, PageWindow } from '../../lib/security/pages'
+import { type PageMessage, type PageWindow, windowAsking } from '../../lib/security/pages'
 import type { Attachment } from '../../types'
-import { type ProjectDialogs, windowAsking } from '../projects/dialogs'
+import type { ProjectDialogs } from '../projects/dialogs'
 
 type FileOpenDialogOptions = ReturnType<typeof createFolderDialogs>['fileOpenDialogOptions']
 

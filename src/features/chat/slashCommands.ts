@@ -1,6 +1,7 @@
 /** What the composer offers after a slash: the goal command, a project's skills, and the person's own commands. */
 import type { MainBridge } from '../../../bridge/main'
 import { refuse } from '../../lib/base/answers'
+import { lineStart } from '../../lib/base/text/plainText'
 import { listCustomSlashCommands, readCustomSlashCommand } from '../../lib/chat/commands/customCommands'
 import type { SlashSkills } from '../../lib/chat/commands/neighbours'
 import { resolveProjectDirectoryAsync } from '../../lib/projects/projectPaths'
@@ -50,9 +51,4 @@ export function slashCommandsFeature({ bridge, homeDir, skills, offersFixes }: S
 }
 
 const capSlashCommandDescription = (text: string): string =>
-  text
-    .trim()
-    .replace(/^(["'])(.*)\1$/s, '$2')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .slice(0, 120)
+  lineStart(text.trim().replace(/^(["'])(.*)\1$/s, '$2'), 120)

@@ -1,5 +1,5 @@
 /** A page hears nothing of a quit by itself, and what was typed in its last second isn't saved yet. */
-import { setTimeout as pause } from 'node:timers/promises'
+import { within } from '../../lib/base/async/within'
 import { SAVE_OPEN_DOCUMENT } from '../../lib/docs/saveOpenDocument'
 
 const PAGE_PATIENCE_MS = 1000
@@ -14,9 +14,6 @@ export interface SaveBeforeQuitNeeds {
 export async function saveBeforeQuit({ pages, runningSavesEnded }: SaveBeforeQuitNeeds): Promise<void> {
   const saves = pages.map(page => page.executeJavaScript(`window.${SAVE_OPEN_DOCUMENT}?.()`))
   // A page that hangs has handed its text over, and is not waited for long.
-  await atMost(PAGE_PATIENCE_MS, Promise.allSettled(saves))
-  await atMost(DISK_PATIENCE_MS, runningSavesEnded())
+  await within(PAGE_PATIENCE_MS, Promise.allSettled(saves))
+  await within(DISK_PATIENCE_MS, runningSavesEnded())
 }
-
-const atMost = (ms: number, work: Promise<unknown>) =>
-  Promise.race([work, pause(ms, undefined, { ref: false })])

@@ -36,6 +36,8 @@ export function homePlayerFeature({ bridge, isTrustedSender, addLane, teammate }
 
   answer('getHomePlayerStatus', UNSIGNED, home => home.status())
   answer('signHomePlayer', UNSIGNED, home => home.sign())
+  // The same set-up, asked for where this computer is lent to a business.
+  answer('installLocalFleetModel', { ...UNSIGNED, installBlocked: 'Untrusted window.' }, home => home.sign())
   answer('cancelHomePlayerInstall', UNSIGNED, home => home.cancel())
   answer('getHomePlayerFit', NO_FIT, home => home.fitOfThisMac())
   answer('uninstallHomePlayer', refuse('Untrusted sender'), (home, asked) =>

@@ -7,6 +7,7 @@ import { createSystemBanners, type SystemNotices } from '../../lib/notifications
 import type { Page } from '../../lib/security/pages'
 import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
 import { type ChatAttention, chatBadgeCount } from '../../lib/threads/chatAttention'
+import { bringToFront } from '../../lib/windows/bringToFront'
 
 export type NoticeWindow = { webContents: Page } & Pick<
   BrowserWindow,
@@ -61,9 +62,7 @@ export function notificationsFeature(needs: NotificationsNeeds): NotificationCen
   function followBanner({ action, source, meta }: Notice): void {
     const [window] = mainAppWindows()
     if (window) {
-      if (window.isMinimized()) window.restore()
-      window.show()
-      window.focus()
+      bringToFront(window)
       bridge.push(window.webContents, 'onNotificationAction', action ?? {})
     }
     if (source === 'turn-done')

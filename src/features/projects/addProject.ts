@@ -3,8 +3,8 @@ import type { MainBridge } from '../../../bridge/main'
 import type { Projects } from '../../lib/projects/projects'
 import type { ApprovedPaths } from '../../lib/security/approvedPaths'
 import type { createFolderDialogs } from '../../lib/security/fileAccess/folderDialogs'
-import type { PageMessage, PageWindow } from '../../lib/security/pages'
-import { type ProjectDialogs, windowAsking } from './dialogs'
+import { type PageMessage, type PageWindow, windowAsking } from '../../lib/security/pages'
+import type { ProjectDialogs } from './dialogs'
 
 export interface AddProjectNeeds<Window extends PageWindow> {
   bridge: MainBridge

@@ -2,8 +2,8 @@ import type { MainBridge } from '../../../bridge/main'
 import { refuse } from '../../lib/base/answers'
 import type { ProjectsNeighbours } from '../../lib/projects/neighbours'
 import type { Projects } from '../../lib/projects/projects'
-import type { PageMessage, PageWindow } from '../../lib/security/pages'
-import { type ProjectDialogs, windowAsking } from './dialogs'
+import { type PageMessage, type PageWindow, windowAsking } from '../../lib/security/pages'
+import type { ProjectDialogs } from './dialogs'
 
 export interface AddSuggestedFolderNeeds<Window extends PageWindow> {
   bridge: MainBridge

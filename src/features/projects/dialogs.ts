@@ -1,6 +1,5 @@
 import type { QuestionOptions } from '../../lib/security/executionPolicy'
 import type { FolderDialogOptions } from '../../lib/security/fileAccess/folderDialogs'
-import { type PageMessage, type PageWindow, windowOfPage } from '../../lib/security/pages'
 
 /** The native dialogs about projects. Each lies over a window. */
 export interface ProjectDialogs<Window> {
@@ -14,9 +13,3 @@ export interface ProjectDialogs<Window> {
   ): Promise<{ canceled: boolean; filePath?: string }>
   showMessageBox(window: Window, options: QuestionOptions): Promise<{ response: number }>
 }
-
-/** Where the person is who asked for the dialog. */
-export const windowAsking = <Window extends PageWindow>(
-  { sender }: PageMessage,
-  windows: readonly Window[],
-): Window => windowOfPage(windows, sender.id) ?? windows[0]!

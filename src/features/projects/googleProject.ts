@@ -1,4 +1,5 @@
 import type { MainBridge } from '../../../bridge/main'
+import { textOf } from '../../lib/base/json/fields'
 import type { ProjectsNeighbours } from '../../lib/projects/neighbours'
 import type { PageMessage } from '../../lib/security/pages'
 
@@ -26,7 +27,7 @@ export function googleProjectFeature({ bridge, isTrustedSender, neighbours }: Go
     const generation = (worldWindowScopeGenerations.get(page) ?? 0) + 1
     worldWindowScopeGenerations.set(page, generation)
     worldWindowBindings.delete(page)
-    const { session, ...answer } = await neighbours.google.bind(page, typeof given === 'string' ? given : '')
+    const { session, ...answer } = await neighbours.google.bind(page, textOf(given))
     // A window that has gone on to another project meanwhile keeps that one.
     if (answer.ok && worldWindowScopeGenerations.get(page) === generation) {
       worldWindowBindings.set(page, { projectId: answer.projectId ?? '', generation, session })

@@ -3,9 +3,9 @@ import type { MainBridge } from '../../../bridge/main'
 import type { Projects } from '../../lib/projects/projects'
 import { safeProjectFolderName } from '../../lib/projects/setup/projectFolders'
 import type { createFolderDialogs } from '../../lib/security/fileAccess/folderDialogs'
-import type { Page, PageMessage, PageWindow } from '../../lib/security/pages'
+import { type Page, type PageMessage, type PageWindow, windowAsking } from '../../lib/security/pages'
 import type { CreateLocalProjectWithNuvroResult } from '../../types'
-import { type ProjectDialogs, windowAsking } from './dialogs'
+import type { ProjectDialogs } from './dialogs'
 
 export interface NewProjectNeeds<Window extends PageWindow> {
   bridge: MainBridge

@@ -4,7 +4,6 @@ import { type AddProjectNeeds, addProjectFeature } from './addProject'
 import { type AddSuggestedFolderNeeds, addSuggestedFolderFeature } from './addSuggestedFolder'
 import { type FolderAccessFeatureNeeds, folderAccessFeature } from './folderAccess'
 import { type GoogleProjectNeeds, googleProjectFeature } from './googleProject'
-import { type LocalFleetModelNeeds, localFleetModelFeature } from './localFleetModel'
 import { type NewProjectNeeds, newProjectFeature } from './newProject'
 import { type ProjectListNeeds, projectListFeature } from './projectList'
 import { type ProjectSetupFeatureNeeds, projectSetupFeature } from './projectSetup'
@@ -15,8 +14,7 @@ export type ProjectsFeatureNeeds<Window extends PageWindow> = ProjectListNeeds &
   NewProjectNeeds<Window> &
   ProjectSetupFeatureNeeds &
   Omit<FolderAccessFeatureNeeds, 'folderAccess'> &
-  GoogleProjectNeeds &
-  LocalFleetModelNeeds
+  GoogleProjectNeeds
 
 export function projectsFeature<Window extends PageWindow>(needs: ProjectsFeatureNeeds<Window>) {
   projectListFeature(needs)
@@ -25,6 +23,5 @@ export function projectsFeature<Window extends PageWindow>(needs: ProjectsFeatur
   newProjectFeature(needs)
   projectSetupFeature(needs)
   folderAccessFeature({ ...needs, ...needs.projects })
-  localFleetModelFeature(needs)
   return googleProjectFeature(needs)
 }

@@ -1,10 +1,10 @@
 /** A page hears nothing of a quit by itself, and a live session that nobody has ended goes on billing for minutes. */
-import { setTimeout as pause } from 'node:timers/promises'
+import { within } from '../../lib/base/async/within'
 import { HANG_UP } from '../../lib/voice/session/hangUp'
 
 const PATIENCE_MS = 1000
 
 export function hangUpBeforeQuit(pages: { executeJavaScript(code: string): Promise<unknown> }[]) {
-  const hungUp = Promise.allSettled(pages.map(page => page.executeJavaScript(`window.${HANG_UP}?.()`)))
-  return Promise.race([hungUp, pause(PATIENCE_MS, undefined, { ref: false })])
+  const hungUp = pages.map(page => page.executeJavaScript(`window.${HANG_UP}?.()`))
+  return within(PATIENCE_MS, Promise.allSettled(hungUp))
 }

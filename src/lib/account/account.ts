@@ -8,6 +8,7 @@ import { createCredentialsFile } from './credentialsFile'
 import { createCredentialsStore } from './credentialsStore'
 import { createCurrentOperator } from './currentOperator'
 import { createDefaultAgent } from './defaultAgent'
+import { loadLocalFleetAccount } from './localFleetAccount'
 import type { AccountNeighbours } from './neighbours'
 import { createNuvroReadiness } from './nuvroReadiness'
 import { createNuvroSession } from './nuvroSession'
@@ -83,6 +84,8 @@ export function createAccount(needs: AccountNeeds) {
     nuvroSession,
     startNuvroSessionRenewLoop,
     getDefaultAgentId: createDefaultAgent(backend.apiJson),
+    loadLocalFleetAccount: () =>
+      loadLocalFleetAccount({ ...configuration, loadNuvroCredsAsync, apiJson: backend.apiJson }),
     getNuvroReadiness: createNuvroReadiness({ ...reads, ...projects, ...engines }),
     loadCurrentOperator: createCurrentOperator({ ...reads, ...projects, env, achievements, systemUsername }),
   }

@@ -1,4 +1,5 @@
 /** The links with which the web app's sign-in page hands a sign-in back to the application. */
+import { trimmedTextOf } from '../base/json/fields'
 
 const LONGEST_LINK = 2048
 const ROUTES = ['auth', 'auth/cli']
@@ -7,7 +8,7 @@ const STATE = /^[\w-]{43}$/
 
 /** A one-time sign-in code, whether it came with a link or was pasted; empty for anything else. */
 export function authCodeOf(value: unknown): string {
-  const code = typeof value === 'string' ? value.trim() : ''
+  const code = trimmedTextOf(value)
   return NUVRO_AUTH_CODE_RE.test(code) ? code : ''
 }
 

@@ -1,4 +1,5 @@
 import type { ApiJson } from '../backend/apiJson'
+import { textOf } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
 
 /** Finds the person's default cloud agent, for whoever hasn't been given one. */
@@ -21,5 +22,5 @@ function agentIdIn(answer: unknown): string {
   const list = isRecord(answer) && Array.isArray(answer.my_agents) ? answer.my_agents : []
   const agents = list.filter(isRecord)
   const id = (agents.find(agent => agent.status === 'active') ?? agents[0])?.id
-  return typeof id === 'string' ? id : ''
+  return textOf(id)
 }

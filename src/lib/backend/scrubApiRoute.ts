@@ -2,6 +2,7 @@
  * Reduces a route to what may stand in the telemetry log: the words of the API. Whatever could name a person, a
  * team or a file becomes a placeholder.
  */
+import { decodedPart } from '../base/text/webAddress'
 
 /** The API's own words, kept wherever they stand. */
 export const KNOWN_SEGMENTS = new Set(
@@ -41,16 +42,8 @@ function pathOf(route: string): string | undefined {
 }
 
 function scrubSegment(raw: string, before = ''): string {
-  const segment = decoded(raw)
+  const segment = decodedPart(raw) ?? raw
   if (segment.includes('@')) return ':email'
   if (KNOWN_SEGMENTS.has(segment)) return segment
   return PLAIN_WORD.test(segment) && !ID_PARENTS.has(before) ? segment : ':id'
-}
-
-function decoded(segment: string): string {
-  try {
-    return decodeURIComponent(segment)
-  } catch {
-    return segment
-  }
 }

@@ -13,7 +13,7 @@ export const codexGoalDisplayLabel = (status: string | undefined): string =>
   LABELS.get(status) ?? 'Goal status unknown'
 
 /** A goal's time in seconds; older chats hold milliseconds. */
-export const goalSeconds = (time: number | undefined): number | undefined =>
+const goalSeconds = (time: number | undefined): number | undefined =>
   time !== undefined && time >= 1e12 ? Math.floor(time / 1000) : time
 
 /**

@@ -1,4 +1,6 @@
 /** What a person reads when a coding engine on this machine could not finish its reply. */
+import { textOf } from '../base/json/fields'
+import { collapseSpaces, withoutColourCodes } from '../base/text/plainText'
 
 export const ENGINE_NAMES: Record<string, string> = {
   codex: 'Codex',
@@ -48,10 +50,7 @@ export const turnErrorLine = (text: string, name: string): string => `${name} ${
 const caseOf = (text: string) => TURN_CASES.find(([, when]) => when.test(text))!
 
 export function plainEngineTurnError(raw: unknown, engineId: string): { code: TurnErrorCode; line: string } {
-  const text = (typeof raw === 'string' ? raw : '')
-    .replace(/\x1b\[[\d;]*m/g, '')
-    .replace(/\s+/g, ' ')
-    .trim()
+  const text = collapseSpaces(withoutColourCodes(textOf(raw)))
   const name = ENGINE_NAMES[engineId]
   const [code, , line] = caseOf(text)
   return { code, line: `${name ?? 'The engine'} ${line(name ?? 'it')}` }

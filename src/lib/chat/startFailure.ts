@@ -3,7 +3,7 @@
  * reads, and what can be done about it.
  */
 import { textOf } from '../base/json/fields'
-import { collapseSpaces } from '../base/text/plainText'
+import { collapseSpaces, withoutColourCodes } from '../base/text/plainText'
 
 export interface StartFailureReason {
   line: string
@@ -112,7 +112,7 @@ const LONGEST_OWNER_LINE = 90
 
 /** What the owner reads of a run that could not start. */
 export function plainStartFailure(raw: unknown): PlainStartFailure {
-  const text = collapseSpaces(withoutColours(textOf(raw)))
+  const text = collapseSpaces(withoutColourCodes(textOf(raw)))
   const known = START_CASES.find(({ when }) => when.test(text))
   if (known) return { what: known.what, fix: known.fix, generic: known.code === 'did_not_launch' }
   const sentence = text.replace(/[.!?]+$/, '')
@@ -166,7 +166,7 @@ export function pickErrorLine(output: unknown): string {
 }
 
 function cleanLine(line: string): string {
-  const text = shortenPaths(withoutColours(line).trim())
+  const text = shortenPaths(withoutColourCodes(line).trim())
     .replace(/^(?:Uncaught\s+)?Error(?:\s*\[[A-Z_]+\])?:\s*/, '')
     .replace(/\s+/g, ' ')
   return text.slice(0, LONGEST_LINE).trim()
@@ -174,5 +174,3 @@ function cleanLine(line: string): string {
 
 /** Absolute paths shrink to their last part; the quotes around them stay. */
 const shortenPaths = (text: string) => text.replace(/(?<![\w.~/-])\/(?!\/)[^\s'"]*\/([^\s'"/]+)/g, '$1')
-
-const withoutColours = (text: string) => text.replace(/\x1b\[[\d;]*m/g, '')

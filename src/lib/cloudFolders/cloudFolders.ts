@@ -1,7 +1,7 @@
 /** Projects that are kept in step with a cloud computer: by hand, and by themselves. */
-import { createCloudFolders } from '../account/cloudFolders'
 import type { ProjectList } from '../projects/projectList'
 import { createCloudFolderAuto } from './auto/cloudFolderAuto'
+import { createTargets } from './auto/targets'
 import { watchFolder } from './auto/watchFolder'
 import { createCloudFolder } from './engine/cloudFolder'
 import { createProjectSync, livesHere, type ProjectSyncNeeds } from './projectSync'
@@ -15,7 +15,7 @@ export type CloudFolderService = ReturnType<typeof createCloudFolderService>
 
 export function createCloudFolderService(needs: CloudFolderServiceNeeds) {
   const { local, computers, projects, platform, broadcastCloudFolder, logTelemetry } = needs
-  const { cloudFolderTargetCached, cloudFolderIsAwake } = createCloudFolders(computers)
+  const { cloudFolderTargetCached, cloudFolderIsAwake } = createTargets(computers)
   const { startCloudFolderSync, detachCloudFolder, repeatProgress } = createProjectSync({
     local,
     computers,

@@ -2,9 +2,10 @@
  * Who may use the computer, for how long, and how that is stopped. One turn at a time holds it, from its first call to
  * its end. Whatever touches the system is handed in.
  */
-import { setTimeout as sleep } from 'node:timers/promises'
+
 import type { ComputerUseStatus } from '../../types'
 import { ignoreFailure } from '../base/async/outcomes'
+import { within } from '../base/async/within'
 import type { AppName } from './apps/app'
 import { type ConsentAnswer, type ConsentQuestion, createTurnConsent } from './apps/consent'
 import { type ComputerResult, failure, Refusal, refusal, stoppedByPerson } from './call/results'
@@ -124,7 +125,7 @@ export function createComputerUse(needs: ComputerUseNeeds) {
     // Escape and the button, or a key that repeats, are one stop.
     const isFirst = !stopped.aborted
     session.abort()
-    await Promise.race([inflight, sleep(STOP_GRACE_MS, null, { ref: false })])
+    await within(STOP_GRACE_MS, inflight)
     if (isFirst) void ignoreFailure(() => needs.onStop(requestId, reason))
     endTurn(requestId)
     return { ok: true, stopped: true, requestId } as const

@@ -39,6 +39,14 @@ export interface EnginesNeeds {
   neighbours: EngineNeighbours
 }
 
+/** An engine's program for a single run outside of its chats. */
+export interface EngineForOneRun {
+  /** The bare name when it lies in none of its usual places. */
+  find(): Promise<string>
+  /** Of the active account. */
+  env(): Promise<NodeJS.ProcessEnv>
+}
+
 /** What each engine on this computer gets to work with. */
 export type EngineTools = EnginesNeeds & ReturnType<typeof toolsFor>
 
@@ -50,7 +58,17 @@ export function createEngines(needs: EnginesNeeds) {
   const claude = createClaude({ ...needs, ...tools })
   const codex = createCodex({ ...needs, ...tools })
   const readiness = createCliReadiness({ ...needs, ...tools, claude, codex })
-  return { ...tools, ...readiness, claude, codex, lanes: [claude.lane, codex.lane] }
+  const forOneRun: Record<'claude' | 'codex', EngineForOneRun> = {
+    claude: {
+      find: tools.search.findClaudeBinaryAsync,
+      env: async () => claude.environment.claudeProcessEnv(await claude.accounts.activeProfile()),
+    },
+    codex: {
+      find: tools.search.findCodexBinaryAsync,
+      env: async () => codex.accounts.accountEnv(await codex.accounts.activeProfile()),
+    },
+  }
+  return { ...tools, ...readiness, claude, codex, forOneRun, lanes: [claude.lane, codex.lane] }
 }
 
 const toolsFor = ({ agentPathEnv, account, fileAccess, ...needs }: EnginesNeeds) => ({

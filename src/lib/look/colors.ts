@@ -8,7 +8,7 @@ export function channelsOf(color: string): Channels {
   return pairs.map(pair => Number.parseInt(pair, 16)) as Channels
 }
 
-export const hexOf = (channels: number[]): string =>
+const hexOf = (channels: number[]): string =>
   `#${channels.map(value => Math.round(value).toString(16).padStart(2, '0')).join('')}`
 
 /** Works a colour out channel by channel from the same channels of others. */

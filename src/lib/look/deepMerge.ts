@@ -1,6 +1,5 @@
+import type { Fields } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
-
-type Fields = Record<string, unknown>
 
 /** Lays a patch over a record: null removes a field, records merge field by field, anything else replaces. */
 export function deepMerge(current: Fields, patch: Fields): Fields {

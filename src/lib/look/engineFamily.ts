@@ -1,3 +1,4 @@
+import { decodedPart } from '../base/text/webAddress'
 import { type EngineFamily, engineFamilies } from './registry'
 
 const otherNames: Record<string, EngineFamily> = { home: 'olni', 'claude-code': 'claude' }
@@ -7,19 +8,11 @@ export const isEngineFamily = (name: unknown): name is EngineFamily =>
 
 /** Whose look a chat on an engine has; empty for engines without one. */
 export function engineFamily(engineId: string): EngineFamily | '' {
-  const name = decoded(engineId)
+  const name = (decodedPart(engineId) ?? '')
     .replace(/^(acp-)?registry:/, '')
     .replace(/^registry:/, '')
     .replace(/-acp$/, '')
   if (name.startsWith('nuvro')) return 'nuvro'
   if (isEngineFamily(name)) return name
   return Object.hasOwn(otherNames, name) ? otherNames[name]! : ''
-}
-
-function decoded(engineId: string): string {
-  try {
-    return decodeURIComponent(engineId)
-  } catch {
-    return ''
-  }
 }

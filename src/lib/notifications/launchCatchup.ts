@@ -1,11 +1,12 @@
 /** Tells, once, what failed while the application was closed. */
-import { createHash } from 'node:crypto'
-import { mkdir, readdir } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
 import { readJsonFields } from '../base/files/fileProbes'
-import { writeFileAtomic } from '../base/files/writeFileAtomic'
+import { writeJsonAtomic } from '../base/files/strictJson'
 import { type Fields, firstText, recordOf, textOf } from '../base/json/fields'
 import { isPidAlive } from '../base/process/processIdentity'
+import { sha256 } from '../base/sha256'
+import { runsFolder } from '../projects/runsFolder'
 import type { TarquenLoopState } from '../teamHub/loopState'
 import type { NotificationCenter } from './notificationCenter'
 
@@ -76,7 +77,7 @@ function deadLoop(loop: TarquenLoopState | null): Finding[] {
 }
 
 async function failedHealthTicks(project: string): Promise<Finding[]> {
-  const folder = join(project, 'nuvro', 'runs')
+  const folder = runsFolder(project)
   const names = (await readdir(folder).catch(() => []))
     .filter(name => name.startsWith('health-tick-') && name.endsWith('.json'))
     .sort()
@@ -99,15 +100,11 @@ async function failedHealthTicks(project: string): Promise<Finding[]> {
 }
 
 const fingerprintOf = ({ project, identity, gateOrMission, outcome }: Finding): string =>
-  createHash('sha256')
-    .update([project, identity, gateOrMission, outcome].join('|'))
-    .digest('hex')
-    .slice(0, 24)
+  sha256([project, identity, gateOrMission, outcome].join('|')).slice(0, 24)
 
 async function writeWatermark(file: string, seen: Fields): Promise<void> {
   const newest = Object.entries(seen)
     .sort(([, one], [, other]) => Number(other) - Number(one))
     .slice(0, WATERMARK_KEEP)
-  await mkdir(dirname(file), { recursive: true })
-  await writeFileAtomic(file, `${JSON.stringify({ seen: Object.fromEntries(newest) }, null, 2)}\n`)
+  await writeJsonAtomic(file, { seen: Object.fromEntries(newest) })
 }

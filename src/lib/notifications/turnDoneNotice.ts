@@ -46,7 +46,7 @@ const MARKDOWN: readonly [mark: RegExp, kept: string][] = [
 ]
 
 /** Markdown as one line of plain text, cut between two words where that loses little. */
-export function markdownLine(markdown: string, limit: number): string {
+function markdownLine(markdown: string, limit: number): string {
   const line = MARKDOWN.reduce((text, [mark, kept]) => text.replace(mark, kept), markdown).trim()
   if (line.length <= limit) return line
   const cut = line.slice(0, limit - 1)

@@ -1,5 +1,5 @@
 /** What projects ask of other areas. `src/assembly/slots.ts` says who answers. */
-import type { HomePlayerStatus, Result } from '../../types'
+import type { Result } from '../../types'
 
 export interface ProjectsNeighbours {
   cloudFolders: {
@@ -26,10 +26,6 @@ export interface ProjectsNeighbours {
   google: {
     /** Makes the project the one for which a page uses Google, once the person's right to it is verified. */
     bind(pageId: number, projectId: string): Promise<GoogleBinding>
-  }
-  homePlayer: {
-    /** Starts or joins the set-up of the on-device model. Where that can't run, `installBlocked` says why. */
-    sign(): Promise<HomePlayerStatus>
   }
 }
 

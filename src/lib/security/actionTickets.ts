@@ -4,6 +4,7 @@
  */
 import { randomUUID } from 'node:crypto'
 import type { AutonomyPolicyScope } from '../../types/confirmations'
+import { trimmedTextOf } from '../base/json/fields'
 
 const MAX_AGE_MS = 15_000
 
@@ -67,7 +68,7 @@ export function createActionTickets(now = Date.now) {
 
     /** Every ticket that is shown here is used up by it, whether it fits or not. */
     consumeActionIntentTicket(ticket: unknown, kind: unknown, scope?: AutonomyPolicyScope): boolean {
-      const id = typeof ticket === 'string' ? ticket.trim() : ''
+      const id = trimmedTextOf(ticket)
       const issued = tickets.get(id)
       tickets.delete(id)
       return (

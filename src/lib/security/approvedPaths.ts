@@ -2,8 +2,10 @@
  * The files and folders that the person gave the application besides their projects. These grants live in the main
  * process alone: nothing a page stores or sends adds to them.
  */
-import { readFile, realpath } from 'node:fs/promises'
+import { realpath } from 'node:fs/promises'
 import { isAbsolute, join, resolve } from 'node:path'
+import { readJsonFileAsync } from '../base/files/fileProbes'
+import { listOf } from '../base/json/fields'
 
 const ROOT_CACHE_MS = 5_000
 const MOST_CACHED_ROOTS = 512
@@ -43,16 +45,10 @@ export function createApprovedPaths({ userDataFolder, now = Date.now }: Approved
     return path
   }
 
+  /** Where they can't be read, the person picks the file again. */
   async function readSelectedFiles(): Promise<void> {
-    try {
-      const paths: unknown = JSON.parse(await readFile(join(userDataFolder, 'selected-files.json'), 'utf8'))
-      if (!Array.isArray(paths)) return
-      for (const path of paths) {
-        if (typeof path === 'string' && isAbsolute(path)) sessionApprovedReadPaths.add(path)
-      }
-    } catch {
-      // No saved grants, or none that can be read: the person picks the file again.
-    }
+    for (const path of listOf(await readJsonFileAsync(join(userDataFolder, 'selected-files.json'))))
+      if (typeof path === 'string' && isAbsolute(path)) sessionApprovedReadPaths.add(path)
   }
 
   return {

@@ -9,7 +9,7 @@ import type {
   BootstrapInstallerConfirmation,
   VoiceDesktopHumanIntentConfirmation,
 } from '../../types/confirmations'
-import { finiteNumber, recordOf } from '../base/json/fields'
+import { type Fields, finiteNumber, recordOf } from '../base/json/fields'
 import { type ActionTickets, isFresh } from './actionTickets'
 
 export const AUTONOMY_POLICY_CONFIRMATION_SOURCE: AutonomyPolicyConfirmation['source'] =
@@ -69,5 +69,3 @@ export const autonomyPolicyRequiredResult = <Extra extends object>(extra?: Extra
   error: 'confirm autonomy policy required',
   ...extra,
 })
-
-type Fields = Record<string, unknown>

@@ -35,3 +35,9 @@ export function windowOfPage<Window extends PageWindow>(
 ): Window | undefined {
   return windows.find(window => !window.isDestroyed() && window.webContents.id === pageId)
 }
+
+/** Where a dialog belongs that this message asks for: to its window, else to any. */
+export const windowAsking = <Window extends PageWindow>(
+  { sender }: PageMessage,
+  windows: readonly Window[],
+): Window => windowOfPage(windows, sender.id) ?? windows[0]!

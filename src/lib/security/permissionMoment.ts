@@ -2,7 +2,7 @@
  * Whether the person has dealt with the one-time card that asks for Full Disk Access. Once they have, in whatever
  * way, it doesn't come back.
  */
-import { readFile } from 'node:fs/promises'
+import { readJsonFileAsync } from '../base/files/fileProbes'
 import type { QueueFileWrite } from '../base/files/fileQueue'
 
 export interface PermissionAct {
@@ -24,13 +24,7 @@ export type PermissionMoment = ReturnType<typeof createPermissionMoment>
 
 export function createPermissionMoment({ file, queueFileWrite, now = Date.now }: PermissionMomentNeeds) {
   /** Null when nothing was written yet, or nothing that can be read: the card may then come once more. */
-  async function readFilePermissionMomentState(): Promise<PermissionMomentState | null> {
-    try {
-      return JSON.parse(await readFile(file, 'utf8'))
-    } catch {
-      return null
-    }
-  }
+  const readFilePermissionMomentState = () => readJsonFileAsync(file) as Promise<PermissionMomentState | null>
 
   return {
     readFilePermissionMomentState,

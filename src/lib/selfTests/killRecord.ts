@@ -5,7 +5,7 @@
 import { existsSync, writeFileSync } from 'node:fs'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { TurnHandle } from '../application/requests/requestRegistry'
-import { isSwitchedOn } from '../application/startup/selfTest'
+import { isSelfTestOn } from '../application/startup/selfTest'
 import { isPidAlive } from '../base/process/processIdentity'
 import type { EngineProgram } from '../engines/engineProgram'
 import type { SelfTestRun } from './frame/driver'
@@ -22,7 +22,7 @@ export async function recordRefreshInterruptedSmokeKill(
 ): Promise<void> {
   const { pid, onExit } = handle as Partial<EngineProgram>
   const path = WITNESSED.map(name => env[`TARQUEN_${name}_KILLED_FILE`]).find(Boolean)
-  if (!path || !pid || !onExit || !WITNESSED.some(name => isSwitchedOn(env, name))) return
+  if (!path || !pid || !onExit || !WITNESSED.some(name => isSelfTestOn(env, name))) return
   let isWritten = false
   const write = (signal: string | null, confirmedBy: string) => {
     if (isWritten) return

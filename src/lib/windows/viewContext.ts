@@ -1,3 +1,4 @@
+import { oneOf } from '../base/json/fields'
 import { VIEW_NAMES, type ViewName } from './viewNames'
 
 /** What a window shows and what it showed before, as logs tell it. */
@@ -22,4 +23,4 @@ export function nextViewContext(
   return { ...shown, previousView: previous?.view ?? 'unknown', previousDock: previous?.dock ?? null }
 }
 
-const knownView = (value: unknown) => VIEW_NAMES.find(name => name === value) ?? null
+const knownView = (value: unknown) => oneOf(VIEW_NAMES, value) ?? null

@@ -1,5 +1,5 @@
 /** When the layout is written. The file always describes the last set of windows that had a member. */
-import { setTimeout as sleep } from 'node:timers/promises'
+import { within } from '../../../lib/base/async/within'
 import type { LayoutFile, SavedWindow } from '../../../lib/windows/layout/layoutFile'
 
 const SAVE_DELAY_MS = 1500
@@ -39,6 +39,6 @@ export function createLayoutSaver(file: LayoutFile | undefined, windowsNow: () =
       isQuitting = true
     },
 
-    written: () => Promise.race([lastWrite, sleep(QUIT_PATIENCE_MS, false, { ref: false })]),
+    written: () => within(QUIT_PATIENCE_MS, lastWrite),
   }
 }

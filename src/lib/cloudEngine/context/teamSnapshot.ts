@@ -1,7 +1,7 @@
 /** The task board in a few lines. Without it, "what is everybody doing?" costs the model several tool calls. */
 import { HOUR_MS, MINUTE_MS } from '../../base/durations'
 import { readTextOrEmpty } from '../../base/files/fileProbes'
-import { type Fields, finiteNumber, recordOf, textOf } from '../../base/json/fields'
+import { type Fields, recordOf, timestampOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import { collapseSpaces } from '../../base/text/plainText'
 import { TASK_PROJECTION_SCHEMA, taskProjectionPath } from '../../tasks/projection/taskProjection'
@@ -42,7 +42,7 @@ export function buildNuvro2TeamSnapshot(
   ]
   const notStarted = having('open').length
   if (sections.length === 0 && notStarted === 0) return ''
-  const intro = introduction(timeOf(generated_at), now, canUseTools)
+  const intro = introduction(timestampOf(generated_at), now, canUseTools)
   return [TEAM_SNAPSHOT_HEADING, intro, ...sections, `Not started: ${notStarted}.`].join('\n')
 }
 
@@ -78,9 +78,5 @@ function row({ display_id, legacy_ref, title, claimed_by }: Fields): string {
   return ['-', display_id || legacy_ref, shown, claimed_by && `(${claimed_by})`].filter(Boolean).join(' ')
 }
 
-const updatedAt = (task: Fields) => timeOf(task.updated_at)
-const doneAt = (task: Fields) => timeOf(task.done_at || task.updated_at)
-
-/** Milliseconds or a date; 0 for anything else. */
-const timeOf = (value: unknown): number =>
-  Math.max(0, finiteNumber(value) ?? (Date.parse(textOf(value)) || 0))
+const updatedAt = (task: Fields) => timestampOf(task.updated_at)
+const doneAt = (task: Fields) => timestampOf(task.done_at || task.updated_at)

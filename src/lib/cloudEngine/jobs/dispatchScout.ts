@@ -1,5 +1,6 @@
 /** The tool `dispatch_scout`: the product's command-line tool looks around in the project and answers up to four questions. */
 import { resolve } from 'node:path'
+import { within } from '../../base/async/within'
 import { type Fields, hasText, listOf, trimmedTextOf } from '../../base/json/fields'
 import type { AgentPathEnv } from '../../base/process/agentPathEnv'
 import {
@@ -86,11 +87,6 @@ export function createDispatchScout({ nuvroCli, agentPathEnv }: DispatchScoutNee
 
     const isFast = /^(?:nuvro:|nuvro2-)fast$/i.test(model)
     const budgetMs = isFast ? DISPATCH_SCOUT_FAST_TIMEOUT_MS : DISPATCH_SCOUT_PROCESS_TIMEOUT_MS
-    let timer: NodeJS.Timeout | undefined
-    const late = new Promise<ScoutResult>(answer => {
-      timer = setTimeout(answer, budgetMs, TIMED_OUT)
-    })
-    const answered = scout(resolve(workDir.trim()), engine, questions, budgetMs)
-    return Promise.race([answered, late]).finally(() => clearTimeout(timer))
+    return (await within(budgetMs, scout(resolve(workDir.trim()), engine, questions, budgetMs))) ?? TIMED_OUT
   }
 }

@@ -1,12 +1,11 @@
 /** What Claude Code prints, in the words that windows know. */
 import type { TarquenEvent, ToolResult, ToolUseBlock } from '../../../types'
-import { listOf, recordOf } from '../../base/json/fields'
+import { type Fields, listOf, recordOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { escalationStatus } from '../../chat/escalation'
 
 const LONGEST_TOOL_JSON = 2000
 
-type Fields = Record<string, unknown>
 type Translation = (event: Fields) => TarquenEvent | null
 
 /** Null for what no window needs to hear. */

@@ -6,6 +6,7 @@ import type { ClaudeAccountProfile, LocalChatStartPayload, Result } from '../../
 import type { RequestRegistry } from '../../application/requests/requestRegistry'
 import type { RunningWork } from '../../application/requests/runningWork'
 import { isSwitchedOn } from '../../application/settings'
+import { trimmedTextOf } from '../../base/json/fields'
 import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
 import type { Chat } from '../../chat/chat'
 import type { EngineLane } from '../../chat/lane'
@@ -164,7 +165,7 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
 
   /** A Claude session id, or null. */
   function sanitizeClaudeResume(value: unknown): string | null {
-    const resume = typeof value === 'string' ? value.trim() : ''
+    const resume = trimmedTextOf(value)
     if (/^[\da-f]{8}-[\da-f]{4}-[1-5][\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/i.test(resume)) return resume
     if (resume) {
       logTelemetry('local_claude_resume_ignored', {

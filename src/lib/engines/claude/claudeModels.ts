@@ -1,3 +1,5 @@
+import { trimmedTextOf } from '../../base/json/fields'
+
 /** The model that each family offers now. Ids of older ones live on in saved chats and settings. */
 const CURRENT_MODELS = new Map([
   ['opus', 'claude-opus-5-5'],
@@ -21,7 +23,7 @@ export const isRetiredClaudeModel = (id: string): boolean => currentClaudeModelI
 
 /** The model that a chat asks for; null when it names none that could be one. */
 export function normalizeChatModel(value: unknown): string | null {
-  const id = typeof value === 'string' ? value.trim() : ''
+  const id = trimmedTextOf(value)
   return /^[a-z\d.:[\]-]{1,64}$/i.test(id) ? currentClaudeModelId(id) : null
 }
 

@@ -9,10 +9,10 @@ import { isRecord, jsonOf } from '../../base/json/json'
 import type { ProcessCapture, RunProcessCapture } from '../../base/process/runProcessCapture'
 import type { EngineAccounts } from '../engineAccounts'
 import { type EngineSearch, firstExistingFileSync, localEngineSetupMessage } from '../findEngine'
+import { firstOutputLine } from '../firstOutputLine'
 import type { ClaudeEnvironment } from './claudeEnvironment'
 
 const CHECK = { timeoutMs: 5000, forceKillAfterMs: 1000 }
-const LONGEST_SUMMARY = 500
 const SIGN_IN = 'Run claude auth login.'
 
 export interface ClaudeSignIn {
@@ -75,7 +75,7 @@ export function createClaudeReadiness({
         ok: false,
         auth: false,
         detail: localEngineSetupMessage('claude'),
-        versionDetail: claudeOutputSummary(run, 'Claude CLI is not available.'),
+        versionDetail: firstOutputLine(run, 'Claude CLI is not available.'),
         authDetail: 'not checked',
       }
     }
@@ -89,7 +89,7 @@ export function createClaudeReadiness({
       detail: signIn.ok
         ? `${profile.label}: signed in${account}.`
         : `${profile.label}: sign in with claude auth login.`,
-      versionDetail: claudeOutputSummary(run, 'Claude CLI ready.'),
+      versionDetail: firstOutputLine(run, 'Claude CLI ready.'),
       authDetail: signIn.detail,
       email: signIn.email ?? null,
       authMethod: signIn.authMethod ?? null,
@@ -171,21 +171,9 @@ export function signInFrom(run: ProcessCapture): ClaudeSignIn {
     return { ok: true, detail: account + plan, ...fields }
   }
   if (/loggedIn"?\s*:\s*true|logged in/i.test(output)) {
-    return { ok: true, detail: claudeOutputSummary(run, 'Claude is signed in.') }
+    return { ok: true, detail: firstOutputLine(run, 'Claude is signed in.') }
   }
   return { ok: false, detail: output || SIGN_IN }
-}
-
-/** The first line that a program printed. */
-export function claudeOutputSummary(
-  run: Pick<ProcessCapture, 'stdout' | 'stderr'>,
-  fallback: string,
-): string {
-  const line = outputOf(run)
-    .split('\n')
-    .map(text => text.trim())
-    .find(Boolean)
-  return (line ?? fallback).slice(0, LONGEST_SUMMARY)
 }
 
 const outputOf = ({ stdout, stderr }: Pick<ProcessCapture, 'stdout' | 'stderr'>) =>

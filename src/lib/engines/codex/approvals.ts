@@ -3,8 +3,9 @@
  * that is all there is to see and it stays in the chat's folder. Codex waits for every answer, so it always gets one.
  */
 import { randomUUID } from 'node:crypto'
-import { isAbsolute, relative, resolve, sep } from 'node:path'
+import { resolve } from 'node:path'
 import type { CodexApprovalPayload, Result } from '../../../types'
+import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { textOf } from '../../base/json/fields'
 import type { RpcMessage } from '../../base/process/jsonRpc'
 import type { TurnAddress } from '../../chat/turnReply'
@@ -187,7 +188,4 @@ function cut(review: Review): Review {
   }
 }
 
-function isInside(path: string, folder: string): boolean {
-  const way = relative(folder, resolve(folder, path))
-  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way)
-}
+const isInside = (path: string, folder: string): boolean => pathIsUnder(resolve(folder, path), folder)

@@ -1,4 +1,5 @@
 /** Which Codex model a turn really uses. A chat may remember one that the signed-in account no longer has. */
+import { trimmedTextOf } from '../../base/json/fields'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
 import { FALLBACK_ENGINE_MODELS, FALLBACK_RECOMMENDED } from '../catalog/builtInModels'
 import { listCodexModels } from '../catalog/codexModelLists'
@@ -21,7 +22,7 @@ export interface CodexModelsNeeds {
 
 export function createCodexModelChoice({ codexHome, catalogIds, logTelemetry }: CodexModelsNeeds) {
   return async function resolveDesktopCodexModel(wanted: unknown): Promise<string> {
-    const id = typeof wanted === 'string' ? wanted.trim() : ''
+    const id = trimmedTextOf(wanted)
     if (!id) return DEFAULT_CODEX_MODEL
     const successor = SUCCESSORS.get(id)
     if (successor) return successor

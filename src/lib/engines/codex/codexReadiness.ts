@@ -3,14 +3,14 @@
  * one; each account profile is asked in that order, and only the active one has to start a server for it.
  */
 import type { CodexAccountProfile, CodexAccountsStatus, CodexCliReadiness } from '../../../types'
-import type { ProcessCapture, RunProcessCapture } from '../../base/process/runProcessCapture'
+import type { RunProcessCapture } from '../../base/process/runProcessCapture'
 import type { EngineAccounts } from '../engineAccounts'
 import { type EngineSearch, localEngineSetupMessage } from '../findEngine'
+import { firstOutputLine } from '../firstOutputLine'
 import { type AppServerCheckNeeds, createAppServerCheck } from './appServerCheck'
 
 const CHECK = { timeoutMs: 5000, maxOutput: 4000 }
 const LOGIN_CHECK = { ...CHECK, timeoutMs: 7000 }
-const LONGEST_SUMMARY = 500
 const LONGEST_QUOTE = 300
 
 /** With an API key Codex has nobody to log in. */
@@ -54,7 +54,7 @@ export function createCodexReadiness({
     const output = run.stdout + run.stderr
     const ok = run.ok && SIGNED_IN.test(output) && !SIGNED_OUT.test(output)
     const fallback = run.ok ? 'Logged in.' : 'Run codex login --device-auth.'
-    return { ok, detail: codexOutputSummary(run, fallback), status: run.status }
+    return { ok, detail: firstOutputLine(run, fallback), status: run.status }
   }
 
   async function checkCodexProfileReadiness(
@@ -73,7 +73,7 @@ export function createCodexReadiness({
         appServer: false,
         detail: localEngineSetupMessage('codex'),
         authDetail: 'not checked',
-        appServerDetail: codexOutputSummary(version, 'Codex CLI is not available.'),
+        appServerDetail: firstOutputLine(version, 'Codex CLI is not available.'),
       })
     }
     const appServer = await runProcessCapture(codexBin, ['app-server', '--help'], { ...CHECK, env })
@@ -82,9 +82,9 @@ export function createCodexReadiness({
         ok: false,
         auth: null,
         appServer: false,
-        detail: localCodexAppServerMessage(codexOutputSummary(appServer, '')),
+        detail: localCodexAppServerMessage(firstOutputLine(appServer, '')),
         authDetail: 'not checked',
-        appServerDetail: codexOutputSummary(appServer, 'app-server unavailable'),
+        appServerDetail: firstOutputLine(appServer, 'app-server unavailable'),
       })
     }
     const login = await codexLoginStatus(codexBin, profile)
@@ -173,10 +173,4 @@ function localCodexAppServerMessage(said: string): string {
   const message =
     'Local Codex is installed but this version does not expose app-server. Use the manual setup command in Settings > Local AI to update Codex.'
   return said ? `${message}\n\nCodex said: ${said.slice(0, LONGEST_QUOTE)}` : message
-}
-
-/** The first line that a program printed. */
-function codexOutputSummary({ stdout, stderr }: ProcessCapture, fallback: string): string {
-  const lines = `${stdout}\n${stderr}`.split(/\r?\n/).map(line => line.trim())
-  return (lines.find(Boolean) ?? fallback).slice(0, LONGEST_SUMMARY)
 }

@@ -1,5 +1,6 @@
 /** What the person can choose for a Codex chat, and how an app server is told. */
 import type { CodexSpeedMode } from '../../../types'
+import { oneOf, trimmedTextOf } from '../../base/json/fields'
 import type { McpServer } from '../neighbours'
 
 export const CODEX_REASONING_EFFORTS = ['low', 'medium', 'high', 'xhigh'] as const
@@ -16,10 +17,10 @@ export interface CodexSettings {
 }
 
 export const normalizeCodexReasoningEffort = (value: unknown): CodexReasoningEffort =>
-  oneOf(CODEX_REASONING_EFFORTS, value) ?? 'medium'
+  oneOf(CODEX_REASONING_EFFORTS, trimmedTextOf(value)) ?? 'medium'
 
 export const normalizeCodexSpeedMode = (value: unknown): CodexSpeedMode =>
-  oneOf(CODEX_SPEED_MODES, value) ?? 'standard'
+  oneOf(CODEX_SPEED_MODES, trimmedTextOf(value)) ?? 'standard'
 
 /** Everything is told by arguments: the person's own Codex configuration is never written to. */
 export function appServerArguments(settings: CodexSettings, toolServers: McpServer[] = []): string[] {
@@ -53,6 +54,3 @@ const override = (name: string, value: string | string[]): string[] => [
   '-c',
   `${name}=${JSON.stringify(value)}`,
 ]
-
-const oneOf = <Choice extends string>(choices: readonly Choice[], value: unknown): Choice | undefined =>
-  choices.find(choice => choice === String(value ?? '').trim())

@@ -1,4 +1,5 @@
 /** Opens a chat's thread in Codex, and reads what Codex can do there. */
+import { trimmedTextOf } from '../../base/json/fields'
 import type { CodexProcess } from './codexProcesses'
 import { NEW_THREAD } from './protocol'
 
@@ -57,6 +58,6 @@ function extractCodexSkillNames({ data = [] }: SkillList): string[] {
   const names = data
     .flatMap(({ skills }) => skills ?? [])
     .filter(({ enabled }) => enabled !== false)
-    .map(({ name }) => (typeof name === 'string' ? name.trim() : ''))
+    .map(({ name }) => trimmedTextOf(name))
   return [...new Set(names.filter(Boolean))].sort()
 }

@@ -3,6 +3,7 @@
  * read from the steps of the lead's thread, and their last word from their own.
  */
 import type { ChatHelperStatus, ChatHelperUpdate } from '../../../types'
+import { trimmedTextOf } from '../../base/json/fields'
 import { cliActivity } from '../../productCli/cliActivity'
 import { type CodexItem, type CodexThread, type CodexTurnRecord, kindOf } from './protocol'
 
@@ -160,5 +161,4 @@ const isActivity = (item: CodexItem) => kindOf(item) === 'sub_agent_activity'
 const isCallBy = (senderId: string, item: CodexItem) =>
   kindOf(item) === 'collab_agent_tool_call' && item.senderThreadId === senderId
 
-const cut = (value: unknown, length: number): string =>
-  typeof value === 'string' ? value.trim().slice(0, length) : ''
+const cut = (value: unknown, length: number): string => trimmedTextOf(value).slice(0, length)

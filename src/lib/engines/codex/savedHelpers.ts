@@ -6,13 +6,13 @@ import { readJsonLinesFile } from '../../base/files/jsonLinesFile'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { type Fields, listOf, numberOf, recordOf, textOf, trimmedTextOf } from '../../base/json/fields'
 import { runSqliteJson, sqlTexts } from '../../base/process/runSqliteJson'
+import { isUuid } from '../../base/text/identifiers'
 import { engineLabel, shortenResponse } from './helpers'
 
 const QUERY_TIMEOUT_MS = 500
 const MOST_HELPERS = 12
 const LOG_TAIL_BYTES = 384 * 1024
 const SAME_LAUNCH_MS = 2500
-const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i
 
 interface Unanswered {
   helper: ChatHelper
@@ -52,14 +52,14 @@ export async function refreshSavedFleet(
 const unanswered = ({ messages, sessionId }: Thread): Unanswered[] =>
   messages.flatMap(({ pending, codexGoal, helpers }) => {
     const parentId = codexGoal?.threadId || sessionId || ''
-    if (pending || !UUID.test(parentId)) return []
+    if (pending || !isUuid(parentId)) return []
     return listOf(helpers)
       .filter(lacksAnswer)
       .map(helper => ({ helper, parentId }))
   })
 
 const lacksAnswer = ({ id, startedAt, finalResponse, status }: ChatHelper) =>
-  UUID.test(id) && Number.isFinite(startedAt) && !finalResponse && ['unknown', 'finished'].includes(status)
+  isUuid(id) && Number.isFinite(startedAt) && !finalResponse && ['unknown', 'finished'].includes(status)
 
 async function findReceipts(
   home: string,

@@ -3,7 +3,7 @@ import { readdir, realpath } from 'node:fs/promises'
 import { delimiter, join, resolve } from 'node:path'
 import { pathExistsAsync } from '../../base/files/fileProbes'
 
-export const MANIFEST = 'SKILL.md'
+const MANIFEST = 'SKILL.md'
 
 const MOST_MANIFESTS = 300
 const DEEPEST_LEVEL = 9

@@ -72,7 +72,7 @@ export interface RecoveryRecord {
   history?: object[]
 }
 
-export const EMPTY_RECORD: RecoveryRecord = { version: 1, device: null, current: null }
+const EMPTY_RECORD: RecoveryRecord = { version: 1, device: null, current: null }
 
 export const newLeaseToken = (): string => randomBytes(32).toString('base64url')
 

@@ -9,6 +9,7 @@ import { within } from '../../base/async/within'
 import { messageOf } from '../../base/errors'
 import type { Fields } from '../../base/json/fields'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import { CALENDAR_UNREACHED } from '../failureTexts'
 import type { GoogleCaches } from '../google/cache/googleCaches'
 import { recoverCalendarTrust } from '../google/cache/recoverCalendarTrust'
 import type { AppleCalendar } from './appleCalendar'
@@ -208,9 +209,7 @@ export function createCalendarSnapshots(
       sources: sourcesOf({ connected, error: google.error }, apple),
       updatedAt: new Date().toISOString(),
       timezone: systemTimeZone(),
-      error: connected
-        ? 'Could not reach Google Calendar right now. It usually recovers on the next refresh.'
-        : cause,
+      error: connected ? CALENDAR_UNREACHED : cause,
     }
   }
 

@@ -16,7 +16,7 @@ import {
 } from '../../base/json/fields'
 import { isoLocalDateTimeWithOffset } from '../../base/text/timeTexts'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
-import { EVENT_UNCONFIRMED } from '../failureTexts'
+import { EVENT_UNCONFIRMED, SIGNED_OUT_CALENDAR_ERROR } from '../failureTexts'
 import { ifUnanswered } from '../google/unansweredWrite'
 import { type CalendarError, normalizeGoogleCalendarCoverage } from './calendarAnswers'
 import { type RepeatScope, resolveRecurrenceTarget } from './calendarRecurrence'
@@ -102,7 +102,7 @@ export function createGoogleCalendar({
   return {
     async loadGoogleDesktopCalendarEvents(window: CalendarWindow, businessId: string): Promise<GoogleRead> {
       try {
-        const send = await signedIn(businessId, 'Sign in to Nuvro before checking Google Calendar.')
+        const send = await signedIn(businessId, SIGNED_OUT_CALENDAR_ERROR)
         return readOf(await send('GET', `?${queryOf(window)}`), window)
       } catch (error) {
         const failed = failedRead(messageOf(error, 'Google Calendar is not connected.'))

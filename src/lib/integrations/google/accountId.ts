@@ -1,3 +1,5 @@
+import { trimmedTextOf } from '../../base/json/fields'
+
 /** Stands for the one account of a backend that names none. */
 export const DEFAULT_ACCOUNT = 'default'
 
@@ -13,6 +15,6 @@ export function chosenAccount(value: unknown): string {
 
 /** The id of an account beside the default one, else empty text. */
 export function normalizeGmailAccountId(value: unknown): string {
-  const id = typeof value === 'string' ? value.trim() : ''
+  const id = trimmedTextOf(value)
   return isAccountId(id) && id !== DEFAULT_ACCOUNT ? id : ''
 }

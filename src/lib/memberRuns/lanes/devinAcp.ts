@@ -1,5 +1,5 @@
 /** One prompt in one session of Devin over the Agent Client Protocol. However it ends, the agent is stopped. */
-import { setTimeout as pause } from 'node:timers/promises'
+import { within } from '../../base/async/within'
 import { messageOf } from '../../base/errors'
 import { type Fields, listOf, recordOf } from '../../base/json/fields'
 import type { RpcMessage } from '../../base/process/jsonRpc'
@@ -79,7 +79,7 @@ export async function runDevinAcp(context: LaneContext, run: DevinAcpRun): Promi
     clearTimeout(wall)
     client?.kill()
     const gone = Promise.all([client?.ended, tiedChildrenEnded()])
-    await Promise.race([gone, pause(CLOSE_WAIT_MS, undefined, { ref: false })])
+    await within(CLOSE_WAIT_MS, gone)
     release()
   }
 }

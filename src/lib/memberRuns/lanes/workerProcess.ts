@@ -1,6 +1,6 @@
 /** One engine process from its start to its end: fed, read within bounds, held to a wall clock, and stopped. */
 import { once } from 'node:events'
-import { setTimeout as pause } from 'node:timers/promises'
+import { within } from '../../base/async/within'
 import { codeOf, messageOf } from '../../base/errors'
 import { readWorkerLines } from '../../base/process/readWorkerLines'
 import { spawnTied } from '../../base/process/tiedChild'
@@ -100,7 +100,7 @@ async function runToEnd(launch: WorkerLaunch): Promise<Ending> {
   await exited
   clearTimeout(wall)
   await end()
-  await Promise.race([closed, pause(LAST_OUTPUT_MS, undefined, { ref: false })])
+  await within(LAST_OUTPUT_MS, closed)
   child.stdout!.destroy()
   child.stderr!.destroy()
   release()

@@ -6,6 +6,7 @@ import { startFailureReason } from '../../chat/startFailure'
 import { extractJsonObject } from '../../productCli/cliJsonOutput'
 import { createCliLaunch } from '../../productCli/cliLaunch'
 import type { CliLocation } from '../../productCli/cliLocation'
+import { isCliMissing } from '../../productCli/missingCli'
 
 const TIMEOUT_MS = 120_000
 const LONGEST_ANSWER = 8 * 2 ** 20
@@ -82,6 +83,7 @@ export const wakeArgs = (slug: string, force: boolean): string[] => [
 
 /** Why a wake gave no decision, in one plain sentence. */
 export function wakeFailureCause({ ok, status, error, stdout, stderr, json }: ToolRun): string {
+  if (error && isCliMissing(error)) return 'the Nuvro CLI is not installed'
   if (error)
     return /ETIMEDOUT|timed out/i.test(error)
       ? 'the wake check timed out'

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { gitProject } from '../../../../test/support/gitProject'
+import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import { createCliLocation } from '../../productCli/cliLocation'
 import { evaluateRoutineDirtyBypass } from './dirtyBypass'
 import { createRunNuvro, type ToolRun, wakeFailureCause } from './runNuvro'
@@ -17,6 +18,14 @@ test.each([
   const location = createCliLocation({ env, appFolder: root, nuvroCliCheckout: '' })
   const run = await createRunNuvro({ root, env, location, nuvroBin: 'nuvro', timeoutMs })('wake', [])
   expect(wakeFailureCause(run)).toBe(cause)
+})
+
+test('a computer without the tool is told so', async () => {
+  const root = temporaryFolder()
+  const env = { PATH: root }
+  const location = createCliLocation({ env, appFolder: root, nuvroCliCheckout: '' })
+  const run = await createRunNuvro({ root, env, location, nuvroBin: 'nuvro' })('wake', [])
+  expect(wakeFailureCause(run)).toBe('the Nuvro CLI is not installed')
 })
 
 test("the plan names the member as claimant and takes the acceptance's first line", () => {

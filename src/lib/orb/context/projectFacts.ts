@@ -1,7 +1,7 @@
 /** Sorts what was read of a project into the groups that a greeting and its moves speak of. */
 
 import { DAY_MS, HOUR_MS } from '../../base/durations'
-import { type Fields, hasText, listOf, recordOf, textOf } from '../../base/json/fields'
+import { type Fields, hasText, listOf, recordOf, textOf, timestampOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { cleanTitle, dedupeByTitle } from './titles'
 
@@ -23,7 +23,7 @@ const BACKLOG_STATUSES = ['open', 'backlog', 'inbox', 'planned', 'plan', 'todo',
 const DECIDED = ['accept', 'accepted', 'done', 'complete', 'completed', 'revise', 'rejected']
 
 export function projectFacts({ nowMd, memberLoops, now: moment = Date.now(), ...read }: ProjectReading) {
-  const now = timeOf(moment)
+  const now = timestampOf(moment)
   const tasks = normalizeTasks(read.tasks).sort(newestFirst)
   const withStatus = (...statuses: string[]) => tasks.filter(({ status }) => statuses.includes(status))
   const [review, doing] = [withStatus('review'), withStatus('claimed', 'doing')]
@@ -62,7 +62,7 @@ const normalizeTasks = (tasks: unknown) =>
           task.lane || task.task_lane || metadata.lane || task.tag || task.status || 'backlog',
           24,
         ),
-        updatedAt: timeOf(task.updated_at || task.updatedAt),
+        updatedAt: timestampOf(task.updated_at || task.updatedAt),
         metadata,
         review: recordOf(task.review),
       }
@@ -97,8 +97,6 @@ function isCertifiedReviewWaiting(task: OrbTask): boolean {
 }
 
 const normalizeStatus = (status: unknown) => textOf(status).toLowerCase().replaceAll('_', '-').trim()
-
-const timeOf = (value: unknown) => (Number(value) > 0 ? Number(value) : Date.parse(textOf(value)) || 0)
 
 const newestFirst = (one: { updatedAt: number }, other: { updatedAt: number }) =>
   other.updatedAt - one.updatedAt

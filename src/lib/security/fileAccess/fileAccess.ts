@@ -6,6 +6,7 @@
 import { stat } from 'node:fs/promises'
 import { join, resolve, sep } from 'node:path'
 import { tarquenDir } from '../../application/dataFolder'
+import { ifMissing } from '../../base/errors'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import type { ApprovedPaths } from '../approvedPaths'
 import { canonicalWriteTargetPathAsync } from './canonicalPath'
@@ -127,11 +128,5 @@ function decision(decide: (path: string) => Promise<boolean>) {
   }
 }
 
-async function isFolderOrMissing(path: string): Promise<boolean> {
-  try {
-    return (await stat(path)).isDirectory()
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return true
-    throw error
-  }
-}
+const isFolderOrMissing = async (path: string): Promise<boolean> =>
+  (await stat(path).catch(ifMissing))?.isDirectory() ?? true

@@ -94,10 +94,13 @@ export function createSensitivePathTest(needs: SensitivePathNeeds): IsSensitiveG
   const dataFolder = resolve(tarquenDir(home))
   const ignoresCase = platform === 'darwin' || platform === 'win32'
   const spelled = (path: string) => (ignoresCase ? path.toLowerCase() : path)
+  /** Where a link leads that stands for it. The disk is asked once: a search tests thousands of folders. */
+  let realDataFolder: string | undefined
 
   /** The path within the data folder; null when it lies elsewhere. */
   function withinDataFolder(path: string): string | null {
-    const folder = [dataFolder, realFolder(dataFolder)]
+    realDataFolder ??= realFolder(dataFolder)
+    const folder = [dataFolder, realDataFolder ?? dataFolder]
       .map(spelled)
       .find(candidate => pathIsUnder(spelled(path), candidate))
     return folder === undefined ? null : spelled(path).slice(folder.length + 1)
@@ -134,10 +137,11 @@ function isProductControl(parts: string[]): boolean {
     )
 }
 
-function realFolder(folder: string): string {
+/** Undefined as long as nothing is there. */
+function realFolder(folder: string): string | undefined {
   try {
     return realpathSync(folder)
   } catch {
-    return folder
+    return undefined
   }
 }

@@ -1,5 +1,5 @@
 import type { BrowserWindow } from '../../../../shell'
-import { isSwitchedOn, SELF_TESTS } from '../../application/startup/selfTest'
+import { isSelfTestOn, SELF_TESTS } from '../../application/startup/selfTest'
 import { drivers } from '../drivers'
 import { createDriverFrame, type DriverNeeds } from './driver'
 
@@ -11,7 +11,7 @@ export function createDispatch(needs: DriverNeeds): (window: BrowserWindow) => v
 
   return window => {
     for (const name of SELF_TESTS) {
-      if (name === 'KEYCHAIN_GUARD' || !isSwitchedOn(needs.env, name)) continue
+      if (name === 'KEYCHAIN_GUARD' || !isSelfTestOn(needs.env, name)) continue
       const row = drivers[name]
       const moment = new Promise<void>(start => {
         window.webContents.once('did-finish-load', start)

@@ -1,7 +1,7 @@
 /** What the backend knows of a person's conversations: which still count as open, and what all have cost. */
 import type { VoiceCreditUsage } from '../../../types'
 import type { ApiJson } from '../../backend/apiJson'
-import { type Fields, finiteNumber, listOf, recordOf, textOf } from '../../base/json/fields'
+import { type Fields, finiteNumber, listOf, recordOf, textOf, timestampOf } from '../../base/json/fields'
 import { sum } from '../../base/statistics'
 import type { AccountForRequest } from './broker'
 
@@ -65,9 +65,9 @@ export async function buildVoiceCreditUsage(needs: VoiceUsageNeeds): Promise<Voi
   const live = recordOf(liveUsage?.value)
   const earlier = listOf(history?.value).map(recordOf).filter(isEarlierVoiceRow)
   const charges = earlier.filter(({ type }) => type === 'usage')
-  const timeOf = (row: UsageRow) => Date.parse(textOf(recordOf(row).createdAt)) || 0
+  const madeAt = (row: UsageRow) => timestampOf(recordOf(row).createdAt)
   const recent = [...listOf<UsageRow>(live.recent), ...charges.slice(0, RECENT_ROWS).map(usageRowOf)]
-    .sort((a, b) => timeOf(b) - timeOf(a))
+    .sort((a, b) => madeAt(b) - madeAt(a))
     .slice(0, RECENT_ROWS)
   const error = !liveUsage
     ? 'GPT Live usage is unavailable. The backend must include voice accounting.'

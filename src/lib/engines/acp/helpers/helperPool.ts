@@ -4,6 +4,7 @@
  * started dies with it: a helper stays as long as anything of its chat may still be running.
  */
 import { setTimeout as pause } from 'node:timers/promises'
+import { within } from '../../../base/async/within'
 import { HOUR_MS, MINUTE_MS } from '../../../base/durations'
 import { type Fields, finiteNumber } from '../../../base/json/fields'
 import { isPidAlive } from '../../../base/process/processIdentity'
@@ -192,8 +193,7 @@ export function createHelperPool({
       const exits = [...leaving]
         .filter(helper => helper.threadId === threadId)
         .map(({ agent }) => agent.ended)
-      if (exits.length > 0)
-        await Promise.race([Promise.all(exits), pause(EXIT_WAIT_MS, undefined, { ref: false })])
+      await within(EXIT_WAIT_MS, Promise.all(exits))
     },
 
     noteResumeLost({ backend, resume, reason }: LostResume): void {

@@ -35,7 +35,7 @@ function workshop({ prepare = 'true', work = 'true', env = {} }) {
     codex: {
       find: async () => codex,
       resolveModel: async () => 'gpt',
-      environment: async () => agentPathEnv(),
+      env: async () => agentPathEnv(),
     },
   })
   return { root, shell, runs, improve: (path = root) => runs.runLocalCodexImprovementOnce(path) }

@@ -13,6 +13,7 @@ import type { Git, GitResult } from '../../../base/process/git'
 import type { ProcessCapture, RunProcessCapture } from '../../../base/process/runProcessCapture'
 import { folderOf } from '../../../projects/projectPaths'
 import { runsFolder } from '../../../projects/runsFolder'
+import type { EngineForOneRun } from '../../engines'
 import { localCodexImprovePreflight, parseGitStatus, pathsOf } from './gitStatus'
 import {
   type Check,
@@ -38,12 +39,7 @@ export interface ImprovementRunsNeeds {
     safeProjectPathAsync(path: unknown): Promise<string | null>
     readProjectsAsync(): Promise<Project[]>
   }
-  codex: {
-    find(): Promise<string>
-    resolveModel(wanted: unknown): Promise<string>
-    /** That of the account in use. */
-    environment(): Promise<NodeJS.ProcessEnv>
-  }
+  codex: EngineForOneRun & { resolveModel(wanted: unknown): Promise<string> }
 }
 
 type Outcome = Pick<ImproveReceipt, 'status' | 'error'>
@@ -134,7 +130,7 @@ export function createImprovementRuns({
     return runProcessCapture(await codex.find(), args, {
       ...UNATTENDED,
       cwd: worktreePath,
-      env: await codex.environment(),
+      env: await codex.env(),
       input: localCodexImprovePrompt(projectPath),
       timeoutMs: limitOf(env.TARQUEN_LOCAL_CODEX_IMPROVE_TIMEOUT_MS, 600_000),
     })

@@ -12,7 +12,7 @@ import { createGoogleAccountsClient } from './accountsClient'
 const CLEANUP_PENDING = 'Disconnected. Offline cleanup is pending.'
 const NOT_CONFIRMED = new Error('The Google account disconnect was not confirmed.')
 
-export const PRODUCT_OF_INTEGRATION = { gmail: 'gmail', 'google-calendar': 'calendar' } as const
+const PRODUCT_OF_INTEGRATION = { gmail: 'gmail', 'google-calendar': 'calendar' } as const
 
 /** Either cache keeps the state of both products. */
 type Ownership = Pick<GoogleMailCache, 'beginMutation' | 'markMutation' | 'finishMutation' | 'recordEvents'>

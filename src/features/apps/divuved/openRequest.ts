@@ -1,16 +1,13 @@
-import type { MainBridge } from '../../../bridge/main'
-import type { Page, PageWindow } from '../../lib/security/pages'
+import type { MainBridge } from '../../../../bridge/main'
+import type { Page, PageWindow } from '../../../lib/security/pages'
+import { bringToFront, type RaisableWindow } from '../../../lib/windows/bringToFront'
 
-interface AppWindow extends PageWindow {
+interface AppWindow extends PageWindow, RaisableWindow {
   readonly webContents: Page & {
     isLoading(): boolean
     once(event: 'did-finish-load', listener: () => void): unknown
   }
   isFocused(): boolean
-  isMinimized(): boolean
-  restore(): void
-  show(): void
-  focus(): void
 }
 
 export interface Divuved99Needs {
@@ -24,9 +21,7 @@ export function createDivuved99Request({ bridge, windows }: Divuved99Needs) {
     const open = windows.mainAppWindows()
     const window = open.find(candidate => candidate.isFocused()) ?? open[0] ?? windows.createWindow()
     const page = window.webContents
-    if (window.isMinimized()) window.restore()
-    window.show()
-    window.focus()
+    bringToFront(window)
     const request = () => bridge.push(page, 'onDivuved99OpenRequest')
     if (open.includes(window) && !page.isLoading()) request()
     else page.once('did-finish-load', request)

@@ -1,8 +1,8 @@
 import { EventEmitter } from 'node:events'
 import { expect, test } from 'vitest'
-import { createMainBridge } from '../../../bridge/main'
-import { fakeIpc } from '../../../test/support/fakeIpc'
-import { createDivuved99Request } from './divuved99'
+import { createMainBridge } from '../../../../bridge/main'
+import { fakeIpc } from '../../../../test/support/fakeIpc'
+import { createDivuved99Request } from './openRequest'
 
 function appWindow(openPage: ReturnType<typeof fakeIpc>['openPage'], state: { focused?: boolean }) {
   const { page, tarquen } = openPage()

@@ -1,8 +1,8 @@
 /** What automatic syncing asks about the cloud computer of a linked project, without waking it. */
-import type { ApiJsonOptions } from '../backend/apiJson'
-import { accountMarker, type SignedInAccount } from '../backend/staleReads'
-import { MINUTE_MS } from '../base/durations'
-import { isRecord } from '../base/json/json'
+import type { ApiJsonOptions } from '../../backend/apiJson'
+import { accountMarker, type SignedInAccount } from '../../backend/staleReads'
+import { MINUTE_MS } from '../../base/durations'
+import { isRecord } from '../../base/json/json'
 
 const TARGET_TTL_MS = 10 * MINUTE_MS
 
@@ -12,14 +12,14 @@ export interface CloudFolderAccount {
   call: (pathname: string, options?: ApiJsonOptions) => Promise<unknown>
 }
 
-export interface CloudFoldersNeeds<Target extends { ok: boolean }> {
+export interface TargetsNeeds<Target extends { ok: boolean }> {
   /** Null when nobody is signed in. */
   cloudFolderAccount: () => Promise<CloudFolderAccount | null>
   cloudFolderTarget: (account: CloudFolderAccount, computerId: string) => Promise<Target>
   now?: () => number
 }
 
-export function createCloudFolders<Target extends { ok: boolean }>(needs: CloudFoldersNeeds<Target>) {
+export function createTargets<Target extends { ok: boolean }>(needs: TargetsNeeds<Target>) {
   const { cloudFolderAccount, cloudFolderTarget, now = Date.now } = needs
   const cloudFolderTargets = new Map<string, { at: number; target: Target }>()
 

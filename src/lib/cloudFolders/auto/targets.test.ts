@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { type CloudFolderAccount, createCloudFolders } from './cloudFolders'
+import { type CloudFolderAccount, createTargets } from './targets'
 
 function cloudFolders(answer: (route: string) => unknown = () => null) {
   const world = { person: 'ann', now: 0, canReach: true }
   const built: string[] = []
-  const folders = createCloudFolders({
+  const folders = createTargets({
     now: () => world.now,
     cloudFolderAccount: async (): Promise<CloudFolderAccount | null> =>
       world.person
