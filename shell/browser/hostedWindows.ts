@@ -4,7 +4,6 @@
  */
 import { EventEmitter } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { EMPTY_PAGE } from '../addresses'
 import { evaluate } from '../evaluate'
 import {
   type EnginePage,
@@ -140,8 +139,8 @@ function hostedWindow(
     close,
     setTitle: title => evaluate(top, `document.title = ${JSON.stringify(hostTitle(title))}`),
     setBackground: color => host('setBackground', color),
-    ownPage: async partition => ({ ...(await openView(partition, EMPTY_PAGE)), close }),
-    openView: partition => openView(partition, 'about:blank'),
+    ownPage: async partition => ({ ...(await openView(partition)), close }),
+    openView,
   }
 
   /** The browser takes the views of a closing window away without a word. The page may have text to save or a call to end. */
@@ -152,11 +151,11 @@ function hostedWindow(
     await sleep(FAREWELL_MS)
   }
 
-  async function openView(partition: string, emptyPage: string): Promise<EnginePage> {
+  async function openView(partition: string): Promise<EnginePage> {
     let id = ''
     const opening = targets.open(async token => {
       id = token
-      await host('open', id, partition || DEFAULT_PARTITION, emptyPage)
+      await host('open', id, partition || DEFAULT_PARTITION)
       await closed
       throw new Error('The window closed before its page opened.')
     })

@@ -35,10 +35,11 @@
         ?.setAttribute('content', getComputedStyle(root).backgroundColor)
     },
 
-    /** @param {string} id @param {string} partition @param {string} address of an empty page */
-    open(id, partition, address) {
+    /** @param {string} id @param {string} partition */
+    open(id, partition) {
+      // From the application's own address, its page would need one process less, but some pages were never seen again.
       const view = /** @type {View} */ (document.createElement('controlledframe'))
-      Object.assign(view, { className: 'view', partition, src: `${address}#${id}` })
+      Object.assign(view, { className: 'view', partition, src: `about:blank#${id}` })
       follow(view, id)
       views.set(id, view)
       document.body.append(view)
