@@ -63,15 +63,16 @@ export function followTargets({ pipe, browserClosed, uninvited }: TargetsNeeds) 
   }
 
   function meet({ type, url, targetId, openerId }: Protocol.Target.TargetInfo) {
-    if (!['page', 'app', 'webview'].includes(type) || known.has(targetId)) return
+    if (known.has(targetId)) return
     const token = TOKEN.exec(url)?.[0] ?? ''
     const opening = expected.get(token)
+    // A busy browser may tell a view's address before it calls it a view, and never again.
     if (opening) {
       expected.delete(token)
       return opening.resolve(attach(targetId))
     }
     // The browser's own tools, its print preview and its PDF viewer live in pages too.
-    if (type === 'webview' || !url || /^(devtools:|chrome:\/\/print)/.test(url)) return
+    if (!['page', 'app'].includes(type) || !url || /^(devtools:|chrome:\/\/print)/.test(url)) return
     known.set(targetId, { events: new EventEmitter(), ended: gone })
     void pipe.send('Target.closeTarget', { targetId }).catch(gone)
     // One of ours that comes too late was opened in another way meanwhile.
