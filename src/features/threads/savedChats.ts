@@ -5,12 +5,14 @@
 import type { MainBridge } from '../../../bridge/main'
 import { ignoreFailure } from '../../lib/base/async/outcomes'
 import type { WindowChatOwnership } from '../../lib/chat/ownership/windowChatOwnership'
+import { CHANGED_ELSEWHERE } from '../../lib/chat/sharedTexts'
 import type { PageMessage } from '../../lib/security/pages'
 import { earlierMessagesPage } from '../../lib/threads/keptChats'
 import {
   hasNewCompletedTurn,
   hasOtherEngine,
   isGreetingOnlyThreadShrink,
+  keepArchived,
 } from '../../lib/threads/memberRooms'
 import {
   isAmbientOwnedMessage,
@@ -88,7 +90,8 @@ export function savedChatsFeature({
         before = stored
         // Choosing an engine for a chat that has no message yet makes no chat.
         if (isMembers && !stored && sent.id.startsWith('t_member_') && !sent.messages.length) return null
-        const next = isMembers ? keepRoom(stored, sent) : sent
+        if (!stored && threads.wasDeleted(sent)) throw new Error(CHANGED_ELSEWHERE)
+        const next = keepArchived(stored, isMembers ? keepRoom(stored, sent) : sent)
         ownership.assertWrite(windowId, stored, next)
         return mergeAmbientCardMessages(stored, next)
       },

@@ -5,3 +5,6 @@ export const STOPPED_BY_USER = '[stopped by user]'
 
 export const OPEN_ELSEWHERE =
   'This chat is open in another Nuvro window. Continue there or start a new chat here.'
+
+export const CHANGED_ELSEWHERE =
+  'This chat changed in another window. Reopen it to load the latest messages before editing.'

@@ -1,4 +1,4 @@
-import type { Message, Thread } from '../../types'
+import type { Message, Thread, ThreadSave, ThreadSummary } from '../../types'
 
 /** How the ids of the rows begin that the main process writes for a member. */
 export const RUN_CARD = 'member_operate_stream_'
@@ -47,3 +47,16 @@ export const ENGINE_CHOICE = [
 
 export const hasOtherEngine = (stored: Thread | null, incoming: Thread): boolean =>
   ENGINE_CHOICE.some(field => stored?.[field] !== incoming[field])
+
+/** Every chat that goes where the member goes: its desk, those beside it, and earlier conversations. */
+export const isChatOfMember = (
+  { id, nuvroContext: context }: Pick<ThreadSummary, 'id' | 'nuvroContext'>,
+  slug: string,
+): boolean => context?.teamMember === slug || context?.keptFromMember === slug || id.endsWith(`_team_${slug}`)
+
+/** Only the main process puts a chat into a member's archive and takes it out: a late save of a window leaves it there. */
+export const keepArchived = (stored: Thread | null, next: ThreadSave): ThreadSave => {
+  if (!stored) return next
+  const { memberArchiveId, memberPreviousArchivedAt, archivedAt } = stored
+  return { ...next, memberArchiveId, memberPreviousArchivedAt, ...(memberArchiveId && { archivedAt }) }
+}

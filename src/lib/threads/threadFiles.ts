@@ -38,6 +38,9 @@ export function createThreadFiles({
   written: noteWritten = () => {},
   now = Date.now,
 }: ThreadFilesNeeds) {
+  /** By file. A window may still hold the chat and save it once more. */
+  const deletions = new Map<string, number>()
+
   /** Null for an id that is no safe name. */
   function projectThreadsDir(projectId: string): string | null {
     const folder = safeIdentifier(projectId)
@@ -93,6 +96,10 @@ export function createThreadFiles({
       return strict ? readThreadFile(file) : readThreadFile(file).catch(() => null)
     },
 
+    /** Whether this chat, and not a later one with its id, was deleted. */
+    wasDeleted: ({ projectId, id, createdAt }: Thread): boolean =>
+      createdAt <= (deletions.get(fileOf(projectId, id) ?? '') ?? -1),
+
     /** Writes the whole chat, whatever was there. Never fails: after a failed write the old chat is still there. */
     async writeThread(thread: Thread): Promise<void> {
       await updateThreadFile(thread.projectId, thread.id, () => thread).catch(() => {})
@@ -106,6 +113,7 @@ export function createThreadFiles({
         await mayDelete?.()
         try {
           await rm(file)
+          deletions.set(file, now())
           return true
         } catch (error) {
           if (isMissing(error)) return false

@@ -3,6 +3,7 @@ import type { Bridge } from '../../../bridge/page'
 import { refuse } from '../../lib/base/answers'
 import { messageOf } from '../../lib/base/errors'
 import { HOME_PLAYER_NAME, HOME_PLAYER_SLUG } from '../../lib/homePlayer/identity'
+import { isChatOfMember } from '../../lib/threads/memberRooms'
 import type {
   ArchiveProjectMemberResult,
   Backend,
@@ -144,10 +145,10 @@ export function createTeammates({ bridge, projects, chats, desks, navigation, pa
   }
 
   function stopChats(projectId: string, slug: string): void {
-    for (const { id, nuvroContext } of chats.state.getState().threadsByProject[projectId] ?? []) {
-      if (nuvroContext?.teamMember !== slug && !id.endsWith(`_team_${slug}`)) continue
-      chats.cancelQueued(id)
-      chats.stopThread(id)
+    for (const row of chats.state.getState().threadsByProject[projectId] ?? []) {
+      if (!isChatOfMember(row, slug)) continue
+      chats.cancelQueued(row.id)
+      chats.stopThread(row.id)
     }
   }
 

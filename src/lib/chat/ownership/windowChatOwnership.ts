@@ -4,12 +4,10 @@
  * their page, which is never given again and outlives a reload.
  */
 import type { ChatWindowState, Thread } from '../../../types'
-import { OPEN_ELSEWHERE } from '../sharedTexts'
+import { CHANGED_ELSEWHERE, OPEN_ELSEWHERE } from '../sharedTexts'
 import { chatFingerprint } from './chatFingerprint'
 
 const WINDOW_CLOSED = 'This Nuvro window has closed. The chat was not changed.'
-const CHANGED_ELSEWHERE =
-  'This chat changed in another window. Reopen it to load the latest messages before editing.'
 const ALREADY_ANSWERING = 'This chat already has an active reply. Wait for it to finish.'
 const INVALID_REQUEST = 'This chat request is already active or invalid.'
 

@@ -2,6 +2,7 @@
 import { realpath } from 'node:fs/promises'
 import type { Project, Thread } from '../../../types'
 import { folderOf } from '../../projects/projectPaths'
+import { isChatOfMember } from '../../threads/memberRooms'
 import type { ThreadStore } from '../../threads/threadStore'
 
 export interface MemberChatsNeeds {
@@ -30,9 +31,7 @@ export function createMemberChats({ readProjectsAsync, threads, now = Date.now }
 
   return {
     async archive(root: string, archiveId: string, slug: string): Promise<void> {
-      const isTheirs = ({ id, nuvroContext }: Chat) =>
-        nuvroContext?.teamMember === slug || id.endsWith(`_team_${slug}`)
-      for await (const { projectId, chat } of chatsIn(root, isTheirs)) {
+      for await (const { projectId, chat } of chatsIn(root, row => isChatOfMember(row, slug))) {
         await threads.updateThreadFile(
           projectId,
           chat.id,

@@ -14,7 +14,7 @@ import type {
   ServerTurnOption,
   ThreadSummary,
 } from '../../../types'
-import { withEntry } from './records'
+import { withEntry, without } from './records'
 
 export interface ChatState {
   /** By project id, newest first. A project without an entry hasn't been listed yet. */
@@ -170,6 +170,25 @@ export const emptyChatState: ChatState = {
   codexApprovals: [],
   windowStateByThread: {},
 }
+
+/** As if the window had never read the chat. */
+export const withoutThread = (state: ChatState, threadId: string): Partial<ChatState> => ({
+  ...Object.fromEntries(BY_THREAD.map(name => [name, without<unknown>(state[name], threadId)])),
+  loadFailures: { ...state.loadFailures, [threadId]: 'missing' },
+})
+
+const BY_THREAD = [
+  'messagesByThread',
+  'sessionByThread',
+  'backendByThread',
+  'codexModelByThread',
+  'claudeModelByThread',
+  'cursorModelByThread',
+  'devinModelByThread',
+  'antigravityModelByThread',
+  'contextByThread',
+  'queuedByThread',
+] as const
 
 /** The engine and models of a chat, as far as they have been chosen. */
 export const engineOf = (state: ChatState, threadId: string): Partial<EngineChoice> => ({

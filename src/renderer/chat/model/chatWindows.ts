@@ -13,7 +13,7 @@ import type { Threads } from './threads'
 export interface ChatWindowsNeeds {
   state: StoreApi<ChatState>
   bridge: Partial<Bridge> | undefined
-  threads: Pick<Threads, 'readThread' | 'loadThreadIntoWindow' | 'projectOf'>
+  threads: Pick<Threads, 'readThread' | 'follow' | 'loadThreadIntoWindow' | 'projectOf'>
   drafts: Pick<ActiveTurnDrafts, 'changedElsewhere' | 'readActiveTurnDraft'>
   /** Storage events, which only other windows cause. */
   page: Pick<Window, 'addEventListener' | 'removeEventListener'> | undefined
@@ -46,7 +46,7 @@ export function createChatWindows({ state, bridge, threads, drafts, page }: Chat
     const messages = withDraftMessages(known, drafts.readActiveTurnDraft(projectId, threadId)?.messages ?? [])
     // A new turn: its question may have left the draft for the disk already.
     if (messages.length > known.length) readAgain(projectId, threadId)
-    else state.setState({ messagesByThread: { ...messagesByThread, [threadId]: messages } })
+    else threads.follow(threadId, () => messages)
   }
 
   function onStorage(event: StorageEvent): void {

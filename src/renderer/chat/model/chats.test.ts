@@ -382,7 +382,7 @@ test('a full disk is told, and the chat is kept until it can be saved', async ()
 
 test('a chat that was deleted before it could be saved stays away', async () => {
   const { window, disk } = await windowOnFullDisk()
-  window.forgetUnsaved('p', 't')
+  window.forget('p', 't')
   disk.isFull = false
   await wait(60_000)
   await window.loadThreads('p')

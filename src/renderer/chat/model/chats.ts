@@ -65,8 +65,8 @@ export interface Chats {
   ): Promise<void>
   requestVisualSummary(threadId: string, messageId: string): Promise<void>
   clearVisualSummary(threadId: string, messageId: string): void
-  /** The chat was deleted: what couldn't be saved of it must not bring it back. */
-  forgetUnsaved(projectId: string, threadId: string): void
+  /** The chat was deleted. */
+  forget(projectId: string, threadId: string): void
   /** This window shows the chat from now on; the returned function says that it no longer does. */
   showThread(projectId: string, threadId: string, pane?: 'split'): () => void
 

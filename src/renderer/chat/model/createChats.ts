@@ -148,7 +148,7 @@ export function createChats({
     ...createFixedThreads({ state, bridge, threads, windows, stopThread: turns.stopThread, cancelQueued }),
     persistThread: threads.persistThread,
     saveEngineChoice: createEngineChoiceSave({ state, threads, windows }),
-    forgetUnsaved: threads.forgetUnsaved,
+    forget: threads.forget,
     showThread: windows.showThread,
     send,
     editMessages,

@@ -9,16 +9,12 @@ import type { Threads } from './threads'
 
 export interface PushedEventsNeeds {
   state: StoreApi<ChatState>
-  threads: Pick<Threads, 'loadThreadIntoWindow' | 'noteSummary'>
+  threads: Pick<Threads, 'loadThreadIntoWindow' | 'noteSummary' | 'follow'>
   neighbours: Pick<ChatNeighbours, 'showWorkCard' | 'showPermissionMoment'>
 }
 
 export function createPushedEvents({ state, threads, neighbours }: PushedEventsNeeds) {
-  const changeMessages = (threadId: string, change: (messages: Message[]) => Message[]) =>
-    state.setState(({ messagesByThread }) => {
-      const messages = messagesByThread[threadId]
-      return messages ? { messagesByThread: withEntry(messagesByThread, threadId, change(messages)) } : {}
-    })
+  const changeMessages = threads.follow
 
   const changeApprovals = (change: (approvals: CodexApprovalPayload[]) => CodexApprovalPayload[]) =>
     state.setState(({ codexApprovals }) => ({ codexApprovals: change(codexApprovals) }))

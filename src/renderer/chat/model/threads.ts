@@ -2,9 +2,9 @@
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { createSingleFlights } from '../../../lib/base/async/singleFlight'
-import { unionMessages } from '../../../lib/threads/keptChats'
+import { CHANGED_ELSEWHERE } from '../../../lib/chat/sharedTexts'
 import { lastTurnOutcome } from '../../../lib/threads/lastTurnOutcome'
-import { afterCut } from '../../../lib/threads/mergeRoom'
+import { mergeCopies } from '../../../lib/threads/mergeCopies'
 import type { Message, NuvroContext, Thread, ThreadSummary } from '../../../types'
 import { shortHead } from '../tools/labels/cutText'
 import {
@@ -14,6 +14,7 @@ import {
   engineOf,
   type StreamingReplies,
   withEngine,
+  withoutThread,
 } from './chatState'
 import { withEntry, without } from './records'
 import { createSaveRetries } from './saveRetries'
@@ -46,11 +47,9 @@ export function createThreads({
 }: ThreadsNeeds) {
   const retries = createSaveRetries(state)
   const shareLoad = createSingleFlights<boolean>()
-  /** What a saved chat holds beyond what the window knows of. It has to come back with the next save. */
-  const savedRecords = new Map<string, Omit<Thread, 'messages'>>()
+  /** Each chat as it is on the disk, as far as this window knows. What differs in the state was changed here. */
+  const onDisk = new Map<string, Thread>()
   const projectIds = new Map<string, string>()
-  /** The last message of each chat that is on the disk as it is here. */
-  const savedUpTo = new Map<string, string | undefined>()
 
   /** With the reply that is streaming at this moment. */
   function currentMessages(threadId: string): Message[] {
@@ -61,12 +60,21 @@ export function createThreads({
 
   /** Where the part of the chat begins that only this window has. */
   function firstUnsavedId(threadId: string): string | undefined {
-    const messages = state.getState().messagesByThread[threadId] ?? []
-    return messages[messages.findLastIndex(({ id }) => id === savedUpTo.get(threadId)) + 1]?.id
+    const written = new Set(
+      onDisk
+        .get(threadId)
+        ?.messages.filter(({ pending }) => !pending)
+        .map(({ id }) => id),
+    )
+    return state.getState().messagesByThread[threadId]?.find(({ id }) => !written.has(id))?.id
   }
 
   const findSummary = (projectId: string, threadId: string) =>
     state.getState().threadsByProject[projectId]?.find(({ id }) => id === threadId)
+
+  /** Also where its project's chats were never listed. */
+  const titleOf = (projectId: string, threadId: string) =>
+    findSummary(projectId, threadId)?.title || onDisk.get(threadId)?.title
 
   /** Changes the row of a chat, or adds one. A project whose chats were never listed is listed whole when it is opened. */
   function noteSummary(projectId: string, summary: Partial<ThreadSummary> & { id: string }): void {
@@ -95,6 +103,7 @@ export function createThreads({
 
   async function loadThreads(projectId: string): Promise<void> {
     if (!state.getState().threadsByProject[projectId]) await showLatest(projectId)
+    const known = (state.getState().threadsByProject[projectId] ?? []).filter(({ id }) => onDisk.has(id))
     const listed = (await bridge?.listThreads?.(projectId)) ?? []
     state.setState(({ threadsByProject, messagesByThread, saveFailures }) => {
       const ids = new Set(listed.map(({ id }) => id))
@@ -104,26 +113,69 @@ export function createThreads({
       )
       return { threadsByProject: { ...threadsByProject, [projectId]: [...unsaved, ...listed] } }
     })
+    // Another window, or the main process, may have deleted them. Only a read can tell.
+    const missing = known.filter(({ id }) => !listed.some(row => row.id === id))
+    await Promise.allSettled(missing.map(({ id }) => readThread(projectId, id)))
   }
 
-  /** Reads a chat from the disk, also when the window has it already. A running or unsaved chat keeps its messages. */
+  /** Reads a chat from the disk, also when the window has it already. What was changed here stays. */
   async function readThread(projectId: string, threadId: string): Promise<boolean> {
-    if (threadId in state.getState().saveFailures) return true
     const thread = await bridge?.loadThread?.(projectId, threadId)
-    if (!thread) return false
+    if (!thread) {
+      if (onDisk.has(threadId)) forget(projectId, threadId)
+      return false
+    }
     projectIds.set(threadId, projectId)
-    const messages = await finishLoaded(thread)
-    noteSaved(thread)
-    state.setState(known => ({
-      messagesByThread: {
-        ...known.messagesByThread,
-        [threadId]: (known.runningThreads.has(threadId) && known.messagesByThread[threadId]) || messages,
-      },
-      sessionByThread: withEntry(known.sessionByThread, threadId, thread.sessionId),
-      contextByThread: withEntry(known.contextByThread, threadId, thread.nuvroContext),
-      ...withEngine(known, threadId, thread),
-    }))
+    takeOver({ ...thread, messages: await finishLoaded(thread) })
     return true
+  }
+
+  /** The chat was deleted. Nothing of it may come back with a later save, nor with a new chat of the same id. */
+  function forget(projectId: string, threadId: string): void {
+    stopRetrying(projectId, threadId)
+    onDisk.delete(threadId)
+    state.setState(known => withoutThread(known, threadId))
+  }
+
+  /** What others have written. */
+  function takeOver(theirs: Thread): void {
+    const { id, messages, sessionId = null, nuvroContext } = theirs
+    const before = onDisk.get(id)
+    onDisk.set(id, theirs)
+    state.setState(known => {
+      const ours = known.messagesByThread[id]
+      const isOurs = (mine: unknown, old: unknown) =>
+        before !== undefined && mine !== undefined && mine !== old
+      const engine = engineOf(known, id)
+      return {
+        messagesByThread: {
+          ...known.messagesByThread,
+          [id]: ours ? mergeCopies(before?.messages ?? [], ours, messages) : messages,
+        },
+        sessionByThread: isOurs(known.sessionByThread[id], before?.sessionId ?? null)
+          ? known.sessionByThread
+          : withEntry(known.sessionByThread, id, sessionId),
+        contextByThread: isOurs(known.contextByThread[id], before?.nuvroContext)
+          ? known.contextByThread
+          : withEntry(known.contextByThread, id, nuvroContext),
+        ...withEngine(known, id, {
+          ...theirs,
+          ...Object.fromEntries(
+            Object.entries(engine).filter(([name, mine]) => isOurs(mine, before?.[name as keyof Thread])),
+          ),
+        }),
+      }
+    })
+  }
+
+  /** The same for a part of its messages. */
+  function follow(threadId: string, change: (messages: Message[]) => Message[]): void {
+    const known = onDisk.get(threadId)
+    if (known) onDisk.set(threadId, { ...known, messages: change(known.messages) })
+    state.setState(({ messagesByThread }) => {
+      const messages = messagesByThread[threadId]
+      return messages ? { messagesByThread: withEntry(messagesByThread, threadId, change(messages)) } : {}
+    })
   }
 
   function loadThreadIntoWindow(projectId: string, threadId: string): Promise<boolean> {
@@ -191,46 +243,40 @@ export function createThreads({
     projectId: string,
     threadId: string,
     changes: Partial<Thread>,
-    onFailure?: (error: unknown) => never,
+    onFailure: (error: unknown) => never = rethrow,
+    isRetry = false,
   ): Promise<Thread | undefined> {
     if (!bridge?.saveThread) return
     const known = state.getState()
     const summary = findSummary(projectId, threadId)
+    const stored = onDisk.get(threadId)
     const thread: Thread = {
-      ...savedRecords.get(threadId),
+      ...stored,
       id: threadId,
       projectId,
-      title: summary?.title || titleFor(known.contextByThread[threadId]),
-      createdAt: summary?.createdAt ?? now(),
+      title: titleOf(projectId, threadId) || titleFor(known.contextByThread[threadId]),
+      createdAt: summary?.createdAt ?? stored?.createdAt ?? now(),
       updatedAt: now(),
-      archivedAt: summary?.archivedAt ?? null,
+      archivedAt: (summary ?? stored)?.archivedAt ?? null,
       sessionId: known.sessionByThread[threadId] ?? null,
       nuvroContext: known.contextByThread[threadId],
       ...engineOf(known, threadId),
       messages: currentMessages(threadId),
       ...changes,
     }
-    const saved = await saveOverNews(thread).catch(onFailure)
-    noteSaved(thread)
-    stopRetrying(projectId, threadId)
+    const saved = await bridge.saveThread(thread).catch(async refusal => {
+      // What is read is taken over at once: the main process counts it as seen.
+      if (isRetry || !String(refusal).includes(CHANGED_ELSEWHERE)) return onFailure(refusal)
+      if (!(await readThread(projectId, threadId).catch(onFailure))) return undefined
+      return saveOnce(projectId, threadId, changes, onFailure, true)
+    })
     if (!saved) return
-    if (saved.nuvroContext?.compactedAt !== thread.nuvroContext?.compactedAt) takeOverCompaction(saved)
+    if (onDisk.get(threadId) === stored) onDisk.set(threadId, thread)
+    stopRetrying(projectId, threadId)
+    if (saved.nuvroContext?.compactedAt !== thread.nuvroContext?.compactedAt) takeOver(saved)
     const lastTurn = lastTurnOutcome(thread.messages) ?? undefined
     noteSummary(projectId, { id: threadId, title: saved.title, updatedAt: saved.updatedAt, lastTurn })
     return saved
-  }
-
-  /** The room was compacted since this window read it. Its next turn begins a session that reads the brief. */
-  function takeOverCompaction({ id, messages, nuvroContext, sessionId = null }: Thread): void {
-    state.setState(known => ({
-      messagesByThread: withEntry(
-        known.messagesByThread,
-        id,
-        afterCut(messages, known.messagesByThread[id] ?? []),
-      ),
-      contextByThread: withEntry(known.contextByThread, id, nuvroContext),
-      sessionByThread: withEntry(known.sessionByThread, id, sessionId),
-    }))
   }
 
   /** Saves a question and the place of its reply. A long chat isn't sent whole for that. */
@@ -240,12 +286,14 @@ export function createThreads({
     question: Message,
     awaited: Message,
   ): Promise<void> {
-    const isRestSaved = savedRecords.has(threadId) && firstUnsavedId(threadId) === question.id
+    const stored = onDisk.get(threadId)
+    const isRestSaved = stored && firstUnsavedId(threadId) === question.id
     if (!isRestSaved || !bridge?.upsertThreadMessage) return persistThread(projectId, threadId)
     // Both leave at once: the save at the end of a quick turn must not come between them.
     const sent = [question, awaited].map(message => bridge.upsertThreadMessage!(projectId, threadId, message))
     await Promise.all(sent).catch(retryLater(projectId, threadId))
-    savedUpTo.set(threadId, question.id)
+    // The reply goes on here, whatever the disk has of it.
+    onDisk.set(threadId, { ...stored, messages: [...stored.messages, question, { ...awaited }] })
   }
 
   function retryLater(projectId: string, threadId: string, changes?: Partial<Thread>) {
@@ -259,32 +307,6 @@ export function createThreads({
     if (retries.end(threadId)) onSaveSettled(projectId, threadId)
   }
 
-  function noteSaved({ messages, ...record }: Thread): void {
-    savedRecords.set(record.id, record)
-    const open = messages.findIndex(({ pending }) => pending)
-    savedUpTo.set(record.id, (open < 0 ? messages : messages.slice(0, open)).at(-1)?.id)
-  }
-
-  /** A save is refused when another window has added to the chat since this one read it. Nothing of either gets lost. */
-  async function saveOverNews(thread: Thread): Promise<Thread | undefined> {
-    try {
-      return await bridge!.saveThread!(thread)
-    } catch (refusal) {
-      const stored = await bridge?.loadThread?.(thread.projectId, thread.id)
-      const ours = new Set(thread.messages.map(({ id }) => id))
-      if (!stored?.messages.some(({ id }) => !ours.has(id))) throw refusal
-      const messages = unionMessages(stored.messages, thread.messages)
-      const saved = await bridge!.saveThread!({ ...thread, messages })
-      state.setState(known => ({
-        messagesByThread: {
-          ...known.messagesByThread,
-          [thread.id]: unionMessages(stored.messages, known.messagesByThread[thread.id]),
-        },
-      }))
-      return saved
-    }
-  }
-
   return {
     currentMessages,
     firstUnsavedId,
@@ -293,14 +315,20 @@ export function createThreads({
     noteSummary,
     loadThreads,
     readThread,
+    follow,
     loadThreadIntoWindow,
     newThread,
     persistThread,
     saveOnce,
     saveTurnStart,
-    forgetUnsaved: stopRetrying,
+    titleOf,
+    forget,
     close: retries.close,
   }
+}
+
+const rethrow = (error: unknown): never => {
+  throw error
 }
 
 export interface NewThread {

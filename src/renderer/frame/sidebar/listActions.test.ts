@@ -35,7 +35,7 @@ async function windowOn(threadId: string) {
     projects,
     navigation,
     tabs,
-    chats: { loadThreads: async () => {}, forgetUnsaved() {}, takeBack: async () => {} },
+    chats: { loadThreads: async () => {}, forget() {}, takeBack: async () => {} },
   })
   const places = () => {
     const { back, place } = navigation.state.getState()

@@ -9,7 +9,7 @@ import type { Tabs } from '../tabs/tabs'
 export interface ListActionsNeeds {
   bridge: Pick<Bridge, 'archiveThread' | 'deleteThread'>
   projects: Projects
-  chats: Pick<Chats, 'loadThreads' | 'forgetUnsaved' | 'takeBack'>
+  chats: Pick<Chats, 'loadThreads' | 'forget' | 'takeBack'>
   navigation: Navigation
   tabs: Tabs
 }
@@ -92,7 +92,7 @@ export function createListActions({ bridge, projects, chats, navigation, tabs }:
 
     async deleteChat({ projectId, id }: ThreadSummary): Promise<void> {
       await bridge.deleteThread(projectId, id)
-      chats.forgetUnsaved(projectId, id)
+      chats.forget(projectId, id)
       await leaveBehind(projectId, id)
     },
   }

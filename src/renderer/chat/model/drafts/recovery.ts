@@ -24,7 +24,7 @@ export interface RecoveryNeeds {
   state: StoreApi<ChatState>
   bridge: Partial<Bridge> | undefined
   drafts: ActiveTurnDrafts
-  threads: Pick<Threads, 'loadThreadIntoWindow' | 'newThread' | 'findSummary' | 'persistThread'>
+  threads: Pick<Threads, 'loadThreadIntoWindow' | 'newThread' | 'titleOf' | 'persistThread'>
   windows: Pick<ChatWindows, 'ask' | 'leaveUnlessShown'>
   finishStream: ChatNeighbours['finishStream']
   now: () => number
@@ -98,7 +98,7 @@ export function createRecovery({
         ...withEngine(known, threadId, engineOf(draft) ?? {}),
       }
     })
-    const { title } = threads.findSummary(projectId, threadId) ?? {}
+    const title = threads.titleOf(projectId, threadId)
     const named = titleFromMessages(messages)
     await threads.persistThread(projectId, threadId, {
       title: isUnnamed(title) ? (isUnnamed(named) ? 'Recovered chat' : named) : title,

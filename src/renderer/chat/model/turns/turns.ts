@@ -111,7 +111,7 @@ export function createTurns(needs: TurnsNeeds) {
           : { ...known.sessionByThread, [threadId]: null },
       ...withEngine(known, threadId, engine),
     }))
-    const { title } = threads.findSummary(projectId, threadId) ?? {}
+    const title = threads.titleOf(projectId, threadId)
     threads.noteSummary(projectId, {
       id: threadId,
       title: options.threadTitle ?? (isUnnamed(title) ? titleFromMessages([...history, question]) : title),
