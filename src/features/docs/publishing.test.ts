@@ -50,6 +50,11 @@ test('a document keeps one link through republishing, going private and being ta
     ],
   })
 
+  const { appId } = storedLinks()[sourcePath]
+  backend.next(`GET /api/apps/${appId}/analytics`, failures.broken)
+  backend.next(`GET /api/apps/${appId}/users`, failures.broken)
+  expect(await tarquen.getDocAnalytics({ sourcePath })).toMatchObject({ ok: false })
+
   await tarquen.updatePublishedDoc({ sourcePath, isPublished: false })
   expect((await tarquen.getDocAnalytics({ sourcePath })).error).toBe('This doc is not published.')
   writeFileSync(sourcePath, `---\nshare_token: ${shareToken}\n---`)

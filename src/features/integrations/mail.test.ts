@@ -37,7 +37,13 @@ test('a hiccup gets a second try, and a failure the saved copy', async () => {
     messages,
     error: 'Gmail is slow right now. Showing your inbox from 1 min ago.',
   }
-  backend.next(LIST, failures.cut, failures.cut, page('<p>Log in to the hotel network</p>'))
+  backend.next(
+    LIST,
+    failures.cut,
+    failures.cut,
+    page('<p>Log in to the hotel network</p>'),
+    page('<p>Log in to the hotel network</p>'),
+  )
   expect(await tarquen.getInboxSnapshot(mine)).toMatchObject(copy)
   expect(await tarquen.getInboxSnapshot(mine)).toMatchObject(copy)
 

@@ -1,3 +1,4 @@
+import type { ServerResponse } from 'node:http'
 import { expect, test } from 'vitest'
 import { cut, failures, json, refuse, silence } from '../../../test/fakes/backend/answers'
 import { connectedClient } from '../../../test/fakes/backend/connectedClient'
@@ -62,6 +63,24 @@ test('a call refused for its token is sent once more with the new one, and never
   await expect(apiJson(url, '/api/profile/me', { token })).rejects.toThrow('Token expired')
   await expect(apiJson(url, '/api/profile/me')).rejects.toThrow('Authentication required')
   expect(backend.requests).toHaveLength(5)
+})
+
+test.each([
+  [
+    'a log-in page',
+    (response: ServerResponse) => response.end('\n<!doctype html><form>Log in to the hotel network</form>'),
+  ],
+  [
+    'a redirect to one',
+    (response: ServerResponse) => response.writeHead(302, { Location: 'https://login.hotel.example/' }).end(),
+  ],
+])('%s in place of the backend is a failure', async (_, answer) => {
+  const { apiJson, backend, url, token } = await connectedClient()
+  backend.next('POST /api/business/acme/invites', answer)
+  await expect(apiJson(url, '/api/business/acme/invites', { method: 'POST', token })).rejects.toMatchObject({
+    message: expect.stringContaining('The network answered instead of Nuvro.'),
+    statusCode: 502,
+  })
 })
 
 test('an answer too long to be read is a failure, not an empty answer', async () => {

@@ -1,7 +1,7 @@
 import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http'
 import { jsonOf } from '../base/json/json'
 import { type ApiCallTelemetry, statusOfError } from './apiCallTelemetry'
-import { normalizeApiError, retryAfterMs } from './backendError'
+import { BackendError, normalizeApiError, retryAfterMs } from './backendError'
 import { backendUrl } from './backendUrl'
 import { type ConnectionPools, openRequest } from './connectionPools'
 import { collectResponse } from './responseText'
@@ -56,6 +56,10 @@ export interface ApiJsonNeeds {
 }
 
 export const API_TIMEOUT_MS = 15_000
+
+/** The log-in page of a hotel's network, a proxy's notice: the backend hasn't heard of the call. */
+const SOMEBODY_ELSE =
+  'The network answered instead of Nuvro. Open any website to log in to the network, then try again.'
 
 const GOOGLE_ROUTE = /\/integrations\/(?:gmail|google(?:-(?:calendar|drive|docs|slides))?)(?:[/?]|$)/
 
@@ -148,6 +152,7 @@ export function createApiJson(needs: ApiJsonNeeds): { apiJson: ApiJson; googleAp
       }
       throw error
     }
+    if (status >= 300 || /^\s*</.test(text)) throw new BackendError(SOMEBODY_ELSE, 502, SOMEBODY_ELSE)
     // The beginning of an answer is no JSON, and to say "nothing there" would be wrong.
     if (!isWhole) throw new Error(`${pathname} answered more than can be read`)
     return jsonOf(text) ?? null

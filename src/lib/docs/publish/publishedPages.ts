@@ -46,9 +46,13 @@ export function createPublishedPages({ apiJson, getConfigPayloadAsync, links, re
 
     analytics: (sourcePath?: string) =>
       withPage(sourcePath, async ({ ask }) => {
+        const halves = await Promise.allSettled(
+          ['/analytics', '/users'].map(route => ask(route, { timeoutMs: 15_000 })),
+        )
         // One half is worth showing without the other.
-        const half = (route: string) => ask(route, { timeoutMs: 15_000 }).catch((): Fields => ({}))
-        const [totals, { users }] = await Promise.all([half('/analytics'), half('/users')])
+        const answers = halves.flatMap(half => (half.status === 'fulfilled' ? half.value : []))
+        if (!answers.length) throw (halves[0] as PromiseRejectedResult).reason
+        const { users, ...totals }: Fields = Object.assign({}, ...answers)
         return { ok: true, ...statsOf(totals, users), lastViewAt: textOf(totals.last_view_at) || null }
       }),
 
