@@ -10,6 +10,7 @@ import { createPageHardening } from '../features/security/pageHardening'
 import { permissionsFeature } from '../features/security/permissionRequests'
 import { configureSessionSecurity } from '../features/security/sessionSecurity'
 import { type ActionTickets, createActionTickets } from '../lib/security/actionTickets'
+import { type AllowOnce, createAllowOnce } from '../lib/security/allowOnce'
 import { type ApprovedPaths, createApprovedPaths } from '../lib/security/approvedPaths'
 import { createConfirmations } from '../lib/security/confirmations'
 import { createCspHeaderBuilder } from '../lib/security/contentPolicy'
@@ -36,6 +37,8 @@ export interface SecurityArea {
   stalls: StallAttribution
   tickets: ActionTickets
   confirmations: ReturnType<typeof createConfirmations>
+  /** Asks the person, outside of any page. */
+  allowOnce: AllowOnce<BrowserWindow>
   approved: ApprovedPaths
   approveReadPath: ApproveReadPath
   fileAccess: FileAccess
@@ -59,8 +62,9 @@ export function assembleSecurity(areas: EarlyAreas): SecurityArea {
   })
   const tickets = createActionTickets()
   const stalls = createStallAttribution()
-  const { authorize, requestTicket } = createRendererExecutionPolicy<BrowserWindow>({
-    dialog,
+  const allowOnce = createAllowOnce<BrowserWindow>(dialog)
+  const { authorize, requestTicket } = createRendererExecutionPolicy({
+    allowOnce,
     windows: openWindows,
     isTrustedSender,
     issueActionIntentTicket: tickets.issueActionIntentTicket,
@@ -101,6 +105,7 @@ export function assembleSecurity(areas: EarlyAreas): SecurityArea {
     stalls,
     tickets,
     confirmations: createConfirmations({ consumeActionIntentTicket: tickets.consumeActionIntentTicket }),
+    allowOnce,
     approved,
     approveReadPath: createApproveReadPath(approved, app.getPath('userData'), files.queueFileWrite),
     fileAccess: createFileAccess({ home, platform, env, approved, neighbours: fileAccessSlots(areas) }),

@@ -1,4 +1,4 @@
-import type { QuestionOptions } from '../../lib/security/executionPolicy'
+import type { QuestionOptions } from '../../lib/security/allowOnce'
 import type { FolderDialogOptions } from '../../lib/security/fileAccess/folderDialogs'
 
 /** The native dialogs about projects. Each lies over a window. */

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { fakeWindow } from '../../../test/support/fakeWindow'
 import { createActionTickets } from './actionTickets'
+import { createAllowOnce } from './allowOnce'
 import { createRendererExecutionPolicy } from './executionPolicy'
 
 const WARNING = 'This can run code or start autonomous work with your account and project access.'
@@ -16,7 +17,7 @@ function policy(...answers: (number | Promise<number>)[]) {
     }),
   )
   const { authorize, requestTicket } = createRendererExecutionPolicy({
-    dialog: { showMessageBox },
+    allowOnce: createAllowOnce({ showMessageBox }),
     windows: () => [window, other],
     isTrustedSender,
     ...createActionTickets(),

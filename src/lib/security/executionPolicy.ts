@@ -4,17 +4,15 @@
  */
 import type { ActionTicketResult, ActionTickets } from './actionTickets'
 import { cleanActionIntentKind, isAutonomyPolicyScope } from './actionTickets'
+import { type Act, type AllowOnce, describeAct } from './allowOnce'
 import { type PageMessage, type PageWindow, windowOfPage } from './pages'
 
 const LONGEST_TOOL = 80
-const LONGEST_PLACE = 300
-const LONGEST_PREVIEW = 1200
-const LONGEST_DETAIL = 2000
 
 type Payload = Record<string, unknown>
 
 /** What each channel's handler takes from its payload: the places it works in and the words it acts on. */
-const EXECUTION_CHANNELS: Record<string, (payload: Payload) => { places?: unknown[]; words?: unknown }> = {
+const EXECUTION_CHANNELS: Record<string, (payload: Payload) => Act> = {
   'tarquen:refresh-acp-test-now': ({ cwd }) => ({ places: [cwd] }),
   'tarquen:run-mission-block': ({ projectPath, documentPath, prompt }) => ({
     places: [projectPath, documentPath],
@@ -29,28 +27,14 @@ const EXECUTION_CHANNELS: Record<string, (payload: Payload) => { places?: unknow
 }
 
 export interface ExecutionPolicyNeeds<Window extends PageWindow> {
-  dialog: {
-    showMessageBox(window: Window, options: QuestionOptions): Promise<{ response: number }>
-  }
+  allowOnce: AllowOnce<Window>
   windows: () => readonly Window[]
   isTrustedSender: (message: PageMessage) => boolean
   issueActionIntentTicket: ActionTickets['issueActionIntentTicket']
 }
 
-/** A native question, answered by the number of a button. */
-export interface QuestionOptions {
-  type: 'question'
-  title: string
-  message: string
-  detail: string
-  buttons: string[]
-  defaultId: number
-  cancelId: number
-  noLink: boolean
-}
-
 export function createRendererExecutionPolicy<Window extends PageWindow>({
-  dialog,
+  allowOnce,
   windows,
   isTrustedSender,
   issueActionIntentTicket,
@@ -64,19 +48,7 @@ export function createRendererExecutionPolicy<Window extends PageWindow>({
     if (!window || pagesWithQuestion.has(page)) return false
     pagesWithQuestion.add(page)
     try {
-      const { response } = await dialog.showMessageBox(window, {
-        type: 'question',
-        title: 'Allow Nuvro action?',
-        message,
-        detail: detail.slice(0, LONGEST_DETAIL),
-        buttons: ['Allow once', 'Cancel'],
-        defaultId: 1,
-        cancelId: 1,
-        noLink: true,
-      })
-      return response === 0 && !window.isDestroyed() && isTrustedSender(from)
-    } catch {
-      return false
+      return (await allowOnce(window, { message, detail })) && isTrustedSender(from)
     } finally {
       pagesWithQuestion.delete(page)
     }
@@ -100,7 +72,7 @@ export function createRendererExecutionPolicy<Window extends PageWindow>({
       const taken = EXECUTION_CHANNELS[channel]?.(payload)
       if (!taken) return null
       const action = channel.replace('tarquen:', '')
-      return ask(from, `Allow ${action}?`, describe(taken.places, taken.words))
+      return ask(from, `Allow ${action}?`, describeAct(taken))
     },
 
     /** A one-use ticket for one privileged action, once the person has allowed it. */
@@ -119,25 +91,4 @@ export function createRendererExecutionPolicy<Window extends PageWindow>({
       return allowed ? issueActionIntentTicket({ kind, scope }) : { ok: false, error: 'Action canceled.' }
     },
   }
-}
-
-function describe(places: unknown[] = [], words: unknown): string {
-  return [
-    places
-      .map(place => shown(place, LONGEST_PLACE).replaceAll('\n', ' '))
-      .filter(Boolean)
-      .join('\n'),
-    shown(words, LONGEST_PREVIEW),
-    'This can run code or start autonomous work with your account and project access.',
-  ]
-    .filter(Boolean)
-    .join('\n\n')
-}
-
-/** What a handler reads from the value, without the blanks that could push the rest of it out of sight. */
-function shown(value: unknown, longest: number): string {
-  const text = String(value ?? '')
-    .trim()
-    .replace(/(\s)\s+/g, '$1')
-  return text.length > longest ? `${text.slice(0, longest)}…` : text
 }
