@@ -242,7 +242,7 @@ export const agentToolsSlots = (areas: Areas): AgentToolsNeighbours => ({
 })
 
 const browserForEngines = (areas: EarlyAreas): EngineNeighbours['browser'] => ({
-  agentBrowserMcpServers: async (...lane) => (await areas.all()).agentBrowser.agentBrowserMcpServers(...lane),
+  agentBrowserMcpServers: async chat => (await areas.all()).agentBrowser.agentBrowserMcpServers(chat),
 })
 
 export const enginesSlots = (areas: EarlyAreas): EngineNeighbours => ({
@@ -318,7 +318,7 @@ export const cloudEngineSlots = (areas: Areas): CloudEngineNeighbours => ({
 export const desktopToolsSlots = (areas: Areas): DesktopToolsNeighbours => ({
   computerUse: { execute: (...call) => areas.computerUse.execute(...call) },
 
-  browser: { agentBrowserShellEnv: threadKey => areas.agentBrowser.agentBrowserShellEnv(threadKey) },
+  browser: { agentBrowserShellEnv: chat => areas.agentBrowser.agentBrowserShellEnv(chat) },
 
   google: {
     googleSessionGuard: areas.googleSession.googleSessionGuard,

@@ -53,6 +53,8 @@ export function loopsAtWork() {
     { id: 'p1', kind: 'local' as const, name: 'garden', path: root, addedAt: 1 },
   ]
 
+  const postInChat = vi.fn(async (_result: { threadId: string; text: string }) => true)
+
   const loops = memberLoopsFeature({
     bridge,
     isTrustedSender,
@@ -67,6 +69,7 @@ export function loopsAtWork() {
     findQv: async () => '/bin/qv',
     desks,
     isLocked,
+    postInChat,
     logTelemetry,
     neighbours: { alwaysOn, tickWatcher: { watch } },
   })
@@ -87,6 +90,7 @@ export function loopsAtWork() {
     listProjects,
     isTrustedSender,
     isLocked,
+    postInChat,
     watch,
     logTelemetry,
     events,

@@ -7,6 +7,8 @@ import {
   type AgentBrowserControl,
   createAgentBrowserControl,
 } from '../../lib/browser/agent/tools/agentControl'
+import { projectForMemberRoot } from '../../lib/projects/projectForMemberRoot'
+import { createEngineQuestions } from '../../lib/security/engineQuestions'
 import { windowOfPage } from '../../lib/security/pages'
 import type { Areas } from '..'
 import { agentToolsSlots } from '../slots'
@@ -14,10 +16,12 @@ import { agentToolsSlots } from '../slots'
 export type AgentBrowserArea = AgentBrowserControl & Pick<AgentBrowser, 'ownsWebContents'>
 
 export function assembleAgentBrowser(areas: Areas): AgentBrowserArea {
-  const { application, chat, launch, look, security, windows } = areas
+  const { application, chat, launch, look, projects, security, threads, windows } = areas
   const { bridge, isTrustedSender } = security
   const { logTelemetry } = launch.telemetry
   const browsers = windows.appBrowserWindows
+  const windowOf = (threadId: string) =>
+    windowOfPage(windows.mainAppWindows(), chat.ownership.editorOf(threadId))
 
   const agentBrowser = createAgentBrowser({
     createWindow: options => new BrowserWindow(launch.invisible.invisibleWindowOptions(options)),
@@ -26,7 +30,7 @@ export function assembleAgentBrowser(areas: Areas): AgentBrowserArea {
     panel: createAgentPanelHost({
       listWindows: windows.mainAppWindows,
       focusedWindow: BrowserWindow.getFocusedWindow,
-      ownerWindowFor: threadId => windowOfPage(windows.mainAppWindows(), chat.ownership.editorOf(threadId)),
+      ownerWindowFor: windowOf,
       surfaceFor: ({ webContents }) => browsers.forSender(webContents),
       showsSurface: ({ webContents }) => browsers.peek(webContents)?.isVisible() ?? false,
       requestOpen: ({ webContents }) => bridge.push(webContents, 'onBrowserPanelOpen'),
@@ -35,6 +39,15 @@ export function assembleAgentBrowser(areas: Areas): AgentBrowserArea {
   const control = createAgentBrowserControl({
     agentBrowser,
     interfaceStore: look,
+    askForEngine: createEngineQuestions({
+      allowOnce: security.allowOnce,
+      windowOf,
+      async titleOf({ threadId, folder }) {
+        const project = await projectForMemberRoot(await projects.readProjectsAsync(), folder)
+        const chats = project ? await threads.listThreadsAsync(project.id) : []
+        return chats.find(({ id }) => id === threadId)?.title
+      },
+    }),
     neighbours: agentToolsSlots(areas),
     userDataFolder: app.getPath('userData'),
     scriptCommand: application.scripts.scriptCommand,

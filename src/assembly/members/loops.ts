@@ -6,7 +6,7 @@ import type { Areas } from '..'
 import { memberLoopsSlots } from '../slots'
 
 export function assembleMemberLoops(areas: Areas): MemberLoops {
-  const { application, launch, memberDesks, members, productCli, projects, qv, security } = areas
+  const { application, cloudEngine, launch, memberDesks, members, productCli, projects, qv, security } = areas
 
   const loops = memberLoopsFeature({
     bridge: security.bridge,
@@ -25,6 +25,7 @@ export function assembleMemberLoops(areas: Areas): MemberLoops {
     findQv: qv.findQv,
     desks: memberDesks,
     isLocked: members.memberLifecycle.isLocked,
+    postInChat: cloudEngine.postNuvro2BackgroundResult,
     logTelemetry: launch.telemetry.logTelemetry,
     neighbours: memberLoopsSlots(areas),
   })

@@ -1,6 +1,7 @@
 /** A member at work, put together: its loop, single ticks, the keep-working switch, and work handed to it by another. */
 import type { Runs } from '../../lib/application/requests/runs'
 import type { QueueFileOperation } from '../../lib/base/files/fileQueue'
+import type { createBackgroundResults } from '../../lib/cloudEngine/jobs/backgroundResult'
 import { createTeamHandoff } from '../../lib/members/handoff/teamHandoff'
 import type { EngineChoosers } from '../../lib/members/loops/engineArguments'
 import { createKeepWorkingSwitch } from '../../lib/members/loops/keepWorkingSwitch'
@@ -29,6 +30,8 @@ export interface MemberLoopsNeeds extends StartGuardNeeds, MemberCommandNeeds {
     MemberDesks,
     keyof EngineChoosers | 'memberContinuousChoice' | 'memberRunChat' | 'postMemberNote'
   >
+  /** A message of the application's own in an ordinary chat. */
+  postInChat: ReturnType<typeof createBackgroundResults>
   logTelemetry: LogTelemetry
   neighbours: LoopsNeighbours
 }
@@ -77,9 +80,12 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
     chooseEngine: desks.memberContinuousChoice,
     operateScript,
     findQv: needs.findQv,
-    isBusy: (...member) =>
-      isLocked(...member) || Boolean(activeMemberLoopFor(...member) ?? activeMemberOperateFor(...member)),
-    postResult: (root, slug, text) => desks.postMemberNote(root, slug, text, 'member_handoff_result'),
+    isAtWork: (...member) => Boolean(activeMemberLoopFor(...member) ?? activeMemberOperateFor(...member)),
+    isLocked,
+    postResult: ({ root, from, isAtDesk, threadId }, text) =>
+      isAtDesk
+        ? desks.postMemberNote(root, from, text, 'member_handoff_result')
+        : needs.postInChat({ workDir: root, threadId, text, requestId: '' }),
     chat: desks.memberRunChat,
   })
 

@@ -4,7 +4,7 @@ import type { CatalogEngineId, CodexThreadGoal } from '../../types'
 export interface EngineNeighbours {
   browser: {
     /** The tools with which an engine works in the browser beside the chat. Fails when they can't be had. */
-    agentBrowserMcpServers(threadKey: string, engine: BrowserToolsFamily): Promise<McpServer[]>
+    agentBrowserMcpServers(chat: EngineChat): Promise<McpServer[]>
   }
   apps: {
     /** What the app that the person has chosen tells Claude about its role, as arguments of Claude's program. */
@@ -25,6 +25,14 @@ export interface EngineNeighbours {
 }
 
 export type BrowserToolsFamily = 'claude' | 'codex' | 'antigravity' | 'devin'
+
+/** Whom an engine's tools serve. */
+export interface EngineChat {
+  threadId: string
+  /** The folder in which the engine works. */
+  folder: string
+  engine: BrowserToolsFamily | 'nuvro'
+}
 
 export interface McpServer {
   name: string

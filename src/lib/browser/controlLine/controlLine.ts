@@ -1,64 +1,118 @@
-/** The loopback line over which an engine's tool server reaches the application. Only who knows its secret is served. */
-import { createHash, randomBytes, timingSafeEqual } from 'node:crypto'
+/**
+ * The loopback line over which the scripts that engines start reach the application. Each caller has a secret of its
+ * own, and nothing else says who calls: no header and no argument can speak for another chat.
+ */
+import { createHash, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
+import { rmSync } from 'node:fs'
+import { mkdir, rm } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
 import { refuse } from '../../base/answers'
-import { recordOf, textOf } from '../../base/json/fields'
+import { writeFileAtomic } from '../../base/files/writeFileAtomic'
+import { recordOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
-import { threadOf } from './threadHeader'
 
 const LONGEST_BODY = 256 * 1024
 
-export type ControlCall = (
+/** `hungUp` aborts when nobody waits for the answer any more. */
+export type ControlCall<Caller> = (
   name: string,
   args: unknown,
-  context: { threadId: string; engineFamily: string },
+  caller: Caller,
+  hungUp: AbortSignal,
 ) => Promise<unknown>
 
-export interface ControlLine {
-  url: string
-  token: string
-  server: Server
+export interface ControlLineNeeds<Caller> {
+  /** For the secrets. It belongs to this line alone, and goes with it. */
+  folder: string
+  call: ControlCall<Caller>
 }
 
-export async function startControlServer({ call }: { call: ControlCall }): Promise<ControlLine> {
-  const token = randomBytes(24).toString('hex')
+/** What a script needs to call. The secret itself isn't among it: lists of processes and engines' logs show these. */
+export interface ControlLineEntry {
+  url: string
+  tokenFile: string
+}
 
-  async function answer(request: IncomingMessage): Promise<[status: number, body: unknown]> {
-    if (!timingSafeEqual(digest(request.headers.authorization ?? ''), digest(`Bearer ${token}`)))
-      return [401, refuse('unauthorized')]
+export type ControlLine<Caller> = ReturnType<typeof createControlLine<Caller>>
+
+/** Nothing listens until the first caller is connected. */
+export function createControlLine<Caller>({ folder, call }: ControlLineNeeds<Caller>) {
+  let line: Promise<Server> | undefined
+  const secrets = new Map<string, string>()
+  const callers = new Map<string, Caller>()
+
+  async function listen(): Promise<Server> {
+    // A crash may have left some behind.
+    await rm(folder, { recursive: true, force: true })
+    await mkdir(folder, { recursive: true, mode: 0o700 })
+    const server = createServer((request, response) => {
+      const hangUp = new AbortController()
+      response.on('close', () => hangUp.abort())
+      answer(request, hangUp.signal)
+        .then(([status, body]) => {
+          response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body))
+        })
+        .catch(() => response.destroy())
+    })
+    await once(server.listen(0, '127.0.0.1'), 'listening')
+    return server
+  }
+
+  async function answer(request: IncomingMessage, hungUp: AbortSignal): Promise<[number, unknown]> {
+    const [, secret = ''] = /^Bearer (.+)$/.exec(request.headers.authorization ?? '') ?? []
+    const caller = callers.get(digest(secret))
+    if (!caller) return [401, refuse('unauthorized')]
     if (request.method !== 'POST' || request.url !== '/call') return [404, refuse('not found')]
-    const { name, args, engineFamily } = recordOf(jsonOf(await bodyOf(request)))
+    const body = await bodyOf(request)
+    if (body === null) return [413, refuse('The call is too large.')]
+    const { name, args } = recordOf(jsonOf(body))
     if (typeof name !== 'string') return [400, refuse('bad request')]
     try {
-      return [
-        200,
-        await call(name, args, { threadId: threadOf(request.headers), engineFamily: textOf(engineFamily) }),
-      ]
+      return [200, await call(name, args, caller, hungUp)]
     } catch {
       return [500, refuse('browser error')]
     }
   }
 
-  const server = createServer((request, response) =>
-    answer(request)
-      .then(([status, body]) => {
-        response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body))
+  return {
+    /** Equal callers share a secret. Fails when the line can't be opened, or the secret not be written. */
+    async connect(caller: Caller): Promise<ControlLineEntry> {
+      line ??= listen().catch(error => {
+        line = undefined
+        throw error
       })
-      .catch(() => response.destroy()),
-  )
-  await once(server.listen(0, '127.0.0.1'), 'listening')
-  return { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, token, server }
+      const { port } = (await line).address() as AddressInfo
+      const key = JSON.stringify(caller)
+      const secret = secrets.get(key) ?? randomBytes(24).toString('hex')
+      secrets.set(key, secret)
+      callers.set(digest(secret), caller)
+      const tokenFile = join(folder, `${digest(key)}.token`)
+      await writeFileAtomic(tokenFile, secret, { mode: 0o600, replaceLink: true })
+      return { url: `http://127.0.0.1:${port}`, tokenFile }
+    },
+
+    async stop(): Promise<void> {
+      const server = await line
+      line = undefined
+      secrets.clear()
+      callers.clear()
+      server?.close().closeAllConnections()
+      // A quit waits for nothing that is started here.
+      if (server) rmSync(folder, { recursive: true, force: true })
+    },
+  }
 }
 
-const digest = (text: string) => createHash('sha256').update(text).digest()
+/** Looked up by its digest, a secret can't be guessed from the time that a refusal takes. */
+const digest = (text: string) => createHash('sha256').update(text).digest('hex')
 
-async function bodyOf(request: IncomingMessage): Promise<string> {
-  let body = ''
-  for await (const text of request.setEncoding('utf8')) {
-    body += text
-    if (body.length > LONGEST_BODY) throw new Error('The call is too large.')
-  }
+/** Null for one that is too long. It is read to its end all the same, or the caller would never see the answer. */
+async function bodyOf(request: IncomingMessage): Promise<string | null> {
+  let body: string | null = ''
+  for await (const text of request.setEncoding('utf8'))
+    if (body !== null) body = body.length + text.length > LONGEST_BODY ? null : body + text
   return body
 }

@@ -7,22 +7,20 @@ import { messageOf } from '../../base/errors'
 import { readTextOrEmpty } from '../../base/files/fileProbes'
 import type { Fields } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
-import { threadHeader } from './threadHeader'
 
 export interface AppCall {
   baseUrl?: string
   token: string
   name: string
   args?: unknown
-  /** The chat for which the call acts. */
-  thread?: string
-  engineFamily?: string
   timeoutMs?: number
+  /** Ends the call, and with it whatever still waits for the person. */
+  signal?: AbortSignal
 }
 
 /** Never fails: what goes wrong is `ok` false with a sentence. */
 export async function postToApp(call: AppCall): Promise<Fields> {
-  const { baseUrl, token, name, args = {}, engineFamily = '', timeoutMs = 60_000 } = call
+  const { baseUrl, token, name, args = {}, timeoutMs = 60_000, signal } = call
   if (!URL.canParse('/call', baseUrl)) return refuse('The Nuvro app address is missing.')
   const url = new URL('/call', baseUrl)
   if (url.hostname !== '127.0.0.1') return refuse('The Nuvro app address must be loopback.')
@@ -31,13 +29,12 @@ export async function postToApp(call: AppCall): Promise<Fields> {
     const headers = {
       'content-type': 'application/json',
       authorization: `Bearer ${token}`,
-      ...threadHeader(call.thread),
     }
-    const sent = request(url, { method: 'POST', headers, timeout: timeoutMs, agent: false })
+    const sent = request(url, { method: 'POST', headers, timeout: timeoutMs, agent: false, signal })
     sent.on('timeout', () => sent.destroy(new Error('timed out')))
     // Once the answer has begun, reading it tells of the failure.
     sent.on('error', () => {})
-    sent.end(JSON.stringify({ name, args, engineFamily }))
+    sent.end(JSON.stringify({ name, args }))
     const [response] = (await once(sent, 'response')) as [IncomingMessage]
     const reply = jsonOf(await text(response))
     return isRecord(reply) ? reply : refuse(`The Nuvro app answered ${response.statusCode}.`)

@@ -6,17 +6,23 @@ import { jsonOf } from '../../base/json/json'
 import { readLines } from '../../base/process/readLines'
 
 const PROTOCOL_VERSION = '2025-06-18'
+/** Tools are called in the same way in all of these. */
+const SPOKEN_VERSIONS: unknown[] = [PROTOCOL_VERSION, '2025-03-26', '2024-11-05']
 
 export interface ToolServer {
   name: string
   tools: readonly { name: string }[]
-  /** Never fails. */
-  callTool(name: string, args: Fields): Promise<{ content: Fields[]; isError?: boolean }>
+  /** Never fails. The signal aborts when the engine gives the call up. */
+  callTool(
+    name: string,
+    args: Fields,
+    givenUp: AbortSignal,
+  ): Promise<{ content: Fields[]; isError?: boolean }>
 }
 
 /** Calls run side by side. Settles when the input has ended and all of them are answered. */
 export async function serveTools(server: ToolServer, input: Readable, output: Writable): Promise<void> {
-  const answering = new Set<Promise<void>>()
+  const answering = new Map<Promise<void>, { id: unknown; call: AbortController }>()
   const send = (id: unknown, answer: Fields) =>
     void output.write(`${JSON.stringify({ jsonrpc: '2.0', id, ...answer })}\n`)
 
@@ -24,26 +30,35 @@ export async function serveTools(server: ToolServer, input: Readable, output: Wr
     if (!line.trim()) return
     const message = jsonOf(line)
     if (message === undefined) return send(null, failure(-32700, 'Parse error'))
+    if (Array.isArray(message)) return send(null, failure(-32600, 'Send one message at a time'))
     const { id = null, method, params } = recordOf(message)
+    if (method === 'notifications/cancelled') return giveUp(recordOf(params).requestId)
     if (id === null) return
-    const answered = answer(server, textOf(method), recordOf(params)).then(reply => {
+    const call = new AbortController()
+    const answered = answer(server, textOf(method), recordOf(params), call.signal).then(reply => {
       send(id, reply)
       answering.delete(answered)
     })
-    answering.add(answered)
+    answering.set(answered, { id, call })
   })
   await once(input, 'end')
-  await Promise.all(answering)
+  await Promise.all(answering.keys())
+
+  function giveUp(requestId: unknown): void {
+    for (const { id, call } of answering.values()) if (id === requestId) call.abort()
+  }
 }
 
 async function answer(
   { name, tools, callTool }: ToolServer,
   method: string,
   params: Fields,
+  givenUp: AbortSignal,
 ): Promise<Fields> {
   switch (method) {
     case 'initialize': {
-      const protocolVersion = params.protocolVersion || PROTOCOL_VERSION
+      const wanted = params.protocolVersion
+      const protocolVersion = SPOKEN_VERSIONS.includes(wanted) ? wanted : PROTOCOL_VERSION
       return {
         result: { protocolVersion, capabilities: { tools: {} }, serverInfo: { name, version: '1.0.0' } },
       }
@@ -55,7 +70,7 @@ async function answer(
     case 'tools/call': {
       const tool = tools.find(tool => tool.name === params.name)
       if (!tool) return failure(-32602, `Unknown tool: ${params.name}`)
-      return { result: await callTool(tool.name, recordOf(params.arguments)) }
+      return { result: await callTool(tool.name, recordOf(params.arguments), givenUp) }
     }
     default:
       return failure(-32601, `Method not found: ${method}`)

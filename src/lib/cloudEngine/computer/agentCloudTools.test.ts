@@ -18,8 +18,8 @@ async function cloud() {
     sleep: async ms => (time += ms),
     now: () => time,
   })
-  const call = async (name: string, args: object) => {
-    const { text, error } = await tools.call(name, { _cloud: acme, ...args })
+  const call = async (name: string, args: object, target = acme) => {
+    const { text, error } = await tools.call(name, args, target)
     return text ?? error
   }
   const wakes = () => backend.requests.filter(({ route }) => route === WAKE).length
@@ -68,14 +68,12 @@ test.each([
   ['cloud_read_file', { path: 'a/../../b' }, 'Give a file path inside the project folder.'],
   ['cloud_list_files', { path: '/etc' }, 'Give a folder path inside the project folder.'],
   ['cloud_write_file', { path: 'a' }, 'Give the full file content as text.'],
-  [
-    'cloud_run',
-    { command: 'ls', _cloud: { ...acme, workspaceId: '..' } },
-    'This chat is not connected to a cloud computer.',
-  ],
   ['constructor', {}, 'Unknown cloud tool: constructor'],
 ])('%s with %j is never sent', async (name, args, error) => {
   const { backend, call } = await cloud()
   expect(await call(name, args)).toBe(error)
+  expect(await call('cloud_run', { command: 'ls' }, { ...acme, workspaceId: '..' })).toBe(
+    'This chat is not connected to a cloud computer.',
+  )
   expect(backend.requests).toEqual([])
 })

@@ -29,9 +29,9 @@ export function createCloudTools(needs: CloudToolsNeeds) {
     return [account, binding]
   }
 
-  async function run(name: string, args: Fields): Promise<string> {
+  async function run(name: string, args: Fields, target: unknown): Promise<string> {
     if (!CLOUD_TOOL_NAMES.has(name)) throw new Error(`Unknown cloud tool: ${name}`)
-    const [account, binding] = await connect(args._cloud)
+    const [account, binding] = await connect(target)
     const { route, textOf, wakes: needsComputer, ...request } = TOOL_REQUESTS[name as CloudToolName](args)
     const send = () =>
       apiJson(account.backendUrl, workspaceRoute(binding) + route, {
@@ -50,14 +50,14 @@ export function createCloudTools(needs: CloudToolsNeeds) {
   }
 
   return {
-    /** `_cloud` among the arguments names the computer. Never fails. */
-    async call(name: string, args: unknown): Promise<Result<{ text?: string }>> {
+    /** On the computer that the chat is connected to. Never fails. */
+    async call(name: string, args: unknown, target: unknown): Promise<Result<{ text?: string }>> {
       const startedAt = now()
       const tool = CLOUD_TOOL_NAMES.has(name) ? name : 'unknown'
       const log = (facts: Fields) =>
         logTelemetry('cloud_tool_call', { tool, durationMs: now() - startedAt, ...facts })
       try {
-        const text = await run(name, recordOf(args))
+        const text = await run(name, recordOf(args), target)
         log({ ok: true, textLen: text.length })
         return { ok: true, text }
       } catch (error) {

@@ -1,9 +1,8 @@
 /** Connects a chat to its cloud computer: the tool server that its engine starts, and the news of a computer that wakes. */
 import { join } from 'node:path'
 import type { CloudBinding } from '../../../types'
-import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import type { ScriptLauncher } from '../../base/process/scriptLauncher'
-import { type ControlLine, startControlServer } from '../../browser/controlLine/controlServer'
+import { createControlLine } from '../../browser/controlLine/controlLine'
 import type { AcpNeighbours } from '../../engines/acp/neighbours'
 import type { McpServer } from '../../engines/neighbours'
 import { type CloudToolsNeeds, createCloudTools } from './agentCloudTools'
@@ -27,21 +26,16 @@ export function createCloudComputer({ userDataFolder, scriptCommand, ...needs }:
   const tellCloudWake = ({ workspaceId }: CloudBinding, progress: WakeProgress) =>
     cloudTurnsByWorkspace.get(workspaceId)?.tell({ type: 'cloud_computer', ...progress })
   const cloudTools = createCloudTools({ ...needs, onWake: tellCloudWake })
-  let line: Promise<ControlLine> | undefined
+  const line = createControlLine<CloudBinding>({
+    folder: join(userDataFolder, 'agent-cloud'),
+    call: cloudTools.call,
+  })
 
   async function agentCloudMcpServers({ businessId, workspaceId }: CloudBinding): Promise<McpServer[]> {
-    line ??= startControlServer({ call: cloudTools.call }).catch(error => {
-      line = undefined
-      throw error
-    })
-    const { url, token } = await line
-    const tokenFile = join(userDataFolder, 'agent-cloud.token')
-    await writeFileAtomic(tokenFile, token, { mode: 0o600, replaceLink: true })
+    const { url, tokenFile } = await line.connect({ businessId, workspaceId })
     const { command, args, env } = scriptCommand('cloud-tool-server', [], {
       NUVRO_CLOUD_URL: url,
       NUVRO_CLOUD_TOKEN_FILE: tokenFile,
-      NUVRO_CLOUD_BUSINESS_ID: businessId,
-      NUVRO_CLOUD_WORKSPACE_ID: workspaceId,
     })
     const variables = Object.entries(env).map(([name, value = '']) => ({ name, value }))
     return [{ name: CLOUD_SERVER_NAME, command, args, env: variables }]
@@ -64,9 +58,6 @@ export function createCloudComputer({ userDataFolder, scriptCommand, ...needs }:
   return {
     ...cloudTools,
     forChats,
-    async stop(): Promise<void> {
-      const started = await line
-      started?.server.close().closeAllConnections()
-    },
+    stop: line.stop,
   }
 }

@@ -84,8 +84,10 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
     Promise.all([search.findClaudeBinaryAsync(), environment.claudeProcessEnv(profile)])
 
   /** Without the browser beside the chat Claude still does the rest. */
-  const browserToolsFor = (threadId: string): Promise<string[]> =>
-    neighbours.browser.agentBrowserMcpServers(threadId, 'claude').then(browserToolArguments, () => [])
+  const browserToolsFor = (threadId: string, folder: string): Promise<string[]> =>
+    neighbours.browser
+      .agentBrowserMcpServers({ threadId, folder, engine: 'claude' })
+      .then(browserToolArguments, () => [])
 
   async function startLocalChat(start: LocalChatStartPayload, page: Page): Promise<void> {
     const { requestId } = start
@@ -141,7 +143,7 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
 
   async function startOneShot(turn: ClaudeTurn): Promise<void> {
     const { reply, message, profile, settings } = turn
-    const browserTools = await browserToolsFor(reply.threadId)
+    const browserTools = await browserToolsFor(reply.threadId, settings.cwd)
     const { session, ...launch } = await launchFor(profile, settings, browserTools)
     const onLostSession = () => beginInNewSession(turn)
     runOnce(reply, { ...launch, ...oneShotArguments(message, session), cwd: settings.cwd, onLostSession })
@@ -152,7 +154,7 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
     const { requestId, threadId } = reply
     if (warm.isAnswering(threadId)) return reply.fail(ALREADY_ANSWERING, { busy: true })
     if (!warm.canServe(threadId, settings)) {
-      const browserTools = await browserToolsFor(threadId)
+      const browserTools = await browserToolsFor(threadId, settings.cwd)
       const { session, ...launch } = await launchFor(profile, settings, browserTools)
       const args = warmArguments(session)
       warm.spawnWarm(threadId, { ...launch, args, settings, hasBrowserTools: true })

@@ -70,11 +70,14 @@ export function createCodexProcesses(needs: CodexProcessesNeeds) {
   const idleTtlMs = codexIdleTtl(env.TARQUEN_CODEX_IDLE_TTL_MS)
   const codexProcesses = new Map<string, CodexProcess>()
 
-  async function prepareLaunch(): Promise<Pick<Launch, 'command' | 'toolServers'>> {
+  async function prepareLaunch(
+    threadId: string,
+    folder: string,
+  ): Promise<Pick<Launch, 'command' | 'toolServers'>> {
     const [command, toolServers] = await Promise.all([
       search.findCodexBinaryAsync(),
       // Without the browser beside the chat Codex still does the rest.
-      neighbours.browser.agentBrowserMcpServers('', 'codex').catch(() => []),
+      neighbours.browser.agentBrowserMcpServers({ threadId, folder, engine: 'codex' }).catch(() => []),
     ])
     return { command, toolServers }
   }
@@ -179,7 +182,10 @@ export function createCodexProcesses(needs: CodexProcessesNeeds) {
       const key = `${profile.id}:${turn.reply.threadId}`
       const suits = (process?: CodexProcess) => isDeepStrictEqual(process?.settings, settings)
       const before = codexProcesses.get(key)
-      const launch = before?.turn || suits(before) ? null : await turns.during(turn, prepareLaunch())
+      const launch =
+        before?.turn || suits(before)
+          ? null
+          : await turns.during(turn, prepareLaunch(turn.reply.threadId, settings.cwd))
 
       // From here to the claim nothing waits, so no other turn can come between.
       const standing = codexProcesses.get(key)

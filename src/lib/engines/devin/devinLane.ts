@@ -127,7 +127,7 @@ export function createDevinLane(needs: DevinLaneNeeds) {
     const [command, mcpServers] = await Promise.all([
       search.findDevinBinaryAsync(),
       // Without the browser beside the chat Devin still does the rest.
-      neighbours.browser.agentBrowserMcpServers(threadId, 'devin').catch(() => []),
+      neighbours.browser.agentBrowserMcpServers({ threadId, folder: cwd, engine: 'devin' }).catch(() => []),
     ])
     if (!isCurrent(devin)) return
     devin.agent = startAcpAgent(needs.programs, {

@@ -9,6 +9,7 @@ import { keepTail, type Worker } from '../loops/worker'
 import type { OperateScript } from '../operate/operateScript'
 import type { MemberRunChat } from '../runChat/controller'
 import type { MemberRunOutcome } from '../runChat/outcome'
+import type { Asker } from './asker'
 import { type HandoffEngine, type HandoffRecord, handoffPath } from './handoffRecord'
 
 const WALL_SECONDS = 1800
@@ -16,7 +17,7 @@ const STDOUT_KEPT = 1_000_000
 const FAILURE_LINES_KEPT = 80
 
 export interface Handoff {
-  root: string
+  asker: Asker
   script: string
   record: HandoffRecord
 }
@@ -42,7 +43,7 @@ export interface HandoffRunNeeds {
 /** Rejects when the process can't be spawned. */
 export async function launchHandoffRun(
   { operateScript, findQv, chat }: HandoffRunNeeds,
-  { root, script, record }: Handoff,
+  { asker: { root }, script, record }: Handoff,
   engine: HandoffEngine | null,
 ): Promise<HandoffRun> {
   const { id, from, to, ask } = record

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { DESK } from '../../../../test/support/desksAtWork'
 import {
   eventually,
@@ -8,12 +8,22 @@ import {
   progressLine,
   type ScriptedTick,
 } from '../../../../test/support/loopsAtWork'
+import type { ToolCaller } from '../../security/engineQuestions'
 import { handoffPath, readRecord } from './handoffRecord'
 import { handoffModelFallback } from './modelFallback'
 import { createTeamHandoff } from './teamHandoff'
 
 const WORKED = { ok: true, status: 'worked', useful_change: true, agent: { output: ' The beds are dry. ' } }
 const STARTED = 'The result will be posted in this chat when it is done.'
+
+/** An engine's call from this chat, which the person allows unless told otherwise. */
+const calling = (threadId: string, more: Partial<ToolCaller> = {}): ToolCaller => ({
+  threadId,
+  folder: '/elsewhere',
+  engine: 'codex',
+  askPerson: async () => {},
+  ...more,
+})
 
 /** A tick that waits outlives the proof of its start; any other ends within it, however slow the machine is. */
 function withTick(tick: ScriptedTick, engine = { agent: 'claude', model: 'claude-fable-5' }) {
@@ -25,12 +35,13 @@ function withTick(tick: ScriptedTick, engine = { agent: 'claude', model: 'claude
     chooseEngine: async () => ({ ok: true, engine: engine.agent, ...engine }),
     operateScript: at.operateScript,
     findQv: async () => '/bin/qv',
-    isBusy: () => false,
-    postResult: (root, slug, text) => desks.postMemberNote(root, slug, text, 'member_handoff_result'),
+    isAtWork: () => false,
+    isLocked: () => false,
+    postResult: ({ root, from }, text) => desks.postMemberNote(root, from, text, 'member_handoff_result'),
     chat: desks.memberRunChat,
     startProofMs: tick.until ? 1 : 60_000,
   })
-  const call = (name: string, args: object, threadId = DESK) => handoff.call(name, args, { threadId })
+  const call = (name: string, args: object, threadId = DESK) => handoff.call(name, args, calling(threadId))
   return {
     ...at,
     call,
@@ -83,6 +94,47 @@ test('the receiver works in its own desk, and the asker hears of the result once
   await eventually(async () => (await desks.texts())?.length === 2)
 })
 
+test('only the person lets a teammate start, and the chat that asked hears of the result', async () => {
+  const { teamHandoff, root, ticks, postInChat, scriptTick } = loopsAtWork()
+  scriptTick({ payload: WORKED })
+  const askPerson = vi.fn<ToolCaller['askPerson']>().mockRejectedValueOnce(new Error('The person said no.'))
+  const chat = calling('t1', { folder: root, askPerson })
+  // Whoever the engine says it is, and whatever project it names.
+  const hand = () =>
+    teamHandoff.call(
+      'team_handoff',
+      { to: 'bob', ask: 'Dig', from: 'scout', project_path: '/elsewhere' },
+      chat,
+    )
+  expect(await hand()).toEqual({ ok: false, error: 'The person said no.' })
+  expect(existsSync(join(root, '.nuvro'))).toBe(false)
+
+  const { id } = await hand()
+  expect(askPerson).toHaveBeenLastCalledWith({
+    question: 'Let Bob start on this by itself?',
+    places: [root],
+    words: 'Dig',
+  })
+  expect(ticks()).toHaveLength(1)
+  expect(await teamHandoff.call('team_handoff_status', { id }, chat)).toMatchObject({ from: 'nuvro' })
+  await eventually(() => postInChat.mock.calls.length > 0)
+  expect(postInChat.mock.calls).toMatchObject([
+    [{ threadId: 't1', text: expect.stringContaining('bob finished') }],
+  ])
+})
+
+test('a teammate whom the person has let work by itself asks nobody', async () => {
+  const { teamHandoff, write, desks } = withTick({ until: 'go', payload: WORKED })
+  const askPerson = vi.fn<ToolCaller['askPerson']>(async () => {})
+  const hand = (from: string, to: string) =>
+    teamHandoff.call('team_handoff', { to, ask: 'Dig' }, calling(`desk_p1_team_${from}`, { askPerson }))
+  expect(await hand('scout', 'bob')).toMatchObject({ ok: true })
+  expect(await hand('bob', 'scout')).toMatchObject({ ok: true })
+  expect(askPerson).toHaveBeenCalledOnce()
+  write({ go: '' })
+  await eventually(desks.texts)
+})
+
 test('a request that can’t be met is refused, and leaves no record', async () => {
   const { hand, call, root, teamHandoff, isLocked } = withTick({})
   const refusals: [Promise<{ error?: string }>, string][] = [
@@ -90,8 +142,7 @@ test('a request that can’t be met is refused, and leaves no record', async () 
     [hand({ project_path: '/elsewhere' }, 'chat'), 'That folder is not one of'],
     [hand({ to: '../bob' }), 'Name the teammate'],
     [hand({ to: 'eve' }), 'There is no teammate called eve'],
-    [hand({}, `task_p1_${'A1'.repeat(13)}`), 'Could not tell which teammate is asking'],
-    [hand({ project_path: `${root}/`, from: 'bob' }, ''), 'That is you.'],
+    [hand({}, 'desk_p1_team_bob'), 'That is you.'],
     [hand({ ask: ' ' }), 'Say what they should do.'],
     [hand({ ask: 'x'.repeat(4001) }), 'The ask is too long.'],
     [call('team_handoff_status', { id: '../../../tick' }), 'No handoff with that id'],
@@ -99,9 +150,9 @@ test('a request that can’t be met is refused, and leaves no record', async () 
   ]
   for (const [answer, words] of refusals) expect((await answer).error).toContain(words)
   isLocked.mockReturnValue(true)
-  expect(
-    (await teamHandoff.call('team_handoff', { to: 'bob', ask: 'x' }, { threadId: DESK })).error,
-  ).toContain('already working')
+  expect((await teamHandoff.call('team_handoff', { to: 'bob', ask: 'x' }, calling(DESK))).error).toContain(
+    'already working',
+  )
   expect(existsSync(join(root, '.nuvro'))).toBe(false)
 })
 
@@ -186,7 +237,7 @@ test('without the script the handoff fails, and the receiver is free again', asy
 
 test('removing the receiver reaches its run', async () => {
   const { teamHandoff, hasMemberRun, signalMemberOperate, root, posts } = withTick({ until: 'never' })
-  await teamHandoff.call('team_handoff', { to: 'bob', ask: 'Dig' }, { threadId: DESK })
+  await teamHandoff.call('team_handoff', { to: 'bob', ask: 'Dig' }, calling(DESK))
   expect(hasMemberRun(root, 'bob')).toBe(true)
   signalMemberOperate(root, 'bob')
   expect(await posts()).toEqual([

@@ -1,6 +1,7 @@
 /**
- * One teammate hands work to another, who starts on it in a process of its own. The asker is told once how it went:
- * in the tool's answer when the run dies at once, else later in its desk.
+ * A chat hands work to a teammate, who starts on it in a process of its own. The person allows it first, unless it comes
+ * from a teammate whom they have let work by itself. The asker is told once how it went: in the tool's answer when the
+ * run dies at once, else later in its chat.
  */
 import { resolve } from 'node:path'
 import type { Project } from '../../../types'
@@ -9,10 +10,12 @@ import { within } from '../../base/async/within'
 import { messageOf } from '../../base/errors'
 import { pathExistsAsync } from '../../base/files/fileProbes'
 import { type Fields, recordOf, trimmedTextOf } from '../../base/json/fields'
+import type { ToolCaller } from '../../security/engineQuestions'
 import type { ContinuousChoice } from '../brain/memberEngines'
+import { memberThreadLabel } from '../deskKey'
 import { memberLoopSlug, memberOperateKey } from '../identity'
 import { memberProfilePath } from '../memberFiles'
-import { type CallContext, resolveCaller } from './callContext'
+import { type Asker, resolveAsker } from './asker'
 import {
   type HandoffEngine,
   type HandoffRecord,
@@ -40,10 +43,12 @@ export type TeamToolAnswer = Fields & { ok: boolean; text?: string; error?: stri
 export interface TeamHandoffNeeds extends HandoffRunNeeds {
   listProjects: () => Promise<Project[]>
   chooseEngine: (root: string, slug: string) => Promise<ContinuousChoice>
-  /** The receiver has other work in this application. */
-  isBusy: (root: string, slug: string) => boolean
-  /** Into the asker's desk. */
-  postResult: (root: string, slug: string, text: string) => Promise<unknown>
+  /** The member runs in this application, on its own work or on the person's. */
+  isAtWork: (root: string, slug: string) => boolean
+  /** The member is being moved or removed. */
+  isLocked: (root: string, slug: string) => boolean
+  /** Into the asker's chat. */
+  postResult: (asker: Asker, text: string) => Promise<unknown>
   /** A run that lives this long has started. */
   startProofMs?: number
 }
@@ -55,24 +60,37 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
   const keyOf = (root: string, slug: string) => memberOperateKey(resolve(root), slug)
   const isRunning = (root: string, slug: string): boolean => running.has(keyOf(root, slug))
 
-  async function start(args: Fields, context: CallContext): Promise<TeamToolAnswer> {
-    const { root, from } = resolveCaller(await listProjects(), args, context)
+  const isAtWork = (root: string, slug: string) => isRunning(root, slug) || needs.isAtWork(root, slug)
+
+  async function start(args: Fields, caller: ToolCaller): Promise<TeamToolAnswer> {
+    const asker = await resolveAsker(await listProjects(), args, caller)
+    const { root, from, isAtDesk } = asker
     const [to, ask] = [trimmedTextOf(args.to), trimmedTextOf(args.ask)]
     await checkRequest(root, from, to, ask)
-    if (isRunning(root, to) || needs.isBusy(root, to))
-      return refuse(`${to} is already working on something. Try again when that run ends.`)
+    checkIsFree(root, to)
+    if (!isAtDesk || !isAtWork(root, from)) {
+      const question = `Let ${memberThreadLabel(to)} start on this by itself?`
+      await caller.askPerson({ question, places: [root], words: ask })
+      checkIsFree(root, to)
+    }
 
     const place: { run?: HandoffRun } = {}
     running.set(keyOf(root, to), place)
     try {
-      return await begin(root, newHandoffRecord(from, to, ask))
+      return await begin(asker, newHandoffRecord(from, to, ask))
     } finally {
       // With a run, the place is given up when that has settled.
       if (!place.run) running.delete(keyOf(root, to))
     }
   }
 
-  async function begin(root: string, record: HandoffRecord): Promise<TeamToolAnswer> {
+  function checkIsFree(root: string, to: string): void {
+    if (isAtWork(root, to) || needs.isLocked(root, to))
+      throw new Error(`${to} is already working on something. Try again when that run ends.`)
+  }
+
+  async function begin(asker: Asker, record: HandoffRecord): Promise<TeamToolAnswer> {
+    const { root } = asker
     const { id, to } = record
     await saveRecord(root, record)
     const script = await needs.operateScript.find(root)
@@ -80,7 +98,7 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
       await saveRecord(root, record, { status: 'failed', result: NO_RUNNER })
       return { ...refuse(`${NO_RUNNER} Update Nuvro to the latest version.`), id }
     }
-    const handoff = { root, script, record }
+    const handoff = { asker, script, record }
     const choice = await needs.chooseEngine(root, to).catch(() => null)
     const engine = choice?.ok && choice.agent ? { agent: choice.agent, model: choice.model } : null
     let first: HandoffRun
@@ -96,16 +114,16 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
   }
 
   async function proveStart(handoff: Handoff, first: HandoffRun): Promise<TeamToolAnswer> {
-    const { root, record } = handoff
-    const { id, from, to } = record
+    const { asker, record } = handoff
+    const { id, to } = record
     const settled = settle(handoff, first)
     await within(startProofMs, first.ended)
     const early = first.exit && (await within(2 * startProofMs + 50, settled))
     if (early && !early.ok && (early.wasHeld || first.exit?.code !== 0))
       return couldNotStart(record, early.plainReason ? `: ${early.plainReason}` : `. ${early.fields.text}`)
 
-    // The record has the result too, for a desk that can't be written.
-    settled.then(result => needs.postResult(root, from, resultPost(to, result))).catch(() => {})
+    // The record has the result too, for a chat that can't be written.
+    settled.then(result => needs.postResult(asker, resultPost(to, result))).catch(() => {})
     const { engine, fell_back_from } = record
     return {
       ok: true,
@@ -119,9 +137,9 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
   }
 
   async function launch(handoff: Handoff, engine: HandoffEngine | null, fellBackFrom?: string | null) {
-    const { root, record } = handoff
+    const { asker, record } = handoff
     const run = await launchHandoffRun(needs, handoff, engine)
-    Object.assign(running.get(keyOf(root, record.to))!, { run })
+    Object.assign(running.get(keyOf(asker.root, record.to))!, { run })
     await note(handoff, {
       status: 'running',
       pid: run.child.pid ?? null,
@@ -134,7 +152,7 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
 
   /** Never rejects. */
   async function settle(handoff: Handoff, run: HandoffRun): Promise<HandoffResult> {
-    const { root, record } = handoff
+    const { asker, record } = handoff
     const end = await run.ended
     const hasFailed = run.exit?.code !== 0 && !run.child.killed
     const fallback = hasFailed && handoffModelFallback(run.engine, failureTextOf(run, end.payload))
@@ -143,14 +161,14 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
     } catch (error) {
       run.failureLines.push(messageOf(error))
     }
-    running.delete(keyOf(root, record.to))
+    running.delete(keyOf(asker.root, record.to))
     const result = handoffResult(run, end, record.fell_back_from)
     await finish(handoff, result.fields)
     return result
   }
 
-  async function status(args: Fields, context: CallContext): Promise<TeamToolAnswer> {
-    const { root } = resolveCaller(await listProjects(), args, context)
+  async function status(args: Fields, caller: ToolCaller): Promise<TeamToolAnswer> {
+    const { root } = await resolveAsker(await listProjects(), args, caller)
     const record = await readRecord(root, trimmedTextOf(args.id))
     if (!record) return refuse('No handoff with that id in this project.')
     const { id, to, from, text = '', answer = '', created_at, finished_at = null } = record
@@ -159,10 +177,10 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
 
   return {
     /** Answers one of `TEAM_TOOLS`. Never rejects. */
-    call: (name: string, args?: unknown, context: CallContext = {}): Promise<TeamToolAnswer> =>
+    call: (name: string, args: unknown, caller: ToolCaller): Promise<TeamToolAnswer> =>
       answerOrRefuse(() => {
-        if (name === 'team_handoff') return start(recordOf(args), context)
-        if (name === 'team_handoff_status') return status(recordOf(args), context)
+        if (name === 'team_handoff') return start(recordOf(args), caller)
+        if (name === 'team_handoff_status') return status(recordOf(args), caller)
         return refuse(`Unknown team tool ${name}.`)
       }),
 
@@ -179,8 +197,6 @@ async function checkRequest(root: string, from: string, to: string, ask: string)
   if (!memberLoopSlug(to)) throw new Error('Name the teammate to hand this to, like "browser-dev".')
   if (!(await pathExistsAsync(memberProfilePath(root, to))))
     throw new Error(`There is no teammate called ${to} in this project.`)
-  if (!memberLoopSlug(from))
-    throw new Error('Could not tell which teammate is asking. Pass from with your own team name.')
   if (from.toLowerCase() === to.toLowerCase())
     throw new Error('That is you. Do it here, or hand it to another teammate.')
   if (!ask) throw new Error('Say what they should do.')
@@ -188,8 +204,8 @@ async function checkRequest(root: string, from: string, to: string, ask: string)
 }
 
 /** Once there is a run, a record that can't be written must not keep its end from being told. */
-const note = ({ root, record }: Handoff, news: Partial<HandoffRecord>) =>
-  saveRecord(root, record, news).catch(() => {})
+const note = ({ asker, record }: Handoff, news: Partial<HandoffRecord>) =>
+  saveRecord(asker.root, record, news).catch(() => {})
 
 const finish = (handoff: Handoff, result: Partial<HandoffRecord>) =>
   note(handoff, { ...result, finished_at: new Date().toISOString() })

@@ -7,15 +7,11 @@ import type { ToolServer } from '../../controlLine/serveTools'
 import { BROWSER_SERVER_NAME, BROWSER_TOOLS } from './browserTools'
 import { callApp } from './callApp'
 
-/** Ten seconds longer than the person has before they are asked whether they are still signing in. */
-const ASK_LOGIN_TIMEOUT_MS = 310_000
-
 export const browserMcpServer = (env: NodeJS.ProcessEnv): ToolServer => ({
   name: BROWSER_SERVER_NAME,
   tools: [...BROWSER_TOOLS, ...INTERFACE_TOOLS, ...TEAM_TOOLS, APP_PANE_TOOL],
-  async callTool(name, args) {
-    const timeoutMs = name === 'browser_ask_login' ? ASK_LOGIN_TIMEOUT_MS : undefined
-    const reply = await callApp(env, { name, args, engineFamily: env.NUVRO_INTERFACE_ENGINE, timeoutMs })
+  async callTool(name, args, signal) {
+    const reply = await callApp(env, { name, args, signal })
     if (reply.ok === false)
       return { content: [{ type: 'text', text: failureText(name, reply) }], isError: true }
     if (reply.image)

@@ -1,5 +1,7 @@
+import type { ToolCaller } from '../../../security/engineQuestions'
+
 /** Who answers the tools that share the browser's control line. `src/assembly/slots.ts` names them. */
 export interface AgentToolsNeighbours {
-  teamHandoff: { call(name: string, args: unknown, context: { threadId: string }): Promise<unknown> }
-  appPanes: { call(args: unknown, context: { threadId: string }): Promise<unknown> }
+  teamHandoff: { call(name: string, args: unknown, caller: ToolCaller): Promise<unknown> }
+  appPanes: { call(args: unknown, caller: ToolCaller): Promise<unknown> }
 }

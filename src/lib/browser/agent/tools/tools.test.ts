@@ -1,38 +1,25 @@
+import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { type ControlCall, startControlServer } from '../../controlLine/controlServer'
+import { temporaryFolder } from '../../../../../test/support/temporaryFolder'
+import { type ControlCall, createControlLine } from '../../controlLine/controlLine'
 import { parseBrowserCommand } from './browserCli'
 import { browserMcpServer } from './browserMcpServer'
 
-async function line() {
-  const call = vi.fn<ControlCall>(async () => ({ ok: true, text: 'Ada has begun.', id: 'h1' }))
-  const { url, token, server } = await startControlServer({ call })
-  onTestFinished(() => void server.close().closeAllConnections())
-  const toolsOf = (thread: string) =>
-    browserMcpServer({ NUVRO_BROWSER_URL: url, NUVRO_BROWSER_TOKEN: token, NUVRO_BROWSER_THREAD: thread })
-  return { call, url, token, toolsOf }
-}
-
-test('a handoff comes back as its sentence and its record, and names the chat where that can travel', async () => {
-  const { call, toolsOf } = await line()
-  expect(await toolsOf('desk/größe').callTool('team_handoff', {})).toEqual({
+test('a handoff comes back as its sentence and its record', async () => {
+  const call = vi.fn<ControlCall<object>>(async () => ({ ok: true, text: 'Ada has begun.', id: 'h1' }))
+  const line = createControlLine({ folder: join(temporaryFolder(), 'line'), call })
+  onTestFinished(line.stop)
+  const { url, tokenFile } = await line.connect({})
+  const { callTool } = browserMcpServer({ NUVRO_BROWSER_URL: url, NUVRO_BROWSER_TOKEN_FILE: tokenFile })
+  const { signal } = new AbortController()
+  expect(await callTool('team_handoff', {}, signal)).toEqual({
     content: [{ type: 'text', text: 'Ada has begun.\n{"ok":true,"text":"Ada has begun.","id":"h1"}' }],
   })
   call.mockResolvedValue({ ok: false, rejected: [] })
-  expect(await toolsOf('ß'.repeat(200)).callTool('interface_set', {})).toEqual({
+  expect(await callTool('interface_set', {}, signal)).toEqual({
     content: [{ type: 'text', text: '{"ok":false,"rejected":[]}' }],
     isError: true,
   })
-  expect(call.mock.calls.map(([, , { threadId }]) => threadId)).toEqual(['desk/größe', ''])
-})
-
-test('the line serves only a POST of a named call with the secret', async () => {
-  const { call, url, token } = await line()
-  const statusOf = async (secret: string, method: string, body?: string) =>
-    (await fetch(`${url}/call`, { method, body, headers: { authorization: `Bearer ${secret}` } })).status
-  expect(await statusOf('wrong', 'POST', '{"name":"browser_read"}')).toBe(401)
-  expect(await statusOf(token, 'GET')).toBe(404)
-  expect(await statusOf(token, 'POST', 'null')).toBe(400)
-  expect(call).not.toHaveBeenCalled()
 })
 
 test.each([

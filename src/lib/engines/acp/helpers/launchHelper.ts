@@ -47,12 +47,13 @@ export interface Launch extends TurnSettings {
 export function createHelperLaunch(needs: LaunchNeeds) {
   const { logTelemetry, adapterVersions, pool, neighbours } = needs
 
-  async function surroundingsOf({ engineId, threadId, command, claude, cloud, model, measure }: Launch) {
-    const family = BROWSER_FAMILIES.get(engineId)
+  async function surroundingsOf(launch: Launch) {
+    const { engineId, threadId, cwd, command, claude, cloud, model, measure } = launch
+    const engine = BROWSER_FAMILIES.get(engineId)
     // Without the browser beside the chat the agent still does the rest.
-    const browserTools: McpServer[] = family
+    const browserTools: McpServer[] = engine
       ? await measure('browser_mcp_setup', () =>
-          neighbours.browser.agentBrowserMcpServers(threadId, family),
+          neighbours.browser.agentBrowserMcpServers({ threadId, folder: cwd, engine }),
         ).catch(() => [])
       : []
     const cloudSession =
