@@ -23,10 +23,14 @@ export interface PaneResult {
   /** The pane as text, or a line that confirms. */
   text?: string
   error?: string
-  /** These three answer `describe`. */
+  /** The rest answers `describe`. */
   ref?: string
   signature?: string
   control?: PaneControl
+  /** The name of the app in which the control stands. */
+  app?: string
+  /** The text that it belongs to, such as the question that it answers. */
+  around?: string
 }
 
 /** All that the click gate judges a control by. */

@@ -8,8 +8,10 @@ import type { EngineChat } from '../engines/neighbours'
 import { type Act, type AllowOnce, describeAct } from './allowOnce'
 import type { PageWindow } from './pages'
 
-/** Whoever forwards a call has to wait a little longer. */
-export const PERSON_ANSWERS_WITHIN_MS = 5 * MINUTE_MS
+const PERSON_ANSWERS_WITHIN_MS = 5 * MINUTE_MS
+
+/** How long whoever forwards a call has to wait, since the answer needs a moment to come back. */
+export const PATIENT_TIMEOUT_MS = PERSON_ANSWERS_WITHIN_MS + 10_000
 
 const REFUSED =
   'The person said no, so nothing was done. Don’t try it another way; ask what they want instead.'

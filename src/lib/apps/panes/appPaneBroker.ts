@@ -1,14 +1,16 @@
 /**
- * Stands between whoever works an app pane and the window that shows it. A pane belongs to one chat in one window; its
- * calls run one after another, and a click passes the same gate as an agent's click in the browser.
+ * Stands between whoever works an app pane and the window that shows it. A pane belongs to one chat in one window, and
+ * its calls run one after another. An engine's click waits for the person, unless it only moves about.
  */
 import { randomUUID } from 'node:crypto'
 import * as z from 'zod/mini'
 import type { PaneRequest, PaneResult } from '../../../types'
-import { refuse } from '../../base/answers'
+import { answerOrRefuse, refuse } from '../../base/answers'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { recordOf, textOf } from '../../base/json/fields'
 import { agentClickBlock } from '../../browser/agent/clickGate'
+import type { AskPerson } from '../../security/engineQuestions'
+import { movesAbout, pressQuestion } from './pressGate'
 
 const PANE_ID = /^[\da-f-]{36}$/i
 const REPLY_TIMEOUT_MS = 6000
@@ -37,11 +39,8 @@ interface Binding {
   waiting: Map<string, (result: PaneResult) => void>
 }
 
-/** What is known of the caller has to fit the pane. */
-export interface PaneCaller {
-  threadId?: string
-  windowId?: number
-}
+/** A chat's engine, or the person who has typed a command in a window. Either has to fit the pane. */
+export type PaneCaller = { threadId: string; askPerson: AskPerson } | { windowId: number }
 
 export type AppPaneBroker = ReturnType<typeof createAppPaneBroker>
 
@@ -68,10 +67,11 @@ export function createAppPaneBroker({ ownerOf }: { ownerOf(threadId: string): nu
     return true
   }
 
-  async function call(args: unknown, caller: PaneCaller = {}): Promise<PaneResult> {
+  async function call(args: unknown, caller: PaneCaller): Promise<PaneResult> {
     const pane = textOf(recordOf(args).pane)
     const binding = bindingOf(pane)
-    return binding ? inTurn(binding, () => operate(bindingOf(pane), args, caller)) : refuse(DETACHED)
+    if (!binding) return refuse(DETACHED)
+    return inTurn(binding, () => answerOrRefuse(() => operate(bindingOf(pane), args, caller)))
   }
 
   async function operate(
@@ -81,22 +81,23 @@ export function createAppPaneBroker({ ownerOf }: { ownerOf(threadId: string): nu
   ): Promise<PaneResult> {
     if (!binding) return refuse(DETACHED)
     const { threadId, window } = binding
-    if ((caller.threadId || threadId) !== threadId || (caller.windowId ?? window.id) !== window.id)
-      return refuse(DETACHED)
+    const isItsOwn = 'windowId' in caller ? caller.windowId === window.id : caller.threadId === threadId
+    if (!isItsOwn) return refuse(DETACHED)
     if ((ownerOf(threadId) ?? window.id) !== window.id)
       return refuse('This conversation is being edited in another window.')
     const { data: operation } = Operation.safeParse(args)
     if (!operation) return refuse('Invalid app control.')
-    return operation.action === 'click' ? click(binding, operation.ref) : ask(binding, operation)
+    return operation.action === 'click' ? click(binding, operation.ref, caller) : ask(binding, operation)
   }
 
-  async function click(binding: Binding, wanted: string): Promise<PaneResult> {
+  async function click(binding: Binding, wanted: string, caller: PaneCaller): Promise<PaneResult> {
     const described = await ask(binding, { action: 'describe', ref: wanted })
     const { ok, control, ref, signature } = described
     if (!ok) return described
     if (!control) return refuse('Read the controls again.')
-    const refusal = agentClickBlock(control)
+    const refusal = 'windowId' in caller && agentClickBlock(control)
     if (refusal) return refuse(refusal)
+    if ('askPerson' in caller && !movesAbout(control)) await caller.askPerson(pressQuestion(described))
     if (bindingOf(binding.pane) !== binding) return refuse('The pane changed. Read it again.')
     // With the signature the window clicks only what the gate has seen.
     return ask(binding, { action: 'click', ref, signature })

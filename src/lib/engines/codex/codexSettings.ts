@@ -1,6 +1,7 @@
 /** What the person can choose for a Codex chat, and how an app server is told. */
 import type { CodexSpeedMode } from '../../../types'
 import { oneOf, trimmedTextOf } from '../../base/json/fields'
+import { PATIENT_TIMEOUT_MS } from '../../security/engineQuestions'
 import type { McpServer } from '../neighbours'
 
 export const CODEX_REASONING_EFFORTS = ['low', 'medium', 'high', 'xhigh'] as const
@@ -44,13 +45,14 @@ const agentBrowserCodexConfigArgs = (toolServers: McpServer[]): string[] =>
   toolServers.flatMap(({ name, command, args, env }) => [
     ...override(`mcp_servers.${name}.command`, command),
     ...override(`mcp_servers.${name}.args`, args),
-    // Codex would ask about every call in a form that no window shows. The tools have gates of their own.
+    // Codex would ask about every call in a form that no window shows. What needs the person's word asks for it itself.
     ...override(`mcp_servers.${name}.default_tools_approval_mode`, 'approve'),
+    ...override(`mcp_servers.${name}.tool_timeout_sec`, PATIENT_TIMEOUT_MS / 1000),
     ...env.flatMap(variable => override(`mcp_servers.${name}.env.${variable.name}`, variable.value)),
   ])
 
 /** Codex reads the value as TOML, in which texts and lists of texts look as in JSON. */
-const override = (name: string, value: string | string[]): string[] => [
+const override = (name: string, value: string | number | string[]): string[] => [
   '-c',
   `${name}=${JSON.stringify(value)}`,
 ]

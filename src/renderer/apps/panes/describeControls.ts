@@ -9,7 +9,7 @@ const FIELDS = 'input, select, textarea'
 const HIDDEN = '[hidden], [inert], [aria-hidden=true]'
 const SECRET_INPUTS = 'input[type=password], input[type=file], input[type=hidden]'
 const SECRET_WORDS = /password|one-time-code|cc-|token|secret|api[-_ ]?key/i
-const LONGEST = { label: 180, text: 4000 }
+const LONGEST = { label: 180, around: 400, text: 4000 }
 
 export const controlsIn = (root: Element): HTMLElement[] =>
   [...root.querySelectorAll<HTMLElement>(CONTROLS)].filter(isOffered)
@@ -60,15 +60,24 @@ export function labelOf(element: Element): string {
   return (candidates.map(collapseSpaces).find(Boolean) ?? '').slice(0, LONGEST.label)
 }
 
-export function pageTextOf(root: Element): string {
+export function pageTextOf(root: Element, isLeftOut = isUnread): string {
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, node => {
     if (!(node instanceof Element)) return NodeFilter.FILTER_ACCEPT
-    return isUnread(node) ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_SKIP
+    return isLeftOut(node) ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_SKIP
   })
   let text = ''
   while (text.length < LONGEST.text && walker.nextNode())
     text += ` ${collapseSpaces(walker.currentNode.textContent)}`
   return lineStart(text, LONGEST.text)
+}
+
+/** What the smallest part of the app says in which there is more than controls, such as the question that "Yes" answers. */
+export function textAround(element: Element, root: Element): string {
+  for (let part = element.parentElement; part && root.contains(part); part = part.parentElement) {
+    const text = pageTextOf(part, node => node.matches(CONTROLS) || isUnread(node))
+    if (text) return lineStart(text, LONGEST.around)
+  }
+  return ''
 }
 
 function isUnread(element: Element): boolean {

@@ -23,6 +23,8 @@ export const paneHostOf = perWindow(workbench => {
   const { bridge, navigation, panels, projects } = workbench
   let attached: Attachment | undefined
 
+  const projectPath = () => projects.find(navigation.state.getState().place.projectId)?.path ?? ''
+
   /** Whether the pane would stand beside this chat. */
   function isInFront(threadId: string): boolean {
     const { place } = navigation.state.getState()
@@ -58,13 +60,13 @@ export const paneHostOf = perWindow(workbench => {
   async function answer(request: PaneRequest, attachment: Attachment): Promise<PaneResult> {
     if (request.action === 'open') return open(request.app?.trim() ?? '', attachment)
     const root = paneRoot()
-    return root
-      ? attachment.controls.run(root, request)
-      : refuse('The app pane is closed. Open an app first.')
+    if (!root) return refuse('The app pane is closed. Open an app first.')
+    const result = attachment.controls.run(root, request)
+    return request.action === 'describe' ? { ...result, app: await nameOf(root.dataset.appPaneSlug) } : result
   }
 
   async function open(name: string, attachment: Attachment): Promise<PaneResult> {
-    const path = projects.find(navigation.state.getState().place.projectId)?.path ?? ''
+    const path = projectPath()
     const { slug = '', native } = name ? await findApp(name, path) : {}
     if (attached !== attachment) return refuse(PANE_CHANGED)
     if (native === 'pindrell') return openWhiteboard()
@@ -83,6 +85,11 @@ export const paneHostOf = perWindow(workbench => {
     const { whiteboardOf } = await import('../whiteboard/whiteboard')
     const isShown = await whiteboardOf(workbench).openProjectPindrell()
     return isShown ? { ok: true, text: 'Whiteboard is open in the browser pane.' } : refuse(PANE_CHANGED)
+  }
+
+  async function nameOf(slug?: string): Promise<string | undefined> {
+    const { apps } = await bridge.listApps(projectPath())
+    return apps?.find(app => app.slug === slug)?.name
   }
 
   async function findApp(name: string, path: string): Promise<AppDescriptor> {

@@ -1,11 +1,10 @@
 import { APP_PANE_TOOL } from '../../../apps/panes/appPaneTool'
 import type { Fields } from '../../../base/json/fields'
-import { PERSON_ANSWERS_WITHIN_MS } from '../../../security/engineQuestions'
+import { PATIENT_TIMEOUT_MS } from '../../../security/engineQuestions'
 import { type AppCall, postToApp, resolveToken } from '../../controlLine/postToApp'
 
-/** These may wait for the person, who is asked for so long. The answer needs a moment to come back. */
+/** These may wait for the person. */
 const PATIENT_TOOLS = ['browser_ask_login', 'team_handoff', APP_PANE_TOOL.name]
-const PATIENT_TIMEOUT_MS = PERSON_ANSWERS_WITHIN_MS + 10_000
 
 /** A script's call to the application that its environment names. Never fails. */
 export const callApp = async (
