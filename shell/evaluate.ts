@@ -24,7 +24,7 @@ export async function answerOf(
   return result.value
 }
 
-async function contextOf(page: ProtocolSession, worldName: string): Promise<number> {
+export async function contextOf(page: ProtocolSession, worldName: string): Promise<number> {
   const { frameTree } = await page.send('Page.getFrameTree')
   const world = await page.send('Page.createIsolatedWorld', { frameId: frameTree.frame.id, worldName })
   return world.executionContextId

@@ -36,6 +36,7 @@ import { parseColor } from './parseColor'
 import { pathOfFile } from './pathOfFile'
 import { askPermission, decidePermissions, keepLoopbackAccess } from './permissions'
 import type { PrintToPDFOptions } from './printToPdf'
+import { runReadOnly } from './readOnlyScript'
 import { watchRequests } from './requests'
 import { watchResponsiveness } from './responsiveness'
 import { notePointer } from './screen'
@@ -176,6 +177,11 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
   // biome-ignore lint/suspicious/noExplicitAny: whatever the code answers
   async executeJavaScript(code: string, userGesture = false): Promise<any> {
     return answerOf((await this.#opened).page, { expression: code, userGesture })
+  }
+
+  /** Runs code that can only look, and answers its text, or null where it would do more. */
+  async readWithJavaScript(code: string, { amongPageScripts = false } = {}): Promise<string | null> {
+    return runReadOnly((await this.#opened).page, code, amongPageScripts)
   }
 
   async printToPDF(options: PrintToPDFOptions): Promise<Buffer> {

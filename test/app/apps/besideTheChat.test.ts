@@ -107,7 +107,7 @@ test(
   slow,
   async () => {
     const claude = fakeClaude()
-    const { page } = await openVineyard({ env: claude.env })
+    const { page, otherWindow } = await openVineyard({ env: claude.env })
     const { say, reads } = person(page)
     const pane = page.getByRole('complementary', { name: 'App pane' })
 
@@ -135,10 +135,18 @@ test(
     expect(read).not.toMatch(/hunter2|password|api_key/i)
     expect(read).toContain(' select Grape [Merlot, Syrah, Riesling]')
     await pane.getByText('Fickle').evaluate(button => button.append(' now'))
+    for (const answer of ['Cancel', 'Allow once']) {
+      const clicked = use('click', { ref: refOf('Keep') })
+      const question = await otherWindow('Allow Nuvro action?')
+      expect(await question.getByRole('heading').innerText()).toBe('Press “Keep” in Divo Redud?')
+      expect(await question.locator('p').innerText()).toContain(
+        'Claude asks for this in the chat “click handlers are slow”.',
+      )
+      await question.getByRole('button', { name: answer }).click({ noWaitAfter: true })
+      expect(await clicked).toContain(answer === 'Cancel' ? 'The person said no' : 'Clicked Keep.')
+    }
     for (const [action, more, answer] of [
-      ['click', { ref: 'Buy now' }, 'Ask the person first.'],
       ['click', { ref: 'Keep' }, 'unavailable or ambiguous'],
-      ['click', { ref: refOf('Keep') }, 'Clicked Keep.'],
       ['click', { ref: refOf('Fickle') }, 'This control changed.'],
       ['click', { ref: 'Veiled' }, 'Another surface covers this control.'],
       ['fill', { ref: 'Password', text: 'guess' }, 'unavailable or ambiguous'],

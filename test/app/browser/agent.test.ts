@@ -85,13 +85,18 @@ test(
     expect(await refusal('browser_type', { ref: 8, text: '', submit: true })).toBe(PLACE_ORDER)
     await use('browser_press', { key: 'Tab' })
     expect(await refusal('browser_type', { ref: 8, text: 'guess' })).toBe(PASSWORD)
-    await use('browser_eval', { expr: `document.querySelector('div').shadowRoot.firstChild.focus()` })
+    const shop = app.page
+      .context()
+      .pages()
+      .find(page => page.url().endsWith('/basket'))!
+    await shop.evaluate(`document.querySelector('div').shadowRoot.firstChild.focus()`)
     for (const [name, args, sentence] of [
       ['browser_press', { key: 'Space' }, 'This looks like a Buy button.'],
       ['browser_click', { ref: 7 }, PLACE_ORDER],
       ['browser_type', { ref: 2, text: 'x', submit: true }, PLACE_ORDER],
       ['browser_type', { ref: 5, text: '', submit: true }, PLACE_ORDER],
       ['browser_eval', { ref: 6, expr: 'el.click()' }, PLACE_ORDER],
+      ['browser_eval', { expr: 'document.forms[1].submit()' }, 'An expression can only read.'],
       ['browser_type', { ref: 3, text: 'guess' }, PASSWORD],
       ['browser_type', { ref: 4, text: 'red' }, 'No matching option'],
       ['browser_eval', { expr: 'document.Cookie' }, "That reads data Nuvro won't touch."],
@@ -101,12 +106,14 @@ test(
       ['browser_wait', { selector: '>>', timeout_ms: 1 }, 'Timed out waiting for the page.'],
       ['browser_open', { url: '/etc/hosts' }, 'Only http and https addresses can be opened.'],
       ['browser_ask_login', { tab_id: 999 }, 'That tab is gone.'],
-      ['team_handoff', { to: 'ada', ask: 'Weed.' }, 'Could not tell which project'],
+      ['team_handoff', { to: 'ada', ask: 'Weed.' }, 'There is no teammate called ada'],
     ] as const)
       expect(await refusal(name, args)).toContain(sentence)
-    expect(await use('browser_eval', { expr: '[ordered, document.forms[1][1].value] // untouched' })).toBe(
-      '[false,""]',
+    expect(await use('browser_eval', { expr: '[...document.forms[1]].map(field => field.value)' })).toContain(
+      '["Lane 1","",',
     )
+    expect(await use('browser_eval', { expr: 'ordered' })).toBe('false')
+    expect(await use('browser_eval', { ref: 2, expr: 'el.ariaLabel' })).toBe('"Street"')
 
     expect(await use('browser_type', { ref: 4, text: 'blue' })).toContain('Colour = "Blue"')
     expect(await use('browser_type', { ref: 'f1.1', text: 'For Ada' })).toContain('Note = "For Ada"')

@@ -25,7 +25,13 @@ const engine = { threadId: 't', askPerson: async () => {} }
 
 test.each<[string, object, PaneCaller, number | undefined, string]>([
   ['another chat', { action: 'read' }, { ...engine, threadId: 'u' }, undefined, 'no longer attached'],
-  ['an engine without a chat', { action: 'read' }, { ...engine, threadId: '' }, undefined, 'no longer attached'],
+  [
+    'an engine without a chat',
+    { action: 'read' },
+    { ...engine, threadId: '' },
+    undefined,
+    'no longer attached',
+  ],
   ['another window', { action: 'read' }, { windowId: 2 }, undefined, 'no longer attached'],
   ['a chat that another window edits', { action: 'read' }, engine, 2, 'edited in another window'],
   ['a fill without text', { action: 'fill', ref: 'a' }, engine, 1, 'Invalid'],

@@ -1,11 +1,19 @@
 /** How an action deals with one page: scripts that can't take for ever, reads, the gate, and the wait for what follows. */
 import { once } from 'node:events'
 import type { WebContents } from '../../../../shell'
-import { isRecord } from '../../base/json/json'
+import { isRecord, jsonOf } from '../../base/json/json'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
 import { agentClickBlock, type ElementDescription } from './clickGate'
+import { checkExpression, isPropertyPath } from './expression'
 import { formatSnapshot, type ListedTab, type Snapshot } from './formatSnapshot'
-import { actionScript, describeScript, literals, refOf, snapshotScript } from './page/scripts'
+import {
+  actionScript,
+  describeScript,
+  expressionScript,
+  literals,
+  refOf,
+  snapshotScript,
+} from './page/scripts'
 
 const LOAD_TIMEOUT_MS = 20_000
 const SCRIPT_TIMEOUT_MS = 10_000
@@ -18,6 +26,8 @@ export const WAIT_POLL_MS = 200
 
 const TAB_CLOSED = 'That tab was closed during the action.'
 const NO_RESPONSE = 'The page did not respond.'
+const ONLY_READS =
+  'An expression can only read. To act on the page, use browser_click, browser_type or browser_press.'
 
 /** A test of the text, which is no sandbox. It also meets the words that an agent types or looks for. */
 const REFUSED_WORDS = /cookie|\bfetch\s*\(|XMLHttpRequest|sendBeacon/i
@@ -46,8 +56,7 @@ export function createPageDriver(options: PageDriverOptions) {
     whileOpen(page, scriptTimeoutMs, NO_RESPONSE, work)
 
   async function inPage<Answer = unknown>(page: WebContents, script: string): Promise<Answer> {
-    if (REFUSED_WORDS.test(script))
-      throw new Error("That reads data Nuvro won't touch. Same-origin fetch is blocked too.")
+    refuseWords(script)
     return inTime(page, () => page.executeJavaScript(script, true))
   }
 
@@ -58,12 +67,8 @@ export function createPageDriver(options: PageDriverOptions) {
     })
 
   /** Runs an expression of `actionScript` that answers with a record, and fails with its `error`. */
-  async function runInPage<Answer>(page: WebContents, code: string, expression?: string): Promise<Answer> {
-    const answer = await inPage(page, actionScript(code, expression))
-    if (!isRecord(answer)) throw new Error(NO_RESPONSE)
-    if ('error' in answer) throw new Error(String(answer.error || NO_RESPONSE))
-    return answer as Answer
-  }
+  const runInPage = async <Answer>(page: WebContents, code: string): Promise<Answer> =>
+    recordIn<Answer>(await inPage(page, actionScript(code)))
 
   async function describe(page: WebContents, value?: unknown, climb = false): Promise<ElementDescription> {
     const ref = refOf(value)
@@ -89,19 +94,21 @@ export function createPageDriver(options: PageDriverOptions) {
     describe,
 
     /** `code` finds the element as `el`. */
-    async onElement<Answer>(
-      page: WebContents,
-      value: unknown,
-      code: string,
-      expression?: string,
-    ): Promise<Answer> {
+    async onElement<Answer>(page: WebContents, value: unknown, code: string): Promise<Answer> {
       const ref = refOf(value)
       if (!ref) throw new Error('ref must be an element number from the last page read')
-      return runInPage(
-        page,
-        `onElement(${literals(ref, generations.get(page) ?? null)}, el => ${code})`,
-        expression,
-      )
+      return runInPage(page, `onElement(${literals(ref, generations.get(page) ?? null)}, el => ${code})`)
+    },
+
+    /** What an agent's own expression reads. Without a ref it is about the whole page. */
+    async readExpression(page: WebContents, expression: string, ref?: unknown): Promise<string> {
+      refuseWords(expression)
+      checkExpression(expression)
+      const code = expressionScript(expression, refOf(ref))
+      const amongPageScripts = isPropertyPath(expression)
+      const answer = await inTime(page, () => page.readWithJavaScript(code, { amongPageScripts }))
+      if (answer === null) throw new Error(ONLY_READS)
+      return recordIn<{ text: string }>(jsonOf(answer)).text
     },
 
     /** Fails unless the gate lets this element, or without a ref the focused one, be pressed. No answer is no yes. */
@@ -137,6 +144,18 @@ export function createPageDriver(options: PageDriverOptions) {
       await waitWhileBusy(page)
     },
   }
+}
+
+function refuseWords(script: string): void {
+  if (REFUSED_WORDS.test(script))
+    throw new Error("That reads data Nuvro won't touch. Same-origin fetch is blocked too.")
+}
+
+/** The record that a script answered. Fails with its `error`. */
+function recordIn<Answer>(answer: unknown): Answer {
+  if (!isRecord(answer)) throw new Error(NO_RESPONSE)
+  if ('error' in answer) throw new Error(String(answer.error || NO_RESPONSE))
+  return answer as Answer
 }
 
 /** Never fails: what is read next tells how the page stands. */

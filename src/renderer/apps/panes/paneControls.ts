@@ -63,10 +63,10 @@ export function createPaneControls() {
     const signature = JSON.stringify(control)
     if ([observations.get(ref)?.signature, request.signature].some(seen => seen && seen !== signature))
       return refuse('This control changed. Read the app again.')
-    if (action === 'describe') return { ok: true, ...observe(element), around: textAround(element, root) }
 
     element.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'instant' })
     if (isCovered(element)) return refuse('Another surface covers this control. Read the app again.')
+    if (action === 'describe') return { ok: true, ...observe(element), around: textAround(element, root) }
     if (action === 'click') {
       press(element)
       return { ok: true, text: `Clicked ${control.label}.` }

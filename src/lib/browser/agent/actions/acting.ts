@@ -1,6 +1,6 @@
 /** The actions that do something in the page. The gate comes first, so that a refusal has changed nothing. */
 import type { Point, WebContents } from '../../../../../shell'
-import { type Fields, textOf } from '../../../base/json/fields'
+import { textOf } from '../../../base/json/fields'
 import type { Action, AgentCall } from '../agentCall'
 import { HAS_PASSWORD_FIELD } from '../loginAsk'
 import { actionScript, literals } from '../page/scripts'
@@ -76,10 +76,10 @@ export const evaluate: Action = async (call, { expr, ref }) => {
   const { driver } = call
   const page = call.page()
   if (ref != null) await driver.guardAgent(page, { ref })
-  const { text } = await (ref == null
-    ? driver.runInPage<Fields>(page, 'evaluate(null, expression)', expression)
-    : driver.onElement<Fields>(page, ref, 'evaluate(el, expression)', expression))
-  return { text: textOf(text) }
+  await (ref == null
+    ? driver.runInPage(page, 'refuseSecrets()')
+    : driver.onElement(page, ref, 'refuseSecrets()'))
+  return { text: await driver.readExpression(page, expression, ref) }
 }
 
 export const askLogin: Action = async (call, { reason }) => {

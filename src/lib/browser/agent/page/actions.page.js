@@ -78,13 +78,16 @@ export function shows(selector, text) {
   return text !== '' && (document.body?.innerText || document.body?.textContent || '').includes(text)
 }
 
-/** @param {Element | null} el @param {(el: Element | null) => unknown} expression */
-export function evaluate(el, expression) {
-  if (holdsSecret(document)) return SECRET
+/** Comes before an agent's expression. */
+export const refuseSecrets = () => (holdsSecret(document) ? SECRET : {})
+
+/** Runs where it can only look, and answers a text. @param {string | null} ref @param {(el?: Element | null) => unknown} expression */
+export function readExpression(ref, expression) {
   try {
-    return { text: asText(expression.call(el, el)).slice(0, 4000) }
+    const el = ref ? resolveRef(ref) : null
+    return JSON.stringify({ text: asText(expression.call(el, el)).slice(0, 4000) })
   } catch (thrown) {
-    return { error: String(/** @type {any} */ (thrown)?.message || thrown) }
+    return JSON.stringify({ error: String(/** @type {any} */ (thrown)?.message || thrown) })
   }
 }
 

@@ -23,10 +23,13 @@ export const snapshotScript = (words = ''): string => script(snapshot, `snapshot
 export const describeScript = (ref: string | null, climb: boolean): string =>
   script(describe, `describe(${literals(ref, climb)})`)
 
-/** `code` may use what `actions.page.js` exports, and an agent's `expression` as a function of that name. */
-export const actionScript = (code: string, expression = 'null'): string =>
+/** `code` may use what `actions.page.js` exports. */
+export const actionScript = (code: string): string => script(actions, code)
+
+/** What an agent's expression reads, of the whole page or of one element. */
+export const expressionScript = (expression: string, ref: string | null): string =>
   // It stands outside, where none of our names hides one of the page's, and may end in a comment.
-  `(expression => ${script(actions, code)})(function (el) { return (${expression}\n) })`
+  `(expression => ${script(actions, `readExpression(${literals(ref)}, expression)`)})(function (el) { return (${expression}\n) })`
 
 /** Values as the arguments of a call. */
 export const literals = (...values: unknown[]): string =>
