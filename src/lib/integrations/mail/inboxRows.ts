@@ -35,7 +35,8 @@ export function normalizeInboxMessages(rows: unknown, max = 25): InboxMessage[] 
         subject: asText(row.subject, 240) || '(no subject)',
         from: asText(from, 200),
         fromName: asText(sender.name || sender.address || 'Unknown', 120),
-        fromEmail: asText(sender.address, 160),
+        // No address is longer, and one that is cut could pass for another.
+        fromEmail: asText(sender.address, 320),
         to: asText(row.to, 200),
         date: asText(row.date),
         snippet: lineStart(asText(row.snippet), 300),
@@ -46,13 +47,25 @@ export function normalizeInboxMessages(rows: unknown, max = 25): InboxMessage[] 
 
 export const asText = (value: unknown, longest?: number): string => String(value ?? '').slice(0, longest)
 
-/** Takes `"Name" <address>` apart. Whoever sends a mail writes this text, so no pattern here can backtrack far. */
+/** Takes `"Name" <address>` apart. Whoever sends a mail writes this text, and may put another address into the name. */
 function senderOf(from: string): { name: string; address: string } {
-  const [, before = '', address] = /^([^<]*)<([^>]+)>$/.exec(from.trim()) ?? []
-  const name = unquoted(before)
-  return address && !name.includes('"')
-    ? { name: name.trim(), address: address.trim() }
-    : { name: unquoted(from), address: from.trim() }
+  const said = outsideOfQuotes(from).trim() || from.trim()
+  const [bracketed] = /<[^<>]*(?=>$)/.exec(said) ?? []
+  if (bracketed === undefined) return { name: unquoted(from), address: said }
+  const before = from.slice(0, Math.max(0, from.lastIndexOf(bracketed)))
+  return { name: unquoted(before).trim(), address: bracketed.slice(1).trim() }
+}
+
+/** What stands neither in double quotes nor in a comment, which is in round brackets. */
+function outsideOfQuotes(text: string): string {
+  let [outside, isQuoted, depth] = ['', false, 0]
+  for (const [part] of text.matchAll(/\\.|./gs)) {
+    if (part === '"' && depth === 0) isQuoted = !isQuoted
+    else if (part === '(' && !isQuoted) depth++
+    else if (part === ')' && !isQuoted && depth > 0) depth--
+    else if (!isQuoted && depth === 0) outside += part
+  }
+  return isQuoted || depth > 0 ? '' : outside
 }
 
 const unquoted = (text: string) => text.trim().replace(/^"|"$/g, '')

@@ -24,6 +24,18 @@ test.each([
   ['<ben@example.com>', 'ben@example.com', 'ben@example.com'],
   ['ben@example.com', 'ben@example.com', 'ben@example.com'],
   ['', 'Unknown', ''],
+  [
+    '"Your Bank <service@bank.example>" <eve@example.com>',
+    'Your Bank <service@bank.example>',
+    'eve@example.com',
+  ],
+  ['Ben <eve@example.com> (<service@bank.example>)', 'Ben', 'eve@example.com'],
+  [
+    `"Bank <service@bank.example>${'.'.repeat(200)}" <eve@example.com>`,
+    expect.any(String),
+    'eve@example.com',
+  ],
+  ['"Bank <service@bank.example> <eve@example.com>', expect.any(String), 'eve@example.com'],
 ])('the sender %j', (from, fromName, fromEmail) =>
   expect(normalizeInboxMessages([{ id: 1, from }, { from }])).toMatchObject([
     { id: '1', subject: '(no subject)', fromName, fromEmail },
