@@ -4,6 +4,7 @@ import type { Attachment, Backend } from '../../../types'
 import { perWindow } from '../../frame/workbench/perWindow'
 import { useWorkbench } from '../../frame/workbench/useWorkbench'
 import type { Chats } from '../model'
+import type { SendOptions } from '../model/chatState'
 import { appDeskKey } from '../model/deskKey'
 
 export const APP_DESK_TITLES = { calendar: 'Calendar', inbox: 'Inbox', crm: 'CRM', studio: 'Studio' }
@@ -39,10 +40,11 @@ export function createAppDeskChats({ chats, activeProjectId, defaultEngine }: Ap
     text: string,
     engine: Backend,
     attachments: Attachment[] = [],
+    more: SendOptions = {},
   ): Promise<string> {
     const { projectId, deskKey, title, context } = deskOf(app)
     if (!projectId) return ''
-    const options = { targetBackend: engine, threadTitle: title, nuvroContext: context }
+    const options = { ...more, targetBackend: engine, threadTitle: title, nuvroContext: context }
     return chats.send(text, attachments, projectId, deskKey, options)
   }
 
@@ -52,10 +54,10 @@ export function createAppDeskChats({ chats, activeProjectId, defaultEngine }: Ap
     send,
 
     /** A question from the app itself. The panel opens for the answer. */
-    async ask(app: AppDesk, text: string, engine = defaultEngine()): Promise<string> {
+    async ask(app: AppDesk, text: string, engine = defaultEngine(), options?: SendOptions): Promise<string> {
       if (!activeProjectId()) throw new Error('Choose a project first.')
       panel.setState({ isOpen: true })
-      return send(app, text, engine)
+      return send(app, text, engine, [], options)
     },
 
     /** False when the conversation couldn't be kept: it stays then. */

@@ -106,6 +106,8 @@ export interface SendOptions {
   nuvroContext?: NuvroContext
   /** What the engine reads in place of the text. */
   modelText?: string
+  /** The engine is held to reading, if it is one that can be. */
+  onlyReads?: boolean
   /** What the chat shows in place of the text. */
   displayText?: string
   commandCard?: GoalCommandCard

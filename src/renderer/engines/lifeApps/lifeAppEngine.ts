@@ -1,5 +1,5 @@
 /** Who answers questions about mail, calendar and customers. The choice holds in every window. */
-import type { LifeAppEngine } from '../../../types'
+import type { Backend, LifeAppEngine } from '../../../types'
 import { windowStorage } from '../../windowStorage'
 
 const KEY = 'tarquen.lifeapp.engine'
@@ -15,6 +15,12 @@ export const LIFE_APP_ENGINES: readonly { value: LifeAppEngine; label: string; d
 export function readLifeAppEngine(): LifeAppEngine {
   const stored = windowStorage.read(KEY)
   return LIFE_APP_ENGINES.find(({ value }) => value === stored)?.value ?? 'nuvro2-fast'
+}
+
+/** For a turn that only reads. Claude can be held to that as a program of its own, and not through its adapter. */
+export function engineThatReads(): Backend {
+  const engine = readLifeAppEngine()
+  return engine === 'claude-acp' ? 'claude' : engine
 }
 
 export const writeLifeAppEngine = (engine: LifeAppEngine): void => windowStorage.write(KEY, engine)

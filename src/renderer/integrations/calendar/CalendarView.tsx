@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { isSignedIn } from '../../account/account'
 import { accountOf } from '../../account/accountOf'
 import { useAppDeskChats } from '../../chat/desks'
-import { readLifeAppEngine } from '../../engines/lifeApps/lifeAppEngine'
+import { engineThatReads, readLifeAppEngine } from '../../engines/lifeApps/lifeAppEngine'
 import { useActiveProject, useWorkbench } from '../../frame'
 import { useNoticeTarget } from '../../notifications/useNoticeTarget'
 import { keptScreens } from '../keptScreens'
@@ -44,7 +44,9 @@ export function CalendarView() {
         bridge={workbench.bridge}
         onBehalf={{ projectId, businessId }}
         ownAddress={config.userEmail}
-        calendarChatPrompt={text => ask('calendar', text, readLifeAppEngine())}
+        calendarChatPrompt={(text, options) =>
+          ask('calendar', text, options?.onlyReads ? engineThatReads() : readLifeAppEngine(), options)
+        }
         onSignIn={isSignedIn(config) ? undefined : () => account.showSignIn(true)}
       />
     </LifeAppFrame>

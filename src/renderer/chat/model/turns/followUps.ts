@@ -116,6 +116,8 @@ export function mergeQueuedFollowUps(
       ...options,
       ...joinedOption(entries, 'displayText'),
       ...joinedOption(entries, 'modelText'),
+      // Else the others couldn't be carried out.
+      ...(options.onlyReads && { onlyReads: entries.every(entry => entry.options.onlyReads) }),
       ...(callbacks.length > 0 && { onBackgroundResult: callEach(callbacks) }),
     },
   }

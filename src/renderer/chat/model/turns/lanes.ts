@@ -89,7 +89,7 @@ const LANES: { readonly [Engine in Backend]?: Lane } = {
 }
 
 /** Only these can be held to reading. */
-const hasPlanMode = (backend: Backend) =>
+export const hasPlanMode = (backend: Backend) =>
   backend === 'claude' || backend === 'qv' || Boolean(cloudEngineLabel(backend))
 
 export function startLane(streams: ChatStreams, turn: LaneTurn): Promise<void> {

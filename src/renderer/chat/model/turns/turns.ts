@@ -18,7 +18,7 @@ import { withEntry, withMember, without, withoutMember } from '../records'
 import { isUnnamed, type Threads, titleFromMessages } from '../threads'
 import { withAttachments, withLeftOutMarked } from './attachmentPrompt'
 import type { ChatStreams } from './chatStreams'
-import { startLane } from './lanes'
+import { hasPlanMode, startLane } from './lanes'
 import type { ReplyFrames } from './replyFrames'
 import { createTurn, type Turn, type TurnStart } from './turn'
 import type { TurnDrafts } from './turnDrafts'
@@ -164,7 +164,7 @@ export function createTurns(needs: TurnsNeeds) {
         resume: state.getState().sessionByThread[threadId],
         memberSlug: context?.teamMember,
         draftTarget: options.draftTarget,
-        planMode: isPlanMode(threadId),
+        planMode: isPlanMode(threadId) || (options.onlyReads === true && hasPlanMode(engine.backend)),
         onStart(requestId) {
           if (options.dispatchSignal?.aborted)
             throw new Error('[stopped] The request was cancelled before dispatch.')

@@ -16,7 +16,7 @@ import { plainErrorText } from '../../../ui/plainErrorText'
 import { startGoogleProductSignIn } from '../../startGoogleProductSignIn'
 import { createCalendarLoads } from './calendarLoads'
 import type { CalendarNeeds, CalendarState, EventChoice, Work } from './calendarState'
-import { bookingPrompt, changePrompt, eventPrompts, headsUpPrompt } from './chatPrompts'
+import { bookingPrompt, type CalendarPrompt, changePrompt, eventPrompts, headsUpPrompt } from './chatPrompts'
 import { atMinute, dayKey, localDateTime, nextWholeHour, weeksShown, windowFor } from './days'
 import { chosenTarget, type EventForm, hourFrom, targetsOf, timesProblem, timestampsOf } from './eventForm'
 import { eventKey } from './eventLayout'
@@ -56,9 +56,9 @@ export function createCalendar(needs: CalendarNeeds) {
   const reload = () => loads.loadCalendarWindow(windowShown())
   const addressOf = ({ id, accountId }: CalendarEvent) => ({ id, accountId, ...onBehalf })
 
-  function askChat(text: string): void {
+  function askChat(prompt: CalendarPrompt): void {
     needs
-      .calendarChatPrompt(text)
+      .calendarChatPrompt(...prompt)
       .catch(failure => set({ error: plainErrorText(failure, 'Could not ask the chat. Try again.') }))
   }
 

@@ -1,6 +1,7 @@
 import type { Bridge } from '../../../../../bridge/page'
 import type { RepeatScope } from '../../../../lib/integrations/calendar/calendarRecurrence'
 import type { CalendarEventDetail, CalendarSnapshot, CareerXpSnapshot } from '../../../../types'
+import type { CalendarPrompt } from './chatPrompts'
 import type { GridMode } from './days'
 import type { EventForm, LocalTimes } from './eventForm'
 
@@ -48,6 +49,6 @@ export interface CalendarNeeds {
   onBehalf: { projectId: string; businessId: string }
   /** Of the person who is signed in. */
   ownAddress: string
-  calendarChatPrompt: (text: string) => Promise<unknown>
+  calendarChatPrompt: (...prompt: CalendarPrompt) => Promise<unknown>
   now?: () => Date
 }
