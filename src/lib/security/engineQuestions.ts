@@ -36,6 +36,7 @@ export interface EngineQuestionsNeeds<Window> {
   /** The one in which the chat is at work. */
   windowOf: (threadId: string) => Window | undefined
   titleOf: (chat: EngineChat) => Promise<string | undefined>
+  answerWithinMs?: number
 }
 
 export type AskForEngine = (chat: EngineChat, act: EngineAct, hungUp: AbortSignal) => Promise<void>
@@ -44,11 +45,12 @@ export function createEngineQuestions<Window extends PageWindow>({
   allowOnce,
   windowOf,
   titleOf,
+  answerWithinMs = PERSON_ANSWERS_WITHIN_MS,
 }: EngineQuestionsNeeds<Window>): AskForEngine {
   return async (chat, { question, ...act }, hungUp) => {
     const window = windowOf(chat.threadId)
     if (!window) throw new Error(NO_WINDOW)
-    const overdue = AbortSignal.timeout(PERSON_ANSWERS_WITHIN_MS)
+    const overdue = AbortSignal.timeout(answerWithinMs)
     const title = await titleOf(chat).catch(() => undefined)
     const asker = `${capitalizeLabel(chat.engine)} asks for this in ${title ? `the chat “${title}”` : 'a chat of this window'}.`
     const isAllowed = await allowOnce(
