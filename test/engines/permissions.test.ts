@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { openChat } from './openChat'
@@ -33,4 +33,18 @@ test('Claude Code changes nothing in a turn that only reads', async () => {
   expect(await talk('Write a file', { readOnly: true })).toMatchObject({ says: 'I may not.' })
   expect(models.asked.at(-1)?.results).toEqual([expect.stringContaining('No such tool')])
   expect(existsSync(join(project, 'wine.txt'))).toBe(false)
+})
+
+test.each([codex, claudeCode])('$backend starts no teammate unless the person allows it', async engine => {
+  const { app, project, models, talk } = await openChat(engine, {
+    'Hand it on': [engine.browse('team_handoff', { to: 'scout', ask: 'Dig' }), { says: 'As you like.' }],
+  })
+  mkdirSync(join(project, 'nuvro/team/scout'), { recursive: true })
+  writeFileSync(join(project, 'nuvro/team/scout/MEMBER.md'), '# Scout\n')
+  const reply = talk('Hand it on')
+  const question = await app().otherWindow('Allow Nuvro action?')
+  await question.getByRole('button', { name: 'Cancel' }).click({ noWaitAfter: true })
+  expect(await reply).toMatchObject({ says: 'As you like.' })
+  expect(models.asked.at(-1)?.results).toEqual([expect.stringContaining('The person said no')])
+  expect(existsSync(join(project, '.nuvro/state/member-handoffs'))).toBe(false)
 })
