@@ -28,6 +28,7 @@ export function assembleOrbTabs(areas: Areas): OrbTabsArea {
     launch.telemetry.logTelemetry(kind, { ...fields, appVersion: app.getVersion() })
 
   const servers = createOrbServers({
+    machine: launch.machine,
     bins: () => (env.NUVRO_CLI_BIN ? [env.NUVRO_CLI_BIN] : nuvroCli.orbNuvroCliCandidates()),
     launch: nuvroCli.nuvroCliLaunch,
     env: () => ({

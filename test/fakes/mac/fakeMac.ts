@@ -9,6 +9,7 @@ const programs = [
   'afplay',
   'defaults',
   'launchctl',
+  'lsof',
   'mdfind',
   'mdls',
   'nuvro-computer-helper',

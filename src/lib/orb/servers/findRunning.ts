@@ -4,6 +4,8 @@ import { get } from 'node:http'
 import { basename, dirname, join, sep } from 'node:path'
 import { recordOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
+import type { Machine } from '../../base/machine'
+import { ownPorts } from '../../base/process/ownPorts'
 import { isOrbKey } from './orbLink'
 
 export interface SavedKey {
@@ -18,12 +20,22 @@ const PROJECT_MARKERS = ['.git', 'nuvro', '.nuvro']
 const ANSWER_MS = 800
 const LONGEST_ANSWER = 256 * 1024
 
-export async function findRunning(project: string, linksFile: string, ports: readonly number[]) {
+export async function findRunning(
+  project: string,
+  linksFile: string,
+  ports: readonly number[],
+  machine: Machine,
+) {
   const saved = await savedKeyFor(project, linksFile)
-  if (!saved) return null
-  const answers = await Promise.all(ports.map(port => orbAnswers(port, saved)))
-  const port = ports[answers.indexOf(true)]
-  return port === undefined ? null : { port, saved }
+  const port = saved && (await answeringPort(ports, saved, machine))
+  return port ? { port, saved } : null
+}
+
+/** The first port that takes the key. It is shown to none but the person's own processes. */
+export async function answeringPort(ports: readonly number[], saved: SavedKey, machine: Machine) {
+  const own = await ownPorts(machine)
+  const answers = await Promise.all(ports.map(port => own.has(port) && orbAnswers(port, saved)))
+  return ports[answers.indexOf(true)]
 }
 
 /** The key of the project, or of a folder above it. A nested project never borrows its parent's orb. */
@@ -42,7 +54,7 @@ export async function savedKeyFor(project: string, linksFile: string): Promise<S
   return saved
 }
 
-export function orbAnswers(port: number, { root, token }: SavedKey): Promise<boolean> {
+function orbAnswers(port: number, { root, token }: SavedKey): Promise<boolean> {
   return new Promise(resolve => {
     const headers = { 'x-gm-token': token }
     const signal = AbortSignal.timeout(ANSWER_MS)

@@ -1,10 +1,16 @@
+import { once } from 'node:events'
 import { mkdirSync, realpathSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import { fakeMac } from '../../../../test/fakes/mac/fakeMac'
 import { fakeNuvroBin } from '../../../../test/fakes/nuvro/fakeNuvro'
 import { nuvroCliAtWork } from '../../../../test/support/nuvroCliAtWork'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
+import { detectMachine } from '../../base/machine'
 import { isPidAlive } from '../../base/process/processIdentity'
+import { findRunning } from './findRunning'
 import { createOrbServers, type OrbServersNeeds } from './orbServers'
 import { pickCli } from './pickCli'
 
@@ -16,7 +22,12 @@ function serversAtWork(more: Partial<OrbServersNeeds> = {}, variables = {}) {
     launch: nuvroCli.nuvroCliLaunch,
     env: () => ({ ...env, ...variables }),
   }
-  const servers = createOrbServers({ ...cli, stateDir: join(root, 'orb'), ...more })
+  const servers = createOrbServers({
+    ...cli,
+    machine: detectMachine({}),
+    stateDir: join(root, 'orb'),
+    ...more,
+  })
   onTestFinished(() => void servers.stopAll())
   const started = () => tool.calls().flatMap(({ args, pid }) => (args[1] === 'phone' ? pid : []))
   const haveGone = () => expect.poll(() => started().some(isPidAlive), { timeout: 10_000 }).toBe(false)
@@ -60,6 +71,28 @@ test("the person's own server is adopted and left running, but not by a nested p
   own.servers.stopAll()
   await own.haveGone()
   expect(await servers.ensure(join(own.root, 'plain'))).toMatchObject({ reason: 'not_installed' })
+})
+
+test('the saved key is shown only to a process of the same person', async () => {
+  const { machine, answer } = fakeMac()
+  const [root, key] = [temporaryFolder(), 'k'.repeat(43)]
+  const linksFile = join(root, 'links.json')
+  writeFileSync(linksFile, JSON.stringify({ [root]: { token: key } }))
+  const shown: unknown[] = []
+  const stranger = createServer((request, response) => {
+    shown.push(request.headers['x-gm-token'])
+    response.end()
+  }).listen(0, '127.0.0.1')
+  onTestFinished(() => void stranger.close())
+  await once(stranger, 'listening')
+  const { port } = stranger.address() as AddressInfo
+
+  answer('lsof', { stdout: `p1\nf3\nn127.0.0.1:${port + 1}\n` })
+  await findRunning(root, linksFile, [port], machine)
+  expect(shown).toEqual([])
+  answer('lsof', { stdout: `p1\nf3\nn*:${port}\n` })
+  await findRunning(root, linksFile, [port], machine)
+  expect(shown).toEqual([key])
 })
 
 test('a server that is reachable from outside, refuses, or never tells its link is not shown', async () => {

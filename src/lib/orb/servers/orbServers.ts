@@ -3,7 +3,8 @@
  * workspaces, not to windows, and only ours are ever stopped.
  */
 import { resolve } from 'node:path'
-import { findRunning, orbAnswers, type SavedKey, TOOL_PORTS } from './findRunning'
+import type { Machine } from '../../base/machine'
+import { answeringPort, findRunning, type SavedKey, TOOL_PORTS } from './findRunning'
 import { writeLoopbackShim } from './loopbackShim'
 import { type OrbFailure, orbFailure, START_TIMEOUT_MS } from './orbFailure'
 import { type OrbAddress, orbAddress } from './orbLink'
@@ -13,6 +14,7 @@ import { type ServerProcess, startFailure, startServer } from './serverProcess'
 export type OrbServerResult = (OrbAddress & { ok: true; reused: boolean; external?: true }) | OrbFailure
 
 export interface OrbServersNeeds extends OrbTool {
+  machine: Machine
   /** Where the loopback add-on is written. */
   stateDir: string
   /** The tool's saved links. Without it no running server is adopted. */
@@ -33,7 +35,7 @@ interface Entry {
 export type OrbServers = ReturnType<typeof createOrbServers>
 
 export function createOrbServers(needs: OrbServersNeeds) {
-  const { stateDir, linksFile, probePorts = TOOL_PORTS, startTimeoutMs = START_TIMEOUT_MS } = needs
+  const { machine, stateDir, linksFile, probePorts = TOOL_PORTS, startTimeoutMs = START_TIMEOUT_MS } = needs
   const entries = new Map<string, Entry>()
   const seenKeys = new Set<string>()
   let stops = 0
@@ -46,7 +48,7 @@ export function createOrbServers(needs: OrbServersNeeds) {
     const { running, saved } = entry
     if (!running) return entry.ready
     const stopsBefore = stops
-    if (!saved || (await orbAnswers(running.port, saved))) return { ...running, reused: true }
+    if (!saved || (await answeringPort([running.port], saved, machine))) return { ...running, reused: true }
     if (stops !== stopsBefore) return orbFailure('stopped')
     drop(workspace, entry)
     return ensure(workspace)
@@ -67,7 +69,7 @@ export function createOrbServers(needs: OrbServersNeeds) {
 
   async function adoptOrStart(workspace: string, entry: Entry): Promise<OrbServerResult> {
     const stopsBefore = stops
-    const found = linksFile && (await findRunning(workspace, linksFile, probePorts))
+    const found = linksFile && (await findRunning(workspace, linksFile, probePorts, machine))
     if (found) {
       entry.saved = found.saved
       seenKeys.add(found.saved.token)
