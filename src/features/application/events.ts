@@ -3,6 +3,9 @@ import { resolve } from 'node:path'
 import { isMarkdownPath } from '../../lib/docs/markdownPath'
 import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
 
+/** Such an argument is a link that any web page may have opened. A single letter is a disk. */
+const BEGINS_WITH_SCHEME = /^[a-z][a-z\d+.-]+:/i
+
 interface Preventable {
   preventDefault(): void
 }
@@ -34,7 +37,9 @@ export function applicationEvents({
   openMarkdownPath,
 }: ApplicationEventsNeeds): void {
   function harvestMarkdownFromArgv(argv: readonly string[], folder = '') {
-    for (const argument of argv) if (isMarkdownPath(argument)) openMarkdownPath(resolve(folder, argument))
+    for (const argument of argv)
+      if (isMarkdownPath(argument) && !BEGINS_WITH_SCHEME.test(argument))
+        openMarkdownPath(resolve(folder, argument))
   }
 
   app.on('ready', () => harvestMarkdownFromArgv(ownArgv))

@@ -1,0 +1,20 @@
+import { EventEmitter } from 'node:events'
+import { expect, test, vi } from 'vitest'
+import { applicationEvents } from './events'
+
+test('a second start opens the documents that it names, but no link that ends like one', () => {
+  const app = Object.assign(new EventEmitter(), { quit: vi.fn() })
+  const openMarkdownPath = vi.fn()
+  applicationEvents({
+    app,
+    platform: 'linux',
+    argv: [],
+    logTelemetry: vi.fn(),
+    windows: { createWindow: vi.fn(), mainAppWindows: () => [] },
+    openLink: vi.fn(),
+    openMarkdownPath,
+  })
+  const argv = ['/bin/nuvro', 'nuvro:x/../../../home/ann/evil.md', 'Web+Nuvro:evil.md', 'notes.md', '/b/c.md']
+  app.emit('second-instance', {}, argv, '/a')
+  expect(openMarkdownPath.mock.calls).toEqual([['/a/notes.md'], ['/b/c.md']])
+})
