@@ -34,6 +34,7 @@ const PRIVATE_FOLDERS = new Set([
   '.clinerules',
   '.kilocode',
   '.nuvro',
+  '.vscode',
 ])
 
 const PRIVATE_FILES = new Set([
