@@ -1,10 +1,9 @@
 /** `design-review [--root <folder>] [--json] [--soft] [--no-receipt]`: fails when a critical rule of design is broken. */
-import { mkdir } from 'node:fs/promises'
 import { dirname, relative, resolve } from 'node:path'
-import { writeFileAtomic } from '../src/lib/base/files/writeFileAtomic'
 import { isoFileStamp } from '../src/lib/base/text/timeTexts'
 import { type DesignReview, reviewDesign } from '../src/lib/pains/productScore/designReview/reviewDesign'
 import { designReviewText } from '../src/lib/pains/productScore/designReview/reviewText'
+import { mkdir, writeFileAtomic } from '../src/lib/projects/ownFiles'
 import { runScript } from './lib/runScript'
 
 runScript({ strict: false }, async ({ args }) => {

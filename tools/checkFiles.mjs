@@ -16,6 +16,17 @@ const asksThePlatform = files.filter(
     /\b(process\.(platform|arch)|navigator\.platform)\b/.test(readFileSync(join(root, file), 'utf8')),
 )
 
+/** Almost every file that these areas read or write lies in a project, which anybody may have filled with links. */
+const worksInProjects =
+  /^src\/lib\/(members|memberRuns|teamHub|tasks|companyShape|docs\/projectNotes|chat\/contextPack)\/.*(?<!\.test)\.ts$/
+const followsAnyLink = files.filter(
+  file =>
+    worksInProjects.test(file) &&
+    /^import \{[^}]*\b(readFile|writeFile|appendFile|readJson\w+|writeJson\w+|appendJson\w+)\b[^}]*\} from '(node:fs|.*\/base\/files\/)/m.test(
+      readFileSync(join(root, file), 'utf8'),
+    ),
+)
+
 const modules = files.filter(file => /^(bridge|scripts|shell|src)\/.*(?<!\.test|\.d)\.tsx?$/.test(file))
 const circles = await importCircles(root, modules)
 
@@ -24,6 +35,9 @@ const faults = [
   ...caseClashes(files).map(([one, other]) => `${one} and ${other} differ only in case: rename one.`),
   ...asksThePlatform.map(
     file => `${file} asks for the platform itself: hand it the Machine (src/lib/base/machine.ts).`,
+  ),
+  ...followsAnyLink.map(
+    file => `${file} would follow a link out of a project: import from src/lib/projects/ownFiles.ts instead.`,
   ),
   ...unlinkedScripts().map(
     name => `scripts/${name} can't be started from a shell: npm run format makes its link.`,

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { fakeBridge } from '../../../test/support/fakeIpc'
@@ -66,4 +66,15 @@ test('documents are read as far as they are there, and cut', async () => {
     content: '--- now.md ---\n\nPruning',
   })
   expect(await tarquen.readProjectNuvroConfig(projectPath)).toEqual({ agent_id: '', agent_name: 'Ada' })
+})
+
+test("a log that is a link out of the project isn't written, and the person is told why", async () => {
+  const { projectPath, tarquen, turn } = project()
+  const outside = temporaryFolder()
+  symlinkSync(outside, join(projectPath, 'nuvro/team/ada/logs'))
+  expect(await tarquen.appendProjectNuvroLog(turn)).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('a link that leads out of the project'),
+  })
+  expect(readdirSync(outside)).toEqual([])
 })

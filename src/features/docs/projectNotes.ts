@@ -1,10 +1,8 @@
 /** What chats read of a project's own documents, and the entry that a turn leaves in a member's or a feature's log. */
-import { appendFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MainBridge } from '../../../bridge/main'
 import { answerOrRefuse, refuse } from '../../lib/base/answers'
-import { readTextOrEmpty } from '../../lib/base/files/fileProbes'
-import { inFileQueue, type QueueFileOperation } from '../../lib/base/files/fileQueue'
+import type { QueueFileOperation } from '../../lib/base/files/fileQueue'
 import { textOf } from '../../lib/base/json/fields'
 import { isRecord, jsonOf } from '../../lib/base/json/json'
 import { dailyLogFile, listProjectNuvroLogSummaries, logEntryOf } from '../../lib/docs/projectNotes/dailyLog'
@@ -13,6 +11,7 @@ import {
   readProjectNuvroDocContent,
   readWorkingFolderBrief,
 } from '../../lib/docs/projectNotes/subjectDocs'
+import { appendFile, inFileQueue, readTextOrEmpty } from '../../lib/projects/ownFiles'
 
 export interface ProjectNotesNeeds {
   bridge: MainBridge

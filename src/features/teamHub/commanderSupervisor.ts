@@ -1,8 +1,8 @@
 /** Keeps the Commander's record of what it supervises, from which the loop learns when a next goal is due. */
 import { basename } from 'node:path'
 import type { MainBridge } from '../../../bridge/main'
-import { readJsonStrict } from '../../lib/base/files/strictJson'
 import type { Fields } from '../../lib/base/json/fields'
+import { readJsonStrict } from '../../lib/projects/ownFiles'
 import {
   normalizeTeamCommanderSupervisorPayload,
   teamCommanderSupervisorPath,

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
-import { readTextOrEmpty } from '../base/files/fileProbes'
 import { jsonOf } from '../base/json/json'
+import { readTextOrEmpty } from '../projects/ownFiles'
 
 /** What a project's own file says about its agent and business. Empty when there is no such file. */
 export async function projectNuvroConfig(projectFolder: string): Promise<Record<string, unknown>> {

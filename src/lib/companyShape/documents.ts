@@ -1,7 +1,7 @@
 /** What the status takes from the markdown documents that people and agents keep in the project. */
 import { join } from 'node:path'
-import { readTextUnlessMissing } from '../base/files/fileProbes'
 import { markdownSection } from '../base/text/markdownSection'
+import { readTextUnlessMissing } from '../projects/ownFiles'
 import { DOCUMENTS } from './batch'
 
 export type Documents = Record<keyof typeof DOCUMENTS, string>

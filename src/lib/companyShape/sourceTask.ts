@@ -1,8 +1,8 @@
 /** The task to which the batch is anchored, as the command-line tool's projection has it. */
 
-import { readJsonFileAsync } from '../base/files/fileProbes'
 import { type Fields, firstText, listOf, recordOf, textOf } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
+import { readJsonFileAsync } from '../projects/ownFiles'
 import { taskProjectionPath } from '../tasks/projection/taskProjection'
 import { SOURCE_TASK } from './batch'
 

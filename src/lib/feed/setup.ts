@@ -2,11 +2,11 @@
  * A project is set up in front of the person: the tool hires the first members, looks through the files and asks a few
  * questions, all as ordinary cards. This runs it, once at a time for each folder, and remembers which cards it made.
  */
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type Fields, listOf, numberOf, recordOf } from '../base/json/fields'
 import { jsonOf } from '../base/json/json'
+import { readFile } from '../projects/ownFiles'
 import { answered, type FeedAnswer, failed, NO_PROJECT, NOT_READY, statusOf } from './answers'
 import { safeCardId } from './inputs'
 import { keepNewest } from './keepNewest'

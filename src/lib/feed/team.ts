@@ -1,8 +1,9 @@
 /** The members behind a feed: who is on, asking them for cards, and giving a project its first team. */
-import { access, readdir } from 'node:fs/promises'
+import { access } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { FeedPingReason } from '../../types'
 import { type Fields, listOf, numberOf, recordOf } from '../base/json/fields'
+import { readdir } from '../projects/ownFiles'
 import { answered, type FeedAnswer, failed, NO_PROJECT, NOT_READY } from './answers'
 import { post, put } from './business/backendCall'
 import type { Heartbeat } from './heartbeat'

@@ -1,5 +1,6 @@
 import { createFreshFlights } from '../base/async/singleFlight'
-import { readJsonStrict, type StrictJson } from '../base/files/strictJson'
+import type { StrictJson } from '../base/files/strictJson'
+import { readJsonStrict } from '../projects/ownFiles'
 import { projectMemberLoopsStatePath } from './loopFiles'
 
 /** A whole team asks at once when it is listed. */

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
-import { readJsonLinesFile } from '../base/files/jsonLinesFile'
 import { type Fields, textOf } from '../base/json/fields'
+import { readJsonLinesFile } from '../projects/ownFiles'
 
 const ENDED = /^(completed?|cancell?ed|stopped|archived|failed)$/i
 

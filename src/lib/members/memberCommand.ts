@@ -1,9 +1,11 @@
 /** One `nuvro member …` command that answers and ends. Its loops are started elsewhere. */
 import { refuse } from '../base/answers'
+import { messageOf } from '../base/errors'
 import { type Fields, recordOf } from '../base/json/fields'
 import { jsonOf } from '../base/json/json'
 import type { RunProcessCapture } from '../base/process/runProcessCapture'
 import type { NuvroCli } from '../productCli/nuvroCli'
+import { refuseForeignFolders } from '../projects/ownFolders'
 
 export interface MemberCommandNeeds {
   nuvroCli: Pick<NuvroCli, 'nuvroCliBin' | 'nuvroCliLaunchAsync' | 'agentPathEnv'>
@@ -23,6 +25,8 @@ export function createMemberCommand(needs: MemberCommandNeeds): RunNuvroMemberCo
   return async function runNuvroMemberCommand(projectPath, args, timeoutMs = 20_000) {
     const root = await safeProjectPathAsync(projectPath)
     if (!root) return refuse('invalid project')
+    const stray = await refuseForeignFolders(root).catch(messageOf)
+    if (stray) return refuse(stray)
     const launch = await nuvroCli.nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), ['member', ...args])
     const { status, stdout, stderr, error } = await runProcessCapture(launch.command, launch.args, {
       cwd: root,

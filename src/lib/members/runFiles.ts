@@ -1,7 +1,7 @@
 /** What the command-line tool leaves of a member's wakes and loops, in the project's folder of runs. */
-import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createSingleFlights } from '../base/async/singleFlight'
+import { readdir } from '../projects/ownFiles'
 import { RUNS_FOLDER } from '../projects/runsFolder'
 import { listLocalMemberSlugsForProject } from './roster/localTeam'
 

@@ -1,11 +1,9 @@
 /** Tells, once, what failed while the application was closed. */
-import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { readJsonFields } from '../base/files/fileProbes'
-import { writeJsonAtomic } from '../base/files/strictJson'
 import { type Fields, firstText, recordOf, textOf } from '../base/json/fields'
 import { isPidAlive } from '../base/process/processIdentity'
 import { sha256 } from '../base/sha256'
+import { readdir, readJsonFields, writeJsonAtomic } from '../projects/ownFiles'
 import { runsFolder } from '../projects/runsFolder'
 import type { TarquenLoopState } from '../teamHub/loopState'
 import type { NotificationCenter } from './notificationCenter'

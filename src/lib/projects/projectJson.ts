@@ -1,11 +1,12 @@
 import { basename, relative, resolve } from 'node:path'
 import { readJsonFileAsync } from '../base/files/fileProbes'
+import { readsOutside } from '../base/files/outside'
 import { pathIsUnder } from '../base/files/pathIsUnder'
 
 /** The value of a JSON file in a project; null when there is none, or the path leads out of the project. */
 export async function readProjectJson(projectRoot: string, path: string): Promise<unknown> {
   const file = resolve(projectRoot, path)
-  if (!pathIsUnder(file, projectRoot)) return null
+  if (!pathIsUnder(file, projectRoot) || (await readsOutside(file, projectRoot))) return null
   return await readJsonFileAsync(file)
 }
 

@@ -1,11 +1,13 @@
 /** The one place that runs `nuvro task …`. A good answer is the tool's own, so it is the tool's `ok` that callers read. */
-import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { refuse } from '../base/answers'
+import { messageOf } from '../base/errors'
 import { type Fields, recordOf, textOf } from '../base/json/fields'
 import { jsonOf } from '../base/json/json'
 import type { RunProcessCapture } from '../base/process/runProcessCapture'
 import type { NuvroCli } from '../productCli/nuvroCli'
+import { mkdir } from '../projects/ownFiles'
+import { refuseForeignFolders } from '../projects/ownFolders'
 import { TASK_PROJECTION_SCHEMA } from './projection/taskProjection'
 
 const READ_VERBS = ['page', 'show', 'current', 'queue', 'ls', 'list', 'status', 'search']
@@ -28,6 +30,8 @@ export function createTaskCommand(needs: TaskCommandNeeds): RunNuvroTaskCommand 
   return async function runNuvroTaskCommand(projectPath, args) {
     const root = await safeTaskProjectPathAsync(projectPath)
     if (!root) return refuse('invalid project')
+    const stray = await refuseForeignFolders(root).catch(messageOf)
+    if (stray) return refuse(stray)
     await mkdir(join(root, 'nuvro'), { recursive: true })
     const isRead = READ_VERBS.includes(args[0] ?? '')
     const launch = await nuvroCli.nuvroCliLaunchAsync(nuvroCli.nuvroCliBin(), ['task', ...args])

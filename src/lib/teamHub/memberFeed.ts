@@ -1,7 +1,7 @@
 /** The project's member feed: one line for each finished run. It only grows, so it is read from its end. */
 import type { ProjectMemberTuskelEvent } from '../../types'
-import { readJsonLinesFile } from '../base/files/jsonLinesFile'
 import { hasText } from '../base/json/fields'
+import { readJsonLinesFile } from '../projects/ownFiles'
 
 export const MEMBER_FEED_EVENT_SCHEMA = 'nuvro.tuskel.member_feed_event.v1'
 

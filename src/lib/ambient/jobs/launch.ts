@@ -1,5 +1,4 @@
 /** Starts a job's owner for one tick, on a mission that is bound to the job's task. A job never rides along on other work. */
-import { rmSync } from 'node:fs'
 import type { Result } from '../../../types'
 import type { MemberLoop, Runs } from '../../application/requests/runs'
 import { refuse } from '../../base/answers'
@@ -10,6 +9,7 @@ import { memberRunIn } from '../../members/loops/activeRuns'
 import type { RunEvents, Sender } from '../../members/loops/runEvents'
 import { spawnMemberWorker, toolLaunch } from '../../members/loops/worker'
 import type { NuvroCli } from '../../productCli/nuvroCli'
+import { rmSync } from '../../projects/ownFiles'
 import { readProjectJson } from '../../projects/projectJson'
 import type { SavedJob } from '../service/day/dayState'
 import { ambientJobMembers } from './members'

@@ -1,9 +1,9 @@
 /** The members who may take heard work, as their files describe them now. */
 import { join } from 'node:path'
-import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { recordOf } from '../../base/json/fields'
 import { memberProfilePath, teamFolder } from '../../members/memberFiles'
 import { listLocalMemberSlugsForProject } from '../../members/roster/localTeam'
+import { readTextOrEmpty } from '../../projects/ownFiles'
 import { readProjectJson } from '../../projects/projectJson'
 
 const AT_REST = /^(retired|parked|inactive|archived|paused|dormant|disabled|off|sunset|deprecated)$/i

@@ -1,12 +1,11 @@
 /** One line of the person's daily journal is ours. Every other byte of it stays as they wrote it. */
 import { isUtf8 } from 'node:buffer'
-import { mkdir, readFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { ifMissing, messageOf } from '../../base/errors'
-import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { localDayKey } from '../../base/text/localDay'
+import { mkdir, readFile, writeFileAtomic } from '../../projects/ownFiles'
 import { readConfig } from './config'
 import type { ChangedEnd } from './endWatch'
 import { dayTotals, type ReplayState } from './replay'

@@ -1,12 +1,11 @@
 /** What the tool keeps in a campaign's folder: its members, and what its missions were for and found. */
-import { access, readdir, readFile } from 'node:fs/promises'
+import { access } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CampaignTeammate, MissionNote } from '../../../types'
 import { ifMissing } from '../../base/errors'
-import { readTextOrEmpty } from '../../base/files/fileProbes'
-import { readJsonLinesFile } from '../../base/files/jsonLinesFile'
 import { recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
+import { readdir, readFile, readJsonLinesFile, readTextOrEmpty } from '../../projects/ownFiles'
 import { LEAD_PATTERN, plain } from './words'
 
 export const memberFile = (folder: string, slug: string) => join(folder, 'nuvro/team', slug, 'MEMBER.md')

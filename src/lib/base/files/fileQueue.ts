@@ -8,7 +8,11 @@ import { dirname } from 'node:path'
 import { createKeyedQueue } from '../async/keyedQueue'
 import { writeFileAtomic } from './writeFileAtomic'
 
-export type QueueFileOperation = (filePath: string, operation: () => Promise<unknown>) => Promise<void>
+export type QueueFileOperation = (
+  filePath: string,
+  operation: () => Promise<unknown>,
+  makeFolder?: (folder: string) => Promise<unknown>,
+) => Promise<void>
 export type QueueFileWrite = (
   filePath: string,
   data: string | Uint8Array,
@@ -19,6 +23,7 @@ export interface FileQueue {
   /**
    * Runs `operation` after everything queued earlier for the same path text, with the parent folder in place.
    * The promise settles when it has ended and never rejects: who must know how it went uses `inFileQueue`.
+   * `makeFolder` is for a folder that can't just be made.
    */
   queueFileOperation: QueueFileOperation
   /**
@@ -31,9 +36,9 @@ export interface FileQueue {
 export function createFileQueue(): FileQueue {
   const inTurn = createKeyedQueue()
 
-  const queueFileOperation: QueueFileOperation = (filePath, operation) =>
+  const queueFileOperation: QueueFileOperation = (filePath, operation, makeFolder = makePlainFolder) =>
     inTurn(filePath, async () => {
-      await mkdir(dirname(filePath), { recursive: true })
+      await makeFolder(dirname(filePath))
       await operation()
     }).catch(noop)
 
@@ -60,5 +65,7 @@ export async function inFileQueue<Result>(
   if (!running) throw new Error(withoutFolder)
   return running
 }
+
+const makePlainFolder = (folder: string) => mkdir(folder, { recursive: true })
 
 const noop = () => {}

@@ -1,7 +1,8 @@
 /** Slash commands that a person has written as markdown files. A project's replace those of the same name for all. */
 import { readdir } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { readTextOrEmpty } from '../../base/files/fileProbes'
+import { readsOutside } from '../../base/files/outside'
 import { readFrontMatter } from '../../base/text/frontMatter'
 import { settingsFolders } from '../../engines/qv/settingsFolders'
 
@@ -15,9 +16,12 @@ export interface CustomCommand {
 
 export async function listCustomSlashCommands(cwd: string, { homeDir }: { homeDir: string }) {
   const byName = new Map<string, CustomCommand>()
-  for (const { folder, source } of await settingsFolders(cwd, homeDir))
-    for (const command of await commandsIn(join(folder, 'commands'), source))
-      byName.set(command.name, command)
+  for (const { folder, source } of await settingsFolders(cwd, homeDir)) {
+    const commands = join(folder, 'commands')
+    // The person's own may lie anywhere.
+    if (source.startsWith('project') && (await readsOutside(commands, dirname(folder)))) continue
+    for (const command of await commandsIn(commands, source)) byName.set(command.name, command)
+  }
   return [...byName.values()].sort(byTheirName)
 }
 

@@ -1,7 +1,7 @@
 /** The lines of a project's own files that go into a pack. */
 import { join } from 'node:path'
 import type { ContextPackItem } from '../../../types'
-import { readFilePrefix } from '../../base/files/readFilePrefix'
+import { readFilePrefix } from '../../projects/ownFiles'
 
 const LONGEST_TEXT = 500
 const LOOKS_SECRET =

@@ -1,8 +1,9 @@
 /** What loops have left in a project: their state and their receipts, each file as one short line. */
-import { readdir, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { recordOf } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
+import { readdir } from '../../projects/ownFiles'
 import type { Breadcrumbs } from './breadcrumbs'
 
 const CONTROL_FILES = [

@@ -1,6 +1,6 @@
 /** What people and members have written down in a project: open tasks, its map, lessons and journals. */
-import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { readdir } from '../../projects/ownFiles'
 import type { Breadcrumbs, Line } from './breadcrumbs'
 
 type Matches = (text: string) => boolean

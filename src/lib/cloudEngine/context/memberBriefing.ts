@@ -1,5 +1,4 @@
 /** Tells an engine which teammate it speaks as, so that it needn't read the member's files to find out. */
-import { readFile } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
 import type { MemberIdentity } from '../../../types'
 import { trimmedTextOf } from '../../base/json/fields'
@@ -8,6 +7,7 @@ import { readFrontMatter } from '../../base/text/frontMatter'
 import { isChatSlug } from '../../members/identity'
 import { PERSONA_HEADING } from '../../members/personaBlock'
 import { memberMissionFirstLine } from '../../members/roster/memberLines'
+import { readFile } from '../../projects/ownFiles'
 import { placeBeforeOwnWords } from './placement'
 
 const DESK_MARK = '_team_'

@@ -1,9 +1,9 @@
 /** The task board in a few lines. Without it, "what is everybody doing?" costs the model several tool calls. */
 import { HOUR_MS, MINUTE_MS } from '../../base/durations'
-import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { type Fields, recordOf, timestampOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import { collapseSpaces } from '../../base/text/plainText'
+import { readTextOrEmpty } from '../../projects/ownFiles'
 import { TASK_PROJECTION_SCHEMA, taskProjectionPath } from '../../tasks/projection/taskProjection'
 import { placeBeforeOwnWords } from './placement'
 

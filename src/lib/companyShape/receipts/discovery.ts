@@ -3,11 +3,10 @@
  * only when its `receiptPath` names that very file, so that a copy or a saved dry run is never taken for proof.
  */
 import { stat } from 'node:fs'
-import { readdir } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
-import { readText } from '../../base/files/readText'
 import { type Fields, textOf } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
+import { readdir, readText } from '../../projects/ownFiles'
 import { RUNS_FOLDER } from '../../projects/runsFolder'
 
 /** Finds the newest receipt of a kind, such as "stability". */

@@ -1,10 +1,11 @@
 /** The log of a member or a feature: one markdown file a day, with one entry for each chat turn about it. */
-import { readdir, readFile, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { NuvroLogEntry } from '../../../types'
 import { textOf } from '../../base/json/fields'
 import { localDayKey } from '../../base/text/localDay'
 import { lineStart } from '../../base/text/plainText'
+import { readdir, readFile } from '../../projects/ownFiles'
 
 const NEEDS_FOLLOW_UP = 'Needs follow-up.'
 const DAYS_LISTED = 8

@@ -1,8 +1,8 @@
 /** What a project has written down in its folder `nuvro`: of a member or a feature, and of itself. */
-import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { localDayKey } from '../../base/text/localDay'
 import { safeNuvroSlug } from '../../members/identity'
+import { readFile } from '../../projects/ownFiles'
 
 const SUBJECTS = new Map([
   ['team', { folder: 'team', docs: ['MEMBER.md', 'MISSION.md', 'now.md'] }],

@@ -1,7 +1,8 @@
 /** Which members and features a project has a folder for, and what lies in it. What can't be listed is empty. */
-import { readdir, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { NuvroFileSummary } from '../../../types'
+import { readdir } from '../../projects/ownFiles'
 
 const LISTED_FIRST = ['MEMBER.md', 'MISSION.md', 'now.md', 'logs']
 

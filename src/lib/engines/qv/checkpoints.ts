@@ -10,6 +10,7 @@ import { refuse } from '../../base/answers'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { ifMissing } from '../../base/errors'
 import { readJsonFields } from '../../base/files/fileProbes'
+import { writesOutside } from '../../base/files/outside'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { listOf, textOf } from '../../base/json/fields'
@@ -69,7 +70,9 @@ export function createCheckpoints(stateRoot: string, now = Date.now) {
     const target = checkpoints.find(({ checkpointId }) => checkpointId.startsWith(id))
     if (!target) return refuse(`Checkpoint not found: ${id}`)
 
-    const { restored, lost } = await putBack(target)
+    const { restored, lost, strayed } = await putBack(target)
+    if (strayed.length > 0)
+      return refuse(`Could not restore ${strayed.join(', ')}: a link leads out of the project there.`)
     if (lost.length > 0) return refuse(`Could not restore ${lost.join(', ')}: the saved copy is missing.`)
     // The files are back either way.
     await rm(target.dir, { recursive: true, force: true }).catch(() => {})
@@ -148,9 +151,15 @@ async function putBack({ workspaceRoot, files, dir }: Checkpoint) {
   const root = await canonicalDir(workspaceRoot)
   const restored: Restored[] = []
   const lost: string[] = []
+  const strayed: string[] = []
   for (const { relPath: file, existed, snapshotName } of files) {
     const path = resolve(root, file)
     if (!pathIsUnder(path, root)) continue
+    // Removing a link leaves what it leads to.
+    if (await writesOutside(existed ? path : dirname(path), root)) {
+      strayed.push(file)
+      continue
+    }
     if (!existed) {
       if (await unlink(path).then(() => true, ifMissing)) restored.push({ file, action: 'removed' })
       continue
@@ -162,5 +171,5 @@ async function putBack({ workspaceRoot, files, dir }: Checkpoint) {
       restored.push({ file, action: 'restored' })
     } else lost.push(file)
   }
-  return { restored, lost }
+  return { restored, lost, strayed }
 }

@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
@@ -52,6 +61,16 @@ test('an undo brings the files back, once, and stays inside its folders', async 
   expect(readdirSync(root)).toEqual(['a.md'])
   expect(readFileSync(join(root, 'a.md'), 'utf8')).toBe('before')
   expect(existsSync(outside)).toBe(true)
+})
+
+test('an undo follows no link out of the project', async () => {
+  const { root, undo } = await changedProject('t1')
+  const outside = join(temporaryFolder(), 'a.md')
+  write(outside, 'mine')
+  rmSync(join(root, 'a.md'))
+  symlinkSync(outside, join(root, 'a.md'))
+  expect(await undo()).toEqual({ ok: false, error: expect.stringContaining('a link leads out') })
+  expect(readFileSync(outside, 'utf8')).toBe('mine')
 })
 
 test('an undo that lacks a copy fails, and keeps the checkpoint', async () => {

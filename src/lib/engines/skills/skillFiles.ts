@@ -2,6 +2,8 @@
 import { readdir, realpath } from 'node:fs/promises'
 import { delimiter, join, resolve } from 'node:path'
 import { pathExistsAsync } from '../../base/files/fileProbes'
+import { pathIsUnder } from '../../base/files/pathIsUnder'
+import { projectsHolding } from '../../projects/ownFolders'
 
 const MANIFEST = 'SKILL.md'
 
@@ -29,11 +31,15 @@ export async function cursorSkillRoots({ home, env }: SkillPlaces, workDir?: str
 /** Adds the manifests below the root to the list, each by the path on which it was reached, until the list is full. */
 export async function walkSkillManifestFiles(root: string, files: string[] = []): Promise<string[]> {
   const visited = new Set<string>()
+  // The person's own skills may be links to anywhere; a project's must lie in it.
+  const limits = await Promise.all(
+    projectsHolding(root).map(project => realpath(project).catch(() => project)),
+  )
 
   async function walk(folder: string, level: number): Promise<void> {
     if (level > DEEPEST_LEVEL) return
     const real = await realpath(folder).catch(() => null)
-    if (real === null || visited.has(real)) return
+    if (real === null || visited.has(real) || !limits.every(limit => pathIsUnder(real, limit))) return
     visited.add(real)
     for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
       if (files.length >= MOST_MANIFESTS) return

@@ -6,6 +6,7 @@ import { readLines } from '../../base/process/readLines'
 import type { ProcessCapture, RunProcessCapture } from '../../base/process/runProcessCapture'
 import { tie } from '../../base/process/tiedChild'
 import type { NuvroCli } from '../../productCli/nuvroCli'
+import { refuseForeignFolders } from '../../projects/ownFolders'
 
 /** A click is the person's, and the tool refuses what only a person may do to a command that carries one of these. */
 const AGENT_MARKERS = [
@@ -85,6 +86,7 @@ export function createCommandRunner(needs: CommandRunnerNeeds): CommandRunner {
   async function launchFeedCli(projectPath: string, words: string[]) {
     const cwd = await resolveRoot(projectPath)
     if (!cwd) return null
+    await refuseForeignFolders(cwd)
     const {
       command,
       args,

@@ -1,10 +1,10 @@
 /** The command-line tool keeps a ledger in each workspace and writes what it adds up to into a file. We only read that. */
 import { readdir } from 'node:fs/promises'
 import { dirname, join, resolve, sep } from 'node:path'
-import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { type Fields, recordOf } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
+import { readTextOrEmpty } from '../../projects/ownFiles'
 
 const PROJECTION = join('.nuvro', 'state', 'career_xp.projection.json')
 const CAREER_XP_SEARCH_MAX_DEPTH = 6

@@ -3,13 +3,12 @@
  * reasoning. For a script's own process: writing blocks, and never fails the tick.
  */
 import { randomUUID } from 'node:crypto'
-import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { MemberOperateProgress } from '../../../types'
 import { codeOf } from '../../base/errors'
-import { writeFileAtomicSync } from '../../base/files/writeFileAtomic'
 import { type Fields, firstText, recordOf, textOf } from '../../base/json/fields'
 import { compactCommandOutput } from '../../base/text/compactCommandOutput'
+import { mkdirSync, writeFileAtomicSync } from '../../projects/ownFiles'
 import { memberLoopFilePath } from '../loopFiles'
 
 const PUBLIC_KINDS = ['phase', 'tool', 'text', 'waiting']

@@ -1,9 +1,9 @@
 /** What the person asks of a member: the unticked lines of its `feedback.md`. Nothing that the member writes counts. */
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { FEEDBACK_FILENAME } from '../../members/desk/deskFiles'
 import { memberFolder } from '../../members/memberFiles'
 import { cleanText } from '../../members/roster/cleanFields'
+import { readFile } from '../../projects/ownFiles'
 import { shortHash } from './shortHash'
 
 const UNTICKED = /^\s*-\s*\[\s\](.+)$/

@@ -1,9 +1,9 @@
 /** Whom a batch may run, and in a plain batch, whose turn it is. */
-import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { pathExistsAsync, readJsonFileAsync } from '../../base/files/fileProbes'
+import { pathExistsAsync } from '../../base/files/fileProbes'
 import { listOf, recordOf } from '../../base/json/fields'
 import { memberProfilePath, teamFolder } from '../../members/memberFiles'
+import { readdir, readJsonFileAsync } from '../../projects/ownFiles'
 import type { BatchOptions } from './options'
 import { readSelectionState, withSelectionLock, writeSelectionState } from './selectionState'
 

@@ -1,11 +1,11 @@
 /** Changes with all that steers a member: its files, a stop, its own tasks. Its routine writes leave it as it is. */
 import { createHash } from 'node:crypto'
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pathExistsAsync } from '../../base/files/fileProbes'
 import { listOf, recordOf, textOf } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
 import { memberFolder } from '../../members/memberFiles'
+import { readFile } from '../../projects/ownFiles'
 import { taskEvidenceDigest } from '../alwaysOn/evidence'
 import { memberLoopFilePath } from '../loopFiles'
 import { readTasks } from '../tick/memberFiles'

@@ -3,10 +3,10 @@
  * in between another batch would run it again on the same inputs.
  */
 import { randomUUID } from 'node:crypto'
-import { readJsonStrict } from '../../base/files/strictJson'
 import { type Fields, finiteNumber, hasText, recordOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { isAnotherProcess, isPidAlive, processIdentity } from '../../base/process/processIdentity'
+import { readJsonStrict } from '../../projects/ownFiles'
 import { memberLoopFilePath } from '../loopFiles'
 import {
   deferredMember,

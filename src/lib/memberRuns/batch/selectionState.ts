@@ -1,10 +1,10 @@
 /** What the batches of one project share: whose turn it is, who is held out of the rotation, and who is being run. */
 import { join } from 'node:path'
-import { pathExistsAsync, readJsonFileAsync } from '../../base/files/fileProbes'
-import { holderHasDied, withLock } from '../../base/files/lock'
-import { writeJsonAtomic } from '../../base/files/strictJson'
+import { pathExistsAsync } from '../../base/files/fileProbes'
+import { holderHasDied } from '../../base/files/lock'
 import { type Fields, recordOf } from '../../base/json/fields'
 import { memberProfilePath } from '../../members/memberFiles'
+import { readJsonFileAsync, withLock, writeJsonAtomic } from '../../projects/ownFiles'
 
 const LOCK_WAIT_MS = 10_000
 

@@ -1,5 +1,5 @@
-import { readFile } from 'node:fs/promises'
 import { recordOf, trimmedTextOf } from '../../base/json/fields'
+import { readFile } from '../../projects/ownFiles'
 
 const LONGEST_ASK = 4000
 

@@ -1,11 +1,13 @@
 /** Installs, loads, unloads, removes or only reports a member's launch agent, and leaves a receipt of it. */
-import { mkdir, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { type Fields, textOf } from '../../base/json/fields'
 import { createLaunchctl, launchAgentPlist, readLaunchAgent } from '../../base/process/launchAgent'
 import type { ScriptLauncher } from '../../base/process/scriptLauncher'
 import { DEFAULT_MEMBER_ALWAYS_ON_INTERVAL_MINUTES } from '../../members/roster/alwaysOnState'
+import { mkdir } from '../../projects/ownFiles'
+import { refuseOutside } from '../../projects/ownFolders'
 import { runsFolder } from '../../projects/runsFolder'
 import { type AgentPlace, memberAlwaysOnAgent } from './memberAlwaysOnAgent'
 import { memberFromArguments, numberAtLeast, writeAgentReceipt } from './scriptParts'
@@ -53,6 +55,8 @@ export async function manageMemberAgent(values: Fields, needs: ManageAgentNeeds)
   const launchd = createLaunchctl(agent.launchctlProgram)
   if (action === 'install') {
     for (const folder of [dirname(plistPath), runsFolder(project)]) await mkdir(folder, { recursive: true })
+    // launchd writes them, and follows any link.
+    for (const stream of ['out', 'err']) await refuseOutside(log(stream))
     await writeFileAtomic(plistPath, plist)
   }
   const isLoading = values.load && action !== 'uninstall'

@@ -1,10 +1,9 @@
 /** What the script that installs a member's agent shares with the one that the agent runs. */
-import { mkdir } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
-import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { type Fields, finiteNumber, recordOf, textOf } from '../../base/json/fields'
 import { isoFileStamp } from '../../base/text/timeTexts'
 import { memberLoopSlug } from '../../members/identity'
+import { mkdir, writeFileAtomic } from '../../projects/ownFiles'
 import { readProjectJson } from '../../projects/projectJson'
 import { runsFolder } from '../../projects/runsFolder'
 import { KEEP_WORKING_MAX_WALL_SECONDS } from '../alwaysOn/policy'

@@ -1,7 +1,7 @@
 /** One keep-working turn as a small experiment: the receipt's `always_on_learning`, and a row of the learning file. */
-import { readJsonStrict, writeJsonAtomic } from '../../base/files/strictJson'
 import { type Fields, listOf, recordOf, textOf } from '../../base/json/fields'
 import { compactCommandOutput } from '../../base/text/compactCommandOutput'
+import { readJsonStrict, writeJsonAtomic } from '../../projects/ownFiles'
 import { memberLoopFilePath } from '../loopFiles'
 
 const MOST_TRIALS = 16

@@ -4,10 +4,11 @@
  */
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { acquireLock, type Lock } from '../../base/files/lock'
+import type { Lock } from '../../base/files/lock'
 import type { Fields } from '../../base/json/fields'
 import { processIdentity } from '../../base/process/processIdentity'
 import { ensureKeeper } from '../../base/process/tiedChild'
+import { acquireLock } from '../../projects/ownFiles'
 import { memberLoopFilePath } from '../loopFiles'
 import { leaseIsAbandoned } from './leaseHolder'
 

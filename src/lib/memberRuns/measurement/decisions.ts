@@ -1,6 +1,6 @@
 /** The log of what reviewers decided on members' work. */
-import { appendJsonLines, readJsonLinesFile } from '../../base/files/jsonLinesFile'
 import { type Fields, finiteNumber } from '../../base/json/fields'
+import { appendJsonLines, readJsonLinesFile } from '../../projects/ownFiles'
 import { decisionsPath, lineOrNull } from './measurementFiles'
 
 export const DECISION_ACTIONS = ['approve', 'revise', 'drop'] as const

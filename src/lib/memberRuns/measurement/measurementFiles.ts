@@ -1,9 +1,9 @@
 /** A project's two measurement files. Both only grow, by one short line at a time, so nobody takes a lock. */
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ifMissing } from '../../base/errors'
 import { parseJsonLines } from '../../base/files/jsonLinesFile'
 import { hasText } from '../../base/json/fields'
+import { readFile } from '../../projects/ownFiles'
 
 export const runsPath = (root: string): string => join(root, 'nuvro/team/runs.jsonl')
 

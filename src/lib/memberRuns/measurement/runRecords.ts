@@ -1,7 +1,7 @@
 /** One line of `runs.jsonl` for every finished run of a member. */
-import { appendJsonLines, readJsonLinesFile } from '../../base/files/jsonLinesFile'
 import { type Fields, finiteNumber, recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
+import { appendJsonLines, readJsonLinesFile } from '../../projects/ownFiles'
 import { classifyFailureReason, REASONS, type ReasonClass } from './failureReasons'
 import { lineOrNull, runsPath } from './measurementFiles'
 

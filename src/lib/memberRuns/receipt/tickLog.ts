@@ -1,8 +1,8 @@
 /** One line for each execute tick in the member's daily log, which so moves whether or not an engine writes to it. */
-import { appendFile, mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { codeOf } from '../../base/errors'
 import { memberFolder } from '../../members/memberFiles'
+import { appendFile, mkdir } from '../../projects/ownFiles'
 import { compact } from '../shortText'
 import { type OperatePayload, relativeRepoPath } from './payload'
 

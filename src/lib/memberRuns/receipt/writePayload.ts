@@ -1,10 +1,8 @@
 /** Writes a tick down everywhere, each file before those that refer to it. */
 
-import { readJsonFileAsync } from '../../base/files/fileProbes'
-import { appendJsonLines } from '../../base/files/jsonLinesFile'
-import { writeJsonAtomic } from '../../base/files/strictJson'
 import { type Fields, recordOf } from '../../base/json/fields'
 import type { Git } from '../../base/process/git'
+import { appendJsonLines, readJsonFileAsync, writeJsonAtomic } from '../../projects/ownFiles'
 import { inspectMemberLoopGitDrift } from '../drift/gitDrift'
 import { memberLoopFilePath } from '../loopFiles'
 import { recordRun } from '../measurement/runRecords'

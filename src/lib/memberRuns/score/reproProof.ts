@@ -1,10 +1,13 @@
 /** A slow line can't move within a tick. What stands for it is a new test that fails on the old source and passes now. */
-import { lstat, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { lstat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { demand } from '../../base/errors'
+import { readsOutside, writesOutside } from '../../base/files/outside'
 import type { Git } from '../../base/process/git'
 import { REPRO_TEST_FOLDER, type ReproTest } from '../../pains/productScore/keepPolicy'
 import { runNode } from '../../pains/productScore/runNode'
 import { withScratchCopy } from '../../pains/productScore/scratchCopy'
+import { mkdir, readFile, writeFile } from '../../projects/ownFiles'
 import type { GitSnapshot } from './gitEvidence'
 
 export const FREE_TEST_MARK = '// spends: nothing'
@@ -39,8 +42,9 @@ async function prove(git: Git, request: ReproRequest): Promise<ReproTest | null>
   // What the source did before is known only of a clean copy.
   if (!path || !gitBefore.clean) return null
   if ((await git.runGit(execRoot, ['cat-file', '-e', `${gitBefore.head}:${path}`])).ok) return null
-  if (!(await lstat(join(execRoot, path))).isFile()) return null
-  const text = await readFile(join(execRoot, path), 'utf8')
+  const test = join(execRoot, path)
+  if (!(await lstat(test)).isFile() || (await readsOutside(test, execRoot))) return null
+  const text = await readFile(test, 'utf8')
   if (!text.includes(FREE_TEST_MARK)) return null
 
   const runTestIn = (cwd: string) =>
@@ -52,8 +56,10 @@ async function prove(git: Git, request: ReproRequest): Promise<ReproTest | null>
     git: (args: string[]) => git.runGit(execRoot, args),
   }
   const before = await withScratchCopy(copy, async oldSource => {
-    await mkdir(dirname(join(oldSource, path)), { recursive: true })
-    await writeFile(join(oldSource, path), text)
+    const copied = join(oldSource, path)
+    demand(!(await writesOutside(copied, oldSource)), 'A link leads out of the old source.')
+    await mkdir(dirname(copied), { recursive: true })
+    await writeFile(copied, text)
     return runTestIn(oldSource)
   })
   if (before?.status !== 1) return null

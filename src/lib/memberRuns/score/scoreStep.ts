@@ -3,7 +3,6 @@
  * counts: its change is kept on two measurements, the changed files and, for a slow line, a test that it mends.
  */
 import { messageOf } from '../../base/errors'
-import { appendJsonLines } from '../../base/files/jsonLinesFile'
 import type { Git } from '../../base/process/git'
 import {
   type KeepDecision,
@@ -15,6 +14,7 @@ import {
 } from '../../pains/productScore/keepPolicy'
 import { measureProductScore, type ProductScore, scoreHistoryPath } from '../../pains/productScore/measure'
 import type { ScoreLine, ScoreTarget } from '../../pains/productScore/scoreLines'
+import { appendJsonLines } from '../../projects/ownFiles'
 import { changesSince, type GitSnapshot, scoreGitSnapshot } from './gitEvidence'
 import { measurementEdit } from './measurementEdit'
 import { envForUntrustedCode, FREE_TEST_MARK, verifyRepro } from './reproProof'

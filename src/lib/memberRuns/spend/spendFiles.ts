@@ -1,4 +1,5 @@
-import { acquireLock, type Lock } from '../../base/files/lock'
+import type { Lock } from '../../base/files/lock'
+import { acquireLock } from '../../projects/ownFiles'
 import { memberLoopFilePath } from '../loopFiles'
 
 const SPEND_LEASE_WAIT_MS = 2000

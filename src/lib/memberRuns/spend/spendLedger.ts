@@ -2,8 +2,8 @@
  * No paid engine starts without a reservation in its member's ledger. Books that can't be read hold spending and never
  * grant it, and nothing here repairs them. Changes take the ledger's lease; a look needs none, as the file is replaced whole.
  */
-import { readJsonStrict, writeJsonAtomic } from '../../base/files/strictJson'
 import { recordOf, textOf } from '../../base/json/fields'
+import { readJsonStrict, writeJsonAtomic } from '../../projects/ownFiles'
 import { fromMicros, toMicros, utcDay, validTime } from './money'
 import { normalizeLedger, reservationOf, type SpendBook, withReservation, withSettlement } from './spendBook'
 import { acquireSpendLease, cleanSlug, spendPath } from './spendFiles'

@@ -3,7 +3,6 @@
  * cloud engine's fast lane instead of failing again and again.
  */
 
-import { readJsonFileAsync } from '../../base/files/fileProbes'
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import {
   activeMemberEngineHold,
@@ -11,6 +10,7 @@ import {
   limitFromReceipt,
   modelSelectionHold,
 } from '../../members/brain/engineHolds'
+import { readJsonFileAsync } from '../../projects/ownFiles'
 import { nuvroFallbackEnv } from '../lanes'
 import { nuvroLane } from '../lanes/nuvroLane'
 import { type AlwaysOnCodexPlan, resolveAlwaysOnCodex } from '../learning/alwaysOnCodex'

@@ -1,8 +1,8 @@
 /** What a tick reads of its member and its tasks. A file that can't be read counts as empty. */
 import { join } from 'node:path'
-import { readJsonFileAsync, readTextOrEmpty } from '../../base/files/fileProbes'
 import { listOf, recordOf } from '../../base/json/fields'
 import { memberFolder } from '../../members/memberFiles'
+import { readJsonFileAsync, readTextOrEmpty } from '../../projects/ownFiles'
 import { taskProjectionPath } from '../../tasks/projection/taskProjection'
 
 export const memberFilePath = (root: string, member: string, name: string): string =>

@@ -1,9 +1,9 @@
 /** Policies that are kept out of version control, and so are missing from a worktree until they are copied in. */
-import { appendFile, lstat, mkdir, readFile } from 'node:fs/promises'
+import { lstat } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { ifMissing, messageOf } from '../../base/errors'
-import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import type { Git } from '../../base/process/git'
+import { appendFile, mkdir, readFile, writeFileAtomic } from '../../projects/ownFiles'
 
 const OPERATOR_STATE_FILES = ['.nuvro/state/alpha-scout-spending-policy.json']
 

@@ -1,7 +1,7 @@
 /** The one cloud business that a member may work on. It stands in the member's profile and is read anew for every call. */
 import { join } from 'node:path'
-import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { readFrontMatter } from '../../base/text/frontMatter'
+import { readTextOrEmpty } from '../../projects/ownFiles'
 import { memberFolder, memberProfilePath } from '../memberFiles'
 
 /** Of a business, and of a member that can be linked to one. */

@@ -4,7 +4,7 @@
  */
 import { spawnSync } from 'node:child_process'
 import { resolve } from 'node:path'
-import { appendJsonLines } from '../../base/files/jsonLinesFile'
+import { appendJsonLines } from '../../projects/ownFiles'
 import { CLOUD_SLUG, memberCloudLogPath, readMemberCloudLink } from './cloudLink'
 
 const ACTIONS = ['run', 'ls', 'cat', 'status']

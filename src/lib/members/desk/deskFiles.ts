@@ -1,7 +1,6 @@
 /** The files in a member's folder that join its desk to the world outside the application. */
-import { mkdir } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
-import { writeFileAtomic } from '../../base/files/writeFileAtomic'
+import { mkdir, writeFileAtomic } from '../../projects/ownFiles'
 import { memberLoopSlug } from '../identity'
 import { memberFolder } from '../memberFiles'
 

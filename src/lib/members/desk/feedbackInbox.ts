@@ -1,7 +1,7 @@
 /** `feedback.md`: what the person asks of a member, as a checklist with the newest on top. Others check the items off. */
-import { readFile } from 'node:fs/promises'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { ifMissing, messageOf } from '../../base/errors'
+import { readFile } from '../../projects/ownFiles'
 import { deskFilePath, FEEDBACK_FILENAME, writeDeskFile } from './deskFiles'
 import { compactMemberFeedbackItem } from './feedbackItem'
 

@@ -1,9 +1,9 @@
 /** The part of a member's memory that a dream may send. Links are refused: one could have any file of this computer sent. */
-import { access, readdir, realpath } from 'node:fs/promises'
+import { access, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MemberDreamSource } from '../../../types'
 import { ifMissing } from '../../base/errors'
-import { readFilePrefix } from '../../base/files/readFilePrefix'
+import { readdir, readFilePrefix } from '../../projects/ownFiles'
 import { isLifecycleSlug } from '../identity'
 import { unlessLink } from '../lifecycle/safeFolders'
 import { memberFolder } from '../memberFiles'

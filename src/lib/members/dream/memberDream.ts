@@ -3,12 +3,11 @@
  * approves; the answer is kept as a proposal, and the memory itself is never changed.
  */
 import { randomBytes } from 'node:crypto'
-import { mkdir } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import type { MemberDreamPreview, MemberDreamReview, MemberDreamSource } from '../../../types'
 import { MINUTE_MS } from '../../base/durations'
-import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
+import { mkdir, writeFileAtomic } from '../../projects/ownFiles'
 import { unlessLink } from '../lifecycle/safeFolders'
 import { dreamFolder, dreamSnapshot } from './dreamSnapshot'
 

@@ -1,8 +1,8 @@
 /** One file for each handoff. The receiver's run reads the ask from it, the asker how it went. None is ever removed. */
 import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
-import { writeJsonAtomic } from '../../base/files/strictJson'
 import { isRecord } from '../../base/json/json'
+import { writeJsonAtomic } from '../../projects/ownFiles'
 import { readProjectJson } from '../../projects/projectJson'
 
 export interface HandoffRecord {

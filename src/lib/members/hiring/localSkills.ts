@@ -1,5 +1,5 @@
-import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { readdir, readFile } from '../../projects/ownFiles'
 import type { LocalSkill } from './memberDraft'
 
 /** The project's own skills, which a member can be given. What can't be read is no skill. */

@@ -1,10 +1,11 @@
 /** Gathers what the rules of hiring and retiring judge. What can't be read only leaves them less to go by. */
-import { readdir, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Project, TeamSuggestionsResult, Thread } from '../../../types'
 import { createSingleFlights } from '../../base/async/singleFlight'
 import { DAY_MS, isRecent } from '../../base/durations'
 import { finiteNumber } from '../../base/json/fields'
+import { readdir } from '../../projects/ownFiles'
 import { projectForMemberRoot } from '../../projects/projectForMemberRoot'
 import { readThreadFile } from '../../threads/threadFiles'
 import { FRONT_DOOR_SLUG } from '../identity'

@@ -1,11 +1,11 @@
 /** The archive: a folder for each member who was let go, with a marker that says who it was. */
-import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ArchivedTeamMember } from '../../../types'
 import { ifMissing } from '../../base/errors'
-import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { type Fields, numberOf, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
+import { mkdir, readdir, readFile, rm, writeFileAtomic } from '../../projects/ownFiles'
 import { FRONT_DOOR_SLUG, HOME_PLAYER_SLUG, isLifecycleSlug } from '../identity'
 import { titleOf } from '../memberFiles'
 import { safeArchive, safeArchivedFolder, safeTeamFolder, unlessLink } from './safeFolders'

@@ -3,13 +3,13 @@
  * business of `memberChats.ts`, its tasks and runs that of `memberWork.ts`.
  */
 import { randomInt } from 'node:crypto'
-import { access, lstat, mkdir, readFile, rename, rm } from 'node:fs/promises'
+import { access, lstat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { ArchivedTeamMember } from '../../../types'
 import { ifMissing } from '../../base/errors'
-import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { trimmedTextOf } from '../../base/json/fields'
 import { readFrontMatter } from '../../base/text/frontMatter'
+import { mkdir, readFile, rename, rm, writeFileAtomic } from '../../projects/ownFiles'
 import { FRONT_DOOR_SLUG, HOME_PLAYER_SLUG, isLifecycleSlug, memberTickWatchKey } from '../identity'
 import { titleOf } from '../memberFiles'
 import {

@@ -6,6 +6,7 @@ import { messageOf } from '../../base/errors'
 import type { RunProcessCapture } from '../../base/process/runProcessCapture'
 import { latestMemberTickMtime } from '../../memberRuns/memberRuns'
 import { CLI_MISSING, isCliMissing } from '../../productCli/missingCli'
+import { refuseForeignFolders } from '../../projects/ownFolders'
 import type { MemberCommandNeeds } from '../memberCommand'
 import { memberRunIn, newMemberRunId } from './activeRuns'
 import { type EngineChoosers, engineArguments } from './engineArguments'
@@ -52,6 +53,7 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
     // Before the first wait, so that two quick wakes can't both start.
     activeMemberLoops.set(runId, loop)
     try {
+      await refuseForeignFolders(root)
       const engine = await engineArguments(brains, root, slug, options)
       const launch = await toolLaunch(nuvroCli, [...memberLoopArguments(slug, options), ...engine])
       const tickBefore = await latestMemberTickMtime(root, slug)
@@ -94,6 +96,7 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
     if (!cwd || !member) return refuse('member loop not found')
     return answerOrRefuse(async () => {
       loop?.child?.kill('SIGTERM')
+      await refuseForeignFolders(cwd)
       const { command, args, env } = await toolLaunch(nuvroCli, [
         'member',
         'loop',

@@ -2,15 +2,14 @@
  * A project's record of who keeps working and what each may spend. This is its only writer; the background runner, the
  * operate script and the spend ledger read it.
  */
-import { copyFile, readFile } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { ifMissing } from '../../base/errors'
-import { inFileQueue, type QueueFileOperation } from '../../base/files/fileQueue'
-import { writeFileAtomic } from '../../base/files/writeFileAtomic'
+import type { QueueFileOperation } from '../../base/files/fileQueue'
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
 import { projectMemberLoopsStatePath } from '../../memberRuns/loopFiles'
 import { readLoopsFile } from '../../memberRuns/readLoopsFile'
+import { copyFile, inFileQueue, readFile, writeFileAtomic } from '../../projects/ownFiles'
 
 const SCHEMA = 'nuvro.member_loops.v1'
 

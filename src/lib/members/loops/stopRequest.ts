@@ -1,5 +1,5 @@
-import { rm } from 'node:fs/promises'
 import { memberLoopFilePath } from '../../memberRuns/loopFiles'
+import { rm } from '../../projects/ownFiles'
 
 /** A stop holds every worker of the member, also after a restart. Only the person's own start lifts it. */
 export const clearMemberStopRequest = (root: string, slug: string): Promise<void> =>

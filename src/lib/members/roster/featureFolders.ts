@@ -1,8 +1,8 @@
 /** The features that a project keeps beside its team, a folder each. */
 import { join } from 'node:path'
 import type { ProjectFeatureSummary } from '../../../types'
-import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { listProjectNuvroDirs } from '../../docs/projectNotes/subjectFolders'
+import { readTextOrEmpty } from '../../projects/ownFiles'
 import { titleOf } from '../memberFiles'
 
 /** Such as `> **Status:** planned`. */

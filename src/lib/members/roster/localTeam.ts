@@ -2,8 +2,8 @@
 import { join } from 'node:path'
 import type { ProjectTeamMember } from '../../../types'
 import { codeOf } from '../../base/errors'
-import { readText } from '../../base/files/readText'
 import { listProjectNuvroDirs } from '../../docs/projectNotes/subjectFolders'
+import { readText } from '../../projects/ownFiles'
 import { memberFolder } from '../memberFiles'
 import { localMemberFromMemberFile } from './memberRecord'
 

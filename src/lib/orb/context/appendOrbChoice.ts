@@ -1,7 +1,8 @@
 import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Result } from '../../../types'
-import { messageOf } from '../../base/errors'
+import { demand, messageOf } from '../../base/errors'
+import { writesOutside } from '../../base/files/outside'
 import { cleanTitle } from './titles'
 
 const LINE_FEED = 0x0a
@@ -16,7 +17,9 @@ export async function appendOrbChoice(
   if (!words) return { ok: false, error: 'invalid root or label' }
   const line = `orb: ${words} · ${now.toISOString().slice(0, 10)}`
   try {
-    await appendOwnLine(join(root, 'now.md'), line)
+    const path = join(root, 'now.md')
+    demand(!(await writesOutside(path, root)), `${path} is a link that leads out of the project.`)
+    await appendOwnLine(path, line)
     return { ok: true, line }
   } catch (error) {
     return { ok: false, error: messageOf(error) }

@@ -1,9 +1,9 @@
 /** What the home stage greets with: made from a project's plain files, with no model and no network. */
-import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { OrbContext } from '../../../types'
+import { readsOutside } from '../../base/files/outside'
 import { readFilePrefix } from '../../base/files/readFilePrefix'
-import { readJsonStrict } from '../../base/files/strictJson'
+import { readdir, readJsonStrict } from '../../projects/ownFiles'
 import { isTaskProjection, taskProjectionPath } from '../../tasks/projection/taskProjection'
 import { type ProjectFacts, type ProjectReading, projectFacts } from './projectFacts'
 import { rankMoves } from './rankMoves'
@@ -27,12 +27,18 @@ export async function collectOrbContext(
 ): Promise<OrbContext> {
   if (!root) return buildOrbContext(known)
   const [nowMd, projection, memberLoops] = await Promise.all([
-    readFilePrefix(join(root, 'now.md'), NOW_MD_CHARACTERS * MAX_BYTES_PER_CHARACTER).catch(() => ''),
+    readNotes(root).catch(() => ''),
     readJson(taskProjectionPath(root)),
     readMemberLoops(join(root, '.nuvro/state/member-loops')),
   ])
   const tasks = isTaskProjection(projection) ? projection.tasks : []
   return buildOrbContext({ ...known, nowMd: nowMd.slice(0, NOW_MD_CHARACTERS), tasks, memberLoops })
+}
+
+async function readNotes(root: string): Promise<string> {
+  const path = join(root, 'now.md')
+  if (await readsOutside(path, root)) return ''
+  return readFilePrefix(path, NOW_MD_CHARACTERS * MAX_BYTES_PER_CHARACTER)
 }
 
 export function buildOrbContext(reading: ProjectReading): OrbContext {

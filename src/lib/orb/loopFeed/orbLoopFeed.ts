@@ -1,9 +1,8 @@
 /** The newest work of a project's loops, from the receipts that they left. It runs nothing and writes nothing. */
-import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { OrbLoopFeed } from '../../../types'
-import { readJsonStrict } from '../../base/files/strictJson'
 import { firstText, recordOf } from '../../base/json/fields'
+import { readdir, readJsonStrict } from '../../projects/ownFiles'
 import { runsFolder } from '../../projects/runsFolder'
 import { readTeamHubLoopControl } from '../../teamHub/loop/control/pauseSwitch'
 import { LOOP_RECEIPT_PREFIXES, summarizeLoopReceipt } from './receiptSummaries'

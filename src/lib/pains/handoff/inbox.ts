@@ -1,8 +1,8 @@
 /** Our lines in a member's `feedback.md`. Each is named by a tag in brackets, and a tag is never written twice. */
-import { readFile } from 'node:fs/promises'
 import { ifMissing } from '../../base/errors'
 import { writeDeskFile } from '../../members/desk/deskFiles'
 import { memberFeedbackInboxPath } from '../../members/desk/feedbackInbox'
+import { readFile } from '../../projects/ownFiles'
 
 const HEADING = /^##\s+Inbox\b/
 const UNCHECKED = /^(\s*-\s*)\[ \]/

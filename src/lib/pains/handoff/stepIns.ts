@@ -1,11 +1,11 @@
 /** Notices where a person did a member's work: wrote commits, relayed a pain by hand, or changed a landed fix. */
 
 import { DAY_MS } from '../../base/durations'
-import { readJsonLinesFile } from '../../base/files/jsonLinesFile'
 import { listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
 import { unique } from '../../base/lists'
 import { lineStart } from '../../base/text/plainText'
 import { runsPath } from '../../memberRuns/measurement/measurementFiles'
+import { readJsonLinesFile } from '../../projects/ownFiles'
 import type { PullRequest } from './codeHost'
 import type { Handoff, PullRequestRecord } from './handoffState'
 import type { Pass } from './pass'

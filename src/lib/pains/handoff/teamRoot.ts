@@ -1,9 +1,10 @@
 /** Pains are handed over only in the application's own source checkout, where its own team of members lives. */
 import { join } from 'node:path'
-import { isDirectoryAsync, pathExistsAsync, readJsonFileAsync } from '../../base/files/fileProbes'
+import { isDirectoryAsync, pathExistsAsync, readJsonFields } from '../../base/files/fileProbes'
 import { recordOf, textOf } from '../../base/json/fields'
 import { memberLoopFilePath } from '../../memberRuns/loopFiles'
 import { memberProfilePath, teamFolder } from '../../members/memberFiles'
+import { readJsonFileAsync } from '../../projects/ownFiles'
 
 export const REVIEWER = 'validator'
 /** The source goes by its code name and by the product's. */
@@ -38,5 +39,5 @@ export const autolandOn = async (root: string): Promise<boolean> =>
 /** A linked worktree, whose `.git` is a file, is some member's copy. */
 const isTeamRoot = async (path: string) =>
   (await isDirectoryAsync(join(path, '.git'))) &&
-  APP_PACKAGE_NAMES.includes(textOf(recordOf(await readJsonFileAsync(join(path, 'package.json'))).name)) &&
+  APP_PACKAGE_NAMES.includes(textOf((await readJsonFields(join(path, 'package.json'))).name)) &&
   pathExistsAsync(memberProfilePath(path, REVIEWER))

@@ -1,8 +1,7 @@
 /** What a day of work leaves in a project folder. A source that can't be read counts as empty. */
-import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { readTextOrEmpty } from '../../base/files/fileProbes'
 import type { Git } from '../../base/process/git'
+import { readdir, readTextOrEmpty } from '../../projects/ownFiles'
 import { runsFolder } from '../../projects/runsFolder'
 import { clip } from './clip'
 

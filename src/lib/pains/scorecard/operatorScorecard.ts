@@ -1,10 +1,9 @@
 /** How much work a person closed in a project today, with the evidence. Today is the date in UTC. */
-import { mkdir } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import type { OperatorMemberScorecard } from '../../../types'
-import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import type { Git } from '../../base/process/git'
 import { sum } from '../../base/statistics'
+import { mkdir, writeFileAtomic } from '../../projects/ownFiles'
 import { readAiContributions } from './aiContributions'
 import { readCommits, readJournal, readReceipts } from './dayEvidence'
 import { nextMoveFor, scoreFromSignals, scoreLabel } from './dayScore'

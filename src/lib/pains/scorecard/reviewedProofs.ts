@@ -1,8 +1,8 @@
 /** The tasks that a person reviewed on one day, from the project's ledger of task episodes. */
-import { open } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { type Fields, finiteNumber, firstText, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
+import { open } from '../../projects/ownFiles'
 import { clip } from './clip'
 
 export type Operator = Partial<

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { expect, test } from 'vitest'
 import { fakeNuvro, fakeNuvroBin } from '../../../../test/fakes/nuvro/fakeNuvro'
@@ -98,6 +98,16 @@ test('filling in a skeleton starts no program and leaves everything that is ther
   await expect(fillIn(file)).rejects.toThrow(
     `Could not initialize Nuvro in ${file}: project path is not an existing directory`,
   )
+})
+
+test('a folder with notes that are kept elsewhere becomes a project, and those notes stay as they are', async () => {
+  const { ensureBundledNuvroProjectSetup: fillIn, folder } = setupAtWork()
+  const elsewhere = temporaryFolder()
+  mkdirSync(join(folder, 'nuvro'))
+  symlinkSync(elsewhere, join(folder, 'nuvro/wiki'))
+  expect(await fillIn(folder)).toMatchObject({ ok: true, installed: true })
+  expect(existsSync(join(folder, 'nuvro/MAP.md'))).toBe(true)
+  expect(readdirSync(elsewhere)).toEqual([])
 })
 
 test('a folder whose place is taken by a file is refused', async () => {

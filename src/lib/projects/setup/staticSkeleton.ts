@@ -1,18 +1,26 @@
 import { existsSync } from 'node:fs'
-import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ensureTaskProjection, taskProjectionPath } from '../../tasks/projection/taskProjection'
+import { mkdir, writeFile } from '../ownFiles'
+import { leadsOutside } from '../ownFolders'
 import { SETUP_DIRS, setupFiles } from './skeleton'
 
-/** Creates what is missing of a project's skeleton and answers the files that it wrote. What is there stays as it is. */
+/**
+ * Creates what is missing of a project's skeleton and answers the files that it wrote. What is there stays as it is, and so
+ * does what a link has moved out of the project: the person can still open it.
+ */
 export async function layStaticSkeleton(projectPath: string, setupVersion: string): Promise<string[]> {
-  for (const folder of SETUP_DIRS) await mkdir(join(projectPath, folder), { recursive: true })
+  for (const folder of SETUP_DIRS) {
+    const path = join(projectPath, folder)
+    if (!(await leadsOutside(path))) await mkdir(path, { recursive: true })
+  }
   const created: string[] = []
   for (const [file, text] of setupFiles(setupVersion)) {
     const path = join(projectPath, file)
-    if (await writeFileIfMissing(path, text)) created.push(path)
+    if (!(await leadsOutside(path)) && (await writeFileIfMissing(path, text))) created.push(path)
   }
-  return [...created, ...addMissingTaskProjection(projectPath)]
+  const hasOwnTasks = !(await leadsOutside(taskProjectionPath(projectPath)))
+  return hasOwnTasks ? [...created, ...addMissingTaskProjection(projectPath)] : created
 }
 
 export function addMissingTaskProjection(projectPath: string): string[] {

@@ -7,9 +7,9 @@ import { stat } from 'node:fs/promises'
 import { join, resolve, sep } from 'node:path'
 import { tarquenDir } from '../../application/dataFolder'
 import { ifMissing } from '../../base/errors'
+import { canonicalPath } from '../../base/files/canonicalPath'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import type { ApprovedPaths } from '../approvedPaths'
-import { canonicalWriteTargetPathAsync } from './canonicalPath'
 import type { FileAccessNeighbours } from './neighbours'
 import { createSensitivePathTest, type SensitivePathOptions } from './sensitivePaths'
 
@@ -55,7 +55,7 @@ export function createFileAccess({ home, platform, env, approved, neighbours }: 
 
   async function mayRead(path: string): Promise<boolean> {
     await approved.loadApprovedFilePathsAsync()
-    const target = await canonicalWriteTargetPathAsync(path)
+    const target = await canonicalPath(path)
     if (isSensitive([path, target], { allowReadOnlyAttachments: true })) return false
     if (approved.sessionApprovedReadPaths.has(target)) return true
     const roots = await allowedFileRootsAsync()
@@ -65,7 +65,7 @@ export function createFileAccess({ home, platform, env, approved, neighbours }: 
   }
 
   async function mayWrite(path: string): Promise<boolean> {
-    const target = await canonicalWriteTargetPathAsync(path)
+    const target = await canonicalPath(path)
     if (isSensitive([path, target])) return false
     await approved.loadApprovedFilePathsAsync()
     // A document that the person opened saves itself, also where its folder isn't theirs to give.
@@ -76,24 +76,23 @@ export function createFileAccess({ home, platform, env, approved, neighbours }: 
   /** Names only. The folders above a project count too, so that the person can go up from it; the disk's root doesn't. */
   async function mayList(path: string): Promise<boolean> {
     await approved.loadApprovedFilePathsAsync()
-    const target = await canonicalWriteTargetPathAsync(path)
+    const target = await canonicalPath(path)
     const roots = await allowedFileRootsAsync()
     if (approved.sessionApprovedReadPaths.has(target) || (await isInWorkFolder(target, roots))) return true
     // A link followed by ".." leads elsewhere than its letters say.
     const above = resolve(path)
     return (
-      roots.some(root => resolve(root).startsWith(above + sep)) &&
-      target === (await canonicalWriteTargetPathAsync(above))
+      roots.some(root => resolve(root).startsWith(above + sep)) && target === (await canonicalPath(above))
     )
   }
 
   async function mayChatIn(path: string): Promise<boolean> {
     const folder = path.trim()
-    const target = await canonicalWriteTargetPathAsync(folder)
+    const target = await canonicalPath(folder)
     if (isSensitive([folder, target]) || !(await isFolderOrMissing(target))) return false
     const project = await neighbours.projects.safeProjectPathAsync(folder)
-    if (project) return !isSensitive([project, await canonicalWriteTargetPathAsync(project)])
-    if (pathIsUnder(target, await canonicalWriteTargetPathAsync(scratch))) return true
+    if (project) return !isSensitive([project, await canonicalPath(project)])
+    if (pathIsUnder(target, await canonicalPath(scratch))) return true
     const roots = await allowedFileRootsAsync()
     return (
       (await isInWorkFolder(target, roots)) || neighbours.members.isOwnedMemberWorktreePath(target, roots)

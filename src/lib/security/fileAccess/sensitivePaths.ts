@@ -14,14 +14,10 @@ export interface SensitivePathOptions {
 
 export type IsSensitiveGenericFilePath = (path: string, options?: SensitivePathOptions) => boolean
 
+/** With keys and logins, and with what git runs. */
+const SECRET_FOLDERS = ['.git', '.ssh', '.aws', '.azure', '.gnupg', '.kube', '.docker']
+
 const PRIVATE_FOLDERS = new Set([
-  '.git',
-  '.ssh',
-  '.aws',
-  '.azure',
-  '.gnupg',
-  '.kube',
-  '.docker',
   '.claude',
   '.codex',
   '.cursor',
@@ -37,21 +33,27 @@ const PRIVATE_FOLDERS = new Set([
   '.vscode',
 ])
 
-const PRIVATE_FILES = new Set([
-  '.claude.json',
+const SECRET_FILES = [
   'auth.json',
   '.envrc',
-  '.gitconfig',
   'kubeconfig',
-  'opencode.json',
-  'opencode.jsonc',
-  '.opencode.json',
-  '.aider.conf.yml',
   '.npmrc',
   '.pypirc',
   '.netrc',
   '_netrc',
   '.git-credentials',
+  'id_rsa',
+  'id_ed25519',
+  'id_ecdsa',
+]
+
+const PRIVATE_FILES = new Set([
+  '.claude.json',
+  '.gitconfig',
+  'opencode.json',
+  'opencode.jsonc',
+  '.opencode.json',
+  '.aider.conf.yml',
   '.mcp.json',
   'mcp.json',
   'agents.md',
@@ -59,20 +61,13 @@ const PRIVATE_FILES = new Set([
   'gemini.md',
   '.cursorrules',
   '.windsurfrules',
-  'id_rsa',
-  'id_ed25519',
-  'id_ecdsa',
   'loop-state.json',
   'loop-control.json',
   'team-hub-loop-control.json',
 ])
 
-const PRIVATE_NAMES = [
-  /^\.env(?:\.|$)/,
-  /\.(?:pem|key|p12|pfx|keystore)$/,
-  /^agents\.[^.]+\.md$/,
-  /^\.claude\.json\./,
-]
+const SECRET_NAMES = [/^\.env(?:\.|$)/, /\.(?:pem|key|p12|pfx|keystore)$/]
+const PRIVATE_NAMES = [/^agents\.[^.]+\.md$/, /^\.claude\.json\./]
 
 const SECRET = /^\.?(?:credentials?|secrets?|tokens?|client[_-]secret|service[_-]account)(?:[._-]|$)/
 /** Code and documents may be about secrets without holding any. */
@@ -109,8 +104,8 @@ export function createSensitivePathTest(needs: SensitivePathNeeds): IsSensitiveG
 
   return (given, { allowReadOnlyAttachments = false } = {}) => {
     const path = resolve(given)
-    const parts = path.toLowerCase().split(/[\\/]/)
-    if (isPrivate(parts) || isProductControl(parts)) return true
+    const parts = partsOf(path)
+    if (isSecretPath(path) || isPrivate(parts) || isProductControl(parts)) return true
     const inside = withinDataFolder(path)
     // A data folder elsewhere, such as one in a backup, is as private as the one in use.
     if (inside === null) return parts.includes('.tarquen')
@@ -118,15 +113,28 @@ export function createSensitivePathTest(needs: SensitivePathNeeds): IsSensitiveG
   }
 }
 
+/** Whether a path is where people keep keys and logins, or what git runs. */
+export function isSecretPath(path: string): boolean {
+  const parts = partsOf(path)
+  const name = parts.at(-1)!
+  return (
+    parts.some(part => SECRET_FOLDERS.includes(part)) ||
+    SECRET_FILES.includes(name) ||
+    SECRET_NAMES.some(pattern => pattern.test(name)) ||
+    (SECRET.test(name) && !CODE_OR_DOCUMENT.test(name))
+  )
+}
+
 function isPrivate(parts: string[]): boolean {
   const name = parts.at(-1)!
   return (
     parts.some(part => PRIVATE_FOLDERS.has(part)) ||
     PRIVATE_FILES.has(name) ||
-    PRIVATE_NAMES.some(pattern => pattern.test(name)) ||
-    (SECRET.test(name) && !CODE_OR_DOCUMENT.test(name))
+    PRIVATE_NAMES.some(pattern => pattern.test(name))
   )
 }
+
+const partsOf = (path: string) => path.toLowerCase().split(/[\\/]/)
 
 function isProductControl(parts: string[]): boolean {
   const name = parts.at(-1)!

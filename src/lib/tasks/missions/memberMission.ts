@@ -1,10 +1,9 @@
 /** A member that keeps working needs a north star, or each of its runs stops to ask for one. */
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ifMissing } from '../../base/errors'
-import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { type MissionRepair, repairMemberMission } from '../../members/hiring/missionRepair'
 import { memberFolder, memberProfilePath } from '../../members/memberFiles'
+import { readFile, writeFileAtomic } from '../../projects/ownFiles'
 
 const LONGEST_SHOWN = 220
 

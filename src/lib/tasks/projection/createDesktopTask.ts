@@ -1,8 +1,8 @@
 import { randomInt } from 'node:crypto'
 import { basename, resolve } from 'node:path'
 import type { TaskProjection, TaskProjectionEvent, TaskProjectionTask } from '../../../types'
-import { appendJsonLinesSync } from '../../base/files/jsonLinesFile'
 import { trimmedTextOf } from '../../base/json/fields'
+import { appendJsonLinesSync } from '../../projects/ownFiles'
 import {
   ensureTaskProjection,
   surfaceOf,

@@ -2,12 +2,17 @@
  * The file in which a project's tasks are read. It belongs to the product's command-line tool, which rewrites it
  * whole at any moment. This application writes it only where the tool has left none that can be read.
  */
-import { appendFileSync, mkdirSync, readFileSync, renameSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import type { TaskProjection, TaskProjectionTask, TaskSurface } from '../../../types'
 import { ifMissing } from '../../base/errors'
-import { writeFileAtomicSync } from '../../base/files/writeFileAtomic'
 import { isRecord, jsonOf } from '../../base/json/json'
+import {
+  appendFileSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  writeFileAtomicSync,
+} from '../../projects/ownFiles'
 
 export const TASK_PROJECTION_SCHEMA = 'nuvro.task_projection.v1'
 

@@ -1,9 +1,11 @@
 /** Lists a project's decisions that only a person may take. Nothing is cached. */
-import { readdir, readFile, realpath, stat } from 'node:fs/promises'
-import { join, relative, resolve } from 'node:path'
+import { stat } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
 import type { ReviewInboxItem, ReviewInboxSource } from '../../../types'
 import { ifMissing } from '../../base/errors'
+import { readsOutside } from '../../base/files/outside'
 import { groupBy } from '../../base/lists'
+import { readdir, readFile } from '../../projects/ownFiles'
 import { parseReviewInboxItem } from './inboxItem'
 import { normalizeReviewInboxStatus } from './inboxStatus'
 
@@ -49,16 +51,14 @@ export const unreadableReviewInbox = (error: string): ReviewInboxSource => ({
 })
 
 async function itemNames(path: string): Promise<string[]> {
-  const folder = await realpath(path).catch(ifMissing)
-  if (!folder) return []
-  const names = (await readdir(folder)).filter(name => name.endsWith('.md')).sort()
+  const names = ((await readdir(path).catch(ifMissing)) ?? []).filter(name => name.endsWith('.md')).sort()
   // A link that leads nowhere is no item either.
-  const counts = await Promise.all(names.map(name => isFileWithin(folder, name).catch(() => false)))
+  const counts = await Promise.all(names.map(name => isFileWithin(path, name).catch(() => false)))
   return names.filter((_, index) => counts[index])
 }
 
 /** A link must not show a file from elsewhere as a decision. */
 async function isFileWithin(folder: string, name: string): Promise<boolean> {
-  const real = await realpath(join(folder, name))
-  return !relative(folder, real).startsWith('..') && (await stat(real)).isFile()
+  const path = join(folder, name)
+  return !(await readsOutside(path, folder)) && (await stat(path)).isFile()
 }

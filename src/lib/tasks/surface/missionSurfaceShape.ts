@@ -4,9 +4,9 @@
  */
 import { join } from 'node:path'
 import type { MissionProjection, SteeringProjection, TaskProjection } from '../../../types'
-import { readJsonLinesFile } from '../../base/files/jsonLinesFile'
 import { listOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
+import { readJsonLinesFile } from '../../projects/ownFiles'
 import { clipTaskSurfaceText } from './taskSurfaceShape'
 
 export const MISSION_SURFACE_LIMIT = 50

@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises'
 import type { TaskProjection } from '../../../types'
 import { codeOf, messageOf } from '../../base/errors'
+import { readFile } from '../../projects/ownFiles'
 import { isTaskProjection, taskProjectionPath } from '../projection/taskProjection'
 import { attachMissionsForSurface } from './missionSurfaceShape'
 import { compactTaskProjectionForSurface } from './taskSurfaceShape'

@@ -1,7 +1,5 @@
 /** The whole team right now, from the project's files: who works, what was done today, and today's counts. */
-import { readdir } from 'node:fs/promises'
 import type { GmFeedItem, GmRosterMember, GmSnapshot } from '../../../types'
-import { readTextUnlessMissing } from '../../base/files/fileProbes'
 import { type Fields, finiteNumber, firstText, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import { sortedBy } from '../../base/lists'
@@ -9,6 +7,7 @@ import { readFrontMatter } from '../../base/text/frontMatter'
 import { oneLine } from '../../base/text/plainText'
 import { memberLoopFilePath } from '../../memberRuns/loopFiles'
 import { memberProfilePath, teamFolder } from '../../members/memberFiles'
+import { readdir, readTextUnlessMissing } from '../../projects/ownFiles'
 import { readLedgers, scanLedger } from './ledgers'
 import { computeTeamScoreboard, type DayOptions, memberOfTick, type Tick, ticksOfDay } from './scoreboard'
 

@@ -1,9 +1,9 @@
 /** The two files that tell what a team has done: the member feed and the task episodes. Both only grow. */
-import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ifMissing } from '../../base/errors'
 import type { Fields } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
+import { open } from '../../projects/ownFiles'
 
 export const MAX_SCAN_LINES = 4000
 

@@ -1,14 +1,13 @@
 /** Says in one line whether a project's background loop works, idles, is stuck or is off. It only reads, and never fails. */
 
-import { readdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { TeamLoopPulse } from '../../../types'
 import { MINUTE_MS } from '../../base/durations'
-import { readJsonFields } from '../../base/files/fileProbes'
 import { type Fields, hasText, listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
 import { sendSignal } from '../../base/process/sendSignal'
 import { pluralize } from '../../base/text/pluralize'
+import { readdir, readJsonFields } from '../../projects/ownFiles'
 import { runsFolder } from '../../projects/runsFolder'
 import { teamHubLoopControlPath } from '../hubLoop'
 import { loopStatePath } from '../loopState'

@@ -1,9 +1,10 @@
 /** Keeps a runs folder small. A receipt stays while it is recent, among the newest of its kind, or tracked by git. */
 import { existsSync } from 'node:fs'
-import { realpath, unlink } from 'node:fs/promises'
+import { realpath } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { DAY_MS } from '../../base/durations'
 import type { Git } from '../../base/process/git'
+import { unlink } from '../../projects/ownFiles'
 import { RUNS_FOLDER } from '../../projects/runsFolder'
 import { listRunFiles } from './receipts'
 

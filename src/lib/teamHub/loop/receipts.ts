@@ -1,9 +1,9 @@
 /** Every run of the loop, and every change to it, leaves one JSON file in the project's runs folder. */
-import { readdir, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { readJsonStrict, writeJsonAtomic } from '../../base/files/strictJson'
 import { type Fields, recordOf } from '../../base/json/fields'
 import { isoFileStamp } from '../../base/text/timeTexts'
+import { readdir, readJsonStrict, writeJsonAtomic } from '../../projects/ownFiles'
 import { RUNS_FOLDER } from '../../projects/runsFolder'
 
 export const newReceiptPath = (root: string, kind: string): string =>

@@ -1,9 +1,9 @@
 /** The person talks with one teammate. A direction that they confirm becomes a lesson for the tool's planner. */
-import { appendFile, mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CampaignAnswer, CampaignView, MissionNote } from '../../../../types'
 import { messageOf } from '../../../base/errors'
 import { listOf, recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
+import { appendFile, mkdir } from '../../../projects/ownFiles'
 import { missionNotes, teamOf } from '../campaignFolder'
 import type { CampaignIndex } from '../campaignIndex'
 import { type CampaignTool, withLists } from '../campaignTool'

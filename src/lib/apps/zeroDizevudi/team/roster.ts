@@ -1,10 +1,8 @@
 /** Which engine and model each teammate works with. The tool decides; a line in the roster file overrules it. */
-import { mkdir, readFile, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { CampaignAnswer, CampaignRoster, CampaignRosterRow } from '../../../../types'
 import { createKeyedQueue } from '../../../base/async/keyedQueue'
 import { ifMissing } from '../../../base/errors'
-import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
 import {
   type Fields,
   firstText,
@@ -14,6 +12,7 @@ import {
   recordsOf,
   textOf,
 } from '../../../base/json/fields'
+import { mkdir, readFile, rm, writeFileAtomic } from '../../../projects/ownFiles'
 import { isThere, memberFile } from '../campaignFolder'
 import type { CampaignIndex } from '../campaignIndex'
 import { type CampaignTool, parseJson } from '../campaignTool'

@@ -5,6 +5,7 @@
 import { resolve } from 'node:path'
 import { createKeyedQueue } from '../../../base/async/keyedQueue'
 import { messageOf } from '../../../base/errors'
+import { canonicalPathSync } from '../../../base/files/canonicalPath'
 import type { Fields } from '../../../base/json/fields'
 import type { Checkpoints } from '../../../engines/qv/checkpoints'
 import { buildUnifiedDiff } from '../../../engines/qv/unifiedDiff'
@@ -12,7 +13,6 @@ import type { RemoteToolCall } from '../../neighbours'
 import type { ChangeGate } from '../changeGate'
 import type { WorkspaceShell } from '../shell/workspaceShell'
 import { textArgument } from '../toolArguments'
-import { resolveCanonicalSync } from '../workspace/canonicalPath'
 import { createRepoDiscovery } from '../workspace/exclusions'
 import type { RunRipgrep } from '../workspace/ripgrep'
 import { normalizeExtraReadPaths, relWorkspacePath, safeWorkspacePath } from '../workspace/workspacePaths'
@@ -50,7 +50,7 @@ export function createLocalFileOp({
     { root, target, path, args }: FileCall,
     options: FileOpOptions,
   ) {
-    const file = resolveCanonicalSync(target)
+    const file = canonicalPathSync(target)
     const name = relWorkspacePath(root, target) || path
     // Calls overlap. All names of one file share its queue, also on a disk that ignores case.
     return inTurn(file.toLowerCase(), async () => {

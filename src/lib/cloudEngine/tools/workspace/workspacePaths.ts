@@ -1,9 +1,9 @@
 /** Keeps the paths that a model names inside the project folder. Only the files attached to its turn may lie outside. */
 import { statSync } from 'node:fs'
 import { isAbsolute, relative, resolve, sep } from 'node:path'
+import { canonicalPathSync } from '../../../base/files/canonicalPath'
 import { pathIsUnder } from '../../../base/files/pathIsUnder'
 import { listOf, trimmedTextOf } from '../../../base/json/fields'
-import { resolveCanonicalSync } from './canonicalPath'
 
 /** What the project folder is called on the backend's own machines. */
 const ALIAS = /^\/?(?:workspace(?:\/+|$))+/
@@ -15,7 +15,7 @@ export function safeWorkspacePath(
   { extraReadPaths = [] as readonly string[], allowExtraReadPath = false } = {},
 ): string {
   const root = resolve(workDir)
-  const canonicalRoot = resolveCanonicalSync(root)
+  const canonicalRoot = canonicalPathSync(root)
   let rest = given.trim()
   if (isAbsolute(rest)) {
     const base = [root, canonicalRoot].find(folder => pathIsUnder(rest, folder))
@@ -32,7 +32,7 @@ export function safeWorkspacePath(
   if (!pathIsUnder(target, root)) throw new Error(`Path traversal not allowed: ${given}`)
   // After a link, ".." leads elsewhere than the letters say. Both places must be inside.
   for (const path of [`${root}${sep}${rest.replaceAll('\\', '/')}`, target])
-    if (!pathIsUnder(resolveCanonicalSync(path), canonicalRoot))
+    if (!pathIsUnder(canonicalPathSync(path), canonicalRoot))
       throw new Error(`Path traversal via symlink not allowed: ${given}`)
   return target
 }
@@ -52,7 +52,7 @@ function exactExtraReadPath(path: string, extraReadPaths: readonly string[]): st
 
 function canonicalFile(path: string): string {
   try {
-    const canonical = isAbsolute(path) ? resolveCanonicalSync(path) : ''
+    const canonical = isAbsolute(path) ? canonicalPathSync(path) : ''
     return canonical && statSync(canonical).isFile() ? canonical : ''
   } catch {
     // What can't be looked at isn't handed out.

@@ -1,13 +1,20 @@
 /** How a step's receipt gets its name and reaches the disk, and how a step reads the files that it is given. */
-import { mkdir, open, readFile, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { codeOf } from '../../../base/errors'
-import { pathExistsAsync, readJsonFileAsync } from '../../../base/files/fileProbes'
-import { readJsonStrict } from '../../../base/files/strictJson'
+import { pathExistsAsync } from '../../../base/files/fileProbes'
 import { type Fields, recordOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
 import { safeIdentifier } from '../../../base/text/identifiers'
 import { isoFileStamp } from '../../../base/text/timeTexts'
+import {
+  mkdir,
+  open,
+  readFile,
+  readJsonFileAsync,
+  readJsonStrict,
+  rename,
+  rm,
+} from '../../../projects/ownFiles'
 import { RUNS_FOLDER } from '../../../projects/runsFolder'
 import { receiptPrefix, resolveReceiptFilePath } from '../../receipts/discovery'
 

@@ -3,8 +3,8 @@
  * what it finds. What it throws ends the run with status 1, and then nothing is printed.
  */
 import { resolve } from 'node:path'
-import { writeJsonAtomic } from '../../../base/files/strictJson'
 import type { Fields } from '../../../base/json/fields'
+import { writeJsonAtomic } from '../../../projects/ownFiles'
 import { LANES } from '../../lanes'
 import { readStepArguments, type StepArguments } from './arguments'
 import { createPrograms, type Programs } from './programs'

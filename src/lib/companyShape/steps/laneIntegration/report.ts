@@ -1,7 +1,6 @@
 /** The lane's proof as a page for people. Each run replaces the one before. */
-import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
+import { mkdir, writeFileAtomic } from '../../../projects/ownFiles'
 import { COMPANY_FOLDER, SOURCE_TASK } from '../../batch'
 import { type Lane, SPLIT_PLAN_PATH } from '../../lanes'
 import { prList } from '../laneFacts'

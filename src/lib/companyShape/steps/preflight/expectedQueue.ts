@@ -1,6 +1,6 @@
 /** What the project's papers expect of the feedback queue, and what the product's tool says it holds. */
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { readFile } from '../../../projects/ownFiles'
 import { DOCUMENTS } from '../../batch'
 
 export type ExpectedReviewState = ReturnType<typeof parseExpectedReviewState>

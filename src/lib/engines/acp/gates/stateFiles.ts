@@ -1,10 +1,8 @@
 /** The receipts in which a workspace keeps how far its agents have come. Most are written by its own tools. */
-import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { readTextOrEmpty } from '../../../base/files/fileProbes'
-import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
 import type { Fields } from '../../../base/json/fields'
 import { isRecord, jsonOf } from '../../../base/json/json'
+import { mkdir, readTextOrEmpty, writeFileAtomic } from '../../../projects/ownFiles'
 
 export const stateFolderOf = (root: string): string => join(root, '.nuvro/state')
 

@@ -2,7 +2,7 @@
  * "Improve once": Codex works unattended on a copy of a project, a detached worktree, and the result is checked. The
  * person's checkout only gains a receipt. The worktree stays, as the candidate to review or as evidence.
  */
-import { mkdir, mkdtemp, writeFile } from 'node:fs/promises'
+import { mkdtemp } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, join, resolve } from 'node:path'
 import type { LocalCodexImproveResult, Project } from '../../../../types'
@@ -11,6 +11,7 @@ import { pathExistsAsync } from '../../../base/files/fileProbes'
 import { finiteNumber } from '../../../base/json/fields'
 import type { Git, GitResult } from '../../../base/process/git'
 import type { ProcessCapture, RunProcessCapture } from '../../../base/process/runProcessCapture'
+import { mkdir, writeFile } from '../../../projects/ownFiles'
 import { folderOf } from '../../../projects/projectPaths'
 import { runsFolder } from '../../../projects/runsFolder'
 import type { EngineForOneRun } from '../../engines'

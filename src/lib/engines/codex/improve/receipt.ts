@@ -1,12 +1,11 @@
 /** The file that an improvement run leaves in its project, and the short form of it that a window gets. */
-import { mkdir, readdir, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LocalCodexImproveResult } from '../../../../types'
-import { readJsonFileAsync } from '../../../base/files/fileProbes'
-import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
 import { type Fields, listOf, numberOf, recordOf, textOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
 import { isoFileStamp } from '../../../base/text/timeTexts'
+import { mkdir, readdir, readJsonFileAsync, writeFileAtomic } from '../../../projects/ownFiles'
 import { runsFolder } from '../../../projects/runsFolder'
 
 const RECEIPT_NAME = /^local-codex-improve-.*\.json$/

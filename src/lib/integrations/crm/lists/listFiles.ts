@@ -2,6 +2,7 @@
 import { mkdir, open, readdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { codeOf } from '../../../base/errors'
+import { readsOutside } from '../../../base/files/outside'
 import type { StatusList } from '../statuses'
 import { type CrmView, type SavedList, slugify, validateView } from './savedList'
 
@@ -42,9 +43,11 @@ export async function saveNewList(folder: string, view: CrmView): Promise<string
 async function readList(folder: string, name: string, statuses?: StatusList): Promise<SavedList | string> {
   const slug = slugify(name.slice(0, -'.json'.length))
   try {
-    const file = await stat(join(folder, name))
-    if (!file.isFile() || file.size > VIEW_MAX_BYTES || !slug) return name
-    const { view, error } = validateView(JSON.parse(await readFile(join(folder, name), 'utf8')), statuses)
+    const path = join(folder, name)
+    const file = await stat(path)
+    if (!file.isFile() || file.size > VIEW_MAX_BYTES || !slug || (await readsOutside(path, folder)))
+      return name
+    const { view, error } = validateView(JSON.parse(await readFile(path, 'utf8')), statuses)
     return view ? { ...view, slug, source: 'file' } : `${name} (${error})`
   } catch {
     return `${name} (not valid JSON)`

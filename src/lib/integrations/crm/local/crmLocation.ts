@@ -1,6 +1,7 @@
 /** Where the local CRM is: in the open project, or else in a folder of its own. */
 import { realpath } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
+import { writesOutside } from '../../../base/files/outside'
 import { pathIsUnder } from '../../../base/files/pathIsUnder'
 import { hasText } from '../../../base/json/fields'
 import { CRM_VIEWS_DIR } from '../lists/listFiles'
@@ -37,7 +38,8 @@ async function workspaceCrmLocation(root: string): Promise<CrmLocation | null> {
   for (const engine of ['engine/crm.py', 'crm.py']) {
     const location = locationOf('workspace', dir, engine)
     const paths = await Promise.all([dir, location.db, location.engine].map(realPathOf))
-    if (realRoot && paths.every(path => path && pathIsUnder(path, realRoot))) return location
+    const isInside = realRoot && paths.every(path => path && pathIsUnder(path, realRoot))
+    if (isInside && !(await writesOutside(location.viewsDir, root))) return location
   }
   return null
 }

@@ -1,7 +1,7 @@
 /** The last steps before an engine starts: its prompt, and how things stand, so that what it changed can be told. */
 
-import { readJsonFileAsync } from '../../../base/files/fileProbes'
 import { textOf } from '../../../base/json/fields'
+import { readJsonFileAsync } from '../../../projects/ownFiles'
 import { memberInputFingerprint } from '../../batch/inputFingerprint'
 import { planLearning } from '../../learning/planLearning'
 import { readLearningHistory } from '../../learning/trial'

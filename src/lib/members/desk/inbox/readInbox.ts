@@ -2,11 +2,11 @@
  * Reads what others have appended to a member's chat inbox since the last time. The cursor counts bytes of one
  * particular file, and lies in the project so that it outlives the application.
  */
-import { open, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { ifMissing } from '../../../base/errors'
-import { readJsonFields } from '../../../base/files/fileProbes'
 import { numberOf, textOf } from '../../../base/json/fields'
+import { open, readJsonFields } from '../../../projects/ownFiles'
 import { CHAT_INBOX_FILENAME, deskFilePath, writeDeskFile } from '../deskFiles'
 import { type InboxRecord, isBrokenJson, parseInboxLine } from './inboxLine'
 

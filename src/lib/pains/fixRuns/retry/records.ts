@@ -1,8 +1,8 @@
 /** What attempts leave on the disk for later ones. It is evidence only: nothing is ever landed from it. */
-import { lstatSync, mkdirSync, readFileSync } from 'node:fs'
+import { lstatSync } from 'node:fs'
 import { join } from 'node:path'
-import { writeFileAtomicSync } from '../../../base/files/writeFileAtomic'
 import { type Fields, recordOf } from '../../../base/json/fields'
+import { mkdirSync, readFileSync, writeFileAtomicSync } from '../../../projects/ownFiles'
 import { isObjectId, isRunId, type RunRecord } from '../job'
 
 export const CHECKPOINT_SCHEMA = 'nuvro.native-candidate.v1'

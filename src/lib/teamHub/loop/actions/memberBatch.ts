@@ -4,7 +4,6 @@
  */
 import { join } from 'node:path'
 import { messageOf } from '../../../base/errors'
-import { readJsonStrict, writeJsonAtomic } from '../../../base/files/strictJson'
 import { type Fields, recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
 import {
   isAnotherProcess,
@@ -12,6 +11,7 @@ import {
   processCommandLine,
   processIdentity,
 } from '../../../base/process/processIdentity'
+import { readJsonStrict, writeJsonAtomic } from '../../../projects/ownFiles'
 import type { ScriptHost } from '../scriptHost'
 
 const BATCH = 'member-operate-batch'

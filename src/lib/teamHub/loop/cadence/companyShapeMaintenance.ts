@@ -1,11 +1,11 @@
 /** Keeps the company-shape proof fresh without a person: runs the one step that the plan allows, under a lock. */
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { MINUTE_MS } from '../../../base/durations'
-import { type Holder, withLock } from '../../../base/files/lock'
+import type { Holder } from '../../../base/files/lock'
 import { type Fields, recordOf, textOf } from '../../../base/json/fields'
 import { jsonOf } from '../../../base/json/json'
 import { LAST_WORK_MS } from '../../../companyShape/steps/frame/programs'
+import { readFile, withLock } from '../../../projects/ownFiles'
 import { type ScriptHost, truncateOutput } from '../scriptHost'
 import { companyShapeMaintenancePlan } from './companyShapePlan'
 import { lastLineAsJson } from './runTick'

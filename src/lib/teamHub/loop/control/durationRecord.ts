@@ -1,9 +1,9 @@
 /** What a project remembers of its last duration run. */
-import { readJsonStrict } from '../../../base/files/strictJson'
 import type { Fields } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
 import { parseLastJsonLine } from '../../../base/json/trailingJson'
 import { processCommandLine } from '../../../base/process/processIdentity'
+import { readJsonStrict } from '../../../projects/ownFiles'
 import { teamHubDurationStatePath } from '../../hubLoop'
 import type { CadenceEnd } from './cadenceChild'
 import type { DurationPlan } from './loopRequest'

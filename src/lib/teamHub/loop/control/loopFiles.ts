@@ -1,7 +1,7 @@
 /** How the application writes the loop's files: whole, and one write of a file after the other. */
-import { type FileQueue, inFileQueue } from '../../../base/files/fileQueue'
-import { writeJsonAtomic } from '../../../base/files/strictJson'
+import type { FileQueue } from '../../../base/files/fileQueue'
 import type { Fields } from '../../../base/json/fields'
+import { inFileQueue, writeJsonAtomic } from '../../../projects/ownFiles'
 import { newReceiptPath } from '../receipts'
 
 export type LoopFiles = ReturnType<typeof createLoopFiles>

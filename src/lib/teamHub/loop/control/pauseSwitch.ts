@@ -1,6 +1,6 @@
 /** Holds a project's loop before its next tick, whoever runs it. It starts and stops nothing itself. */
-import { readJsonStrict } from '../../../base/files/strictJson'
 import { recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
+import { readJsonStrict } from '../../../projects/ownFiles'
 import { teamHubLoopControlPath } from '../../hubLoop'
 import type { LoopFiles } from './loopFiles'
 

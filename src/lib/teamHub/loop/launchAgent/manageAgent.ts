@@ -1,6 +1,6 @@
 /** The launch agent that gives a project's loop one tick every few minutes, also while the application is closed. */
 import { existsSync } from 'node:fs'
-import { mkdir, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Settings } from '../../../application/settings'
 import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
@@ -10,6 +10,8 @@ import {
   launchAgentPlist,
   readLaunchAgent,
 } from '../../../base/process/launchAgent'
+import { mkdir } from '../../../projects/ownFiles'
+import { refuseOutside } from '../../../projects/ownFolders'
 import { RUNS_FOLDER } from '../../../projects/runsFolder'
 import { writeReceipt } from '../receipts'
 import type { ScriptHost } from '../scriptHost'
@@ -111,6 +113,8 @@ async function changeAgent(
   if (steps.includes('install')) {
     for (const folder of [dirname(plistPath), join(projectPath, RUNS_FOLDER)])
       await mkdir(folder, { recursive: true })
+    // launchd writes them, and follows any link.
+    for (const stream of ['out', 'err']) await refuseOutside(logPath(projectPath, stream))
     await writeFileAtomic(plistPath, plist)
     return load()
   }
@@ -120,6 +124,9 @@ async function changeAgent(
   return unloaded
 }
 
+const logPath = (projectPath: string, stream: string) =>
+  join(projectPath, RUNS_FOLDER, `${LAUNCH_AGENT}.${stream}.log`)
+
 function plistOf(
   label: string,
   { projectPath, schedule }: AgentRequest,
@@ -127,7 +134,6 @@ function plistOf(
 ) {
   const { execute, autonomyConfirmed, maintainCompanyShapeProof, intervalMinutes, limit, runAtLoad } =
     schedule
-  const log = (stream: string) => join(projectPath, RUNS_FOLDER, `${LAUNCH_AGENT}.${stream}.log`)
   return launchAgentPlist({
     label,
     programArguments: scriptWords('team-hub-loop-cadence', [
@@ -147,8 +153,8 @@ function plistOf(
     environment: maintainCompanyShapeProof ? maintenanceEnv : undefined,
     intervalMinutes,
     runAtLoad,
-    outLog: log('out'),
-    errorLog: log('err'),
+    outLog: logPath(projectPath, 'out'),
+    errorLog: logPath(projectPath, 'err'),
     workingDirectory: appPath,
   })
 }

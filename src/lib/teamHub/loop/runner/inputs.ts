@@ -1,9 +1,8 @@
 /** The three files that a pass decides from. */
 import { join } from 'node:path'
-import { readJsonLinesFile } from '../../../base/files/jsonLinesFile'
-import { readJsonStrict } from '../../../base/files/strictJson'
 import { type Fields, listOf, recordOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
+import { readJsonLinesFile, readJsonStrict } from '../../../projects/ownFiles'
 import { TASK_PROJECTION_SCHEMA, taskProjectionPath } from '../../../tasks/projection/taskProjection'
 import { COMMANDER_SUPERVISOR_SCHEMA, teamCommanderSupervisorPath } from '../commanderSupervisor'
 

@@ -1,9 +1,9 @@
 /** What a project's loop is doing, in a sentence or on the clipboard. */
 
 import { basename } from 'node:path'
-import { readJsonStrict } from '../../../base/files/strictJson'
 import { listOf } from '../../../base/json/fields'
 import { pluralize } from '../../../base/text/pluralize'
+import { readJsonStrict } from '../../../projects/ownFiles'
 import {
   normalizeTeamCommanderSupervisorPayload,
   teamCommanderSupervisorPath,

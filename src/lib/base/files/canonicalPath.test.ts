@@ -2,7 +2,7 @@ import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
-import { canonicalWriteTargetPathAsync } from './canonicalPath'
+import { canonicalPath } from './canonicalPath'
 
 function folderWithLinks(links: Record<string, string>) {
   const folder = temporaryFolder()
@@ -21,12 +21,12 @@ test.each([
   ['over a name with a backslash', 'a\\b/x', 'real/x'],
 ])('a path %s', async (_, path, target) => {
   const folder = folderWithLinks({ link: 'real/deep', dangling: 'no/such', 'a\\b': 'real' })
-  expect(await canonicalWriteTargetPathAsync(join(folder, '/') + path)).toBe(join(folder, target))
+  expect(await canonicalPath(join(folder, '/') + path)).toBe(join(folder, target))
 })
 
 test('39 links are followed, and no more', async () => {
   const links = Array.from({ length: 40 }, (_, n) => [`${n}`, n === 0 ? 'real' : `${n - 1}`])
   const folder = folderWithLinks(Object.fromEntries(links))
-  expect(await canonicalWriteTargetPathAsync(join(folder, '38'))).toBe(join(folder, 'real'))
-  await expect(canonicalWriteTargetPathAsync(join(folder, '39'))).rejects.toMatchObject({ code: 'ELOOP' })
+  expect(await canonicalPath(join(folder, '38'))).toBe(join(folder, 'real'))
+  await expect(canonicalPath(join(folder, '39'))).rejects.toMatchObject({ code: 'ELOOP' })
 })

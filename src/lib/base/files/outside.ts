@@ -1,0 +1,32 @@
+/**
+ * Whether links lead a path out of the folder in which its letters lie. A folder that others have filled may hold a link
+ * to anything; one on the way to the folder itself is the person's own, and never counts.
+ */
+import { realpath } from 'node:fs/promises'
+import { relative } from 'node:path'
+import { canonicalPath, canonicalPathSync } from './canonicalPath'
+import { pathIsUnder } from './pathIsUnder'
+
+export const readsOutside = async (path: string, folder: string): Promise<boolean> =>
+  (await placeToRead(path, folder)) === null
+
+export const writesOutside = async (path: string, folder: string): Promise<boolean> =>
+  (await placeToWrite(path, folder)) === null
+
+/** Where below the folder a reader really ends up: null when that is elsewhere, empty when nothing is there. */
+export async function placeToRead(path: string, folder: string): Promise<string | null> {
+  const [place, home] = await Promise.all([realpath(path), realpath(folder)]).catch(() => [])
+  return place && home ? placeIn(home, place) : ''
+}
+
+/** The same for a writer: also for what is still to be made, and for a link to nothing. */
+export async function placeToWrite(path: string, folder: string): Promise<string | null> {
+  const [place, home] = await Promise.all([canonicalPath(path), canonicalPath(folder)])
+  return placeIn(home, place)
+}
+
+export const placeToWriteSync = (path: string, folder: string): string | null =>
+  placeIn(canonicalPathSync(folder), canonicalPathSync(path))
+
+const placeIn = (folder: string, place: string) =>
+  pathIsUnder(place, folder) ? relative(folder, place) : null

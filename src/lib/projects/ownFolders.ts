@@ -1,0 +1,70 @@
+/**
+ * A project's folders `nuvro` and `.nuvro` are the application's own, but anybody may have filled them. A link in them
+ * that leads out of the project could bring a private file before an engine, or an engine's words into a private file, so
+ * it is never followed. Links within the project are, unless they lead to the keys that a person keeps there, and so is
+ * one on the way to the project.
+ */
+import { homedir } from 'node:os'
+import { join, relative, resolve, sep } from 'node:path'
+import { placeToRead, placeToWrite, placeToWriteSync } from '../base/files/outside'
+import { isSecretPath } from '../security/fileAccess/sensitivePaths'
+
+const OWN_FOLDERS = ['nuvro', '.nuvro']
+/** In these, a folder is called what a person has called it: perhaps "nuvro", as the first teammate is. */
+const NAMED_BY_PEOPLE = ['team', 'features', 'skills']
+
+/** Whether a reader has to take the file for missing. */
+export async function isForeign(path: string): Promise<boolean> {
+  for (const project of projectsHolding(path))
+    if (isStray(path, project, await placeToRead(path, project))) return true
+  return false
+}
+
+/** The same for a writer, and for what is still to be made. */
+export async function leadsOutside(path: string): Promise<boolean> {
+  for (const project of projectsHolding(path))
+    if (isStray(path, project, await placeToWrite(path, project))) return true
+  return false
+}
+
+/** To be asked before anything is written, also by another program. */
+export async function refuseOutside(path: string): Promise<void> {
+  if (await leadsOutside(path)) throw refusal(path)
+}
+
+/** To be asked before the command-line tool works in a project: it follows any link. */
+export async function refuseForeignFolders(project: string): Promise<void> {
+  for (const folder of ['nuvro', '.nuvro/state']) await refuseOutside(join(project, folder))
+}
+
+export function refuseOutsideSync(path: string): void {
+  for (const project of projectsHolding(path))
+    if (isStray(path, project, placeToWriteSync(path, project))) throw refusal(path)
+}
+
+/**
+ * The project whose own folder a path goes through: the innermost, since projects may lie in a folder called "nuvro". Two
+ * where the names leave it open; then both must hold the file. None for any other path.
+ */
+export function projectsHolding(path: string): string[] {
+  const parts = resolve(path).split(sep)
+  const isOwn = (at: number) => OWN_FOLDERS.includes(parts[at] ?? '')
+  const last = parts.findLastIndex((_, at) => isOwn(at))
+  const isUnclear = isOwn(last - 2) && NAMED_BY_PEOPLE.includes(parts[last - 1]!)
+  return (
+    (isUnclear ? [last, last - 2] : [last])
+      .filter(at => at > 0)
+      .map(at => parts.slice(0, at).join(sep) || sep)
+      // There the folder is the command-line tool's, and the person may have moved it to another disk.
+      .filter(project => project !== homedir())
+  )
+}
+
+/** `place` is where in the project the path really leads; null for outside. */
+const isStray = (path: string, project: string, place: string | null): boolean =>
+  place === null || (place !== relative(project, resolve(path)) && isSecretPath(place))
+
+const refusal = (path: string) =>
+  new Error(
+    `${path} is reached through a link that leads out of the project or to its keys, so nothing was written there.`,
+  )
