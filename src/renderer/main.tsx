@@ -7,11 +7,13 @@ import './look/theme.css'
 import { restoreCachedInterface } from './look/interfacePalette'
 import { restCaret } from './look/restingCaret'
 import { applyThemePreference, watchSystemTheme } from './look/theme'
+import { dropStrayPresses } from './ui/strayPresses'
 
 applyThemePreference()
 restoreCachedInterface()
 watchSystemTheme()
 restCaret()
+dropStrayPresses()
 createRoot(document.getElementById('root')!).render(
   <BootErrorBoundary>{window.tarquen ? <App bridge={window.tarquen} /> : <Unreachable />}</BootErrorBoundary>,
 )

@@ -90,8 +90,7 @@ export function SetupToolCard({ tool, ready, detail, onOpen, onRefresh }: SetupT
               look={isConfirming ? 'primary' : 'plain'}
               busy={installer.isBusy}
               busyLabel="Installing…"
-              // A double click is one press, not a confirmation.
-              onClick={({ detail: clicks }) => (isConfirming && clicks < 2 ? install() : setConfirming(true))}
+              onClick={() => (isConfirming ? install() : setConfirming(true))}
             >
               {isConfirming ? 'Confirm install' : 'Install'}
             </Button>

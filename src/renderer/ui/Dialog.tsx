@@ -5,6 +5,7 @@ import './dialog.css'
 import './float.css'
 import { IconButton } from './IconButton'
 import { returnFocus } from './returnFocus'
+import { isUnread } from './yieldToClicks'
 import { yieldToTyping } from './yieldToTyping'
 
 export interface DialogProps {
@@ -19,7 +20,10 @@ export interface DialogProps {
   firstFocus?: RefObject<HTMLElement | null>
   /** It waits for an answer: a press beside it doesn't close it, and it has no close button. Escape still works. */
   isQuestion?: boolean
-  /** Not the person has opened it, and they may be typing: it takes no key until they pause, and never a letter. */
+  /**
+   * Not the person has opened it, and they may be typing or clicking: it takes neither a press nor a key until they
+   * pause, and never a letter.
+   */
   isUnasked?: boolean
   size?: 'small' | 'medium' | 'large'
   className?: string
@@ -42,6 +46,7 @@ export function Dialog({
   label,
   children,
 }: DialogProps) {
+  const content = useRef<HTMLDivElement>(null)
   const stopYielding = useRef<() => void>(undefined)
 
   function onOpen(event: Event): void {
@@ -75,6 +80,7 @@ export function Dialog({
       <Radix.Portal>
         <Radix.Overlay className="ui-dialog-scrim">
           <Radix.Content
+            ref={content}
             className={`ui-float ui-dialog ${className}`}
             aria-label={label}
             data-size={size}
@@ -83,7 +89,9 @@ export function Dialog({
             {...(!description && { 'aria-describedby': undefined })}
             onOpenAutoFocus={onOpen}
             onCloseAutoFocus={onClose}
-            onPointerDownOutside={event => isQuestion && event.preventDefault()}
+            onPointerDownOutside={event =>
+              (isQuestion || isUnread(content.current!)) && event.preventDefault()
+            }
           >
             <Radix.Title>{title}</Radix.Title>
             {description && <Radix.Description>{description}</Radix.Description>}

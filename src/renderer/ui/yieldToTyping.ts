@@ -2,6 +2,7 @@
  * A dialog that opens unasked must not take keys that were meant for something else. The focus stays where it is until
  * typing has paused, and goes back there with the next letter: the keys arrive as if there were no dialog.
  */
+import { isUnread, yieldToClicks } from './yieldToClicks'
 
 /** Longer than the gap between two words, and time enough to see that something has opened. */
 const PAUSE_MS = 1000
@@ -47,7 +48,13 @@ export function yieldToTyping({ dialog, opener, takeFocus }: YieldToTypingNeeds)
     awaitPause()
   }
 
-  function onPointerDown(): void {
+  function onPointerDown({ target }: PointerEvent): void {
+    // It was meant for what lay there before.
+    if (isUnread(dialog)) awaitPause()
+    else if (dialog.contains(target as Node)) takeFocusNow()
+  }
+
+  function takeFocusNow(): void {
     clearTimeout(pause)
     if (pause !== undefined) takeFocus()
     pause = undefined
@@ -61,9 +68,11 @@ export function yieldToTyping({ dialog, opener, takeFocus }: YieldToTypingNeeds)
     event => (pause === undefined ? keyAfterPause : keyBeforePause)(event),
     first,
   )
-  dialog.addEventListener('pointerdown', onPointerDown, first)
+  window.addEventListener('pointerdown', onPointerDown, first)
+  const stopYieldingToClicks = yieldToClicks(dialog)
   awaitPause()
   return () => {
+    stopYieldingToClicks?.()
     clearTimeout(pause)
     ended.abort()
   }

@@ -57,8 +57,7 @@ export function IntegrationRow(row: IntegrationRowProps) {
           <Button
             look={row.connected && !isLocal(row.id) ? 'danger' : 'plain'}
             busy={row.checking || row.connecting || row.busy}
-            // A double click is one press, not a confirmation.
-            onClick={({ detail: clicks }) => clicks < 2 && press?.()}
+            onClick={press}
           >
             {label}
           </Button>

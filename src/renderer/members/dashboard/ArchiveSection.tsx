@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { DEFAULT_MEMBER, HOME_PLAYER } from '../../chat/desks/deskThreads'
 import { useWorkbench } from '../../frame'
@@ -17,6 +17,7 @@ export function ArchiveSection({ member, team }: { member: RosterRow; team: read
   const { slug, name } = member
   const others = team.filter(other => ![slug, DEFAULT_MEMBER, HOME_PLAYER].includes(other.slug))
   const [isChoosing, setChoosing] = useState(false)
+  const cancel = useRef<HTMLButtonElement>(null)
   const [target, setTarget] = useState(others[0]?.slug)
   // biome-ignore lint/correctness/useExhaustiveDependencies: every retry checks again
   useEffect(() => {
@@ -54,10 +55,14 @@ export function ArchiveSection({ member, team }: { member: RosterRow; team: read
       <Dialog
         open={isChoosing}
         onOpenChange={setChoosing}
+        firstFocus={cancel}
         title="Choose what happens to their active work"
         description={`${name} still owns these tasks.`}
         actions={
           <>
+            <Button ref={cancel} onClick={() => setChoosing(false)}>
+              Cancel
+            </Button>
             <Button busy={isBusy} onClick={() => archive({ taskAction: 'stop' })}>
               Stop and archive
             </Button>

@@ -74,8 +74,7 @@ export function ReviewProofCard({
           look="primary"
           disabled={busy || verifyChatBusy || (acceptReady && !proof)}
           title={acceptReady ? (proof ? 'Accept verified proof' : 'No proof yet') : 'Review first'}
-          // The second click of a double one must not accept what nobody has read.
-          onClick={({ detail }) => detail < 2 && onReviewAndApprove()}
+          onClick={onReviewAndApprove}
         >
           {verifyChatBusy ? 'Starting review' : 'Review and approve'}
         </Button>

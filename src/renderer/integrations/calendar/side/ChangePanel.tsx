@@ -22,8 +22,9 @@ interface ChangePanelProps {
 export function ChangePanel({ choice, repeats, isWorking, onChange, onConfirm }: ChangePanelProps) {
   const isCancel = choice.kind === 'cancel'
   const form = useRef<HTMLFormElement>(null)
-  // The button that opened it has gone.
-  useEffect(() => form.current?.querySelector<HTMLElement>('input, button')?.focus(), [])
+  // The button that opened it has gone. On one of the choices, Enter would already cancel the event.
+  const first = isCancel ? 'button' : 'input'
+  useEffect(() => form.current?.querySelector<HTMLElement>(first)?.focus(), [first])
   return (
     <form
       ref={form}

@@ -1,0 +1,112 @@
+/**
+ * A press counts for what was there when it began. A second click, a held key and a second stroke often meet something
+ * else, which has just come into that place: the next question, the button of the next row, "Confirm" where "Remove"
+ * was. There they do nothing. On one and the same control, each press counts.
+ */
+
+/** What people's systems take for the pause and the way between the two clicks of a double one. */
+const SECOND_PRESS_MS = 500
+const SECOND_PRESS_PX = 4
+
+const CONTROLS =
+  'button, a, input, select, textarea, summary, label, [role=button], [role=option], [role^=menuitem]'
+/** Whoever works with the keyboard opens a menu and takes its first entry with two quick strokes. */
+const ENTRIES = '[role=option], [role^=menuitem]'
+
+interface Pressed {
+  control?: Element
+  /** A control that changes its name does something else from then on. */
+  name?: string
+}
+
+export function dropStrayPresses(): void {
+  followMouse()
+  followKeys()
+}
+
+function followMouse(): void {
+  let first: Pressed = {}
+  let isElsewhere = false
+  let isRenamed = false
+  let last: PointerEvent | undefined
+  let isPointerElsewhere = false
+
+  // It comes before the browser counts the clicks, and dialogs and menus already act on it.
+  on('pointerdown', event => {
+    const isSecond =
+      last &&
+      event.timeStamp - last.timeStamp < SECOND_PRESS_MS &&
+      Math.hypot(event.x - last.x, event.y - last.y) <= SECOND_PRESS_PX
+    last = event
+    isPointerElsewhere = isSecond === true && pressedBy(event).control !== first.control
+    if (isPointerElsewhere) event.stopImmediatePropagation()
+  })
+  on('pointerup', event => isPointerElsewhere && event.stopImmediatePropagation())
+
+  on('mousedown', event => {
+    const now = pressedBy(event)
+    if (event.detail < 2) first = now
+    isElsewhere = now.control !== first.control
+    isRenamed = now.name !== first.name
+    if (isElsewhere) drop(event)
+  })
+  // Those that a script sends have no number.
+  const isSecond = ({ detail }: MouseEvent) => detail > 1
+  for (const type of ['click', 'auxclick'] as const)
+    on(type, event => isSecond(event) && (isElsewhere || isRenamed) && drop(event))
+  on('dblclick', event => isElsewhere && drop(event))
+}
+
+function followKeys(): void {
+  let first: (Pressed & { stroke: KeyboardEvent; until: number }) | undefined
+
+  on('keydown', event => {
+    const { key, repeat, isComposing, timeStamp } = event
+    if (isComposing) return
+    if (key !== 'Enter' && key !== ' ') {
+      first = undefined
+      return
+    }
+    const now = pressedBy(event)
+    const isStray = repeat
+      ? !goesOn(event, now, first?.stroke)
+      : first !== undefined && timeStamp < first.until && isOther(now, first)
+    if (isStray) drop(event)
+    const until = timeStamp + SECOND_PRESS_MS
+    if (!repeat && !isStray) first = { ...now, stroke: event, until }
+    else if (first) first.until = until
+  })
+}
+
+/** A held key may write and scroll, but it neither presses nor sends. */
+function goesOn({ key, target }: KeyboardEvent, { control }: Pressed, stroke?: KeyboardEvent): boolean {
+  if (!(target instanceof HTMLElement) || !target.matches(':read-write')) return key === ' ' && !control
+  if (stroke?.target !== target) return false
+  if (key === ' ' || target.isContentEditable || target.closest('.xterm')) return true
+  // Where Enter did something else than to begin a line, it would do that again.
+  return target instanceof HTMLTextAreaElement && !stroke.defaultPrevented
+}
+
+const isOther = (now: Pressed, first: Pressed): boolean =>
+  now.control !== undefined &&
+  !now.control.matches(`:read-write, ${ENTRIES}`) &&
+  (now.control !== first.control || now.name !== first.name)
+
+function pressedBy({ target }: Event): Pressed {
+  const control = target instanceof Element ? target.closest(CONTROLS) : undefined
+  if (!control) return {}
+  const name = [control.ariaLabel, control.getAttribute('title'), control.textContent].join('\n')
+  return { control, name }
+}
+
+function drop(event: Event): void {
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+function on<Type extends keyof WindowEventMap>(
+  type: Type,
+  hear: (event: WindowEventMap[Type]) => unknown,
+): void {
+  addEventListener(type, event => void hear(event), { capture: true })
+}
