@@ -70,6 +70,8 @@ export interface BrowserBookmark {
 /** A page asks for something that the person must allow. */
 export interface BrowserPermissionAsk {
   requestId: number
+  /** Its question stands over this tab alone. */
+  tabId: number
   origin: string
   permission: string
 }
@@ -77,6 +79,7 @@ export interface BrowserPermissionAsk {
 /** An engine asks the person to sign in to a site. */
 export interface BrowserLoginAsk {
   requestId: number
+  tabId: number
   origin: string
   reason?: string
   retry?: boolean

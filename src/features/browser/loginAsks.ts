@@ -6,13 +6,14 @@ import { trustedOnly } from './trusted'
 
 export function loginAsksFeature(needs: TabAsksNeeds): BrowserLoginAskGate {
   const { bridge, isTrustedSender, browsers, logTelemetry } = needs
-  const windowToAsk = askedWindows(browsers)
+  const placeToAsk = askedWindows(browsers)
 
   const gate = createBrowserLoginAskGate({
     notify({ type, page, ...ask }) {
-      const owner = windowToAsk(page)
-      if (owner) bridge.push(owner, type === 'ask' ? 'onBrowserLoginAsk' : 'onBrowserLoginClear', ask)
-      else gate.resolve(ask.requestId, false)
+      const place = placeToAsk(page)
+      if (!place) return void gate.resolve(ask.requestId, false)
+      const event = type === 'ask' ? 'onBrowserLoginAsk' : 'onBrowserLoginClear'
+      bridge.push(place.owner, event, { ...ask, tabId: place.tabId })
     },
   })
 

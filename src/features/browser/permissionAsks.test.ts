@@ -15,8 +15,11 @@ test('a yes holds for one origin and permission, a no is asked again, and a ques
     } as never,
     isTrustedSender: () => true,
     browsers: {
-      ownsWebContents: surface.ownsWebContents,
-      ownerForWebContents: page => (surface.ownsWebContents(page) ? window : undefined),
+      ownsWebContents: page => surface.tabIdOf(page) !== undefined,
+      placeOfTab(page) {
+        const tabId = surface.tabIdOf(page)
+        return tabId === undefined ? undefined : { owner: window, tabId }
+      },
     },
     logTelemetry() {},
   })

@@ -9,20 +9,21 @@ import { type IsTrustedSender, trustedOnly } from './trusted'
 export interface TabAsksNeeds {
   bridge: MainBridge
   isTrustedSender: IsTrustedSender
-  browsers: Pick<AppBrowserWindows, 'ownsWebContents' | 'ownerForWebContents'>
+  browsers: Pick<AppBrowserWindows, 'ownsWebContents' | 'placeOfTab'>
   logTelemetry: LogTelemetry
 }
 
 export function permissionAsksFeature(needs: TabAsksNeeds): BrowserPermissionGate {
   const { bridge, isTrustedSender, browsers, logTelemetry } = needs
-  const windowToAsk = askedWindows(browsers)
+  const placeToAsk = askedWindows(browsers)
 
   const gate = createBrowserPermissionGate({
     ownsWebContents: browsers.ownsWebContents,
     notify({ type, page, ...ask }) {
-      const owner = windowToAsk(page)
-      if (!owner) return void gate.resolve(ask.requestId, false)
-      bridge.push(owner, type === 'ask' ? 'onBrowserPermissionAsk' : 'onBrowserPermissionClear', ask)
+      const place = placeToAsk(page)
+      if (!place) return void gate.resolve(ask.requestId, false)
+      const event = type === 'ask' ? 'onBrowserPermissionAsk' : 'onBrowserPermissionClear'
+      bridge.push(place.owner, event, { ...ask, tabId: place.tabId })
     },
   })
 

@@ -14,7 +14,7 @@ function twoWindows() {
     findWindow: page => shown.find(({ webContents }) => webContents === page),
     createSurface: () => ({
       onState() {},
-      ownsWebContents: () => false,
+      tabIdOf: () => undefined,
       setVisible: vi.fn(),
       reloadFromMenu: vi.fn((_ignoreCache: boolean) => true),
       destroyAll: vi.fn(),

@@ -15,7 +15,7 @@ type AskingPage = Page & Record<'on' | 'off', (event: (typeof PAGE_ENDS)[number]
 export interface PermissionGateNeeds {
   /** Whether the page is a tab. */
   ownsWebContents(page: Page): boolean
-  notify(notice: BrowserPermissionAsk & { type: 'ask' | 'clear'; page: Page }): void
+  notify(notice: Omit<BrowserPermissionAsk, 'tabId'> & { type: 'ask' | 'clear'; page: Page }): void
 }
 
 interface Details {

@@ -10,6 +10,11 @@ export interface AppBrowserWindowsNeeds<Surface> {
   onState(page: Page, state: BrowserSurfaceState): void
 }
 
+export interface TabPlace {
+  owner: Page
+  tabId: number
+}
+
 export type AppBrowserWindows<Surface extends WindowBrowser = WindowBrowser> = ReturnType<
   typeof createAppBrowserWindows<Surface>
 >
@@ -23,9 +28,14 @@ export function createAppBrowserWindows<Surface extends WindowBrowser>({
 
   const peek = (page?: Page): Surface | undefined => page && entries.get(page.id)?.surface
 
-  /** The application's page in whose browser this one is a tab. */
-  const ownerForWebContents = (tab: Page): Page | undefined =>
-    [...entries.values()].find(({ surface }) => surface.ownsWebContents(tab))?.page
+  /** The application's page in whose browser this one is a tab, and the tab's id there. */
+  function placeOfTab(tab: Page): TabPlace | undefined {
+    for (const { page: owner, surface } of entries.values()) {
+      const tabId = surface.tabIdOf(tab)
+      if (tabId !== undefined) return { owner, tabId }
+    }
+    return undefined
+  }
 
   function forSender(page: Page): Surface {
     const window = findWindow(page)
@@ -51,8 +61,8 @@ export function createAppBrowserWindows<Surface extends WindowBrowser>({
   return {
     forSender,
     peek,
-    ownerForWebContents,
-    ownsWebContents: (tab: Page): boolean => ownerForWebContents(tab) !== undefined,
+    placeOfTab,
+    ownsWebContents: (tab: Page): boolean => placeOfTab(tab) !== undefined,
     close,
     destroyAll(): void {
       for (const pageId of [...entries.keys()]) close(pageId)

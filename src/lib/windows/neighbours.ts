@@ -5,7 +5,8 @@ import type { Page, PageWindow } from '../security/pages'
 /** A window's in-app browser, as far as the window has to know it. */
 export interface WindowBrowser {
   onState(listener: (state: BrowserSurfaceState) => void): unknown
-  ownsWebContents(page: Page): boolean
+  /** Undefined for a page that isn't one of its tabs. */
+  tabIdOf(page: Page): number | undefined
   setVisible(visible: boolean): unknown
   /** False while the browser's panel is closed. Otherwise the command is its own, also when it has nothing to reload. */
   reloadFromMenu(ignoreCache: boolean): boolean

@@ -15,7 +15,7 @@ const NAVIGATIONS = ['will-navigate', 'did-start-navigation', 'did-navigate', 'd
 export const HAS_PASSWORD_FIELD = `document.querySelector('input[type=password]') !== null`
 const COMPLETION_PROBE = `({ ready: document.readyState === 'complete', hasPassword: ${HAS_PASSWORD_FIELD} })`
 
-export interface LoginNotice extends BrowserLoginAsk {
+export interface LoginNotice extends Omit<BrowserLoginAsk, 'tabId'> {
   type: 'ask' | 'clear'
   page: WebContents
 }

@@ -74,7 +74,7 @@ export function createBrowserSurface(options: SurfaceOptions) {
 
     getActiveWebContents: (): WebContents | null => core.active?.page ?? null,
     getTabWebContents: (id: number): WebContents | null => core.tab(id)?.page ?? null,
-    ownsWebContents: (page: Page): boolean => core.tabs.some(tab => tab.page === page),
+    tabIdOf: (page: Page): number | undefined => core.tabs.find(tab => tab.page === page)?.id,
 
     setBounds: (rectangle: Rectangle) => core.setBounds(rectangle),
     isVisible: () => core.shown.visible,

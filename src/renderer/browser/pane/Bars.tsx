@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import { siteOf } from '../../../lib/browser/address'
 import type { BrowserLoginAsk, BrowserPermissionAsk, BrowserTab } from '../../../types'
 import { Button, IconButton } from '../../ui'
+import { yieldToClicks } from '../../ui/yieldToClicks'
 import { browserBannerText } from '../model/banner'
 import type { Pane } from '../model/pane'
 
@@ -20,10 +21,15 @@ export interface BarsProps {
   loginAsks: readonly BrowserLoginAsk[]
 }
 
-export function Bars({ pane, tab, permissionAsks: [permissionAsk], loginAsks: [loginAsk] }: BarsProps) {
+export function Bars({ pane, tab, permissionAsks, loginAsks }: BarsProps) {
   const banner = useStore(pane.state, state => browserBannerText(state.banner))
+  const isOfTab = ({ tabId }: { tabId: number }) => tabId === tab?.id
+  const permissionAsk = permissionAsks.find(isOfTab)
+  const loginAsk = loginAsks.find(isOfTab)
   return (
     <>
+      {/* Above all else, so that no other line pushes its buttons to where the page was. */}
+      {permissionAsk && <PermissionBar key={permissionAsk.requestId} pane={pane} ask={permissionAsk} />}
       {banner && (
         <div className="browser-bar" role="alert" data-tone="danger">
           <TriangleAlert />
@@ -40,8 +46,7 @@ export function Bars({ pane, tab, permissionAsks: [permissionAsk], loginAsks: [l
           </Button>
         </div>
       )}
-      {permissionAsk && <PermissionBar key={permissionAsk.requestId} pane={pane} ask={permissionAsk} />}
-      {loginAsk && <LoginBar pane={pane} ask={loginAsk} />}
+      {loginAsk && <LoginBar key={loginAsk.requestId} pane={pane} ask={loginAsk} />}
     </>
   )
 }
@@ -56,7 +61,7 @@ function PermissionBar({
   const answer = (allow: boolean) => () =>
     pane.attempt(pane.bridge.browserPermissionRespond(requestId, allow))
   return (
-    <div className="browser-bar" role="alert" data-tone="asking">
+    <div ref={yieldToClicks} className="browser-bar" role="alert" data-tone="asking">
       <ShieldQuestion />
       <p>
         <strong>{origin.replace(/^https:\/\//, '')}</strong> wants to{' '}
@@ -75,7 +80,7 @@ function PermissionBar({
 function LoginBar({ pane, ask: { requestId, origin, reason, retry } }: { pane: Pane; ask: BrowserLoginAsk }) {
   const answer = (done: boolean) => () => pane.attempt(pane.bridge.browserLoginRespond(requestId, done))
   return (
-    <div className="browser-bar" role="alert" data-tone="asking">
+    <div ref={yieldToClicks} className="browser-bar" role="alert" data-tone="asking">
       <KeyRound />
       <p>
         {retry && 'The page still asks for a sign-in. '}

@@ -57,7 +57,12 @@ export function BrowserPane({ onClose }: { onClose: () => void }) {
       }}
     >
       <header>
-        <TabStrip pane={pane} tabs={stripOf(known)} activeId={shown?.id} />
+        <TabStrip
+          pane={pane}
+          tabs={stripOf(known)}
+          activeId={shown?.id}
+          askingIds={[...known.permissionAsks, ...known.loginAsks].map(({ tabId }) => tabId)}
+        />
         <div className="browser-header-end">
           <ChatToggle hidden={isChatHidden} onToggle={browser.hiddenChat.toggle} />
           <IconButton size="small" label="Hide browser" icon={<X />} onClick={onClose} />

@@ -1,3 +1,4 @@
+import { ShieldQuestion } from 'lucide-react'
 import { type DragEvent, useEffect, useRef } from 'react'
 import { PanelCloseTabButton, PanelNewTabButton, PanelTab, shortcut } from '../../frame'
 import { GlobeIcon, SpeakerIcon } from '../browserIcons'
@@ -10,16 +11,26 @@ export function TabStrip({
   pane,
   tabs,
   activeId,
+  askingIds,
 }: {
   pane: Pane
   tabs: StripTab[]
   activeId?: StripTab['id']
+  /** Their question is seen only when they are in front. */
+  askingIds: readonly StripTab['id'][]
 }) {
   return (
     <>
       <nav className="browser-tabs" aria-label="Browser tabs">
         {tabs.map((tab, index) => (
-          <Entry key={tab.id} pane={pane} tab={tab} index={index} isActive={tab.id === activeId} />
+          <Entry
+            key={tab.id}
+            pane={pane}
+            tab={tab}
+            index={index}
+            isActive={tab.id === activeId}
+            isAsking={askingIds.includes(tab.id)}
+          />
         ))}
       </nav>
       <PanelNewTabButton label="New browser tab" shortcut={shortcut('T')} onClick={pane.newTab} />
@@ -32,15 +43,18 @@ function Entry({
   tab,
   index,
   isActive,
+  isAsking,
 }: {
   pane: Pane
   tab: StripTab
   index: number
   isActive: boolean
+  isAsking: boolean
 }) {
   const entry = useRef<HTMLDivElement>(null)
   const web = isPdf(tab) ? undefined : tab
   const title = isPdf(tab) ? tab.fileName : titleOf(tab)
+  const mark = !web ? 'PDF' : web.loading ? <i className="browser-pulse" /> : <GlobeIcon />
   const muteLabel = web?.muted ? 'Unmute tab' : 'Mute tab'
 
   useEffect(() => {
@@ -65,9 +79,14 @@ function Entry({
       onMouseDown={event => event.button === 1 && event.preventDefault()}
       onAuxClick={({ button }) => button === 1 && pane.close(tab)}
     >
-      <button type="button" aria-pressed={isActive} title={title} onClick={() => pane.select(tab)}>
-        <span className="browser-tab-mark">
-          {!web ? 'PDF' : web.loading ? <i className="browser-pulse" /> : <GlobeIcon />}
+      <button
+        type="button"
+        aria-pressed={isActive}
+        title={isAsking ? `${title} is waiting for your answer` : title}
+        onClick={() => pane.select(tab)}
+      >
+        <span className="browser-tab-mark" data-asking={isAsking || undefined}>
+          {isAsking ? <ShieldQuestion size={14} /> : mark}
         </span>
         <span>{title}</span>
       </button>
