@@ -125,6 +125,16 @@ export function createFeedWindowedList(
     if (below > 0 && below <= grewBy + BELOW_REVEALED) scrollTo(scroller.scrollTop + below + BELOW_REVEALED)
   }
 
+  /** Half of the card, or half of the screen if the card is taller. */
+  function isInView(id: string): boolean {
+    const { scroller } = elements
+    const card = cardElement(scroller, id)
+    if (!card) return false
+    const top = screenTopOf(card, scroller)
+    const seen = Math.min(top + card.offsetHeight, scroller.clientHeight) - Math.max(top, 0)
+    return seen >= Math.min(card.offsetHeight, scroller.clientHeight) / 2
+  }
+
   function mayLeave(id: string): boolean {
     const { readingId, visibleIds } = live
     if (id === readingId && visibleIds.includes(id)) return false
@@ -173,14 +183,14 @@ export function createFeedWindowedList(
     begin(given: ScrollElements): () => void {
       elements = given
       const { scroller } = elements
-      live.mayLeave = mayLeave
+      Object.assign(live, { isInView, mayLeave })
       sizes.observe(scroller)
       // A page tells of scrolling once in a frame.
       scroller.addEventListener('scroll', settle, { passive: true })
       return () => {
         sizes.disconnect()
         scroller.removeEventListener('scroll', settle)
-        Object.assign(live, { visibleIds: [], mayLeave: () => true })
+        Object.assign(live, { visibleIds: [], isInView: () => true, mayLeave: () => true })
       }
     },
 

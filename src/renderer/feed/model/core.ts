@@ -84,6 +84,10 @@ export function createFeedCore(client: FeedClient) {
       wantsTalkFocus: false,
       /** The cards on the screen, as the list last told. */
       visibleIds: [] as readonly string[],
+      /** When a key has last decided about a card, by the page's clock, unless the person has moved on since. */
+      decidedAt: Number.NEGATIVE_INFINITY,
+      /** Whether enough of that card is on the screen to read it. The list knows. */
+      isInView: (_id: string): boolean => true,
       /** Whether that card can close without moving what is being read. The list knows. */
       mayLeave: (_id: string): boolean => true,
     },

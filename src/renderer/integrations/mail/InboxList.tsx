@@ -71,12 +71,14 @@ function Rows({ inbox }: { inbox: Inbox }) {
   )
 }
 
-/** By its place, as a row far from the view isn't on the page. */
-function bringIntoView(list: HTMLElement, place: number): void {
+/** By its place, as a row far from the view isn't on the page. Answers whether less than half of it was to be seen. */
+export function bringIntoView(list: Element, place: number): boolean {
   const scroller = list.querySelector('[role=group]')
-  if (!scroller) return
+  if (!scroller) return false
   const top = place * ROW_HEIGHT
-  scroller.scrollTop = Math.min(top, Math.max(scroller.scrollTop, top + ROW_HEIGHT - scroller.clientHeight))
+  const before = scroller.scrollTop
+  scroller.scrollTop = Math.min(top, Math.max(before, top + ROW_HEIGHT - scroller.clientHeight))
+  return Math.abs(scroller.scrollTop - before) > ROW_HEIGHT / 2
 }
 
 const Row = memo(function Row({ inbox, message }: { inbox: Inbox; message: InboxMessage }) {

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from 'react'
+import { bringIntoView } from './InboxList'
 import type { Inbox } from './inbox'
 
 /** Keys that are pressed in there mean something else. */
@@ -26,6 +27,14 @@ export function useInboxKeys(inbox: Inbox, screen: RefObject<HTMLElement | null>
       sheet?.scrollBy(0, direction * sheet.clientHeight * 0.8)
     }
 
+    /** Whoever has scrolled on has other messages before them: the chosen one only comes back into view. */
+    function isSeen(id: string): boolean {
+      const { opened, rows } = inbox.state.getState()
+      const list = screen.current?.querySelector('[role=listbox]')
+      const place = rows.findIndex(row => row.id === id)
+      return Boolean(opened) || !list || !bringIntoView(list, place)
+    }
+
     function actionOf(
       { key, repeat, shiftKey }: KeyboardEvent,
       target?: Element,
@@ -48,8 +57,8 @@ export function useInboxKeys(inbox: Inbox, screen: RefObject<HTMLElement | null>
       if (key === '/') return () => focus('[data-inbox-search]')
       if (key === 'Escape') return opened ? inbox.closeMessage : query ? () => inbox.search('') : undefined
       if (!id) return undefined
-      if (key === 'e') return () => inbox.putAway(id, 'archive')
-      if (key === '#') return () => inbox.putAway(id, 'trash')
+      if (key === 'e') return () => isSeen(id) && inbox.putAway(id, 'archive')
+      if (key === '#') return () => isSeen(id) && inbox.putAway(id, 'trash')
       if (key === 'Enter' && !isOnControl) return () => inbox.read(id)
       if (key !== 'r') return undefined
       return () => {

@@ -126,8 +126,13 @@ function Lanes({ mode, lanes, showsProject }: { mode: Mode; lanes: ItemsByLane; 
   const hasFolder = useStore(useWorkbench().projects.state, ({ list }) => list?.some(({ path }) => path))
   const [chosenKey, setChosenKey] = useState('')
   const items = ids.flatMap(lane => lanes[lane])
-  const selected = items.find(({ key }) => key === chosenKey) ?? items[0]
-  // A task that comes to the top later must not take the place of the one that is being read.
+  // What is done to a task often takes it out of these lanes. Until the person chooses another one it stays where it is:
+  // the next one would come under their pointer.
+  const chosen = Object.values(lanes)
+    .flat()
+    .find(({ key }) => key === chosenKey)
+  const selected = chosen ?? items[0]
+  // The same for a task that comes to the top later.
   if (selected && selected.key !== chosenKey) setChosenKey(selected.key)
   if (!selected && !hasFolder)
     return (
@@ -155,7 +160,7 @@ function Lanes({ mode, lanes, showsProject }: { mode: Mode; lanes: ItemsByLane; 
           />
         ))}
       </div>
-      <WorkArea key={selected.key} item={selected} />
+      <WorkArea key={selected.key} item={selected} hasLeft={!items.includes(selected)} />
     </div>
   )
 }

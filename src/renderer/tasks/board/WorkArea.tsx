@@ -3,14 +3,15 @@ import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { messageOf } from '../../../lib/base/errors'
 import { hasText } from '../../../lib/base/json/fields'
-import { taskDisplayRef } from '../../../lib/tasks/taskDisplay'
+import { taskDisplayRef, taskThreadId } from '../../../lib/tasks/taskDisplay'
 import { taskProofLooksMeaningful } from '../../../lib/tasks/taskProof'
 import { joinParts } from '../../../lib/teamHub/model/shared/text'
 import type { TaskPageContract, TaskProjectionTask } from '../../../types'
+import { useChatState } from '../../chat/model'
 import { useWorkbench } from '../../frame'
 import { Button, TextField } from '../../ui'
 import type { TaskBoardItem } from '../model/boardState'
-import { taskOwner } from '../model/lanes'
+import { LANE_LABELS, taskOwner } from '../model/lanes'
 import { mergeTaskPage } from '../model/mergeTaskPage'
 import {
   proofTargetLine,
@@ -21,7 +22,7 @@ import {
   withShortIds,
 } from '../model/taskLines'
 import { Fact } from '../parts'
-import { useBoardSession, useIsBusy } from './boardContext'
+import { useBoardSession, useBoardState, useIsBusy } from './boardContext'
 import { LANE_HINTS } from './Lane'
 import { TaskReview } from './TaskReview'
 import { TaskThread } from './TaskThread'
@@ -30,8 +31,14 @@ import './workArea.css'
 /** Somebody who only passes through the list starts no process. */
 const PAGE_DELAY_MS = 150
 
+interface WorkAreaProps {
+  item: TaskBoardItem
+  /** It has gone to a lane that isn't in view. */
+  hasLeft: boolean
+}
+
 /** The selected task: what comes next, what proves it, and all that can be done with it. */
-export function WorkArea({ item }: { item: TaskBoardItem }) {
+export function WorkArea({ item, hasLeft }: WorkAreaProps) {
   const { lane, project } = item
   const { actions } = useBoardSession()
   const task = useWholeTask(item)
@@ -72,13 +79,17 @@ export function WorkArea({ item }: { item: TaskBoardItem }) {
         <Fact label="Lesson" value={task.review?.lesson} />
       </dl>
 
-      {isInReview && <TaskReview item={item} proof={typedProof.trim() || proof} />}
-      <Moves
-        item={item}
-        canContinue={hasText(task.review?.next_task) || hasText(task.lineage?.next_task_suggestion)}
-      />
+      {isInReview && !hasLeft && <TaskReview item={item} proof={typedProof.trim() || proof} />}
+      {hasLeft ? (
+        <Outcome item={item} />
+      ) : (
+        <Moves
+          item={item}
+          canContinue={hasText(task.review?.next_task) || hasText(task.lineage?.next_task_suggestion)}
+        />
+      )}
 
-      {lane !== 'done' && !(isInReview && taskProofLooksMeaningful(proof)) && (
+      {!hasLeft && lane !== 'done' && !(isInReview && taskProofLooksMeaningful(proof)) && (
         <div className="tasks-hand-in">
           <TextField
             label={isInReview ? 'Add your own proof' : 'Already done?'}
@@ -101,11 +112,23 @@ export function WorkArea({ item }: { item: TaskBoardItem }) {
   )
 }
 
+/** In place of the buttons, so that a second press meets none. */
+function Outcome({ item: { key, lane } }: { item: TaskBoardItem }) {
+  const operation = useBoardState(({ operations }) => operations[key])
+  return (
+    <p className="tasks-text" role="status" data-state={operation?.state}>
+      {joinParts([withShortIds(operation?.text), `Now in ${LANE_LABELS[lane]}`])}
+    </p>
+  )
+}
+
 function Moves({ item, canContinue }: { item: TaskBoardItem; canContinue: boolean }) {
   const { lane } = item
   const { board, actions, policy, showChat, sendToChat } = useBoardSession()
   const automation = useStore(policy, choices => choices.automation)
   const disabled = useIsBusy(item.key)
+  const threadId = taskThreadId(item.project.id, item.task.id)
+  const isAtWork = useChatState(({ runningThreads }) => runningThreads.has(threadId))
   const { projects, listActions } = useWorkbench()
   const isListed = projects.find(item.project.id) !== undefined
   const isOpen = isListed && lane !== 'validate' && lane !== 'done'
@@ -117,7 +140,8 @@ function Moves({ item, canContinue }: { item: TaskBoardItem; canContinue: boolea
         <Button
           look="primary"
           icon={<Play />}
-          disabled={disabled}
+          disabled={disabled || isAtWork}
+          title={isAtWork ? 'Its chat is at work' : undefined}
           onClick={() => actions.getItDoneFromBoard(item)}
         >
           Get it done
