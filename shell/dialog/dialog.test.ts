@@ -88,6 +88,19 @@ test('keys that were meant for the window below answer nothing, and their letter
   expect((await answer).response).toBe(0)
 })
 
+test('clicks that were meant for what lay there before answer nothing', async () => {
+  const answer = dialog.showMessageBox({ ...question, title: 'Clicking' })
+  const page = await shown('Clicking', 'form')
+  const { x, y, width, height } = (await page.getByText('Allow once', { exact: true }).boundingBox())!
+  for (let clicks = 1; clicks < 8; clicks++) {
+    await page.mouse.click(x + width / 2, y + height / 2)
+    await page.waitForTimeout(150)
+  }
+  await page.locator(':focus').waitFor()
+  lastDeed(page.keyboard.press('Escape'))
+  expect((await answer).response).toBe(2)
+})
+
 test('what a caller passes is only ever text, and never pushes the buttons away', async () => {
   const answer = dialog.showMessageBox(question)
   const page = await shown(question.title)
@@ -151,7 +164,8 @@ test('a file is replaced only when the person says so', async () => {
   const folder = home()
   const saved = dialog.showSaveDialog({ title: 'Export', defaultPath: join(folder, 'photo.png') })
   const page = await shown('Export')
-  await page.keyboard.press('Enter')
+  // The second click lands where the next form has its own button.
+  await page.getByRole('button', { name: 'Save' }).dblclick()
   await page.getByText('“photo.png” is already there. Replace it?').waitFor()
   await page.keyboard.press('Enter')
   await page.getByLabel('Name').fill('garden photo.png')

@@ -12,7 +12,7 @@ import { screen } from '../screen'
 import type { BrowserWindow } from '../window'
 import { type Html, html } from './html'
 import { style } from './style'
-import { holdKeys, retype, typingPaused } from './typing'
+import { holdAnswers, retype, typingPaused } from './typing'
 
 export interface DialogWindow {
   /** Shows a form and waits for the person; nothing when they pressed Escape or closed the window. */
@@ -32,7 +32,7 @@ export interface DialogWindowOptions {
   size: Size
   /** The dialog lies over this window, stays in front of it and goes with it. */
   parent?: DialogParent
-  /** It may come while the person is typing something else. */
+  /** It may come while the person is typing or clicking elsewhere. */
   unasked?: boolean
 }
 
@@ -57,7 +57,7 @@ export async function openDialogWindow(engine: Engine, options: DialogWindowOpti
   })
   return {
     async ask(form) {
-      const hold = unasked ? `() => (${holdKeys})(key => ${HAND_BACK}(key))` : 'undefined'
+      const hold = unasked ? `() => (${holdAnswers})(key => ${HAND_BACK}(key))` : 'undefined'
       const expression = `(${showForm})(${JSON.stringify(page(form))}, ${size.height}, ${hold})`
       while (isOpen) {
         try {
@@ -114,6 +114,10 @@ const showForm = `(markup, height, hold) => {
   }
   if (hold) hold().then(focus)
   else focus()
+  // The second click of a double one, and a key that is still held, were meant for what stood here before.
+  let isPressed = false
+  form.addEventListener('mousedown', ({ detail: clicks }) => (isPressed ||= clicks < 2), true)
+  form.addEventListener('click', event => isPressed || event.detail < 2 || event.preventDefault(), true)
   return new Promise(resolve => {
     const answer = pressed => resolve([pressed, String(new URLSearchParams(new FormData(form)))])
     form.onsubmit = event => {
@@ -123,6 +127,8 @@ const showForm = `(markup, height, hold) => {
     form.onchange = event => event.target.matches('[data-answers]') && answer(event.target.name)
     form.ondblclick = event => event.target.closest('select') && answer(event.target.closest('select').name)
     onkeydown = event => {
+      const presses = event.key === 'Enter' || (event.key === ' ' && event.target.closest('button'))
+      if (event.repeat && presses) return event.preventDefault()
       if (event.key === 'Escape') resolve(null)
       if (event.key !== 'Enter' || event.target.closest('button')) return
       event.preventDefault()

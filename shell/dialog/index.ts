@@ -1,7 +1,7 @@
 /** Questions that the application asks outside of its pages. */
 import { runningEngine } from '../startEngine'
 import type { BrowserWindow } from '../window'
-import { openDialogWindow } from './dialogWindow'
+import { type DialogParent, openDialogWindow } from './dialogWindow'
 import { browseFiles } from './fileBrowser'
 import {
   type FileQuestion,
@@ -16,10 +16,11 @@ import { askMessage, type MessageBoxOptions, type MessageBoxReturnValue } from '
 import { askSystem } from './systemChooser'
 
 /** A dialog belongs to a window, or to none. */
-type Asked<Options> = [options: Options] | [window: BrowserWindow | undefined, options: Options]
+type Asked<Options, Parent = BrowserWindow> =
+  [options: Options] | [window: Parent | undefined, options: Options]
 
 export const dialog = {
-  async showMessageBox(...asked: Asked<MessageBoxOptions>): Promise<MessageBoxReturnValue> {
+  async showMessageBox(...asked: Asked<MessageBoxOptions, DialogParent>): Promise<MessageBoxReturnValue> {
     return askMessage(await runningEngine(), ...parts(asked))
   },
 
@@ -43,11 +44,22 @@ export const dialog = {
   },
 }
 
-function parts<Options>(asked: Asked<Options>): [BrowserWindow | undefined, Options] {
+function parts<Options, Parent>(asked: Asked<Options, Parent>): [Parent | undefined, Options] {
   return asked.length === 2 ? asked : [undefined, asked[0]]
 }
 
+/** The windows over which files are being chosen. */
+const choosing = new Set<BrowserWindow>()
+
+/** A window has one chooser: a second press on what opened it opens no second one. */
 async function chooseFiles(parent: BrowserWindow | undefined, question: FileQuestion): Promise<string[]> {
+  if (!parent) return openChooser(parent, question)
+  if (choosing.has(parent)) return []
+  choosing.add(parent)
+  return openChooser(parent, question).finally(() => choosing.delete(parent))
+}
+
+async function openChooser(parent: BrowserWindow | undefined, question: FileQuestion): Promise<string[]> {
   const chosen = await askSystem(question)
   if (chosen) return chosen
   const engine = await runningEngine()

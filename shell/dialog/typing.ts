@@ -1,4 +1,4 @@
-/** A question must not be answered by keys that were meant for something else, nor swallow them. */
+/** A question must not be answered by keys and clicks that were meant for something else, nor swallow letters. */
 import { setTimeout as sleep } from 'node:timers/promises'
 
 /** Longer than the gaps between a person's words. */
@@ -17,15 +17,17 @@ export async function typingPaused(): Promise<void> {
 }
 
 /**
- * Runs in a dialog's page, for a person who types on just as it opens. Until they pause, no key counts there, and
- * letters are handed back.
+ * Runs in a dialog's page, for a person who types or clicks on just as it opens. Until they pause, neither counts
+ * there, and letters are handed back.
  */
-export const holdKeys = `handBack => new Promise(paused => {
+export const holdAnswers = `handBack => new Promise(paused => {
   let timer
   const wait = () => {
     clearTimeout(timer)
     timer = setTimeout(() => {
       removeEventListener('keydown', hold, true)
+      removeEventListener('pointerdown', wait, true)
+      document.body.inert = false
       paused()
     }, ${TYPING_PAUSE_MS})
   }
@@ -37,6 +39,8 @@ export const holdKeys = `handBack => new Promise(paused => {
     wait()
   }
   addEventListener('keydown', hold, true)
+  addEventListener('pointerdown', wait, true)
+  document.body.inert = true
   wait()
 })`
 

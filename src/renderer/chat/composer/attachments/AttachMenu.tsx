@@ -11,15 +11,7 @@ export interface AttachMenuProps {
 export function AttachMenu({ onAttach, onTask, disabled }: AttachMenuProps) {
   if (!onTask)
     return (
-      onAttach && (
-        <IconButton
-          label="Attach files"
-          icon={<Plus />}
-          // A double click would open two dialogs.
-          onClick={({ detail: clicks }) => clicks < 2 && onAttach()}
-          disabled={disabled}
-        />
-      )
+      onAttach && <IconButton label="Attach files" icon={<Plus />} onClick={onAttach} disabled={disabled} />
     )
   return (
     <Menu side="top" trigger={<IconButton label="Add to message" icon={<Plus />} disabled={disabled} />}>
