@@ -113,7 +113,7 @@ async function download({ browser, guid, url, name, file }: Incoming, owner: Web
 
   async function save(): Promise<EndState> {
     if (!cancelled && !path && question) {
-      path = (await dialog.showSaveDialog(question)).filePath
+      path = owner ? await askWhere(owner, question) : ''
       if (!path) item.cancel()
     }
     const whole = await received
@@ -123,6 +123,30 @@ async function download({ browser, guid, url, name, file }: Incoming, owner: Web
     else path = await copyToFreeName(file, join(getPath('downloads'), name))
     return 'completed'
   }
+}
+
+const asking = new WeakMap<WebContents, Promise<string>>()
+const declined = new WeakSet<WebContents>()
+
+/**
+ * A page may begin any number of downloads. Their questions come one after the other, and a "Cancel" is meant for all
+ * that wait; after it, the page asks again only when the person has pressed something there.
+ */
+function askWhere(page: WebContents, question: SaveDialogOptions): Promise<string> {
+  const before = asking.get(page)
+  const answer = (async () => {
+    await before
+    if (declined.has(page) && !page.takePress()) return ''
+    const { filePath } = await dialog.showSaveDialog(question)
+    if (filePath) declined.delete(page)
+    else declined.add(page)
+    return filePath
+  })()
+  asking.set(
+    page,
+    answer.catch(() => ''),
+  )
+  return answer
 }
 
 async function move(from: string, to: string) {

@@ -5,6 +5,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import {
   app,
@@ -244,15 +245,23 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
         asked.push([permission, details])
         setTimeout(() => answer(answers.shift()!), 50)
       })
-      const { run } = await openView({ session: asking })
+      const { window, view, run } = await openView({ session: asking })
       expect([await run(CAMERA), await run(CAMERA)]).toEqual(['NotAllowedError', 'on'])
       expect(asked[0]).toEqual(['media', { requestingUrl: `${site}/`, isMainFrame: true }])
 
       const question = vi
         .spyOn(dialog, 'showMessageBox')
         .mockResolvedValueOnce({ response: 0, checkboxChecked: false })
-      expect(await run(`confirm('Sure?')`)).toBe(true)
-      expect(question).toHaveBeenCalledWith(expect.objectContaining({ detail: 'Sure?' }))
+      // It stands over its page, and not over another one.
+      const answer = run(`confirm('Sure?')`)
+      await sleep(300)
+      expect(question).not.toHaveBeenCalled()
+      window.contentView.addChildView(view)
+      expect(await answer).toBe(true)
+      expect(question).toHaveBeenCalledWith(
+        expect.objectContaining({ webContents: view.webContents }),
+        expect.objectContaining({ detail: 'Sure?' }),
+      )
     },
   )
 })

@@ -48,6 +48,9 @@ interface Opened extends EnginePage {
   navigation: Navigation
 }
 
+/** Browsers, too, let a page act on a press for as long as this. */
+const PRESS_LASTS_MS = 5000
+
 const all = new Map<number, WebContents>()
 let lastId = 0
 let browserAgent = ''
@@ -80,6 +83,8 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
   #loading = false
   #crashed = false
   #destroyed = false
+  #shown = false
+  #pressedAt = Number.NEGATIVE_INFINITY
   #openHandler: WindowOpenHandler = () => ({ action: 'deny' })
 
   readonly navigationHistory = {
@@ -98,6 +103,23 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     this.#opened.catch(() => this.#destroy())
     all.set(this.id, this)
     app.emit('web-contents-created', new ShellEvent(), this)
+  }
+
+  get isShown(): boolean {
+    return this.#shown
+  }
+  /** For whoever puts the page into its window. */
+  setShown(shown: boolean): void {
+    if (shown === this.#shown) return
+    this.#shown = shown
+    this.emit(shown ? 'shown' : 'hidden')
+  }
+
+  /** Whether the person has pressed something in the page a moment ago. Each press is taken once. */
+  takePress(): boolean {
+    const isRecent = performance.now() - this.#pressedAt < PRESS_LASTS_MS
+    this.#pressedAt = Number.NEGATIVE_INFINITY
+    return isRecent
   }
 
   get mainFrame(): WebFrameMain {
@@ -176,6 +198,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
   /** Runs code among the page's own scripts. The answer is what it leaves, or what that promises. */
   // biome-ignore lint/suspicious/noExplicitAny: whatever the code answers
   async executeJavaScript(code: string, userGesture = false): Promise<any> {
+    if (userGesture) this.#pressedAt = performance.now()
     return answerOf((await this.#opened).page, { expression: code, userGesture })
   }
 
@@ -316,7 +339,14 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     })
     events.on('pop-up', (url, inBackground) => this.#noticed(['open', url, '', inBackground]))
     events.on('permission', (...request) => askPermission(this, ...request))
-    events.on('dialog', (type, message, answer) => void askForPage(this.getURL(), type, message).then(answer))
+    events.on('dialog', async (type, text, answer) => {
+      const over = new AbortController()
+      const end = () => over.abort()
+      const stopWatching = page.on('Page.javascriptDialogClosed', end)
+      void closed.then(end)
+      answer(await askForPage(this, this.#observer.window, { type, text, over: over.signal }))
+      stopWatching()
+    })
     events.on('audible', audible => {
       this.emit('audio-state-changed', { audible })
     })
@@ -431,13 +461,23 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
         // In other pages the mouse may be an agent's.
         if (this.#preferences.preload) notePointer(notice[1])
         return noteAttention()
+      case 'press':
+        this.#pressedAt = performance.now()
+        return
       case 'typing':
         noteAttention()
         return noteTyping()
       case 'open': {
         const [, url, frameName, inBackground] = notice
         const disposition = inBackground ? 'background-tab' : 'foreground-tab'
-        return void this.#openHandler({ url, frameName, disposition, referrer: { url: frame.url } })
+        const afterPress = this.takePress()
+        return void this.#openHandler({
+          url,
+          frameName,
+          disposition,
+          referrer: { url: frame.url },
+          afterPress,
+        })
       }
       case 'navigate':
         // Only the application knows another program for such an address, or a page of its own.

@@ -1,6 +1,7 @@
 /** What a page tells its listeners and its window. */
 import type { ConsoleMessage } from './consoleMessages'
 import type { RenderProcessGoneDetails } from './crash'
+import type { DialogParent } from './dialog/dialogWindow'
 import type { ShellEvent } from './events'
 import type { FoundInPage } from './findInPage'
 import type { Size } from './geometry'
@@ -12,6 +13,8 @@ export interface WindowOpenDetails {
   frameName: string
   disposition: 'foreground-tab' | 'background-tab'
   referrer: { url: string }
+  /** Whether the person has just pressed something in the page. Each press answers for one window. */
+  afterPress: boolean
 }
 
 /** No page opens windows by itself. The handler may do something else with the address. */
@@ -42,11 +45,16 @@ export interface WebContentsEvents {
   'render-process-gone': [event: ShellEvent, details: RenderProcessGoneDetails]
   unresponsive: []
   responsive: []
+  /** Its window shows the page now, or no longer: a view comes and goes. */
+  shown: []
+  hidden: []
   destroyed: []
 }
 
 /** What a window learns of its pages beside the events. */
 export interface PageObserver {
+  /** In which the page lies. */
+  readonly window: DialogParent
   focused(frame: object, focused: boolean): void
   /** A command key for which the page had no use. */
   shortcut(stroke: KeyStroke): void

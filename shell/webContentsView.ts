@@ -65,12 +65,14 @@ export class ContentView {
     if (homes.get(view) !== this) throw new Error('This view was made for another window.')
     this.#children = [...this.children.filter(other => other !== view), view]
     act(view, page => page.show())
+    view.webContents.setShown(true)
   }
 
   removeChildView(view: WebContentsView): void {
     if (!this.#children.includes(view)) return
     this.#children = this.children.filter(other => other !== view)
     act(view, page => page.hide())
+    view.webContents.setShown(false)
   }
 }
 

@@ -98,6 +98,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     const window = this.#native.then(({ window }) => window)
     const page = window.then(window => window.ownPage(partition))
     const observer: PageObserver = {
+      window: this,
       focused: (frame, focused) => this.#focusMoved(frame, focused),
       shortcut: stroke => pressInApplicationMenu(stroke, this),
     }
@@ -250,6 +251,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   #shown(visible: boolean) {
     if (visible === this.#visible) return
     this.#visible = visible
+    this.webContents.setShown(visible)
     this.emit(visible ? 'show' : 'hide')
   }
 

@@ -35,6 +35,7 @@
   if (document.hasFocus()) notify('focus', true)
   followPointer()
   followTyping()
+  followPresses()
   if (window === top) {
     window.navigation.addEventListener('navigate', keepPage)
     for (const type of ['DOMContentLoaded', 'resize'])
@@ -194,6 +195,21 @@
       forgetAlt()
     })
     for (const type of ['blur', 'pointerdown']) addEventListener(type, forgetAlt, { capture: true })
+  }
+
+  function followPresses() {
+    /** @param {Event} event */
+    const press = ({ isTrusted }) => void (isTrusted && notify('press'))
+    addEventListener('pointerdown', press, { capture: true })
+    addEventListener(
+      'keydown',
+      event => {
+        const [target] = event.composedPath()
+        const isWritten = target instanceof Element && target.matches(':read-write')
+        if (!event.repeat && (event.key === 'Enter' || (event.key === ' ' && !isWritten))) press(event)
+      },
+      { capture: true },
+    )
   }
 
   function followPointer() {

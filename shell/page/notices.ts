@@ -5,6 +5,8 @@ import type { KeyStroke } from './keyStroke'
 export type Notice =
   | ['hello', word: string, origin: string]
   | ['focus', focused: boolean]
+  /** With the mouse, a finger, Enter or the space bar. */
+  | ['press']
   /** Somebody types, but not what. */
   | ['typing']
   | ['title', title: string]

@@ -80,12 +80,19 @@ test('a page that comes late leaves the keyboard to whoever has begun to write e
   }
 })
 
-test('a page opens only web addresses, and only as tabs beside it', () => {
+test('a page opens only web addresses, only after a press, and only as tabs beside it', () => {
   const { surface, pageOf } = browserAtWork()
   const page = pageOf(surface.openTab(at('a')))
   surface.openTab(at('z'), { activate: false })
   for (const url of ['about:blank', 'file:///etc/passwd', at('b')])
-    page.openWindow!({ url, disposition: 'background-tab', frameName: '', referrer: { url: '' } })
+    for (const afterPress of [true, false])
+      page.openWindow!({
+        url,
+        disposition: 'background-tab',
+        frameName: '',
+        referrer: { url: '' },
+        afterPress,
+      })
   expect(strip(surface)).toBe('[a] b z')
   const event = { preventDefault: vi.fn() }
   for (const url of ['calls://ann', at('c')]) page.emit('will-navigate', event, url)

@@ -109,10 +109,13 @@ export function wireWebContentsEvents(
   const keepOnTheWeb = (event: ShellEvent, url: string) => webAddressOf(url) || event.preventDefault()
   page.on('will-navigate', keepOnTheWeb)
   page.on('will-redirect', keepOnTheWeb)
-  page.setWindowOpenHandler(({ url, disposition }) => {
-    if (!normalizeUrl(url)) logTelemetry('browser_popup', { ok: false, reason: 'unsafe_url' })
-    else if (core.tabs.includes(tab))
-      surface.openTab(url, { afterActive: true, activate: disposition !== 'background-tab' })
+  page.setWindowOpenHandler(({ url, disposition, afterPress }) => {
+    const refusal = !normalizeUrl(url) ? 'unsafe_url' : !afterPress ? 'unasked' : undefined
+    if (refusal) logTelemetry('browser_popup', { ok: false, reason: refusal })
+    else if (core.tabs.includes(tab)) {
+      const activate = disposition !== 'background-tab' && tab === core.active
+      surface.openTab(url, { afterActive: true, activate })
+    }
     return { action: 'deny' }
   })
 
