@@ -112,4 +112,14 @@ test('a person works through the feed from the keyboard, and the card that they 
     .poll(() => page.mouse.wheel(0, 2000).then(() => card('old49').count()), { timeout: 60_000 })
     .toBe(1)
   expect(await card('c2').count()).toBe(0)
+
+  // A key decides about nothing that is out of sight: it only brings the card back.
+  await keys('k')
+  const chosen = (await page.locator('[data-card-id]:focus').getAttribute('data-card-id'))!
+  const isInSight = async () => (await card(chosen).count()) === 1 && (await topOf(chosen)) > 0
+  await expect.poll(() => page.mouse.wheel(0, 2000).then(isInSight)).toBe(false)
+  const dismissed = calls('dismiss').length
+  await keys('x')
+  await expect.poll(isInSight).toBe(true)
+  expect(calls('dismiss')).toHaveLength(dismissed)
 })

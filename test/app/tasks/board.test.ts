@@ -54,7 +54,7 @@ test('an idea becomes a task, is done, reviewed and accepted, and the project br
   await board.getByRole('alert').waitFor()
   tool.fail({})
   await press('Get it done')
-  await board.getByText(/^Sent \w+ to codex$/).waitFor()
+  await board.getByText(/^Sent \w+ to codex · Now in Doing$/).waitFor()
   await page.getByRole('complementary').getByText('Owner: codex.').first().waitFor()
 
   await press('Do 2')

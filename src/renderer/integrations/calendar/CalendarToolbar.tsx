@@ -28,7 +28,6 @@ export function CalendarToolbar({ calendar }: { calendar: Calendar }) {
 
   return (
     <header className="integrations-calendar-toolbar">
-      <h1>{mode === 'week' ? monthsLabel(week[0]!, week[6]!) : monthsLabel(focus, focus)}</h1>
       <nav aria-label="Dates">
         <IconButton label={`Previous ${mode}`} icon={<ChevronLeft />} {...turning(-1)} />
         <Button look="quiet" onClick={() => calendar.turnTo({ focus: new Date() })}>
@@ -36,6 +35,8 @@ export function CalendarToolbar({ calendar }: { calendar: Calendar }) {
         </Button>
         <IconButton label={`Next ${mode}`} icon={<ChevronRight />} {...turning(1)} />
       </nav>
+      {/* After the arrows: its length changes, and they stay under the pointer. */}
+      <h1>{mode === 'week' ? monthsLabel(week[0]!, week[6]!) : monthsLabel(focus, focus)}</h1>
       <QuickAdd onAdd={calendar.quickAdd} />
       <div className="integrations-calendar-modes">
         {MODES.map(([name, label]) => (

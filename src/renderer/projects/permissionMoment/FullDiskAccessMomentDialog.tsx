@@ -57,6 +57,7 @@ export function FullDiskAccessMomentDialog({
     <Dialog
       open
       isQuestion
+      isUnasked
       onOpenChange={() => isOpening || onDismiss()}
       title="Grant Nuvro Full Disk Access"
       description="This project lies in a folder that macOS guards, so it may ask again and again while engines work there."
