@@ -70,6 +70,15 @@ export function shellScript({ withheldKeys = [] }: WebPreferences): PageScript {
 }
 
 /**
+ * For the frames in the application's own page, which show what isn't the application's. Their content policy keeps them
+ * from the network, but it has no word for calls between browsers.
+ */
+export const withoutCalls: PageScript = {
+  source: `if (self !== top)
+    for (const name of Object.getOwnPropertyNames(globalThis)) if (/^(webkit)?RTC/.test(name)) delete globalThis[name]`,
+}
+
+/**
  * The application's script for pages whose line ends at the given address, after its counterpart in the page's own
  * world. Fails at once when there is no such file.
  */

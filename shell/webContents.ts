@@ -31,6 +31,7 @@ import {
   type PageScript,
   shellScript,
   type WebPreferences,
+  withoutCalls,
 } from './pageScripts'
 import { parseColor } from './parseColor'
 import { pathOfFile } from './pathOfFile'
@@ -291,11 +292,16 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     this.#act(({ browser, targetId }) => browser.send('Target.openDevTools', { targetId }))
   }
 
+  /** Not a site's, in a tab or a window of its own. */
+  get #isApplication(): boolean {
+    return Boolean(this.#preferences.preload) && this.session === session.defaultSession
+  }
+
   async #open(opening: Promise<EnginePage>, scripts: (server: string) => PageScript[]): Promise<Opened> {
     const [server, opened] = await Promise.all([messageServer(), opening])
     const { page } = opened
     const navigation = this.#followPage(opened, server)
-    const habits = shellScript(this.#preferences)
+    const everywhere = [shellScript(this.#preferences), ...(this.#isApplication ? [withoutCalls] : [])]
     this.#navigation = navigation
     this.#foreignFrames = followForeignFrames(opened, (frame, info) => {
       this.#processes.followForeign(frame)
@@ -303,11 +309,11 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
       frame.on('Runtime.bindingCalled', ({ payload }) => this.#noticed(JSON.parse(payload), info))
       return Promise.all([
         watchRequests(frame, opened.targetId, navigation.rules),
-        injectScripts(frame, [habits]),
+        injectScripts(frame, everywhere),
       ])
     })
     await Promise.all([
-      injectScripts(page, [habits, ...scripts(server.address)]),
+      injectScripts(page, [...everywhere, ...scripts(server.address)]),
       page.send('Log.enable'),
       page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
       this.#keepAwake(page, false),
@@ -371,7 +377,6 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     const { rules } = this.session
     const webContentsId = this.id
     const hasScript = Boolean(this.#preferences.preload)
-    const isApplication = hasScript && this.session === session.defaultSession
     return {
       mayGo: (url, redirected) => this.#mayGo(url, redirected ? 'will-redirect' : 'will-navigate'),
       judge: rules.beforeRequest ? request => this.session.judge({ ...request, webContentsId }) : undefined,
@@ -380,7 +385,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
         return hasScript ? allowLine(headers, address) : headers
       },
       replacing: url => keepLoopbackAccess(url, opened.browser),
-      showsPictures: isApplication,
+      showsPictures: this.#isApplication,
       leaving: url => this.emit('did-start-navigation', { url, isMainFrame: true, isSameDocument: false }),
       movedWithin: url => this.emit('did-navigate-in-page', new ShellEvent(), url, true),
       started: () => {
@@ -392,7 +397,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
         this.#line = undefined
         this.#title = ''
         this.#crashed = false
-        if (isApplication || !opened.asksForPermissions) decidePermissions(this, opened.browser)
+        if (this.#isApplication || !opened.asksForPermissions) decidePermissions(this, opened.browser)
       },
       arrived: url => this.emit('did-navigate', new ShellEvent(), url),
       parsed: () => {

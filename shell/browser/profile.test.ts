@@ -19,7 +19,11 @@ test('the first window finds the place where the last one closed, and the browse
     '_/home/ada/.config/empty.html': before,
   }
   writeFileSync(preferences, JSON.stringify({ zoom: 2, browser: { app_window_placement: places } }))
-  const mended = { zoom: 2, browser: { app_window_placement: { '_/home/ada/.config/empty.html': last } } }
+  const mended = {
+    zoom: 2,
+    browser: { app_window_placement: { '_/home/ada/.config/empty.html': last } },
+    net: { network_prediction_options: 2 },
+  }
   expect(JSON.parse(start())).toEqual(mended)
   expect(JSON.parse(start())).toEqual(mended)
 

@@ -4,11 +4,18 @@ import { createConnection } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 
+/**
+ * It looks up and reaches no server ahead of a request. In a frame whose content policy allows none, a document could
+ * still tell the internet that it is open.
+ */
+const NO_PREPARATIONS = 2
+
 /** What the browser would otherwise offer on its own over the application's pages. */
 const PREFERENCES = {
   autofill: { credit_card_enabled: false, profile_enabled: false },
   credentials_enable_service: false,
   download_bubble: { partial_view_enabled: false },
+  net: { network_prediction_options: NO_PREPARATIONS },
   profile: { password_manager_enabled: false },
   translate: { enabled: false },
 }
@@ -19,26 +26,42 @@ const PATIENCE_MS = 10_000
 export function prepareProfile(folder: string): void {
   mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 })
   const preferences = join(folder, 'Default', 'Preferences')
-  if (existsSync(preferences)) mendLastPlace(preferences)
+  if (existsSync(preferences)) mend(preferences)
   else writeFileSync(preferences, JSON.stringify(PREFERENCES))
+}
+
+function mend(file: string): void {
+  try {
+    const preferences = JSON.parse(readFileSync(file, 'utf8'))
+    const isMended = [mendLastPlace(preferences), stopPreparations(preferences)].includes(true)
+    if (!isMended) return
+    writeFileSync(`${file}.new`, JSON.stringify(preferences), { mode: 0o600 })
+    renameSync(`${file}.new`, file)
+  } catch {
+    // One that can't be read is left to the browser.
+  }
+}
+
+interface Preferences {
+  browser?: { app_window_placement?: Record<string, Place> }
+  net?: { network_prediction_options?: number }
 }
 
 /**
  * The browser writes down where a window closed, but splits a plain window's address at its dots and never finds the place again.
  * Under the whole path it does, and the first window opens there instead of jumping from a corner.
  */
-function mendLastPlace(file: string): void {
-  try {
-    const preferences = JSON.parse(readFileSync(file, 'utf8'))
-    const places: Record<string, Place> = preferences.browser.app_window_placement
-    const split = Object.entries(places).find(([, place]) => !('left' in place))
-    if (!split) return
-    preferences.browser.app_window_placement = Object.fromEntries([whole(split)])
-    writeFileSync(`${file}.new`, JSON.stringify(preferences), { mode: 0o600 })
-    renameSync(`${file}.new`, file)
-  } catch {
-    // No window has closed yet. The first one opens where the browser likes.
-  }
+function mendLastPlace({ browser }: Preferences): boolean {
+  const split = Object.entries(browser?.app_window_placement ?? {}).find(([, place]) => !('left' in place))
+  if (split) browser!.app_window_placement = Object.fromEntries([whole(split)])
+  return split !== undefined
+}
+
+/** Profiles of earlier versions lack it. */
+function stopPreparations(preferences: Preferences): boolean {
+  if (preferences.net?.network_prediction_options === NO_PREPARATIONS) return false
+  preferences.net = { ...preferences.net, network_prediction_options: NO_PREPARATIONS }
+  return true
 }
 
 type Place = { left: number } | { [restOfPath: string]: Place }

@@ -1,5 +1,8 @@
+import { createSocket } from 'node:dgram'
+import { once } from 'node:events'
+import { type AddressInfo, createServer } from 'node:net'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { startApplication } from '../support/application'
 
 test('the page runs no foreign script, and hears but does not locate the person', async () => {
@@ -23,6 +26,38 @@ test('a frame in the page gets no answer, and a page that takes its place no bri
   expect(await answersIn(page)).toEqual({ page: false, frame: 'Untrusted window.' })
   await page.goto('data:text/html,A foreign page')
   expect(await page.evaluate('typeof tarquen')).toBe('undefined')
+})
+
+test('a script in a document reaches nobody, not even to say that it is open', async () => {
+  const heard: string[] = []
+  const [calls, web] = [createSocket('udp4'), createServer()]
+  calls.on('message', () => heard.push('a call'))
+  web.on('connection', () => heard.push('a connection'))
+  onTestFinished(() => void [calls.close(), web.close()])
+  await Promise.all([
+    once(calls.bind(0, '127.0.0.1'), 'listening'),
+    once(web.listen(0, '127.0.0.1'), 'listening'),
+  ])
+  const call = `try {
+    const line = new RTCPeerConnection({ iceServers: [{ urls: 'stun:127.0.0.1:${calls.address().port}' }] })
+    line.createDataChannel('')
+    line.createOffer().then(offer => line.setLocalDescription(offer))
+  } catch {}`
+  const inner = `<script>${call}; top.postMessage('tried', '*')</script>`
+  const sandboxedHtml = `<link rel="preconnect" href="http://127.0.0.1:${(web.address() as AddressInfo).port}">
+    <script>${call}</script><iframe sandbox="allow-scripts" srcdoc="${inner.replaceAll('"', '&quot;')}"></iframe>`
+
+  const { page } = await startApplication()
+  await page.evaluate(`new Promise(tried => {
+    addEventListener('message', ({ data }) => data === 'tried' && tried())
+    const frame = Object.assign(document.createElement('iframe'), { src: 'sandbox.html', sandbox: 'allow-scripts' })
+    frame.onload = () => frame.contentWindow.postMessage(${JSON.stringify({ sandboxedHtml })}, '*')
+    document.body.append(frame)
+  })`)
+  await page.waitForTimeout(1000)
+  expect(heard).toEqual([])
+  // The person's own conversations need it.
+  expect(await page.evaluate('typeof RTCPeerConnection')).toBe('function')
 })
 
 /** What the page and its frame are answered when they get hold of the line of the application's own script. */
