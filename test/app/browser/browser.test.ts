@@ -98,8 +98,21 @@ test('a person browses beside the chat, and finds the tabs again after a restart
   await viewsInSight(1)
   await pane.getByRole('button', { name: '110%' }).click()
 
+  // Its question comes where the page was clicked a moment ago, so that its buttons aren't there for the next click.
+  const question = pane.getByText('wants to know your location')
+  await page.evaluate(`new MutationObserver((_, observer) => {
+    const allow = document.querySelector('.browser-bar button:last-child')
+    if (!allow) return
+    const { x, y, width, height } = allow.getBoundingClientRect()
+    globalThis.isHit = document.elementFromPoint(x + width / 2, y + height / 2) === allow
+    observer.disconnect()
+  }).observe(document.body, { childList: true, subtree: true })`)
   await library.getByRole('button', { name: 'Find a branch near me' }).click()
-  await pane.getByText('wants to know your location').waitFor()
+  await question.waitFor()
+  expect(await page.evaluate('isHit')).toBe(false)
+  await press('New browser tab')
+  await question.waitFor({ state: 'detached' })
+  await press('Close New tab')
   await press('Deny')
   await library.getByText('Not allowed').waitFor()
 
