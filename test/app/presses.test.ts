@@ -97,6 +97,18 @@ test('a press too many does nothing that nobody meant, and on purpose people pre
       8,
     ],
     [
+      'the same beside the open mail',
+      async () => {
+        await mails.first().click()
+        await page
+          .getByRole('toolbar', { name: 'Message' })
+          .getByRole('button', { name: 'Archive' })
+          .dblclick()
+      },
+      () => mails.count(),
+      7,
+    ],
+    [
       'a double click ends one terminal',
       async () => {
         await button('Terminal').click()
@@ -158,6 +170,6 @@ test('a press too many does nothing that nobody meant, and on purpose people pre
   for (const [name, act, outcome, expected] of acts) {
     await act()
     await page.waitForTimeout(AFTERMATH_MS)
-    expect.soft(await outcome(), name).toEqual(expected)
+    await expect.poll(outcome, { message: name }).toEqual(expected)
   }
 })

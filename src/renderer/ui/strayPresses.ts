@@ -15,8 +15,11 @@ const ENTRIES = '[role=option], [role^=menuitem]'
 
 interface Pressed {
   control?: Element
-  /** A control that changes its name does something else from then on. */
-  name?: string
+  /**
+   * The same control may do something else from one moment to the next. It shows in its name, where numbers only count.
+   * A pane that goes on to the next thing and keeps its buttons says in `data-item` what they act on.
+   */
+  act?: string
 }
 
 export function dropStrayPresses(): void {
@@ -27,7 +30,7 @@ export function dropStrayPresses(): void {
 function followMouse(): void {
   let first: Pressed = {}
   let isElsewhere = false
-  let isRenamed = false
+  let isOtherAct = false
   let last: PointerEvent | undefined
   let isPointerElsewhere = false
 
@@ -47,13 +50,13 @@ function followMouse(): void {
     const now = pressedBy(event)
     if (event.detail < 2) first = now
     isElsewhere = now.control !== first.control
-    isRenamed = now.name !== first.name
+    isOtherAct = isElsewhere || now.act !== first.act
     if (isElsewhere) drop(event)
   })
   // Those that a script sends have no number.
   const isSecond = ({ detail }: MouseEvent) => detail > 1
   for (const type of ['click', 'auxclick'] as const)
-    on(type, event => isSecond(event) && (isElsewhere || isRenamed) && drop(event))
+    on(type, event => isSecond(event) && isOtherAct && drop(event))
   on('dblclick', event => isElsewhere && drop(event))
 }
 
@@ -90,13 +93,14 @@ function goesOn({ key, target }: KeyboardEvent, { control }: Pressed, stroke?: K
 const isOther = (now: Pressed, first: Pressed): boolean =>
   now.control !== undefined &&
   !now.control.matches(`:read-write, ${ENTRIES}`) &&
-  (now.control !== first.control || now.name !== first.name)
+  (now.control !== first.control || now.act !== first.act)
 
 function pressedBy({ target }: Event): Pressed {
   const control = target instanceof Element ? target.closest(CONTROLS) : undefined
   if (!control) return {}
-  const name = [control.ariaLabel, control.getAttribute('title'), control.textContent].join('\n')
-  return { control, name }
+  const names = [control.ariaLabel, control.getAttribute('title'), control.textContent]
+  const item = control.closest<HTMLElement>('[data-item]')?.dataset.item
+  return { control, act: `${names.join().replace(/\d/g, '')} ${item}` }
 }
 
 function drop(event: Event): void {

@@ -22,8 +22,6 @@ export function DraftForm(props: DraftFormProps) {
     const sends = event.key === 'Enter' && (event.metaKey || event.ctrlKey)
     if (event.nativeEvent.isComposing || !(sends || event.key === 'Escape')) return
     event.preventDefault()
-    // Keys that are held down would send again as soon as a send has failed.
-    if (event.repeat) return
     if (sends) onSend()
     else if (!isSending) onEscape()
   }

@@ -14,7 +14,7 @@ export function ReadingPane({ inbox, message }: { inbox: Inbox; message: InboxMe
   const draft = useStore(inbox.state, state => state.replies.get(id))
   const to = detail?.to || message.to
   return (
-    <article className="integrations-inbox-pane" aria-label={subject}>
+    <article className="integrations-inbox-pane" aria-label={subject} data-item={id}>
       <div role="toolbar" aria-label="Message">
         <IconButton
           label="Archive"
