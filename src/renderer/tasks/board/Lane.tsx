@@ -23,7 +23,7 @@ interface LaneProps {
   items: readonly TaskBoardItem[]
   selectedKey: string
   showsProject: boolean
-  onSelect: (key: string) => void
+  onSelect: (item: TaskBoardItem) => void
 }
 
 const keyOf = ({ key }: TaskBoardItem) => key
@@ -69,11 +69,12 @@ export function Lane({ lane, items, selectedKey, showsProject, onSelect }: LaneP
 }
 
 const TaskRow = memo(function TaskRow({
-  item: { key, project, task },
+  item,
   isSelected,
   showsProject,
   onSelect,
 }: { item: TaskBoardItem; isSelected: boolean } & Pick<LaneProps, 'showsProject' | 'onSelect'>) {
+  const { key, project, task } = item
   const operation = useBoardState(state => state.operations[key])
   const ref = taskDisplayRef(task)
   const movedAt = taskMovedAt(task)
@@ -82,7 +83,7 @@ const TaskRow = memo(function TaskRow({
       type="button"
       className="tasks-row"
       aria-current={isSelected || undefined}
-      onClick={() => onSelect(key)}
+      onClick={() => onSelect(item)}
     >
       <strong>{withShortIds(taskDisplayTitle(task, 140))}</strong>
       <span className="tasks-row-line" data-state={operation?.state}>

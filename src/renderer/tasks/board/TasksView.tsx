@@ -124,16 +124,17 @@ type ItemsByLane = Record<TaskBoardLane, TaskBoardItem[]>
 function Lanes({ mode, lanes, showsProject }: { mode: Mode; lanes: ItemsByLane; showsProject: boolean }) {
   const { lanes: ids, empty, hint } = MODES[mode]
   const hasFolder = useStore(useWorkbench().projects.state, ({ list }) => list?.some(({ path }) => path))
-  const [chosenKey, setChosenKey] = useState('')
+  /** As it was then. */
+  const [chosen, setChosen] = useState<TaskBoardItem>()
   const items = ids.flatMap(lane => lanes[lane])
   // What is done to a task often takes it out of these lanes. Until the person chooses another one it stays where it is:
   // the next one would come under their pointer.
-  const chosen = Object.values(lanes)
-    .flat()
-    .find(({ key }) => key === chosenKey)
-  const selected = chosen ?? items[0]
+  const selected =
+    Object.values(lanes)
+      .flat()
+      .find(({ key }) => key === chosen?.key) ?? items[0]
   // The same for a task that comes to the top later.
-  if (selected && selected.key !== chosenKey) setChosenKey(selected.key)
+  if (selected && selected.key !== chosen?.key) setChosen(selected)
   if (!selected && !hasFolder)
     return (
       <EmptyState icon={<ListChecks />} title={empty} action={<AddProjectButton />}>
@@ -146,6 +147,7 @@ function Lanes({ mode, lanes, showsProject }: { mode: Mode; lanes: ItemsByLane; 
         {hint}
       </EmptyState>
     )
+  const isFinished = selected.lane === 'done' && chosen?.lane !== 'done'
   return (
     <div className="tasks-body">
       <div className="tasks-lanes">
@@ -156,11 +158,11 @@ function Lanes({ mode, lanes, showsProject }: { mode: Mode; lanes: ItemsByLane; 
             items={lanes[lane]}
             selectedKey={selected.key}
             showsProject={showsProject}
-            onSelect={setChosenKey}
+            onSelect={setChosen}
           />
         ))}
       </div>
-      <WorkArea key={selected.key} item={selected} hasLeft={!items.includes(selected)} />
+      <WorkArea key={selected.key} item={selected} hasLeft={isFinished || !items.includes(selected)} />
     </div>
   )
 }

@@ -33,7 +33,7 @@ const PAGE_DELAY_MS = 150
 
 interface WorkAreaProps {
   item: TaskBoardItem
-  /** It has gone to a lane that isn't in view. */
+  /** It has been finished since the person chose it, or has gone to a lane that isn't in view. */
   hasLeft: boolean
 }
 
