@@ -2,6 +2,7 @@
 import { createRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
+import { likeBefore } from '../../src/lib/docs/markdown/likeBefore'
 import { slideIndexAtNode } from '../../src/renderer/docs/editor/editing/slides'
 import { MarkdownBlockEditor } from '../../src/renderer/docs/editor/MarkdownBlockEditor'
 import { elementToMarkdown } from '../../src/renderer/docs/editor/roundTrip/elementToMarkdown'
@@ -82,7 +83,7 @@ export const editor = {
   load: (text: string, path = '/notes/plans/doc.md') => flushSync(() => setFile({ text, path })),
   draft: () => readDraftRef.current!(),
   /** What the surface would be saved as, whether it was edited or not. */
-  readBack: () => elementToMarkdown(surface()),
+  readBack: () => likeBefore(readDraftRef.current!(), elementToMarkdown(surface())),
   slideOfEachBlock: () => Array.from(surface().children, block => slideIndexAtNode(surface(), block)),
   /** From the start of some words to the end of others; without the first, a caret. */
   select(from: string | undefined, to: string) {

@@ -33,11 +33,21 @@ const typing: Record<string, [string, string, string][]> = {
     ['', '1. a{Enter}{Tab}b{Enter}c{Enter}{Enter}d', '1. a\n   1. b\n   2. c\n2. d'],
     ['- [x] one‹›two', '{Enter}', '- [x] one\n- [ ] two'],
     ['- long\n  item\n    - one‹›', 's{Enter}two', '- long\n  item\n    - ones\n    - two'],
-    ['- a\n  - one‹›\n    lazy\n  - c', '{Shift+Tab}', '- a\n- one lazy\n  - c'],
+    ['- a\n  - one‹›\n    lazy\n  - c', '{Shift+Tab}', '- a\n- one\n  lazy\n  - c'],
     ['- a\n- one‹›\n- c', '{Home}{Backspace}', '- a\n\none\n\n- c'],
+    ['*   a  b\n*   one‹›\n    + c', '!{Enter}x', '*   a  b\n*   one!\n*   x\n    + c'],
+    ['1. a\n\n1. one‹›\n\n   more', '!{Enter}x', '1. a\n\n1. one!\n\n1. x\n\n   more'],
+    ['* a  b\n* one‹›\n  wrapped\n* c', '{Tab}', '* a  b\n  * one\n    wrapped\n* c'],
+    ['3. one‹›\n4. b\n   - c  d', '{Home}{Backspace}', 'one\n\n4. b\n   - c  d'],
   ],
   'tables, columns and cards': [
-    [TABLE, '|{Tab}{Tab}x', '| a | b |\n| :-- | --: |\n| one\\| | two |\n| x |   |'],
+    [TABLE, '|{Tab}{Tab}x', '| a | b |\n|:--|--:|\n| one\\| | two |\n| x |   |'],
+    ['  |a|b|\n  |-|-|\n  |one‹›|`x|y`|  more|', '!', '  |a|b|\n  |-|-|\n  | one! |`x|y`|  more|'],
+    [
+      '<div class="md-cols"><div>a</div></div>\n\none‹›',
+      '!',
+      '<div class="md-cols"><div>a</div></div>\n\none!',
+    ],
     [TABLE, '{ArrowDown}below', '| a | b |\n|:--|--:|\n| one | two |\n\nbelow'],
     ['', '/table{Enter}x', '| x |   |   |\n| --- | --- | --- |\n|   |   |   |\n|   |   |   |'],
     [

@@ -1,12 +1,9 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { isListBlock } from '../../../src/lib/docs/markdown/blocks'
-import { parseMarkdownBlocks } from '../../../src/lib/docs/markdown/parseMarkdownBlocks'
-import { blockSource } from '../../../src/lib/docs/markdown/serializeMarkdownBlocks'
 import { editorPage } from './editorPage'
 
 const ODD = [
-  '---\ntitle: Odd --> <b>\n---',
+  '\ufeff---\ntitle: Odd --> <b>\n---',
   'Setext title\n===',
   '\n\nwrapped prose  \n   with a *break* and a [script](javascript:alert)',
   '***',
@@ -23,10 +20,11 @@ const ODD = [
   '<div class="md-cols">\n<div># Left\nwords</div>\n<div>- right</div>\n</div>',
   '\n  ```csv\n  a,b\n  ````',
   '![shot](../shot.gif) and ![again](../shot.gif)',
-  'The end\n',
+  ' \t\nThe end\n\n',
 ]
   .join('\n\n')
   .replaceAll('\n', '\r\n')
+  .replace('title\r\n', 'title\n')
 
 test('opening changes nothing and runs nothing, and a letter changes its line alone', async () => {
   const { page, open, call, type, draft, heard, surface } = await editorPage()
@@ -43,42 +41,35 @@ test('opening changes nothing and runs nothing, and a letter changes its line al
   expect(await draft()).toBe(ODD.replace('The end', 'The ends'))
 })
 
-test('in real READMEs, a letter changes one block, and undo gives back every byte', async () => {
+test('in real READMEs and changelogs, a letter changes one line, and undo gives back every byte', async () => {
   const { call, type, draft, surface } = await editorPage()
-  const readmes = readdirSync('node_modules')
-    .flatMap(
-      name => ['README.md', 'readme.md'].map(file => `node_modules/${name}/${file}`).find(existsSync) ?? [],
-    )
-    .filter((_, index) => index % 4 === 0)
-  expect(readmes.length).toBeGreaterThan(20)
+  const files = readdirSync('node_modules')
+    .flatMap(name => ['README', 'readme', 'CHANGELOG'].map(file => `node_modules/${name}/${file}.md`))
+    .filter(existsSync)
+    .filter((_, index) => index % 5 === 0)
+  expect(files.length).toBeGreaterThan(20)
 
-  /** A list's markers and spaces are tidied by every save, so of a list it is the words that must stay. */
-  const blocksOf = (text: string) =>
-    parseMarkdownBlocks(text).map(block =>
-      isListBlock(block) || block.type === 'quote'
-        ? `${block.indent} ${blockSource({ ...block, marker: '-' }, 1)
-            .replace(/^\s*[*+]/, '-')
-            .replace(/\s+/g, ' ')
-            .trim()}`
-        : `${block.blanksBefore} ${blockSource(block)}`,
-    )
-
-  for (const file of readmes) {
+  for (const file of files) {
     const text = readFileSync(file, 'utf8')
     await call('open', text)
-    const before = blocksOf(text)
-    expect.soft(blocksOf(await call('readBack')), file).toEqual(before)
+    expect.soft(await call('readBack'), file).toBe(text)
 
-    const paragraph = surface.locator(':scope > p[data-md-raw]').filter({ hasText: /\w/ }).last()
-    if ((await paragraph.count()) === 0) continue
-    await paragraph.evaluate(element =>
-      element.ownerDocument.getSelection().collapse(element, element.childNodes.length),
-    )
-    await type('ß')
-    const changed = blocksOf(await draft()).filter((block, index) => block !== before[index])
-    expect.soft(changed, file).toEqual([expect.stringContaining('ß')])
-    await type('{Mod+z}')
-    expect.soft(await draft(), file).toBe(text)
+    for (const kind of ['p', 'li']) {
+      const line = surface
+        .locator(`${kind}[data-md-raw]:not(:has(br, ul, ol))`)
+        .filter({ hasText: /^.*\w.*$/ })
+        .last()
+      if ((await line.count()) === 0) continue
+      await line.evaluate(element =>
+        element.ownerDocument.getSelection().collapse(element, element.childNodes.length),
+      )
+      await type('ß')
+      const lines = (await draft()).split('\n')
+      const changed = lines.findIndex(each => each.includes('ß'))
+      expect.soft(lines.toSpliced(changed, 1), file).toEqual(text.split('\n').toSpliced(changed, 1))
+      await type('{Mod+z}')
+      expect.soft(await draft(), file).toBe(text)
+    }
   }
 }, 120_000)
 

@@ -12,7 +12,7 @@ export interface MarkdownBlock {
   id: string
   type: BlockType
   text: string
-  /** The exact source lines. */
+  /** The exact source lines, where `text` and the fields below wouldn't give them back. */
   raw?: string
   /** The empty lines above it, where they differ from `defaultBlanks`. */
   blanksBefore?: number
@@ -44,5 +44,7 @@ export const defaultBlanks = (previous: MarkdownBlock | undefined, block: Markdo
 export const headingOfLevel = (level: number) => `h${level}` as HeadingType
 export const headingMarker = (type: string): string => '#'.repeat(Number(type[1]))
 
-/** A document with mixed endings is none: its carriage returns stay inside their lines. */
+export const BYTE_ORDER_MARK = /^\ufeff/
+
+/** A document with mixed endings is none. */
 export const usesCrlf = (text: string): boolean => text.includes('\r\n') && !/(?<!\r)\n/.test(text)

@@ -43,8 +43,7 @@ function renderBlock(block: MarkdownBlock, drawRaw: DrawRaw): string {
     case 'quote':
       return tag(
         'blockquote',
-        // A quote that is rebuilt loses the indents of the lists and code in it.
-        { 'data-md-raw': /^[ \t]/m.test(text) ? blockSource(block) : raw },
+        { 'data-md-raw': blockSource(block) },
         orBreak(text.split('\n').map(inlineMdToHtml).join('<br>')),
       )
     case 'code':
@@ -64,7 +63,7 @@ function renderBlock(block: MarkdownBlock, drawRaw: DrawRaw): string {
     case 'html':
       return renderRawHtml(text, drawRaw)
     default: {
-      const html = text.includes('\n') ? renderProseLines(text.split('\n')) : inlineMdToHtml(text)
+      const html = renderProseLines(text.split('\n'))
       const source = { 'data-md-raw': blockSource(block), 'data-md-rendered': inlineHtmlToText(html) }
       return tag(type, source, orBreak(html))
     }
@@ -72,10 +71,9 @@ function renderBlock(block: MarkdownBlock, drawRaw: DrawRaw): string {
 }
 
 function renderListing(block: MarkdownBlock): string {
-  const { text, raw, lang, fence, fenceIndent } = block
+  const { text, lang, fence, fenceIndent } = block
   const attributes = {
-    // A listing that is rebuilt loses the empty lines at its end.
-    'data-md-raw': text.endsWith('\n') ? blockSource(block) : raw,
+    'data-md-raw': blockSource(block),
     'data-md-lang': lang || undefined,
     'data-md-fence': fence !== DEFAULT_FENCE && fence,
     'data-md-fence-indent': fenceIndent,

@@ -9,15 +9,19 @@ export const parseCsvRows = (text: string): string[][] =>
 export function csvToMarkdownTable(text: string): string | null {
   const rows = parseCsvRows(text)
   if (rows.length === 0) return null
-  const cells = rows.map(row =>
-    row.map(cell => cell.replaceAll('\\', '\\\\').replace(/\r?\n/g, '<br>').trim()),
+  return writeTable(
+    rows.map(row => row.map(cell => cell.replaceAll('\\', '\\\\').replace(/\r?\n/g, '<br>').trim())),
   )
-  const columns = rows.reduce((most, row) => Math.max(most, row.length), 1)
-  return writeTable(cells, columns)
 }
 
 /** Empty when there is nothing to show. */
 export function renderCsvBlockHtml(body: string): string {
   const [header, ...rows] = parseCsvRows(body)
-  return header ? tableHtml(header, rows, (name, cell) => tag(name, {}, escapeHtml(cell))) : ''
+  const cells = (name: string, row: string[]) => row.map(cell => tag(name, {}, escapeHtml(cell)))
+  return header
+    ? tableHtml(
+        cells('th', header),
+        rows.map(row => cells('td', row)),
+      )
+    : ''
 }

@@ -33,7 +33,8 @@ export function isEmbeddableCodeBlock(block: MarkdownBlock): boolean {
   if (kind === 'graph') return parseConfig(block.text) !== undefined
   if (kind !== 'app') return EMBED_BLOCK_LANGS.has(kind)
   const config = parseConfig(block.text)
-  if (!config || block.raw !== undefined || block.fenceIndent) return false
+  const { fence, raw = fence } = block
+  if (!config || block.fenceIndent || !raw?.endsWith(fence!)) return false
   return (
     config.slug === undefined || (typeof config.slug === 'string' && /^[a-z\d][a-z\d-]*$/.test(config.slug))
   )

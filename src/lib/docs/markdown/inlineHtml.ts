@@ -2,11 +2,11 @@
 import { escapeHtml } from './markup'
 
 const CODE = /`([^`]+)`/g
-const BOLD_ITALIC = /(?<!\*)\*\*\*(?![*\s])([^*\n]+)(?<!\s)\*\*\*(?!\*)/g
+const BOLD_ITALIC = /(?<!\*)\*\*\*(?![*\s])([^*]+)(?<!\s)\*\*\*(?!\*)/g
 /** Inside it an asterisk stands alone, or last, where it closes an italic. */
 const BOLD = /\*\*(?!\s|\*\*)([^*]*(?:\*(?!\*)[^*]*)*(?:\*(?=\*\*(?!\*)))?)(?<!\s)\*\*/g
 const STRUCK = /~~([^~]+)~~/g
-const ITALIC = /\*(?!\s)([^*\n]+)(?<!\s)\*/g
+const ITALIC = /\*(?!\s)([^*]+)(?<!\s)\*/g
 
 export function inlineMdToHtml(text: string): string {
   // What is finished is set aside as <0>, <1> and so on. Escaped text holds no "<", so nothing else looks like that.
@@ -37,16 +37,18 @@ export function inlineMdToHtml(text: string): string {
   return putBack(italic(html), 'html')
 }
 
-/** Lines that were only wrapped flow together; two spaces or a backslash at the end of one make a break. */
+/**
+ * Lines that were only wrapped flow together, for a page shows a line feed as a space; so a paragraph that is edited stays
+ * wrapped as it was. Two spaces or a backslash at the end of a line make a break.
+ */
 export function renderProseLines(lines: string[]): string {
   const segments: string[][] = [[]]
-  lines.forEach((source, index) => {
-    const line = index === 0 ? source : source.replace(/^[ \t]+/, '')
-    const breaks = line.endsWith('  ') || line.endsWith('\\')
+  for (const line of lines) {
+    const breaks = lines.length > 1 && /(?: {2}|\\)$/.test(line)
     segments.at(-1)!.push(!breaks ? line : line.endsWith('\\') ? line.slice(0, -1) : line.trimEnd())
     if (breaks) segments.push([])
-  })
-  return segments.map(segment => inlineMdToHtml(segment.join(' '))).join('<br>')
+  }
+  return segments.map(segment => inlineMdToHtml(segment.join('\n'))).join('<br>')
 }
 
 /** Finds `[label](target)` by hand: a pattern would read a long run of open brackets again from each of them. */

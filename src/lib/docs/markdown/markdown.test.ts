@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { blocksToHtml } from './blocksToHtml'
 import { csvToMarkdownTable } from './csv'
 import { inlineMdToHtml } from './inlineHtml'
+import { likeBefore } from './likeBefore'
 import { parseMarkdownBlocks } from './parseMarkdownBlocks'
 import { resolveDocImagePath } from './resolveDocImagePath'
 import { serializeMarkdownBlocks } from './serializeMarkdownBlocks'
@@ -17,12 +18,12 @@ test.each([
   ['\n---\nx: 1\n---', 'divider h2'],
   ['a\nb\n---', 'p h2'],
   ['Title\r\n===\r\n\r\n***\r\n', 'h1 divider'],
-  ['# mixed\r\n- a\r\nb\nc', 'h1 p'],
   ['* [ ] a\n  more\n- [X] b\n\t5. c\n\n1) d', 'bullet task ordered p'],
+  ['007. a\n1. b\n  0. c', 'ordered ordered ordered'],
   ['a\n2. b\n1. c', 'p ordered'],
   ['> a\nlazy\n>\nnot lazy', 'quote p'],
   ['    a\n\n\tb', 'code code'],
-  ['~~~~py\n~~~\n~~~~~\n```\n```\n  ```\nopen\n\n# still code', 'code code code'],
+  ['~~~~py\n~~~\n~~~~~\n``` js\n```\n  ```\nopen\n\n# still code', 'code code code'],
   ['a | b\n-|-\n1 | 2 | 3\nafter', 'table p'],
   ['<DIV>\n# inside\n\n<span>x</span>\n<!-- open\n\nto the end', 'html p comment'],
 ])('%j is read as %s and written back as it was', (text, types) => {
@@ -31,10 +32,17 @@ test.each([
 })
 
 test.each([
-  ['a\n \n\nb\n\n\n', 'a\n\nb'],
-  ['007. a\n1. b\n  0. c', '7. a\n8. b\n  0. c'],
-  ['``` js\nx\n```', '```js\nx\n```'],
-])('%j is tidied', (text, tidy) => expect(rewritten(text)).toBe(tidy))
+  [
+    'a letter changes no other line',
+    '\ufeff# A\r\n \t\nb\n\r\n',
+    '# A\n\nbs\n\n',
+    '\ufeff# A\r\n \t\nbs\n\r\n',
+  ],
+  ['a new line ends like those around it', 'a\r\nb', 'a\nb\nc', 'a\r\nb\r\nc'],
+  ['lines that change places keep their ends', 'a\r\nb\nc\r\nd', 'c\na\nb\nd', 'c\r\na\r\nb\nd'],
+])('%s', (_, before, edited, after) => {
+  expect(likeBefore(before, edited)).toBe(after)
+})
 
 // Read in one pass, each takes a moment. A pattern that starts anew at every piece would take many minutes.
 test.each(['[', '![a](', '[a](b', '**a *', '~~a~', ' ', '|-', '<div ', '1', '`'])(
@@ -57,12 +65,12 @@ test.each([
 ])('inline %s', (text, html) => expect(inlineMdToHtml(text)).toBe(html))
 
 test.each([
-  ['a  \n  b\nc', '>a<br>b c</p>'],
+  ['a  \n  b\nc', '>a<br>  b\nc</p>'],
   ['<div>\nopen', '>&lt;div&gt;\nopen</div>'],
   ['<div class="md-cols"><div># A</div><div>b</div></div>', '<div data-md-col="" contenteditable="true"><h1'],
   ['<div class="md-cols">stray<div>a</div></div>', 'data-md-html'],
-  ['```graph\n[]\n```', '<pre data-md-lang="graph">'],
-  ['```app\n{"slug":"Big"}\n```', '<pre data-md-lang="app">'],
+  ['```graph\n[]\n```', /<pre .*data-md-lang="graph">/s],
+  ['```app\n{"slug":"Big"}\n```', /<pre .*data-md-lang="app">/s],
   ['```GAUGE wide\n\n not json\n```', '<span data-md-block-config="">not json</span>'],
   ['```ask\n{"ref":"above","prompt":"p"}\n```', '<span data-md-block-ref="">above</span><button'],
   ['```mission\n{"status":"error"}\n```', /Run again.*Send to task.*Steer/],

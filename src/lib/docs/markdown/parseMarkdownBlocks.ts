@@ -1,4 +1,4 @@
-import { defaultBlanks, headingOfLevel, type MarkdownBlock, usesCrlf } from './blocks'
+import { BYTE_ORDER_MARK, defaultBlanks, headingOfLevel, type MarkdownBlock, usesCrlf } from './blocks'
 import {
   closesFence,
   fenceRunOf,
@@ -14,27 +14,30 @@ import {
   opensHtml,
   opensTable,
 } from './lineRules'
-import { quoteLines } from './serializeMarkdownBlocks'
+import { blockSource } from './serializeMarkdownBlocks'
 
-/** Any text gives at least one block. What is left open runs to the end of the document and keeps its lines. */
+/**
+ * Any text gives at least one block. What is left open runs to the end of the document and keeps its lines. What no
+ * block holds is `likeBefore`'s to give back: a byte-order mark, mixed line endings, white space on blank lines.
+ */
 export function parseMarkdownBlocks(value: string): MarkdownBlock[] {
-  const crlf = usesCrlf(value)
-  const lines = value.split(crlf ? '\r\n' : '\n')
+  const lines = value.replace(BYTE_ORDER_MARK, '').split(/\r?\n/)
   const blocks: MarkdownBlock[] = []
   let previousEnd = 0
   for (let at = 0; at < lines.length; at++) {
     if (isBlank(lines[at]!)) continue
     const { end, ...fields } = readBlock(lines, at)
     const block: MarkdownBlock = { id: freshId(), ...fields }
-    const blanks = lines.slice(previousEnd, at)
-    if (blanks.length !== defaultBlanks(blocks.at(-1), block) && blanks.every(line => line === ''))
-      block.blanksBefore = blanks.length
+    const source = join(lines, at, end)
+    if (blockSource(block) !== source) block.raw = source
+    const blanks = at - previousEnd
+    if (blanks !== defaultBlanks(blocks.at(-1), block)) block.blanksBefore = blanks
     blocks.push(block)
     previousEnd = end
     at = end - 1
   }
   if (blocks.length === 0) blocks.push({ id: freshId(), type: 'p', text: '' })
-  if (crlf) for (const block of blocks) block.eol = '\r\n'
+  if (usesCrlf(value)) for (const block of blocks) block.eol = '\r\n'
   return blocks
 }
 
@@ -64,14 +67,12 @@ const fencedCode: Reader = (line, lines, at) => {
   if (!fence) return
   const fenceIndent = /^[ \t]*/.exec(line)![0]
   const close = skipWhile(lines, at + 1, next => !closesFence(next, fence))
-  const isRegular = close > at + 1 && lines[close] === fenceIndent + fence
   return {
     type: 'code',
     text: join(lines, at + 1, close),
     lang: line.trim().slice(fence.length).trim(),
     fence,
     ...(fenceIndent && { fenceIndent }),
-    ...(!isRegular && { raw: join(lines, at, close + 1) }),
     end: close + 1,
   }
 }
@@ -91,20 +92,16 @@ const listItem: Reader = (line, lines, at) => {
   const match = /^(\s*)(?:- \[([ xX])\]|([-*+])|(\d+)\.) /.exec(line)
   if (!match) return
   const [opening, rawIndent = '', box, marker, number] = match
-  const text = line.slice(opening.length)
-  if (/[\r\u2028\u2029]/.test(text)) return
-  const end = skipContinuations(lines, at, 'list')
   return {
     ...(box
       ? { type: 'task', checked: box !== ' ' }
       : marker
         ? { type: 'bullet', marker }
         : { type: 'ordered', num: Number(number) }),
-    text,
+    text: line.slice(opening.length),
     indent: Math.floor(rawIndent.replaceAll('\t', '  ').length / 2),
     ...(rawIndent && { rawIndent }),
-    ...((end > at + 1 || box === 'X' || line.includes('\r')) && { raw: join(lines, at, end) }),
-    end,
+    end: skipContinuations(lines, at, 'list'),
   }
 }
 
@@ -118,28 +115,25 @@ const quote: Reader = (line, lines, at) => {
       isQuoteLine(next) ||
       (!isBlank(unquote(lines[index - 1]!)) && isLazyContinuation(next, lines[index + 1], 'quote')),
   )
-  const raw = join(lines, at, end)
   const shown = lines.slice(at, end).map(each => (isQuoteLine(each) ? unquote(each) : each))
-  return { type: 'quote', text: shown.join('\n'), ...(quoteLines(shown) !== raw && { raw }), end }
+  return { type: 'quote', text: shown.join('\n'), end }
 }
 
 const indentedCode: Reader = (line, lines, at) => {
   if (!isIndentedCode(line)) return
   const end = skipWhile(lines, at, isIndentedCode)
-  const raw = join(lines, at, end)
-  return { type: 'code', text: raw.replace(/(^|\n)(?: {4}|\t)/g, '$1'), raw, end }
+  return { type: 'code', text: join(lines, at, end).replace(/(^|\n)(?: {4}|\t)/g, '$1'), end }
 }
 
 const divider: Reader = (line, _lines, at) => {
-  if (isThematicBreak(line))
-    return { type: 'divider', text: '', ...(line !== '---' && { raw: line }), end: at + 1 }
+  if (isThematicBreak(line)) return { type: 'divider', text: '', end: at + 1 }
 }
 
 const underlinedHeading: Reader = (line, lines, at) => {
   const underline = lines[at + 1]
   if (!isSetextUnderline(underline)) return
   const type = underline!.includes('=') ? 'h1' : 'h2'
-  return { type, text: line.trim(), raw: join(lines, at, at + 2), end: at + 2 }
+  return { type, text: line.trim(), end: at + 2 }
 }
 
 /** The first that knows the line reads the block. */

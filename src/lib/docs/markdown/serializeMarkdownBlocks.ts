@@ -3,20 +3,17 @@ import { DEFAULT_FENCE, defaultBlanks, headingMarker, type MarkdownBlock } from 
 /** The final line break of a document is the caller's to add. */
 export function serializeMarkdownBlocks(blocks: MarkdownBlock[]): string {
   let text = ''
-  let number = 0
   blocks.forEach((block, index) => {
     const previous = blocks[index - 1]
-    const continuesRun = previous?.type === 'ordered' && (previous.indent ?? 0) === (block.indent ?? 0)
-    number = continuesRun ? number + 1 : (block.num ?? 1)
     const blanks = block.blanksBefore ?? defaultBlanks(previous, block)
-    text += '\n'.repeat(previous ? blanks + 1 : blanks) + blockSource(block, number)
+    text += '\n'.repeat(previous ? blanks + 1 : blanks) + blockSource(block)
   })
   const eol = blocks.find(block => block.eol)?.eol
   return eol ? text.replaceAll('\n', eol) : text
 }
 
 /** The lines of one block, with line feeds between them. */
-export function blockSource(block: MarkdownBlock, number = block.num ?? 1): string {
+export function blockSource(block: MarkdownBlock): string {
   const { type, text, raw } = block
   const indent = block.rawIndent ?? '  '.repeat(block.indent ?? 0)
   switch (type) {
@@ -29,7 +26,7 @@ export function blockSource(block: MarkdownBlock, number = block.num ?? 1): stri
     case 'bullet':
       return raw ?? `${indent}${block.marker ?? '-'} ${text}`
     case 'ordered':
-      return raw ?? `${indent}${number}. ${text}`
+      return raw ?? `${indent}${block.num ?? 1}. ${text}`
     case 'task':
       return raw ?? `${indent}${taskMarker(block.checked)} ${text}`
     case 'quote':

@@ -2,40 +2,57 @@ import { inlineMdToHtml } from './inlineHtml'
 import { isBlank } from './lineRules'
 import { EDITABLE, orBreak, tag } from './markup'
 
-/** Rows keep their own number of cells. */
+/** Rows keep their own number of cells, and each cell its source: a table is saved cell by cell. */
 export function renderTableHtml(raw: string): string {
-  const [header, delimiter, ...body] = tableLines(raw).map(splitTableRow)
-  if (!header || !delimiter) return tag('p', {}, inlineMdToHtml(raw))
-  return tableHtml(header, body, (name, cell) => tag(name, EDITABLE, orBreak(inlineMdToHtml(cell))))
+  const [header, delimiter, ...body] = tableLines(raw)
+  if (header === undefined || delimiter === undefined) return tag('p', {}, inlineMdToHtml(raw))
+  const row = (name: 'th' | 'td', line: string) =>
+    cellSources(line).map((source, index) =>
+      tag(name, { 'data-md-raw': source, ...EDITABLE }, orBreak(inlineMdToHtml(cellText(source, index)))),
+    )
+  return tableHtml(
+    row('th', header),
+    body.map(line => row('td', line)),
+  )
 }
 
-export function tableHtml(
-  header: string[],
-  body: string[][],
-  drawCell: (name: 'th' | 'td', cell: string) => string,
-): string {
-  const row = (name: 'th' | 'td', cells: string[]) =>
-    `<tr>${cells.map(cell => drawCell(name, cell)).join('')}</tr>`
-  const rows = body.map(cells => row('td', cells)).join('')
-  return `<table><thead>${row('th', header)}</thead>${rows && `<tbody>${rows}</tbody>`}</table>`
+/** Of cells that are HTML already. */
+export function tableHtml(header: string[], body: string[][]): string {
+  const row = (cells: string[]) => `<tr>${cells.join('')}</tr>`
+  const rows = body.map(row).join('')
+  return `<table><thead>${row(header)}</thead>${rows && `<tbody>${rows}</tbody>`}</table>`
 }
 
 export const tableLines = (raw: string): string[] => raw.split('\n').filter(line => !isBlank(line))
 
-export const splitTableRow = (row: string): string[] =>
-  row
-    .trim()
-    .replace(/^\||(?<!\\)\|$/g, '')
-    .split(/(?<!\\)\|/)
-    .map(cell => cell.replaceAll('\\|', '|').trim())
+export const splitTableRow = (row: string): string[] => cellSources(row).map(cellText)
 
-/** The first row is the header. Every row is cut or filled to the number of columns. */
-export function writeTable(
-  [header = [], ...body]: string[][],
-  columns: number,
-  delimiters: string[] = [],
-): string {
-  const line = (cells: string[], filler: string) =>
-    `| ${Array.from({ length: columns }, (_, column) => cells[column]?.replaceAll('|', '\\|') || filler).join(' | ')} |`
-  return [line(header, ' '), line(delimiters, '---'), ...body.map(cells => line(cells, ' '))].join('\n')
+/** The cells of a row as written, each up to the "|" behind it. Together they are the row. */
+function cellSources(row: string): string[] {
+  const sources = row.split(/(?<=(?<!\\)\|)/)
+  // What stands before the first "|" or behind the last is no cell when it is blank.
+  if (sources.length > 1 && sources[0]!.trim() === '|') sources.splice(0, 2, sources[0]! + sources[1]!)
+  if (sources.length > 1 && isBlank(sources.at(-1)!)) sources.splice(-2, 2, sources.at(-2)! + sources.at(-1)!)
+  return sources
 }
+
+const cellText = (source: string, index: number): string =>
+  source
+    .trim()
+    .replace(index === 0 ? /^\||(?<!\\)\|$/g : /(?<!\\)\|$/, '')
+    .replaceAll('\\|', '|')
+    .trim()
+
+/** The first row is the header. All are filled to the length of the longest. */
+export function writeTable(rows: string[][]): string {
+  const columns = rows.reduce((most, row) => Math.max(most, row.length), 1)
+  const filled = (row: string[], filler = '') =>
+    writeTableRow(Array.from({ length: columns }, (_, column) => row[column] ?? filler))
+  const [header = [], ...body] = rows
+  return [filled(header), filled([], '---'), ...body.map(row => filled(row))].join('\n')
+}
+
+export const writeTableRow = (cells: string[]): string => `|${cells.map(writeCell).join('')}`
+
+/** With the "|" behind it. */
+export const writeCell = (text: string): string => ` ${text.replaceAll('|', '\\|') || ' '} |`

@@ -1,5 +1,6 @@
 /** The editable element of an open document: it shows the draft, and turns what happens in it into the next draft. */
 import type { Bridge } from '../../../../bridge/page'
+import { likeBefore } from '../../../lib/docs/markdown/likeBefore'
 import { handleEditorClick } from './blocks/handleEditorClick'
 import { hydrateBlocks } from './blocks/hydrateBlocks'
 import type { DraftHistory } from './draftHistory'
@@ -53,7 +54,7 @@ export function openSurface(
 ): Surface {
   const { revision } = history
   let shownText = history.draft
-  /** Reading back tidies some lists, so it is this that tells whether anything was edited, and not the draft. */
+  /** Tells whether anything was edited. */
   let lastRead: string | undefined
   let pending: { before?: Caret; since: number; timer?: number } | undefined
 
@@ -64,8 +65,10 @@ export function openSurface(
     void hydrateDocImages(root, surface.host.documentPath, surface.host.bridge?.readDocImage)
   }
 
+  const read = () => likeBefore(shownText, elementToMarkdown(root))
+
   function noteLastRead() {
-    lastRead ??= elementToMarkdown(root)
+    lastRead ??= read()
   }
 
   function takePending() {
@@ -76,7 +79,7 @@ export function openSurface(
   }
 
   function record(before: Caret | undefined) {
-    const text = elementToMarkdown(root)
+    const text = read()
     // With a new revision the draft is another document's, and this surface is about to go.
     if (text === lastRead || history.revision !== revision) return
     lastRead = text
@@ -90,7 +93,7 @@ export function openSurface(
   }
 
   function peek() {
-    const text = pending && elementToMarkdown(root)
+    const text = pending && read()
     return text === lastRead ? undefined : text
   }
 

@@ -78,7 +78,7 @@ const commands = (): SlashCommand[] => [
   { label: 'Task list', icon: ListTodo, also: 'todo checkbox', hint: '[ ]', run: turnInto('task') },
   { label: 'Quote', icon: TextQuote, hint: '>', run: turnInto('quote') },
   { label: 'Code', icon: Code, hint: '```', run: turnInto('code') },
-  { label: 'Table', icon: Table, run: insert(writeTable([[], [], []], 3)) },
+  { label: 'Table', icon: Table, run: insert(writeTable([['', '', ''], [], []])) },
   { label: 'Columns', icon: Columns2, also: 'grid', run: insert(writeCols(['', ''])) },
   { label: 'Divider', icon: Minus, also: 'rule hr', run: insert('---') },
   ...Object.entries(specialBlocks).flatMap(([kind, { insert: entry }]) =>

@@ -22,7 +22,7 @@ export function handleEditorCopy(event: ClipboardEvent, surface: Surface): void 
   // The first and the last may be cut, and their source is that of the whole.
   for (const edge of ['firstElementChild', 'lastElementChild'] as const)
     for (let cut = scratch[edge]; cut; cut = cut[edge])
-      if (!cut.hasAttribute('data-md-rendered')) dropSource(cut)
+      if (cut instanceof HTMLElement && cut.dataset.mdRendered === undefined) dropSource(cut)
 
   const markdown = elementToMarkdown(scratch).replace(/^\n+|\n+#+ $/g, '')
   event.preventDefault()

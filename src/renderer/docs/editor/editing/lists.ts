@@ -1,6 +1,5 @@
-import { dropSource } from '../roundTrip/editWatch'
 import { getText } from '../roundTrip/inlineMarkdown'
-import { checkBoxOf, isList } from '../roundTrip/listMarkdown'
+import { checkBoxOf, isList, openingOf } from '../roundTrip/listMarkdown'
 import {
   caretToStart,
   element,
@@ -39,7 +38,6 @@ export function breakListItem(item: HTMLElement, caret: Range): void {
 
 function splitListItem(item: HTMLElement, caret: Range): void {
   const next = newListItem(Boolean(checkBoxOf(item)))
-  copyLead(item, next.item)
   if (caretAtItemStart(item, caret)) {
     item.before(next.item)
     return
@@ -56,7 +54,6 @@ function splitListItem(item: HTMLElement, caret: Range): void {
 
 export function makeItemTask(item: HTMLElement): void {
   const task = newListItem(true).item
-  copyLead(item, task)
   task.append(...nestedLists(item))
   item.replaceWith(task)
   caretToStart(task)
@@ -77,7 +74,6 @@ export function liftListItem(item: HTMLElement): void {
   const paragraph = element('p', ...Array.from(item.childNodes).filter(node => !isList(node)))
   settleLine(paragraph)
   list.after(paragraph, ...below)
-  below.forEach(forgetPlace)
   removeItem(item)
   placeCaret(paragraph, 0)
 }
@@ -86,8 +82,6 @@ export function indentListItem(item: HTMLElement): boolean {
   const above = item.previousElementSibling
   if (!above?.matches('li')) return false
   const list = nestedLists(above).at(-1) ?? above.appendChild(listLike(item.parentElement!))
-  forgetPlace(item)
-  if (list.lastElementChild) copyLead(list.lastElementChild, item)
   keepingCaret(() => list.append(item))
   return true
 }
@@ -102,8 +96,6 @@ export function outdentListItem(item: HTMLElement): boolean {
     parent.after(item)
     if (!list.querySelector('li')) list.remove()
   })
-  forgetPlace(item)
-  copyLead(parent, item)
   return true
 }
 
@@ -119,6 +111,10 @@ function listLike(list: Element): HTMLElement {
 function listOfFollowers(item: Element): HTMLElement[] {
   const list = listLike(item.parentElement!)
   while (item.nextSibling) list.append(item.nextSibling)
+  const number = /\d+/.exec(
+    (list.firstElementChild && openingOf(list.firstElementChild as HTMLElement)) ?? '',
+  )
+  if (number) list.setAttribute('start', number[0])
   return list.firstChild ? [list] : []
 }
 
@@ -126,21 +122,4 @@ function removeItem(item: Element): void {
   const list = item.parentElement!
   item.remove()
   if (!list.querySelector('li')) list.remove()
-}
-
-/** The source of an item holds its indent, which is wrong at another depth. */
-function forgetPlace(moved: Element): void {
-  for (const each of [moved, ...moved.querySelectorAll('li')]) {
-    dropSource(each)
-    each.removeAttribute('data-md-lead')
-    each.removeAttribute('data-md-depth')
-  }
-}
-
-/** Items of one list are indented alike, or they would be read as nested. */
-function copyLead(from: Element, to: Element): void {
-  for (const name of ['data-md-lead', 'data-md-depth']) {
-    const value = from.getAttribute(name)
-    if (value !== null) to.setAttribute(name, value)
-  }
 }

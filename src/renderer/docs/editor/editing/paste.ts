@@ -137,7 +137,8 @@ const markdownText: Rule = ({ emptyBlock, text }) => {
 /** A few words are the browser's to paste, marks and all. Of more it would bring along elements that can't be saved. */
 const plainText: Rule = ({ root, line, text, html }) => {
   if (!text.includes('\n') && !html.querySelector(`:not(${INLINE})`)) return
-  const paragraphs = line?.matches(`${FIELD}, ${HEADING}`) ? [onOneLine(text)] : text.trim().split(/\n\s*\n/)
+  const words = text.replaceAll('\t', ' ')
+  const paragraphs = line?.matches(`${FIELD}, ${HEADING}`) ? [onOneLine(words)] : words.trim().split(/\n\s*\n/)
   return () =>
     paragraphs.forEach((paragraph, index) => {
       if (index > 0) breakLine(root)
@@ -184,7 +185,7 @@ function withoutAttributes(html: HTMLElement): HTMLElement {
     const kept = each.matches('a') ? 'href' : each.matches('ol') && 'start'
     for (const name of each.getAttributeNames()) if (name !== kept) each.removeAttribute(name)
     for (const child of each.childNodes)
-      if (child instanceof Text) child.data = child.data.replaceAll('\n', ' ')
+      if (child instanceof Text) child.data = child.data.replace(/\s+/g, ' ')
   }
   return html
 }

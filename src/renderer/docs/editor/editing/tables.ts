@@ -1,4 +1,4 @@
-import { splitTableRow } from '../../../../lib/docs/markdown/tables'
+import { splitTableRow, writeTableRow } from '../../../../lib/docs/markdown/tables'
 import { alignColumns } from '../roundTrip/drawMarkdown'
 import { caretToEnd, element, emptyParagraph, placeCaret } from './caret'
 
@@ -67,12 +67,11 @@ export function removeTable(cell: Cell): void {
   placeCaret(paragraph, 0)
 }
 
-/** Each column keeps its alignment. */
+/** Each column keeps its alignment. The rows are written anew: one that began or ended without a "|" may need it now. */
 function spliceDelimiters(cell: Cell, column: number, removed: number, ...added: string[]): void {
   const { dataset } = wrapperOf(cell)
-  dataset.mdAlign = splitTableRow(dataset.mdAlign ?? '')
-    .toSpliced(column, removed, ...added)
-    .join(' | ')
+  dataset.mdAlign = writeTableRow(splitTableRow(dataset.mdAlign!).toSpliced(column, removed, ...added))
+  for (const each of tableOf(cell).querySelectorAll('th, td')) each.removeAttribute('data-md-raw')
 }
 
 const emptyCell = (name: 'th' | 'td') =>

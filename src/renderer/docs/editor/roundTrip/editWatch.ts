@@ -2,6 +2,7 @@
  * Tells touched blocks from untouched ones. A block whose content changes loses its carried source and is saved from
  * what the page shows; one that is only moved keeps it.
  */
+import { isList, openingOf } from './listMarkdown'
 
 export interface ConvertedBlock {
   text: string
@@ -23,12 +24,14 @@ const liveEditors = new WeakMap<Node, LiveEditor>()
 export function observeRawBlockEdits(root: Element): () => void {
   const cache: BlockCache = new WeakMap()
   const take = (records: MutationRecord[], areEdits = true) => {
-    for (const { target, type, addedNodes } of records) {
+    for (const { target, type, addedNodes, removedNodes } of records) {
       if (target === root) {
         for (const node of addedNodes) cache.delete(node)
         continue
       }
-      if (areEdits && type !== 'attributes') markEdited(target)
+      // An item keeps its words when a list inside it comes or goes.
+      const isMove = type === 'childList' && [...addedNodes, ...removedNodes].every(isList)
+      if (areEdits && type !== 'attributes' && !isMove) markEdited(target)
       let block = target
       while (block.parentNode && block.parentNode !== root) block = block.parentNode
       cache.delete(block)
@@ -63,14 +66,17 @@ export function withoutEdits(root: Node, show: () => void): void {
   }
 }
 
-export function dropSource(element: Element): void {
-  for (const name of ['data-md-raw', 'data-md-blanks', 'data-md-rendered']) element.removeAttribute(name)
+/** An item or a paragraph goes on beginning as it did: with its indent, and its list's own marker. */
+export function dropSource(element: HTMLElement): void {
+  const opening = openingOf(element)
+  if (opening) element.dataset.mdOpening = opening
+  delete element.dataset.mdRaw
+  delete element.dataset.mdRendered
 }
 
 function markEdited(target: Node): void {
   const element = target instanceof Element ? target : target.parentElement
-  element?.closest('[data-md-table]')?.setAttribute('data-md-table-edited', '1')
   // Items and lists end the search, so that typing in a nested item leaves the item above it alone.
-  const carrier = element?.closest('[data-md-raw], [data-md-blanks], li, ul, ol')
+  const carrier = element?.closest<HTMLElement>('[data-md-raw], li, ul, ol')
   if (carrier) dropSource(carrier)
 }

@@ -2,12 +2,12 @@
 import { DEFAULT_FENCE, headingMarker } from '../../../../lib/docs/markdown/blocks'
 import { closesFence, isBlank } from '../../../../lib/docs/markdown/lineRules'
 import { parseMarkdownBlocks } from '../../../../lib/docs/markdown/parseMarkdownBlocks'
-import { writeCols } from '../../../../lib/docs/markdown/rawHtml'
+import { parseColsHtml, writeCols } from '../../../../lib/docs/markdown/rawHtml'
 import { fenced, quoteLines } from '../../../../lib/docs/markdown/serializeMarkdownBlocks'
-import { splitTableRow, writeTable } from '../../../../lib/docs/markdown/tables'
+import { writeCell } from '../../../../lib/docs/markdown/tables'
 import { type BlockCache, type ConvertedBlock, currentCache } from './editWatch'
 import { getText, imageMarkdown, inlineLinesByBr, withPlainSpaces } from './inlineMarkdown'
-import { blanksOf, convertList, HARD_BREAK } from './listMarkdown'
+import { blanksOf, convertList, HARD_BREAK, joinLines, openingOf } from './listMarkdown'
 
 const BLOCK_TAG = /^(p|div|h[1-6]|ul|ol|pre|blockquote|hr)$/
 
@@ -23,8 +23,7 @@ export function elementToMarkdown(root: HTMLElement): string {
   // A rule on the first line and another further down would be read as front matter.
   if (blocks[0]?.text === '---' && text.startsWith('---') && /\n[^\S\n]*---[^\S\n]*(\n|$)/.test(text))
     text = `\n${text}`
-  if (text && root.dataset.mdTrailingNewline === '1') text += '\n'
-  return root.dataset.mdEol === 'crlf' ? text.replaceAll('\n', '\r\n') : text
+  return text && text + '\n'.repeat(Number(root.dataset.mdTrailingNewline ?? 0))
 }
 
 export function serializeBlock(node: Node, cache?: BlockCache): ConvertedBlock {
@@ -36,15 +35,19 @@ export function serializeBlock(node: Node, cache?: BlockCache): ConvertedBlock {
   return block
 }
 
-export function tableToMarkdown(wrapper: HTMLElement): string {
-  const table = wrapper.querySelector('table')
-  if (!table) return wrapper.dataset.mdTable ?? ''
-  const rows = Array.from(table.rows, row => Array.from(row.cells, getText))
-  return writeTable(rows, rows[0]?.length || 1, splitTableRow(wrapper.dataset.mdAlign ?? ''))
+function tableToMarkdown(wrapper: HTMLElement): string {
+  const delimiters = wrapper.dataset.mdAlign!
+  const [header, ...rows] = Array.from(wrapper.querySelectorAll('tr'), row =>
+    Array.from(row.cells, (cell, column) => {
+      const opening = column === 0 ? `${/^\s*/.exec(delimiters)![0]}|` : ''
+      return cell.dataset.mdRaw ?? opening + writeCell(getText(cell))
+    }).join(''),
+  )
+  return [header, delimiters, ...rows].join('\n')
 }
 
 /** A blank line would end the grid. Blocks that would run together without one are parted by a line break. */
-export function colsToMarkdown(wrapper: Element): string {
+function colsToMarkdown(wrapper: HTMLElement): string {
   const columns = Array.from(wrapper.querySelectorAll(':scope > [data-md-col]'), column =>
     convertChildren(column)
       .map((block, index, blocks) => {
@@ -57,7 +60,8 @@ export function colsToMarkdown(wrapper: Element): string {
       .join('\n')
       .trim(),
   )
-  return writeCols(columns)
+  const [markdown, source] = [writeCols(columns), wrapper.dataset.mdColsRaw!]
+  return markdown === writeCols(parseColsHtml(source)!) ? source : markdown
 }
 
 /** With the line breaks that the browser puts in as elements. */
@@ -85,8 +89,7 @@ function convertNode(node: Node): string {
   if (node instanceof Text) return withPlainSpaces(node.data).trim()
   if (!(node instanceof HTMLElement)) return ''
   const carried = (name: string) => node.getAttribute(`data-md-${name}`)
-  if (carried('table') !== null)
-    return carried('table-edited') === null ? carried('table')! : tableToMarkdown(node)
+  if (carried('table') !== null) return tableToMarkdown(node)
   if (carried('cols-raw') !== null) return colsToMarkdown(node)
   if (carried('block-raw') !== null) return carried('block-source-raw') || carried('block-raw')!
 
@@ -100,7 +103,7 @@ function convertNode(node: Node): string {
   if (/^h[1-6]$/.test(name)) return `${headingMarker(name)} ${getText(node)}`
   switch (name) {
     case 'blockquote':
-      return quoteLines(inlineLinesByBr(node))
+      return quoteLines(inlineLinesByBr(node).join('\n').split('\n'))
     case 'hr':
       return '---'
     case 'pre':
@@ -109,8 +112,11 @@ function convertNode(node: Node): string {
         : convertListing(node)
     case 'img':
       return imageMarkdown(node)
-    default:
-      return inlineLinesByBr(node).join(HARD_BREAK).trim()
+    default: {
+      const indent = openingOf(node) ?? ''
+      const text = joinLines(inlineLinesByBr(node), indent).trim()
+      return text && indent + text
+    }
   }
 }
 
@@ -150,8 +156,8 @@ function convertListing(listing: HTMLElement): string {
   return fenced({ text, fence, lang: listing.dataset.mdLang, fenceIndent: listing.dataset.mdFenceIndent })
 }
 
+/** Without the blank lines at its end. */
 function withoutFinalBreaks(text: string): string {
-  let end = text.length
-  while (text[end - 1] === '\n') end--
-  return text.slice(0, end)
+  const lastLineEnd = text.indexOf('\n', text.trimEnd().length)
+  return lastLineEnd < 0 ? text : text.slice(0, lastLineEnd)
 }

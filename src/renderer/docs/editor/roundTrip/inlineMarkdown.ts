@@ -1,12 +1,19 @@
 /** The text and marks of an element as markdown. What the person typed is written as typed: nothing is escaped. */
 
+import { isBlank, isLazyContinuation, type LineContext } from '../../../../lib/docs/markdown/lineRules'
+
 /** Stands for a line break element until the lines are split. No text of a page holds it. */
 const BREAK = '\0'
 
-/** One for each line that the element shows, and always at least one. Lists inside it are left out. */
-export const inlineLinesByBr = (element: Node): string[] => inlineMarkdown(element).split(BREAK).map(tidy)
+/** One for each line break that the element shows, and always at least one. Lists inside it are left out. */
+export const inlineLinesByBr = (element: Node): string[] =>
+  withPlainSpaces(inlineMarkdown(element))
+    .trim()
+    .split(BREAK)
+    .map(line => wrappedLine(line, element.nodeName === 'LI' ? 'list' : 'paragraph'))
 
-export const getText = (element: Node): string => tidy(onOneLine(inlineMarkdown(element)))
+export const getText = (element: Node): string =>
+  onOneLine(inlineMarkdown(element)).replace(/\s+/g, ' ').trim()
 
 export const imageMarkdown = (image: Element): string =>
   `![${image.getAttribute('alt') ?? ''}](${image.getAttribute('data-md-src') ?? image.getAttribute('src') ?? ''})`
@@ -60,4 +67,15 @@ function emphasised(text: string, mark: string): string {
 
 const wrapped = (text: string, mark: string) => text && mark + text + mark
 const onOneLine = (text: string) => text.replaceAll(BREAK, ' ')
-const tidy = (text: string) => text.replace(/[ \t\u00a0]+/g, ' ').trim()
+
+/** It stays wrapped as it was, but for a piece that editing has made look like a block of its own. */
+function wrappedLine(text: string, context: LineContext): string {
+  const pieces = text.split('\n').filter(piece => !isBlank(piece))
+  let line = ''
+  pieces.forEach((piece, index) => {
+    if (index > 0) line += isLazyContinuation(piece, pieces[index + 1], context) ? '\n' : ' '
+    // Two spaces would make a break.
+    line += piece.replace(/(?<=\S)\s\s+$/, '')
+  })
+  return line
+}

@@ -1,4 +1,3 @@
-import { usesCrlf } from '../../../../lib/docs/markdown/blocks'
 import { drawMarkdown } from './drawMarkdown'
 import { currentCache } from './editWatch'
 import { serializeBlock } from './elementToMarkdown'
@@ -23,6 +22,5 @@ export function showMarkdown(root: HTMLElement, markdown: string): void {
   for (const node of shown.slice(start, end)) node.remove()
   root.insertBefore(drawn, shown[end] ?? null)
 
-  root.dataset.mdTrailingNewline = markdown.endsWith('\n') ? '1' : '0'
-  root.dataset.mdEol = usesCrlf(markdown) ? 'crlf' : 'lf'
+  root.dataset.mdTrailingNewline = String(markdown.match(/\s*$/)![0].split('\n').length - 1)
 }
