@@ -101,8 +101,11 @@ export const editor = {
     document.addEventListener('copy', fill, { once: true, capture: true })
     document.execCommand('copy')
   },
-  pastePicture() {
+  /** With the text that other programs put beside a picture of it. */
+  pastePicture(text = '') {
     const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', text)
+    clipboardData.setData('text/html', text && `<table><tr><td>${text}</table>`)
     clipboardData.items.add(new File(['GIF89a'], 'shot.gif', { type: 'image/gif' }))
     surface().dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
   },

@@ -118,6 +118,9 @@ test('what is pasted becomes what it is meant as', async () => {
   expect(await draft()).toBe(`keep\n\nlast\n\none\n\n${blocks}\n\ntwo`)
 
   await open('one‹›')
+  await call('pastePicture', 'a\tb')
+  expect(await draft()).toBe('onea b')
+  await open('one‹›')
   await call('pastePicture')
   await expect.poll(draft).toBe('one![shot](data:image/gif;base64,R0lGODlh)')
 })

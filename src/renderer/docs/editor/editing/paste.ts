@@ -49,7 +49,9 @@ export function handleEditorPaste(event: ClipboardEvent, surface: Surface): void
   if (!clipboard) return
   const range = rangeIn(root)
   const picture = Array.from(clipboard.files).find(file => file.type.startsWith('image/'))
-  if (picture) {
+  const text = clipboard.getData('text/plain').replace(/\r\n?/g, '\n')
+  // Copied cells and words come with a picture of themselves, and a copied file with its name.
+  if (picture && (!text.trim() || text.trim().endsWith(picture.name))) {
     event.preventDefault()
     if (range) insertPictureFile(surface, range.cloneRange(), picture)
     return
@@ -63,7 +65,7 @@ export function handleEditorPaste(event: ClipboardEvent, surface: Surface): void
     block,
     line: lineAt(root, range.startContainer),
     emptyBlock: range.collapsed && block?.isContentEditable && showsNothing(block) ? block : undefined,
-    text: clipboard.getData('text/plain').replace(/\r\n?/g, '\n'),
+    text,
     html: element('div', sanitizeRenderedHtml(clipboard.getData('text/html'))),
     isOwnMarkdown: clipboard.types.includes(MARKDOWN_TYPE),
   }
