@@ -7,6 +7,7 @@ import { everyBlock } from '../../fakes/demo/everyBlock'
 import { layDemoHome } from '../../fakes/demo/home'
 import { temporaryFolder } from '../../support/temporaryFolder'
 import { blocksPage } from './blocksPage'
+import { editorPage } from './editorPage'
 
 test('a person edits data and has blocks generated', async () => {
   const backend = await startFakeBackend()
@@ -44,6 +45,26 @@ test('a person edits data and has blocks generated', async () => {
   await block('image').getByText('No image returned from Nuvro.').waitFor()
   await press('image', 'Generate')
   await block('image').locator('img[src^="data:image/jpeg"]').waitFor()
+})
+
+test('a list that a person has made is used inside a document', async () => {
+  const { page, surface, open, draft } = await editorPage()
+  await open('```app\n{}\n```')
+  await page.evaluate(`{
+    const schema = { title: 'My books', fields: [{ name: 'title', label: 'Title', kind: 'text', required: true }] }
+    const rows = []
+    Object.assign(editor.bridge, {
+      listApps: async () => ({ ok: true, apps: [{ slug: 'books', name: 'My books', render: 'local', native: null }] }),
+      getLocalApp: async () => ({ ok: true, schema, rows }),
+      mutateLocalApp: async ({ values }) => ({ ok: true, rows: [...rows, { id: '1', values }] }),
+    })
+  }`)
+  await surface.getByRole('button', { name: 'Show app' }).click()
+  await surface.getByLabel('Choose a Nuvro app').selectOption('My books')
+  await surface.getByLabel('Title').fill('Dune')
+  await page.keyboard.press('Enter')
+  await surface.getByRole('heading', { name: 'Dune' }).waitFor()
+  expect(await draft()).toBe('```app\n{"slug":"books"}\n```')
 })
 
 test('a widget runs walled off, a mission is run, taken up, steered and sent to a task', async () => {

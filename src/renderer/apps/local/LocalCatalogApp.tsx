@@ -1,5 +1,6 @@
 import { CircleAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import type { Bridge } from '../../../../bridge/page'
 import { answerOrRefuse } from '../../../lib/base/answers'
 import type { LocalAppRow, LocalAppSchema, Result } from '../../../types'
 import { useWorkbench } from '../../frame'
@@ -9,9 +10,18 @@ import type { AppScreenProps } from '../builtInApps'
 import { Entry, type EntryChange } from './Entry'
 import { EntryForm } from './EntryForm'
 
+export interface LocalAppProps {
+  bridge: Pick<Bridge, 'getLocalApp' | 'mutateLocalApp'>
+  slug: string
+  projectPath: string
+}
+
+export const LocalCatalogApp = ({ app: { slug }, projectPath = '' }: AppScreenProps) => (
+  <LocalApp bridge={useWorkbench().bridge} slug={slug} projectPath={projectPath} />
+)
+
 /** A list that the person has made. Every answer carries all entries, so what is shown is what is on disk. */
-export function LocalCatalogApp({ app: { slug }, projectPath = '' }: AppScreenProps) {
-  const { bridge } = useWorkbench()
+export function LocalApp({ bridge, slug, projectPath }: LocalAppProps) {
   const [data, setData] = useState<Result<{ schema?: LocalAppSchema; rows?: LocalAppRow[] }>>()
   const [showsArchived, setShowsArchived] = useState(false)
   const read = useStableCallback(async () =>

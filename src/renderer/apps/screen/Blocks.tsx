@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { validateExternalUrl } from '../../../lib/base/text/webAddress'
 import type { AppBlock } from '../../../types'
 import { sanitizeRenderedHtml } from '../../docs/editor/roundTrip/sanitize'
 import { ActionButtons, Teammates } from './actions'
@@ -86,6 +87,12 @@ function Block({ block, place }: { block: AppBlock; place: number }) {
 
 function Markup({ html }: { html: string }) {
   const holder = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => holder.current!.replaceChildren(sanitizeRenderedHtml(html)), [html])
+  useLayoutEffect(() => {
+    const nodes = sanitizeRenderedHtml(html)
+    // A screen has no folder from which a path could lead anywhere.
+    for (const link of nodes.querySelectorAll('a[href]'))
+      if (!validateExternalUrl(link.getAttribute('href'))) link.replaceWith(...link.childNodes)
+    holder.current!.replaceChildren(nodes)
+  }, [html])
   return <div ref={holder} />
 }

@@ -1,7 +1,8 @@
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
+import { decodedPart } from '../../../lib/base/text/webAddress'
 import type { Result } from '../../../types'
-import { useWorkbench } from '../../frame'
+import { showNotice, useWorkbench } from '../../frame'
 import type { ScreenCallbacks } from '../screen/screenHost'
 import { appsModelOf } from './appList'
 import { screenKey } from './appsModel'
@@ -31,7 +32,15 @@ export function useAppScreen(slug: string, projectPath?: string) {
 
   const callbacks = {
     onRefresh: () => void refresh(),
-    onEmail: address => void bridge.openExternal(`mailto:${address}`),
+    async onEmail(address) {
+      if (await bridge.openExternal(`mailto:${address}`).catch(() => false)) return
+      const [to = ''] = address.split('?')
+      showNotice(
+        workbench,
+        'No mail program opened',
+        `Write to ${decodedPart(to) ?? to} from wherever you have your mail.`,
+      )
+    },
     onMutate: change => bridge.crmMutate({ ...change, projectPath }).then(thenRefresh),
     async onMakeView(request) {
       const { count, ...made } = await bridge.crmMakeView({ request, projectPath }).then(thenRefresh)

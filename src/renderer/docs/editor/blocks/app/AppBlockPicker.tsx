@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react'
+import type { Bridge } from '../../../../../../bridge/page'
 import type { AppDescriptor, AppScreenAnswer } from '../../../../../types'
+import { LocalApp } from '../../../../apps/local/LocalCatalogApp'
 import { AppExperienceView } from '../../../../apps/screen/AppExperienceView'
 import { Button } from '../../../../ui'
 import type { SurfaceHost } from '../../surface'
@@ -10,8 +12,8 @@ interface AppProps extends Pick<SurfaceHost, 'bridge' | 'projectPath'> {
 
 const NOT_LISTED = 'Could not load project apps.'
 
-/** Only a screen of blocks fits into a document. */
-const canBeEmbedded = ({ native, render }: AppDescriptor) => !native && render !== 'local'
+/** A built-in app fills a window of its own. */
+const canBeEmbedded = ({ native }: AppDescriptor) => !native
 
 const takeFocus = (picker: HTMLElement | null) => picker?.focus()
 
@@ -29,13 +31,15 @@ export function AppBlockPicker({
       () => setListed({ error: NOT_LISTED }),
     )
   }, [bridge, projectPath])
-  const isListed = apps?.some(each => each.slug === slug)
+  const chosen = apps?.find(each => each.slug === slug)
 
   function content() {
     if (error) return <p role="alert">{error}</p>
     if (!apps) return <p role="status">Loading apps…</p>
-    if (slug && !isListed) return <p role="status">This app is unavailable in this project.</p>
+    if (slug && !chosen) return <p role="status">This app is unavailable in this project.</p>
     if (apps.length === 0) return <p role="status">No apps available to embed.</p>
+    if (chosen?.render === 'local' && projectPath)
+      return <LocalApp key={slug} bridge={bridge as Bridge} slug={slug} projectPath={projectPath} />
     return slug && <AppBlockExperienceView key={slug} {...app} />
   }
 
@@ -47,7 +51,7 @@ export function AppBlockPicker({
             ref={takeFocus}
             className="apps-input"
             aria-label="Choose a Nuvro app"
-            value={isListed ? slug : ''}
+            value={chosen ? slug : ''}
             onChange={event => onPick(event.target.value)}
           >
             <option value="" disabled>
