@@ -2,6 +2,9 @@ import { expect, test } from 'vitest'
 import { editorPage } from './editorPage'
 
 const TABLE = '| a | b |\n|:--|--:|\n| one‹› | two |'
+const METRIC = '```metric\n{"label":"Beds","value":"4"}\n```'
+const CSV = '```csv\na,b\n1,2\n```'
+const SHOT = '![shot](../shot.gif)'
 const DECK = '# A\n\n---\n\n# B‹›'
 
 /** The document with its selection, the keys, and the document afterwards. */
@@ -66,6 +69,38 @@ const typing: Record<string, [string, string, string][]> = {
     [DECK, ' /new{Enter}c', '# A\n\n---\n\n# B\n\n---\n\nc'],
     [DECK, ' /duplicate{Enter}', '# A\n\n---\n\n# B\n\n---\n\n# B'],
     [DECK, ' /delete{Enter}{End} /delete{Enter}', '# A'],
+  ],
+  'deleting beside what no key may delete': [
+    [
+      `Intro\n\n${METRIC}\n\n${METRIC}\n\nOutro‹›`,
+      '{Home}{Backspace}{End}!',
+      `Intro\n\n${METRIC}\n\n${METRIC}\n\nOutro!`,
+    ],
+    [
+      `Intro\n\n${METRIC}\n\n${METRIC}\n\nOut‹›`,
+      '{Backspace}{Backspace}{Backspace}{Backspace}{Backspace}',
+      `Intro\n\n${METRIC}\n\n${METRIC}`,
+    ],
+    [
+      'Intro‹›',
+      '{Enter}/metric{Enter}{Backspace}',
+      'Intro\n\n```metric\n{"label":"Metric","value":"0"}\n```',
+    ],
+    [
+      `Intro‹›\n\n${METRIC}\n\n${METRIC}\n\nOutro`,
+      '{Delete}{Control+Delete}!',
+      `Intro!\n\n${METRIC}\n\n${METRIC}\n\nOutro`,
+    ],
+    [`Intro‹›\n\n${CSV}\n\n> one\n> two`, '{Delete}', `Intro\n\n${CSV}\n\n> one\n> two`],
+    [
+      `middle‹›\n\n${CSV}\n\n${TABLE.replace('‹›', '')}`,
+      '{Delete}!',
+      `middle!\n\n${CSV}\n\n${TABLE.replace('‹›', '')}`,
+    ],
+    [`# Head‹›\n\n${SHOT}\n\n${CSV}`, '{Delete}!', `# Head!\n\n${SHOT}\n\n${CSV}`],
+    [`<!-- note -->\n\n‹Intro\n\n${CSV}\n\nOut›ro\n\n${METRIC}`, 'x', `<!-- note -->\n\nxro\n\n${METRIC}`],
+    ['a\n\n---\n\n---\n\nb‹›', '{Home}{Backspace}', 'a\n\n---\n\nb'],
+    ['* a\n* ‹one\n\nbetween\n\n+ two\n  + d› e\n+ f', '{Backspace}', '* a\n* e\n+ f'],
   ],
   undo: [
     ['* one‹›\n* two\n\n\n', '!{Mod+z}', '* one\n* two\n\n\n'],

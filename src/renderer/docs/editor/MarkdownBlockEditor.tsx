@@ -2,10 +2,10 @@ import { type ReactNode, type RefObject, useImperativeHandle, useLayoutEffect, u
 import { useStableCallback } from '../../ui'
 import { createDraftHistory } from './draftHistory'
 import { MarkdownEditSurface } from './MarkdownEditSurface'
-import type { SurfaceHost } from './surface'
+import type { GivenHost } from './surface'
 import './editor.css'
 
-export interface MarkdownBlockEditorProps extends Omit<SurfaceHost, 'askForLink'> {
+export interface MarkdownBlockEditorProps extends GivenHost {
   value: string
   /** Gets every text that the editor records. Opening a document records none. */
   onChange: (text: string) => void

@@ -5,12 +5,13 @@ import { BlockGrip } from './controls/BlockGrip'
 import { useLinkPrompt } from './controls/LinkPrompt'
 import { SelectionBar } from './controls/SelectionBar'
 import { SlashMenu } from './controls/SlashMenu'
+import { useTextFoot } from './controls/TextFoot'
 import type { DraftHistory } from './draftHistory'
 import { caretToStart } from './editing/caret'
-import { openSurface, type Surface, type SurfaceHost } from './surface'
+import { type GivenHost, openSurface, type Surface } from './surface'
 import './prose.css'
 
-interface Props extends Omit<SurfaceHost, 'askForLink'> {
+interface Props extends GivenHost {
   history: DraftHistory
   autoFocus: boolean
 }
@@ -20,7 +21,8 @@ export function MarkdownEditSurface({ history, autoFocus, ...host }: Props) {
   const root = useRef<HTMLDivElement>(null)
   const [surface, setSurface] = useState<Surface>()
   const { askForLink, linkPrompt } = useLinkPrompt()
-  const currentHost = useStableCallback(() => ({ ...host, askForLink }))
+  const { tell, leaveText, textFoot } = useTextFoot(root)
+  const currentHost = useStableCallback(() => ({ ...host, askForLink, leaveText, tell }))
 
   useLayoutEffect(() => {
     const opened = openSurface(root.current!, history, currentHost)
@@ -42,9 +44,11 @@ export function MarkdownEditSurface({ history, autoFocus, ...host }: Props) {
         role="textbox"
         aria-multiline
         aria-label="Document"
+        aria-description="Escape leaves the text"
         tabIndex={0}
         contentEditable
       />
+      {textFoot}
       {surface && (
         <>
           <BlockGrip surface={surface} />

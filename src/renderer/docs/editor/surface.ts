@@ -10,7 +10,7 @@ import { handleEditorCopy } from './editing/copy'
 import { keepSelectionAcrossFocus } from './editing/keepSelection'
 import { handleEditorKey } from './editing/keys'
 import { handleEditorPaste } from './editing/paste'
-import { handleBeforeInput, handleInput } from './editing/typing'
+import { handleBeforeInput, handleInput, makeRoom } from './editing/typing'
 import { followSight, layOutWithinReach } from './longDocument'
 import { observeRawBlockEdits } from './roundTrip/editWatch'
 import { elementToMarkdown } from './roundTrip/elementToMarkdown'
@@ -31,7 +31,14 @@ export interface SurfaceHost {
   /** A key is being typed. `peek` gives the text with what isn't recorded yet, and leaves the undo step whole. */
   onTyping?: (peek: () => string | undefined) => void
   askForLink: () => Promise<string | undefined>
+  /** Puts the focus behind the text. */
+  leaveText: () => void
+  /** Says something at the foot of the text, for a moment. */
+  tell: (note: string) => void
 }
+
+/** What the surface's own frame adds to what it is given. */
+export type GivenHost = Omit<SurfaceHost, 'askForLink' | 'leaveText' | 'tell'>
 
 export interface Surface {
   readonly root: HTMLElement
@@ -168,6 +175,8 @@ export function openSurface(
     })
   on('keydown', handleEditorKey)
   on('beforeinput', handleBeforeInput)
+  // An input method tells of what it replaces only once that is gone.
+  on('compositionstart', (_, surface) => makeRoom(surface))
   on('input', handleInput)
   // When `gather` told of it, the browser hadn't made its change yet.
   on('input', () => surface.host.onTyping?.(peek))

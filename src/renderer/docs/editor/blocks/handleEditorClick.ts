@@ -1,7 +1,7 @@
 import { validateExternalUrl } from '../../../../lib/base/text/webAddress'
 import { caretToLineAtEnd } from '../editing/blockKinds'
 import { duplicateBlock } from '../editing/moveBlocks'
-import type { Surface } from '../surface'
+import type { Surface, SurfaceHost } from '../surface'
 import { blockKind, isGenuine, SPECIAL_BLOCK } from './blockConfig'
 import { BLOCK_ACTIONS, type SpecialBlock, specialBlocks } from './specialBlocks'
 
@@ -20,7 +20,7 @@ export function handleEditorClick(event: MouseEvent, surface: Surface): void {
   const action = BLOCK_ACTIONS.find(name => target.closest(`[data-md-block-${name}]`))
   const block = target.closest<HTMLElement>(SPECIAL_BLOCK)
   const link = target.closest('a, area')
-  if (target.matches('input[data-md-task]')) reportCheckBox(surface)
+  if (target.matches('input[data-md-task]')) reportCheckBox(event, surface)
   else if (action && block && isGenuine(block)) {
     const act = specialBlocks[blockKind(block)]?.actions?.[action] ?? commonActions?.[action]
     act?.(block, surface)
@@ -29,8 +29,10 @@ export function handleEditorClick(event: MouseEvent, surface: Surface): void {
 }
 
 /** A check box changes no element, and has its final state only once the click is over. */
-function reportCheckBox(surface: Surface): void {
+function reportCheckBox({ detail }: MouseEvent, surface: Surface): void {
   surface.gather()
+  // After a click the person goes on writing, and the next blank would undo it.
+  if (detail > 0) surface.root.focus({ preventScroll: true })
   requestAnimationFrame(surface.flush)
 }
 
@@ -39,7 +41,13 @@ function followLink(event: MouseEvent, link: Element, { host }: Surface): void {
   event.preventDefault()
   const address = validateExternalUrl(link.getAttribute('href'))
   const isEditable = link instanceof HTMLElement && link.isContentEditable
-  if (address && (event.metaKey || event.ctrlKey || !isEditable)) void host.bridge?.openExternal?.(address)
+  if (address && (event.metaKey || event.ctrlKey || !isEditable)) void open(address, host)
+}
+
+/** An address of mail leads nowhere without a mail program. */
+async function open(address: string, { bridge, tell }: SurfaceHost): Promise<void> {
+  const isOpened = await bridge?.openExternal?.(address).catch(() => false)
+  if (isOpened === false) tell(`No program here opens ${address}`)
 }
 
 const isBelowText = ({ clientY }: MouseEvent, root: HTMLElement) =>

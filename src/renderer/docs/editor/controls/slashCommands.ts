@@ -52,7 +52,7 @@ const insert =
   (markdown: string): Run =>
   block => {
     const added = replaceBlockWithMarkdown(emptyBlockAt(block), markdown)
-    const field = added?.querySelector('th, [data-md-col] > *')
+    const field = added?.querySelector('th, [data-md-col] > *, [data-md-block-prompt]')
     if (field) caretToStart(field)
   }
 

@@ -41,16 +41,14 @@ export function emptyBlockAt(block: Element): Element {
   return block.nextElementSibling!
 }
 
-/** The caret goes to the first prompt that wants filling in, else to an empty paragraph below. */
+/** The caret goes to an empty paragraph below. */
 export function replaceBlockWithMarkdown(block: Element, markdown: string): Element | undefined {
   if (!block.parentNode) return
   const nodes = drawMarkdown(markdown)
   const first = nodes.firstElementChild ?? undefined
-  const prompt = nodes.querySelector('[data-md-block-prompt]')
   const below = emptyParagraph()
   block.replaceWith(nodes, below)
-  placeCaret(prompt ?? below, 0)
-  if (prompt && !showsNothing(prompt)) getSelection()?.selectAllChildren(prompt)
+  placeCaret(below, 0)
   return first
 }
 

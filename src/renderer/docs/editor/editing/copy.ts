@@ -2,6 +2,7 @@ import { dropSource } from '../roundTrip/editWatch'
 import { elementToMarkdown } from '../roundTrip/elementToMarkdown'
 import type { Surface } from '../surface'
 import { element, lineAt, rangeIn } from './caret'
+import { emptiedSelection } from './deletion'
 
 /** On the clipboard beside the plain text, when that came from an editor like this one. */
 export const MARKDOWN_TYPE = 'text/markdown'
@@ -27,5 +28,5 @@ export function handleEditorCopy(event: ClipboardEvent, surface: Surface): void 
   const markdown = elementToMarkdown(scratch).replace(/^\n+|\n+#+ $/g, '')
   event.preventDefault()
   for (const type of ['text/plain', MARKDOWN_TYPE]) event.clipboardData.setData(type, markdown)
-  if (event.type === 'cut') surface.edit(() => document.execCommand('delete'))
+  if (event.type === 'cut') surface.edit(() => emptiedSelection(root))
 }

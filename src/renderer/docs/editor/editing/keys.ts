@@ -3,6 +3,8 @@ import type { Surface } from '../surface'
 import {
   blockAtCaret,
   caretAfter,
+  caretToEnd,
+  caretToStart,
   elementAt,
   isAtEnd,
   keepingCaret,
@@ -10,6 +12,7 @@ import {
   rangeIn,
   revealCaret,
 } from './caret'
+import { besideLine, isClosed, wordsOf } from './deletion'
 import { indentListItem, outdentListItem } from './lists'
 import { promptForLink } from './marks'
 import { duplicateBlock, moveBlock } from './moveBlocks'
@@ -36,8 +39,9 @@ const COMMANDS: Record<string, Command> = {
   'Alt+Shift+ArrowDown': surface => moveSlide(surface, 1),
   Tab: (surface, range) => tab(surface, range, false),
   'Shift+Tab': (surface, range) => tab(surface, range, true),
-  ArrowUp: (surface, range) => leaveCell(surface, range, -1),
-  ArrowDown: (surface, range) => leaveCell(surface, range, 1),
+  Escape: ({ host }) => host.leaveText(),
+  ArrowUp: (surface, range) => moveByLine(surface, range, -1),
+  ArrowDown: (surface, range) => moveByLine(surface, range, 1),
   ArrowRight: leaveMark,
 }
 
@@ -73,24 +77,36 @@ function changeBlock(surface: Surface, change: (block: HTMLElement) => void): vo
 const moveSlide = (surface: Surface, step: -1 | 1) =>
   changeBlock(surface, block => moveSlideAtNode(surface.root, block, step))
 
-function tab(surface: Surface, range: Range, backwards: boolean): boolean {
+/** It never goes to the browser, which would put the focus on some control in the document. */
+function tab(surface: Surface, range: Range, backwards: boolean): void {
   const line = lineAt(surface.root, range.startContainer)
-  if (line instanceof HTMLTableCellElement) return surface.edit(() => moveTableCell(line, backwards))
-  if (line?.matches('li')) surface.edit(() => (backwards ? outdentListItem(line) : indentListItem(line)))
+  if (line instanceof HTMLTableCellElement) surface.edit(() => moveTableCell(line, backwards))
+  else if (line?.matches('li')) surface.edit(() => (backwards ? outdentListItem(line) : indentListItem(line)))
   else if (line?.matches('pre') && !backwards)
     surface.edit(() => document.execCommand('insertText', false, '  '))
-  else return false
-  return true
+  else surface.host.tell('Tab stays in the text. Escape leaves it.')
 }
 
-/** Each cell is editable by itself, and the browser keeps the caret inside. */
-function leaveCell({ root }: Surface, range: Range, step: -1 | 1): boolean {
-  const cell = lineAt(root, range.startContainer)
-  if (!(cell instanceof HTMLTableCellElement) || !range.collapsed) return false
+/**
+ * Each cell is editable by itself, and the browser keeps the caret inside. Beside a block that can't be written in, it may
+ * find no line of the document any more, and put the caret outside.
+ */
+function moveByLine({ root }: Surface, range: Range, step: -1 | 1): boolean {
+  const line = lineAt(root, range.startContainer)
+  const isCell = line instanceof HTMLTableCellElement
+  const beside = line && !isCell && besideLine(root, line, step < 0)
+  if (!range.collapsed || !(isCell || (beside && isClosed(beside)))) return false
   const lineTop = () => rangeIn(root)?.getClientRects()[0]?.top
   const before = lineTop()
   getSelection()?.modify('move', step < 0 ? 'backward' : 'forward', 'line')
-  if (before === undefined || lineTop() === before) moveTableRow(cell, step)
+  if (isCell) {
+    if (before === undefined || lineTop() === before) moveTableRow(line, step)
+  } else if (!rangeIn(root)) {
+    let next = beside || undefined
+    while (next && isClosed(next)) next = besideLine(root, next, step < 0)
+    if (!next || step < 0) caretToEnd(wordsOf(next ?? line!))
+    else caretToStart(next)
+  }
   revealCaret(root)
   return true
 }

@@ -19,6 +19,7 @@ import {
   showsNothing,
 } from './caret'
 import { MARKDOWN_TYPE } from './copy'
+import { emptiedSelection } from './deletion'
 import { insertInline, makeLink } from './marks'
 import { insertPictureFile } from './pictures'
 import { breakLine } from './typing'
@@ -91,7 +92,7 @@ export function handleEditorPaste(event: ClipboardEvent, surface: Surface): void
 const intoCode: Rule = ({ root, line, text }) => {
   if (line?.matches('[data-md-block-prompt]'))
     return () => document.execCommand('insertText', false, onOneLine(text))
-  if (line?.matches('pre')) return () => insertInline(emptiedSelection(root), new Text(text))
+  if (line?.matches('pre')) return () => insertInline(emptiedSelection(root)!, new Text(text))
 }
 
 const postLink: Rule = ({ emptyBlock, text }) => {
@@ -107,7 +108,7 @@ const linkAddress: Rule = ({ root, range, line, text }) => {
 const ownMarkdown: Rule = ({ root, line, text, isOwnMarkdown }) => {
   if (!isOwnMarkdown || line?.matches(FIELD)) return
   return () => {
-    const caret = emptiedSelection(root)
+    const caret = emptiedSelection(root)!
     const { childElementCount, firstElementChild: first } = drawMarkdown(text)
     const block = blockAt(root, caret.startContainer) ?? root.lastElementChild!
     if (childElementCount === 1 && first?.matches('p') && !showsNothing(block)) {
@@ -140,20 +141,17 @@ const markdownText: Rule = ({ emptyBlock, text }) => {
 const plainText: Rule = ({ root, line, text, html }) => {
   if (!text.includes('\n') && !html.querySelector(`:not(${INLINE})`)) return
   const words = text.replaceAll('\t', ' ')
-  const paragraphs = line?.matches(`${FIELD}, ${HEADING}`) ? [onOneLine(words)] : words.trim().split(/\n\s*\n/)
+  const paragraphs = line?.matches(`${FIELD}, ${HEADING}`)
+    ? [onOneLine(words)]
+    : words.trim().split(/\n\s*\n/)
   return () =>
     paragraphs.forEach((paragraph, index) => {
       if (index > 0) breakLine(root)
       const lines = new DocumentFragment()
       for (const each of paragraph.split('\n'))
         lines.append(...(lines.firstChild ? [element('br'), each] : [each]))
-      insertInline(emptiedSelection(root), lines)
+      insertInline(emptiedSelection(root)!, lines)
     })
-}
-
-function emptiedSelection(root: HTMLElement): Range {
-  if (!rangeIn(root)!.collapsed) document.execCommand('delete')
-  return rangeIn(root)!
 }
 
 /** Nothing when another kind of block is among them. */

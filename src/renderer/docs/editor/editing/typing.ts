@@ -8,13 +8,11 @@ import { convertBlockTo, splitTextBlock } from './blockKinds'
 import {
   blockAt,
   caretToEnd,
-  caretToStart,
   element,
   emptyParagraph,
   FIELD,
   HEADING,
   isAtEnd,
-  isAtStart,
   isEmptyParagraph,
   lineAt,
   placeCaret,
@@ -24,24 +22,31 @@ import {
   settleLine,
   showsNothing,
 } from './caret'
-import { breakListItem, caretAtItemStart, liftListItem, makeItemTask, outdentListItem } from './lists'
+import { deleteLines, deletionAtEdge, emptiedSelection, spansLines } from './deletion'
+import { breakListItem, makeItemTask } from './lists'
 import { autoformatInlineCode, autoformatStrikethrough, markBefore } from './marks'
 import { moveTableCell } from './tables'
 
 type Change = () => void
 
-/** One slip of a key shouldn't take all of these away. */
-const GUARDED = '[data-md-frontmatter], [data-md-table], [data-md-cols]'
-
 /** What is done in place of the browser's own handling of an input; nothing leaves it to the browser. */
 type Takeover = (() => void) | undefined
 
 export function handleBeforeInput(event: InputEvent, surface: Surface): void {
+  if (event.inputType.startsWith('insert')) makeRoom(surface)
   const instead = takeover(event, surface)
   if (instead) {
     event.preventDefault()
     instead()
   } else surface.gather()
+}
+
+/** What is written in place of several lines is written where they were. */
+export function makeRoom(surface: Surface): void {
+  const range = rangeIn(surface.root)
+  if (!range || !spansLines(surface.root, range)) return
+  surface.gather()
+  deleteLines(surface.root, range)
 }
 
 function takeover({ inputType, data }: InputEvent, surface: Surface): Takeover {
@@ -71,9 +76,11 @@ function takeover({ inputType, data }: InputEvent, surface: Surface): Takeover {
     const staysInBlock = caret && line?.matches('pre, blockquote') && !leavesBlock(line, caret)
     return (staysInBlock ? asTyping : asStep)(() => breakLine(root))
   }
+  if (inputType.startsWith('delete') && range && spansLines(root, range))
+    return asStep(() => deleteLines(root, range))
   if (!caret || !line) return
   if (inputType.startsWith('delete'))
-    return asStep(inputType.endsWith('Backward') ? atLineStart(line, caret) : atLineEnd(line, caret))
+    return asStep(deletionAtEdge(root, line, caret, inputType.endsWith('Backward')))
   const mark = markBefore(caret)
   if (mark && data && inputType === 'insertText') return asTyping(() => writeBehind(mark, data))
 }
@@ -108,8 +115,7 @@ export function handleInput(event: Event, surface: Surface): void {
 
 /** Enter, in whatever the caret stands in. */
 export function breakLine(root: HTMLElement): void {
-  if (!rangeIn(root)?.collapsed) document.execCommand('delete')
-  const caret = rangeIn(root)
+  const caret = emptiedSelection(root)
   if (!caret) return
   const line = lineAt(root, caret.startContainer)
   if (!line) {
@@ -148,41 +154,6 @@ function trimEnd(block: Element): void {
     last.remove()
   if (line.lastChild instanceof Text) line.lastChild.data = line.lastChild.data.trimEnd()
   if (!line.firstChild) line.append(element('br'))
-}
-
-/** Backspace at the start of a line first takes away what kind of line it is. */
-function atLineStart(line: HTMLElement, caret: Range): Change | undefined {
-  if (line.matches('li'))
-    return caretAtItemStart(line, caret) ? () => outdentListItem(line) || liftListItem(line) : undefined
-  if (line.matches(FIELD) || !isAtStart(caret, line)) return
-  if (line.matches('pre')) return showsNothing(line) ? () => convertBlockTo(line, 'p') : undefined
-  const above = line.previousElementSibling
-  // The browser would pour this line into the empty one, and its kind and source would be gone.
-  if (above && isEmptyParagraph(above)) return () => above.remove()
-  if (line.matches(`blockquote, ${HEADING}`))
-    return () => {
-      const paragraph = element('p', ...line.childNodes)
-      line.replaceWith(paragraph)
-      settleLine(paragraph)
-      placeCaret(paragraph, 0)
-    }
-  if (!above?.matches(GUARDED)) return
-  return () => {
-    const last = Array.from(above.querySelectorAll('[contenteditable="true"]')).at(-1)
-    if (!last) return
-    if (showsNothing(line)) line.remove()
-    caretToEnd(last.matches(FIELD) ? last : (last.lastElementChild ?? last))
-  }
-}
-
-function atLineEnd(line: HTMLElement, caret: Range): Change | undefined {
-  const below = line.nextElementSibling
-  if (!below || line.matches(`${FIELD}, li`)) return
-  if (!isEmptyParagraph(line)) return below.matches(GUARDED) && isAtEnd(caret, line) ? () => {} : undefined
-  return () => {
-    line.remove()
-    caretToStart(below)
-  }
 }
 
 function blockShortcut(root: HTMLElement, block: HTMLElement, caret: Range): Change | undefined {
