@@ -20,7 +20,7 @@ function orbAtWork() {
     findProject: id => ({ id, name: 'Garden', path: '/p' }),
     engineDefaults: () => ({ backend: 'claude' }),
   })
-  return { main, navigation, archive, unseen, runDovuvuruTurn }
+  return { main, chats, navigation, archive, unseen, runDovuvuruTurn }
 }
 
 test('a run in the background leaves the person where they are, is counted, and is archived', async () => {
@@ -59,4 +59,15 @@ test('an answer that the person did not wait for is counted, and does not fetch 
   expect(await run).toBe('Dry.')
   expect(navigation.state.getState().place.mainView).toBe('chat')
   expect(unseen.getState().unseenResults).toEqual([{ projectId: 'p', threadId: 'desk_p_dovuvuru' }])
+})
+
+test('a command that waited and was taken back does not keep the stage waiting', async () => {
+  const { main, chats, runDovuvuruTurn } = orbAtWork()
+  void runDovuvuruTurn('Sow beans')
+  const turn = await vi.waitUntil(() => main.turns[0])
+  const second = runDovuvuruTurn('Water them')
+  await vi.waitUntil(() => chats.state.getState().queuedByThread.desk_p_dovuvuru)
+  chats.cancelQueued('desk_p_dovuvuru')
+  turn.end()
+  expect(await second).toBe('You took that back before I began.')
 })

@@ -1,6 +1,7 @@
 /** A turn of Dovuvuru, the orb, in its desk: before the person's eyes, or in the background. */
 import type { Backend, Project } from '../../types'
 import type { Chats, EngineDefaults, SendOptions } from '../chat/model'
+import { untilIdle } from '../chat/model/untilIdle'
 import type { Navigation } from '../frame/navigation/navigation'
 import { perWindow } from '../frame/workbench/perWindow'
 import { type UnseenResults, unseenResultsOf } from './unseenResults'
@@ -17,7 +18,7 @@ export interface DovuvuruOptions
 }
 
 export interface DovuvuruNeeds {
-  chats: Pick<Chats, 'send' | 'loadThreads'>
+  chats: Pick<Chats, 'state' | 'send' | 'loadThreads'>
   navigation: Pick<Navigation, 'state' | 'go'>
   findProject: (projectId: string) => Pick<Project, 'id' | 'name' | 'path'> | undefined
   engineDefaults: () => Pick<EngineDefaults, 'backend' | 'claudeModel'>
@@ -26,6 +27,7 @@ export interface DovuvuruNeeds {
 }
 
 const NO_PROJECT = 'Set up Dovuvuru first, then I can work from here.'
+const TAKEN_BACK = 'You took that back before I began.'
 const MANNER = [
   "You are Dovuvuru, the orb: the person's commander inside Nuvro Desktop.",
   'Your reply is shown as game dialogue boxes of one or two sentences, advanced with Enter.',
@@ -104,7 +106,11 @@ export function createDovuvuru({
       }
       chats
         .send(text, [], project.id, deskKey, options)
-        .then(said => said && onBackgroundResult(said), reject)
+        .then(async said => {
+          if (!said) await untilIdle(chats.state, deskKey)
+          onBackgroundResult(said || TAKEN_BACK)
+        })
+        .catch(reject)
     })
     // The chat has made chips of the closing line. The orb's callers make their moves of it.
     const reply = labels.length > 0 ? `${prose}\nOPTIONS: ${JSON.stringify(labels)}` : prose

@@ -2,6 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import { oneLine } from '../../../lib/base/text/plainText'
 import type { Chats } from '../../chat/model'
+import { untilIdle } from '../../chat/model/untilIdle'
 import { engineDisplayLabel } from '../../engines/engineNames'
 import { deliverQueuedVoiceRequest, deliverVoiceTaskResult, type TaskProgress } from './delivery'
 
@@ -38,11 +39,10 @@ export function createVoiceTasks(
           progress.started(engineDisplayLabel(backend))
         },
       })
-    /** A follow-up that the person takes back never has a result. */
     const queuedTurn = () =>
       new Promise<string>((resolve, reject) => {
         turn(text => resolve(outcomeOf(threadId, text)))
-          .then(() => untilIdle(threadId))
+          .then(() => untilIdle(chats.state, threadId))
           .then(() => resolve(''), reject)
       })
 
@@ -54,16 +54,6 @@ export function createVoiceTasks(
     } finally {
       state.setState(tasks => tasks.filter(other => other !== task), true)
     }
-  }
-
-  async function untilIdle(threadId: string): Promise<void> {
-    while (isBusy(threadId) || chats.state.getState().queuedByThread[threadId])
-      await new Promise<void>(resolve => {
-        const unsubscribe = chats.state.subscribe(() => {
-          unsubscribe()
-          resolve()
-        })
-      })
   }
 
   /** The words of a turn that broke off must not pass for its result. */
