@@ -7,7 +7,7 @@ import { temporaryFolder } from '../../../test/support/temporaryFolder'
 
 vi.setConfig({ testTimeout: 60_000 })
 
-/** Ada, with her desk and a chat that the person has archived, and Bob with his desk. */
+/** Ada, with her desk, its earlier messages and a chat that the person has archived, and Bob with his desk. */
 async function twoTeammates() {
   const at = membersAtWork()
   const { tarquen, projectPath, threads } = at
@@ -16,6 +16,7 @@ async function twoTeammates() {
   await at.saveChat('desk_garden_team_ada')
   await at.saveChat('desk_garden_team_bob')
   await at.saveChat('old', { nuvroContext: { teamMember: 'ada' }, archivedAt: 3 })
+  await at.saveChat('kept', { nuvroContext: { keptFromMember: 'ada' }, archivedAt: 4 })
   const tasksFile = '.nuvro/state/tasks.projection.json'
   return {
     ...at,
@@ -48,6 +49,7 @@ test('a teammate goes into the archive with her chats, comes back as she was, an
   expect(await chats()).toEqual({
     desk_garden_team_ada: clock.now,
     old: clock.now,
+    kept: clock.now,
     desk_garden_team_bob: null,
   })
   expect(await archive('ada')).toEqual(refusal('This teammate is already archived'))
@@ -62,7 +64,7 @@ test('a teammate goes into the archive with her chats, comes back as she was, an
   write({ 'nuvro/team/ada/MEMBER.md': 'Made by hand' })
   expect(await restore(again)).toEqual(refusal('A teammate with this identity already exists'))
   expect(await remove(again, 'AdaByron')).toEqual(refusal('Type the teammate name to confirm deletion'))
-  expect(Object.keys(await chats())).toHaveLength(3)
+  expect(Object.keys(await chats())).toHaveLength(4)
   expect(await remove(again, ' ada BYRON ')).toEqual({ ok: true, slug: 'ada' })
   expect(await chats()).toEqual({ desk_garden_team_bob: null })
   expect(readTree(team('_archived'))).toEqual({})
@@ -160,6 +162,17 @@ test('she is locked from before her run is stopped, and moved only when it has e
   expect(await slugs()).toEqual(['ada', 'bob'])
   run.mockReturnValue(false)
   expect(await archiving).toMatchObject({ ok: true })
+})
+
+test('a teammate whose chats can not come back stays in the archive for the next try', async () => {
+  const { archive, restore, archived, chats, slugs, threads } = await twoTeammates()
+  const before = await chats()
+  const { archiveId } = await archive('ada')
+  vi.spyOn(threads, 'updateThreadFile').mockRejectedValueOnce(new Error('The disk is full'))
+  expect(await restore(archiveId)).toEqual(refusal('The disk is full'))
+  expect((await archived()).members).toMatchObject([{ archiveId }])
+  expect(await restore(archiveId)).toEqual({ ok: true, slug: 'ada' })
+  expect([await chats(), await slugs()]).toEqual([before, ['ada', 'bob']])
 })
 
 test('the home teammate is hidden instead of moved, and the front door stays', async () => {

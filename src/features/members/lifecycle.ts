@@ -59,9 +59,7 @@ export function lifecycleFeature({ bridge, route, lifecycle, work, chats }: Life
     route(message, payload, async root => {
       const { archiveId } = payload
       if (archiveId === HOME_PLAYER_SLUG) return lifecycle.restoreHome(root)
-      const restored = await lifecycle.restore(root, archiveId)
-      await chats.restore(root, archiveId)
-      return restored
+      return lifecycle.restore(root, archiveId, () => chats.restore(root, archiveId))
     }),
   )
 

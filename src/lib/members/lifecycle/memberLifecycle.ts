@@ -119,10 +119,10 @@ export function createMemberLifecycle({
       return whileLocked(root, slug, () => archive(root, slug, options))
     },
 
-    /** Starts nothing that was stopped. */
-    async restore(root: string, archiveId: string) {
+    /** Starts nothing that was stopped. `first` runs once the member can come back; when it fails, the entry stays. */
+    async restore(root: string, archiveId: string, first?: () => Promise<unknown>) {
       const entry = await readArchiveEntry(root, archiveId)
-      await whileLocked(root, entry.slug, () => moveBack(root, entry))
+      await whileLocked(root, entry.slug, () => moveBack(root, entry, first))
       return { ok: true, slug: entry.slug }
     },
 
@@ -166,14 +166,20 @@ async function checkSuccessor(root: string, slug: string, target: unknown) {
   await access(join(await safeMemberFolder(root, target), 'MEMBER.md'))
 }
 
-async function moveBack(root: string, { archiveId, slug, home }: ArchivedTeamMember) {
+async function moveBack(
+  root: string,
+  { archiveId, slug, home }: ArchivedTeamMember,
+  first?: () => Promise<unknown>,
+) {
   const archived = await safeArchivedFolder(root, archiveId)
   if (home) {
+    await first?.()
     await setHomeHidden(root, false)
     return rm(archived, { recursive: true })
   }
   const folder = await safeMemberFolder(root, slug)
   if (await lstat(folder).catch(ifMissing)) throw new Error('A teammate with this identity already exists')
+  await first?.()
   await rename(archived, folder)
   // The member is back; a marker that stays in its folder means nothing there.
   await removeArchiveMarker(folder).catch(() => {})
