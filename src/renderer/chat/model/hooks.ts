@@ -64,3 +64,12 @@ export function useShownThread(projectId: string, threadId: string, pane?: 'spli
     if (projectId && threadId) return chats.showThread(projectId, threadId, pane)
   }, [chats, projectId, threadId, pane])
 }
+
+/** Lists the project's chats unless they are. Whatever shows one of them has a plain name for it until then. */
+export function useListed(projectId = ''): void {
+  const chats = useChats()
+  const isListed = useChatState(state => !projectId || projectId in state.threadsByProject)
+  useEffect(() => {
+    if (!isListed) chats.loadThreads(projectId).catch(() => {})
+  }, [chats, isListed, projectId])
+}

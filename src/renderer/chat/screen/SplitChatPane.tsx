@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { usePlace, useWorkbench } from '../../frame'
 import { IconButton, Slot } from '../../ui'
 import { ChatComposer } from '../composer'
-import { useChatState } from '../model'
+import { useChatState, useListed } from '../model'
 import { ThreadView } from '../thread/ThreadView'
 import { useChatLinks } from './useChatLinks'
 import './splitChatPane.css'
@@ -14,6 +14,7 @@ export default function SplitChatPane({ onClose }: { onClose: () => void }) {
   const { projectId, threadId } = usePlace(place => place.splitChat) ?? { projectId: '', threadId: '' }
   const path = useStore(projects.state, ({ list }) => list?.find(({ id }) => id === projectId)?.path ?? '')
   const links = useChatLinks(path)
+  useListed(projectId)
   const title = useChatState(
     state => state.threadsByProject[projectId]?.find(({ id }) => id === threadId)?.title,
   )

@@ -1,7 +1,7 @@
 import { ChevronsRight } from 'lucide-react'
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
-import { useChatState } from '../../chat/model'
+import { useChatState, useListed } from '../../chat/model'
 import { IconButton, Menu, MenuItem, NameField } from '../../ui'
 import { ChatStatusMark, useChatStatuses } from '../chatStatus/chatStatus'
 import { shortcut } from '../navigation/shortcutNames'
@@ -113,17 +113,13 @@ function Tab({
 }
 
 function useShownTabs(): ShownTab[] {
-  const { chats, projects, tabs } = useWorkbench()
+  const { projects, tabs } = useWorkbench()
   const { list, activeKey } = useStore(tabs.state)
   const projectList = useStore(projects.state, state => state.list)
   const threadsByProject = useChatState(state => state.threadsByProject)
   const names = useChatTabNames()
 
-  const unlisted = list.find(({ projectId }) => !threadsByProject[projectId])?.projectId
-  useEffect(() => {
-    // Its tabs keep a plain name until the list can be read.
-    if (unlisted) chats.loadThreads(unlisted).catch(() => {})
-  }, [chats, unlisted])
+  useListed(list.find(({ projectId }) => !threadsByProject[projectId])?.projectId)
 
   return list.map(tab => {
     const key = tabKey(tab)
