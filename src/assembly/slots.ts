@@ -176,8 +176,16 @@ export const threadsSlots = (areas: EarlyAreas): ThreadNeighbours => ({
       if (thread.nuvroContext?.teamMember)
         await ignoreFailure(async () => (await areas.all()).memberDesks.mirrorMemberThreadBestEffort(thread))
     },
+    async removeMemberMirror(thread) {
+      if (thread.nuvroContext?.teamMember)
+        await ignoreFailure(async () => (await areas.all()).memberDesks.removeMemberMirror(thread))
+    },
     scheduleMemberThreadCompaction: thread =>
       void ignoreFailure(async () => (await areas.all()).memberDesks.scheduleMemberThreadCompaction(thread)),
+  },
+  checkpoints: {
+    remove: threadId =>
+      ignoreFailure(async () => (await areas.all()).qv.checkpoints.removeCheckpoints(threadId)),
   },
   codex: {
     refreshSavedChatGoals: thread => areas.engines.codex.refreshSavedChatGoals(thread),

@@ -108,9 +108,11 @@ export const noThreadNeighbours: ThreadNeighbours = {
     ...noMemberRuns,
     backfillMemberDeskThread: async () => false,
     mirrorMemberThreadBestEffort: async () => {},
+    removeMemberMirror: async () => {},
     refreshSavedMemberChoice: async () => {},
     scheduleMemberThreadCompaction: () => {},
   },
+  checkpoints: { remove: async () => {} },
   codex: { refreshSavedChatGoals: async thread => thread, refreshSavedFleet: async thread => thread },
 }
 

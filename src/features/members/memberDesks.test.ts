@@ -215,8 +215,8 @@ describe('the chat inbox', () => {
   })
 })
 
-test('the mirror holds the latest messages that fit, and nothing of the home teammate', async () => {
-  const { mirrorMemberThreadBestEffort: mirror, own } = desksAtWork()
+test('the mirror holds the latest messages that fit, nothing of the home teammate, and goes with its chat', async () => {
+  const { mirrorMemberThreadBestEffort: mirror, removeMemberMirror, own } = desksAtWork()
   const shown = () => read(own('chat.md')).match(/^m\d+/gm)
   expect(await mirror(room([said('m1')], { backend: 'home' }))).toBe(false)
   expect(existsSync(own('chat.md'))).toBe(false)
@@ -226,6 +226,12 @@ test('the mirror holds the latest messages that fit, and nothing of the home tea
   expect(shown()).toEqual(saidOften(200, 51).map(({ id }) => id))
   await mirror(room(saidOften(9).map(({ id }) => said(id, { text: `${id} ${'x'.repeat(20_000)}` }))))
   expect(shown()).toEqual(['m4', 'm5', 'm6', 'm7', 'm8', 'm9'])
+
+  await mirror(room([said('m1')]))
+  await removeMemberMirror(room([said('m2')]))
+  expect(shown()).toEqual(['m1'])
+  await removeMemberMirror(room([said('m1')]))
+  expect(existsSync(own('chat.md'))).toBe(false)
 })
 
 test('feedback goes on top once, and a member who keeps working picks it up', async () => {

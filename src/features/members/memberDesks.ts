@@ -43,7 +43,7 @@ export function memberDesksFeature(needs: MemberDesksNeeds) {
     neighbours,
   })
 
-  const mirrorMemberThreadBestEffort = createChatMirror({ readProjectsAsync })
+  const { mirrorMemberThreadBestEffort, removeMemberMirror } = createChatMirror({ readProjectsAsync })
   const scheduleMemberThreadCompaction = createCompaction({
     readProjectsAsync,
     threads,
@@ -75,6 +75,7 @@ export function memberDesksFeature(needs: MemberDesksNeeds) {
       watchMemberTickIfNeeded: neighbours.loops.watchMemberTickIfNeeded,
     }),
     mirrorMemberThreadBestEffort,
+    removeMemberMirror,
     scheduleMemberThreadCompaction,
     savedChoice,
     resolveMemberBrain,

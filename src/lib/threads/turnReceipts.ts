@@ -2,10 +2,13 @@
  * The lasting record of each chat turn: what was asked, who answered and how it went, one file for each, on this
  * computer only.
  */
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { NuvroTurnReceipt } from '../../types'
 import type { SendChatEvent } from '../application/requests/chatBroadcast'
+import { DAY_MS } from '../base/durations'
 import type { QueueFileWrite } from '../base/files/fileQueue'
+import { removeOld } from '../base/files/removeOld'
 import { textOf } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
 import { normalizeEscalationMetadata } from '../chat/escalation'
@@ -14,6 +17,8 @@ import type { Page } from '../security/pages'
 import type { LogTelemetry } from '../telemetry/telemetryLog'
 
 const LONGEST_PROMPT = 8000
+/** After the last turn of a chat. */
+const KEPT_MS = 90 * DAY_MS
 
 /** What a lane knows of its turn. It counts before what the engine's own receipt says. */
 export type ReceiptMeta = Pick<
@@ -87,17 +92,27 @@ export function createTurnReceipts({
     return { ...receipt, expectation: receiptExpectation(receipt) }
   }
 
+  let isSwept = false
+  const folderOf = (threadId: unknown) => join(receiptsFolder, safeFilePart(threadId))
+
   /** Answers the receipt with the path of its file, which is still being written. */
   function writeTurnReceipt(receipt: NuvroTurnReceipt): NuvroTurnReceipt {
     const turn = safeFilePart(receipt.requestId || now())
-    const path = join(receiptsFolder, safeFilePart(receipt.threadId), `${turn}.json`)
+    const path = join(folderOf(receipt.threadId), `${turn}.json`)
     const saved = { ...receipt, path }
+    // Once in the application's life is enough.
+    if (!isSwept) void removeOld(receiptsFolder, { olderThanMs: KEPT_MS, nowMs: now() })
+    isSwept = true
     void queueFileWrite(path, JSON.stringify(saved, null, 2))
     return saved
   }
 
   return {
     normalizeTurnReceipt,
+
+    /** They hold what was asked and answered, so they go with the chat. */
+    removeReceipts: (threadId: string): Promise<void> =>
+      rm(folderOf(threadId), { recursive: true, force: true }),
 
     /** Writes the receipt and tells the log, and the window where receipts are shown. */
     persistAndEmitReceipt(page: Page, requestId: string, receipt: NuvroTurnReceipt): NuvroTurnReceipt {

@@ -5,9 +5,10 @@
  */
 import { randomBytes } from 'node:crypto'
 import { chmodSync, existsSync, realpathSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { chmod, open, readdir, realpath, rename, rm, stat, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { chmod, open, realpath, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import { MINUTE_MS } from '../durations'
+import { removeOld } from './removeOld'
 
 export const STALE_TEMP_MS = 10 * MINUTE_MS
 
@@ -70,24 +71,10 @@ export const temporaryPathFor = (filePath: string): string =>
   `${filePath}.${process.pid}.${randomBytes(6).toString('hex')}.tmp`
 
 /** Removes what crashes left in a folder. A younger file may belong to a write that is under way. */
-export async function sweepStaleTempFiles(
+export const sweepStaleTempFiles = (
   dir: string,
   { nowMs = Date.now(), olderThanMs = STALE_TEMP_MS } = {},
-): Promise<number> {
-  let removed = 0
-  for (const name of await readdir(dir).catch(() => [])) {
-    if (!TEMPORARY_NAME.test(name)) continue
-    try {
-      const file = join(dir, name)
-      if (nowMs - (await stat(file)).mtimeMs < olderThanMs) continue
-      await rm(file)
-      removed++
-    } catch {
-      // Its write has just ended, or it can't be removed; the next sweep looks again.
-    }
-  }
-  return removed
-}
+): Promise<number> => removeOld(dir, { olderThanMs, nowMs, isMeant: name => TEMPORARY_NAME.test(name) })
 
 async function flushFolder(path: string): Promise<void> {
   const folder = await open(path)

@@ -8,15 +8,19 @@ import { basename, dirname, join, resolve } from 'node:path'
 import type { Outcome } from '../../../types'
 import { refuse } from '../../base/answers'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
+import { DAY_MS } from '../../base/durations'
 import { ifMissing } from '../../base/errors'
 import { readJsonFields } from '../../base/files/fileProbes'
 import { writesOutside } from '../../base/files/outside'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
+import { removeOld } from '../../base/files/removeOld'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { listOf, textOf } from '../../base/json/fields'
 import { canonicalDir, sanitizeKey } from './stateFolder'
 
 const OWNER_ONLY = { mode: 0o600 }
+/** Nobody undoes a turn after that time. */
+const KEPT_MS = 90 * DAY_MS
 
 interface SavedFile {
   relPath: string
@@ -101,6 +105,10 @@ export function createCheckpoints(stateRoot: string, now = Date.now) {
       }
     },
 
+    /** The chat whose turns they were is being deleted. */
+    removeCheckpoints: (sessionId: string) =>
+      inTurn(sanitizeKey(sessionId), () => rm(folderOf(sessionId), { recursive: true, force: true })),
+
     /** To be awaited before a file is changed. Only its first state in a turn is kept. */
     async recordCheckpointSnapshot(turn: TurnCheckpoint | null, root: string, file: string, relPath: string) {
       if (turn) await inTurn(turn.sessionId, () => snapshot(turn, root, file, relPath))
@@ -115,6 +123,7 @@ export function createCheckpoints(stateRoot: string, now = Date.now) {
 async function snapshot(turn: TurnCheckpoint, root: string, file: string, relPath: string): Promise<void> {
   const { sessionId, checkpointId, createdAt, dir, files } = turn
   if (files.has(relPath)) return
+  if (files.size === 0) await removeOld(dirname(dir), { olderThanMs: KEPT_MS })
   await mkdir(dir, { recursive: true, mode: 0o700 })
   const bytes = await readFile(file).catch(ifMissing)
   const name = `${files.size}-${createHash('sha1').update(relPath).digest('hex').slice(0, 12)}.bak`

@@ -2,6 +2,7 @@
 import type { Project, Thread } from '../../../types'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { isHomePlayerThread } from '../../homePlayer/homePlayerThread'
+import { readFile, rm } from '../../projects/ownFiles'
 import { resolveProjectDirectoryAsync } from '../../projects/projectPaths'
 import { FRONT_DOOR_SLUG } from '../identity'
 import { memberThreadHasCommittedMirrorRow, renderMemberChatMarkdown } from './chatMarkdown'
@@ -10,22 +11,38 @@ import { CHAT_FILENAME, deskFilePath, replaceDeskFile, writeDeskFile } from './d
 export function createChatMirror({ readProjectsAsync }: { readProjectsAsync: () => Promise<Project[]> }) {
   const inTurn = createKeyedQueue()
 
-  async function writeMemberChatMirror(thread: Thread, knownRoot?: string | null): Promise<boolean> {
-    if (isHomePlayerThread(thread) || !memberThreadHasCommittedMirrorRow(thread)) return false
+  async function pathOf(thread: Thread, knownRoot?: string | null): Promise<string> {
+    if (isHomePlayerThread(thread) || !memberThreadHasCommittedMirrorRow(thread)) return ''
     const root =
       knownRoot ||
       (await resolveProjectDirectoryAsync(
         (await readProjectsAsync()).find(({ id }) => id === thread.projectId)?.path,
       ))
-    const slug = thread.nuvroContext?.teamMember
-    const path = root && deskFilePath(root, slug, CHAT_FILENAME)
+    return root ? deskFilePath(root, thread.nuvroContext?.teamMember, CHAT_FILENAME) : ''
+  }
+
+  async function write(thread: Thread, knownRoot?: string | null): Promise<boolean> {
+    const path = await pathOf(thread, knownRoot)
     // A save that comes after the member was archived must not bring its folder back. The front door never is.
-    const write = slug === FRONT_DOOR_SLUG ? writeDeskFile : replaceDeskFile
-    if (path) await inTurn(path, () => write(path, renderMemberChatMarkdown(thread)))
+    const writeFile = thread.nuvroContext?.teamMember === FRONT_DOOR_SLUG ? writeDeskFile : replaceDeskFile
+    if (path) await inTurn(path, () => writeFile(path, renderMemberChatMarkdown(thread)))
     return Boolean(path)
   }
 
-  /** True when the file was written. It is only a copy: a chat is saved whatever becomes of it. */
-  return (thread: Thread, knownRoot?: string | null): Promise<boolean> =>
-    writeMemberChatMirror(thread, knownRoot).catch(() => false)
+  async function remove(thread: Thread): Promise<void> {
+    const path = await pathOf(thread)
+    if (!path) return
+    await inTurn(path, async () => {
+      if ((await readFile(path, 'utf8')) === renderMemberChatMarkdown(thread)) await rm(path)
+    })
+  }
+
+  // It is only a copy: a chat is saved or deleted whatever becomes of it.
+  return {
+    /** True when the file was written. */
+    mirrorMemberThreadBestEffort: (thread: Thread, knownRoot?: string | null): Promise<boolean> =>
+      write(thread, knownRoot).catch(() => false),
+    /** Unless another chat has written it since. */
+    removeMemberMirror: (thread: Thread): Promise<void> => remove(thread).catch(() => {}),
+  }
 }
