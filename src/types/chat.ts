@@ -18,6 +18,8 @@ export type ChatEventEnvelope =
   | { type: 'codex-goal-status'; requestId?: undefined; threadId: string; data: CodexThreadGoal }
   | { type: 'permission-moment'; requestId?: string; threadId?: string; data: PermissionMomentPayload }
   | ThreadMessageEnvelope
+  /** A chat is gone, whoever deleted it. */
+  | { type: 'thread-deleted'; requestId?: undefined; threadId: string; projectId: string }
 
 /** A message that the main process wrote into a chat by itself. */
 export interface ThreadMessageEnvelope {

@@ -1,7 +1,16 @@
-/** A stand-in for the main process, for tests: saved chats, which window may change them, and engines that say what a test says. */
+/** A stand-in for the main process, for tests: its own rules for saved chats and windows, and engines that say what a test says. */
+import { createMainBridge } from '../../bridge/main'
 import type { Bridge } from '../../bridge/page'
+import { chatWindowsFeature } from '../../src/features/chat/chatWindows'
+import { keptDeskChatsFeature } from '../../src/features/threads/keptDeskChats'
+import { savedChatsFeature } from '../../src/features/threads/savedChats'
+import { createShownChats } from '../../src/lib/chat/ownership/shownChats'
+import { createWindowChatOwnership } from '../../src/lib/chat/ownership/windowChatOwnership'
 import type { ChatsNeeds } from '../../src/renderer/chat/model/createChats'
-import type { ChatEventEnvelope, ChatWindowState, TarquenEvent, Thread } from '../../src/types'
+import type { ChatEventEnvelope, TarquenEvent, Thread } from '../../src/types'
+import { fakeIpc } from '../support/fakeIpc'
+import { noThreadNeighbours } from '../support/neighbours'
+import { memoryThreads } from './memoryThreads'
 
 export interface EngineTurn {
   requestId: string
@@ -15,42 +24,45 @@ export interface EngineTurn {
   fail(error: string): void
 }
 
-type Listener<Payload> = (payload: Payload) => void
-
 export function createFakeMain() {
   const saved = new Map<string, Thread>()
   const turns: EngineTurn[] = []
-  const running = new Map<string, { windowId: number; threadId: string }>()
-  const editors = new Map<string, number>()
-  const stateListeners = new Map<Listener<ChatWindowState>, number>()
   const storage = new Map<string, string>()
   const pages = new Set<EventTarget>()
-  const everyone = new Set<Listener<ChatEventEnvelope>>()
-
-  function stateFor(windowId: number, threadId: string): ChatWindowState {
-    const turn = [...running.values()].find(turn => turn.threadId === threadId)
-    const editor = editors.get(threadId)
-    return {
-      threadId,
-      active: Boolean(turn),
-      owned: turn?.windowId === windowId,
-      editable: editor === undefined || editor === windowId,
-      ownerWindowId: editor ?? null,
-    }
+  const { ipcMain, openPage } = fakeIpc()
+  /** By id. A reload opens the same one again. */
+  const windows = new Map<number, ReturnType<typeof openPage>>()
+  const main = createMainBridge(ipcMain)
+  const push = (event: ChatEventEnvelope): true => {
+    for (const { page } of windows.values()) main.push(page, 'onChatEvent', event)
+    return true
   }
-
-  function tellStates(threadId: string): void {
-    for (const [listen, windowId] of stateListeners) listen(stateFor(windowId, threadId))
+  const ownership = createWindowChatOwnership({ changed: threadId => tellWindows(threadId) })
+  const { tellWindows } = chatWindowsFeature({
+    bridge: main,
+    isTrustedSender: () => true,
+    ownership,
+    shownChats: createShownChats(),
+    mainAppWindows: () =>
+      Array.from(windows.values(), ({ page }) => ({ webContents: page, isDestroyed: () => false })),
+  })
+  const needs = {
+    bridge: main,
+    isTrustedSender: () => true,
+    threads: memoryThreads(saved, (projectId, threadId) =>
+      push({ type: 'thread-deleted', projectId, threadId }),
+    ),
+    ownership,
+    broadcastChatEvent: push,
+    neighbours: noThreadNeighbours,
   }
+  savedChatsFeature(needs)
+  keptDeskChatsFeature(needs)
 
-  function edit(windowId: number, threadId: string): void {
-    if (!stateFor(windowId, threadId).editable) throw new Error('This chat is open in another Nuvro window.')
-    editors.set(threadId, windowId)
-  }
-
-  /** The page of one window. A reload opens it again under the same id. */
   function openWindow(windowId: number) {
-    const chatListeners = new Set<Listener<ChatEventEnvelope>>()
+    const window = windows.get(windowId) ?? openPage()
+    windows.set(windowId, window)
+    const { tarquen } = window
     const page: EventTarget = new EventTarget()
     Object.assign(page, {
       localStorage: storageFor(page),
@@ -65,70 +77,47 @@ export function createFakeMain() {
       resume?: string | null
     }) {
       const { requestId, threadId = '', message, resume } = payload
-      const tell = (event: ChatEventEnvelope) => {
-        for (const listen of chatListeners) listen(event)
-      }
+      const tell = (event: ChatEventEnvelope) => main.push(window.page, 'onChatEvent', event)
       const finish = (event: ChatEventEnvelope) => {
-        running.delete(requestId)
+        ownership.finish(requestId)
         tell(event)
-        tellStates(threadId)
       }
-      edit(windowId, threadId)
-      running.set(requestId, { windowId, threadId })
-      tellStates(threadId)
+      ownership.claim(window.page.id, requestId, threadId || `request:${requestId}`)
       turns.push({
         requestId,
         threadId,
         message,
         resume,
-        say: data => tell({ type: 'data', requestId, data: structuredClone(data) }),
+        say: data => tell({ type: 'data', requestId, data }),
         end: () => finish({ type: 'end', requestId }),
         fail: error => finish({ type: 'error', requestId, error }),
       })
     }
 
     const bridge: Partial<Bridge> = {
-      onChatEvent(listen) {
-        chatListeners.add(listen)
-        everyone.add(listen)
-        return () => chatListeners.delete(listen)
-      },
-      onChatWindowState(listen) {
-        stateListeners.set(listen, windowId)
-        return () => stateListeners.delete(listen)
-      },
+      onChatEvent: tarquen.onChatEvent,
+      onChatWindowState: tarquen.onChatWindowState,
+      getChatWindowState: tarquen.getChatWindowState,
+      releaseChatWindow: tarquen.releaseChatWindow,
+      listThreads: tarquen.listThreads,
+      loadThread: tarquen.loadThread,
+      saveThread: tarquen.saveThread,
+      upsertThreadMessage: tarquen.upsertThreadMessage,
+      archiveThread: tarquen.archiveThread,
+      deleteThread: tarquen.deleteThread,
+      keepDeskChat: tarquen.keepDeskChat,
+      restoreDeskChat: tarquen.restoreDeskChat,
       startLocalChat: start,
       startCodexChat: start,
       startHomeChat: ({ messages, draftTarget, ...turn }) =>
         start({ ...turn, message: JSON.stringify({ messages, draftTarget }) }),
       abortChat(requestId, source) {
         const turn = turns.find(turn => turn.requestId === requestId)
-        if (turn && running.get(requestId)?.windowId === windowId) turn.stoppedBy = source
-        running.delete(requestId)
+        if (turn && ownership.canAbort(window.page.id, requestId)) turn.stoppedBy = source
+        ownership.finish(requestId)
       },
       steerChat: async ({ text }) =>
         text.includes('queue') ? { ok: false, fallback: 'queue' } : { ok: true, mode: 'live' },
-      getChatWindowState: async ({ threadId = '' }) => stateFor(windowId, threadId),
-      async releaseChatWindow({ threadId }) {
-        if (editors.get(threadId) !== windowId) return false
-        editors.delete(threadId)
-        tellStates(threadId)
-        return true
-      },
-      listThreads: async projectId => [...saved.values()].filter(thread => thread.projectId === projectId),
-      loadThread: async (_, threadId) => structuredClone(saved.get(threadId)) ?? null,
-      async saveThread(thread) {
-        edit(windowId, thread.id)
-        saved.set(thread.id, structuredClone(thread))
-        return thread
-      },
-      async upsertThreadMessage(_, threadId, message) {
-        edit(windowId, threadId)
-        const thread = saved.get(threadId)!
-        const others = thread.messages.filter(({ id }) => id !== message.id)
-        saved.set(threadId, { ...thread, messages: [...others, structuredClone(message)] })
-        return thread
-      },
       persistInterruptedTurnReceipt: async receipt => ({ ...receipt, path: '/receipts/1.json' }),
     }
     return {
@@ -170,8 +159,6 @@ export function createFakeMain() {
     turns,
     storage,
     openWindow,
-    push(event: ChatEventEnvelope): void {
-      for (const listen of everyone) listen(event)
-    },
+    push,
   }
 }

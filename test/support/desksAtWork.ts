@@ -61,6 +61,7 @@ export function desksAtWork() {
   }
   const writeBrief = vi.fn<WriteBrief>(async () => 'B')
   const events: ChatEventEnvelope[] = []
+  const broadcastChatEvent = (event: ChatEventEnvelope) => events.push(event) > 0
 
   const safeProjectPathAsync = async (path: unknown) => (path === root ? root : null)
   const nuvroCli = createNuvroCli({
@@ -84,12 +85,12 @@ export function desksAtWork() {
       resolveDesktopCodexModel: async id => `${id}-healed`,
     }),
     writeBrief,
-    broadcastChatEvent: event => events.push(event),
+    broadcastChatEvent,
     logTelemetry: () => {},
     neighbours,
   })
   const members = { ...noThreadNeighbours.members, ...desks }
-  savedChatsFeature({ ...shared, neighbours: { ...noThreadNeighbours, members } })
+  savedChatsFeature({ ...shared, broadcastChatEvent, neighbours: { ...noThreadNeighbours, members } })
   keptDeskChatsFeature({ ...shared, neighbours: { members } })
 
   return {

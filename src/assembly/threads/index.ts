@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { keptDeskChatsFeature } from '../../features/threads/keptDeskChats'
 import { savedChatsFeature } from '../../features/threads/savedChats'
 import { turnReceiptsFeature } from '../../features/threads/turnReceipts'
+import { createChatBroadcast } from '../../lib/application/requests/chatBroadcast'
 import { isSwitchedOn } from '../../lib/application/settings'
 import { createImprovementStatus } from '../../lib/threads/improvementStatus'
 import { createThreadStore, type ThreadStore } from '../../lib/threads/threadStore'
@@ -16,12 +17,27 @@ export interface ThreadsArea extends ThreadStore {
 
 export function assembleThreads(areas: EarlyAreas): ThreadsArea {
   const { dataFolder, env, files, telemetry } = areas.launch
-  const { bridge, isTrustedSender } = areas.security
+  const { bridge, isTrustedSender, openWindows } = areas.security
   const { ownership, turns } = areas.chat
   const neighbours = threadsSlots(areas)
 
-  const threads = createThreadStore({ dataFolder, queueFileOperation: files.queueFileOperation })
-  savedChatsFeature({ bridge, isTrustedSender, threads, ownership, neighbours })
+  const broadcastChatEvent = createChatBroadcast({
+    windows: openWindows,
+    sendChatEvent: turns.sendChatEvent,
+  })
+  const threads = createThreadStore({
+    dataFolder,
+    queueFileOperation: files.queueFileOperation,
+    async deleteRest(projectId, threadId) {
+      const chat = await threads.readThreadAsync(projectId, threadId)
+      if (chat) await neighbours.members.removeMemberMirror(chat)
+      await neighbours.checkpoints.remove(threadId)
+      await receipts.removeReceipts(threadId)
+    },
+    deleted: ({ projectId, id: threadId }) =>
+      broadcastChatEvent({ type: 'thread-deleted', projectId, threadId }),
+  })
+  savedChatsFeature({ bridge, isTrustedSender, threads, ownership, broadcastChatEvent, neighbours })
   keptDeskChatsFeature({ bridge, isTrustedSender, threads, ownership, neighbours })
 
   const { loadLatestLocalCodexImproveReceipt } = receiptSlots(areas)

@@ -42,6 +42,7 @@ function setUp(neighbours: Partial<ThreadNeighbours> = {}) {
     isTrustedSender: () => true,
     threads,
     ownership,
+    broadcastChatEvent: () => true,
     neighbours: { ...noThreadNeighbours, ...neighbours },
   }
   savedChatsFeature(needs)
@@ -172,6 +173,25 @@ test('an opened chat holds what happened while nobody looked, and can be saved a
 
   await tarquen.saveThread({ ...opened!, messages: [...opened!.messages, said('c')] })
   expect(await textsIn('desk_p1_team_ada')).toEqual(['a', 'b', 'tick', 'c'])
+})
+
+test('a late save neither brings a deleted chat back nor takes one out of a teammate’s archive', async () => {
+  const { openPage, textsIn, threads } = setUp()
+  const { tarquen } = openPage()
+  await tarquen.saveThread(chat('t1', [said('a')]))
+  await tarquen.deleteThread('p1', 't1')
+  await expect(tarquen.saveThread(chat('t1', [said('a'), said('b')]))).rejects.toThrow('has been deleted')
+  await expect(tarquen.upsertThreadMessage('p1', 't1', said('b'))).rejects.toThrow('has been deleted')
+  expect(await textsIn('t1')).toBeUndefined()
+  await tarquen.saveThread(chat('t1', [said('new')], { createdAt: Date.now() + 1 }))
+  expect(await textsIn('t1')).toEqual(['new'])
+
+  await tarquen.saveThread(room([said('a')]))
+  const archived = { memberArchiveId: 'ada-1', memberPreviousArchivedAt: null, archivedAt: 5 }
+  await threads.updateThreadFile('p1', 'desk_p1_team_ada', stored => stored && { ...stored, ...archived })
+  await tarquen.loadThread('p1', 'desk_p1_team_ada')
+  await tarquen.saveThread(room([said('a'), answered('late')]))
+  expect(await threads.readThreadAsync('p1', 'desk_p1_team_ada')).toMatchObject(archived)
 })
 
 test('a desk starts over and takes its old chat back', async () => {

@@ -3,9 +3,10 @@
  * adds messages of its own. Whatever a save has to respect is looked up in the very step that writes the file.
  */
 import type { MainBridge } from '../../../bridge/main'
+import type { createChatBroadcast } from '../../lib/application/requests/chatBroadcast'
 import { ignoreFailure } from '../../lib/base/async/outcomes'
 import type { WindowChatOwnership } from '../../lib/chat/ownership/windowChatOwnership'
-import { CHANGED_ELSEWHERE } from '../../lib/chat/sharedTexts'
+import { CHAT_DELETED } from '../../lib/chat/sharedTexts'
 import type { PageMessage } from '../../lib/security/pages'
 import { earlierMessagesPage } from '../../lib/threads/keptChats'
 import {
@@ -16,6 +17,7 @@ import {
 } from '../../lib/threads/memberRooms'
 import {
   isAmbientOwnedMessage,
+  isTaskUpdateMessage,
   mergeAmbientCardMessages,
   upsertMessageIntoThread,
 } from '../../lib/threads/mergeMessages'
@@ -23,7 +25,8 @@ import { mergeStoredMemberCompaction } from '../../lib/threads/mergeRoom'
 import type { ThreadNeighbours } from '../../lib/threads/neighbours'
 import type { ThreadUpdate } from '../../lib/threads/threadFiles'
 import { threadOf } from '../../lib/threads/threadRecord'
-import type { ThreadStore } from '../../lib/threads/threadStore'
+import type { SavedThreads } from '../../lib/threads/threadStore'
+import { threadSummaryForEvent } from '../../lib/threads/threadSummaryForEvent'
 import type { Thread, ThreadSave } from '../../types'
 import { createWindowIdOf } from './windowIdOf'
 
@@ -33,8 +36,9 @@ const SCREENFUL = 40
 export interface SavedChatsNeeds {
   bridge: MainBridge
   isTrustedSender: (message: PageMessage) => boolean
-  threads: ThreadStore
+  threads: SavedThreads
   ownership: WindowChatOwnership
+  broadcastChatEvent: ReturnType<typeof createChatBroadcast>
   neighbours: Pick<ThreadNeighbours, 'projects' | 'members' | 'codex'>
   now?: () => number
 }
@@ -44,6 +48,7 @@ export function savedChatsFeature({
   isTrustedSender,
   threads,
   ownership,
+  broadcastChatEvent,
   neighbours,
   now = Date.now,
 }: SavedChatsNeeds): void {
@@ -90,25 +95,36 @@ export function savedChatsFeature({
         before = stored
         // Choosing an engine for a chat that has no message yet makes no chat.
         if (isMembers && !stored && sent.id.startsWith('t_member_') && !sent.messages.length) return null
-        if (!stored && threads.wasDeleted(sent)) throw new Error(CHANGED_ELSEWHERE)
+        if (!stored && threads.wasDeleted(sent)) throw new Error(CHAT_DELETED)
         const next = keepArchived(stored, isMembers ? keepRoom(stored, sent) : sent)
         ownership.assertWrite(windowId, stored, next)
         return mergeAmbientCardMessages(stored, next)
       },
-      neighbours.members.mirrorMemberThreadBestEffort,
+      saved => {
+        // Before the next change of the file begins.
+        ownership.observe(windowId, saved)
+        return neighbours.members.mirrorMemberThreadBestEffort(saved)
+      },
     )
     if (!written) return sent
-    ownership.observe(windowId, written)
     if (isMembers) await tellMember(before, sent, written)
     return written
   })
 
-  bridge.handle('upsertThreadMessage', ({ projectId, threadId, message }, from) => {
+  bridge.handle('upsertThreadMessage', async ({ projectId, threadId, message }, from) => {
     const windowId = windowIdOf(from)
-    return change(windowId, projectId, threadId, stored => {
+    const written = await change(windowId, projectId, threadId, stored => {
       if (!isAmbientOwnedMessage(message)) ownership.assertEditor(windowId, threadId)
+      if (!stored && threads.wasDeleted({ projectId, id: threadId, createdAt: 0 }))
+        throw new Error(CHAT_DELETED)
       return upsertMessageIntoThread(stored, { projectId, threadId, message, nowMs: now() })
     })
+    // A room may be open in any window; the other cards are followed by every window itself.
+    if (written && isTaskUpdateMessage(message)) {
+      const thread = threadSummaryForEvent(written)
+      broadcastChatEvent({ type: 'thread-message', projectId, threadId, message, thread })
+    }
+    return written
   })
 
   bridge.handle('archiveThread', async ({ projectId, threadId, archive }, message) => {
@@ -136,12 +152,15 @@ export function savedChatsFeature({
     update: ThreadUpdate,
   ): Promise<Thread | null> {
     let before = null as Thread | null
-    const written = await threads.updateThreadFile(projectId, threadId, stored => {
-      before = stored
-      return update(stored)
-    })
-    if (written) ownership.observeChange(windowId, before, written)
-    return written
+    return threads.updateThreadFile(
+      projectId,
+      threadId,
+      stored => {
+        before = stored
+        return update(stored)
+      },
+      written => ownership.observeChange(windowId, before, written),
+    )
   }
 
   function keepRoom(stored: Thread | null, sent: ThreadSave): ThreadSave {

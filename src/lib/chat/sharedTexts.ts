@@ -8,3 +8,5 @@ export const OPEN_ELSEWHERE =
 
 export const CHANGED_ELSEWHERE =
   'This chat changed in another window. Reopen it to load the latest messages before editing.'
+
+export const CHAT_DELETED = 'This chat has been deleted.'

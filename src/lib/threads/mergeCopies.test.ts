@@ -29,3 +29,17 @@ test.each([
       .join(' '),
   ).toBe(merged)
 })
+
+test('of a message that changed on both sides, each side keeps its fields, and an ended reply stays ended', () => {
+  const asked: Message = { id: 'a', role: 'assistant', text: 'Half', createdAt: 0, pending: true }
+  const picture = { status: 'done' } as const
+  const merge = (base: Message, ours: Message, theirs: Message) => mergeCopies([base], [ours], [theirs])[0]
+  const ended = { ...asked, text: 'Whole', pending: false }
+  expect(merge(ended, { ...ended, visualSummary: picture }, { ...ended, text: 'Edited' })).toEqual({
+    ...ended,
+    text: 'Edited',
+    visualSummary: picture,
+  })
+  expect(merge(asked, { ...asked, visualSummary: picture }, ended)).toBe(ended)
+  expect(merge(asked, ended, asked)).toBe(ended)
+})

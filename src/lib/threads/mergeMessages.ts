@@ -12,6 +12,7 @@ export const isAmbientCardMessage = (message: Candidate) => Boolean(message?.amb
 export const isAmbientAnswerMessage = (message: Candidate) => message?.meta?.kind === 'ambient_answer'
 export const isBackgroundResultMessage = (message: Candidate) => message?.meta?.kind === 'background_result'
 export const isNativeProblemMessage = (message: Candidate) => Boolean(message?.meta?.nativeProblemRun?.runId)
+export const isTaskUpdateMessage = (message: Candidate) => message?.meta?.kind === 'task_update'
 export const isMemberRunMessage = (message: Candidate) => message?.meta?.memberRun?.owner === 'main'
 
 /** Written one at a time; any window may pass such a message on without being the chat's editor. */
@@ -19,6 +20,7 @@ export const isAmbientOwnedMessage = (message: Candidate) =>
   isAmbientCardMessage(message) ||
   isAmbientAnswerMessage(message) ||
   isBackgroundResultMessage(message) ||
+  isTaskUpdateMessage(message) ||
   isNativeProblemMessage(message)
 
 /** Written by the main process: a window that never saw it must not drop it. */
@@ -96,6 +98,8 @@ export function upsertMessageIntoThread(
   { projectId, threadId, message, nowMs }: UpsertedMessage,
 ): Thread | null {
   if (!projectId || !threadId || !message?.id) return null
+  // News of a task makes no room for itself.
+  if (!stored && isTaskUpdateMessage(message)) return null
   // A card can come before the window has saved its chat for the first time.
   const thread = stored ?? { id: threadId, projectId, title: 'New chat', createdAt: nowMs, messages: [] }
   const messages = [...(thread.messages ?? [])]

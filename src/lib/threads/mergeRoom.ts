@@ -42,7 +42,7 @@ function withStoredCompaction(stored: Thread, incoming: ThreadSave): ThreadSave 
 }
 
 /** The compacted room with what the window has changed and added. A copy that lacks the room's end stays as it is. */
-export function afterCut(compacted: readonly Message[], shown: Message[]): Message[] {
+function afterCut(compacted: readonly Message[], shown: Message[]): Message[] {
   const shownById = new Map(shown.map(message => [message.id, message]))
   const lastId = compacted.at(-1)?.id
   if (!lastId || !shownById.has(lastId)) return shown

@@ -2,12 +2,14 @@
  * Every chat is one JSON file, in a folder for each project. Whoever changes a chat does it here: changes of one file
  * wait for each other, each begins with what the one before left, and each replaces the file whole.
  */
-import { copyFile, rm } from 'node:fs/promises'
+import { copyFile, readdir, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { Thread } from '../../types'
+import { DAY_MS } from '../base/durations'
 import type { QueueFileOperation } from '../base/files/fileQueue'
 import { inFileQueue } from '../base/files/fileQueue'
 import { readText } from '../base/files/readText'
+import { removeOld } from '../base/files/removeOld'
 import { writeFileAtomic } from '../base/files/writeFileAtomic'
 import { isRecord, jsonOf } from '../base/json/json'
 import { safeIdentifier } from '../base/text/identifiers'
@@ -19,6 +21,10 @@ export interface ThreadFilesNeeds {
   queueFileOperation: QueueFileOperation
   /** Hears of every chat that was written, before anybody else learns that it was. */
   written?: (thread: Thread, file: string) => void
+  /** Deletes what else belongs to a chat. The chat goes last. */
+  deleteRest?: (projectId: string, threadId: string) => Promise<unknown>
+  /** Hears of every chat that was deleted, before anybody else learns that it was. */
+  deleted?: (chat: Pick<Thread, 'projectId' | 'id'>, file: string) => void
   now?: () => number
 }
 
@@ -26,6 +32,12 @@ export interface ThreadFilesNeeds {
 export type ThreadUpdate = (stored: Thread | null) => Thread | null | Promise<Thread | null>
 
 export type ThreadFiles = ReturnType<typeof createThreadFiles>
+
+const ASIDE = '.unreadable-'
+
+/** Nobody has mended them in that time. */
+export const removeOldAsides = (dir: string): Promise<number> =>
+  removeOld(dir, { olderThanMs: 90 * DAY_MS, isMeant: name => name.includes(ASIDE) })
 
 /** There is a file, but no chat in it. */
 class UnreadableThread extends Error {
@@ -36,6 +48,8 @@ export function createThreadFiles({
   threadsFolder,
   queueFileOperation,
   written: noteWritten = () => {},
+  deleteRest,
+  deleted: noteDeleted = () => {},
   now = Date.now,
 }: ThreadFilesNeeds) {
   /** By file. A window may still hold the chat and save it once more. */
@@ -78,8 +92,14 @@ export function createThreadFiles({
     })
   }
 
-  /** What is left of a broken chat may still be worth something to its owner. */
-  const keepAside = (file: string) => copyFile(file, `${file}.unreadable-${now()}`)
+  /** What is left of a broken chat may still be worth something to its owner, as long as they keep the chat. */
+  const keepAside = (file: string) => copyFile(file, `${file}${ASIDE}${now()}`)
+
+  async function removeAsides(file: string): Promise<void> {
+    const names = await readdir(dirname(file))
+    const asides = names.filter(name => name.startsWith(basename(file) + ASIDE))
+    await Promise.all(asides.map(name => rm(join(dirname(file), name))))
+  }
 
   return {
     projectThreadsDir,
@@ -96,9 +116,11 @@ export function createThreadFiles({
       return strict ? readThreadFile(file) : readThreadFile(file).catch(() => null)
     },
 
-    /** Whether this chat, and not a later one with its id, was deleted. */
-    wasDeleted: ({ projectId, id, createdAt }: Thread): boolean =>
-      createdAt <= (deletions.get(fileOf(projectId, id) ?? '') ?? -1),
+    /** Whether this chat, and not a later one with its id, was deleted. A clock that was set back can't tell. */
+    wasDeleted({ projectId, id, createdAt }: Pick<Thread, 'projectId' | 'id' | 'createdAt'>): boolean {
+      const deletedAt = deletions.get(fileOf(projectId, id) ?? '')
+      return deletedAt !== undefined && createdAt <= deletedAt && deletedAt <= now()
+    },
 
     /** Writes the whole chat, whatever was there. Never fails: after a failed write the old chat is still there. */
     async writeThread(thread: Thread): Promise<void> {
@@ -111,9 +133,12 @@ export function createThreadFiles({
       if (!file) return false
       return inFileQueue(queueFileOperation, file, async () => {
         await mayDelete?.()
+        await deleteRest?.(projectId, threadId)
         try {
+          await removeAsides(file)
           await rm(file)
           deletions.set(file, now())
+          noteDeleted({ projectId, id: threadId }, file)
           return true
         } catch (error) {
           if (isMissing(error)) return false

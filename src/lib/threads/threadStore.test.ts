@@ -67,8 +67,8 @@ test.each(['../x', 'a/b', '.hidden', '..', ''])('no file is touched for the id "
   expect(readdirSync(dataFolder)).toEqual([])
 })
 
-test('a file without a chat in it is told, and kept aside before anything replaces it', async () => {
-  const { readThreadAsync, updateThreadFile, dir, save } = open()
+test('a file without a chat in it is told, and kept aside as long as the chat that replaces it', async () => {
+  const { readThreadAsync, updateThreadFile, deleteThreadFile, dir, save } = open()
   mkdirSync(dir, { recursive: true })
   writeFileSync(join(dir, 't1.json'), '[]')
   await expect(readThreadAsync('p1', 't1', { strict: true })).rejects.toThrow(
@@ -81,6 +81,8 @@ test('a file without a chat in it is told, and kept aside before anything replac
   await save(chat('t1'))
   const [aside] = readdirSync(dir).filter(name => name.startsWith('t1.json.unreadable-'))
   expect(readFileSync(join(dir, aside!), 'utf8')).toBe('[]')
+  await deleteThreadFile('p1', 't1')
+  expect(readdirSync(dir)).toEqual([])
 })
 
 test('a damaged step costs a reply only that step', async () => {

@@ -5,26 +5,39 @@ import type { QueueFileOperation } from '../base/files/fileQueue'
 import { reconcileCodexGoals } from '../chat/codexGoals'
 import { createBackgroundTapSweep } from './backgroundTaps'
 import { createChatAttention } from './chatAttention'
-import { createThreadFiles } from './threadFiles'
+import { createThreadFiles, type ThreadFilesNeeds } from './threadFiles'
 import { createThreadSummaries } from './threadSummaries'
 
-export interface ThreadStoreNeeds {
+export interface ThreadStoreNeeds extends Pick<ThreadFilesNeeds, 'deleteRest'> {
   dataFolder: string
   queueFileOperation: QueueFileOperation
+  /** Hears of every chat that was deleted, by whomever. */
+  deleted?: (chat: Pick<Thread, 'projectId' | 'id'>) => void
 }
 
 export type ThreadStore = ReturnType<typeof createThreadStore>
 
-export function createThreadStore({ dataFolder, queueFileOperation }: ThreadStoreNeeds) {
-  const { readThreadSummaries, readLatestSummaries, noteWritten } = createThreadSummaries()
+/** What windows do with them. */
+export type SavedThreads = Omit<
+  ThreadStore,
+  'attention' | 'projectThreadsDir' | 'sweepDovuvuruBgEphemera' | 'writeThread'
+>
+
+export function createThreadStore({ dataFolder, queueFileOperation, deleteRest, deleted }: ThreadStoreNeeds) {
+  const { readThreadSummaries, readLatestSummaries, noteWritten, noteDeleted } = createThreadSummaries()
   const attention = createChatAttention()
   const files = createThreadFiles({
     threadsFolder: join(dataFolder, 'threads'),
     queueFileOperation,
+    deleteRest,
     written(thread, file) {
       // Without the index a list only takes longer.
       noteWritten(file, thread).catch(() => {})
       attention.noteThread(thread)
+    },
+    deleted(chat, file) {
+      noteDeleted(file)
+      deleted?.(chat)
     },
   })
 

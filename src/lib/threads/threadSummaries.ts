@@ -13,7 +13,7 @@ import { createFolderWatch, type FolderWatch } from './folderWatch'
 import { forEachInSteps } from './inSteps'
 import { lastTurnOutcome } from './lastTurnOutcome'
 import { hasThreadSummaryIndex, type IndexRow, openThreadSummaryIndex } from './summaryIndex'
-import { readThreadFile } from './threadFiles'
+import { readThreadFile, removeOldAsides } from './threadFiles'
 import { threadSummaryForEvent } from './threadSummaryForEvent'
 import { threadTitleForSummary } from './threadTitles'
 
@@ -60,7 +60,12 @@ export function createThreadSummaries() {
     return folder
   }
 
+  /** For our own changes: some systems are late to tell of them. */
+  const noteChanged = (file: string) => folders.get(dirname(file))?.watch.note(basename(file))
+
   return {
+    noteDeleted: noteChanged,
+
     /** The latest chat first; unreadable ones are left out. The rows are everybody's: nobody may change them. */
     async readThreadSummaries(dir: string): Promise<ThreadSummary[]> {
       const folder = folderAt(dir)
@@ -88,12 +93,12 @@ export function createThreadSummaries() {
       return found.sort(latestFirst)
     },
 
-    /** Our own writes: some systems are late to tell of them, and the next start wants them among the latest. */
+    /** The next start wants it among the latest. */
     async noteWritten(file: string, thread: Thread): Promise<void> {
-      const [dir, name] = [dirname(file), basename(file)]
-      folders.get(dir)?.watch.note(name)
+      noteChanged(file)
+      const dir = dirname(file)
       const index = hasThreadSummaryIndex(dir) ? await openThreadSummaryIndex(dir) : null
-      index?.touch(name, thread)
+      index?.touch(basename(file), thread)
       index?.close()
     },
   }
@@ -117,6 +122,7 @@ async function refresh(folder: Folder): Promise<void> {
   if (!changes) {
     folder.rows = new Map()
     void sweepStaleTempFiles(dir)
+    void removeOldAsides(dir)
   }
   for (const file of files) {
     const row = found.get(file)

@@ -98,3 +98,10 @@ test('a window knows its copy again in another order of keys, and after a change
   expect(() => ownership.assertWrite(TWO, archived, chat(['b']))).toThrow('changed in another window')
   expect(() => ownership.assertWrite(ONE, archived, chat(['a', 'b']))).not.toThrow()
 })
+
+test('a chat’s editor must know the latest copy, too: a second copy of the application may have written it', () => {
+  const ownership = createWindowChatOwnership()
+  ownership.assertWrite(ONE, null, chat(['a']))
+  ownership.observe(ONE, chat(['a']))
+  expect(() => ownership.assertWrite(ONE, chat(['a', 'x']), chat(['a', 'b']))).toThrow('changed in another')
+})

@@ -11,12 +11,6 @@ const WINDOW_CLOSED = 'This Nuvro window has closed. The chat was not changed.'
 const ALREADY_ANSWERING = 'This chat already has an active reply. Wait for it to finish.'
 const INVALID_REQUEST = 'This chat request is already active or invalid.'
 
-interface Editor {
-  windowId: number
-  /** It saved from the latest copy; since then nobody else can have written the chat whole. */
-  validated: boolean
-}
-
 interface Turn {
   windowId: number
   threadId: string
@@ -38,7 +32,8 @@ export interface WindowChatOwnershipNeeds {
 export type WindowChatOwnership = ReturnType<typeof createWindowChatOwnership>
 
 export function createWindowChatOwnership({ changed = () => {} }: WindowChatOwnershipNeeds = {}) {
-  const editors = new Map<string, Editor>()
+  /** The window that may change a chat, by chat. */
+  const editors = new Map<string, number>()
   /** By request id, in the order in which they began. */
   const turns = new Map<string, Turn>()
   const views = new Map<number, WindowView>()
@@ -60,8 +55,7 @@ export function createWindowChatOwnership({ changed = () => {} }: WindowChatOwne
   /** Throws unless the window may change the chat. */
   function assertEditor(windowId: number, threadId: string): void {
     if (closedWindows.has(windowId)) throw new Error(WINDOW_CLOSED)
-    const editor = editors.get(threadId)
-    if (editor && editor.windowId !== windowId) throw new Error(OPEN_ELSEWHERE)
+    if ((editors.get(threadId) ?? windowId) !== windowId) throw new Error(OPEN_ELSEWHERE)
   }
 
   /** True when the window would write over something that it has never seen. */
@@ -105,24 +99,27 @@ export function createWindowChatOwnership({ changed = () => {} }: WindowChatOwne
         threadId: chat,
         active: turn !== undefined,
         owned: turn?.windowId === windowId,
-        editable: !editor || editor.windowId === windowId,
-        ownerWindowId: editor?.windowId ?? turn?.windowId ?? null,
+        editable: editor === undefined || editor === windowId,
+        ownerWindowId: editor ?? turn?.windowId ?? null,
       }
     },
 
     isOpen: (threadId: string): boolean => editors.has(threadId),
-    editorOf: (threadId: string): number | undefined => editors.get(threadId)?.windowId,
+    editorOf: (threadId: string): number | undefined => editors.get(threadId),
 
-    /** Comes before the window's copy replaces the stored one; throws when that would lose something. */
+    /**
+     * Comes before the window's copy replaces the stored one; throws when that would lose something. A second copy of the
+     * application may have written it, so the chat's editor is asked, too.
+     */
     assertWrite(windowId: number, stored: Thread | null, incoming: Thread): void {
       const threadId = incoming.id
       assertEditor(windowId, threadId)
-      const editor = editors.get(threadId)
-      if (!editor?.validated && isStale(windowId, stored, incoming)) throw new Error(CHANGED_ELSEWHERE)
+      if (isStale(windowId, stored, incoming)) throw new Error(CHANGED_ELSEWHERE)
       // The last save of a page that already shows another chat is written, but doesn't take this one back.
       if (viewOf(windowId).departed.has(threadId)) return
-      editors.set(threadId, { windowId, validated: true })
-      if (!editor) changed(threadId)
+      const isNews = !editors.has(threadId)
+      editors.set(threadId, windowId)
+      if (isNews) changed(threadId)
     },
 
     /** Lets a turn begin and makes its window the chat's editor, or throws. */
@@ -131,7 +128,7 @@ export function createWindowChatOwnership({ changed = () => {} }: WindowChatOwne
       assertEditor(windowId, threadId)
       if (turnOf(threadId)) throw new Error(ALREADY_ANSWERING)
       viewOf(windowId).departed.delete(threadId)
-      if (!editors.has(threadId)) editors.set(threadId, { windowId, validated: false })
+      editors.set(threadId, windowId)
       turns.set(requestId, { windowId, threadId })
       changed(threadId)
     },
@@ -148,7 +145,7 @@ export function createWindowChatOwnership({ changed = () => {} }: WindowChatOwne
     release(windowId: number, threadId: string): boolean {
       if (closedWindows.has(windowId) || !threadId) return false
       viewOf(windowId).departed.add(threadId)
-      if (editors.get(threadId)?.windowId !== windowId || turnOf(threadId)) return false
+      if (editors.get(threadId) !== windowId || turnOf(threadId)) return false
       free(threadId)
       return true
     },
@@ -160,7 +157,7 @@ export function createWindowChatOwnership({ changed = () => {} }: WindowChatOwne
       turns.delete(requestId)
       const { windowId, threadId } = turn
       const hasLeft = views.get(windowId)?.departed.has(threadId)
-      if (hasLeft && editors.get(threadId)?.windowId === windowId && !turnOf(threadId)) free(threadId)
+      if (hasLeft && editors.get(threadId) === windowId && !turnOf(threadId)) free(threadId)
       else changed(threadId)
     },
 
@@ -172,7 +169,7 @@ export function createWindowChatOwnership({ changed = () => {} }: WindowChatOwne
       closedWindows.add(windowId)
       views.delete(windowId)
       for (const [requestId, turn] of turns) if (turn.windowId === windowId) turns.delete(requestId)
-      for (const [threadId, editor] of editors) if (editor.windowId === windowId) free(threadId)
+      for (const [threadId, editor] of editors) if (editor === windowId) free(threadId)
     },
   }
 }

@@ -173,9 +173,25 @@ export const emptyChatState: ChatState = {
   windowStateByThread: {},
 }
 
-/** As if the window had never read the chat. */
-export const withoutThread = (state: ChatState, threadId: string): Partial<ChatState> => ({
+/** The change of the state that gives a chat other messages. One that was never read, or was deleted, gets none. */
+export const withMessages = (
+  { messagesByThread }: ChatState,
+  threadId: string,
+  change: (messages: Message[]) => Message[],
+): Pick<ChatState, 'messagesByThread'> => {
+  const messages = messagesByThread[threadId]
+  return { messagesByThread: withEntry(messagesByThread, threadId, messages && change(messages)) }
+}
+
+/** As if the window had never heard of the chat, but for the person who may be looking at it. */
+export const withoutThread = (state: ChatState, projectId: string, threadId: string): Partial<ChatState> => ({
   ...Object.fromEntries(BY_THREAD.map(name => [name, without<unknown>(state[name], threadId)])),
+  ...(state.threadsByProject[projectId] && {
+    threadsByProject: {
+      ...state.threadsByProject,
+      [projectId]: state.threadsByProject[projectId].filter(({ id }) => id !== threadId),
+    },
+  }),
   loadFailures: { ...state.loadFailures, [threadId]: 'missing' },
 })
 
@@ -190,6 +206,7 @@ const BY_THREAD = [
   'antigravityModelByThread',
   'contextByThread',
   'queuedByThread',
+  'unattendedQuestionByThread',
 ] as const
 
 /** The engine and models of a chat, as far as they have been chosen. */

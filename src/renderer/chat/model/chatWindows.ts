@@ -43,10 +43,10 @@ export function createChatWindows({ state, bridge, threads, drafts, page }: Chat
     const { messagesByThread, windowStateByThread } = state.getState()
     const known = messagesByThread[threadId]
     if (!known || windowStateByThread[threadId]?.editable !== false) return
-    const messages = withDraftMessages(known, drafts.readActiveTurnDraft(projectId, threadId)?.messages ?? [])
+    const drafted = drafts.readActiveTurnDraft(projectId, threadId)?.messages ?? []
     // A new turn: its question may have left the draft for the disk already.
-    if (messages.length > known.length) readAgain(projectId, threadId)
-    else threads.follow(threadId, () => messages)
+    if (withDraftMessages(known, drafted).length > known.length) readAgain(projectId, threadId)
+    else threads.follow(threadId, messages => withDraftMessages(messages, drafted))
   }
 
   function onStorage(event: StorageEvent): void {

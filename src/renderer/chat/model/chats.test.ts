@@ -224,6 +224,7 @@ test.each([
   engine().say({ type: 'system_init', session_id: 's1' })
   await wait()
   before.close()
+  engine().end()
   lose()
   const window = await openWindow()
   await wait(1300)
@@ -291,6 +292,63 @@ test('a second window reads along while the reply grows', async () => {
   engine().say(text('two'))
   await wait(300)
   expect(second.texts()).toEqual(['Old question', 'Go', 'One, two'])
+})
+
+test('a picture that comes while another window goes on with the chat waits, says so, and costs nothing', async () => {
+  main.saved.set('t', savedChat({ text: 'Old question' }, { role: 'assistant', text: 'Old answer' }))
+  let draw = () => {}
+  const generateVisualSummary = () =>
+    new Promise<{ ok: true }>(resolve => {
+      draw = () => resolve({ ok: true })
+    })
+  const [first, second] = [await openWindow(1, { generateVisualSummary }), await openWindow(2)]
+  await first.loadThreadIntoWindow('p', 't')
+  void first.requestVisualSummary('t', 'm1')
+  const leave = second.showThread('p', 't')
+  void second.ask('Go')
+  await wait()
+  draw()
+  await wait()
+  expect(first.state.getState().saveFailures.t).toContain('Another window works in this chat.')
+  engine().say({ type: 'result', result: 'Done.' })
+  engine().end()
+  await wait(20_000)
+  leave()
+  await wait(20_000)
+  expect(first.state.getState().saveFailures).toEqual({})
+  expect(saved()).toEqual(['Old question', 'Old answer', 'Go', 'Done.'])
+  expect(main.saved.get('t')!.messages[1]!.visualSummary).toEqual({ status: 'done' })
+})
+
+test('a deleted chat is gone from every window, and a later one with its id begins anew', async () => {
+  main.saved.set('t', { ...savedChat({ text: 'My secret' }), sessionId: 's1' })
+  const [first, second] = [await openWindow(1), await openWindow(2)]
+  second.showThread('p', 't')
+  void first.ask('Go')
+  await wait()
+  await first.needs.bridge.deleteThread!('p', 't')
+  engine().say({ type: 'result', result: 'Done.' })
+  engine().end()
+  await wait(60_000)
+  expect(main.saved.size).toBe(0)
+  for (const { state, messages } of [first, second])
+    expect([messages(), state.getState().threadsByProject.p]).toEqual([[], []])
+
+  expect(await second.ensureThread('p', 't', { title: 'Fern', context: {} })).toBe('made')
+  void second.ask('Hello')
+  await wait()
+  expect(saved()).toEqual(['Hello', ''])
+  expect(engine().resume).toBeFalsy()
+})
+
+test('a chat keeps its name and date where its project was never listed', async () => {
+  main.saved.set('t', { ...savedChat({ text: 'Old question' }), projectId: 'q', title: 'Budget' })
+  const window = await openWindow()
+  void window.send('Go', [], 'q', 't')
+  await wait()
+  engine().end()
+  await wait()
+  expect(main.saved.get('t')).toMatchObject({ title: 'Budget', createdAt: 1, messages: [{}, {}, {}] })
 })
 
 test('messages that the main process writes find their place', async () => {

@@ -30,6 +30,8 @@ export interface Chats {
   ): string
   /** True once the window has the chat's messages. */
   loadThreadIntoWindow(projectId: string, threadId: string): Promise<boolean>
+  /** Reads it anew, also when the window has it: what was changed here stays. False when it is gone; rejects when it can't be read. */
+  readThread(projectId: string, threadId: string): Promise<boolean>
   /** Reads such a chat, or makes it in this window. Nothing when it can't be read or is no longer wanted. */
   ensureThread(
     projectId: string,

@@ -59,10 +59,9 @@ export function createChats({
     bridge,
     engineDefaults,
     finishLoaded: thread => recovery.finishLoaded(withoutAbandonedSummaries(thread)),
+    leave: threadId => windows.leaveUnlessShown(threadId),
     onSaveSettled(projectId, threadId) {
-      if (state.getState().runningThreads.has(threadId)) return
-      drafts.clearActiveTurnDraft(projectId, threadId)
-      windows.leaveUnlessShown(threadId)
+      if (!state.getState().runningThreads.has(threadId)) drafts.clearActiveTurnDraft(projectId, threadId)
     },
     now,
   })
@@ -145,6 +144,7 @@ export function createChats({
     newChat: projectId => newThread(projectId),
     newThread,
     loadThreadIntoWindow: threads.loadThreadIntoWindow,
+    readThread: threads.readThread,
     ...createFixedThreads({ state, bridge, threads, windows, stopThread: turns.stopThread, cancelQueued }),
     persistThread: threads.persistThread,
     saveEngineChoice: createEngineChoiceSave({ state, threads, windows }),

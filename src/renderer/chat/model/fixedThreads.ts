@@ -71,7 +71,6 @@ export function createFixedThreads(
     threads.noteSummary(projectId, { id, title: desk.title, archivedAt: null })
     // A save that fails tells of it itself.
     await threads.persistThread(projectId, id, { title: desk.title }).catch(() => {})
-    windows.leaveUnlessShown(id)
     return true
   }
 

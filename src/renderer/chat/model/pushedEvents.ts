@@ -2,20 +2,17 @@
 import type { StoreApi } from 'zustand/vanilla'
 import { reconcileCodexGoals } from '../../../lib/chat/codexGoals'
 import type { ChatEventEnvelope, CodexApprovalPayload, Message, ThreadMessageEnvelope } from '../../../types'
-import { type ChatState, withEngine } from './chatState'
+import type { ChatState } from './chatState'
 import type { ChatNeighbours } from './neighbours'
-import { withEntry } from './records'
 import type { Threads } from './threads'
 
 export interface PushedEventsNeeds {
   state: StoreApi<ChatState>
-  threads: Pick<Threads, 'loadThreadIntoWindow' | 'noteSummary' | 'follow'>
+  threads: Pick<Threads, 'loadThreadIntoWindow' | 'noteSummary' | 'follow' | 'forget'>
   neighbours: Pick<ChatNeighbours, 'showWorkCard' | 'showPermissionMoment'>
 }
 
 export function createPushedEvents({ state, threads, neighbours }: PushedEventsNeeds) {
-  const changeMessages = threads.follow
-
   const changeApprovals = (change: (approvals: CodexApprovalPayload[]) => CodexApprovalPayload[]) =>
     state.setState(({ codexApprovals }) => ({ codexApprovals: change(codexApprovals) }))
 
@@ -23,22 +20,15 @@ export function createPushedEvents({ state, threads, neighbours }: PushedEventsN
     const { threadId, projectId, message, thread } = event
     if (!threadId || !projectId || !message) return
     if (message.meta?.memberWorkCard?.slug) neighbours.showWorkCard(projectId, message.meta.memberWorkCard)
-    if (thread) {
-      threads.noteSummary(projectId, { ...thread, id: threadId })
-      // With the stamp of a compaction that it hasn't made, the window's next save would undo that.
-      const isAsCompacted =
-        state.getState().contextByThread[threadId]?.compactedAt === thread.nuvroContext?.compactedAt
-      state.setState(known => ({
-        contextByThread: withEntry(
-          known.contextByThread,
-          threadId,
-          isAsCompacted ? thread.nuvroContext : undefined,
-        ),
-        ...withEngine(known, threadId, { backend: thread.backend }),
-      }))
-    }
-    if (await threads.loadThreadIntoWindow(projectId, threadId))
-      changeMessages(threadId, messages => withPushedMessage(messages, event))
+    if (thread) threads.noteSummary(projectId, { ...thread, id: threadId })
+    if (!(await threads.loadThreadIntoWindow(projectId, threadId))) return
+    // With the stamp of a compaction that it hasn't made, the window's next save would undo that.
+    const isAsCompacted =
+      state.getState().contextByThread[threadId]?.compactedAt === thread?.nuvroContext?.compactedAt
+    threads.follow(threadId, messages => withPushedMessage(messages, event), {
+      backend: thread?.backend,
+      nuvroContext: isAsCompacted ? thread?.nuvroContext : undefined,
+    })
   }
 
   const endRequest = ({ requestId }: { requestId: string }) =>
@@ -47,12 +37,13 @@ export function createPushedEvents({ state, threads, neighbours }: PushedEventsN
   /** The events of running turns go their own way, and pass here for the approvals only. */
   const handlers: Handlers = {
     'codex-goal-status': ({ threadId, data }) =>
-      changeMessages(threadId, messages => reconcileCodexGoals(messages, [data])),
+      threads.follow(threadId, messages => reconcileCodexGoals(messages, [data])),
     'codex-approval': ({ data }) => changeApprovals(approvals => withApproval(approvals, data)),
     end: endRequest,
     error: endRequest,
     'permission-moment': ({ data }) => neighbours.showPermissionMoment(data),
     'thread-message': addThreadMessage,
+    'thread-deleted': ({ projectId, threadId }) => threads.forget(projectId, threadId),
   }
 
   return function handleChatEnvelope(event: ChatEventEnvelope): void {

@@ -1,6 +1,6 @@
 /** A save that fails is told in its chat, and tried again until it works. */
 import type { StoreApi } from 'zustand/vanilla'
-import { OPEN_ELSEWHERE } from '../../../lib/chat/sharedTexts'
+import { CHANGED_ELSEWHERE, OPEN_ELSEWHERE } from '../../../lib/chat/sharedTexts'
 import { isDiskFull } from '../../ui/plainErrorText'
 import type { ChatState } from './chatState'
 import { withEntry, without } from './records'
@@ -34,7 +34,7 @@ export function createSaveRetries(state: StoreApi<ChatState>) {
 }
 
 const sentenceOf = (error: unknown): string =>
-  String(error).includes(OPEN_ELSEWHERE)
+  [OPEN_ELSEWHERE, CHANGED_ELSEWHERE].some(reason => String(error).includes(reason))
     ? 'Another window works in this chat. What was added here is saved as soon as that window leaves it.'
     : isDiskFull(error)
       ? 'This chat isn’t saved: the disk is full. Free some space and keep this window open; Nuvro saves it as soon as it can.'

@@ -2,9 +2,9 @@
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { createSingleFlights } from '../../../lib/base/async/singleFlight'
-import { CHANGED_ELSEWHERE } from '../../../lib/chat/sharedTexts'
+import { CHANGED_ELSEWHERE, CHAT_DELETED } from '../../../lib/chat/sharedTexts'
 import { lastTurnOutcome } from '../../../lib/threads/lastTurnOutcome'
-import { mergeCopies } from '../../../lib/threads/mergeCopies'
+import { mergeCopies, mergeRecords } from '../../../lib/threads/mergeCopies'
 import type { Message, NuvroContext, Thread, ThreadSummary } from '../../../types'
 import { shortHead } from '../tools/labels/cutText'
 import {
@@ -14,9 +14,10 @@ import {
   engineOf,
   type StreamingReplies,
   withEngine,
+  withMessages,
   withoutThread,
 } from './chatState'
-import { withEntry, without } from './records'
+import { overlaid, withEntry, without } from './records'
 import { createSaveRetries } from './saveRetries'
 
 const NEW_CHAT = 'New chat'
@@ -29,6 +30,8 @@ export interface ThreadsNeeds {
   engineDefaults: () => EngineDefaults
   /** The messages of a saved chat as they are shown: replies that nobody serves any more are finished. */
   finishLoaded: (thread: Thread) => Promise<Message[]>
+  /** Gives a chat that isn't shown here back to the other windows. */
+  leave: (threadId: string) => void
   /** A chat whose save had failed no longer waits for one. */
   onSaveSettled: (projectId: string, threadId: string) => void
   now: () => number
@@ -42,6 +45,7 @@ export function createThreads({
   bridge,
   engineDefaults,
   finishLoaded,
+  leave,
   onSaveSettled,
   now,
 }: ThreadsNeeds) {
@@ -49,6 +53,8 @@ export function createThreads({
   const shareLoad = createSingleFlights<boolean>()
   /** Each chat as it is on the disk, as far as this window knows. What differs in the state was changed here. */
   const onDisk = new Map<string, Thread>()
+  /** Rows of chats whose project was never listed, by chat. */
+  const unlisted = new Map<string, ThreadSummary>()
   const projectIds = new Map<string, string>()
 
   /** With the reply that is streaming at this moment. */
@@ -60,37 +66,37 @@ export function createThreads({
 
   /** Where the part of the chat begins that only this window has. */
   function firstUnsavedId(threadId: string): string | undefined {
-    const written = new Set(
-      onDisk
-        .get(threadId)
-        ?.messages.filter(({ pending }) => !pending)
-        .map(({ id }) => id),
-    )
-    return state.getState().messagesByThread[threadId]?.find(({ id }) => !written.has(id))?.id
+    const written = new Set(onDisk.get(threadId)?.messages.filter(({ pending }) => !pending))
+    return state.getState().messagesByThread[threadId]?.find(message => !written.has(message))?.id
   }
 
-  const findSummary = (projectId: string, threadId: string) =>
-    state.getState().threadsByProject[projectId]?.find(({ id }) => id === threadId)
-
-  /** Also where its project's chats were never listed. */
-  const titleOf = (projectId: string, threadId: string) =>
-    findSummary(projectId, threadId)?.title || onDisk.get(threadId)?.title
+  /** Its row in the list, or what is known of it where its project was never listed. */
+  function findSummary(projectId: string, threadId: string): ThreadSummary | undefined {
+    const row = state.getState().threadsByProject[projectId]?.find(({ id }) => id === threadId)
+    if (row || unlisted.has(threadId)) return row ?? unlisted.get(threadId)
+    const { messages: _, ...record } = onDisk.get(threadId) ?? {}
+    return 'id' in record ? record : undefined
+  }
 
   /** Changes the row of a chat, or adds one. A project whose chats were never listed is listed whole when it is opened. */
   function noteSummary(projectId: string, summary: Partial<ThreadSummary> & { id: string }): void {
-    state.setState(({ threadsByProject }) => {
-      const rows = threadsByProject[projectId]
-      if (!rows) return {}
-      const known = rows.find(({ id }) => id === summary.id)
-      const row = {
-        ...(known ?? { projectId, title: NEW_CHAT, createdAt: now(), updatedAt: now() }),
-        ...summary,
-      }
-      const others = rows.filter(other => other !== known)
-      const sorted = [row, ...others].sort((a, b) => b.updatedAt - a.updatedAt)
-      return { threadsByProject: { ...threadsByProject, [projectId]: sorted } }
-    })
+    const row = {
+      ...(findSummary(projectId, summary.id) ?? {
+        projectId,
+        title: NEW_CHAT,
+        createdAt: now(),
+        updatedAt: now(),
+      }),
+      ...summary,
+    }
+    const { threadsByProject } = state.getState()
+    const others = threadsByProject[projectId]?.filter(({ id }) => id !== row.id)
+    if (!others) return void unlisted.set(row.id, row)
+    const sorted = [row, ...others].sort((a, b) => b.updatedAt - a.updatedAt)
+    state.setState({ threadsByProject: { ...threadsByProject, [projectId]: sorted } })
   }
+
+  const titleOf = (projectId: string, threadId: string) => findSummary(projectId, threadId)?.title
 
   /** Something to see while the whole list is read. */
   async function showLatest(projectId: string): Promise<void> {
@@ -103,79 +109,99 @@ export function createThreads({
 
   async function loadThreads(projectId: string): Promise<void> {
     if (!state.getState().threadsByProject[projectId]) await showLatest(projectId)
-    const known = (state.getState().threadsByProject[projectId] ?? []).filter(({ id }) => onDisk.has(id))
     const listed = (await bridge?.listThreads?.(projectId)) ?? []
+    const ids = new Set(listed.map(({ id }) => id))
     state.setState(({ threadsByProject, messagesByThread, saveFailures }) => {
-      const ids = new Set(listed.map(({ id }) => id))
       // A chat is saved with its first message, if it can be.
       const unsaved = (threadsByProject[projectId] ?? []).filter(
         ({ id }) => !ids.has(id) && (messagesByThread[id]?.length === 0 || id in saveFailures),
       )
       return { threadsByProject: { ...threadsByProject, [projectId]: [...unsaved, ...listed] } }
     })
-    // Another window, or the main process, may have deleted them. Only a read can tell.
-    const missing = known.filter(({ id }) => !listed.some(row => row.id === id))
+    // Another copy of the application may have deleted them, or saved them since the list was made. Only a read can tell.
+    const missing = [...onDisk.values()].filter(known => known.projectId === projectId && !ids.has(known.id))
     await Promise.allSettled(missing.map(({ id }) => readThread(projectId, id)))
   }
 
   /** Reads a chat from the disk, also when the window has it already. What was changed here stays. */
   async function readThread(projectId: string, threadId: string): Promise<boolean> {
+    const before = onDisk.get(threadId)
     const thread = await bridge?.loadThread?.(projectId, threadId)
-    if (!thread) {
-      if (onDisk.has(threadId)) forget(projectId, threadId)
-      return false
-    }
-    projectIds.set(threadId, projectId)
-    takeOver({ ...thread, messages: await finishLoaded(thread) })
-    return true
+    const isAnswering = state.getState().runningThreads.has(threadId)
+    const finished = thread && !isAnswering ? await finishLoaded(thread) : (thread?.messages ?? [])
+    // What was saved meanwhile may be missing from it.
+    if (onDisk.get(threadId) !== before) return readThread(projectId, threadId)
+    if (thread) {
+      projectIds.set(threadId, projectId)
+      // What only a draft has of the chat isn't on the disk.
+      const written = new Set(thread.messages.map(({ id }) => id))
+      const drafted = finished.filter(({ id }) => !written.has(id))
+      takeOver({ ...thread, messages: finished.filter(({ id }) => written.has(id)) }, known => [
+        ...known,
+        ...drafted.filter(({ id }) => !known.some(message => message.id === id)),
+      ])
+    } else if (before) forget(projectId, threadId)
+    return Boolean(thread)
   }
 
   /** The chat was deleted. Nothing of it may come back with a later save, nor with a new chat of the same id. */
   function forget(projectId: string, threadId: string): void {
     stopRetrying(projectId, threadId)
     onDisk.delete(threadId)
-    state.setState(known => withoutThread(known, threadId))
+    unlisted.delete(threadId)
+    state.setState(known => withoutThread(known, projectId, threadId))
   }
 
-  /** What others have written. */
-  function takeOver(theirs: Thread): void {
-    const { id, messages, sessionId = null, nuvroContext } = theirs
+  /** The chat as this window has it. */
+  function ownCopy(projectId: string, threadId: string): Thread {
+    const known = state.getState()
+    const row = findSummary(projectId, threadId)
+    return {
+      ...onDisk.get(threadId),
+      id: threadId,
+      projectId,
+      title: row?.title || titleFor(known.contextByThread[threadId]),
+      createdAt: row?.createdAt ?? now(),
+      updatedAt: row?.updatedAt ?? now(),
+      archivedAt: row?.archivedAt ?? null,
+      sessionId: known.sessionByThread[threadId] ?? null,
+      nuvroContext: known.contextByThread[threadId],
+      ...engineOf(known, threadId),
+      messages: currentMessages(threadId),
+    }
+  }
+
+  /** What others have written. `change` is what it did to the messages, where that is known. */
+  function takeOver(read: Thread, change: ChangeMessages = messages => messages): void {
+    const theirs = { ...read, sessionId: read.sessionId ?? null, archivedAt: read.archivedAt ?? null }
+    const { id, projectId } = theirs
+    // A later chat with the id of a deleted one has nothing in common with it.
+    if (theirs.createdAt > (onDisk.get(id)?.createdAt ?? theirs.createdAt)) forget(projectId, id)
     const before = onDisk.get(id)
+    const merged = before ? mergeRecords(before, ownCopy(projectId, id), theirs) : theirs
     onDisk.set(id, theirs)
     state.setState(known => {
       const ours = known.messagesByThread[id]
-      const isOurs = (mine: unknown, old: unknown) =>
-        before !== undefined && mine !== undefined && mine !== old
-      const engine = engineOf(known, id)
+      const messages = ours ? mergeCopies(before?.messages ?? [], ours, theirs.messages) : theirs.messages
       return {
-        messagesByThread: {
-          ...known.messagesByThread,
-          [id]: ours ? mergeCopies(before?.messages ?? [], ours, messages) : messages,
-        },
-        sessionByThread: isOurs(known.sessionByThread[id], before?.sessionId ?? null)
-          ? known.sessionByThread
-          : withEntry(known.sessionByThread, id, sessionId),
-        contextByThread: isOurs(known.contextByThread[id], before?.nuvroContext)
-          ? known.contextByThread
-          : withEntry(known.contextByThread, id, nuvroContext),
-        ...withEngine(known, id, {
-          ...theirs,
-          ...Object.fromEntries(
-            Object.entries(engine).filter(([name, mine]) => isOurs(mine, before?.[name as keyof Thread])),
-          ),
-        }),
+        messagesByThread: withEntry(known.messagesByThread, id, change(messages)),
+        loadFailures: without(known.loadFailures, id),
+        sessionByThread: withEntry(known.sessionByThread, id, merged.sessionId),
+        contextByThread: withEntry(known.contextByThread, id, merged.nuvroContext),
+        ...withEngine(known, id, merged),
       }
     })
+    const { title, archivedAt } = merged
+    const row = before && findSummary(projectId, id)
+    if (row && (row.title !== title || (row.archivedAt ?? null) !== archivedAt))
+      noteSummary(projectId, { id, title, archivedAt })
   }
 
-  /** The same for a part of its messages. */
-  function follow(threadId: string, change: (messages: Message[]) => Message[]): void {
+  /** Others have changed a part of it, also of what this window has changed or not yet saved. */
+  function follow(threadId: string, change: ChangeMessages, fields: Partial<ThreadSummary> = {}): void {
     const known = onDisk.get(threadId)
-    if (known) onDisk.set(threadId, { ...known, messages: change(known.messages) })
-    state.setState(({ messagesByThread }) => {
-      const messages = messagesByThread[threadId]
-      return messages ? { messagesByThread: withEntry(messagesByThread, threadId, change(messages)) } : {}
-    })
+    if (known) takeOver(overlaid(known, fields, { messages: change(known.messages) }), change)
+    else state.setState(shown => withMessages(shown, threadId, change))
   }
 
   function loadThreadIntoWindow(projectId: string, threadId: string): Promise<boolean> {
@@ -214,6 +240,10 @@ export function createThreads({
         [threadId]: known.messagesByThread[threadId] ?? messages,
       },
       loadFailures: without(known.loadFailures, threadId),
+      // One of a deleted chat with this id may have come late.
+      ...(!known.messagesByThread[threadId] && {
+        sessionByThread: without(known.sessionByThread, threadId),
+      }),
       contextByThread: withEntry(known.contextByThread, threadId, context),
       ...withEngine(known, threadId, engine),
     }))
@@ -235,43 +265,43 @@ export function createThreads({
     threadId: string,
     changes: Partial<Thread> = {},
   ): Promise<void> {
-    await saveOnce(projectId, threadId, changes, retryLater(projectId, threadId, changes))
+    try {
+      await saveOnce(projectId, threadId, changes)
+    } catch (error) {
+      retries.schedule(threadId, error, () => persistThread(projectId, threadId, changes))
+      throw error
+    } finally {
+      leave(threadId)
+    }
   }
 
-  /** Answers the chat as the main process has saved it. */
+  /** Answers the chat as the main process has saved it; nothing for one that was deleted. */
   async function saveOnce(
     projectId: string,
     threadId: string,
     changes: Partial<Thread>,
-    onFailure: (error: unknown) => never = rethrow,
-    isRetry = false,
   ): Promise<Thread | undefined> {
-    if (!bridge?.saveThread) return
-    const known = state.getState()
-    const summary = findSummary(projectId, threadId)
-    const stored = onDisk.get(threadId)
-    const thread: Thread = {
-      ...stored,
-      id: threadId,
-      projectId,
-      title: titleOf(projectId, threadId) || titleFor(known.contextByThread[threadId]),
-      createdAt: summary?.createdAt ?? stored?.createdAt ?? now(),
-      updatedAt: now(),
-      archivedAt: (summary ?? stored)?.archivedAt ?? null,
-      sessionId: known.sessionByThread[threadId] ?? null,
-      nuvroContext: known.contextByThread[threadId],
-      ...engineOf(known, threadId),
-      messages: currentMessages(threadId),
-      ...changes,
-    }
-    const saved = await bridge.saveThread(thread).catch(async refusal => {
+    try {
+      return await save(projectId, threadId, changes)
+    } catch (refusal) {
+      if (String(refusal).includes(CHAT_DELETED)) return void forget(projectId, threadId)
+      if (!String(refusal).includes(CHANGED_ELSEWHERE)) throw refusal
       // What is read is taken over at once: the main process counts it as seen.
-      if (isRetry || !String(refusal).includes(CHANGED_ELSEWHERE)) return onFailure(refusal)
-      if (!(await readThread(projectId, threadId).catch(onFailure))) return undefined
-      return saveOnce(projectId, threadId, changes, onFailure, true)
-    })
-    if (!saved) return
-    if (onDisk.get(threadId) === stored) onDisk.set(threadId, thread)
+      await readThread(projectId, threadId)
+      return save(projectId, threadId, changes)
+    }
+  }
+
+  async function save(
+    projectId: string,
+    threadId: string,
+    changes: Partial<Thread>,
+  ): Promise<Thread | undefined> {
+    if (!bridge?.saveThread || !state.getState().messagesByThread[threadId]) return
+    const stored = onDisk.get(threadId)
+    const thread = { ...ownCopy(projectId, threadId), updatedAt: now(), ...changes }
+    const saved = await bridge.saveThread(thread)
+    noteSaved(stored, thread)
     stopRetrying(projectId, threadId)
     if (saved.nuvroContext?.compactedAt !== thread.nuvroContext?.compactedAt) takeOver(saved)
     const lastTurn = lastTurnOutcome(thread.messages) ?? undefined
@@ -291,16 +321,25 @@ export function createThreads({
     if (!isRestSaved || !bridge?.upsertThreadMessage) return persistThread(projectId, threadId)
     // Both leave at once: the save at the end of a quick turn must not come between them.
     const sent = [question, awaited].map(message => bridge.upsertThreadMessage!(projectId, threadId, message))
-    await Promise.all(sent).catch(retryLater(projectId, threadId))
+    try {
+      await Promise.all(sent)
+    } catch {
+      return persistThread(projectId, threadId)
+    }
     // The reply goes on here, whatever the disk has of it.
-    onDisk.set(threadId, { ...stored, messages: [...stored.messages, question, { ...awaited }] })
+    noteSaved(stored, { ...stored, messages: [...stored.messages, question, { ...awaited }] })
   }
 
-  function retryLater(projectId: string, threadId: string, changes?: Partial<Thread>) {
-    return (error: unknown): never => {
-      retries.schedule(threadId, error, () => persistThread(projectId, threadId, changes))
-      throw error
-    }
+  /** The disk has what was sent, and what others have written since it was as `before`. */
+  function noteSaved(before: Thread | undefined, sent: Thread): void {
+    const latest = onDisk.get(sent.id)
+    if (latest)
+      onDisk.set(sent.id, {
+        ...sent,
+        messages: mergeCopies(before?.messages ?? [], sent.messages, latest.messages),
+      })
+    // Unless it was deleted meanwhile.
+    else if (!before) onDisk.set(sent.id, sent)
   }
 
   function stopRetrying(projectId: string, threadId: string): void {
@@ -327,9 +366,7 @@ export function createThreads({
   }
 }
 
-const rethrow = (error: unknown): never => {
-  throw error
-}
+type ChangeMessages = (messages: Message[]) => Message[]
 
 export interface NewThread {
   id?: string

@@ -2,7 +2,7 @@
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import type { Thread, VisualSummary } from '../../../types'
-import type { ChatState } from './chatState'
+import { type ChatState, withMessages } from './chatState'
 import type { Threads } from './threads'
 
 const CONTEXT_MESSAGES = 4
@@ -10,26 +10,22 @@ const CONTEXT_MESSAGES = 4
 export interface VisualSummariesNeeds {
   state: StoreApi<ChatState>
   bridge: Partial<Bridge> | undefined
-  threads: Pick<Threads, 'currentMessages' | 'projectOf' | 'findSummary' | 'persistThread'>
+  threads: Pick<Threads, 'currentMessages' | 'projectOf' | 'persistThread'>
 }
 
 export function createVisualSummaries({ state, bridge, threads }: VisualSummariesNeeds) {
-  function show(threadId: string, messageId: string, visualSummary: VisualSummary | undefined): void {
-    const messages = threads
-      .currentMessages(threadId)
-      .map(message => (message.id === messageId ? { ...message, visualSummary } : message))
-    state.setState(({ messagesByThread }) => ({
-      messagesByThread: { ...messagesByThread, [threadId]: messages },
-    }))
-  }
+  const show = (threadId: string, messageId: string, visualSummary: VisualSummary | undefined) =>
+    state.setState(shown =>
+      withMessages(shown, threadId, messages =>
+        messages.map(message => (message.id === messageId ? { ...message, visualSummary } : message)),
+      ),
+    )
 
   function keep(threadId: string, messageId: string, visualSummary: VisualSummary | undefined): void {
     show(threadId, messageId, visualSummary)
     const projectId = threads.projectOf(threadId)
-    // A chat that was deleted while the picture was drawn must not come back.
-    if (!projectId || !threads.findSummary(projectId, threadId)) return
     // A save that fails tells of it itself.
-    threads.persistThread(projectId, threadId).catch(() => {})
+    if (projectId) threads.persistThread(projectId, threadId).catch(() => {})
   }
 
   return {

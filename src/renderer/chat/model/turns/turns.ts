@@ -9,7 +9,7 @@ import { messageOf } from '../../../../lib/base/errors'
 import { STOPPED_BY_USER } from '../../../../lib/chat/sharedTexts'
 import type { Attachment, Message, Project, TarquenEvent } from '../../../../types'
 import { engineDisplayLabel } from '../../../engines/engineNames'
-import { type ChatState, type EngineDefaults, type SendOptions, withEngine } from '../chatState'
+import { type ChatState, type EngineDefaults, type SendOptions, withEngine, withMessages } from '../chatState'
 import type { ActiveTurnDrafts } from '../drafts/activeTurnDraft'
 import { engineFailureText } from '../engineFailureText'
 import type { ChatNeighbours } from '../neighbours'
@@ -132,14 +132,11 @@ export function createTurns(needs: TurnsNeeds) {
   }
 
   function showLeftOut({ threadId, question }: Turn, attachments: Attachment[]): void {
-    state.setState(({ messagesByThread }) => ({
-      messagesByThread: {
-        ...messagesByThread,
-        [threadId]: (messagesByThread[threadId] ?? []).map(message =>
-          message.id === question.id ? { ...message, attachments } : message,
-        ),
-      },
-    }))
+    state.setState(shown =>
+      withMessages(shown, threadId, messages =>
+        messages.map(message => (message.id === question.id ? { ...message, attachments } : message)),
+      ),
+    )
   }
 
   async function stream(turn: Turn, attachments: Attachment[]): Promise<void> {
@@ -225,14 +222,11 @@ export function createTurns(needs: TurnsNeeds) {
   /** Leaves the chat as it was before the turn. */
   function takeBack(turn: Turn): void {
     const { threadId, question, reply } = turn
-    state.setState(({ messagesByThread }) => ({
-      messagesByThread: {
-        ...messagesByThread,
-        [threadId]: (messagesByThread[threadId] ?? []).filter(
-          ({ id }) => id !== question.id && id !== reply.message.id,
-        ),
-      },
-    }))
+    state.setState(shown =>
+      withMessages(shown, threadId, messages =>
+        messages.filter(({ id }) => id !== question.id && id !== reply.message.id),
+      ),
+    )
     void close(turn)
   }
 
@@ -240,12 +234,9 @@ export function createTurns(needs: TurnsNeeds) {
     const { threadId, question, reply } = turn
     const ended = reply.finish(failure)
     const finished = turn.options.finishReply?.(ended) ?? ended
-    state.setState(({ messagesByThread, sessionByThread }) => ({
-      messagesByThread: {
-        ...messagesByThread,
-        [threadId]: ensureKeepPostedAssistant(messagesByThread[threadId] ?? [], question, finished),
-      },
-      sessionByThread: withEntry(sessionByThread, threadId, reply.sessionId),
+    state.setState(shown => ({
+      ...withMessages(shown, threadId, messages => ensureKeepPostedAssistant(messages, question, finished)),
+      sessionByThread: withEntry(shown.sessionByThread, threadId, reply.sessionId),
     }))
     void closeAndTell(turn, finished)
     const text = finished.text ?? ''
