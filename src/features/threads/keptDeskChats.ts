@@ -2,22 +2,22 @@ import type { MainBridge } from '../../../bridge/main'
 import type { WindowChatOwnership } from '../../lib/chat/ownership/windowChatOwnership'
 import type { PageMessage } from '../../lib/security/pages'
 import {
+  closedConversation,
   type Desk,
   holdsEveryMessage,
   keepEarlierDeskMessages,
   keptDeskChatCopy,
   restoreKeptDeskChat,
-  unionMessages,
 } from '../../lib/threads/keptChats'
 import type { ThreadNeighbours } from '../../lib/threads/neighbours'
-import type { ThreadStore } from '../../lib/threads/threadStore'
+import type { SavedThreads } from '../../lib/threads/threadStore'
 import type { Message, Thread } from '../../types'
 import { createWindowIdOf } from './windowIdOf'
 
 export interface KeptDeskChatsNeeds {
   bridge: MainBridge
   isTrustedSender: (message: PageMessage) => boolean
-  threads: ThreadStore
+  threads: SavedThreads
   ownership: WindowChatOwnership
   neighbours: Pick<ThreadNeighbours, 'members'>
   now?: () => number
@@ -74,7 +74,7 @@ export function keptDeskChatsFeature({
   /** The first part of this conversation has left the room before; the rest follows it. */
   async function closeArchive(desk: Desk, archiveId: string, shown: readonly Message[]): Promise<Thread> {
     const { projectId } = desk
-    const rest = unionMessages(desk.messages, shown)
+    const rest = closedConversation(desk, shown)
     const archive = await threads.updateThreadFile(projectId, archiveId, stored =>
       keepEarlierDeskMessages(stored, desk, rest, { id: archiveId, nowMs: now() }),
     )

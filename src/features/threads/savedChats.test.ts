@@ -200,12 +200,14 @@ test('a desk starts over and takes its old chat back', async () => {
   const desk = 'desk_p1_app_crm'
   expect(await tarquen.keepDeskChat('p1', desk, [answered('note')])).toEqual({ ok: true, keptId: null })
 
-  await tarquen.saveThread(chat(desk, [said('a')], { title: '', nuvroContext: { deskKey: desk } }))
-  const kept = await tarquen.keepDeskChat('p1', desk, [said('a'), said('b')])
+  const awaited = answered('b', { text: '', pending: true })
+  await tarquen.saveThread(chat(desk, [said('a'), awaited], { title: '', nuvroContext: { deskKey: desk } }))
+  const kept = await tarquen.keepDeskChat('p1', desk, [said('a'), { ...awaited, text: 'Half an answer' }])
   expect(kept).toMatchObject({ ok: true, title: 'Earlier chat' })
   const copy = await threads.readThreadAsync('p1', kept.keptId!)
   expect(copy).toMatchObject({ nuvroContext: { keptFromDesk: desk }, archivedAt: expect.any(Number) })
   expect(copy?.nuvroContext).not.toHaveProperty('deskKey')
+  expect(copy?.messages[1]).toMatchObject({ text: 'Half an answer', pending: false })
 
   await tarquen.saveThread(chat(desk, []))
   await tarquen.saveThread(chat(desk, [said('new')]))

@@ -12,7 +12,7 @@ const LARGEST_PAGE = 100
 export type Desk = Partial<Thread> & Pick<Thread, 'id' | 'projectId'>
 
 /** Both lists as one. What is stored comes first: it may hold rows that a window never saw. */
-export function unionMessages(stored: readonly Message[] = [], extra: readonly Message[] = []): Message[] {
+function unionMessages(stored: readonly Message[] = [], extra: readonly Message[] = []): Message[] {
   const messages = stored.filter(Boolean)
   const known = new Set(messages.map(({ id }) => id))
   for (const message of extra) {
@@ -21,6 +21,16 @@ export function unionMessages(stored: readonly Message[] = [], extra: readonly M
     messages.push(message)
   }
   return messages
+}
+
+/** A desk's conversation for keeping. Of a reply that was still on its way, the window has more than the disk. */
+export function closedConversation(desk: Desk, shown: readonly Message[]): Message[] {
+  const shownById = new Map(shown.map(message => [message.id, message]))
+  return unionMessages(desk.messages, shown).map(message =>
+    message.pending
+      ? { ...(shownById.get(message.id) ?? message), pending: false, statusLabel: undefined }
+      : message,
+  )
 }
 
 /** As far as they have ids. */
@@ -43,7 +53,7 @@ export function keptDeskChatId(deskKey: string, nowMs: number): string {
 
 /** What a desk leaves behind when it starts over; null when nobody would miss it. */
 export function keptDeskChatCopy(desk: Desk, shown: readonly Message[], nowMs: number): Thread | null {
-  const messages = unionMessages(desk.messages, shown)
+  const messages = closedConversation(desk, shown)
   return hasPersonMessage(messages) ? keptFrom(desk, messages, keptDeskChatId(desk.id, nowMs), nowMs) : null
 }
 
