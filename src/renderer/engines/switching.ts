@@ -23,7 +23,7 @@ export const MEMBER_MODELS: { readonly [Engine in Backend]?: keyof OfferedModels
 
 export interface EngineSwitchingNeeds {
   bridge: Partial<Bridge>
-  chats: Pick<Chats, 'state' | 'loadThreadIntoWindow' | 'saveEngineChoice'>
+  chats: Pick<Chats, 'state' | 'loadThreadIntoWindow' | 'readThread' | 'saveEngineChoice'>
   engines: Pick<Engines, 'state' | 'setDefaults' | 'refreshReadiness'>
   picks: Composing['picks']
   /** Where the person is. */
@@ -134,12 +134,14 @@ export function createEngineSwitching({
     const notSaved = new Error('The model choice could not be saved. Try again.')
     refuseWhileAnswering(threadId, 'models')
 
-    const stored = await bridge.loadThread?.(projectId, threadId).catch(() => Promise.reject(notSaved))
-    const engine = chats.state.getState().backendByThread[threadId] ?? row?.backend ?? stored?.backend
+    const backendOf = () => chats.state.getState().backendByThread[threadId]
+    const shown = backendOf() ?? row?.backend
+    const isThere = await chats.readThread(projectId, threadId).catch(() => Promise.reject(notSaved))
+    const engine = shown ?? backendOf()
     const provider = engine && MEMBER_MODELS[engine]
     if (!provider || !engines.state.getState().models[provider].some(({ id }) => id === modelId))
       throw new Error('Choose a supported model for this provider.')
-    if (stored?.backend !== engine)
+    if (!isThere || backendOf() !== engine)
       throw new Error('The engine changed while loading. Choose the model again.')
 
     const field = `${provider}Model` as const

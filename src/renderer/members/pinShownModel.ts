@@ -1,4 +1,5 @@
 import type { EngineModels } from '../chat/model'
+import { engineOf } from '../chat/model/chatState'
 import type { Workbench } from '../frame'
 
 /**
@@ -6,12 +7,12 @@ import type { Workbench } from '../frame'
  * by itself would then run on the cloud engine, for credits, so the desk is given the model that it shows.
  */
 export async function pinShownModel(
-  { bridge, chats, engines }: Pick<Workbench, 'bridge' | 'chats' | 'engines'>,
+  { chats, engines }: Pick<Workbench, 'chats' | 'engines'>,
   projectId: string,
   deskId: string,
 ): Promise<void> {
-  const desk = await bridge.loadThread(projectId, deskId)
-  if (!desk) return
+  if (!(await chats.readThread(projectId, deskId))) return
+  const desk = engineOf(chats.state.getState(), deskId)
   const { defaults } = engines.state.getState()
   const backend = desk.backend ?? defaults.backend
   const field = `${backend.replace(/-acp$/, '')}Model` as keyof EngineModels
