@@ -38,11 +38,13 @@ export function roomOf({ bridge, chats, projects }: RoomNeeds, projectId: string
     )
   }
 
-  /** Takes in what the messages tell of and what the project knows, and saves the room when that is news. */
+  /**
+   * Takes in what the messages tell of and what the project knows. That is saved when it is news, unless another window
+   * works in the room: it does the same after its next turn.
+   */
   const refreshLedger = async (): Promise<LinkedTaskState[]> => {
     const told = toldOf()
     if (told.length + ledger().length === 0) return []
-    const wasListed = Boolean(summary())
     // Without the project's tasks the links are kept as they were last seen.
     const read = await bridge.readTaskProjection?.(projectPath).catch(() => undefined)
     // The ledger has the last word: an old "Task created" must not open a task that has ended since.
@@ -50,11 +52,11 @@ export function roomOf({ bridge, chats, projects }: RoomNeeds, projectId: string
       mergeTeamHubLinkedTasks(told, ledger()),
       read?.projection?.tasks,
     )
-    const isDeleted = wasListed && !summary()
-    if (isDeleted || JSON.stringify(linkedTasks) === JSON.stringify(ledger())) return linkedTasks
-    chats.state.setState(({ contextByThread }) => ({
-      contextByThread: { ...contextByThread, [threadId]: { ...contextByThread[threadId], linkedTasks } },
-    }))
+    const { contextByThread, windowStateByThread } = known()
+    const context = contextByThread[threadId]
+    const isOurs = context && windowStateByThread[threadId]?.editable !== false
+    if (!isOurs || JSON.stringify(linkedTasks) === JSON.stringify(ledger())) return linkedTasks
+    chats.state.setState({ contextByThread: { ...contextByThread, [threadId]: { ...context, linkedTasks } } })
     // A save that fails tells of it itself.
     await chats.persistThread(projectId, threadId).catch(() => {})
     return linkedTasks

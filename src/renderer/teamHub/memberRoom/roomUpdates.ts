@@ -16,25 +16,21 @@ export function createRoomUpdates(needs: RoomNeeds) {
   /** By the task's chat: only its latest turn is followed. */
   const followUps = new Map<string, () => void>()
 
+  const messagesOf = (threadId: string) => chats.state.getState().messagesByThread[threadId]
+
   async function report({ projectId, threadId, context, taskContext, text }: TurnFacts & { text: string }) {
     const task = context?.linkedTasks?.find(({ taskId }) => taskId === taskContext?.taskId)
     const roomId = task?.sourceThreadId
-    // A room that was deleted meanwhile must not come back.
-    const isThere = () => chats.state.getState().threadsByProject[projectId]?.some(({ id }) => id === roomId)
-    if (!task || !roomId || !isThere()) return
-    const reply = chats.state
-      .getState()
-      .messagesByThread[threadId]?.findLast(({ turnOutcome }) => turnOutcome)
+    if (!task || !roomId) return
+    const reply = messagesOf(threadId)?.findLast(({ turnOutcome }) => turnOutcome)
     await chats.loadThreadIntoWindow(projectId, roomId)
     const room = roomOf(needs, projectId, roomId)
     if (!room) return
 
+    /** The main process writes it, whichever window has the room open, and tells them all. */
     async function appendMemberRoomTaskUpdate(update: Message): Promise<void> {
-      const isKnown = (messages: readonly Message[] = []) => messages.some(({ id }) => id === update.id)
-      if (!room || !isThere() || isKnown(chats.state.getState().messagesByThread[room.threadId])) return
-      await chats.editMessages(projectId, room.threadId, known =>
-        isKnown(known) ? known : [...known, update],
-      )
+      if (!room || messagesOf(room.threadId)?.some(({ id }) => id === update.id)) return
+      await bridge.upsertThreadMessage?.(projectId, room.threadId, update)
       await room.refreshLedger()
     }
 
