@@ -1,6 +1,5 @@
 /** The engines that run at the backend, their credit meters, and the jobs that they hand to this computer. */
 import { cloudEngineFeature } from '../../features/cloudEngine/cloudEngine'
-import { createChatBroadcast } from '../../lib/application/requests/chatBroadcast'
 import { type CloudEngine, createCloudEngine } from '../../lib/cloudEngine/cloudEngine'
 import { withMemberBriefing } from '../../lib/cloudEngine/context/memberBriefing'
 import { createCreditsLedger } from '../../lib/cloudEngine/credits/creditsLedger'
@@ -50,10 +49,8 @@ export function assembleCloudEngine(areas: Areas): CloudEngineArea {
     postNuvro2BackgroundResult: createBackgroundResults({
       projectForMemberRoot: async folder => projectForMemberRoot(await projects.readProjectsAsync(), folder),
       updateThreadFile: threads.updateThreadFile,
-      broadcastChatEvent: createChatBroadcast({
-        windows: security.openWindows,
-        sendChatEvent: chat.turns.sendChatEvent,
-      }),
+      wasDeleted: threads.wasDeleted,
+      broadcastChatEvent: threads.broadcastChatEvent,
     }),
   }
 }

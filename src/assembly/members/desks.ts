@@ -1,7 +1,6 @@
 /** The chat with each teammate as far as the main process has a hand in it, and the engine that the teammate runs on. */
 
 import { type MemberDesks, memberDesksFeature } from '../../features/members/memberDesks'
-import { createChatBroadcast } from '../../lib/application/requests/chatBroadcast'
 import { createExecutableSearch } from '../../lib/base/process/findExecutable'
 import { createMemberBrains } from '../../lib/members/brain/memberBrains'
 import { createBriefWriter } from '../../lib/members/desk/compaction/brief'
@@ -36,10 +35,7 @@ export function assembleMemberDesks(areas: Areas): MemberDesks {
       findExecutableOnPathAsync: createExecutableSearch(application.agentPathEnv),
       runProcessCapture: application.runProcessCapture,
     }),
-    broadcastChatEvent: createChatBroadcast({
-      windows: security.openWindows,
-      sendChatEvent: chat.turns.sendChatEvent,
-    }),
+    broadcastChatEvent: threads.broadcastChatEvent,
     logTelemetry: launch.telemetry.logTelemetry,
     neighbours: memberDesksSlots(areas),
   })

@@ -13,6 +13,8 @@ import { receiptSlots, threadsSlots } from '../slots'
 
 export interface ThreadsArea extends ThreadStore {
   receipts: TurnReceipts
+  /** Tells every window. */
+  broadcastChatEvent: ReturnType<typeof createChatBroadcast>
 }
 
 export function assembleThreads(areas: EarlyAreas): ThreadsArea {
@@ -61,5 +63,5 @@ export function assembleThreads(areas: EarlyAreas): ThreadsArea {
       loadLatestLocalCodexImproveReceipt,
     }),
   })
-  return { ...threads, receipts }
+  return { ...threads, receipts, broadcastChatEvent }
 }

@@ -21,6 +21,7 @@ export interface BackgroundResultNeeds {
   /** The saved project whose folder this is. */
   projectForMemberRoot: (folder: string) => Promise<{ id: string } | null | undefined>
   updateThreadFile: ThreadStore['updateThreadFile']
+  wasDeleted: ThreadStore['wasDeleted']
   broadcastChatEvent: (event: ChatEventEnvelope) => unknown
   now?: () => number
 }
@@ -38,7 +39,7 @@ export function nuvro2BackgroundResultText(run: ShellRun, { wantedSave = false }
 }
 
 export function createBackgroundResults(needs: BackgroundResultNeeds) {
-  const { projectForMemberRoot, updateThreadFile, broadcastChatEvent, now = Date.now } = needs
+  const { projectForMemberRoot, updateThreadFile, wasDeleted, broadcastChatEvent, now = Date.now } = needs
 
   /** False when there is no chat to write to. */
   return async function postNuvro2BackgroundResult(result: {
@@ -59,7 +60,9 @@ export function createBackgroundResults(needs: BackgroundResultNeeds) {
       meta: { kind: 'background_result', requestId },
     }
     const written = await updateThreadFile(projectId, threadId, stored =>
-      upsertMessageIntoThread(stored, { projectId, threadId, message, nowMs }),
+      !stored && wasDeleted({ projectId, id: threadId, createdAt: 0 })
+        ? null
+        : upsertMessageIntoThread(stored, { projectId, threadId, message, nowMs }),
     )
     if (!written) return false
     const thread = threadSummaryForEvent(written)

@@ -64,4 +64,6 @@ test('notes that were too thin to save still land in their chat', async () => {
     { message: { text: expect.stringMatching(/\n\nNotes\n\nNot saved: .* too thin/) } },
   ])
   expect(await threads.listThreadsAsync('p1')).toMatchObject([{ id: 't1' }])
+  await threads.deleteThreadFile('p1', 't1')
+  expect(await post({ ...result, workDir: '/garden' }), 'a deleted chat stays away').toBe(false)
 })
