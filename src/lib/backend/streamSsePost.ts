@@ -39,9 +39,6 @@ export type StreamSsePost = (
   options?: StreamOptions,
 ) => Promise<StreamResult>
 
-/** The shortest repeated text that consumers take for text sent twice; a shorter repeat is meant. */
-export const SSE_TEXT_REPLAY_MIN_CHARS = 24
-
 const LONGEST_REFUSAL_BYTES = 8192
 
 /**

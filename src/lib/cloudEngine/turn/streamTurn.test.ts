@@ -17,7 +17,7 @@ const toolRequest = {
   name: 'local_file_op',
   args: { type: 'write' },
 }
-const LONG = 'A sentence that is long enough to be a replay.'
+const LONG = 'A sentence that is long enough to be a replay. '.repeat(5)
 
 test.each([
   [

@@ -80,7 +80,6 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
   function end(tell: () => unknown): void {
     if (!isRunning()) return
     requests.clearNuvro2Turn(requestId)
-    filter.flush()
     tell()
   }
 

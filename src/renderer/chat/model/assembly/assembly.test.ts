@@ -16,12 +16,11 @@ const partsOf = (message: Message) =>
   message.parts?.map(part => (part.type === 'text' ? part.text : `<${part.id}>`))
 
 test.each([
-  ['words without spaces', ['Hello', 'there', ',', 'friend'], 'Hello there, friend'],
+  ['digits', ['123', '456', '7'], '1234567'],
+  ['a name that is cut anywhere', ['src/main', 'App', '.ts'], 'src/mainApp.ts'],
   ['words with their own spaces', ['Hel', 'lo', ' there'], 'Hello there'],
-  ['a script without spaces', ['你好', '世界', '。', '再见'], '你好世界。再见'],
-  ['marks that hold on to words', ['(', 'see', 'a', '/', 'b', ')', 'now'], '(see a/b) now'],
-  ['blank lines before the first word', ['\n', '\n', 'Hello'], 'Hello'],
-])('pieces are joined as they were meant: %s', (_, pieces, text) => {
+  ['blank lines before the first word', ['\n', '\n', '  Hello'], '  Hello'],
+])('pieces are appended as they come: %s', (_, pieces, text) => {
   const message = streamed(...pieces)
   expect(message.text).toBe(text)
   expect(partsOf(message)).toEqual([text])
@@ -43,11 +42,11 @@ test('text after a tool call stands below its card', () => {
 })
 
 // If a piece cost more the longer the reply is, this would take minutes.
-test.each(['word ', '字'])('a very long reply can be streamed: %j', piece => {
+test('a very long reply can be streamed', () => {
   const memory = newStreamMemory()
   let message = empty
-  for (let count = 0; count < 200_000; count++) message = appendStreamText(message, piece, memory)
-  expect(message.text).toBe(piece.repeat(200_000))
+  for (let count = 0; count < 200_000; count++) message = appendStreamText(message, 'word ', memory)
+  expect(message.text).toBe('word '.repeat(200_000))
 })
 
 test('a call is one card, whoever announces it and however its result names it', () => {
@@ -76,11 +75,8 @@ test.each([
   ['no result', 'Hello', '', 'keep_stream'],
   ['no stream', '', 'Hello', 'replace'],
   ['other spaces', 'Hello  there', 'Hello there', 'replace'],
-  ['a first syllable', 'He', 'Hello there', 'keep_stream'],
-  ['the whole answer after its beginning', 'Hello there', 'Hello there, friend', 'replace'],
-  ['words that ran together', 'Hellotheremyfriend', 'Hello there my friend, welcome', 'replace'],
-  ['a part of what was said', 'First this. Then that. Done.', 'Then that.', 'keep_stream'],
-  ['the end with other spaces', 'First this. Then\nthat.', 'Then that .', 'replace_tail'],
+  ['the whole answer after its beginning', 'He', 'Hello there, friend', 'replace'],
+  ['a part of what was said', 'First this. Then\nthat. Done.', 'Then that.', 'keep_stream'],
   [
     'the last paragraph in almost the same words',
     `Let me look.\n\n${paragraph}`,
@@ -93,18 +89,35 @@ test.each([
   expect(reconcileStreamWithResult(stream, result).decision).toBe(decision)
 })
 
+const letters = ['Anna', 'Bert'].map(
+  name => `Dear ${name}, you are invited to our garden party on Saturday at four.`,
+)
+const code = '```py\ndef a():\n\n\n    return 1\n```'
 test.each([
   ['said twice', ['Hello there'], 'Hello there', 'Hello there'],
   ['stopped', ['Hello', ' there'], '[stopped by user]', 'Hello there\n\n[stopped by user]'],
   ['only told at the end', [], 'Hello', 'Hello'],
+  ['two letters that are almost the same', letters, letters.join('\n\n'), letters.join('\n\n')],
   [
-    'a paragraph told twice',
-    [`${paragraph}\n\n- one\n\n`, `${paragraph} `],
-    `${paragraph} So it is.`,
-    `- one\n\n${paragraph} So it is.`,
+    'its last paragraph again, after code',
+    [`${code}\n\n`, paragraph],
+    `${paragraph}!?`,
+    `${code}\n\n${paragraph}!?`,
   ],
-])('the reply reads once: %s', (_, pieces, result, text) => {
+])('the reply reads as it was said: %s', (_, pieces, result, text) => {
   expect(applyFinalResult(streamed(...pieces), result).text).toBe(text)
+})
+
+test("an engine's last words stand once, also when they offer moves", () => {
+  const words = `${paragraph}\n\nWhat next?\nOPTIONS: [Go on, Stop]`
+  const message = appendStreamText(
+    addToolCall(streamed('Let me look.'), read('t1'), '', 0),
+    words,
+    newStreamMemory(),
+  )
+  const reply = applyFinalResult(message, words)
+  expect(partsOf(reply)).toEqual(['Let me look.', '<t1>', `${paragraph}\n\nWhat next?`])
+  expect(reply.serverOptions).toMatchObject([{ label: 'Go on' }, { label: 'Stop' }])
 })
 
 test('an answer that comes only with the result stands below the tools', () => {

@@ -2,17 +2,15 @@
 import type { Message, ServerTurnOption } from '../../../../types'
 import { liftOptionsLine, mayHoldOptions } from './optionsLine'
 import { mergeStreamWithResult } from './reconcile'
-import { dropRepeatedProse } from './repeatedProse'
 import { growTo } from './streamText'
 import { normalizeToolParts } from './toolParts'
 
 export function applyFinalResult(message: Message, result: string): Message {
   if (!result.trim()) return normalizeToolParts(message)
-  const streamed = liftOptionsLine(message.text ?? '')
-  const merged = liftOptionsLine(mergeStreamWithResult(streamed.text, result))
-  const text = dropRepeatedProse(merged.text)
+  const [streamed, told] = [liftOptionsLine(message.text ?? ''), liftOptionsLine(result)]
+  const text = mergeStreamWithResult(streamed.text, told.text)
 
-  const labels = merged.labels.length > 0 ? merged.labels : streamed.labels
+  const { labels } = told.labels.length > 0 ? told : streamed
   const addsOptions = labels.length > 0 && !message.serverOptions?.length
   if (!addsOptions && message.text?.trim() === text) return message
   return { ...growTo(message, text), ...(addsOptions && { serverOptions: labels.map(optionOf) }) }
@@ -21,6 +19,12 @@ export function applyFinalResult(message: Message, result: string): Message {
 /** What the engine offered by itself wins over a line in its text. */
 export const liftClosingOptions = (message: Message): Message =>
   mayHoldOptions(message.text ?? '') ? applyFinalResult(message, message.text ?? '') : message
+
+/** A sentence of the application, below what the engine has said. */
+export function addClosingLine(message: Message, line: string): Message {
+  const text = message.text?.trimEnd() ?? ''
+  return text.includes(line) ? message : growTo(message, text ? `${text}\n\n${line}` : line)
+}
 
 const optionOf = (label: string, place: number): ServerTurnOption => ({
   id: `option-${place + 1}`,

@@ -8,7 +8,7 @@ import {
 } from '../../helpers'
 import { endsWithStoppedLine } from '../drafts/interruptedText'
 import type { ChatNeighbours } from '../neighbours'
-import { applyFinalResult, liftClosingOptions } from './finalResult'
+import { addClosingLine, applyFinalResult, liftClosingOptions } from './finalResult'
 import { formatReplyText } from './reconcile'
 import { appendStreamText, newStreamMemory } from './streamText'
 import { addToolCall, finishToolCalls, markCancelledPermission, markDeclined } from './toolParts'
@@ -140,7 +140,7 @@ export function createStreamingReply({
       else if ('status' in event) message = { ...message, statusLabel: event.status }
     },
     finish(failure = engineFailure) {
-      const told = failure ? applyFinalResult(message, failure) : message
+      const told = failure ? addClosingLine(message, formatReplyText(failure)) : message
       const { cloudWake: _, ...reply } = liftClosingOptions(told)
       const turnOutcome = outcomeOf(reply, failure !== undefined)
       message = {

@@ -1,6 +1,6 @@
 /** What becomes of replies that no turn serves any more, because a reload or a quit cut them off. */
 import type { Message, NuvroTurnReceipt } from '../../../../types'
-import { growTo } from '../assembly/streamText'
+import { addClosingLine } from '../assembly/finalResult'
 import { INTERRUPTED_TURN_MARKER, stripInterruptedMarker } from './interruptedText'
 
 export interface FinishNeeds {
@@ -17,12 +17,8 @@ export function finishInterruptedPending(messages: Message[], needs: FinishNeeds
 
 function finishInterrupted(message: Message, { finishStream, receipt }: FinishNeeds): Message {
   if (message.meta?.kind === 'member_stream') return finishStream(message)
-  const text = message.text?.trimEnd() ?? ''
-  const told = text.includes(INTERRUPTED_TURN_MARKER)
-    ? message
-    : growTo(message, text ? `${text}\n\n${INTERRUPTED_TURN_MARKER}` : INTERRUPTED_TURN_MARKER)
   return {
-    ...told,
+    ...addClosingLine(message, INTERRUPTED_TURN_MARKER),
     pending: false,
     // The old label told of progress.
     statusLabel: message.origin === 'voice' ? 'voice interrupted' : undefined,
