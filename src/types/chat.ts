@@ -16,6 +16,8 @@ export type ChatEventEnvelope =
   | { type: 'codex-approval'; requestId: string; threadId: string; data: CodexApprovalPayload }
   /** A Codex goal changed while no turn of its chat streams, or is no longer active. */
   | { type: 'codex-goal-status'; requestId?: undefined; threadId: string; data: CodexThreadGoal }
+  /** A step of an earlier reply has ended only now. */
+  | { type: 'late-result'; requestId?: undefined; threadId: string; data: ToolResult }
   | { type: 'permission-moment'; requestId?: string; threadId?: string; data: PermissionMomentPayload }
   | ThreadMessageEnvelope
   /** A chat is gone, whoever deleted it. */

@@ -8,6 +8,8 @@ export interface ChatWindowState {
   /** This window may change the chat. */
   editable: boolean
   ownerWindowId: number | null
+  /** Its last reply has ended, and the engine goes on by itself, towards the chat's goal: `abortChat` with this stops it. */
+  pursuit?: string
 }
 
 /** The tabs of a window. */

@@ -20,7 +20,7 @@ export interface TurnFacts {
 }
 
 export interface TurnTrackerNeeds {
-  ownership: Pick<WindowChatOwnership, 'finish'>
+  ownership: Pick<WindowChatOwnership, 'finish' | 'notePursuit'>
   logTelemetry: LogTelemetry
   pruneActiveTracking: () => void
   now?: () => number
@@ -65,6 +65,8 @@ export function createTurnTracker({
     },
 
     markTurnEnd,
+
+    notePursuit: ownership.notePursuit,
 
     /** The application quits. */
     endAll(end: TurnEnd): void {

@@ -24,7 +24,11 @@ async function teammateAtWork(mac = fakeMac()) {
   const { home, page, telemetry } = google
   const logTelemetry = (kind: string, fields?: object) => void telemetry.push({ ...fields, kind })
   const requests = createRequestRegistry({ runningWork: createRunningWork() })
-  const turns = createTurnTracker({ ownership: { finish() {} }, logTelemetry, pruneActiveTracking() {} })
+  const turns = createTurnTracker({
+    ownership: { finish() {}, notePursuit() {} },
+    logTelemetry,
+    pruneActiveTracking() {},
+  })
   const heard: ChatEventEnvelope[] = []
   const pushed: HomePlayerStatus[] = []
   const stopOtherHelpers = vi.fn(async () => {})

@@ -58,3 +58,18 @@ test('a command of Codex waits for a yes, and Escape is a no', async () => {
   await reads('You said decline.')
   await composer.and(page.locator(':focus')).waitFor()
 })
+
+test('Codex goes on with a goal after its reply, until the person stops it', async () => {
+  const { page } = await openVineyard(fakeCodex())
+  const { press, reads, say } = person(page)
+  await press('Engine')
+  await page.getByRole('menuitemradio', { name: 'Codex' }).click()
+  await say('pursues a goal')
+  await reads('On it.')
+  await page.getByRole('button', { name: /^Pursuing goal/ }).waitFor()
+  await press('Stop')
+  await page.getByRole('button', { name: /^Goal paused/ }).waitFor()
+  await expect.poll(() => page.getByRole('button', { name: 'Stop' }).count()).toBe(0)
+  await say('Thanks')
+  await reads('You said: Thanks')
+})

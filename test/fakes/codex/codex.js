@@ -80,8 +80,10 @@ async function serve() {
     'thread/start': ({ cwd, model }) => openThread(randomUUID(), cwd, model),
     'thread/resume'({ threadId, cwd, model }) {
       if (!existsSync(threadFile(threadId))) throw new Error(`no rollout found for thread id ${threadId}`)
+      if (isHeldElsewhere(threadId)) throw new Error(`thread ${threadId} already has an active writer`)
       return openThread(threadId, cwd, model)
     },
+    'thread/fork': ({ cwd, model }) => openThread(randomUUID(), cwd, model),
     'skills/list': ({ cwds }) => ({
       data: [
         {
@@ -115,6 +117,7 @@ async function serve() {
       turn.steered.push(input[0].text)
       return { turnId: turn.id }
     },
+    'thread/goal/set': ({ threadId, status }) => ({ goal: setGoal(threadId, status) }),
     'thread/read': ({ threadId }) => ({ thread: helpers.get(threadId) }),
     'thread/items/list': () => ({ data: [] }),
   }
@@ -199,13 +202,25 @@ async function serve() {
     /** A task that the Commander has handed over. */
     'Selected Team member: dozadur-irerod': turn =>
       answer(turn, 'Done: the change is made.\nExact proof: 3 tests passed\nDecision: next'),
-    /** Works towards a goal, also when it has answered. */
+    /** Reaches its goal soon after the answer. */
     'has a goal'(turn) {
-      const { threadId } = turn
-      const goal = { threadId, objective: 'Ship it', tokenBudget: null, createdAt: 1, updatedAt: 2 }
-      tell('thread/goal/updated', turn, { goal: { ...goal, status: 'active' } })
+      setGoal(turn.threadId, 'active')
       answer(turn, 'On it.')
-      tell('thread/goal/updated', turn, { goal: { ...goal, status: 'complete' } })
+      setGoal(turn.threadId, 'complete')
+    },
+    /** Goes on after the answer, in a turn of its own that never ends by itself. */
+    'pursues a goal'(turn) {
+      setGoal(turn.threadId, 'active')
+      answer(turn, 'On it.')
+      run({ id: randomUUID(), threadId: turn.threadId, message: 'sleeps' })
+    },
+    /** A step that ends after the reply. */
+    async 'leaves a server running'(turn) {
+      const item = { type: 'commandExecution', id: 'call_3', command: 'npm start', cwd: process.cwd() }
+      tell('item/started', turn, { item: { ...item, status: 'inProgress' } })
+      answer(turn, 'It runs.')
+      await pause(50)
+      tell('item/completed', turn, { item: { ...item, status: 'completed', exitCode: 0 } })
     },
   }
 
@@ -220,7 +235,7 @@ async function serve() {
   }
 
   function openThread(id, cwd, model) {
-    if (folder) writeFileSync(threadFile(id), '')
+    if (folder) writeFileSync(threadFile(id), String(process.pid))
     return { thread: { id, status: { type: 'idle' }, cwd }, model, cwd }
   }
 
@@ -230,6 +245,12 @@ async function serve() {
     for (const delta of text.split(/(?<= )/)) say(turn, delta)
     tell('item/completed', turn, { item: { ...item, text, phase: 'final_answer' } })
     end(turn)
+  }
+
+  function setGoal(threadId, status) {
+    const goal = { threadId, objective: 'Ship it', tokenBudget: null, createdAt: 1, updatedAt: 2, status }
+    print({ method: 'thread/goal/updated', params: { threadId, turnId: null, goal } })
+    return goal
   }
 
   function say(turn, delta) {
@@ -274,6 +295,16 @@ function laidDownAnswer(message) {
   const file = folder && join(folder, 'answers.json')
   const answers = file && existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
   return Object.entries(answers).find(([words]) => message.includes(words))?.[1]
+}
+
+/** Of several servers only one may write to a thread. */
+function isHeldElsewhere(id) {
+  const writer = Number(readFileSync(threadFile(id), 'utf8'))
+  try {
+    return writer !== process.pid && process.kill(writer, 0)
+  } catch {
+    return false
+  }
 }
 
 function threadFile(id) {

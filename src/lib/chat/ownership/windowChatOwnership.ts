@@ -36,6 +36,8 @@ export function createWindowChatOwnership({ changed = () => {} }: WindowChatOwne
   const editors = new Map<string, number>()
   /** By request id, in the order in which they began. */
   const turns = new Map<string, Turn>()
+  /** By chat: the request whose engine goes on after its reply. */
+  const pursuits = new Map<string, string>()
   const views = new Map<number, WindowView>()
   const closedWindows = new Set<number>()
 
@@ -101,6 +103,7 @@ export function createWindowChatOwnership({ changed = () => {} }: WindowChatOwne
         owned: turn?.windowId === windowId,
         editable: editor === undefined || editor === windowId,
         ownerWindowId: editor ?? turn?.windowId ?? null,
+        pursuit: pursuits.get(chat),
       }
     },
 
@@ -133,8 +136,20 @@ export function createWindowChatOwnership({ changed = () => {} }: WindowChatOwne
       changed(threadId)
     },
 
-    /** Only the window that began a turn may stop it. */
-    canAbort: (windowId: number, requestId: string): boolean => turns.get(requestId)?.windowId === windowId,
+    /** An engine works on by itself after the reply to this request; null when it no longer does. */
+    notePursuit(threadId: string, requestId: string | null): void {
+      if (requestId) pursuits.set(threadId, requestId)
+      else pursuits.delete(threadId)
+      changed(threadId)
+    },
+
+    /** Only the window that began a turn may stop it. What goes on after a turn, the chat's editor may. */
+    canAbort(windowId: number, requestId: string): boolean {
+      const turn = turns.get(requestId)
+      if (turn) return turn.windowId === windowId
+      const [threadId] = [...pursuits].find(([, pursuit]) => pursuit === requestId) ?? []
+      return threadId !== undefined && (editors.get(threadId)?.windowId ?? windowId) === windowId
+    },
 
     /** The window shows the chat again, so its next save may take it. */
     resume(windowId: number, threadId: string): void {

@@ -4,6 +4,7 @@ import { enginesAtWork } from '../../../../test/support/enginesAtWork'
 import { processesOf } from '../../../../test/support/launch'
 import { noEngineNeighbours } from '../../../../test/support/neighbours'
 import type { ChatEventEnvelope, CodexChatStartPayload, CodexThreadGoal, TarquenEvent } from '../../../types'
+import { sleep } from '../../base/async/sleep'
 
 // Programs take their time to start on a busy machine.
 vi.setConfig({ testTimeout: 20_000 })
@@ -155,18 +156,20 @@ test('a stop that comes before Codex can be interrupted is not lost', async () =
   expect(accepted.events().slice(-2)).toEqual(STOPPED)
 })
 
-test('a stop that Codex does not confirm is told, and its process takes no other turn', async () => {
-  const { chat } = codexAtWork()
+test('after a stop that Codex does not confirm, a new process goes on with the chat', async () => {
+  const { chat, talk, processes } = codexAtWork()
   const turn = chat({ message: 'does not listen' })
   await turn.heard('text_delta')
   turn.stop('superseded')
   const next = chat({ message: 'hello' })
   await next.over()
-  expect(next.events()).toEqual([{ error: 'codex is already running a turn' }])
+  expect(next.events(), 'as long as it may still end').toEqual([{ error: 'codex is already running a turn' }])
   expect(next.ends()).toEqual([expect.objectContaining({ busy: true, errorClass: 'busy' })])
   await turn.over()
-  const error = 'Codex did not confirm the interruption. The turn may still be running.'
-  expect(turn.events().at(-1)).toEqual({ error })
+  expect(turn.events().slice(-2)).toEqual(STOPPED)
+  const resume = sessionOf(turn.events())
+  expect(await talk({ message: 'hello', resume })).toBe(resume)
+  await soon(() => expect(processes()).toHaveLength(1))
 })
 
 test('a stop that is not about this turn alone ends the process at once', async () => {
@@ -217,7 +220,9 @@ test('helpers outlive their turn and its process settings, and end no turn of th
     updates: [expect.objectContaining({ status: 'starting', task: 'Look around' })],
   })
   expect(JSON.stringify(turn.events())).not.toContain('The helper talks.')
-  await talk({ message: 'hello', speedMode: 'fast' })
+  const resume = sessionOf(turn.events())
+  expect(await talk({ message: 'hello', speedMode: 'fast', resume }), 'a copy of the thread').not.toBe(resume)
+  expect(codex.asked('thread/fork')?.threadId).toBe(resume)
   expect(processes()).toHaveLength(2)
   codex.finishHelpers()
   await soon(() => expect(processes(), 'all is quiet').toEqual([]))
@@ -235,4 +240,30 @@ test('a goal that is reached after the reply is told to the window and written i
   const goal = expect.objectContaining({ objective: 'Ship it', status: 'complete', provider: 'codex' })
   expect(heard.at(-1)).toEqual({ type: 'codex-goal-status', threadId: 't1', data: goal })
   expect(recorded.mock.calls).toEqual([['p1', 't1', [goal]]])
+})
+
+test('Codex pursues a goal after its reply for as long as it takes, and can be stopped', async () => {
+  const { chat, talk, codex, ownership, page, processes } = codexAtWork(
+    {},
+    { TARQUEN_CODEX_IDLE_TTL_MS: '100' },
+  )
+  const pursuit = () => ownership.state(page.id, 't1').pursuit
+  const turn = chat({ message: 'pursues a goal' })
+  await turn.over()
+  await soon(() => expect(pursuit()).toBe(turn.requestId))
+  await sleep(500)
+  expect(processes(), 'long after it would have been idle').toHaveLength(1)
+
+  turn.stop('user')
+  await soon(() => expect(pursuit()).toBeUndefined())
+  expect(codex.methods().slice(-2)).toEqual(['thread/goal/set', 'turn/interrupt'])
+  await talk({ message: 'hello', resume: sessionOf(turn.events()) })
+  await soon(() => expect(processes()).toEqual([]))
+})
+
+test('a step that ends after its reply is news to the chat', async () => {
+  const { chat, heard } = codexAtWork()
+  await chat({ message: 'leaves a server running' }).over()
+  await soon(() => expect(heard.at(-1)?.type).toBe('late-result'))
+  expect(heard.at(-1)).toMatchObject({ threadId: 't1', data: { tool_use_id: 'call_3' } })
 })

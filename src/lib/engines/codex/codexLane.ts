@@ -16,9 +16,9 @@ import { APPROVAL_GONE, type ApprovalDecision } from './approvals'
 import { type CodexListenerNeeds, createCodexListener } from './codexListener'
 import { type CodexProcessesNeeds, createCodexProcesses } from './codexProcesses'
 import { type CodexSettings, normalizeCodexReasoningEffort, normalizeCodexSpeedMode } from './codexSettings'
+import { createCodexStops, interruptStopped } from './codexStops'
 import { codexSkills, openCodexThread } from './codexThread'
 import { type CodexTurn, createCodexTurns } from './codexTurns'
-import { interruptCodexReply, sendWantedInterrupt } from './interruptCodexReply'
 import { type CodexTurnRecord, textInput } from './protocol'
 
 /** How long Codex may take to accept a message; its work on it may take longer. */
@@ -28,7 +28,7 @@ const STEER_TIMEOUT_MS = 5000
 export interface CodexLaneNeeds
   extends Omit<CodexProcessesNeeds, 'turns' | 'publishApproval' | 'hear'>,
     Pick<CodexListenerNeeds, 'recordChatGoalUpdates'> {
-  chat: Pick<Chat, 'markTurnStart' | 'markTurnEnd' | 'sendChatEventDirect'>
+  chat: Pick<Chat, 'markTurnStart' | 'markTurnEnd' | 'notePursuit' | 'sendChatEventDirect'>
   requests: Pick<RequestRegistry, 'abortedRequests' | 'stopWitnesses'>
   runningWork: Pick<RunningWork, 'enter'>
   accounts: Pick<EngineAccounts<CodexAccountProfile>, 'activeProfile' | 'accountEnv'>
@@ -40,7 +40,7 @@ export type CodexLane = ReturnType<typeof createCodexLane>
 
 export function createCodexLane(needs: CodexLaneNeeds) {
   const { chat, requests, runningWork, accounts, chatFolder, resolveDesktopCodexModel } = needs
-  const turns = createCodexTurns()
+  const turns = createCodexTurns(chat)
   const send = chat.sendChatEventDirect
   const processes = createCodexProcesses({
     ...needs,
@@ -51,6 +51,7 @@ export function createCodexLane(needs: CodexLaneNeeds) {
       send(page, { type: 'codex-approval', requestId, threadId, data: packet })
     },
   })
+  const stops = createCodexStops({ turns, stopCodex: processes.stopCodex })
   // Words reach the window just as Codex tells them, never in batches.
   const replyTo = createTurnReplies({
     ...chat,
@@ -100,7 +101,7 @@ export function createCodexLane(needs: CodexLaneNeeds) {
     const profile = await step(accounts.activeProfile())
     const process = await processes.claim(turn, profile, settings)
     if (!process) return turns.refuse(turn, 'codex is already running a turn', { busy: true })
-    const thread = await step(openCodexThread(process, start.resume || null))
+    const thread = await step(openCodexThread(process, start.resume || null, turns))
     const skills = await step(codexSkills(process))
     turn.reply.tell({
       type: 'system_init',
@@ -111,34 +112,45 @@ export function createCodexLane(needs: CodexLaneNeeds) {
       codexProfileId: profile.id,
     })
 
-    turn.isAsked = true
+    turns.ask(process)
     const words = { threadId: thread.id, input: textInput(withNuvroBrowserPreference(message)) }
     const accepted = await step(
       process.rpc.request<{ turn?: CodexTurnRecord }>('turn/start', words, CODEX_TURN_TIMEOUT_MS),
     )
-    turn.id ??= accepted.turn?.id
-    if (turn.id) sendWantedInterrupt(turn)
+    turns.accept(process, accepted.turn?.id)
+    interruptStopped(process)
   }
 
   /** The person's own stop leaves the process alone where Codex can end the turn by itself. */
   function stop(requestId: string, source: AbortSource): void {
     const turn = turns.find(requestId)
-    if (!turn) return
+    const process = turn?.process ?? pursuitAfter(requestId)
+    if (!turn && !process) return
     requests.abortedRequests.delete(requestId)
     const isPersons = source === 'user' || source === 'superseded'
-    if (isPersons && interruptCodexReply(turn)) return
-    const { process } = turn
-    turns.stop(turn)
+    if (!turn) {
+      stops.stopPursuit(process!)
+      return
+    }
+    if (isPersons && stops.stopReply(turn, source === 'user')) return
     if (process) processes.stopCodex(process)
+    turns.stop(turn)
   }
+
+  const pursuitAfter = (requestId: string) =>
+    [...processes.codexProcesses.values()].find(
+      ({ work, latestTurn }) => work.step === 'pursuing' && latestTurn?.reply.requestId === requestId,
+    )
 
   /** False when Codex doesn't take the words into the running turn. */
   async function steerCodexTurn({ page, requestId, threadId }: TurnAddress, text: string): Promise<boolean> {
     const turn = turns.find(requestId)
-    const { process, id, reply } = turn ?? {}
+    const { process, reply } = turn ?? {}
     const isItsTurn = reply?.page.id === page.id && reply.threadId === threadId
-    if (!isItsTurn || !process?.codexThreadId || !id) return false
-    const words = { threadId: process.codexThreadId, expectedTurnId: id, input: textInput(text) }
+    const { step, codexTurnId: expectedTurnId } = process?.work ?? {}
+    const isAnswering = step === 'accepted' || step === 'answering'
+    if (!isItsTurn || !process || !isAnswering || !expectedTurnId) return false
+    const words = { threadId: process.codexThreadId, expectedTurnId, input: textInput(text) }
     return process.rpc.request('turn/steer', words, STEER_TIMEOUT_MS).then(
       () => true,
       () => false,

@@ -8,13 +8,15 @@ import type { RequestRegistry } from '../../application/requests/requestRegistry
 import { LONGEST_TIMER_MS } from '../../base/durations'
 import type { JsonRpc, RpcMessage } from '../../base/process/jsonRpc'
 import { createJsonRpc } from '../../base/process/jsonRpc'
+import type { TurnAddress } from '../../chat/turnReply'
 import type { EngineAccounts } from '../engineAccounts'
 import type { EngineProgram, EnginePrograms } from '../engineProgram'
 import type { EngineSearch } from '../findEngine'
 import type { EngineNeighbours, McpServer } from '../neighbours'
 import { type ApprovalsNeeds, type CodexApprovals, createCodexApprovals } from './approvals'
 import { appServerArguments, type CodexSettings } from './codexSettings'
-import type { CodexTurn, CodexTurns } from './codexTurns'
+import { interrupt } from './codexStops'
+import { AT_REST, type CodexTurn, type CodexTurns, type CodexWork } from './codexTurns'
 import { type CodexNotice, type CodexThread, initializeParams } from './protocol'
 
 const IDLE_TTL_MS = 120_000
@@ -27,14 +29,14 @@ export interface CodexProcess {
   readonly program: EngineProgram
   readonly rpc: JsonRpc
   readonly approvals: CodexApprovals
-  /** The turn that it works on. */
-  turn: CodexTurn | null
+  /** What it does for its chat. Only `codexTurns.ts` changes it. */
+  work: CodexWork
   /** Its latest turn, which runs or is over: a goal goes on after it. */
   latestTurn?: CodexTurn
   /** Codex's own name for the chat. */
   codexThreadId?: string
-  /** The turn that Codex works on there, by its own name. A goal has it begin some by itself. */
-  activeTurnId?: string
+  /** What Codex has begun and not ended, with the turn that was told of it. */
+  readonly openSteps: Map<string, CodexTurn>
   /** What Codex can do in its folder. */
   skills?: string[]
   /** Helpers at work, by their Codex threads. */
@@ -69,6 +71,8 @@ export function createCodexProcesses(needs: CodexProcessesNeeds) {
   const { env, programs, search, accounts, neighbours, turns, publishApproval, hear } = needs
   const idleTtlMs = codexIdleTtl(env.TARQUEN_CODEX_IDLE_TTL_MS)
   const codexProcesses = new Map<string, CodexProcess>()
+  /** By key, the end of the process that was stopped last: until then Codex lets no other one write to its thread. */
+  const lastEnds = new Map<string, Promise<unknown>>()
 
   async function prepareLaunch(
     threadId: string,
@@ -96,13 +100,13 @@ export function createCodexProcesses(needs: CodexProcessesNeeds) {
       rpc: createJsonRpc(program.write, { label: 'codex' }),
       approvals: createCodexApprovals({
         cwd: settings.cwd,
-        turnOf: threadId =>
-          threadId && threadId === process.codexThreadId ? (process.turn?.reply ?? null) : null,
+        turnOf: threadId => (threadId && threadId === process.codexThreadId ? askedFor(process) : null),
         // A process that has gone waits for no answer.
         write: answer => program.write(answer).catch(() => {}),
         publish: publishApproval,
       }),
-      turn: null,
+      work: AT_REST,
+      openSteps: new Map(),
       activeHelperIds: new Set(),
       rest: () => scheduleCodexIdleStop(process),
     }
@@ -128,7 +132,7 @@ export function createCodexProcesses(needs: CodexProcessesNeeds) {
       (startError: Error) => [startError, {}] as const,
     )
     approvals.cancelAll({ tellServer: false })
-    if (process.turn) turns.fail(process.turn, error, facts)
+    if (process.work.turn) turns.fail(process.work.turn, error, facts)
     rpc.fail(error)
     forget(process)
   }
@@ -136,18 +140,22 @@ export function createCodexProcesses(needs: CodexProcessesNeeds) {
   function forget(process: CodexProcess): void {
     clearTimeout(process.idleTimer)
     if (codexProcesses.get(process.key) === process) codexProcesses.delete(process.key)
+    turns.forget(process)
   }
 
   function stopCodex(process: CodexProcess): void {
     process.approvals.cancelAll()
     process.program.destroy()
+    lastEnds.set(process.key, Promise.allSettled([process.program.exit]))
     for (const witness of needs.requests.stopWitnesses) witness(process.program)
     forget(process)
   }
 
-  /** Another process takes its place, and its helpers are still at work. */
+  /** Another process takes its place, also with the chat's goal, and its helpers are still at work. */
   function setAside(process: CodexProcess): void {
+    interrupt(process)
     forget(process)
+    turns.lose(process)
     process.key += `:helpers:${process.program.pid}`
     codexProcesses.set(process.key, process)
     process.rest()
@@ -159,11 +167,13 @@ export function createCodexProcesses(needs: CodexProcessesNeeds) {
   }
 
   async function stopWhenIdle(process: CodexProcess): Promise<void> {
-    const isIdle = () => codexProcesses.get(process.key) === process && !process.turn
+    const isIdle = () => codexProcesses.get(process.key) === process && !process.work.turn
     if (isIdle() && !process.rpc.isWaiting()) await forgetIdleHelpers(process)
     // A turn may have begun meanwhile; its end comes back here.
     if (!isIdle()) return
-    if (process.rpc.isWaiting() || process.activeHelperIds.size > 0) process.rest()
+    const { step, codexTurnId } = process.work
+    const isPursuing = step === 'pursuing' && codexTurnId !== undefined
+    if (isPursuing || process.rpc.isWaiting() || process.activeHelperIds.size > 0) process.rest()
     else stopCodex(process)
   }
 
@@ -180,31 +190,38 @@ export function createCodexProcesses(needs: CodexProcessesNeeds) {
      */
     async claim(turn: CodexTurn, profile: CodexAccountProfile, settings: CodexSettings) {
       const key = `${profile.id}:${turn.reply.threadId}`
-      const suits = (process?: CodexProcess) => isDeepStrictEqual(process?.settings, settings)
+      const suits = (process?: CodexProcess) =>
+        process?.work.step !== 'lost' && isDeepStrictEqual(process?.settings, settings)
       const before = codexProcesses.get(key)
       const launch =
-        before?.turn || suits(before)
+        before?.work.turn || suits(before)
           ? null
           : await turns.during(turn, prepareLaunch(turn.reply.threadId, settings.cwd))
 
       // From here to the claim nothing waits, so no other turn can come between.
       const standing = codexProcesses.get(key)
-      if (standing?.turn) return null
+      if (standing?.work.turn) return null
       if (standing && !suits(standing)) {
-        if (standing.activeHelperIds.size > 0) setAside(standing)
+        const hasHelpers = standing.activeHelperIds.size > 0
+        if (hasHelpers && standing.work.step !== 'lost') setAside(standing)
         else stopCodex(standing)
       }
       const process = codexProcesses.get(key) ?? spawnCodex({ key, profile, settings, ...launch! })
       clearTimeout(process.idleTimer)
-      process.turn = turn
-      process.latestTurn = turn
-      turn.process = process
+      turns.claim(turn, process)
       if (process !== standing) {
         await turns.during(turn, process.rpc.request('initialize', initializeParams('nuvro-desktop')))
+        await turns.during(turn, Promise.resolve(lastEnds.get(key)))
       }
       return process
     },
   }
+}
+
+/** A goal is pursued for the reply that began it, so what Codex asks meanwhile goes to the window of that. */
+function askedFor({ work, latestTurn }: CodexProcess): TurnAddress | null {
+  const turn = work.step === 'pursuing' ? latestTurn : work.turn
+  return turn && !turn.reply.page.isDestroyed() ? turn.reply : null
 }
 
 async function forgetIdleHelpers({ rpc, activeHelperIds }: CodexProcess): Promise<void> {

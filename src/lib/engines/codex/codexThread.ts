@@ -1,7 +1,12 @@
 /** Opens a chat's thread in Codex, and reads what Codex can do there. */
 import { trimmedTextOf } from '../../base/json/fields'
 import type { CodexProcess } from './codexProcesses'
+import { interrupt } from './codexStops'
+import type { CodexTurns } from './codexTurns'
 import { NEW_THREAD } from './protocol'
+
+/** The process that served the chat before still has helpers at work. Then the chat goes on with a copy of the thread. */
+const HELD_ELSEWHERE = /active writer/i
 
 interface ThreadAnswer {
   thread?: { id?: string }
@@ -23,21 +28,32 @@ export interface OpenThread {
 }
 
 /** `resume` is the thread that the window goes on with; without one the chat begins anew. */
-export async function openCodexThread(process: CodexProcess, resume: string | null): Promise<OpenThread> {
+export async function openCodexThread(
+  process: CodexProcess,
+  resume: string | null,
+  { changeThread }: Pick<CodexTurns, 'changeThread'>,
+): Promise<OpenThread> {
   if (resume && resume === process.codexThreadId) return { id: resume }
-  process.codexThreadId = undefined
+  // Nobody would see how its goal is pursued.
+  interrupt(process)
+  // A resumed thread may take up its goal before the answer has come.
+  changeThread(process, resume ?? undefined)
   const { rpc, settings } = process
   const { cwd, model } = settings
   const resumed =
     resume &&
     (await rpc
       .request<ThreadAnswer>('thread/resume', { threadId: resume, cwd, persistExtendedHistory: false, model })
+      .catch((error: Error) => {
+        if (!HELD_ELSEWHERE.test(error.message)) throw error
+        return rpc.request<ThreadAnswer>('thread/fork', { threadId: resume, cwd, model })
+      })
       // Codex may have forgotten the thread. The chat goes on with a new one.
       .catch(() => null))
   const answer = resumed || (await rpc.request<ThreadAnswer>('thread/start', { cwd, ...NEW_THREAD, model }))
   const id = threadIdOf(answer)
   if (!id) throw new Error('codex did not return a thread id')
-  process.codexThreadId = id
+  if (id !== resume) changeThread(process, id)
   return { id, model: answer.model, cwd: answer.cwd }
 }
 

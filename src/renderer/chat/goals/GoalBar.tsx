@@ -2,7 +2,16 @@ import { useState } from 'react'
 import { useStore } from 'zustand'
 import { messageOf } from '../../../lib/base/errors'
 import { memberThreadLabel } from '../../../lib/members/deskKey'
-import { useChatState, useChats, useIsReadOnly, useIsRunning, useMessages, useRunStart } from '../model'
+import { Button } from '../../ui'
+import {
+  useChatState,
+  useChats,
+  useIsPursuing,
+  useIsReadOnly,
+  useIsRunning,
+  useMessages,
+  useRunStart,
+} from '../model'
 import { goalProviderOf } from '../model/goalCommand'
 import '../screen/chatBar.css'
 import { CodexGoalBar } from './CodexGoalBar'
@@ -20,6 +29,7 @@ function GoalOfChat({ threadId }: { threadId: string }) {
   const chats = useChats()
   const messages = useMessages(threadId) ?? []
   const running = useIsRunning(threadId)
+  const isPursuing = useIsPursuing(threadId)
   const runStartedAt = useRunStart(threadId)
   const isReadOnly = useIsReadOnly(threadId)
   const backend = useChatState(state => state.backendByThread[threadId])
@@ -28,8 +38,9 @@ function GoalOfChat({ threadId }: { threadId: string }) {
   const reported = useStore(chats.replies, replies => replies[threadId]?.codexGoal)
   const [isEditing, setEditing] = useState(false)
   const [failure, setFailure] = useState('')
-  const goal = reported ?? currentGoal(messages, running)
-  const offersGoal = !goal && !isReadOnly && messages.length > 0 && backend && goalProviderOf(backend)
+  const goal = reported ?? currentGoal(messages, running || isPursuing)
+  const offersGoal =
+    !goal && !isPursuing && !isReadOnly && messages.length > 0 && backend && goalProviderOf(backend)
 
   function give(objective: string, status?: string): void {
     setEditing(false)
@@ -43,7 +54,24 @@ function GoalOfChat({ threadId }: { threadId: string }) {
     <>
       {failure && <p role="alert">{failure}</p>}
       {offersGoal && <SetGoalBar memberName={memberName} linkedTask={linkedTasks?.[0]} onSubmit={give} />}
-      {goal && <CodexGoalBar {...{ goal, running, runStartedAt }} onOpen={() => setEditing(true)} />}
+      {(goal || isPursuing) && (
+        <div className="chat-goal">
+          {goal ? (
+            <CodexGoalBar
+              {...{ goal, runStartedAt }}
+              running={running || isPursuing}
+              onOpen={() => setEditing(true)}
+            />
+          ) : (
+            <p className="chat-bar">The engine goes on by itself.</p>
+          )}
+          {isPursuing && !isReadOnly && (
+            <Button size="small" title="Stop pursuing the goal" onClick={() => chats.stopThread(threadId)}>
+              Stop
+            </Button>
+          )}
+        </div>
+      )}
       {goal && isEditing && (
         <CodexGoalDrawer
           {...{ goal, running, runStartedAt }}

@@ -108,7 +108,7 @@ export function createChats({
     onResult: turns.onResult,
   })
 
-  const unsubscribe = bridge?.onChatEvent?.(createPushedEvents({ state, threads, neighbours }))
+  const unsubscribe = bridge?.onChatEvent?.(createPushedEvents({ state, threads, neighbours, now }))
   page.addEventListener('pagehide', turnDrafts.writeAll)
   recovery.lookSoon()
 

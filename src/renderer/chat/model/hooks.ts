@@ -34,6 +34,12 @@ export const useLatestMessage = (threadId: string, message: Message): Message =>
 export const useIsRunning = (threadId: string): boolean =>
   useChatState(state => state.runningThreads.has(threadId))
 
+/** The engine goes on by itself after its reply, towards the chat's goal. */
+export const useIsPursuing = (threadId: string): boolean =>
+  useChatState(
+    state => !state.runningThreads.has(threadId) && Boolean(state.windowStateByThread[threadId]?.pursuit),
+  )
+
 /** When the running turn began. */
 export const useRunStart = (threadId: string): number | undefined =>
   useChatState(state => state.runStarts[threadId])

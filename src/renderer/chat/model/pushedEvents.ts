@@ -1,18 +1,29 @@
 /** What the main process tells a window of its chats by itself, beside the turns that the window runs. */
 import type { StoreApi } from 'zustand/vanilla'
 import { reconcileCodexGoals } from '../../../lib/chat/codexGoals'
-import type { ChatEventEnvelope, CodexApprovalPayload, Message, ThreadMessageEnvelope } from '../../../types'
+import type {
+  ChatEventEnvelope,
+  CodexApprovalPayload,
+  Message,
+  ThreadMessageEnvelope,
+  ToolResult,
+} from '../../../types'
+import { finishLateCall } from './assembly/toolParts'
 import type { ChatState } from './chatState'
 import type { ChatNeighbours } from './neighbours'
 import type { Threads } from './threads'
 
 export interface PushedEventsNeeds {
   state: StoreApi<ChatState>
-  threads: Pick<Threads, 'loadThreadIntoWindow' | 'noteSummary' | 'follow' | 'forget'>
+  threads: Pick<
+    Threads,
+    'loadThreadIntoWindow' | 'noteSummary' | 'follow' | 'forget' | 'projectOf' | 'persistThread'
+  >
   neighbours: Pick<ChatNeighbours, 'showWorkCard' | 'showPermissionMoment'>
+  now: () => number
 }
 
-export function createPushedEvents({ state, threads, neighbours }: PushedEventsNeeds) {
+export function createPushedEvents({ state, threads, neighbours, now }: PushedEventsNeeds) {
   const changeApprovals = (change: (approvals: CodexApprovalPayload[]) => CodexApprovalPayload[]) =>
     state.setState(({ codexApprovals }) => ({ codexApprovals: change(codexApprovals) }))
 
@@ -31,6 +42,17 @@ export function createPushedEvents({ state, threads, neighbours }: PushedEventsN
     })
   }
 
+  /** Nobody else writes it down. */
+  function endLateCall(threadId: string, result: ToolResult): void {
+    const { messagesByThread } = state.getState()
+    const known = messagesByThread[threadId] ?? []
+    const messages = finishLateCall(known, result, now())
+    const projectId = threads.projectOf(threadId)
+    if (messages === known || !projectId) return
+    state.setState({ messagesByThread: { ...messagesByThread, [threadId]: messages } })
+    threads.persistThread(projectId, threadId).catch(() => {})
+  }
+
   const endRequest = ({ requestId }: { requestId: string }) =>
     changeApprovals(approvals => withoutRequest(approvals, requestId))
 
@@ -38,6 +60,7 @@ export function createPushedEvents({ state, threads, neighbours }: PushedEventsN
   const handlers: Handlers = {
     'codex-goal-status': ({ threadId, data }) =>
       threads.follow(threadId, messages => reconcileCodexGoals(messages, [data])),
+    'late-result': ({ threadId, data }) => endLateCall(threadId, data),
     'codex-approval': ({ data }) => changeApprovals(approvals => withApproval(approvals, data)),
     end: endRequest,
     error: endRequest,

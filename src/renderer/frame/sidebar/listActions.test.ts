@@ -35,7 +35,7 @@ async function windowOn(threadId: string) {
     projects,
     navigation,
     tabs,
-    chats: { loadThreads: async () => {}, forget() {}, takeBack: async () => {} },
+    chats: { loadThreads: async () => {}, forget() {}, stopThread() {}, takeBack: async () => {} },
   })
   const places = () => {
     const { back, place } = navigation.state.getState()

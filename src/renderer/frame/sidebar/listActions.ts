@@ -9,7 +9,7 @@ import type { Tabs } from '../tabs/tabs'
 export interface ListActionsNeeds {
   bridge: Pick<Bridge, 'archiveThread' | 'deleteThread'>
   projects: Projects
-  chats: Pick<Chats, 'loadThreads' | 'forget' | 'takeBack'>
+  chats: Pick<Chats, 'loadThreads' | 'forget' | 'stopThread' | 'takeBack'>
   navigation: Navigation
   tabs: Tabs
 }
@@ -91,6 +91,7 @@ export function createListActions({ bridge, projects, chats, navigation, tabs }:
     },
 
     async deleteChat({ projectId, id }: ThreadSummary): Promise<void> {
+      chats.stopThread(id)
       await bridge.deleteThread(projectId, id)
       chats.forget(projectId, id)
       await leaveBehind(projectId, id)

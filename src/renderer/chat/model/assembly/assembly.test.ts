@@ -4,7 +4,7 @@ import { applyFinalResult, liftClosingOptions } from './finalResult'
 import { liftOptionsLine } from './optionsLine'
 import { reconcileStreamWithResult } from './reconcile'
 import { appendStreamText, newStreamMemory, setAssistantText } from './streamText'
-import { addToolCall, finishToolCalls, normalizeToolParts } from './toolParts'
+import { addToolCall, finishLateCall, finishToolCalls, normalizeToolParts } from './toolParts'
 
 const empty: Message = { id: 'reply', role: 'assistant', createdAt: 0, pending: true }
 const streamed = (...pieces: string[]) => {
@@ -63,6 +63,13 @@ test('a call is one card, whoever announces it and however its result names it',
   expect(message.toolCalls![2]).toMatchObject({ label: 'unheard of', done: true })
   expect(message.parts!.map(part => part.type === 'tool' && part.tool)).toEqual(message.toolCalls)
   expect(normalizeToolParts(message)).toBe(message)
+})
+
+test('a call may end long after its reply, and after others', () => {
+  const replies = ['t1', 't2'].map(id => addToolCall(empty, read(id), '', 0))
+  const finished = finishLateCall(replies, { type: 'tool_result', tool_use_id: 't1', content: '' }, 0)
+  expect(finished.map(({ toolCalls }) => toolCalls?.[0]?.done)).toEqual([true, false])
+  expect(finishLateCall(finished, { type: 'tool_result', tool_use_id: 't1', content: '' }, 0)).toBe(finished)
 })
 
 test('an older message gets a part for each of its calls', () => {

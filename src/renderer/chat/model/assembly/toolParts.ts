@@ -1,5 +1,5 @@
 /** The tool calls of a reply: each is one card, shown where the engine made the call. */
-import type { Message, MessagePart, ToolCall } from '../../../../types'
+import type { Message, MessagePart, ToolCall, ToolResult } from '../../../../types'
 import { isMadeFrom, uniqueId } from './uniqueId'
 
 type ToolPart = Extract<MessagePart, { type: 'tool' }>
@@ -34,6 +34,20 @@ export function finishToolCalls(
   for (const id of resultIds)
     if (id.trim()) finished = finishToolCall(finished, id, failedIds.includes(id), nowMs)
   return finished
+}
+
+/** Marks a call whose reply had ended before. Without such a call it is the very same list. */
+export function finishLateCall(
+  messages: Message[],
+  { tool_use_id: id, is_error = false, declined }: ToolResult,
+  nowMs: number,
+): Message[] {
+  const place = messages.findLastIndex(({ toolCalls = [] }) =>
+    toolCalls.some(call => !call.done && isMadeFrom(call.id, id)),
+  )
+  if (place < 0) return messages
+  const finished = finishToolCalls(messages[place]!, [id], is_error ? [id] : [], nowMs)
+  return messages.with(place, declined ? markDeclined(finished, id) : finished)
 }
 
 function finishToolCall(message: Message, id: string, hasFailed: boolean, nowMs: number): Message {

@@ -292,7 +292,9 @@ export function createTurns(needs: TurnsNeeds) {
     isUnderWay: (threadId: string) => running.has(threadId),
 
     stopThread(threadId: string, source?: StopSource): void {
-      const { runningThreads, stoppingThreads } = state.getState()
+      const { runningThreads, stoppingThreads, windowStateByThread } = state.getState()
+      const pursuit = windowStateByThread[threadId]?.pursuit
+      if (pursuit && !runningThreads.has(threadId)) bridge?.abortChat?.(pursuit, source)
       if (!runningThreads.has(threadId) || stoppingThreads.has(threadId)) return
       state.setState({ stoppingThreads: withMember(stoppingThreads, threadId) })
       const turn = running.get(threadId)
