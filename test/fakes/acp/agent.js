@@ -139,6 +139,9 @@ const behaviours = {
   fails() {
     throw new RequestError(-32603, 'File not found: login.ts')
   },
+  'has lost its sign-in'() {
+    throw new RequestError(-32000, 'Authentication required')
+  },
   crashes() {
     console.error('Out of memory')
     process.exit(2)

@@ -1,5 +1,6 @@
 /** The line that a person reads when an agent's turn has failed. */
 import { messageOf } from '../../base/errors'
+import { tellsOfMissingSignIn } from '../claude/claudeFailures'
 
 const DID_NOT_START =
   /initiali[sz]e timed out|ENOENT|not found|spawn|exited before|not logged in|log ?in|sign ?in|credential|unauthori[sz]ed|authentication/i
@@ -19,6 +20,8 @@ export function formatAcpRuntimeError(
     console.error(`[acp] ${label} did not start: ${detail}`)
     return `${label} did not start on this Mac. Open Settings > Engines to check it, or switch to Nuvro 2.5.`
   }
+  // Some agents look for their sign-in only when there is something to do.
+  if (tellsOfMissingSignIn(detail)) return `${label} is signed out. Sign in again in Settings > Engines.`
   if (isPromptTimeout(error))
     return `${label} stopped responding. Its work may be incomplete. Retry or switch engines.`
   return `${label} stopped with an error: ${detail}`

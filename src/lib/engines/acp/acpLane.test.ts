@@ -139,6 +139,7 @@ const DID_NOT_START =
 
 test.each<[string, Partial<AcpChatStartPayload>, object, string]>([
   ['fails', {}, {}, 'Antigravity stopped with an error: File not found: login.ts'],
+  ['has lost its sign-in', {}, {}, 'Antigravity is signed out. Sign in again in Settings > Engines.'],
   ['crashes', {}, {}, 'Out of memory'],
   [
     'goes silent',
@@ -159,6 +160,15 @@ test.each<[string, Partial<AcpChatStartPayload>, object, string]>([
 ])('an agent that %s ends the turn with one line', async (message, start, env, error) => {
   const events = await agents(env).talk(message, start)
   expect(events.filter(({ type }) => type !== 'system_init')).toEqual([{ error }])
+})
+
+test('a question about the progress leaves alone what Claude has running', async () => {
+  const { talk, calls } = agents()
+  const ask = (message: string) => talk(message, { engineId: 'claude-acp', userMessage: message })
+  const server = pidIn(await ask('leaves a server'))
+  await ask('How’s your progress?')
+  expect(isPidAlive(server)).toBe(true)
+  expect(calls('initialize')).toHaveLength(1)
 })
 
 test('Claude gets a new helper for another effort, and the old one goes', PATIENT, async () => {

@@ -14,6 +14,7 @@ export interface TurnSettings {
   cwd: string
   resume: string | null
   model: string | null
+  /** For the log: whether the person asks for work or only how it stands. */
   lane: 'work' | 'local-status'
   cloud?: CloudBinding
   claude?: { profile: ClaudeAccountProfile; effort: string }
@@ -34,9 +35,11 @@ export async function engineSettingsOf(
   }
 }
 
-/** A helper serves the turns that have its key; a change of any part takes a new one. */
-export function acpProcessKey({ engineId, claude, model, lane, cloud, threadId }: TurnSettings): string {
-  const place = cloud ? `${lane}-cloud-${cloud.workspaceId}` : lane
-  const parts = [engineId, claude?.profile.id, model, claude?.effort, place, threadId]
+/**
+ * A helper serves the turns that have its key; a change of any part takes a new one. A short question is no such change:
+ * whatever Claude has left running would die with the old helper.
+ */
+export function acpProcessKey({ engineId, claude, model, cloud, threadId }: TurnSettings): string {
+  const parts = [engineId, claude?.profile.id, model, claude?.effort, cloud?.workspaceId, threadId]
   return parts.map(part => part || 'default').join(':')
 }

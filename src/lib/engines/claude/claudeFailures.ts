@@ -5,7 +5,9 @@ import type { TurnEnd } from '../../chat/turnOutcome'
 import { errorDetailOf, formatLocalEngineError } from '../localEngineError'
 
 const SIGNED_OUT =
-  /failed to authenticate|api error:\s*401|invalid authentication|authentication_failed|invalid api key|not logged in|run claude auth login/i
+  /failed to authenticate|api error:\s*401|invalid authentication|authentication[_ ](?:failed|required)|invalid api key|not logged in|run claude auth login/i
+
+export const tellsOfMissingSignIn = (said: string): boolean => SIGNED_OUT.test(said)
 
 /** An answer may well speak of errors, so only its beginning counts. */
 const BEGINS_AS_ERROR =
@@ -22,7 +24,7 @@ export interface ClaudeFailure {
 export function handledLocalClaudeExitMessage(
   raw: string,
 ): { error: string; terminal_reason: string } | null {
-  if (!SIGNED_OUT.test(raw)) return null
+  if (!tellsOfMissingSignIn(raw)) return null
   return {
     error:
       'Local Claude is not ready on this machine: Claude auth failed during the runtime turn. Open Settings -> Local AI or run claude auth login, then retry.',
