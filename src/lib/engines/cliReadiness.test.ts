@@ -1,7 +1,10 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { fakeClaude } from '../../../test/fakes/claude/fakeClaude'
 import { fakeCodex } from '../../../test/fakes/codex/fakeCodex'
 import { enginesAtWork } from '../../../test/support/enginesAtWork'
+import { temporaryFolder } from '../../../test/support/temporaryFolder'
 
 test('a window that opens starts no engine; who asks for certainty has them run', async () => {
   const [claude, codex] = [fakeClaude(), fakeCodex()]
@@ -21,6 +24,16 @@ test('a window that opens starts no engine; who asks for certainty has them run'
   const { cli } = await tarquen.refreshLocalCli()
   expect(cli).toMatchObject({ claude: { ok: false, auth: false }, codex: { ok: true, auth: true } })
   expect(engines.checkCliReadiness()).toEqual(cli)
+})
+
+test('programs that only the PATH knows are found by who waits for them', async () => {
+  const folder = temporaryFolder()
+  for (const name of ['grok', 'agy']) writeFileSync(join(folder, name), '', { mode: 0o755 })
+  const { engines } = enginesAtWork({ PATH: `${folder}:${process.env.PATH}` })
+  expect(await engines.checkCliReadinessAsync()).toMatchObject({
+    grok: { ok: true, command: join(folder, 'grok') },
+    antigravity: { ok: true, command: join(folder, 'agy') },
+  })
 })
 
 test('what a list of accounts finds out holds for the windows that open next', async () => {

@@ -25,7 +25,12 @@ export interface CliReadinessNeeds {
   appFolder: string
   search: Pick<
     EngineSearch,
-    'codexBinaryCandidates' | 'devinCandidates' | 'grokCandidates' | 'antigravityCandidates'
+    | 'codexBinaryCandidates'
+    | 'devinCandidates'
+    | 'grokCandidates'
+    | 'antigravityCandidates'
+    | 'findGrokBinaryAsync'
+    | 'findAntigravityBinaryAsync'
   >
   claude: { readiness: ReturnType<typeof createClaudeReadiness> }
   codex: { readiness: CodexReadiness }
@@ -58,17 +63,15 @@ export function createCliReadiness(needs: CliReadinessNeeds) {
     return found
   }
 
-  /** Whether these are signed in shows only when they are used. */
-  const knownByPath = () => ({
+  /** Whether these are signed in shows only when they are used. Each path is empty where there is no program. */
+  const knownByPath = (grok: string, antigravity: string) => ({
     devin: readinessByPath(firstExistingFileSync(search.devinCandidates()), {
       name: 'Devin',
       program: 'devin',
       advice: 'Install Devin to use this engine.',
     }),
-    grok: grokStartupReadinessFromPathScan(firstExistingFileSync(search.grokCandidates())),
-    antigravity: antigravityStartupReadinessFromPathScan(
-      firstExistingFileSync(search.antigravityCandidates()),
-    ),
+    grok: grokStartupReadinessFromPathScan(grok),
+    antigravity: antigravityStartupReadinessFromPathScan(antigravity),
     muse: museConnectionStatus(home, env),
   })
 
@@ -77,16 +80,23 @@ export function createCliReadiness(needs: CliReadinessNeeds) {
     return {
       claude: claude.readiness.checkClaudeStartupReadiness(),
       codex: codexByItsPath(codexBin),
-      ...knownByPath(),
+      ...knownByPath(
+        firstExistingFileSync(search.grokCandidates()),
+        firstExistingFileSync(search.antigravityCandidates()),
+      ),
     }
   }
 
   async function runPrograms(options?: ReadinessOptions): Promise<FoundEngines> {
-    const [claudeReadiness, codexReadiness] = await Promise.all([
+    const [claudeReadiness, codexReadiness, ...others] = await Promise.all([
       claude.readiness.checkClaudeStartupReadinessAsync(),
       codex.readiness.checkCodexStartupReadinessAsync(null, options),
+      search.findGrokBinaryAsync(),
+      search.findAntigravityBinaryAsync(),
     ])
-    return { claude: claudeReadiness, codex: codexReadiness, ...knownByPath() }
+    // A bare name stands for a program that lies nowhere.
+    const [grok, antigravity] = others.map(command => (isAbsolute(command) ? command : ''))
+    return { claude: claudeReadiness, codex: codexReadiness, ...knownByPath(grok!, antigravity!) }
   }
 
   function withCursor(

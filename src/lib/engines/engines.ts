@@ -23,8 +23,6 @@ export interface EnginesNeeds {
   env: NodeJS.ProcessEnv
   /** The folder that holds the application's code. */
   appFolder: string
-  /** Only a packaged application has one. */
-  resourcesFolder?: string
   settings: Pick<Settings, 'backendUrl'>
   logTelemetry: LogTelemetry
   queueFileOperation: FileQueue['queueFileOperation']

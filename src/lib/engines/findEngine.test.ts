@@ -5,7 +5,7 @@ import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import { createEngineSearch } from './findEngine'
 
 const installed = ['.local/bin/claude', '.local/bin/codex']
-const bundled = 'app/resources/claude/claude'
+const bundled = 'app/resources/bin/claude/claude'
 
 test.each<[what: string, files: string[], env: Record<string, string>, claude: string]>([
   ["the person's own installation", [], {}, '.local/bin/claude'],

@@ -10,30 +10,20 @@ export interface EngineSearchNeeds {
   env: NodeJS.ProcessEnv
   /** The folder that holds the application's code. */
   appFolder: string
-  /** Only a packaged application has one. */
-  resourcesFolder?: string
   findExecutableOnPathAsync: (name: string) => Promise<string>
 }
 
 export type EngineSearch = ReturnType<typeof createEngineSearch>
 
 /** Each answers the bare name when there is no program: whoever starts that hears that it is missing. */
-export function createEngineSearch({
-  home,
-  env,
-  appFolder,
-  resourcesFolder,
-  findExecutableOnPathAsync,
-}: EngineSearchNeeds) {
+export function createEngineSearch({ home, env, appFolder, findExecutableOnPathAsync }: EngineSearchNeeds) {
   const installed = (name: string) => installedCandidates(home, name)
 
   const bundledClaudeCandidates = (): string[] => [
     ...given(env.TARQUEN_BUNDLED_CLAUDE_BIN),
-    ...(resourcesFolder
-      ? ['claude', 'claude/claude', 'claude/bin/claude'].map(path => join(resourcesFolder, 'bin', path))
-      : []),
-    join(appFolder, 'resources/claude/claude'),
-    join(appFolder, 'resources/claude/bin/claude'),
+    ...['bin/claude', 'bin/claude/claude', 'bin/claude/bin/claude', 'claude/claude', 'claude/bin/claude'].map(
+      path => join(appFolder, 'resources', path),
+    ),
   ]
 
   /** The maker's own people try out what they have installed themselves. */

@@ -11,13 +11,12 @@ const WITHOUT_UPDATE_CHECK = 'NUVRO_SKIP_UPDATE_CHECK=1'
 export interface CommandLinesNeeds {
   home: string
   appFolder: string
-  resourcesFolder?: string
   location: CliLocation
   appRuntime: AppRuntime
 }
 
 export function createCliCommandLines(needs: CommandLinesNeeds) {
-  const { home, appFolder, resourcesFolder, location, appRuntime } = needs
+  const { home, appFolder, location, appRuntime } = needs
 
   /** A path as people write it, with "~" for the home folder. */
   function displayHomePath(text: string): string {
@@ -39,10 +38,10 @@ export function createCliCommandLines(needs: CommandLinesNeeds) {
   const formatNuvroCliCommand = (args: string[] = []): string =>
     [WITHOUT_UPDATE_CHECK, toolCommand(), args.join(' ').trim()].filter(Boolean).join(' ')
 
-  const resolveCursorNuvroSkillsScript = (): string =>
-    [appFolder, resourcesFolder]
-      .map(folder => folder && join(folder, SKILLS_SCRIPT))
-      .find(path => path && existsSync(path)) ?? ''
+  const resolveCursorNuvroSkillsScript = (): string => {
+    const script = join(appFolder, SKILLS_SCRIPT)
+    return existsSync(script) ? script : ''
+  }
 
   return {
     displayHomePath,

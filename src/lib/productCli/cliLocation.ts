@@ -18,24 +18,22 @@ export interface CliLocationNeeds {
   env: NodeJS.ProcessEnv
   /** The folder that holds the application's code. */
   appFolder: string
-  /** Only a packaged application has one. */
-  resourcesFolder?: string
   /** Where a developer works on the tool itself; empty for everybody else. */
   nuvroCliCheckout: string
 }
 
 export type CliLocation = ReturnType<typeof createCliLocation>
 
-export function createCliLocation({ env, appFolder, resourcesFolder, nuvroCliCheckout }: CliLocationNeeds) {
-  const inResources = (...folders: string[]) =>
-    resourcesFolder ? join(resourcesFolder, 'bin', ...folders, ENTRY_SCRIPT) : ''
+export function createCliLocation({ env, appFolder, nuvroCliCheckout }: CliLocationNeeds) {
+  const ownPrograms = join(appFolder, 'resources', 'bin')
+  const ownCopy = (...folders: string[]) => join(ownPrograms, ...folders, ENTRY_SCRIPT)
 
   const nuvroCliBinCandidates = (): string[] =>
     [
       env.NUVRO_CLI_BIN ?? '',
-      inResources('nuvro-cli', 'bin'),
-      inResources('nuvro'),
-      inResources(),
+      ownCopy('nuvro-cli', 'bin'),
+      ownCopy('nuvro'),
+      ownCopy(),
       join(appFolder, 'resources', 'nuvro', ENTRY_SCRIPT),
       nuvroCliCheckout && join(nuvroCliCheckout, 'bin', ENTRY_SCRIPT),
       ON_PATH,
@@ -46,11 +44,11 @@ export function createCliLocation({ env, appFolder, resourcesFolder, nuvroCliChe
 
   /** A newer release for the orb alone: other work relies on the release of the main copy. */
   const orbNuvroCliBin = (): string =>
-    [inResources('nuvro-orb-cli', 'bin'), join(appFolder, 'packages', 'nuvro-orb', 'bin', ENTRY_SCRIPT)].find(
-      path => path && existsSync(path),
+    [ownCopy('nuvro-orb-cli', 'bin'), join(appFolder, 'packages', 'nuvro-orb', 'bin', ENTRY_SCRIPT)].find(
+      existsSync,
     ) ?? ''
 
-  const isBundledNuvroCli = (path = nuvroCliBin()): boolean => isUnder(path, resourcesFolder)
+  const isBundledNuvroCli = (path = nuvroCliBin()): boolean => isUnder(path, ownPrograms)
 
   return {
     nuvroCliBinCandidates,
@@ -71,4 +69,4 @@ export function createCliLocation({ env, appFolder, resourcesFolder, nuvroCliChe
   }
 }
 
-const isUnder = (path: string, folder: string | undefined) => !!folder && path.startsWith(folder + sep)
+const isUnder = (path: string, folder: string) => folder !== '' && path.startsWith(folder + sep)

@@ -17,14 +17,13 @@ function toolOf({ files = [] as string[], env = {} as NodeJS.ProcessEnv, checkou
     env: { PATH: process.env.PATH, ...env },
     settings: { nuvroCliCheckout: checkout && join(home, checkout) },
     appFolder: join(home, 'app'),
-    resourcesFolder: join(home, 'resources'),
     findNodeBinaryAsync: async () => '/found/node',
     appRuntime: { command: '/app/nuvro-desktop', env: { PLAIN_SCRIPT: '1' } },
   })
   return { tool, home }
 }
 
-const own = 'resources/bin/nuvro-cli/bin/nuvro.js'
+const own = 'app/resources/bin/nuvro-cli/bin/nuvro.js'
 const inRepository = 'app/resources/nuvro/nuvro.js'
 const inCheckout = 'code/nuvro/bin/nuvro.js'
 
@@ -42,7 +41,7 @@ test.each([
 })
 
 test('the orb has a release of its own, and takes the newest that it finds', () => {
-  const orb = 'resources/bin/nuvro-orb-cli/bin/nuvro.js'
+  const orb = 'app/resources/bin/nuvro-orb-cli/bin/nuvro.js'
   const { tool, home } = toolOf({ files: [own, orb] })
   expect(tool.orbNuvroCliCandidates()).toEqual(['nuvro', join(home, orb), join(home, own)])
   expect(toolOf().tool.orbNuvroCliCandidates()).toEqual(['nuvro'])

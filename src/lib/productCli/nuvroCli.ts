@@ -16,8 +16,6 @@ export interface NuvroCliNeeds {
   settings: Pick<Settings, 'nuvroCliCheckout'>
   /** The folder that holds the application's code. */
   appFolder: string
-  /** Only a packaged application has one. */
-  resourcesFolder?: string
   /** The script runtime on this machine; never fails. */
   findNodeBinaryAsync: () => Promise<string>
   appRuntime?: AppRuntime

@@ -14,17 +14,13 @@ export type QvTurnOptions = Omit<QvChatStartPayload, 'requestId' | 'threadId' | 
 export interface QvPlaces {
   env: NodeJS.ProcessEnv
   appFolder: string
-  /** Only a packaged application has one. */
-  resourcesFolder?: string
 }
 
 /** Empty when it lies in none of its places. */
-export const memberQvBinAsync = ({ env, appFolder, resourcesFolder }: QvPlaces): Promise<string> =>
+export const memberQvBinAsync = ({ env, appFolder }: QvPlaces): Promise<string> =>
   firstExistingFileAsync([
     ...(env.TARQUEN_QV_BIN ? [env.TARQUEN_QV_BIN] : []),
-    ...(resourcesFolder
-      ? ['nuvro-orb-cli', 'nuvro-cli'].map(cli => join(resourcesFolder, 'bin', cli, 'qv'))
-      : []),
+    ...['nuvro-orb-cli', 'nuvro-cli'].map(cli => join(appFolder, 'resources/bin', cli, 'qv')),
     ...['nuvro-orb', 'nuvro'].map(name => join(appFolder, 'node_modules', name, 'qv')),
     '/opt/homebrew/bin/qv',
     '/usr/local/bin/qv',
