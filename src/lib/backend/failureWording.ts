@@ -28,9 +28,11 @@ const outOfCredits = ({ statusCode, detail, said }: Failure) =>
 
 const serviceFailed = ({ statusCode }: Failure) => statusCode >= 500
 
+const WORDED: unknown[] = ['NUVRO2_TOOL_RESULT_DELIVERY_FAILED', 'NUVRO2_ANSWER_CUT_SHORT']
+
 const NUVRO2_LINES: Row[] = [
-  // The lane has worded this one for the person itself.
-  [({ code }) => code === 'NUVRO2_TOOL_RESULT_DELIVERY_FAILED', ({ raw }) => raw],
+  // The lane has worded these for the person itself.
+  [({ code }) => WORDED.includes(code), ({ raw }) => raw],
   [signedOut, 'Sign in again to use Nuvro 2.'],
   [outOfCredits, ({ error }) => friendlyCreditError(error, 'Nuvro 2')],
   [

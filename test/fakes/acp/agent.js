@@ -75,7 +75,7 @@ const requests = {
     const turn = turnOf(sessionId, client)
     const behaviour = Object.entries(behaviours).find(([beginning]) => words.startsWith(beginning))?.[1]
     await (behaviour ? behaviour(turn, words) : turn.say(`You said: ${words}`))
-    return { stopReason: words === 'gives up' ? 'cancelled' : 'end_turn' }
+    return { stopReason: { 'gives up': 'cancelled', 'talks for ever': 'max_tokens' }[words] ?? 'end_turn' }
   },
 }
 
@@ -139,6 +139,7 @@ const behaviours = {
   fails() {
     throw new RequestError(-32603, 'File not found: login.ts')
   },
+  'talks for ever'() {},
   'has lost its sign-in'() {
     throw new RequestError(-32000, 'Authentication required')
   },

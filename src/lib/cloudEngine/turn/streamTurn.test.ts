@@ -63,6 +63,16 @@ test.each([
     'network',
   ],
   [
+    'half an answer, whose stream ends in order',
+    [events(text('First, open the file and then'))],
+    [
+      text('First, open the file and then'),
+      { error: 'Nuvro 2 lost the connection before its answer was complete. Retry the turn.' },
+    ],
+    { status: 'error', success: false },
+    'network',
+  ],
+  [
     'a refusal within the stream',
     [events({ type: 'error', error: 'no', api_error_status: 401 })],
     [{ error: 'Sign in again to use Nuvro 2.' }],

@@ -40,6 +40,8 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
   const filter = createReplaySafeSseEventHandler(take)
   let request: StreamRequest | undefined
   let receipt: Fields | undefined
+  /** The backend has said that this is all of the answer. */
+  let isComplete = false
 
   const isRunning = () => requests.activeNuvro2Turns.has(requestId)
   requests.activeNuvro2Turns.set(requestId, {
@@ -68,7 +70,12 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
       },
       onEvent: event => isWanted() && (!isRecord(event) || filter(event)),
     })
-    end(() => endAnswered(turn, record, completion.finish(), receipt ?? {}))
+    end(() => {
+      const answer = completion.finish()
+      // A proxy or a backend that restarts may close the stream in order.
+      if (answer.ok && !receipt && !isComplete) endFailed(turn, record, cutShort())
+      else endAnswered(turn, record, answer, receipt ?? {})
+    })
   } catch (error) {
     // A quit is no failure.
     end(() => chat.wasCutOff(requestId) || endFailed(turn, record, error))
@@ -89,6 +96,7 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
   }
 
   function take(event: StreamEvent): void {
+    isComplete ||= event.status === 'complete' || event.type === 'result'
     if (event.status === 'complete') return
     completion.observe(event as TarquenEvent)
     record.mark('first_event_ms')
@@ -154,3 +162,8 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
     record.writeJudgedReceipt(told, classifyReceiptFailure(told))
   }
 }
+
+const cutShort = () =>
+  Object.assign(new Error('Nuvro 2 lost the connection before its answer was complete. Retry the turn.'), {
+    code: 'NUVRO2_ANSWER_CUT_SHORT',
+  })

@@ -5,6 +5,18 @@ import { tellsOfMissingSignIn } from '../claude/claudeFailures'
 const DID_NOT_START =
   /initiali[sz]e timed out|ENOENT|not found|spawn|exited before|not logged in|log ?in|sign ?in|credential|unauthori[sz]ed|authentication/i
 
+/** Why an agent ends a turn although it isn't done. */
+const LIMITS = new Map<unknown, string>([
+  ['max_tokens', 'the longest answer that it can give'],
+  ['max_turn_requests', 'its number of steps for one message'],
+])
+
+/** Nothing when the agent has ended its turn by itself. */
+export function cutShortLine({ id, label }: { id: string; label: string }, stopReason: unknown) {
+  const limit = LIMITS.get(stopReason)
+  return limit && `${label || id} isn’t done: it has reached ${limit}. Ask it to continue.`
+}
+
 export const isPromptTimeout = (error: unknown): boolean =>
   /session\/prompt timed out after \d+ms/i.test(messageOf(error))
 

@@ -140,6 +140,12 @@ const DID_NOT_START =
 test.each<[string, Partial<AcpChatStartPayload>, object, string]>([
   ['fails', {}, {}, 'Antigravity stopped with an error: File not found: login.ts'],
   ['has lost its sign-in', {}, {}, 'Antigravity is signed out. Sign in again in Settings > Engines.'],
+  [
+    'talks for ever',
+    {},
+    {},
+    'Antigravity isn’t done: it has reached the longest answer that it can give. Ask it to continue.',
+  ],
   ['crashes', {}, {}, 'Out of memory'],
   [
     'goes silent',

@@ -18,7 +18,7 @@ import { type ChatFolder, UNAPPROVED_FOLDER } from '../chatFolder'
 import type { EngineAccounts } from '../engineAccounts'
 import { errorDetailOf } from '../localEngineError'
 import { isCrash } from './acpClient'
-import { formatAcpRuntimeError, isPromptTimeout } from './acpFailures'
+import { cutShortLine, formatAcpRuntimeError, isPromptTimeout } from './acpFailures'
 import { acpProcessKey, CLAUDE_ACP, engineSettingsOf, type TurnSettings } from './acpTurn'
 import { pinnedAdapterVersion } from './claude/adapterVersions'
 import { cloudBinding, cloudScratchDir } from './cloudProject'
@@ -182,8 +182,13 @@ export function createAcpLane(needs: AcpLaneNeeds) {
       agent.prompt({ sessionId: session.id, text, timeoutMs, idle: true, tell }),
     ).finally(() => clearTimeout(slowNotice))
 
-    reply.tell({ type: 'result', result: '', session_id: session.id })
-    reply.end({ ok: true, acp: true, engine: engineId, stopReason, usage })
+    const facts = { acp: true, engine: engineId, stopReason, usage }
+    const cutShort = cutShortLine(engine, stopReason)
+    if (cutShort) reply.fail(cutShort, facts)
+    else {
+      reply.tell({ type: 'result', result: '', session_id: session.id })
+      reply.end({ ok: true, ...facts })
+    }
     if (isSwitchedOn(env.TARQUEN_ACP_EXIT_AFTER_TURN)) pool.stop(helper)
     else pool.rest(helper)
   }

@@ -36,6 +36,7 @@ export function createClaudeOneShot({ programs, requests }: ClaudeOneShotNeeds) 
     if (abortedRequests.delete(requestId)) return reply.stopped()
 
     let exitCode: number | null = null
+    let hasAnswered = false
     let errored: ResultEvent | undefined
     let failure: ClaudeFailure | undefined
     let hasLostSession = false
@@ -44,7 +45,10 @@ export function createClaudeOneShot({ programs, requests }: ClaudeOneShotNeeds) 
       const event = normalizeClaudeEvent(message)
       hasLostSession ||= tellsOfLostSession(message)
       if (!event || hasLostSession) return
-      if (event.type === 'result') errored = isClaudeResultError(event) ? event : undefined
+      if (event.type === 'result') {
+        hasAnswered = true
+        errored = isClaudeResultError(event) ? event : undefined
+      }
       reply.tell(event)
     }
 
@@ -53,7 +57,8 @@ export function createClaudeOneShot({ programs, requests }: ClaudeOneShotNeeds) 
       const program = trackActiveRequest(requestId, programs.start(command, args, { ...options, onMessage }))
       exitCode = await program.exit
       // What its model service refused, Claude tells as its answer and not as an error of its own.
-      if (exitCode !== 0) failure = exitFailure(exitCode, errored?.result || program.complaint())
+      if (exitCode !== 0 || !hasAnswered)
+        failure = exitFailure(exitCode, errored?.result || program.complaint())
       hasLostSession ||= exitCode !== 0 && tellsOfLostSession(program.complaint())
     } catch (error) {
       failure = startFailure(error)

@@ -106,7 +106,8 @@ export function createWarmClaude({ programs, requests, runningWork }: WarmClaude
   /** The process has gone, or never came. */
   async function watchEnd(threadKey: string, warm: WarmProcess): Promise<void> {
     const failure = await warm.program.exit.then(
-      exitCode => (exitCode === 0 ? null : exitFailure(exitCode, warm.program.complaint())),
+      // Between two turns it may end as it likes.
+      exitCode => (exitCode === 0 && !warm.turn ? null : exitFailure(exitCode, warm.program.complaint())),
       startFailure,
     )
     if (failure && tellsOfLostSession(warm.program.complaint())) return giveUpSession(threadKey, warm)
@@ -114,7 +115,6 @@ export function createWarmClaude({ programs, requests, runningWork }: WarmClaude
     const { turn } = warm
     warm.turn = null
     if (failure) turn?.fail(failure.error, failure.facts)
-    else turn?.end({ ok: true })
   }
 
   runningWork.enter('warmClaude', { serves: requestId => serving(requestId) !== undefined, end: stopAllWarm })
