@@ -21,7 +21,11 @@ test('a quit ends everything, in its order, whatever fails on the way', async ()
   trackActiveRequest('r1', { destroy: failing('first request'), closed: false })
   trackActiveRequest('r2', { destroy: failing('second request'), closed: false })
   const { webContents: sender } = fakeWindow()
-  runs.activeCursorRuns.set('r3', { tellStopped: failing('marker'), cancel: failing('cancel') })
+  runs.activeCursorRuns.set('r3', {
+    tellStopped: failing('marker'),
+    reportStopped: failing('meter'),
+    cancel: failing('cancel'),
+  })
   const tick = vi.fn()
   const timer = setInterval(tick, 1)
   runs.memberAlwaysOnTimers.set('/shop ada', {
@@ -44,7 +48,7 @@ test('a quit ends everything, in its order, whatever fails on the way', async ()
   })
 
   runningWork.endAll()
-  expect(steps).toEqual(['orb servers', 'first request', 'second request', 'cancel', 'team hub'])
+  expect(steps).toEqual(['orb servers', 'first request', 'second request', 'meter', 'cancel', 'team hub'])
   expect([activeRequests.size, runs.activeCursorRuns.size, runs.memberAlwaysOnTimers.size]).toEqual([0, 0, 0])
   expect(await once(child, 'exit')).toEqual([null, 'SIGTERM'])
   expect(tick).not.toHaveBeenCalled()

@@ -71,7 +71,10 @@ export function createRuns(runningWork: RunningWork) {
   runningWork.enter('cursorRuns', {
     serves: requestId => activeCursorRuns.has(requestId),
     end() {
-      for (const run of activeCursorRuns.values()) ignoreFailure(() => run.cancel?.())
+      for (const run of activeCursorRuns.values()) {
+        ignoreFailure(() => run.reportStopped?.())
+        ignoreFailure(() => run.cancel?.())
+      }
       activeCursorRuns.clear()
     },
   })

@@ -6,6 +6,7 @@ import type { GetConfigPayload } from '../../account/configuration'
 import type { ApiJson } from '../../backend/apiJson'
 import { createApiJsonWithRetry, isPassingFailure } from '../../backend/apiJsonWithRetry'
 import { isLocalBackendUrl } from '../../backend/backendUrl'
+import { within } from '../../base/async/within'
 import { messageOf } from '../../base/errors'
 import { type Fields, recordOf } from '../../base/json/fields'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
@@ -13,6 +14,7 @@ import { authTokenForBackend } from '../backendChoice'
 import { NUVRO2_MAX_TURNS } from '../routing/turnIntents'
 
 const TIMEOUT_MS = 5000
+const QUIT_PATIENCE_MS = 2000
 
 /** A run that the backend has opened. */
 export interface MeteredRun {
@@ -60,6 +62,7 @@ export type CreditMeters = ReturnType<typeof createCreditMeters>
 
 export function createCreditMeters({ getConfigPayloadAsync, apiJson, logTelemetry }: CreditMetersNeeds) {
   const apiJsonWithRetry = createApiJsonWithRetry(apiJson)
+  const completing = new Set<Promise<void>>()
 
   /** Null when nobody is signed in to a backend that asks for it. */
   async function meterBackend(apiBase?: string) {
@@ -94,8 +97,14 @@ export function createCreditMeters({ getConfigPayloadAsync, apiJson, logTelemetr
     }
   }
 
-  /** Never rejects; nobody needs to wait for it. */
-  async function complete(
+  /** Never rejects; only a quit needs to wait for it. */
+  function complete(...run: Parameters<typeof report>): Promise<void> {
+    const reported = report(...run).finally(() => completing.delete(reported))
+    completing.add(reported)
+    return reported
+  }
+
+  async function report(
     lane: keyof typeof COMPLETIONS,
     { requestId, status, ...end }: RunEnd,
     findRun: () => Promise<{ url: string; token: string; run: MeteredRun | null } | null>,
@@ -128,6 +137,9 @@ export function createCreditMeters({ getConfigPayloadAsync, apiJson, logTelemetr
 
   return {
     startNuvro2CreditMeter,
+
+    /** For the quit: the runs that it has ended are to be closed at the backend, too, if that answers soon. */
+    reported: () => within(QUIT_PATIENCE_MS, Promise.all(completing)),
 
     completeNuvro2CreditMeter: (started: StartedRun, { apiBase, ...end }: RunEnd & { apiBase?: string }) =>
       complete('nuvro2', end, async () => {
