@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { programPath } from '../../tools/installedEngines.mjs'
+import { processesOf } from '../support/launch'
 import { openChat } from './openChat'
 import { type ChatEngine, claudeCode, codex } from './realEngines'
 
@@ -68,4 +69,27 @@ test.each([
 
   expect(await talk('Hello again')).toMatchObject({ says: 'Hello there.' })
   expect(latest()?.messages).toContain('Hello')
+})
+
+test("a question about the progress leaves alone what Claude's adapter has running", async () => {
+  const { home, talk } = await openChat(claudeAdapter, {
+    'Start the server': [
+      { calls: 'Bash', with: { command: 'sleep 987', run_in_background: true } },
+      { says: 'It runs.' },
+    ],
+    How: [{ says: 'All is well.' }],
+  })
+  const servers = () => processesOf(home).filter(({ command }) => /^sleep 987/.test(command))
+  expect(await talk('Start the server')).toMatchObject({ says: 'It runs.' })
+  const running = servers()
+  expect(running).toHaveLength(1)
+  expect(await talk("How's your progress?")).toMatchObject({ says: 'All is well.' })
+  expect(servers()).toEqual(running)
+})
+
+test("who is signed out learns from Claude's adapter where to sign in", async () => {
+  const { talk } = await openChat(claudeAdapter, { Hello: [{ refuses: 'wrong key' }] })
+  expect(await talk('Hello')).toMatchObject({
+    error: 'Claude Code is signed out. Sign in again in Settings > Engines.',
+  })
 })

@@ -55,6 +55,7 @@ export async function openChat(engine: ChatEngine, turns: Record<string, Move[]>
         threadId: 't1',
         cwd: project,
         message,
+        userMessage: message,
         resume: session,
         readOnly,
       }

@@ -4,7 +4,7 @@ import type { BootstrapTool, NuvroReadiness } from '../../types'
 import { isSignedIn } from '../account/account'
 import { accountOf } from '../account/accountOf'
 import { useEnginesState } from '../engines'
-import { useWorkbench } from '../frame'
+import { useActiveProject, useWorkbench } from '../frame'
 import { Group, Note, Row, refreshResultReducer, thrownText, useRequestView } from '../settings'
 import { Button, useStableCallback } from '../ui'
 import { LOCAL_TOOLS } from './localTools'
@@ -16,6 +16,7 @@ const TOOLS = Object.keys(LOCAL_TOOLS) as BootstrapTool[]
 export function SetupSettings() {
   const workbench = useWorkbench()
   const { bridge, engines } = workbench
+  const cwd = useActiveProject()?.path
   const account = accountOf(workbench)
   const config = useStore(account.state, state => state.config)
   const readiness = useEnginesState(state => state.readiness)
@@ -26,7 +27,7 @@ export function SetupSettings() {
   /** Answers which tools are there now. */
   const look = useStableCallback(async () => {
     const [{ cloud, nuvroCli: nuvro }] = await Promise.all([
-      bridge.getNuvroReadiness(),
+      bridge.getNuvroReadiness(cwd),
       engines.refreshReadiness(),
     ])
     setCloudReady(cloud.ready)

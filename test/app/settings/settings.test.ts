@@ -55,6 +55,11 @@ test('a person goes through their settings', { timeout: 180_000 }, async () => {
         registryAgents: { agents: [] },
       }),
       connectMuse: answering({ ok: true }),
+      /** The project's file names an agent. */
+      async getNuvroReadiness(cwd?: string) {
+        const told = await tarquen.getNuvroReadiness()
+        return { ...told, cloud: { ...told.cloud, ready: cwd?.endsWith('vineyard') === true } }
+      },
       macBrowserJobsGet: answering({ ok: true, enabled: false }),
       macBrowserJobsSet: () => Promise.reject(new Error('EPIPE')),
       getVoiceCreditUsage: () => Promise.reject(new Error('The credits could not be read.')),
@@ -87,6 +92,8 @@ test('a person goes through their settings', { timeout: 180_000 }, async () => {
   await page.getByRole('menuitemradio', { name: 'Claude Code' }).click()
   expect(await page.evaluate("localStorage['tarquen.lifeapp.engine']")).toBe('claude-acp')
   await takeScreenshots(page, 'settings-engines')
+  await press('Check', row('Nuvro 2 Fast'))
+  await reads('Nuvro 2 Fast is ready.')
   await press('Connect', row('Muse'))
   await dialog.getByLabel('API key').fill('key')
   await press('Connect Muse')

@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import type { Backend, Result } from '../../../types'
 import { isSignedIn } from '../../account/account'
 import { accountOf } from '../../account/accountOf'
-import { useWorkbench } from '../../frame'
+import { useActiveProject, useWorkbench } from '../../frame'
 import { Badge, Group, Note, Row, runResultReducer, thrownText, useRequestView } from '../../settings'
 import { Button } from '../../ui'
 import { isCloudEngine } from '../enginePickerGroups'
@@ -29,6 +29,8 @@ export const EngineSettings = () => (
 function EngineCards() {
   const workbench = useWorkbench()
   const { bridge, engines } = workbench
+  /** The project may name an agent of its own, which answers without the cloud computer. */
+  const cwd = useActiveProject()?.path
   const account = accountOf(workbench)
   const accountSession = useStore(account.state, ({ config }) => config?.accountSession)
   const readiness = useEnginesState(state => state.readiness)
@@ -42,15 +44,15 @@ function EngineCards() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another person has another cloud
   useEffect(() => {
     // "Check" tells why it fails.
-    bridge.getNuvroReadiness().then(
+    bridge.getNuvroReadiness(cwd).then(
       ({ cloud }) => setCloudReady(cloud.ready),
       () => {},
     )
-  }, [bridge, accountSession])
+  }, [bridge, accountSession, cwd])
 
   async function check({ id, name }: EngineCard) {
     if (isCloudEngine({ id })) {
-      const { cloud } = await bridge.getNuvroReadiness()
+      const { cloud } = await bridge.getNuvroReadiness(cwd)
       setCloudReady(cloud.ready)
       const error = isSignedIn(account.state.getState().config)
         ? `${name} is not ready: ${cloud.reason}.`
