@@ -87,6 +87,14 @@ test("a question about the progress leaves alone what Claude's adapter has runni
   expect(servers()).toEqual(running)
 })
 
+test("Claude's messages stand in paragraphs of their own, also where no card parts them", async () => {
+  const todos = [{ content: 'Dig', status: 'pending', activeForm: 'Digging' }]
+  const { talk } = await openChat(claudeAdapter, {
+    Dig: [{ says: 'A list first.' }, { calls: 'TodoWrite', with: { todos } }, { says: 'Now I dig.' }],
+  })
+  expect(await talk('Dig')).toMatchObject({ says: 'A list first.\n\nNow I dig.' })
+})
+
 test("who is signed out learns from Claude's adapter where to sign in", async () => {
   const { talk } = await openChat(claudeAdapter, { Hello: [{ refuses: 'wrong key' }] })
   expect(await talk('Hello')).toMatchObject({

@@ -74,6 +74,7 @@ export function startAcpAgent(programs: Pick<EnginePrograms, 'start'>, options: 
     ...client,
     async prompt({ sessionId, text, timeoutMs, idle, ...turn }) {
       tell = turn.tell
+      state.words = undefined
       try {
         const prompt = [{ type: 'text', text }]
         return await client.request('session/prompt', { sessionId, prompt }, timeoutMs, { idle })

@@ -15,6 +15,27 @@ test.each([
     [{ status: expect.stringMatching(/limit/) }],
   ],
   [
+    'several messages without a card between them',
+    [
+      { ...chunk('Hel'), messageId: 1 },
+      { ...chunk('lo.'), messageId: 1 },
+      { sessionUpdate: 'plan', entries: [] },
+      { ...chunk('Now'), messageId: 2 },
+      { ...chunk('Next'), messageId: 3 },
+      call({}),
+      { ...chunk('Done.'), messageId: 4 },
+    ],
+    [
+      { content: 'Hel' },
+      { content: 'lo.' },
+      null,
+      { content: '\n\nNow' },
+      { content: '\n\nNext' },
+      {},
+      { content: 'Done.' },
+    ],
+  ],
+  [
     'calls without ids',
     [call({}), call({ kind: 'edit', _meta: { claudeCode: { toolName: 'Write' } } })],
     [{ blocks: [{ id: 'x_1', tool: 'Tool' }] }, { blocks: [{ id: 'x_2', tool: 'Write' }] }],

@@ -18,6 +18,8 @@ export interface UpdateState {
   toolSeq: number
   /** Of the tool calls that are still open. */
   toolStatuses: Map<string, string>
+  /** The message whose words the turn has told last. A tool's card parts it from the next by itself. */
+  words?: { messageId: unknown; isOver: boolean }
   debug: boolean
 }
 
@@ -38,16 +40,38 @@ export function normalizeAcpSessionUpdate(update: Fields, state: UpdateState): T
   }
   switch (kindOf(update)) {
     case 'agent_message_chunk':
-      return chunk('text_delta', update.content ?? update.agentMessageChunk ?? update.agent_message_chunk)
+      return inParagraphs(
+        chunk('text_delta', update.content ?? update.agentMessageChunk ?? update.agent_message_chunk),
+        update.messageId,
+        state,
+      )
+    case 'plan':
+      if (state.words) state.words.isOver = true
+      return null
     case 'agent_thought_chunk':
+      if (state.words) state.words.isOver = true
       return chunk('thinking_delta', update.content ?? update.agentThoughtChunk ?? update.agent_thought_chunk)
     case 'tool_call':
+      state.words = undefined
       return toolCall(update, state)
     case 'tool_call_update':
       return toolResult(update, state)
     default:
       return null
   }
+}
+
+/** The window joins the text of a reply, which may be several messages. */
+function inParagraphs(
+  event: TarquenEvent | null,
+  messageId: unknown,
+  state: UpdateState,
+): TarquenEvent | null {
+  if (event?.type !== 'text_delta') return event
+  const { words } = state
+  state.words = { messageId, isOver: false }
+  const isNext = words && (words.isOver || words.messageId !== messageId)
+  return isNext ? { ...event, content: `\n\n${event.content}` } : event
 }
 
 /** A question or a plan comes as a permission request too. The chat shows it as a card, and the next message answers. */
