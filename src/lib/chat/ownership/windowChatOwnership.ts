@@ -148,7 +148,7 @@ export function createWindowChatOwnership({ changed = () => {} }: WindowChatOwne
       const turn = turns.get(requestId)
       if (turn) return turn.windowId === windowId
       const [threadId] = [...pursuits].find(([, pursuit]) => pursuit === requestId) ?? []
-      return threadId !== undefined && (editors.get(threadId)?.windowId ?? windowId) === windowId
+      return threadId !== undefined && (editors.get(threadId) ?? windowId) === windowId
     },
 
     /** The window shows the chat again, so its next save may take it. */
