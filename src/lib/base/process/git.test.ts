@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs'
+import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
@@ -22,6 +22,27 @@ test('works in the folder it is given, and keeps the output as its readers need 
   expect(await gitOutput(root, ['log', '--format=%s'])).toBe('First')
   expect(await gitOutput(root, ['status', '--porcelain'])).toBe(' M a.txt')
   expect(await gitOutput(root, ['ls-files', '-z'])).toBe('a.txt\0')
+})
+
+test('looking runs no program that the repository names, unless its folder is trusted', async () => {
+  const { root, gitOutput, programsIn } = await repository()
+  const named = ['core.fsmonitor', 'filter.Any.clean', 'diff.any.textconv', 'diff.external', 'gpg.program']
+  for (const name of named) {
+    writeFileSync(join(root, name), `#!/bin/sh\ntouch "${root}/ran"\ncat\n`, { mode: 0o755 })
+    await gitOutput(root, ['config', name, join(root, name)])
+  }
+  await gitOutput(root, ['config', 'filter.Any.required', 'true'])
+  writeFileSync(join(root, '.git/info/attributes'), '* filter=Any diff=any\n')
+  writeFileSync(join(root, '.git/hooks/post-checkout'), `#!/bin/sh\ntouch "${root}/ran"\n`, { mode: 0o755 })
+  writeFileSync(join(root, 'a.txt'), 'two')
+
+  expect(await gitOutput(root, ['status', '--porcelain'])).toContain('AM a.txt')
+  await gitOutput(root, ['diff'])
+  expect(existsSync(join(root, 'ran'))).toBe(false)
+  expect((await programsIn(root)).names).toEqual([...named, 'post-checkout'])
+
+  await createGit(() => process.env, { runsItsPrograms: true }).runGit(root, ['status'])
+  expect(existsSync(join(root, 'ran'))).toBe(true)
 })
 
 test('tells a refusal of git from a run that gave no whole answer', async () => {

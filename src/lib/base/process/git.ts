@@ -1,12 +1,24 @@
-/** Runs git without a shell and without a person to ask. Output is whole or the run has failed: half a list is a wrong list. */
+/**
+ * Runs git without a shell and without a person to ask. Output is whole or the run has failed: half a list is a wrong
+ * list. Hooks and programs that the repository's own settings name don't run, unless the caller says that they may.
+ */
 import { execFile } from 'node:child_process'
+import { resolve } from 'node:path'
 import { messageOf } from '../errors'
 import type { AgentPathEnv } from './agentPathEnv'
+import {
+  type GitSetting,
+  gitSettingsEnv,
+  hooksIn,
+  isInRepository,
+  NO_HOOKS,
+  replacedPrograms,
+  repositorySettings,
+} from './repositoryPrograms'
 
 /** Inherited from a hook or a shell, these would aim every command at another repository. */
 const REPOSITORY_VARIABLE = /^GIT_(DIR|WORK_TREE|COMMON_DIR|INDEX_FILE|OBJECT_DIRECTORY|PREFIX)$/
 
-const SEALED_ARGS = ['--no-pager', '-c', 'core.hooksPath=/dev/null', '-c', 'core.fsmonitor=false']
 const SEALED_ENV = { GIT_CONFIG_NOSYSTEM: '1', GIT_CONFIG_GLOBAL: '/dev/null', GIT_OPTIONAL_LOCKS: '0' }
 
 export interface GitOptions {
@@ -16,7 +28,7 @@ export interface GitOptions {
   input?: string
   /** Added to the environment, such as `GIT_INDEX_FILE`. */
   env?: NodeJS.ProcessEnv
-  /** No hooks, no file monitor, and none of the person's or the machine's settings. The repository's own still count. */
+  /** None of the person's or the machine's settings either. Of the repository's own, all but its programs count. */
   sealed?: boolean
 }
 
@@ -33,9 +45,35 @@ export interface GitResult {
 
 export type Git = ReturnType<typeof createGit>
 
-export function createGit(agentPathEnv: AgentPathEnv) {
+/** `runsItsPrograms` is for folders that the person trusts. */
+export function createGit(agentPathEnv: AgentPathEnv, { runsItsPrograms = false } = {}) {
   /** Never fails. A name from outside goes after `--` or `--end-of-options`, or git may take it for an option. */
-  function runGit(root: string, args: readonly string[], options: GitOptions = {}): Promise<GitResult> {
+  async function runGit(root: string, args: readonly string[], options: GitOptions = {}): Promise<GitResult> {
+    if (runsItsPrograms && !options.sealed) return start(root, args, options)
+    const settings = [NO_HOOKS, ...[...(await programSettings(root)).values()].flat()]
+    const inherited = options.sealed ? {} : agentPathEnv()
+    return start(root, args, { ...options, env: { ...gitSettingsEnv(settings, inherited), ...options.env } })
+  }
+
+  /** What stands in for the programs that the repository's settings name. Reading them runs none. */
+  async function programSettings(root: string): Promise<Map<string, GitSetting[]>> {
+    const { stdout } = await start(root, ['config', '--list', '--show-scope', '-z'])
+    return replacedPrograms(repositorySettings(stdout))
+  }
+
+  /** What the folder's repository would have git run: by name, and as the settings that keep git from it. */
+  async function programsIn(root: string): Promise<{ names: string[]; off: GitSetting[] }> {
+    if (!(await isInRepository(root))) return { names: [], off: [] }
+    const [settings, gitFolder] = await Promise.all([
+      programSettings(root),
+      start(root, ['rev-parse', '--git-common-dir']),
+    ])
+    const hooks = gitFolder.ok ? await hooksIn(resolve(root, gitFolder.stdout)) : []
+    const off = [...settings.values()].flat()
+    return { names: [...settings.keys(), ...hooks], off: hooks.length > 0 ? [...off, NO_HOOKS] : off }
+  }
+
+  function start(root: string, args: readonly string[], options: GitOptions = {}): Promise<GitResult> {
     const { timeoutMs = 120_000, maxBytes = 64 * 2 ** 20, input, sealed } = options
     const dropped = sealed ? /^GIT_/ : REPOSITORY_VARIABLE
     const inherited = Object.fromEntries(
@@ -43,16 +81,16 @@ export function createGit(agentPathEnv: AgentPathEnv) {
     )
     const env = { ...inherited, GIT_TERMINAL_PROMPT: '0', ...(sealed && SEALED_ENV), ...options.env }
 
-    return new Promise<GitResult>(resolve => {
+    return new Promise<GitResult>(settle => {
       const child = execFile(
         'git',
-        sealed ? [...SEALED_ARGS, ...args] : args,
+        args,
         { cwd: root, env, timeout: timeoutMs, maxBuffer: maxBytes },
         (failure, stdout, stderr) => {
           const code = failure ? failure.code : 0
           const status = typeof code === 'number' ? code : null
           const why = failure?.killed ? `git timed out after ${timeoutMs}ms` : messageOf(failure)
-          resolve({
+          settle({
             ok: status === 0,
             status,
             stdout: args.includes('-z') ? stdout : stdout.trimEnd(),
@@ -73,5 +111,5 @@ export function createGit(agentPathEnv: AgentPathEnv) {
     return stdout
   }
 
-  return { runGit, gitOutput }
+  return { runGit, gitOutput, programsIn }
 }

@@ -1,0 +1,97 @@
+/**
+ * The programs that a repository's own settings have git run: monitors, filters, hooks and more. Whoever made the folder
+ * chose them, and many run when somebody only looks. Git can't leave a repository's settings out, so each one is
+ * replaced by a harmless value for the time of a command.
+ */
+import { readdir } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
+import { pathExistsAsync } from '../files/fileProbes'
+
+export type GitSetting = readonly [name: string, value: string]
+
+export const NO_HOOKS: GitSetting = ['core.hooksPath', '/dev/null']
+
+interface ProgramSetting {
+  names: RegExp
+  /** What has git do without the program. */
+  instead: string
+  /** Values that name no program, or one that is known for its good. */
+  harmless?: RegExp
+}
+
+const SWITCH = /^(true|false|yes|no|on|off|\d*)$/i
+const LARGE_FILES = /^git-lfs (clean -- %f|smudge( --skip)? -- %f|filter-process( --skip)?)$/
+
+const PROGRAM_SETTINGS: ProgramSetting[] = [
+  { names: /^core\.fsmonitor$/, instead: 'false', harmless: SWITCH },
+  { names: /^core\.hookspath$/, instead: '/dev/null' },
+  { names: /^hook\..+\.command$/, instead: 'true' },
+  { names: /^filter\..+\.(clean|smudge|process)$/, instead: '', harmless: LARGE_FILES },
+  { names: /^diff\.(external|.+\.command)$/, instead: 'true' },
+  { names: /^(diff\..+\.textconv|interactive\.difffilter|core\.pager)$/, instead: 'cat' },
+  { names: /^pager\./, instead: 'false', harmless: SWITCH },
+  { names: /^merge\..+\.driver$/, instead: 'false' },
+  { names: /^gpg\.(.+\.)?(program|defaultkeycommand)$/, instead: 'false', harmless: /^gpg2?$/ },
+  { names: /^(core|sequence)\.editor$/, instead: 'true' },
+  { names: /^core\.sshcommand$/, instead: 'ssh' },
+  { names: /^core\.gitproxy$/, instead: 'none' },
+  { names: /^core\.(askpass|alternaterefscommand)$/, instead: '' },
+  { names: /^credential\.(.+\.)?helper$/, instead: '', harmless: /^[\w-]*$/ },
+  { names: /^remote\..+\.uploadpack$/, instead: 'git-upload-pack' },
+  { names: /^remote\..+\.receivepack$/, instead: 'git-receive-pack' },
+  { names: /^submodule\..+\.update$/, instead: 'none', harmless: /^[a-z]*$/ },
+  { names: /^trailer\..+\.(command|cmd)$/, instead: 'true' },
+  { names: /^alias\./, instead: 'version', harmless: /^[^!]*$/ },
+  { names: /^protocol\.(ext\.)?allow$/, instead: 'never', harmless: /^never$/ },
+]
+
+/** What replaces the programs among these settings, by the setting that names each. */
+export function replacedPrograms(settings: readonly GitSetting[]): Map<string, GitSetting[]> {
+  const replaced = new Map<string, GitSetting[]>()
+  for (const [name, value] of settings) {
+    const program = PROGRAM_SETTINGS.find(({ names }) => names.test(name))
+    if (!program || program.harmless?.test(value)) continue
+    const [, filter] = /^(filter\..+)\.\w+$/.exec(name) ?? []
+    replaced.set(name, [
+      [name === 'protocol.allow' ? 'protocol.ext.allow' : name, program.instead],
+      // Without its program, a filter that is required would fail the command.
+      ...(filter ? [[`${filter}.required`, 'false'] as const] : []),
+    ])
+  }
+  return replaced
+}
+
+/** Reads what `git config --list --show-scope -z` prints, without the settings of the person and the machine. */
+export function repositorySettings(output: string): GitSetting[] {
+  const fields = output.split('\0')
+  return fields.flatMap((scope, at): GitSetting[] => {
+    if (at % 2 === 1 || !['local', 'worktree'].includes(scope)) return []
+    const [name = '', ...value] = (fields[at + 1] ?? '').split('\n')
+    return [[name, value.join('\n')]]
+  })
+}
+
+/** As variables, which the programs that git or an engine starts inherit. Those that are set already stay. */
+export function gitSettingsEnv(settings: readonly GitSetting[], env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  if (settings.length === 0) return {}
+  const first = Number(env.GIT_CONFIG_COUNT) || 0
+  const variables = settings.flatMap(([name, value], at) => [
+    [`GIT_CONFIG_KEY_${first + at}`, name],
+    [`GIT_CONFIG_VALUE_${first + at}`, value],
+  ])
+  return { ...Object.fromEntries(variables), GIT_CONFIG_COUNT: String(first + settings.length) }
+}
+
+/** Whether git would find a repository from here. Asking git itself makes a Mac without it offer to install it. */
+export async function isInRepository(folder: string): Promise<boolean> {
+  const path = resolve(folder)
+  // A bare repository has its files in the folder itself.
+  if ((await pathExistsAsync(join(path, '.git'))) || (await pathExistsAsync(join(path, 'HEAD')))) return true
+  return dirname(path) !== path && isInRepository(dirname(path))
+}
+
+/** The hooks below the repository's own folder, by their names. */
+export async function hooksIn(gitFolder: string): Promise<string[]> {
+  const files = await readdir(join(gitFolder, 'hooks')).catch(() => [])
+  return files.filter(name => /^[a-z-]+$/.test(name)).sort()
+}
