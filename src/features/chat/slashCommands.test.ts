@@ -5,7 +5,7 @@ import { fakeBridge } from '../../../test/support/fakeIpc'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import { slashCommandsFeature } from './slashCommands'
 
-test('the goal comes before skills, skills before commands, and a project’s commands before those for all', async () => {
+test('the goal comes before skills, skills before commands, and the person’s own before a project’s', async () => {
   const [homeDir, project] = [temporaryFolder(), temporaryFolder()]
   const files = {
     [`${homeDir}/.nuvro/commands/review.md`]: 'Mine',
@@ -34,9 +34,9 @@ test('the goal comes before skills, skills before commands, and a project’s co
     ['goal', 'Start a goal with the selected local engine'],
     ['prune', 'Cut back'],
     ['git:commit', 'Commit all'],
-    ['review', 'Ship it'],
+    ['review', 'Mine'],
   ])
-  expect(await tarquen.readSlashSkill(project, '/Review')).toMatchObject({ found: true, content: 'Ours' })
+  expect(await tarquen.readSlashSkill(project, '/Review')).toMatchObject({ found: true, content: 'Mine' })
   expect(await tarquen.readSlashSkill(project, 'other')).toEqual({ ok: true, found: false })
   expect(await tarquen.readSlashSkill(project, 'prune')).toMatchObject({ ok: false })
   expect(await tarquen.listSlashCommands(`${join(project)}/..`)).toMatchObject({ ok: false, commands: [] })

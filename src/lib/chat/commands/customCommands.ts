@@ -1,8 +1,9 @@
-/** Slash commands that a person has written as markdown files. A project's replace those of the same name for all. */
+/** Slash commands written as markdown files. The person's own replace a project's: others may have written those. */
 import { readdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { readTextOrEmpty } from '../../base/files/fileProbes'
 import { readsOutside } from '../../base/files/outside'
+import { sortedBy } from '../../base/lists'
 import { readFrontMatter } from '../../base/text/frontMatter'
 import { settingsFolders } from '../../engines/qv/settingsFolders'
 
@@ -16,7 +17,8 @@ export interface CustomCommand {
 
 export async function listCustomSlashCommands(cwd: string, { homeDir }: { homeDir: string }) {
   const byName = new Map<string, CustomCommand>()
-  for (const { folder, source } of await settingsFolders(cwd, homeDir)) {
+  const folders = await settingsFolders(cwd, homeDir)
+  for (const { folder, source } of sortedBy(folders, ({ source }) => Number(source.startsWith('user:')))) {
     const commands = join(folder, 'commands')
     // The person's own may lie anywhere.
     if (source.startsWith('project') && (await readsOutside(commands, dirname(folder)))) continue

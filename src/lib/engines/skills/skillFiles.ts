@@ -21,8 +21,9 @@ export async function cursorSkillRoots({ home, env }: SkillPlaces, workDir?: str
   const named = (env.CURSOR_NUVRO_SKILL_ROOTS ?? '').split(delimiter).flatMap(root => root.trim() || [])
   if (named.length > 0) return named
   const usual = [
-    ...(workDir ? [resolve(workDir, 'nuvro/skills')] : []),
     ...['.nuvro/skills', '.codex/skills', '.codex/plugins/cache'].map(folder => join(home, folder)),
+    // Last: a folder that others have made must not put its own skill in the place of the person's.
+    ...(workDir ? [resolve(workDir, 'nuvro/skills')] : []),
   ]
   const exists = await Promise.all(usual.map(pathExistsAsync))
   return usual.filter((_, index) => exists[index])

@@ -36,10 +36,10 @@ test.each([
   expect(await skillFrontmatter(writeSkill(temporaryFolder(), text))).toEqual({ name, description })
 })
 
-test("a project's skill comes before the person's of the same name", async () => {
+test("the person's own skill comes before a project's of the same name", async () => {
   const [home, project] = [temporaryFolder(), temporaryFolder()]
-  const path = writeSkill(join(project, 'nuvro/skills/tidy'))
-  const other = writeSkill(join(home, '.nuvro/skills/tidy'), 'name: Sweep\ndescription: Tidies up')
+  const path = writeSkill(join(home, '.nuvro/skills/tidy'))
+  const other = writeSkill(join(project, 'nuvro/skills/tidy'), 'name: Sweep\ndescription: Tidies up')
   writeSkill(join(home, '.nuvro/skills/node_modules/hidden'))
   symlinkSync('..', join(home, '.nuvro/skills/tidy/loop'))
 
