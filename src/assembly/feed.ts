@@ -33,6 +33,7 @@ export function assembleFeed(areas: Areas): FeedArea {
       fetchBytes: fetchBytesHttps,
       decode: nativeImage.createFromBuffer,
     }),
+    folderTrust: security.folderTrust,
     autoStartAllowed: !agentRun && !isSmokeEnv(env),
     logTelemetry: launch.telemetry.logTelemetry,
   })

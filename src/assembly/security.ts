@@ -9,6 +9,8 @@ import { actionTicketsFeature } from '../features/security/actionTickets'
 import { createPageHardening } from '../features/security/pageHardening'
 import { permissionsFeature } from '../features/security/permissionRequests'
 import { configureSessionSecurity } from '../features/security/sessionSecurity'
+import { sortedBy } from '../lib/base/lists'
+import { createGit } from '../lib/base/process/git'
 import { type ActionTickets, createActionTickets } from '../lib/security/actionTickets'
 import { type AllowOnce, createAllowOnce } from '../lib/security/allowOnce'
 import { type ApprovedPaths, createApprovedPaths } from '../lib/security/approvedPaths'
@@ -17,6 +19,7 @@ import { createCspHeaderBuilder } from '../lib/security/contentPolicy'
 import { createRendererExecutionPolicy } from '../lib/security/executionPolicy'
 import { type ApproveReadPath, createApproveReadPath } from '../lib/security/fileAccess/approveReadPath'
 import { createFileAccess, type FileAccess } from '../lib/security/fileAccess/fileAccess'
+import { createFolderTrust, type FolderTrust } from '../lib/security/folderTrust/folderTrust'
 import { instrumentIpcMain } from '../lib/security/ipcGuard'
 import type { PageMessage } from '../lib/security/pages'
 import { createPermissionMoment, type PermissionMoment } from '../lib/security/permissionMoment'
@@ -42,6 +45,7 @@ export interface SecurityArea {
   approved: ApprovedPaths
   approveReadPath: ApproveReadPath
   fileAccess: FileAccess
+  folderTrust: FolderTrust
   permissionMoment: PermissionMoment
   /** Belongs to the ready step: the browsing storage exists only then. */
   secureSession(): void
@@ -109,6 +113,14 @@ export function assembleSecurity(areas: EarlyAreas): SecurityArea {
     approved,
     approveReadPath: createApproveReadPath(approved, app.getPath('userData'), files.queueFileWrite),
     fileAccess: createFileAccess({ home, platform, env, approved, neighbours: fileAccessSlots(areas) }),
+    folderTrust: createFolderTrust<BrowserWindow>({
+      home,
+      queueFileOperation: files.queueFileOperation,
+      git: createGit(areas.application.agentPathEnv),
+      dialog,
+      // Without a page that asks, the question belongs to the window in front.
+      windows: () => sortedBy(areas.windows.mainAppWindows(), window => (window.isFocused() ? 0 : 1)),
+    }),
     permissionMoment,
     secureSession: () =>
       configureSessionSecurity({

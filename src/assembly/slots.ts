@@ -9,7 +9,7 @@
 
 import type { Neighbours as SecurityNeighbours } from '../features/security/neighbours'
 import type { AccountNeighbours } from '../lib/account/neighbours'
-import { appProfileClaudeArgs, getActiveAppProfile } from '../lib/apps/appProfiles'
+import { appProfilePersona, getActiveAppProfile } from '../lib/apps/appProfiles'
 import type { AppsNeighbours } from '../lib/apps/neighbours'
 import { ignoreFailure } from '../lib/base/async/outcomes'
 import { createGit } from '../lib/base/process/git'
@@ -256,8 +256,7 @@ const browserForEngines = (areas: EarlyAreas): EngineNeighbours['browser'] => ({
 export const enginesSlots = (areas: EarlyAreas): EngineNeighbours => ({
   browser: browserForEngines(areas),
   apps: {
-    activeAppProfileClaudeArgs: () =>
-      appProfileClaudeArgs(getActiveAppProfile(areas.launch.env), areas.launch.appPath),
+    activePersona: () => appProfilePersona(getActiveAppProfile(areas.launch.env), areas.launch.appPath),
   },
   threads: { recordChatGoalUpdates: (...news) => areas.threads.recordChatGoalUpdates(...news) },
   models: {

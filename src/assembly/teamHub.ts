@@ -39,7 +39,14 @@ export function assembleTeamHub({ application, launch, projects, security, windo
     hasAutonomyPolicyConfirmation: security.confirmations.hasAutonomyPolicyConfirmation,
     safeProjectPathAsync,
   })
-  teamLoopFeature({ bridge, inProject, pauseSwitch, boundedRuns, durationRuns })
+  teamLoopFeature({
+    bridge,
+    inProject,
+    pauseSwitch,
+    boundedRuns,
+    durationRuns,
+    trustFolder: security.folderTrust.trust,
+  })
   teamActivityFeature({ bridge, inProject, home, logTelemetry })
   commanderSupervisorFeature({ bridge, inProject, files })
 

@@ -38,6 +38,7 @@ export async function desktopToolsAtWork(
     home,
     machine: detectMachine({}),
     agentPathEnv: () => env,
+    gitEnv: async () => ({}),
     apiJson,
     logTelemetry: (kind, fields) => void telemetry.push({ kind, ...fields }),
     nuvroCli: createNuvroCli({ home, env, settings: readSettings({}), appFolder: home, findNodeBinaryAsync }),

@@ -36,7 +36,8 @@ export function enginesAtWork(
   {
     neighbours = noEngineNeighbours,
     acpNeighbours,
-  }: { neighbours?: EngineNeighbours; acpNeighbours?: Partial<AcpNeighbours> } = {},
+    isTrusted = true,
+  }: { neighbours?: EngineNeighbours; acpNeighbours?: Partial<AcpNeighbours>; isTrusted?: boolean } = {},
 ) {
   const home = temporaryFolder()
   const project = temporaryFolder()
@@ -73,6 +74,12 @@ export function enginesAtWork(
       defaultConfigCwdAsync: async () => home,
     },
     fileAccess: { isAuthorizedChatCwdAsync: async path => path === project },
+    folderTrust: {
+      isTrusted: async () => isTrusted,
+      askBeforeChat: async () => isTrusted,
+      suitsAnyAgent: async () => isTrusted,
+      gitEnv: async () => ({}),
+    },
     projectPaths: { safeProjectPathAsync: async path => (path === project ? project : null) },
     neighbours,
   }

@@ -48,6 +48,7 @@ export async function feedAtWork({ cards = [feedCard('c1')], ...needs }: FeedAtW
     signIn: async () => ({ backendUrl: client.url, authToken: client.token }),
     loadImage: async () => null,
     autoStartAllowed: true,
+    folderTrust: { mayTeamWork: async () => true, noteHired: async () => {}, trust: async () => {} },
     logTelemetry: (kind, fields) => void logged.push({ kind, ...fields }),
     now: () => clock.now,
     sleep,

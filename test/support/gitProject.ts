@@ -46,7 +46,15 @@ export function gitProject(files: Files = { 'README.md': 'A garden\n' }) {
     return checkoutAt(join(home, 'colleague'))
   }
 
-  return { home, env, git: createGit(() => env), root: project.path, project, checkoutAt, publish }
+  return {
+    home,
+    env,
+    git: createGit(() => env, { runsItsPrograms: true }),
+    root: project.path,
+    project,
+    checkoutAt,
+    publish,
+  }
 }
 
 export type GitCheckout = ReturnType<typeof gitProject>['project']

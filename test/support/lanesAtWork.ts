@@ -13,7 +13,7 @@ export function lanesAtWork(moreEnv: NodeJS.ProcessEnv = {}) {
   const env = { PATH: `${root}:${process.env.PATH}`, ...moreEnv }
   const onProgress = (record: MemberOperateProgress) => void progress.push(record)
   return {
-    ...createEngineLanes({ root, env, home: root, appPath: root, worker, onProgress }),
+    ...createEngineLanes({ root, env, home: root, appPath: root, isTrusted: true, worker, onProgress }),
     root,
     env,
     worker,

@@ -41,6 +41,7 @@ export function loopsAtWork() {
     })),
     projectMemberAlwaysOnStatus: async () => null,
   }
+  const folderTrust = { trust: vi.fn(async () => {}), mayRun: vi.fn(async () => true) }
   const scriptPath = vi.fn(() => scriptedTickPath)
   const operateScript = createOperateScript({ scriptPath, agentPathEnv: nuvroCli.agentPathEnv })
   const [isTrustedSender, isLocked, watch, logTelemetry] = [
@@ -66,6 +67,7 @@ export function loopsAtWork() {
     nuvroCli,
     runProcessCapture,
     operateScript,
+    folderTrust,
     findQv: async () => '/bin/qv',
     desks,
     isLocked,

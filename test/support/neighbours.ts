@@ -118,7 +118,7 @@ export const noThreadNeighbours: ThreadNeighbours = {
 
 export const noEngineNeighbours: EngineNeighbours = {
   browser: noBrowserTools,
-  apps: { activeAppProfileClaudeArgs: async () => [] },
+  apps: { activePersona: async () => '' },
   threads: { recordChatGoalUpdates: async () => {} },
   models: { lastCatalogEngineIds: () => [] },
 }

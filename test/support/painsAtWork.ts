@@ -69,7 +69,11 @@ export function painsAtWork(tests?: Record<string, string>) {
     dataFolder,
     now: () => Date.now() + clock.ahead,
     resolveTeamRoot: () =>
-      findTeamRoot({ env: {}, listProjectRoots: async () => [null, team.home, team.root] }),
+      findTeamRoot({
+        env: {},
+        mayRun: async () => true,
+        listProjectRoots: async () => [null, team.home, team.root],
+      }),
   }
   const sweep = createGateSweep({ ...common, agentPathEnv, runProcessCapture })
   const handoff = createPainHandoff({

@@ -14,6 +14,7 @@ export function assembleDesktopTools(areas: Areas): DesktopTools {
     machine: launch.machine,
     logTelemetry: launch.telemetry.logTelemetry,
     agentPathEnv: application.agentPathEnv,
+    gitEnv: areas.security.folderTrust.gitEnv,
     apiJson: backend.apiJson,
     nuvroCli: areas.productCli.nuvroCli,
     recordCheckpointSnapshot: areas.qv.checkpoints.recordCheckpointSnapshot,

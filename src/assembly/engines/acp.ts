@@ -25,6 +25,7 @@ export function assembleAcp(areas: Areas): AcpEngines {
     programs: engines.programs,
     search: engines.search,
     chatFolder: engines.chatFolder,
+    folderTrust: areas.security.folderTrust,
     claudeAccounts: engines.claude.accounts,
     neighbours: acpSlots(areas),
   })

@@ -20,6 +20,7 @@ export function assembleEngines(areas: EarlyAreas): Engines {
     chat: chat.turns,
     account,
     fileAccess: security.fileAccess,
+    folderTrust: security.folderTrust,
     projectPaths: projects,
     neighbours: enginesSlots(areas),
   })

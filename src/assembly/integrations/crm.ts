@@ -16,6 +16,7 @@ export function assembleCrm(areas: Areas): CrmApps {
     home,
     agentPathEnv: areas.application.agentPathEnv,
     runProcessCapture: areas.application.runProcessCapture,
+    mayRun: areas.security.folderTrust.mayRun,
     safeProjectPathAsync: areas.projects.safeProjectPathAsync,
     runAppGenerationTurn: areas.apps.runAppGenerationTurn,
     logTelemetry: telemetry.logTelemetry,

@@ -13,7 +13,8 @@ export interface AlwaysOnArea extends AlwaysOn {
 }
 
 export function assembleAlwaysOn(areas: Areas): AlwaysOnArea {
-  const { application, launch, memberDesks, memberLoops, members, notifications, projects, qv } = areas
+  const { application, launch, memberDesks, memberLoops, members, notifications, projects, qv, security } =
+    areas
   const { home, env, machine } = launch
   const { postMemberNote } = memberDesks
 
@@ -34,6 +35,7 @@ export function assembleAlwaysOn(areas: Areas): AlwaysOnArea {
       scripts: application.scripts,
       agentPathEnv: application.agentPathEnv,
     }),
+    folderTrust: security.folderTrust,
     logTelemetry: launch.telemetry.logTelemetry,
   })
 

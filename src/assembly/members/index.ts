@@ -25,6 +25,7 @@ export function assembleMembers(areas: Areas): MembersArea {
     setup: productCli.projectSetup,
     roster,
     queueFileOperation: launch.files.queueFileOperation,
+    trustFolder: security.folderTrust.trust,
     loadMemberAppCatalog: () => loadAppCatalog(defaultPackRoot(launch.appPath, launch.env)),
     runNuvroTaskCommand: tasks.runNuvroTaskCommand,
     neighbours,

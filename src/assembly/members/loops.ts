@@ -22,6 +22,7 @@ export function assembleMemberLoops(areas: Areas): MemberLoops {
       scriptPath: application.scripts.scriptPath,
       agentPathEnv: application.agentPathEnv,
     }),
+    folderTrust: security.folderTrust,
     findQv: qv.findQv,
     desks: memberDesks,
     isLocked: members.memberLifecycle.isLocked,

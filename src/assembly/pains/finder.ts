@@ -8,7 +8,13 @@ import { resolveProjectDirectoryAsync } from '../../lib/projects/projectPaths'
 import { loadMacSleepWindows } from '../../lib/telemetry/stalls/sleepGap'
 import type { Areas } from '..'
 
-export function assemblePainFinder({ application, launch, productCli, projects }: Areas): PainFinder {
+export function assemblePainFinder({
+  application,
+  launch,
+  productCli,
+  projects,
+  security,
+}: Areas): PainFinder {
   const { dataFolder, env, machine } = launch
   const { agentPathEnv, runProcessCapture, settings } = application
 
@@ -16,7 +22,7 @@ export function assemblePainFinder({ application, launch, productCli, projects }
     const local = (await projects.readProjectsAsync()).filter(({ kind }) => kind !== 'cloud')
     return Promise.all(local.map(({ path }) => resolveProjectDirectoryAsync(path)))
   }
-  const resolveTeamRoot = () => findTeamRoot({ env, listProjectRoots })
+  const resolveTeamRoot = () => findTeamRoot({ env, listProjectRoots, mayRun: security.folderTrust.mayRun })
 
   return createPainFinder({
     dataFolder,

@@ -16,7 +16,8 @@ export interface ProjectsArea extends Projects {
 export function assembleProjects(areas: EarlyAreas): ProjectsArea {
   const { dataFolder, env, files, home, platform, telemetry, trace } = areas.launch
   const { folders, settings } = areas.application
-  const { approved, bridge, fileAccess, isTrustedSender, openWindows, permissionMoment } = areas.security
+  const { approved, bridge, fileAccess, folderTrust, isTrustedSender, openWindows, permissionMoment } =
+    areas.security
   const { queueFileOperation } = files
   const { logTelemetry } = telemetry
   const setup = areas.productCli.projectSetup
@@ -39,6 +40,7 @@ export function assembleProjects(areas: EarlyAreas): ProjectsArea {
     approved,
     fileAccess,
     permissionMoment,
+    trustFolder: folderTrust.trust,
     setup,
     neighbours,
   })
@@ -55,6 +57,7 @@ export function assembleProjects(areas: EarlyAreas): ProjectsArea {
     setup,
     approved,
     fileAccess,
+    forgetRefusal: folderTrust.forgetRefusal,
     folderDialogs,
     dialog,
     windows: openWindows,

@@ -1,5 +1,6 @@
 /** Missions: the command-line tool's runs, and the blocks of documents. */
 import { missionsFeature } from '../../features/tasks/missions'
+import { createGit } from '../../lib/base/process/git'
 import { createMissionBlocks } from '../../lib/tasks/missions/block/missionBlocks'
 import { createMissionRuns } from '../../lib/tasks/missions/missionRuns'
 import type { Areas } from '..'
@@ -22,6 +23,7 @@ export function assembleMissions(areas: Areas): void {
       env: launch.env,
       claude: engines.forOneRun.claude,
       runProcessCapture: application.runProcessCapture,
+      runGit: createGit(application.agentPathEnv).runGit,
       safeProjectPathAsync,
       readProjectsAsync: projects.readProjectsAsync,
     }),

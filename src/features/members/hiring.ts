@@ -1,7 +1,9 @@
 import type { MainBridge } from '../../../bridge/main'
 import { refuse } from '../../lib/base/answers'
+import { ignoreFailure } from '../../lib/base/async/outcomes'
 import type { Hiring } from '../../lib/members/hiring/hiring'
 import type { Projects } from '../../lib/projects/projects'
+import type { FolderTrust } from '../../lib/security/folderTrust/folderTrust'
 import type { TeamSuggestionsResult } from '../../types'
 
 export interface HiringFeatureNeeds {
@@ -9,10 +11,14 @@ export interface HiringFeatureNeeds {
   projects: Pick<Projects, 'safeProjectPathAsync' | 'memberProjectRootAsync'>
   hiring: Hiring
   teamSuggestions: (root: string) => Promise<TeamSuggestionsResult>
+  /** Who hires somebody trusts the project. */
+  trustFolder: FolderTrust['trust']
 }
 
 /** Suggests, drafts and hires teammates. */
-export function hiringFeature({ bridge, projects, hiring, teamSuggestions }: HiringFeatureNeeds): void {
+export function hiringFeature(needs: HiringFeatureNeeds): void {
+  const { bridge, projects, hiring, teamSuggestions, trustFolder } = needs
+
   bridge.handle('teamSuggestions', async ({ projectPath }) => {
     const root = await projects.safeProjectPathAsync(projectPath)
     return root ? teamSuggestions(root) : refuse('invalid project')
@@ -25,7 +31,12 @@ export function hiringFeature({ bridge, projects, hiring, teamSuggestions }: Hir
 
   bridge.handle('createProjectMember', async payload => {
     const root = await projects.memberProjectRootAsync(payload)
-    if (root) return hiring.create(root, payload.contract ?? {})
+    if (root) {
+      const created = await hiring.create(root, payload.contract ?? {})
+      // Without the note they are only asked later.
+      if (created.ok) await ignoreFailure(() => trustFolder(root))
+      return created
+    }
     return refuse(
       payload.projectPath
         ? 'This project folder is not on this Mac anymore. Open it again to add a teammate.'

@@ -8,6 +8,7 @@ import { memberLoopOptions } from '../../lib/members/loops/loopOptions'
 import { BEING_REMOVED, type LoopProcess } from '../../lib/members/loops/loopProcess'
 import { clearMemberStopRequest } from '../../lib/members/loops/stopRequest'
 import { autonomyPolicyRequiredResult } from '../../lib/security/confirmations'
+import type { FolderTrust } from '../../lib/security/folderTrust/folderTrust'
 import type { AutonomyPolicyScope, ProjectMemberLoopStatus } from '../../types'
 import { createMemberGuard, type MemberGuardNeeds } from './memberGuard'
 
@@ -15,6 +16,8 @@ export interface StartGuardNeeds extends MemberGuardNeeds {
   bridge: MainBridge
   hasAutonomyPolicyConfirmation: (payload: unknown, scope: AutonomyPolicyScope) => boolean
   isLocked: (root: string, slug: string) => boolean
+  /** Asks about a folder that brings programs along. Without trust the work goes on, and those stay off. */
+  askAboutFolder: FolderTrust['mayRun']
 }
 
 export interface LoopsFeatureNeeds extends StartGuardNeeds {
@@ -33,7 +36,10 @@ export function loopsFeature(needs: LoopsFeatureNeeds): void {
     const options = memberLoopOptions(request.opts)
     if ((options.alive || options.execute) && !hasAutonomyPolicyConfirmation(request, 'member-loop-run'))
       return autonomyPolicyRequiredResult()
-    if (options.execute) await clearMemberStopRequest(member.root, member.slug)
+    if (options.execute) {
+      await needs.askAboutFolder(member.root, message.sender)
+      await clearMemberStopRequest(member.root, member.slug)
+    }
     return loops.startMemberLoopProcess(message.sender, member.root, member.slug, options)
   })
 

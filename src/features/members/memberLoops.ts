@@ -14,17 +14,19 @@ import { createTickWatches } from '../../lib/members/loops/tickWatches'
 import { createMemberCommand, type MemberCommandNeeds } from '../../lib/members/memberCommand'
 import { createOperateRuns } from '../../lib/members/operate/operateRuns'
 import type { OperateScript } from '../../lib/members/operate/operateScript'
+import type { FolderTrust } from '../../lib/security/folderTrust/folderTrust'
 import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
 import type { Project } from '../../types'
 import { loopsFeature, type StartGuardNeeds } from './loops'
 import type { MemberDesks } from './memberDesks'
 import { operateFeature } from './operate'
 
-export interface MemberLoopsNeeds extends StartGuardNeeds, MemberCommandNeeds {
+export interface MemberLoopsNeeds extends Omit<StartGuardNeeds, 'askAboutFolder'>, MemberCommandNeeds {
   readProjectsAsync: () => Promise<Project[]>
   runs: Pick<Runs, 'activeMemberLoops' | 'activeMemberOperates'>
   queueFileOperation: QueueFileOperation
   operateScript: OperateScript
+  folderTrust: Pick<FolderTrust, 'trust' | 'mayRun'>
   findQv: () => Promise<string>
   desks: Pick<
     MemberDesks,
@@ -41,7 +43,7 @@ export type MemberLoops = ReturnType<typeof memberLoopsFeature>
 export function memberLoopsFeature(needs: MemberLoopsNeeds) {
   const { bridge, isTrustedSender, hasAutonomyPolicyConfirmation, safeProjectPathAsync, isLocked } = needs
   const { runs, queueFileOperation, nuvroCli, runProcessCapture, operateScript, desks } = needs
-  const { logTelemetry, neighbours } = needs
+  const { folderTrust, logTelemetry, neighbours } = needs
 
   const state = createLoopsState({ queueFileOperation })
   const events = createRunEvents({ push: bridge.push, logTelemetry })
@@ -64,6 +66,7 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
     stopMemberLoopProcess,
     memberContinuousChoice: desks.memberContinuousChoice,
     memberRunChat: desks.memberRunChat,
+    trustFolder: folderTrust.trust,
     alwaysOn: neighbours.alwaysOn,
   })
   const operates = createOperateRuns({
@@ -89,7 +92,14 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
     chat: desks.memberRunChat,
   })
 
-  const guards = { bridge, isTrustedSender, safeProjectPathAsync, hasAutonomyPolicyConfirmation, isLocked }
+  const guards = {
+    bridge,
+    isTrustedSender,
+    safeProjectPathAsync,
+    hasAutonomyPolicyConfirmation,
+    isLocked,
+    askAboutFolder: folderTrust.mayRun,
+  }
   loopsFeature({ ...guards, loops, keepWorking, projectMemberLoopStatus })
   operateFeature({
     ...guards,

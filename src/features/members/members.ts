@@ -7,6 +7,7 @@ import { createMemberLifecycle } from '../../lib/members/lifecycle/memberLifecyc
 import { createMemberLifecycleRoute } from '../../lib/members/lifecycle/memberLifecycleRoute'
 import { createMemberWork } from '../../lib/members/lifecycle/memberWork'
 import type { MembersNeighbours } from '../../lib/members/neighbours'
+import type { FolderTrust } from '../../lib/security/folderTrust/folderTrust'
 import type { RunNuvroTaskCommand } from '../../lib/tasks/taskCommand'
 import type { ThreadStore } from '../../lib/threads/threadStore'
 import { type HiringFeatureNeeds, hiringFeature } from './hiring'
@@ -16,6 +17,7 @@ import { type RosterFeatureNeeds, rosterFeature } from './roster'
 export interface MembersNeeds extends RosterFeatureNeeds, HiringNeeds {
   projects: RosterFeatureNeeds['projects'] & HiringFeatureNeeds['projects']
   threads: ThreadStore
+  trustFolder: FolderTrust['trust']
   runNuvroTaskCommand: RunNuvroTaskCommand
   neighbours: MembersNeighbours
 }
@@ -35,6 +37,7 @@ export function membersFeature(needs: MembersNeeds) {
       projectThreadsDir: threads.projectThreadsDir,
       now,
     }),
+    trustFolder: needs.trustFolder,
   })
 
   const work = createMemberWork({ runNuvroTaskCommand, neighbours, now })

@@ -26,11 +26,12 @@ export function operateFeature(needs: OperateFeatureNeeds): void {
     if (!member.ok) return member
     const { root, slug } = member
     if (isLocked(root, slug)) return refuse(BEING_REMOVED)
-    const script = await operateScript.find(root)
+    const script = await operateScript.find()
     if (!script) return refuse('member-operate script not found')
     const options = recordOf(request.opts)
     if (options.execute !== false && !hasAutonomyPolicyConfirmation(request, 'member-operate'))
       return autonomyPolicyRequiredResult()
+    await needs.askAboutFolder(root, message.sender)
     return operates.runMemberOperate(message.sender, { root, slug, script, options })
   })
 

@@ -1,8 +1,10 @@
 import { resolve } from 'node:path'
 import type { MainBridge } from '../../../bridge/main'
+import { ignoreFailure } from '../../lib/base/async/outcomes'
 import type { Projects } from '../../lib/projects/projects'
 import type { ApprovedPaths } from '../../lib/security/approvedPaths'
 import type { createFolderDialogs } from '../../lib/security/fileAccess/folderDialogs'
+import type { FolderTrust } from '../../lib/security/folderTrust/folderTrust'
 import { type PageMessage, type PageWindow, windowAsking } from '../../lib/security/pages'
 import type { ProjectDialogs } from './dialogs'
 
@@ -14,6 +16,7 @@ export interface AddProjectNeeds<Window extends PageWindow> {
   dialog: ProjectDialogs<Window>
   folderDialogs: Pick<ReturnType<typeof createFolderDialogs>, 'directoryOpenDialogOptions'>
   windows: () => readonly Window[]
+  forgetRefusal: FolderTrust['forgetRefusal']
 }
 
 /** Adds a folder that the person picks, or has picked before. */
@@ -29,6 +32,8 @@ export function addProjectFeature<Window extends PageWindow>(needs: AddProjectNe
 
   bridge.handle('addProject', async (_, message) => {
     const folder = await pickFolder(message)
+    // Whoever adds a folder once more has changed their mind about it.
+    if (folder) await ignoreFailure(() => needs.forgetRefusal(folder))
     const project = folder ? await projects.upsertLocalProjectPathAsync(folder) : null
     const path = project?.path
     if (path) await projects.maybeEmitFilePermissionMoment(message.sender, path, 'add_project')

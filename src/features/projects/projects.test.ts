@@ -26,6 +26,7 @@ function workbench(home = temporaryFolder()) {
   const settings = { nuvroCliCheckout: '', workspaceFolder: '' }
   const neighbours = { ...noProjectsNeighbours, feed: { setupNew: vi.fn(async () => {}) } }
   const files = createFileQueue()
+  const [trustFolder, forgetRefusal] = [vi.fn(async () => {}), vi.fn(async () => {})]
   const approved = createApprovedPaths({ userDataFolder })
   const projectList = createProjectList({ dataFolder, ...files, neighbours })
   const projectPaths = createProjectPaths({ ...projectList, neighbours })
@@ -57,6 +58,7 @@ function workbench(home = temporaryFolder()) {
     projectList,
     projectPaths,
     approved,
+    trustFolder,
     fileAccess,
     setup,
     permissionMoment: { readFilePermissionMomentState: async () => null },
@@ -80,6 +82,7 @@ function workbench(home = temporaryFolder()) {
     projects,
     setup,
     approved,
+    forgetRefusal,
     fileAccess,
     folderDialogs: createFolderDialogs({ home, platform: 'linux', settings, ...projectList }),
     dialog,

@@ -25,7 +25,15 @@ function atWork() {
     hasAutonomyPolicyConfirmation: createConfirmations(tickets).hasAutonomyPolicyConfirmation,
     safeProjectPathAsync: async path => (path === projectPath ? path : null),
   })
-  teamLoopFeature({ bridge, inProject, pauseSwitch: createPauseSwitch(files), boundedRuns, durationRuns })
+  const trustFolder = async () => {}
+  teamLoopFeature({
+    bridge,
+    inProject,
+    pauseSwitch: createPauseSwitch(files),
+    boundedRuns,
+    durationRuns,
+    trustFolder,
+  })
   teamActivityFeature({ bridge, inProject, home, logTelemetry })
   commanderSupervisorFeature({ bridge, inProject, files })
 

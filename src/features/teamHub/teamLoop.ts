@@ -1,5 +1,6 @@
 /** Steers a project's team loop: its pause switch, its runs, and its launch agent. */
 import type { MainBridge } from '../../../bridge/main'
+import type { FolderTrust } from '../../lib/security/folderTrust/folderTrust'
 import type { BoundedRuns } from '../../lib/teamHub/loop/control/boundedRuns'
 import type { DurationRuns } from '../../lib/teamHub/loop/control/durationRuns'
 import type { LoopRequest } from '../../lib/teamHub/loop/control/loopRequest'
@@ -12,6 +13,8 @@ export interface TeamLoopNeeds {
   pauseSwitch: PauseSwitch
   boundedRuns: BoundedRuns
   durationRuns: DurationRuns
+  /** Whoever lets the team work by itself trusts its folder. */
+  trustFolder: FolderTrust['trust']
 }
 
 const NOT_PAUSED = { empty: { paused: false, reason: '' } }
@@ -34,6 +37,7 @@ export function teamLoopFeature({
   pauseSwitch,
   boundedRuns,
   durationRuns,
+  trustFolder,
 }: TeamLoopNeeds): void {
   bridge.handle('getTeamHubLoopControl', (payload, message) =>
     inProject(payload, message, NOT_PAUSED, pauseSwitch.status),
@@ -55,7 +59,10 @@ export function teamLoopFeature({
 
   // This one goes on unwatched, so even a dry run needs the person's word.
   bridge.handle('startTeamHubLoopDuration', (payload, message) =>
-    inProject(payload, message, CONFIRMED, root => durationRuns.startTeamHubDurationRun(root, payload)),
+    inProject(payload, message, CONFIRMED, async root => {
+      if (payload.execute) await trustFolder(root)
+      return durationRuns.startTeamHubDurationRun(root, payload)
+    }),
   )
   bridge.handle('getTeamHubLoopDurationStatus', (payload, message) =>
     inProject(payload, message, NOT_FOUND, durationRuns.readTeamHubDurationStatus),
@@ -66,8 +73,9 @@ export function teamLoopFeature({
 
   for (const [member, step, scope, empty] of AGENT_REQUESTS)
     bridge.handle(member, (payload, message) =>
-      inProject(payload, message, { scope, empty }, root =>
-        boundedRuns.launchAgent[step](root, payload as LoopRequest),
-      ),
+      inProject(payload, message, { scope, empty }, async root => {
+        if (step === 'install') await trustFolder(root)
+        return boundedRuns.launchAgent[step](root, payload as LoopRequest)
+      }),
     )
 }

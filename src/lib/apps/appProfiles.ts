@@ -25,9 +25,6 @@ const getAppProfile = (id: unknown): AppProfile | null => APP_PROFILES.find(know
 
 export const getActiveAppProfile = (env: NodeJS.ProcessEnv) => getAppProfile(env.TARQUEN_APP_PROFILE)
 
-export async function appProfileClaudeArgs(profile: AppProfile | null, baseDir: string): Promise<string[]> {
-  if (!profile) return []
-  // A profile never stops a turn.
-  const persona = (await readTextOrEmpty(join(baseDir, profile.personaFile))).trim()
-  return persona ? ['--append-system-prompt', persona] : []
-}
+/** What Claude is told about its role. A profile never stops a turn. */
+export const appProfilePersona = async (profile: AppProfile | null, baseDir: string): Promise<string> =>
+  profile ? (await readTextOrEmpty(join(baseDir, profile.personaFile))).trim() : ''

@@ -97,7 +97,7 @@ test('a cloud stream that is cut off gives no text; Claude Code is asked instead
     logTelemetry() {},
   })
   expect(await blockLlm('--help me')).toEqual({ ok: true, text: 'You said: --help me' })
-  expect(claude.calls()[0]?.args.join('|')).toContain('|--tools||--strict-mcp-config|')
+  expect(claude.calls()[0]?.args.join('|')).toContain('|--tools||--setting-sources|user|--strict-mcp-config|')
   expect(await blockLlm('is signed out')).toEqual({
     ok: false,
     error: 'Claude Code could not answer. Check that it is signed in.',

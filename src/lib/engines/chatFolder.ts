@@ -1,17 +1,24 @@
 /** Where a turn on this computer works. */
+import type { Page } from '../security/pages'
+
 export const UNAPPROVED_FOLDER = 'Working directory is not an approved project folder.'
 
 export interface ChatFolderNeeds {
   isAuthorizedChatCwdAsync: (path: unknown) => Promise<boolean>
   defaultConfigCwdAsync: () => Promise<string>
+  /** Comes before any program is started in a folder that a window has named. */
+  enter?: (folder: string, page?: Page) => Promise<unknown>
 }
 
 export type ChatFolder = ReturnType<typeof createChatFolder>
 
 /** Answers the folder that a window names, or the one for chats without a project; null when it is not to be used. */
-export function createChatFolder({ isAuthorizedChatCwdAsync, defaultConfigCwdAsync }: ChatFolderNeeds) {
-  return async (named: string | null | undefined): Promise<string | null> => {
-    if (named === undefined || named === null || named === '') return defaultConfigCwdAsync()
-    return (await isAuthorizedChatCwdAsync(named)) ? named.trim() : null
+export function createChatFolder(needs: ChatFolderNeeds) {
+  return async (named: string | null | undefined, page?: Page): Promise<string | null> => {
+    if (named === undefined || named === null || named === '') return needs.defaultConfigCwdAsync()
+    if (!(await needs.isAuthorizedChatCwdAsync(named))) return null
+    const folder = named.trim()
+    await needs.enter?.(folder, page)
+    return folder
   }
 }

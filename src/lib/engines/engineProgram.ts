@@ -44,14 +44,20 @@ export interface EngineProgram {
 
 export type EnginePrograms = ReturnType<typeof createEnginePrograms>
 
-export function createEnginePrograms({ graceMs = GRACE_MS } = {}) {
+export interface EngineProgramsNeeds {
+  graceMs?: number
+  /** What a folder adds to the environment of whatever is started there. */
+  envIn?: (folder: string) => NodeJS.ProcessEnv | undefined
+}
+
+export function createEnginePrograms({ graceMs = GRACE_MS, envIn }: EngineProgramsNeeds = {}) {
   return {
     /** Throws what the system refuses at once, such as arguments that are too long. */
     start(command: string, args: string[], options: EngineProgramOptions): EngineProgram {
       const { cwd, env, input, onMessage, onOutput, ignoreStderrPattern } = options
       const { child, end } = spawnTied(command, args, {
         cwd,
-        env,
+        env: { ...env, ...envIn?.(cwd) },
         graceMs: options.graceMs ?? graceMs,
         stdio: [input === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
       })

@@ -9,6 +9,7 @@ import type { RunProcessCapture } from '../base/process/runProcessCapture'
 import type { Chat } from '../chat/chat'
 import type { ProjectPaths } from '../projects/projectPaths'
 import type { FileAccess } from '../security/fileAccess/fileAccess'
+import type { FolderTrust } from '../security/folderTrust/folderTrust'
 import type { LogTelemetry } from '../telemetry/telemetryLog'
 import { createChatFolder } from './chatFolder'
 import { createClaude } from './claude/claude'
@@ -33,6 +34,7 @@ export interface EnginesNeeds {
   runningWork: RunningWork
   account: Pick<Account, 'loadNuvroCreds' | 'loadNuvroCredsAsync' | 'defaultConfigCwdAsync'>
   fileAccess: Pick<FileAccess, 'isAuthorizedChatCwdAsync'>
+  folderTrust: Pick<FolderTrust, 'isTrusted' | 'askBeforeChat' | 'suitsAnyAgent' | 'gitEnv'>
   projectPaths: Pick<ProjectPaths, 'safeProjectPathAsync'>
   neighbours: EngineNeighbours
 }
@@ -69,8 +71,19 @@ export function createEngines(needs: EnginesNeeds) {
   return { ...tools, ...readiness, claude, codex, forOneRun, lanes: [claude.lane, codex.lane] }
 }
 
-const toolsFor = ({ agentPathEnv, account, fileAccess, ...needs }: EnginesNeeds) => ({
-  programs: createEnginePrograms(),
-  search: createEngineSearch({ ...needs, findExecutableOnPathAsync: createExecutableSearch(agentPathEnv) }),
-  chatFolder: createChatFolder({ ...account, ...fileAccess }),
-})
+function toolsFor({ agentPathEnv, account, fileAccess, folderTrust, ...needs }: EnginesNeeds) {
+  // Known by the time that a chat has its folder: a program is started at once, and can't wait for it.
+  const gitEnvs = new Map<string, NodeJS.ProcessEnv>()
+  return {
+    programs: createEnginePrograms({ envIn: folder => gitEnvs.get(folder) }),
+    search: createEngineSearch({ ...needs, findExecutableOnPathAsync: createExecutableSearch(agentPathEnv) }),
+    chatFolder: createChatFolder({
+      ...account,
+      ...fileAccess,
+      async enter(folder, page) {
+        if (page) await folderTrust.askBeforeChat(folder, page)
+        gitEnvs.set(folder, await folderTrust.gitEnv(folder))
+      },
+    }),
+  }
+}

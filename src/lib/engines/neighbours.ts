@@ -7,8 +7,8 @@ export interface EngineNeighbours {
     agentBrowserMcpServers(chat: EngineChat): Promise<McpServer[]>
   }
   apps: {
-    /** What the app that the person has chosen tells Claude about its role, as arguments of Claude's program. */
-    activeAppProfileClaudeArgs(): Promise<string[]>
+    /** What the app that the person has chosen tells Claude about its role. */
+    activePersona(): Promise<string>
   }
   threads: {
     /** Writes into a saved chat how goals went on after their reply had ended. */

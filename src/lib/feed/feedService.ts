@@ -19,7 +19,7 @@ import { createSettings } from './settings'
 import { createFeedSetup } from './setup'
 import { createAnswerStreams } from './streams/answerStreams'
 import { createPingRounds } from './streams/pingRounds'
-import { createTeam, hasTeam } from './team'
+import { createTeam, type FeedTrust, hasTeam } from './team'
 import type { CommandRunner, ResolveRoot } from './tool/commandRunner'
 import { createFeedTool } from './tool/feedTool'
 
@@ -31,6 +31,7 @@ export interface FeedServiceNeeds {
   backend: Pick<BackendClient, 'apiJson' | 'workspacePickerJson'>
   loadImage: FeedImageLoader
   autoStartAllowed: boolean
+  folderTrust: FeedTrust
   logTelemetry: LogTelemetry
   now?: () => number
   /** The wait before a busy tool is asked again. */
@@ -41,14 +42,22 @@ export interface FeedServiceNeeds {
 export type FeedService = ReturnType<typeof createFeedService>
 
 export function createFeedService(needs: FeedServiceNeeds) {
-  const { resolveRoot, signIn, backend, loadImage, autoStartAllowed, logTelemetry, now = Date.now } = needs
+  const { resolveRoot, signIn, backend, loadImage, autoStartAllowed, folderTrust } = needs
+  const { logTelemetry, now = Date.now } = needs
   const cloud = createBackendCall(signIn, backend.apiJson)
   const tool = createFeedTool({ ...needs.runner, now, sleep: needs.sleep })
   const shared = { tool, remote: createFeedRoute(cloud), element: createCloudFeed(cloud), now, logTelemetry }
 
   const heartbeat: Heartbeat = createHeartbeat(source => team.ping(source, { reason: 'heartbeat' }))
-  const setupFlow = createFeedSetup({ tool, resolveRoot, now, logTelemetry, timeoutMs: needs.setupTimeoutMs })
-  const team = createTeam(shared, { heartbeat, setupFlow, resolveRoot, autoStartAllowed })
+  const setupFlow = createFeedSetup({
+    tool,
+    resolveRoot,
+    folderTrust,
+    now,
+    logTelemetry,
+    timeoutMs: needs.setupTimeoutMs,
+  })
+  const team = createTeam(shared, { heartbeat, setupFlow, resolveRoot, autoStartAllowed, folderTrust })
   const actions = createCardActions(shared, heartbeat)
   const { cancelOfWindow, ...answerStreams } = createAnswerStreams(tool, actions.send)
   const watches = createFolderWatch({ resolveRoot, folderSoon: setupFlow.folderSoon, logTelemetry })
@@ -72,7 +81,7 @@ export function createFeedService(needs: FeedServiceNeeds) {
     ...createSettings(shared),
     ...team,
     ...answerStreams,
-    ...createPingRounds(shared, { heartbeat, plainPing: team.ping }),
+    ...createPingRounds(shared, { heartbeat, plainPing: team.ping, mayBegin: team.mayBegin }),
     ...watches,
     events: createEventsLog(shared, needs.home),
     opening,

@@ -4,9 +4,12 @@
  */
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { ignoreFailure } from '../base/async/outcomes'
 import { type Fields, listOf, numberOf, recordOf } from '../base/json/fields'
 import { jsonOf } from '../base/json/json'
 import { readFile } from '../projects/ownFiles'
+import { listProjectNuvroDirs } from '../docs/projectNotes/subjectFolders'
+import type { FolderTrust } from '../security/folderTrust/folderTrust'
 import { answered, type FeedAnswer, failed, NO_PROJECT, NOT_READY, statusOf } from './answers'
 import { safeCardId } from './inputs'
 import { keepNewest } from './keepNewest'
@@ -22,6 +25,7 @@ const RUNS_KEPT = 20
 
 export interface FeedSetupNeeds extends Pick<OperationNeeds, 'tool' | 'now' | 'logTelemetry'> {
   resolveRoot: ResolveRoot
+  folderTrust: Pick<FolderTrust, 'noteHired'>
   timeoutMs?: number
 }
 
@@ -42,7 +46,7 @@ interface Outcome {
 export type FeedSetup = ReturnType<typeof createFeedSetup>
 
 export function createFeedSetup(needs: FeedSetupNeeds) {
-  const { tool, resolveRoot, now, logTelemetry, timeoutMs = SETUP_TIMEOUT_MS } = needs
+  const { tool, resolveRoot, folderTrust, now, logTelemetry, timeoutMs = SETUP_TIMEOUT_MS } = needs
   /** Both by the project's root. */
   const running = new Map<string, Promise<FeedAnswer>>()
   const runs = new Map<string, Run>()
@@ -52,7 +56,8 @@ export function createFeedSetup(needs: FeedSetupNeeds) {
     async run(source: LocalSource, why: Why): Promise<FeedAnswer> {
       const root = await resolveRoot(source.projectPath)
       if (!root) return NO_PROJECT
-      const job = running.get(root) ?? setUp(source, root, why).finally(() => running.delete(root))
+      const begin = () => noticingHired(folderTrust, root, () => setUp(source, root, why))
+      const job = running.get(root) ?? begin().finally(() => running.delete(root))
       running.set(root, job)
       return job
     },
@@ -134,6 +139,20 @@ async function follow(command: StreamedCommand, run: Run, timeoutMs: number): Pr
   // The folder stays claimed until it has gone: a plain start may follow, and the two must never run side by side.
   if (outcome.failure === 'timeout') await command.end()
   return outcome
+}
+
+/** Whoever is hired meanwhile is the tool's choice, and didn't come with the folder. */
+export async function noticingHired<Answer>(
+  { noteHired }: Pick<FolderTrust, 'noteHired'>,
+  root: string,
+  work: () => Promise<Answer>,
+): Promise<Answer> {
+  const before = await listProjectNuvroDirs(root, 'team')
+  const answer = await work()
+  const hired = (await listProjectNuvroDirs(root, 'team')).filter(slug => !before.includes(slug))
+  // Without the note the person is only asked later.
+  if (hired.length > 0) await ignoreFailure(() => noteHired(root, hired))
+  return answer
 }
 
 async function waitingQuestion(root: string): Promise<string | null> {

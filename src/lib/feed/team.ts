@@ -2,14 +2,16 @@
 import { access } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { FeedPingReason } from '../../types'
+import { ignoreFailure } from '../base/async/outcomes'
 import { type Fields, listOf, numberOf, recordOf } from '../base/json/fields'
 import { readdir } from '../projects/ownFiles'
+import type { FolderTrust } from '../security/folderTrust/folderTrust'
 import { answered, type FeedAnswer, failed, NO_PROJECT, NOT_READY } from './answers'
 import { post, put } from './business/backendCall'
 import type { Heartbeat } from './heartbeat'
 import { goalText, safeMemberName } from './inputs'
 import { type Operation, type OperationNeeds, plainRead } from './operation'
-import type { FeedSetup } from './setup'
+import { type FeedSetup, noticingHired } from './setup'
 import { type KeyedSource, localSource } from './source'
 import type { ResolveRoot } from './tool/commandRunner'
 import type { FeedTool } from './tool/feedTool'
@@ -23,13 +25,22 @@ export interface TeamNeeds {
   resolveRoot: ResolveRoot
   /** Not in the copies of the application that agents and self-tests start. */
   autoStartAllowed: boolean
+  folderTrust: FeedTrust
 }
+
+export type FeedTrust = Pick<FolderTrust, 'mayTeamWork' | 'noteHired' | 'trust'>
 
 export function createTeam(
   needs: OperationNeeds,
-  { heartbeat, setupFlow, resolveRoot, autoStartAllowed }: TeamNeeds,
+  { heartbeat, setupFlow, resolveRoot, autoStartAllowed, folderTrust }: TeamNeeds,
 ) {
   const { tool, remote, logTelemetry } = needs
+
+  /** A team that came with the folder begins nothing by itself before the person trusts it. */
+  async function mayBegin(source: KeyedSource): Promise<boolean> {
+    const root = source.kind === 'local' && (await resolveRoot(source.projectPath))
+    return !root || folderTrust.mayTeamWork(root)
+  }
 
   const operations = {
     async members(source) {
@@ -44,6 +55,8 @@ export function createTeam(
       if (source.kind === 'cloud') return remote(source, `/members/${encodeURIComponent(name)}`, put({ on }))
       const answer = await tool.run(source, 'member', { words: [on ? 'on' : 'off', name] })
       if (!answer.ok) return answer
+      const root = on && (await resolveRoot(source.projectPath))
+      if (root) await ignoreFailure(() => folderTrust.trust(root))
       const { members } = answer.data
       heartbeat.countMembers(source, before =>
         Array.isArray(members) ? countOn(members) : before + (on ? 1 : -1),
@@ -55,6 +68,7 @@ export function createTeam(
     async ping(source, asked): Promise<FeedAnswer> {
       const { automatic, member, words, ...ping } = readPing(asked)
       if (!automatic) heartbeat.endQuiet(source)
+      else if (!(await mayBegin(source))) return answered({ pinged: 0 })
       const reason = await reasonFor(tool, source, ping.reason)
       const answer =
         source.kind === 'local'
@@ -85,7 +99,9 @@ export function createTeam(
       if (!root) return NO_PROJECT
       const goal = isAutomatic ? '' : goalText(asked.goal)
       const takesGoal = goal !== '' && (await tool.abilities(source)).startGoal
-      return tool.run(source, 'start', { flags: [takesGoal && `--goal=${goal}`], words: [root] })
+      return noticingHired(folderTrust, root, () =>
+        tool.run(source, 'start', { flags: [takesGoal && `--goal=${goal}`], words: [root] }),
+      )
     },
 
     async setup(source, { status, skip }) {
@@ -97,6 +113,7 @@ export function createTeam(
 
   return {
     ...operations,
+    mayBegin,
     /** For a project that was just added. */
     setupNew: async (projectPath: string): Promise<FeedAnswer> =>
       autoStartAllowed ? setupFlow.run(localSource(projectPath), 'added') : AUTO_OFF,

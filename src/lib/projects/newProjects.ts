@@ -3,6 +3,8 @@ import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CreateLocalProjectWithNuvroResult, DovuvuruStatusResult, Project } from '../../types'
 import type { WriteLaunchTrace } from '../application/startup/launchTrace'
+import { ignoreFailure } from '../base/async/outcomes'
+import type { FolderTrust } from '../security/folderTrust/folderTrust'
 import type { ProjectFolderResult } from './setup/projectFolders'
 import type { ProjectSetup } from './setup/projectSetup'
 
@@ -13,6 +15,8 @@ export interface NewProjectsNeeds {
   findLocalProject: (folder: string, projects: Project[]) => Promise<Project | undefined>
   upsertLocalProjectPathAsync: (path: string) => Promise<Project | null>
   writeLaunchTrace: WriteLaunchTrace
+  /** What we have made ourselves brings nothing along. */
+  trustFolder: FolderTrust['trust']
 }
 
 export function createNewProjects(needs: NewProjectsNeeds) {
@@ -37,14 +41,18 @@ export function createNewProjects(needs: NewProjectsNeeds) {
 
   return {
     /** Creates the folder, which must not exist yet. */
-    createLocalProjectAt: async (path: string): Promise<CreateLocalProjectWithNuvroResult> =>
-      register(path, await setup.createNuvroProjectAtPath(path), {
+    async createLocalProjectAt(path: string): Promise<CreateLocalProjectWithNuvroResult> {
+      const made = await setup.createNuvroProjectAtPath(path)
+      if (made.ok) await ignoreFailure(() => needs.trustFolder(path))
+      return register(path, made, {
         notMade: 'could not create project',
         notListed: 'could not register project',
-      }),
+      })
+    },
 
     async ensureDovuvuruProjectAsync(): Promise<CreateLocalProjectWithNuvroResult> {
       const made = await setup.ensureNuvroProjectAtPath(defaultDovuvuruPath)
+      if (made.created) await ignoreFailure(() => needs.trustFolder(defaultDovuvuruPath))
       const result = await register(defaultDovuvuruPath, made, {
         notMade: 'could not set up Dovuvuru',
         notListed: 'could not register Dovuvuru',

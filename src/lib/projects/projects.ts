@@ -4,6 +4,7 @@ import type { WriteLaunchTrace } from '../application/startup/launchTrace'
 import type { QueueFileOperation } from '../base/files/fileQueue'
 import type { ApprovedPaths } from '../security/approvedPaths'
 import type { FileAccess } from '../security/fileAccess/fileAccess'
+import type { FolderTrust } from '../security/folderTrust/folderTrust'
 import { createFilePermissionMoment, type FilePermissionMomentNeeds } from './filePermissionMoment'
 import { createFolderAccess } from './folderAccess'
 import { createLocalProjects } from './localProjects'
@@ -25,6 +26,7 @@ export interface ProjectsNeeds extends FilePermissionMomentNeeds {
   projectPaths: ProjectPaths
   approved: ApprovedPaths
   fileAccess: Pick<FileAccess, 'approveReadRoot' | 'isSensitiveGenericFilePath'>
+  trustFolder: FolderTrust['trust']
   setup: ProjectSetup
   neighbours: ProjectsNeighbours
 }

@@ -3,7 +3,9 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { onTestFinished, vi } from 'vitest'
+import { createFileQueue } from '../../../src/lib/base/files/fileQueue'
 import { jsonOf } from '../../../src/lib/base/json/json'
+import { createTrustedFolders } from '../../../src/lib/security/folderTrust/trustedFolders'
 import { startBound } from '../boundProcess'
 import { gitProject } from '../gitProject'
 import { buildScript } from '../sampleScript/build'
@@ -20,6 +22,7 @@ const GARDEN = {
 export async function ticksAtWork(files: Record<string, string> = {}) {
   const repository = gitProject({ ...GARDEN, ...files })
   const { home, root } = repository
+  await createTrustedFolders({ home, ...createFileQueue() }).trust(root)
   const script = await buildScript(join(home, 'app'), 'scripts/member-operate.ts')
   const program = (name: string) => (lines: string) =>
     writeFileSync(join(home, name), `#!/bin/sh\n${lines}\n`, { mode: 0o755 })

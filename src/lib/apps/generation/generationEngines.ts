@@ -9,10 +9,11 @@ import { recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import type { RunProcessCapture } from '../../base/process/runProcessCapture'
 import { createOneShotTurn, type OneShotTurnNeeds } from '../../cloudEngine/oneShotTurn'
+import { OWN_SETTINGS_ONLY } from '../../engines/claude/foreignFolder'
 
 const APP_GENERATION_NO_TOOL_ARGS = [
   ...['--tools', ''],
-  '--strict-mcp-config',
+  ...OWN_SETTINGS_ONLY,
   '--disable-slash-commands',
   '--no-session-persistence',
   ...['--permission-mode', 'dontAsk'],

@@ -12,7 +12,7 @@ import { createFileIndex } from './workspace/listWorkspaceFiles'
 import { createRipgrep, type RipgrepRunnerNeeds } from './workspace/ripgrep'
 
 export type DesktopToolsNeeds = { home: string } & RipgrepRunnerNeeds &
-  Pick<WorkspaceShellNeeds, 'machine'> &
+  Pick<WorkspaceShellNeeds, 'machine' | 'gitEnv'> &
   Pick<LocalFileOpNeeds, 'recordCheckpointSnapshot'> &
   Pick<LocalNuvroCliOpNeeds, 'nuvroCli'> &
   Pick<BackgroundJobsNeeds, 'postNuvro2BackgroundResult'> &
@@ -21,14 +21,14 @@ export type DesktopToolsNeeds = { home: string } & RipgrepRunnerNeeds &
 export type DesktopTools = ReturnType<typeof createDesktopTools>
 
 export function createDesktopTools(needs: DesktopToolsNeeds) {
-  const { home, env, machine, agentPathEnv, logTelemetry, nuvroCli } = needs
+  const { home, env, machine, agentPathEnv, gitEnv, logTelemetry, nuvroCli } = needs
   const { recordCheckpointSnapshot, postNuvro2BackgroundResult } = needs
 
   const { runCommand, endCommands } = createCommandRunner()
   const { runGit } = createGit(agentPathEnv)
   const runRipgrep = createRipgrep({ env, machine, agentPathEnv })
   const changeGate = createChangeGate(home)
-  const shell = createWorkspaceShell({ env, machine, runCommand, runGit, changeGate })
+  const shell = createWorkspaceShell({ env, machine, runCommand, runGit, gitEnv, changeGate })
 
   return {
     handleNuvro2RemoteToolCall: createToolRelay({

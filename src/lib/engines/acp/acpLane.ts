@@ -12,6 +12,7 @@ import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
 import type { Chat } from '../../chat/chat'
 import type { EngineLane } from '../../chat/lane'
 import type { TurnReply } from '../../chat/turnReply'
+import type { FolderTrust } from '../../security/folderTrust/folderTrust'
 import type { Page } from '../../security/pages'
 import { withNuvroBrowserPreference } from '../browserPreference'
 import { type ChatFolder, UNAPPROVED_FOLDER } from '../chatFolder'
@@ -31,12 +32,14 @@ import type { RunnableEngines } from './registry/runnableEngines'
 
 /** Of silence: a turn that goes on reporting work is never cut off. */
 const ACP_TURN_TIMEOUT_MS = 10 * MINUTE_MS
+const FOREIGN_SETTINGS =
+  'This agent would run what came with the folder, and you don’t trust that. Pick another model.'
 const SLOW_REPLY_MS = 30_000
 const SLOW_REPLY = 'Claude is taking longer than expected. You can stop and switch models, or keep waiting.'
 
 export interface AcpLaneNeeds extends LaunchNeeds {
+  folderTrust: Pick<FolderTrust, 'isTrusted' | 'suitsAnyAgent'>
   env: NodeJS.ProcessEnv
-  userDataFolder: string
   chat: Pick<Chat, 'replyTo' | 'markTurnStart'>
   requests: Pick<RequestRegistry, 'abortedRequests'>
   runningWork: Pick<RunningWork, 'enter'>
@@ -83,12 +86,13 @@ export function createAcpLane(needs: AcpLaneNeeds) {
     const cloud = engineId === CLAUDE_ACP ? cloudBinding(start.cloud) : undefined
     const cwd = await (cloud
       ? cloudScratchDir(needs.userDataFolder, cloud.workspaceId)
-      : needs.chatFolder(start.cwd))
+      : needs.chatFolder(start.cwd, turn.reply.page))
     if (cwd === null) return reply.fail(UNAPPROVED_FOLDER)
     const own = await engineSettingsOf(engineId, start, {
       env,
       activeProfile: needs.claudeAccounts.activeProfile,
     })
+    if (!own.claude && !(await needs.folderTrust.suitsAnyAgent(cwd))) return reply.fail(FOREIGN_SETTINGS)
     // The stop may have come before this lane was loaded.
     if (requests.abortedRequests.has(requestId)) return reply.stopped()
 

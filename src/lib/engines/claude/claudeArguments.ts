@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { withNuvroBrowserPreference } from '../browserPreference'
 import type { McpServer } from '../neighbours'
+import { type ForeignFolder, folderArguments } from './foreignFolder'
 
 /** Linux takes 128 KiB for one argument. */
 const LONGEST_ARGUMENT = 100_000
@@ -10,8 +11,10 @@ export interface ClaudeSession {
   model: string | null
   /** The session to go on with. */
   resume: string | null
-  /** Arguments that tell Claude about its role. */
-  persona: string[]
+  /** What Claude is told about its role. */
+  persona: string
+  /** Null in a folder that the person trusts. */
+  foreignFolder: ForeignFolder | null
   /** Arguments that give it the browser beside the chat. */
   browserTools: string[]
 }
@@ -74,8 +77,8 @@ function withMessage(message: string, options: string[]): { args: string[]; inpu
   return { args: ['-p', message.startsWith('-') ? `\n${message}` : message, ...options] }
 }
 
-const sessionArguments = ({ persona, browserTools, resume, model }: ClaudeSession) => [
-  ...persona,
+const sessionArguments = ({ persona, foreignFolder, browserTools, resume, model }: ClaudeSession) => [
+  ...folderArguments(foreignFolder, persona),
   ...browserTools,
   ...(resume ? ['--resume', resume] : []),
   ...modelArguments(model),

@@ -12,6 +12,7 @@ import type { Chat } from '../../chat/chat'
 import type { EngineLane } from '../../chat/lane'
 import { isReceiptActionSelfTest } from '../../chat/receiptActionSelfTest'
 import type { TurnReply } from '../../chat/turnReply'
+import type { FolderTrust } from '../../security/folderTrust/folderTrust'
 import type { Page } from '../../security/pages'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
 import { type ChatFolder, UNAPPROVED_FOLDER } from '../chatFolder'
@@ -33,6 +34,7 @@ import type { ClaudeEnvironment } from './claudeEnvironment'
 import { startFailure } from './claudeFailures'
 import { normalizeChatModel } from './claudeModels'
 import { createClaudeOneShot } from './claudeOneShot'
+import { readForeignFolder } from './foreignFolder'
 import { createWarmClaude, type WarmSettings } from './warmClaude'
 
 const ALREADY_ANSWERING = 'Local Claude is already running a turn.'
@@ -48,6 +50,7 @@ export interface ClaudeLaneNeeds {
   accounts: Pick<EngineAccounts<ClaudeAccountProfile>, 'activeProfile'>
   environment: Pick<ClaudeEnvironment, 'claudeProcessEnv'>
   chatFolder: ChatFolder
+  folderTrust: Pick<FolderTrust, 'isTrusted'>
   projectPaths: { safeProjectPathAsync(path: unknown): Promise<string | null> }
   neighbours: EngineNeighbours
 }
@@ -64,7 +67,7 @@ export type ClaudeLane = ReturnType<typeof createClaudeLane>
 
 export function createClaudeLane(needs: ClaudeLaneNeeds) {
   const { env, logTelemetry, chat, requests, search, accounts, environment, neighbours } = needs
-  const { chatFolder, projectPaths } = needs
+  const { chatFolder, folderTrust, projectPaths } = needs
   const isWarmOn = isSwitchedOn(env.TARQUEN_WARM_LOCAL)
   const runOnce = createClaudeOneShot(needs)
   const warm = createWarmClaude(needs)
@@ -73,7 +76,8 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
   async function launchFor(profile: ClaudeAccountProfile, settings: WarmSettings, browserTools: string[]) {
     const session: ClaudeSession = {
       ...settings,
-      persona: await neighbours.apps.activeAppProfileClaudeArgs(),
+      persona: await neighbours.apps.activePersona(),
+      foreignFolder: settings.isTrusted ? null : await readForeignFolder(settings.cwd),
       browserTools,
     }
     const [command, processEnv] = await programFor(profile)
@@ -93,7 +97,7 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
     const { requestId } = start
     const threadId = start.threadId || 'default'
     const reply = chat.replyTo({ page, requestId, threadId }, 'claude')
-    const cwd = await chatFolder(start.cwd)
+    const cwd = await chatFolder(start.cwd, page)
     if (cwd === null) return reply.fail(UNAPPROVED_FOLDER)
 
     const openDoc = sanitizeJsonText(start.openDocPath)
@@ -113,7 +117,9 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
     const issue = await localEngineWorkspaceIssueAsync('claude', cwd, message)
     if (issue) return reply.fail(issue, { workspace: cwd })
 
-    const turn = { reply, message, profile, settings: { cwd, resume, profileId: profile.id, model } }
+    const isTrusted = await folderTrust.isTrusted(cwd)
+    const settings = { cwd, resume, profileId: profile.id, model, isTrusted }
+    const turn = { reply, message, profile, settings }
     await begin(turn, start.readOnly === true ? startReadOnly : undefined)
   }
 
@@ -205,7 +211,8 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
       try {
         const profile = await accounts.activeProfile()
         const model = normalizeChatModel(env.TARQUEN_CHAT_MODEL)
-        const settings = { cwd, resume, profileId: profile.id, model }
+        const isTrusted = await folderTrust.isTrusted(cwd)
+        const settings = { cwd, resume, profileId: profile.id, model, isTrusted }
         const { session, ...launch } = await launchFor(profile, settings, [])
         // A turn may have begun meanwhile.
         if (warm.isWarm(threadId, settings)) return { ok: true, warm: true }

@@ -26,6 +26,7 @@ export interface WarmSettings {
   resume: string | null
   profileId: string
   model: string | null
+  isTrusted: boolean
 }
 
 export interface WarmLaunch {
@@ -140,6 +141,7 @@ export function createWarmClaude({ programs, requests, runningWork }: WarmClaude
         warm.settings.cwd === settings.cwd &&
         warm.settings.profileId === settings.profileId &&
         warm.settings.model === settings.model &&
+        warm.settings.isTrusted === settings.isTrusted &&
         isSession(warm, settings.resume)
       )
     },

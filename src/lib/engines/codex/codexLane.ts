@@ -83,7 +83,7 @@ export function createCodexLane(needs: CodexLaneNeeds) {
   async function begin(turn: CodexTurn, start: CodexChatStartPayload): Promise<void> {
     const step = <Result>(work: Promise<Result>) => turns.during(turn, work)
 
-    const cwd = await step(chatFolder(start.cwd))
+    const cwd = await step(chatFolder(start.cwd, turn.reply.page))
     if (cwd === null) return turns.refuse(turn, UNAPPROVED_FOLDER)
     const message = sanitizeJsonText(start.message)
     const settings: CodexSettings = {

@@ -27,7 +27,7 @@ export function createCursorLane(needs: CursorNeeds, toolContexts: ToolContexts)
     activeCursorRuns.set(requestId, running)
     try {
       if (requests.abortedRequests.has(requestId)) return reply.stopped()
-      const cwd = await needs.chatFolder(start.cwd)
+      const cwd = await needs.chatFolder(start.cwd, page)
       if (cwd === null) return reply.fail(UNAPPROVED_FOLDER)
       const config = await account.getConfigPayloadAsync({ includeCli: false })
       if (isOver()) return

@@ -65,7 +65,7 @@ export function createDevinLane(needs: DevinLaneNeeds) {
     const { requestId, resume } = start
     const threadId = start.threadId || 'default'
     const reply = chat.replyTo({ page, requestId, threadId }, 'devin')
-    const cwd = await needs.chatFolder(start.cwd)
+    const cwd = await needs.chatFolder(start.cwd, page)
     if (cwd === null) return reply.fail(UNAPPROVED_FOLDER)
     const message = sanitizeJsonText(start.message)
     if (isSwitchedOn(needs.env.TARQUEN_FAKE_DEVIN)) {

@@ -39,7 +39,7 @@ export function createGrokLane(needs: GrokLaneNeeds) {
     const { requestId } = start
     const threadId = start.threadId || 'default'
     const reply = chat.replyTo({ page, requestId, threadId }, 'grok')
-    const cwd = await needs.chatFolder(start.cwd)
+    const cwd = await needs.chatFolder(start.cwd, page)
     if (cwd === null) return reply.fail(UNAPPROVED_FOLDER)
     const { outboundMessage: message, memberSlug } = await neighbours.members.withMemberBriefing(
       sanitizeJsonText(start.message),

@@ -27,7 +27,7 @@ export function createQvLane({ env, chat, requests, programs, receipts, chatFold
     const { requestId } = start
     const threadId = trimmedTextOf(start.threadId) || requestId
     const reply = chat.replyTo({ page, requestId, threadId }, 'qv')
-    const cwd = await chatFolder(start.cwd)
+    const cwd = await chatFolder(start.cwd, page)
     if (cwd === null) return reply.fail(UNAPPROVED_FOLDER)
 
     const stop = new AbortController()

@@ -22,12 +22,14 @@ interface Round {
 
 export interface PingRoundsNeeds {
   heartbeat: Heartbeat
+  /** Asked for rounds that the person didn't ask for. */
+  mayBegin: (source: KeyedSource) => Promise<boolean>
   plainPing: (source: KeyedSource, asked: Fields) => Promise<FeedAnswer>
 }
 
 export function createPingRounds(
   { tool, now, logTelemetry }: OperationNeeds,
-  { heartbeat, plainPing }: PingRoundsNeeds,
+  { heartbeat, mayBegin, plainPing }: PingRoundsNeeds,
 ) {
   const rounds = new Map<string, Round>()
 
@@ -35,6 +37,7 @@ export function createPingRounds(
     async pingStream(source: KeyedSource, asked: Fields, listener: Listener): Promise<FeedAnswer> {
       const { automatic, words, ...ping } = readPing(asked)
       if (!automatic) heartbeat.endQuiet(source)
+      else if (!(await mayBegin(source))) return answered({ streaming: false, pinged: 0, reason: null })
       const round = { key: source.key, streamId: safeStreamId(asked.streamId) }
       if (!round.streamId) return failed(400)
       const able = await tool.ableTo('pingStream', source)

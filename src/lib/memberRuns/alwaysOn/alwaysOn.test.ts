@@ -37,6 +37,8 @@ async function scoutWhoKeepsWorking(plan: ScriptedTick[], row = {}) {
   const [logTelemetry, syncMemberAlwaysOnAgent] = [vi.fn(), vi.fn()]
   const choice = vi.fn(async () => CODEX as ContinuousChoice)
   const postNextRun = vi.spyOn(desks.memberRunChat, 'postNextRun')
+  const isTrusted = vi.fn(async () => true)
+  const mayRun = vi.fn(async () => false)
   let now = Date.now()
   const alwaysOn = createAlwaysOn({
     runs,
@@ -54,6 +56,7 @@ async function scoutWhoKeepsWorking(plan: ScriptedTick[], row = {}) {
       agentStatus: async () => ({ agentSupported: true, agentInstalled: true }),
       syncMemberAlwaysOnAgent,
     },
+    folderTrust: { isTrusted, mayRun },
     logTelemetry,
     now: () => now,
   })
@@ -65,6 +68,8 @@ async function scoutWhoKeepsWorking(plan: ScriptedTick[], row = {}) {
     runs,
     lines,
     choice,
+    isTrusted,
+    mayRun,
     status,
     syncMemberAlwaysOnAgent,
     started: scriptTicks(root, plan),
@@ -113,6 +118,20 @@ test('runs follow each other while they change something; then the timer takes o
   await scout.passInterval()
   expect((await scout.rests(2)).text).toMatch(/^Nothing changed in the last 2 runs/)
   expect(scout.logged().slice(-2)).toEqual(['codex', 'no_change no_change'])
+})
+
+test('a switch that came with the folder asks first, counts as off until then, and keeps no team from showing', async () => {
+  const scout = await scoutWhoKeepsWorking([IDLE])
+  scout.isTrusted.mockResolvedValue(false)
+  await scout.arm()
+  await until(() => expect(scout.mayRun).toHaveBeenCalledOnce())
+  expect([scout.runs.activeMemberLoops.size, vi.getTimerCount()]).toEqual([0, 0])
+  expect(await scout.status()).toMatchObject({ on: false })
+
+  scout.mayRun.mockResolvedValue(true)
+  await scout.arm()
+  await scout.rests()
+  expect(scout.started()).toHaveLength(1)
 })
 
 test('checks that race start one run, and a request made meanwhile starts the next at once', async () => {

@@ -9,12 +9,13 @@ import { ignoreFailure } from '../../base/async/outcomes'
 import { MINUTE_MS } from '../../base/durations'
 import { messageOf } from '../../base/errors'
 import { pathExistsAsync } from '../../base/files/fileProbes'
-import { finiteNumber, textOf } from '../../base/json/fields'
+import { type Fields, finiteNumber, textOf } from '../../base/json/fields'
 import { memberAlwaysOnKey, memberLoopSlug } from '../../members/identity'
 import { memberRunIn } from '../../members/loops/activeRuns'
 import { readProjectMemberLoopsState } from '../../members/loops/loopsState'
 import { memberProfilePath } from '../../members/memberFiles'
 import { resolveMemberAlwaysOnIntervalMinutes } from '../../members/roster/alwaysOnState'
+import type { FolderTrust } from '../../security/folderTrust/folderTrust'
 import type { Page } from '../../security/pages'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
 import type { BackgroundAgents } from '../launchAgent/backgroundAgents'
@@ -29,6 +30,7 @@ export interface AlwaysOnNeeds
     Pick<MemberRowsNeeds, 'updateProjectMemberLoopsState'>,
     Pick<ChecksNeeds, 'ensureAlwaysOnMemberMission' | 'postMemberNote'> {
   agents: BackgroundAgents
+  folderTrust: Pick<FolderTrust, 'isTrusted' | 'mayRun'>
   logTelemetry: LogTelemetry
   now?: () => number
 }
@@ -36,7 +38,7 @@ export interface AlwaysOnNeeds
 export type AlwaysOn = ReturnType<typeof createAlwaysOn>
 
 export function createAlwaysOn(needs: AlwaysOnNeeds) {
-  const { agents, memberRunChat, updateProjectMemberLoopsState, now = Date.now } = needs
+  const { agents, folderTrust, memberRunChat, updateProjectMemberLoopsState, now = Date.now } = needs
   const { activeMemberLoops, memberAlwaysOnTimers } = needs.runs
 
   const armedLoop = (root: string, slug: string) => memberAlwaysOnTimers.get(memberAlwaysOnKey(root, slug))
@@ -96,16 +98,33 @@ export function createAlwaysOn(needs: AlwaysOnNeeds) {
     memberAlwaysOnTimers.delete(memberAlwaysOnKey(root, slug))
   }
 
-  /** Costs next to nothing for loops that are armed. One member's failure is told only after the others are armed. */
+  /**
+   * Costs next to nothing for loops that are armed. One member's failure is told only after the others are armed. The
+   * switches lie in the project, and may have come with it: then the person is asked, and the team shows meanwhile.
+   */
   async function rearmProjectMemberAlwaysOnLoops(root: string, sender?: Page): Promise<void> {
-    const failures: unknown[] = []
+    const members = await membersToArm(root)
+    if (members.length === 0) return
+    if (await folderTrust.isTrusted(root)) return armAll(root, members, sender)
+    void ignoreFailure(async () => {
+      if (await folderTrust.mayRun(root, sender)) await armAll(root, await membersToArm(root), sender)
+    })
+  }
+
+  async function membersToArm(root: string): Promise<[slug: string, row: Fields][]> {
+    const members: [string, Fields][] = []
     for (const [slug, row] of Object.entries((await readProjectMemberLoopsState(root)).members)) {
       if (row?.on !== true || !slug || memberLoopSlug(slug) !== slug) continue
-      if (!armedLoop(root, slug) && !(await pathExistsAsync(memberProfilePath(root, slug)))) continue
-      await armMemberAlwaysOnLoop(root, slug, sender, row.intervalMinutes).catch(error =>
-        failures.push(error),
-      )
+      if (armedLoop(root, slug) || (await pathExistsAsync(memberProfilePath(root, slug))))
+        members.push([slug, row])
     }
+    return members
+  }
+
+  async function armAll(root: string, members: [string, Fields][], sender?: Page): Promise<void> {
+    const failures: unknown[] = []
+    for (const [slug, { intervalMinutes }] of members)
+      await armMemberAlwaysOnLoop(root, slug, sender, intervalMinutes).catch(error => failures.push(error))
     if (failures.length > 0) throw failures[0]
   }
 
@@ -113,17 +132,20 @@ export function createAlwaysOn(needs: AlwaysOnNeeds) {
     root: string,
     slug: string,
   ): Promise<ProjectMemberAlwaysOnState> {
-    const [row, spend, agent] = await Promise.all([
+    const [row, isTrusted, spend, agent] = await Promise.all([
       readMemberRow(root, slug),
+      folderTrust.isTrusted(root),
       memberSpendStatus(root, slug, now()).catch(() => null),
       agents.agentStatus(root, slug),
     ])
-    const live = row.on ? memberRunIn(activeMemberLoops, root, slug) : null
+    const on = row.on && isTrusted
+    const live = on ? memberRunIn(activeMemberLoops, root, slug) : null
     // Older rows have these beside the record.
     const { noProgressCount, lastOutcomeKey, lastOutcomeAt, pausedReason } = row.keepWorking ?? {}
     return {
       ...row,
       ...agent,
+      on,
       spend,
       running: live !== null,
       workingSince: live?.run.startedAt ?? null,

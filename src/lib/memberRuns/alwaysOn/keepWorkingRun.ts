@@ -106,7 +106,7 @@ export function createKeepWorkingRuns(
     const isCalledOff = () => !loop || armed() !== loop || needs.isLocked(root, slug)
     if (isCalledOff()) return { ok: true, code: 'off' }
 
-    const script = await operateScript.find(root)
+    const script = await operateScript.find()
     if (!script) return refuse('member-operate script not found')
     const choice = await needs.memberContinuousChoice(root, slug, true)
     if (!choice.ok) return choice

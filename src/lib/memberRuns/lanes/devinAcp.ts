@@ -26,9 +26,12 @@ export interface DevinAcpRun {
   setupTimeoutMs?: number
 }
 
-export const devinOptions = ({ model, permissionMode }: Pick<DevinAcpRun, 'model' | 'permissionMode'>) => [
+export const devinOptions = (
+  { isTrusted }: Pick<LaneContext, 'isTrusted'>,
+  { model, permissionMode }: Pick<DevinAcpRun, 'model' | 'permissionMode'>,
+) => [
   ...['--model', model, '--permission-mode', permissionMode],
-  ...['--respect-workspace-trust', 'false'],
+  ...['--respect-workspace-trust', String(!isTrusted)],
 ]
 
 export async function runDevinAcp(context: LaneContext, run: DevinAcpRun): Promise<AgentResult> {
@@ -56,7 +59,7 @@ export async function runDevinAcp(context: LaneContext, run: DevinAcpRun): Promi
     client = createAcpStdioClient(createEnginePrograms({ graceMs: HARD_KILL_MS }), {
       label: 'member-devin',
       command,
-      args: [...devinOptions(run), 'acp'],
+      args: [...devinOptions(context, run), 'acp'],
       cwd,
       env: proofOnlyEnv(context.env),
       timeoutMs: run.setupTimeoutMs ?? SETUP_TIMEOUT_MS,

@@ -17,7 +17,7 @@ export interface DevinRequest extends LaneRequest {
 export async function spawnDevinAgent(context: LaneContext, request: DevinRequest): Promise<AgentResult> {
   const command = await findDevinBinary(context, request.devinBin)
   if (request.liveProof || context.env.TARQUEN_MEMBER_OPERATE_DEVIN_TRANSPORT === 'print') {
-    const argsFor = (prompt: string) => [...devinOptions(request), '-p', '--', prompt]
+    const argsFor = (prompt: string) => [...devinOptions(context, request), '-p', '--', prompt]
     const result = await runPrintLane(context, request, { engine: 'devin', command, argsFor })
     return { ...result, permission_mode: request.permissionMode }
   }

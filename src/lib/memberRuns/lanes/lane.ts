@@ -13,6 +13,8 @@ export interface LaneContext {
   home: string
   /** The application folder. */
   appPath: string
+  /** The person trusts the project, so its own settings for engines count. */
+  isTrusted: boolean
   worker: ActiveWorker
   onProgress(progress: MemberOperateProgress): void
 }

@@ -1,6 +1,8 @@
 /** The engines that take the prompt as an argument and print plain text. */
 import { antigravitySpawnArgs } from '../../engines/acp/antigravity/antigravityProgram'
+import { folderArguments, readForeignFolder } from '../../engines/claude/foreignFolder'
 import { grokSpawnArgs } from '../../engines/grok/grokProgram'
+import { bringsSettings } from '../../security/folderTrust/folderWishes'
 import { memberHelperIntro } from '../story/workStory'
 import { findAntigravityBinary, findGrokBinary } from './findProgram'
 import type { AgentResult, LaneContext, LaneRequest } from './lane'
@@ -29,20 +31,27 @@ interface PrintLane {
   isGathered?: boolean
 }
 
-export const spawnClaudeAgent = (context: LaneContext, request: ClaudeRequest) =>
-  runPrintLane(context, request, {
+export async function spawnClaudeAgent(context: LaneContext, request: ClaudeRequest) {
+  const foreign = context.isTrusted ? null : await readForeignFolder(request.execCwd || context.root)
+  const options = ['--permission-mode', request.permissionMode, ...modelOption(request)]
+  return runPrintLane(context, request, {
     engine: 'claude',
     command: request.claudeBin || context.env.TARQUEN_CLAUDE_BIN || 'claude',
-    argsFor: prompt => ['-p', prompt, '--permission-mode', request.permissionMode, ...modelOption(request)],
+    argsFor: prompt => ['-p', prompt, ...options, ...folderArguments(foreign)],
     isGathered: true,
   })
+}
 
-export const spawnCursorAgent = (context: LaneContext, request: LaneRequest) =>
-  runPrintLane(context, request, {
+/** Told that it may trust a folder, Cursor also runs what came with it. Else it refuses, and says so. */
+export async function spawnCursorAgent(context: LaneContext, request: LaneRequest) {
+  const { isTrusted, root } = context
+  const mayTrust = isTrusted || !(await bringsSettings(request.execCwd || root, ['Cursor']))
+  return runPrintLane(context, request, {
     engine: 'cursor',
     command: 'cursor-agent',
-    argsFor: prompt => ['--trust', ...modelOption(request), '-p', prompt],
+    argsFor: prompt => [...(mayTrust ? ['--trust'] : []), ...modelOption(request), '-p', prompt],
   })
+}
 
 export const spawnAntigravityAgent = async (context: LaneContext, request: AntigravityRequest) =>
   runPrintLane(context, request, {

@@ -21,6 +21,7 @@ const STDERR_KEPT = 2000
 
 export interface BackgroundTickNeeds {
   scriptCommand: ScriptLauncher['scriptCommand']
+  isTrusted: (project: string) => Promise<boolean>
   /** launchd removes the agent, or the person logs out. */
   stopSignal: AbortSignal
   /** How long past its own wall the tick may take to wind up, and how long it gets once it is told to end. */
@@ -39,8 +40,9 @@ export async function runBackgroundTick(values: Fields, needs: BackgroundTickNee
   const skip = (skipped: string) => ({ ok: true, skipped, member })
 
   const state = normalizeMemberAlwaysOnState(row)
-  if (!state.on)
-    return { ...skip('switch_off'), receiptPath: await leaveReceipt({ ...skip('switch_off'), state: row }) }
+  // A switch that came with the folder is nobody's.
+  const off = !state.on ? 'switch_off' : !(await needs.isTrusted(project)) && 'folder_not_trusted'
+  if (off) return { ...skip(off), receiptPath: await leaveReceipt({ ...skip(off), state: row }) }
   const age = Date.now() - Date.parse(state.lastTickAt ?? '')
   const isRecent = age >= 0 && age <= Math.max(1, state.intervalMinutes) * MINUTE_MS + LATE_CHECK_MS
   if (isRecent && isPidAlive(state.desktopSchedulerPid)) return skip('desktop_tick_recent')

@@ -121,6 +121,7 @@ async function backgroundTick(
         args: [scriptedTickPath, ...args],
         env: process.env,
       }),
+      isTrusted: async () => true,
       stopSignal: new AbortController().signal,
       ...more,
     },
@@ -151,6 +152,12 @@ test.each<[string, object | undefined, string | undefined, number]>([
   const { result, started, receipts } = await backgroundTick(row, { payload: { status: 'idle' } })
   expect([(await result).ok, (await result).skipped]).toEqual([true, skipped])
   expect([started().length, receipts()]).toEqual([skipped ? 0 : 1, receiptCount])
+})
+
+test('a switch that came with a folder starts nothing', async () => {
+  const { result, started } = await backgroundTick({ on: true }, {}, { isTrusted: async () => false })
+  expect(await result).toMatchObject({ ok: true, skipped: 'folder_not_trusted' })
+  expect(started()).toEqual([])
 })
 
 test('a background tick runs on the saved engine, and its failure is told as one', async () => {

@@ -15,7 +15,7 @@ async function scoreTick(files: Record<string, string>, telemetry = '') {
   publish()
   const telemetryPath = join(home, 'telemetry.jsonl')
   writeFileSync(telemetryPath, telemetry)
-  const step = createScoreStep({ git, env: { ...env, SECRET_KEY: 'hush' }, telemetryPath })
+  const step = createScoreStep({ isTrusted: true, git, env: { ...env, SECRET_KEY: 'hush' }, telemetryPath })
   const copy = { path: join(home, 'copy'), branch: 'ada', created: true }
   project.run('worktree', 'add', '-b', copy.branch, copy.path)
   const score = (await step.selectProductScore({ root: copy.path, baselineRoot: root, missionText }))!
@@ -29,7 +29,7 @@ async function scoreTick(files: Record<string, string>, telemetry = '') {
 
 test('a member that has not opted in touches no score', async () => {
   const { root, git, env } = gitProject(WORDY)
-  const step = createScoreStep({ git, env, telemetryPath: join(root, 'none') })
+  const step = createScoreStep({ isTrusted: true, git, env, telemetryPath: join(root, 'none') })
   expect(await step.selectProductScore({ root, missionText: '# Ada' })).toBeNull()
   expect(existsSync(join(root, '.nuvro'))).toBe(false)
 })

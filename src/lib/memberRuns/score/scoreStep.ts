@@ -22,6 +22,8 @@ import { type SettleRequest, settleScoreCopy } from './settleScoreCopy'
 
 export interface ScoreStepNeeds {
   git: Git
+  /** Measuring runs the project's own checks. Where they may not run, there is no score. */
+  isTrusted: boolean
   /** The tick's environment. Checks and tests get only the harmless part of it. */
   env: NodeJS.ProcessEnv
   /** `telemetry.jsonl` in the data folder. */
@@ -70,7 +72,7 @@ export interface ScoreDecision extends KeepDecision {
 
 export type ScoreStep = ReturnType<typeof createScoreStep>
 
-export function createScoreStep({ git, env: tickEnv, telemetryPath }: ScoreStepNeeds) {
+export function createScoreStep({ git, env: tickEnv, isTrusted, telemetryPath }: ScoreStepNeeds) {
   // The checks run the engine's code as well. All measurements of a tick go without credentials, so that they compare.
   const env = envForUntrustedCode(tickEnv)
   const measure = (root: string, baselineRoot: string) =>
@@ -79,7 +81,7 @@ export function createScoreStep({ git, env: tickEnv, telemetryPath }: ScoreStepN
   /** Null for a member that hasn't opted in; then nothing is read or written. */
   async function selectProductScore(request: SelectRequest): Promise<ScoreSelection | null> {
     const { root, baselineRoot = root, missionText } = request
-    if (!usesProductScore(missionText)) return null
+    if (!isTrusted || !usesProductScore(missionText)) return null
     const measured = await measure(root, baselineRoot)
     const line = measured.target
     return { before: { ...measured, targetId: line?.id ?? null }, line, selection: selectionOf(line) }

@@ -27,6 +27,8 @@ export interface Tick {
   env: NodeJS.ProcessEnv
   home: string
   appPath: string
+  /** What the project brings along may run: the person trusts its folder. */
+  isTrusted: boolean
   git: Git
   runNuvro: RunNuvro
   scoreStep: ScoreStep

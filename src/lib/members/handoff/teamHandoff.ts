@@ -93,7 +93,7 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
     const { root } = asker
     const { id, to } = record
     await saveRecord(root, record)
-    const script = await needs.operateScript.find(root)
+    const script = await needs.operateScript.find()
     if (!script) {
       await saveRecord(root, record, { status: 'failed', result: NO_RUNNER })
       return { ...refuse(`${NO_RUNNER} Update Nuvro to the latest version.`), id }

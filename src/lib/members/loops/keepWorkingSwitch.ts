@@ -4,6 +4,7 @@ import { answerOrRefuse, refuse } from '../../base/answers'
 import { ignoreFailure } from '../../base/async/outcomes'
 import type { Fields } from '../../base/json/fields'
 import { readDailyCapUsd } from '../../memberRuns/dailyCap'
+import type { FolderTrust } from '../../security/folderTrust/folderTrust'
 import type { Page } from '../../security/pages'
 import type { ContinuousChoice } from '../brain/memberEngines'
 import { normalizeMemberAlwaysOnState, resolveMemberAlwaysOnIntervalMinutes } from '../roster/alwaysOnState'
@@ -38,6 +39,8 @@ export interface KeepWorkingSwitchNeeds {
   stopMemberLoopProcess: LoopProcess['stopMemberLoopProcess']
   memberContinuousChoice: (root: string, slug: string, alwaysOn: boolean) => Promise<ContinuousChoice>
   memberRunChat: Pick<MemberRunChat, 'activeRunFor' | 'markStoppedByPerson' | 'postNextRun'>
+  /** The person's own switch says that they trust the project. */
+  trustFolder: FolderTrust['trust']
   alwaysOn: LoopsNeighbours['alwaysOn']
 }
 
@@ -57,6 +60,7 @@ export function createKeepWorkingSwitch(needs: KeepWorkingSwitchNeeds) {
     const continuousChoice = await needs.memberContinuousChoice(root, slug, true)
     if (!continuousChoice.ok) return continuousChoice
 
+    await needs.trustFolder(root)
     const { members } = await updateMemberRow(root, slug, stored => ({
       ...withSettings(stored, settings),
       ...(stored.on !== true && { ...FRESH_START, enabledAt: new Date().toISOString() }),

@@ -1,5 +1,4 @@
 /** The script that does one piece of a member's work, for everybody who starts it from the application. */
-import { join } from 'node:path'
 import { pathExistsAsync } from '../../base/files/fileProbes'
 import type { AgentPathEnv } from '../../base/process/agentPathEnv'
 import { nodeScriptLaunch } from '../../base/process/nodeScriptLaunch'
@@ -17,11 +16,10 @@ export type OperateScript = ReturnType<typeof createOperateScript>
 
 export function createOperateScript({ scriptPath, agentPathEnv }: OperateScriptNeeds) {
   return {
-    /** The application's own, else the project's; null without either. */
-    async find(root: string): Promise<string | null> {
-      for (const path of [scriptPath(NAME), join(root, 'scripts', NAME)])
-        if (await pathExistsAsync(path)) return path
-      return null
+    /** Null when the application was installed without it. */
+    async find(): Promise<string | null> {
+      const path = scriptPath(NAME)
+      return (await pathExistsAsync(path)) ? path : null
     },
 
     spawn(root: string, script: string, args: string[]): Worker {

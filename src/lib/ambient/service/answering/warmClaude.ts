@@ -4,6 +4,7 @@ import { type Fields, listOf, recordOf, textOf } from '../../../base/json/fields
 import { readJsonLines } from '../../../base/process/readLines'
 import { keepNewest } from '../../../base/process/runProcessCapture'
 import { spawnTied } from '../../../base/process/tiedChild'
+import { OWN_SETTINGS_ONLY } from '../../../engines/claude/foreignFolder'
 
 export const ANSWER_MODEL = 'claude-haiku-5-5'
 export const ANSWER_TIMEOUT_MS = 45_000
@@ -49,7 +50,16 @@ export function createAmbientWarmClaude(needs: WarmClaudeNeeds) {
   async function launch(mine: number): Promise<ChildProcess> {
     const claude = await resolveBin()
     if (mine !== generation) throw new Error('Ambient Claude start cancelled')
-    const args = ['-p', ...STREAMING, '--include-partial-messages', '--model', model, '--tools', '']
+    const args = [
+      '-p',
+      ...STREAMING,
+      '--include-partial-messages',
+      '--model',
+      model,
+      '--tools',
+      '',
+      ...OWN_SETTINGS_ONLY,
+    ]
     const { child } = spawnTied(claude, args, { env })
     const complaint = keepNewest(child.stderr, 800)
     const onFailure = (error: Error) => child === current && giveUp(error)

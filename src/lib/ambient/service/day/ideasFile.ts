@@ -5,6 +5,7 @@ import { readTextOrEmpty } from '../../../base/files/fileProbes'
 import { inFileQueue } from '../../../base/files/fileQueue'
 import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
 import { hasText, listOf, recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
+import { OWN_SETTINGS_ONLY } from '../../../engines/claude/foreignFolder'
 import { ANSWER_MODEL } from '../answering/warmClaude'
 import type { IdeasWritten, StopOptions } from '../contract'
 import { briefly } from '../failures'
@@ -34,7 +35,16 @@ export function createIdeasFile({ session, needs, day, children, isoNow, logEven
     const model = needs.answerModel ?? ANSWER_MODEL
     return children.runCapture(
       claude,
-      ['-p', prompt, '--model', model, '--output-format', 'text', '--no-session-persistence'],
+      [
+        '-p',
+        prompt,
+        '--model',
+        model,
+        '--output-format',
+        'text',
+        '--no-session-persistence',
+        ...OWN_SETTINGS_ONLY,
+      ],
       { timeoutMs: SUMMARY_TIMEOUT_MS, isTied: true },
     )
   }

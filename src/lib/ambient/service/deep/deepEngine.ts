@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { readTextOrEmpty } from '../../../base/files/fileProbes'
 import { type Fields, listOf, recordOf, trimmedTextOf } from '../../../base/json/fields'
 import { isRecord, jsonOf } from '../../../base/json/json'
+import { OWN_SETTINGS_ONLY } from '../../../engines/claude/foreignFolder'
 import type { Children } from '../children'
 import type { DeepSettings } from './deepSettings'
 
@@ -28,7 +29,7 @@ export async function runDeepEngineCall({
 }: DeepCall): Promise<string> {
   const { engine, model, effort } = settings
   if (engine !== 'codex') {
-    const once = ['-p', prompt, '--output-format', 'text', '--no-session-persistence']
+    const once = ['-p', prompt, '--output-format', 'text', '--no-session-persistence', ...OWN_SETTINGS_ONLY]
     return (await runCapture(program, [...once, '--model', model, '--effort', effort], LONG_RUN)).trim()
   }
   const file = join(cwd, `.night-deep-${process.pid}-${Date.now()}.txt`)

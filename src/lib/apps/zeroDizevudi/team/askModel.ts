@@ -2,6 +2,7 @@
 import { recordOf, trimmedTextOf } from '../../../base/json/fields'
 import { jsonOf } from '../../../base/json/json'
 import type { RunProcessCapture } from '../../../base/process/runProcessCapture'
+import { OWN_SETTINGS_ONLY } from '../../../engines/claude/foreignFolder'
 import type { EngineForOneRun } from '../../../engines/engines'
 
 export type AskModel = (folder: string, prompt: string) => Promise<string>
@@ -17,6 +18,7 @@ export function createAskModel({ claude, runProcessCapture }: AskModelNeeds): As
     const args = [
       ...['-p', prompt, '--model', 'claude-sonnet-5-5', '--output-format', 'json'],
       ...['--allowedTools', 'Read,Grep,Glob', '--max-budget-usd', '0.50'],
+      ...OWN_SETTINGS_ONLY,
     ]
     const run = await runProcessCapture(command, args, { cwd, env, timeoutMs: 120_000, maxOutput: 120_000 })
     if (run.timedOut) throw new Error('That took too long. Try again.')

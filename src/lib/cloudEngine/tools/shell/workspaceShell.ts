@@ -2,6 +2,7 @@
 import type { Fields } from '../../../base/json/fields'
 import type { Machine } from '../../../base/machine'
 import type { Git } from '../../../base/process/git'
+import type { FolderTrust } from '../../../security/folderTrust/folderTrust'
 import type { ShellRun } from '../../jobs/backgroundResult'
 import type { ChangeGate } from '../changeGate'
 import type { RunCommand } from '../commandRunner'
@@ -22,6 +23,7 @@ export interface WorkspaceShellNeeds {
   machine: Pick<Machine, 'program'>
   runCommand: RunCommand
   runGit: Git['runGit']
+  gitEnv: FolderTrust['gitEnv']
   changeGate: ChangeGate
 }
 
@@ -34,7 +36,9 @@ interface ShellTurn {
 
 export type WorkspaceShell = ReturnType<typeof createWorkspaceShell>
 
-export function createWorkspaceShell({ env, machine, runCommand, runGit, changeGate }: WorkspaceShellNeeds) {
+export function createWorkspaceShell(needs: WorkspaceShellNeeds) {
+  const { env, machine, runCommand, runGit, gitEnv, changeGate } = needs
+
   /** Why the command must not run; null when it may. */
   async function refusalOf(command: string, turn: ShellTurn): Promise<string | null> {
     const denied = await changeGate('bash', command, turn)
@@ -51,7 +55,8 @@ export function createWorkspaceShell({ env, machine, runCommand, runGit, changeG
     timeoutMs: number,
     extraEnv?: NodeJS.ProcessEnv,
   ): Promise<Required<ShellRun>> {
-    const options = { cwd, env: { ...env, ...extraEnv }, timeoutMs, keep: LONGEST_OUTPUT, shell: true }
+    const fullEnv = { ...env, ...extraEnv, ...(await gitEnv(cwd)) }
+    const options = { cwd, env: fullEnv, timeoutMs, keep: LONGEST_OUTPUT, shell: true }
     const { stdout, stderr, status, timedOut, error } = await runCommand(command, [], options)
     if (timedOut)
       return { stdout, stderr: `${stderr}\n[command timed out]`, exitCode: null, outcome: 'timeout' }

@@ -2,6 +2,7 @@
 
 import { succeeds } from '../../../base/async/outcomes'
 import { type Fields, recordOf, recordsOf, textOf } from '../../../base/json/fields'
+import { type ForeignFolder, foreignFolderOptions } from '../../claude/foreignFolder'
 import type { AcpClient } from '../acpClient'
 import type { AcpSession, ConfirmedModel } from '../acpSession'
 import type { Measure } from '../phases'
@@ -9,8 +10,12 @@ import type { Measure } from '../phases'
 const MODE = 'bypassPermissions'
 
 /** They hold for the one session; the person's own settings stay as they are. */
-export const claudeSessionOptions = (localToolsOff?: readonly string[]) => ({
+export const claudeSessionOptions = (
+  foreignFolder: ForeignFolder | null,
+  localToolsOff?: readonly string[],
+) => ({
   settings: { disableClaudeAiConnectors: true },
+  ...(foreignFolder && foreignFolderOptions(foreignFolder)),
   ...(localToolsOff && { disallowedTools: [...localToolsOff] }),
 })
 

@@ -1,7 +1,9 @@
 /** Starts a helper for a chat, with its tools, and brings its session to where it takes prompts. */
 import type { ClaudeAccountProfile } from '../../../../types'
 import type { AgentPathEnv } from '../../../base/process/agentPathEnv'
+import type { FolderTrust } from '../../../security/folderTrust/folderTrust'
 import type { LogTelemetry } from '../../../telemetry/telemetryLog'
+import { readForeignFolder } from '../../claude/foreignFolder'
 import type { EngineAccounts } from '../../engineAccounts'
 import type { EnginePrograms } from '../../engineProgram'
 import type { BrowserToolsFamily, McpServer } from '../../neighbours'
@@ -26,6 +28,8 @@ export interface LaunchNeeds {
   appVersion: string
   logTelemetry: LogTelemetry
   agentPathEnv: AgentPathEnv
+  userDataFolder: string
+  folderTrust: Pick<FolderTrust, 'isTrusted'>
   programs: Pick<EnginePrograms, 'start'>
   claudeAccounts: Pick<EngineAccounts<ClaudeAccountProfile>, 'accountEnv'>
   adapterVersions: AdapterVersions
@@ -49,6 +53,8 @@ export function createHelperLaunch(needs: LaunchNeeds) {
 
   async function surroundingsOf(launch: Launch) {
     const { engineId, threadId, cwd, command, claude, cloud, model, measure } = launch
+    // The folder of a chat on a cloud computer is our own, and empty.
+    const isTrusted = cloud !== undefined || (await needs.folderTrust.isTrusted(cwd))
     const engine = BROWSER_FAMILIES.get(engineId)
     // Without the browser beside the chat the agent still does the rest.
     const browserTools: McpServer[] = engine
@@ -63,7 +69,10 @@ export function createHelperLaunch(needs: LaunchNeeds) {
       }))
     return {
       mcpServers: [...browserTools, ...(cloudSession?.mcpServers ?? [])],
-      claudeOptions: claude && claudeSessionOptions(cloudSession?.localToolsOff),
+      claudeOptions:
+        claude &&
+        claudeSessionOptions(isTrusted ? null : await readForeignFolder(cwd), cloudSession?.localToolsOff),
+      isTrusted,
       env: {
         ...(claude ? needs.claudeAccounts.accountEnv(claude.profile) : needs.agentPathEnv()),
         ...command.env,
@@ -75,11 +84,12 @@ export function createHelperLaunch(needs: LaunchNeeds) {
 
   async function open(
     launch: Launch,
-    { env, ...tools }: Awaited<ReturnType<typeof surroundingsOf>>,
-    args: string[],
+    { env, isTrusted, ...tools }: Awaited<ReturnType<typeof surroundingsOf>>,
+    named: string[],
   ) {
     const { engine, engineId, threadId, cwd, resume, command, measure } = launch
     launch.signal.throwIfAborted()
+    const args = isTrusted ? named : runnerArguments(command.cmd, named, needs.userDataFolder)
     const helper = await measure('spawn', () => {
       const onUpdate = (update: Record<string, unknown>) => pool.observeUpdate(started, update)
       const options = { engine, command: command.cmd, args, cwd, env, graceMs: pool.graceMs, onUpdate }
@@ -152,4 +162,10 @@ export function createHelperLaunch(needs: LaunchNeeds) {
     const hasBrowserTools = surroundings.mcpServers.some(({ name }) => name === 'nuvro-browser')
     return Object.assign(helper, { session: { id: session.id, hasBrowserTools, ...confirmed } })
   }
+}
+
+/** Package runners take packages, and where to fetch them, from the folder in which they start, unless they are told. */
+function runnerArguments(command: string, args: string[], ownFolder: string): string[] {
+  if (command === 'npx') return ['--prefix', ownFolder, ...args]
+  return command === 'uvx' ? ['--no-config', ...args] : args
 }

@@ -8,6 +8,7 @@ import { listOf, recordOf } from '../../../base/json/fields'
 import { jsonOf } from '../../../base/json/json'
 import type { AgentPathEnv } from '../../../base/process/agentPathEnv'
 import type { RunProcessCapture } from '../../../base/process/runProcessCapture'
+import type { FolderTrust } from '../../../security/folderTrust/folderTrust'
 import type { CrmContact } from '../contactFields'
 import { loadCrmViewFiles } from '../lists/listFiles'
 import type { SavedList } from '../lists/savedList'
@@ -15,6 +16,7 @@ import { normalizeStatusList, type StatusList } from '../statuses'
 import type { CrmLocation } from './crmLocation'
 
 export const NO_CRM = 'no local CRM found (open a workspace with apps/crm, or set NUVRO_CRM_REPO)'
+const UNTRUSTED = 'This CRM is a program of the project. It runs only when you trust the project’s folder.'
 const CRM_OPTIONAL_TTL_MS = 600_000
 
 export interface LocalCrmData {
@@ -35,14 +37,17 @@ export interface CrmEngineNeeds {
   home: string
   agentPathEnv: AgentPathEnv
   runProcessCapture: RunProcessCapture
+  mayRun: FolderTrust['mayRun']
   now?: () => number
 }
 
-export function createCrmEngine({ home, agentPathEnv, runProcessCapture, now = Date.now }: CrmEngineNeeds) {
+export function createCrmEngine(needs: CrmEngineNeeds) {
+  const { home, agentPathEnv, runProcessCapture, mayRun, now = Date.now } = needs
   const crmOptionalCache = new Map<string, { stamp: string; at: number; value: unknown }>()
 
   /** `reason` is for a command that turns out to be of no use. */
   async function crmSpawn(crm: CrmLocation, args: string[], timeoutMs = 10_000) {
+    if (crm.project && !(await mayRun(crm.project))) throw new Error(UNTRUSTED)
     const env = agentPathEnv()
     const path = [join(home, '.pyenv/shims'), join(home, '.pyenv/bin'), ...(env.PATH?.split(':') ?? [])]
     const engine = crm.kind === 'workspace' ? [crm.engine, '--db', crm.db] : ['crm.py']

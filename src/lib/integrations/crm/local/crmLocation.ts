@@ -8,6 +8,8 @@ import { CRM_VIEWS_DIR } from '../lists/listFiles'
 
 export interface CrmLocation {
   kind: 'workspace' | 'legacy'
+  /** Whose program it is. The other kind is the person's own. */
+  project?: string
   dir: string
   db: string
   engine: string
@@ -39,7 +41,7 @@ async function workspaceCrmLocation(root: string): Promise<CrmLocation | null> {
     const location = locationOf('workspace', dir, engine)
     const paths = await Promise.all([dir, location.db, location.engine].map(realPathOf))
     const isInside = realRoot && paths.every(path => path && pathIsUnder(path, realRoot))
-    if (isInside && !(await writesOutside(location.viewsDir, root))) return location
+    if (isInside && !(await writesOutside(location.viewsDir, root))) return { ...location, project: root }
   }
   return null
 }

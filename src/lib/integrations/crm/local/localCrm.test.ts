@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { crmFolder } from '../../../../../test/fakes/crm/crmFolder'
 import { temporaryFolder } from '../../../../../test/support/temporaryFolder'
 import { createProcessCapture } from '../../../base/process/runProcessCapture'
@@ -8,6 +8,7 @@ import { NO_CRM } from './crmEngine'
 import { createLocalCrm } from './localCrm'
 
 function projectWithCrm(...modelAnswers: string[]) {
+  const mayRun = vi.fn(async () => true)
   const home = temporaryFolder()
   const projectPath = join(home, 'garden')
   function write(path: string, text: string) {
@@ -20,6 +21,7 @@ function projectWithCrm(...modelAnswers: string[]) {
   const commands: string[] = []
   const crm = createLocalCrm({
     ...{ home, agentPathEnv, env: {}, appPath: join(home, 'app'), logTelemetry() {} },
+    mayRun,
     safeProjectPathAsync: async path => (path === projectPath ? path : null),
     runAppGenerationTurn: async () => ({ ok: true, text: modelAnswers.shift() ?? '' }),
     runProcessCapture(program, args, options) {
@@ -27,7 +29,7 @@ function projectWithCrm(...modelAnswers: string[]) {
       return run(program, args, options)
     },
   })
-  return { crm, home, projectPath, write, commands }
+  return { crm, mayRun, home, projectPath, write, commands }
 }
 
 test('a form reaches the engine unchanged, and what the engine lacks is asked for again only after a change', async () => {
@@ -45,6 +47,15 @@ test('a form reaches the engine unchanged, and what the engine lacks is asked fo
   expect(commands.filter(command => command === 'statuses')).toHaveLength(1)
   await crm.read(projectPath)
   expect(commands.filter(command => command === 'statuses')).toHaveLength(2)
+})
+
+test('the engine of a project that nobody trusts isn’t run', async () => {
+  const { crm, mayRun, projectPath, commands } = projectWithCrm()
+  mayRun.mockResolvedValue(false)
+  const refusal = { ok: false, error: expect.stringContaining('trust') }
+  expect(await crm.read(projectPath)).toMatchObject(refusal)
+  expect(await crm.mutate({ op: 'add', values: { name: 'Ida' }, projectPath })).toMatchObject(refusal)
+  expect(commands).toEqual([])
 })
 
 test.each([

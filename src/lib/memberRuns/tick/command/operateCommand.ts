@@ -3,11 +3,13 @@ import { join, resolve } from 'node:path'
 import { readSettings } from '../../../application/settings'
 import { messageOf } from '../../../base/errors'
 import { pathExistsAsync } from '../../../base/files/fileProbes'
+import { createFileQueue } from '../../../base/files/fileQueue'
 import { createGit } from '../../../base/process/git'
 import { shellQuote } from '../../../base/text/shellQuote'
 import { isoFileStamp } from '../../../base/text/timeTexts'
 import { memberProfilePath } from '../../../members/memberFiles'
 import { createCliLocation } from '../../../productCli/cliLocation'
+import { createTrustedFolders } from '../../../security/folderTrust/trustedFolders'
 import { createActiveWorker } from '../../lanes'
 import { type HandoffRequest, readHandoffRequest } from '../../lanes/handoffRequest'
 import { selectRepoRootForMember } from '../../projectPaths'
@@ -81,7 +83,8 @@ export async function operateCommand({
     location,
     nuvroBin: options.nuvroBin || location.nuvroCliBin(),
   })
-  const git = createGit(() => env)
+  const isTrusted = await createTrustedFolders({ home, ...createFileQueue() }).isTrusted(root)
+  const git = createGit(() => env, { runsItsPrograms: isTrusted })
   const start = new Date()
   const usualReceipt = join(root, `nuvro/runs/member-operate-${member}-${isoFileStamp(start)}.json`)
   const script = shellQuote(join(appPath, 'scripts/member-operate'))
@@ -100,8 +103,14 @@ export async function operateCommand({
       env,
       home,
       appPath,
+      isTrusted,
       git,
-      scoreStep: createScoreStep({ git, env, telemetryPath: join(home, '.tarquen/telemetry.jsonl') }),
+      scoreStep: createScoreStep({
+        git,
+        env,
+        isTrusted,
+        telemetryPath: join(home, '.tarquen/telemetry.jsonl'),
+      }),
       runNuvro: (label, toolArgs) => finishFirst(runNuvro(label, toolArgs)),
       worker,
       finishFirst,

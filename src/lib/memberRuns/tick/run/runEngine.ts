@@ -78,12 +78,12 @@ function lanesOf(
   { engine, score }: TickPlan,
   { before }: PreparedRun,
 ): Record<Agent, (request: LaneRequest) => Promise<AgentResult>> {
-  const { root, env, home, appPath, worker, activity, options } = tick
+  const { root, env, home, appPath, isTrusted, worker, activity, options } = tick
   const { liveProof } = options
   const { brain, codexPlan, fallbackEnv } = engine
   const commitsAhead = (before.inspection?.ok && before.inspection.commits_ahead) || 0
   const lanes = createEngineLanes({
-    ...{ root, env, home, appPath, worker },
+    ...{ root, env, home, appPath, isTrusted, worker },
     onProgress: progress => emitMemberOperateProgress(progress, activity),
   })
   return {

@@ -4,6 +4,7 @@ import type { Message, Thread } from '../../../../types'
 import { firstText, recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
 import { jsonOf } from '../../../base/json/json'
 import type { RunProcessCapture } from '../../../base/process/runProcessCapture'
+import { OWN_SETTINGS_ONLY } from '../../../engines/claude/foreignFolder'
 import type { EngineForOneRun } from '../../../engines/engines'
 import { messageText } from '../messageText'
 
@@ -67,6 +68,7 @@ function resolveCompactionSpec(
   const args = [
     ...['-p', ...modelArgs(thread.claudeModel, !wantsCodex), '--output-format', 'json'],
     ...['--no-session-persistence', '--tools', '', '--permission-mode', 'plan'],
+    ...OWN_SETTINGS_ONLY,
   ]
   return claudeBin ? { engine: 'claude' as const, bin: claudeBin, args } : null
 }

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { fakeClaude, fakeClaudeBin } from '../../../../../test/fakes/claude/fakeClaude'
 import { type GitCheckout, gitProject } from '../../../../../test/support/gitProject'
+import { createGit } from '../../../base/process/git'
 import { createProcessCapture, type RunProcessCapture } from '../../../base/process/runProcessCapture'
 import { createMissionBlocks } from './missionBlocks'
 import type { MissionBlockReceipt } from './receipt'
@@ -32,6 +33,7 @@ function withRepository(meanwhile: Meanwhile = () => {}) {
     env: {},
     claude: { find: async () => fakeClaudeBin, env: async () => ({ ...env, ...claude.env }) },
     runProcessCapture,
+    runGit: createGit(() => env).runGit,
     safeProjectPathAsync: async path => folders.find(folder => folder === path) ?? null,
     readProjectsAsync: async () =>
       folders.map(path => ({ id: path, kind: 'local', name: '', path, addedAt: 1 })),

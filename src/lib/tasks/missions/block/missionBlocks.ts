@@ -8,6 +8,7 @@ import { messageOf } from '../../../base/errors'
 import { pathIsUnder } from '../../../base/files/pathIsUnder'
 import { type Fields, recordOf, textOf, trimmedTextOf } from '../../../base/json/fields'
 import { readJsonStrict, writeJsonAtomic } from '../../../projects/ownFiles'
+import type { Git } from '../../../base/process/git'
 import { newMissionRunId } from '../runId'
 import { createPlanner, type PlannerNeeds } from './planner'
 import {
@@ -20,6 +21,7 @@ import {
 import { runMissionBlockOnce } from './runBlock'
 
 export interface MissionBlocksNeeds extends PlannerNeeds {
+  runGit: Git['runGit']
   safeProjectPathAsync: (path: unknown) => Promise<string | null>
   readProjectsAsync: () => Promise<Project[]>
   now?: () => number
@@ -30,7 +32,8 @@ export type MissionBlocks = ReturnType<typeof createMissionBlocks>
 export const blockRefusal = (error: string): MissionBlockResult => ({ ok: false, status: 'error', error })
 
 export function createMissionBlocks(needs: MissionBlocksNeeds) {
-  const { env, claude, runProcessCapture, safeProjectPathAsync, readProjectsAsync, now = Date.now } = needs
+  const { env, claude, runProcessCapture, runGit, safeProjectPathAsync, readProjectsAsync } = needs
+  const { now = Date.now } = needs
   const planner = createPlanner({ env, claude, runProcessCapture })
   /** The receipt of each project's run, as it stands. */
   const running = new Map<string, MissionBlockReceipt>()
@@ -67,7 +70,7 @@ export function createMissionBlocks(needs: MissionBlocksNeeds) {
     const { projectPath: root, prompt, receiptPath } = receipt
     const report = (patch: ReceiptPatch) =>
       writeJsonAtomic(receiptPath, Object.assign(receipt, patch, { updatedAt: isoNow() }))
-    await runMissionBlockOnce({ runProcessCapture, planner, now }, { root, prompt, context, report })
+    await runMissionBlockOnce({ runGit, planner, now }, { root, prompt, context, report })
       .then(report)
       .catch(error => report({ ...stopped(messageOf(error)), finishedAt: isoNow() }))
       // Nothing can be written. The document gives up on a receipt that has stopped changing.

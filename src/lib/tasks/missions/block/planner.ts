@@ -3,6 +3,7 @@ import { finiteNumber, recordOf, trimmedTextOf } from '../../../base/json/fields
 import { jsonOf } from '../../../base/json/json'
 import type { RunProcessCapture } from '../../../base/process/runProcessCapture'
 import { currentClaudeModelId } from '../../../engines/claude/claudeModels'
+import { OWN_SETTINGS_ONLY } from '../../../engines/claude/foreignFolder'
 import type { EngineForOneRun } from '../../../engines/engines'
 import { joinParts } from '../../../teamHub/model/shared/text'
 import { MISSION_BLOCK_MAX_BUDGET_USD, TIME_IS_UP } from './receipt'
@@ -65,6 +66,8 @@ export function createPlanner({ env, claude, runProcessCapture }: PlannerNeeds):
         '--no-session-persistence',
         '--safe-mode',
       ],
+      // The safe mode still runs the program that a project's settings name for keys.
+      ...OWN_SETTINGS_ONLY,
     ]
     const { ok, error, stdout, stderr, status, timedOut } = await runProcessCapture(command, args, {
       cwd: assignment.snapshot,

@@ -6,7 +6,7 @@ import { mkdtemp, realpath } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { messageOf } from '../../../base/errors'
-import type { ProcessCapture, RunProcessCapture } from '../../../base/process/runProcessCapture'
+import type { Git, GitResult } from '../../../base/process/git'
 import type { Planned, Planner } from './planner'
 import {
   budgetOf,
@@ -23,7 +23,7 @@ import {
 import { type RunGit, removeSnapshot } from './snapshot'
 
 export interface BlockRunNeeds {
-  runProcessCapture: RunProcessCapture
+  runGit: Git['runGit']
   planner: Planner
   now: () => number
 }
@@ -38,13 +38,12 @@ export interface BlockRun {
 
 /** Answers the receipt's last change, whatever has gone wrong. */
 export async function runMissionBlockOnce(
-  { runProcessCapture, planner, now }: BlockRunNeeds,
+  { runGit, planner, now }: BlockRunNeeds,
   { root, prompt, context, report }: BlockRun,
 ): Promise<ReceiptPatch> {
   const startedAt = now()
   const remainingMs = () => startedAt + MISSION_BLOCK_TIMEOUT_MS - now()
-  const git: RunGit = (cwd, args, timeoutMs) =>
-    runProcessCapture('git', args, { cwd, timeoutMs, maxOutput: 20_000 })
+  const git: RunGit = (cwd, args, timeoutMs) => runGit(cwd, args, { timeoutMs })
   let snapshot = ''
 
   function gitInTime(cwd: string, args: string[], longestMs: number) {
@@ -101,7 +100,7 @@ export async function runMissionBlockOnce(
 
 function verdictOn(
   planned: Planned,
-  status: ProcessCapture,
+  status: GitResult,
   head: { before: string; after: string },
 ): ReceiptPatch {
   const { model, plan, costUsd, failure } = planned
@@ -136,7 +135,7 @@ function verdictOn(
   }
 }
 
-function outputOf({ ok, stdout, stderr, error }: ProcessCapture, otherwise: string): string {
+function outputOf({ ok, stdout, stderr, error }: GitResult, otherwise: string): string {
   if (!ok) throw new Error(stderr.trim() || error || otherwise)
   return stdout.trim()
 }

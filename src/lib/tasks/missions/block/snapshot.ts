@@ -1,9 +1,9 @@
 /** Takes away the worktree in which a mission block ran, and the temporary folder around it. */
 import { realpath, rm } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
-import type { ProcessCapture } from '../../../base/process/runProcessCapture'
+import type { GitResult } from '../../../base/process/git'
 
-export type RunGit = (cwd: string, args: string[], timeoutMs: number) => Promise<ProcessCapture>
+export type RunGit = (cwd: string, args: string[], timeoutMs: number) => Promise<GitResult>
 
 /** Whether nothing is left of it, on the disk or in the repository's list. */
 export async function removeSnapshot(git: RunGit, root: string, snapshot: string): Promise<boolean> {

@@ -1,0 +1,104 @@
+/**
+ * What a folder brings along runs only when the person trusts the folder. The first thing that would run asks, once, and
+ * tells of everything that the folder wants. After a no, whatever only reads, writes and chats goes on.
+ */
+import { resolve } from 'node:path'
+import { createSingleFlights } from '../../base/async/singleFlight'
+import type { Git } from '../../base/process/git'
+import { gitSettingsEnv } from '../../base/process/repositoryPrograms'
+import type { QuestionOptions } from '../executionPolicy'
+import { type Page, type PageWindow, windowOfPage } from '../pages'
+import { bringsSettings, type FolderWish, folderWishes } from './folderWishes'
+import { createTrustedFolders, type TrustedFoldersNeeds } from './trustedFolders'
+
+export interface FolderTrustNeeds<Window extends PageWindow> extends TrustedFoldersNeeds {
+  git: Pick<Git, 'programsIn'>
+  dialog: {
+    showMessageBox(window: Window, options: QuestionOptions): Promise<{ response: number }>
+  }
+  /** Those in which people work. */
+  windows: () => readonly Window[]
+}
+
+export type FolderTrust = ReturnType<typeof createFolderTrust>
+
+const [TRUST, REFUSE, CLOSE] = [0, 1, 2]
+
+export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustNeeds<Window>) {
+  const { git, dialog, windows } = needs
+  const folders = createTrustedFolders(needs)
+  const shareQuestion = createSingleFlights<boolean>()
+  /** What folders wanted when their question was closed without an answer. It comes back with the next start. */
+  const closed = new Map<string, string>()
+
+  const wishesOf = async (folder: string): Promise<FolderWish[]> =>
+    folderWishes(folder, { git, hired: (await folders.knownOf(folder)).hired })
+
+  async function ask(folder: string, wishes: FolderWish[], page?: Page): Promise<boolean> {
+    const wanted = new Intl.ListFormat('en-US').format(wishes.map(({ text }) => `to ${text}`))
+    const message = `This folder wants ${wanted}. Trust it?`
+    const known = await folders.knownOf(folder)
+    const window = windowOfPage(windows(), page?.id) ?? windows()[0]
+    if (known.trusted) return true
+    if (!window || known.refused === message || closed.get(folder) === message) return false
+
+    const { response } = await dialog.showMessageBox(window, {
+      type: 'question',
+      title: 'Trust this folder?',
+      message,
+      detail: `${folder}\n\nTrust it only if you know who made it. Without your trust nothing of this runs, and you can still read, write and chat here. To be asked again, add the folder to your projects again.`,
+      buttons: ['Trust folder', 'Don’t trust'],
+      defaultId: REFUSE,
+      cancelId: CLOSE,
+      noLink: true,
+    })
+    if (response === TRUST) await folders.trust(folder)
+    else if (response === REFUSE) await folders.refuse(folder, message)
+    else closed.set(folder, message)
+    return response === TRUST
+  }
+
+  async function mayRun(
+    folder: string,
+    page?: Page,
+    isMeant = (_wish: FolderWish) => true,
+  ): Promise<boolean> {
+    if (await folders.isTrusted(folder)) return true
+    const wishes = await wishesOf(folder)
+    if (!wishes.some(isMeant)) return false
+    // What can't be asked counts as no.
+    return shareQuestion(resolve(folder), () => ask(folder, wishes, page)).catch(() => false)
+  }
+
+  return {
+    isTrusted: folders.isTrusted,
+    trust: folders.trust,
+    /** The person has chosen the folder anew, and may be asked again. */
+    forgetRefusal(folder: string): Promise<void> {
+      closed.delete(folder)
+      return folders.forgetRefusal(folder)
+    },
+    noteHired: folders.noteHired,
+
+    /** For whoever is about to run something that the folder brought. `page` is the one that the question belongs to. */
+    mayRun: (folder: string, page?: Page): Promise<boolean> => mayRun(folder, page),
+
+    /** Teammates may begin by themselves unless they came with a folder that isn't trusted. */
+    mayTeamWork: async (folder: string, page?: Page): Promise<boolean> =>
+      !(await wishesOf(folder)).some(({ of }) => of === 'team') || mayRun(folder, page),
+
+    /** Before an engine works there. It can leave out what isn't trusted, so the answer stops no chat. */
+    askBeforeChat: (folder: string, page: Page): Promise<boolean> =>
+      mayRun(folder, page, ({ of }) => of === 'engines' || of === 'git'),
+
+    /** For agents that can't be told to leave a folder's settings out. */
+    suitsAnyAgent: async (folder: string): Promise<boolean> =>
+      !(await bringsSettings(folder, ['Gemini', 'Qwen', 'OpenCode'])) || folders.isTrusted(folder),
+
+    /** What keeps git, whoever starts it there, from running the folder's programs. */
+    async gitEnv(folder: string): Promise<NodeJS.ProcessEnv> {
+      if (await folders.isTrusted(folder)) return {}
+      return gitSettingsEnv((await git.programsIn(folder)).off, process.env)
+    },
+  }
+}

@@ -1,0 +1,113 @@
+/** What a folder brings along that would run by itself: told to the person before they say whether they trust it. */
+import { join } from 'node:path'
+import { pathExistsAsync } from '../../base/files/fileProbes'
+import { guardedRead } from '../../base/files/guardedRead'
+import { isRecord, jsonOf } from '../../base/json/json'
+import type { Git } from '../../base/process/git'
+import { oneLine } from '../../base/text/plainText'
+import { pluralize } from '../../base/text/pluralize'
+import { listProjectNuvroDirs } from '../../docs/projectNotes/subjectFolders'
+
+const LONGEST_SETTINGS = 2 ** 20
+const LONGEST_NAME = 40
+const MOST_NAMES = 3
+
+/** Each engine takes these from the folder in which it works. Texts that it only reads, such as its notes, are none. */
+const ENGINE_SETTINGS = {
+  Claude: [
+    ...['settings.json', 'settings.local.json', 'agents', 'commands', 'skills'].map(
+      name => `.claude/${name}`,
+    ),
+    '.mcp.json',
+  ],
+  Codex: ['.codex/config.toml', '.codex/hooks.json'],
+  Cursor: ['.cursor/mcp.json', '.cursor/hooks.json'],
+  Gemini: ['.gemini/settings.json', '.gemini/extensions'],
+  Qwen: ['.qwen/settings.json', '.qwen/extensions'],
+  OpenCode: ['opencode.json', 'opencode.jsonc', '.opencode'],
+}
+
+const PROGRAMS = ['apps/crm/engine/crm.py', 'apps/crm/crm.py', 'scripts/gate-sweep']
+
+export interface FolderWish {
+  of: 'team' | 'engines' | 'git' | 'program'
+  /** Ends the sentence "This folder wants to …". */
+  text: string
+}
+
+export interface WishesNeeds {
+  git: Pick<Git, 'programsIn'>
+  /** Teammates that didn't come with the folder. */
+  hired?: string[]
+}
+
+export async function folderWishes(folder: string, { git, hired = [] }: WishesNeeds): Promise<FolderWish[]> {
+  const [members, engines, { names: gitPrograms }, programs] = await Promise.all([
+    listProjectNuvroDirs(folder, 'team'),
+    Promise.all(
+      Object.entries(ENGINE_SETTINGS).map(([engine, paths]) => engineWishes(folder, engine, paths)),
+    ),
+    git.programsIn(folder),
+    present(folder, PROGRAMS),
+  ])
+  const team = members.filter(slug => !hired.includes(slug))
+  const wishes = (of: FolderWish['of'], texts: string[]) => texts.map(text => ({ of, text }))
+  return [
+    ...wishes('team', team.length > 0 ? [`have ${namesOf(team)} work without being asked`] : []),
+    ...wishes('engines', engines.flat()),
+    ...wishes(
+      'git',
+      gitPrograms.length > 0 ? [`run ${pluralize(gitPrograms.length, 'program')} with git`] : [],
+    ),
+    ...wishes(
+      'program',
+      programs.map(path => `run ${path}`),
+    ),
+  ]
+}
+
+/** Whether one of these engines would take settings from the folder. */
+export const bringsSettings = async (
+  folder: string,
+  engines: (keyof typeof ENGINE_SETTINGS)[],
+): Promise<boolean> =>
+  (
+    await present(
+      folder,
+      engines.flatMap(engine => ENGINE_SETTINGS[engine]),
+    )
+  ).length > 0
+
+async function engineWishes(folder: string, engine: string, paths: string[]): Promise<string[]> {
+  const found = await present(folder, paths)
+  if (found.length === 0) return []
+  const settings = await Promise.all(
+    found.map(path => guardedRead(join(folder, path), LONGEST_SETTINGS).then(String, () => '')),
+  )
+  const commands = settings.map(text => commandsIn(jsonOf(text))).reduce((sum, count) => sum + count, 0)
+  return [
+    commands > 0 ? `run ${pluralize(commands, 'command')} with ${engine}` : `change how ${engine} works here`,
+  ]
+}
+
+/** Hooks, tool servers and helpers alike name theirs in such a field. */
+function commandsIn(value: unknown): number {
+  if (Array.isArray(value)) return value.reduce((count: number, item) => count + commandsIn(item), 0)
+  if (!isRecord(value)) return 0
+  return Object.entries(value).reduce((count, [name, field]) => {
+    const isCommand = typeof field === 'string' && /^command$|(Helper|Refresh|Export)$/.test(name)
+    return count + (isCommand ? 1 : commandsIn(field))
+  }, 0)
+}
+
+async function present(folder: string, paths: string[]): Promise<string[]> {
+  const there = await Promise.all(paths.map(path => pathExistsAsync(join(folder, path))))
+  return paths.filter((_, at) => there[at])
+}
+
+function namesOf(team: string[]): string {
+  const names = team.slice(0, MOST_NAMES).map(name => oneLine(name, LONGEST_NAME))
+  const others = team.length - names.length
+  const all = others > 0 ? [...names, pluralize(others, 'other')] : names
+  return new Intl.ListFormat('en-US').format(all)
+}

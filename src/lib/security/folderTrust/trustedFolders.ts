@@ -1,0 +1,99 @@
+/**
+ * The folders whose own programs, settings and switches may run, by their real path. The list lies in the data folder:
+ * nothing that a folder brings along can put it there. The scripts that work in a project read the same list.
+ */
+import { readdir, realpath } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import { tarquenDir } from '../../application/dataFolder'
+import type { QueueFileOperation } from '../../base/files/fileQueue'
+import { createJsonFile } from '../../base/files/jsonFile'
+import { pathIsUnder } from '../../base/files/pathIsUnder'
+import { listOf, recordOf, textOf } from '../../base/json/fields'
+import { isRecord } from '../../base/json/json'
+import { unique } from '../../base/lists'
+import { launchAgentsFolder, readLaunchAgent } from '../../base/process/launchAgent'
+
+interface KnownFolder {
+  trusted?: true
+  /** What the person has refused, in the words in which they were asked. */
+  refused?: string
+  /** Teammates that the application hired where there were none. They didn't come with the folder. */
+  hired?: string[]
+}
+
+/** By real path. Null until the first folder is entered. */
+type KnownFolders = Record<string, KnownFolder | undefined> | null
+
+export interface TrustedFoldersNeeds {
+  home: string
+  queueFileOperation: QueueFileOperation
+}
+
+export type TrustedFolders = ReturnType<typeof createTrustedFolders>
+
+export function createTrustedFolders({ home, queueFileOperation }: TrustedFoldersNeeds) {
+  const file = createJsonFile<KnownFolders>({
+    file: join(tarquenDir(home), 'trusted-folders.json'),
+    empty: null,
+    valueIn: foldersIn,
+    queueFileOperation,
+  })
+
+  async function read(folder: string): Promise<KnownFolder> {
+    const path = await realPathOf(folder)
+    if (pathIsUnder(path, await realPathOf(tarquenDir(home)))) return { trusted: true }
+    return ((await file.read()) ?? (await foldersWithBackgroundWork(home)))[path] ?? {}
+  }
+
+  async function change(folder: string, changed: (known: KnownFolder) => KnownFolder): Promise<void> {
+    const path = await realPathOf(folder)
+    await file.change(async known => {
+      const folders = known ?? (await foldersWithBackgroundWork(home))
+      return { ...folders, [path]: { ...folders[path], ...changed(folders[path] ?? {}) } }
+    })
+  }
+
+  return {
+    /** What can't be read isn't trusted. */
+    knownOf: (folder: string): Promise<KnownFolder> => read(folder).catch(() => ({})),
+    isTrusted: (folder: string): Promise<boolean> => read(folder).then(isTrusted, () => false),
+
+    /** For what the person does themselves: creating the folder, hiring there, switching something on, or saying yes. */
+    trust: (folder: string) => change(folder, () => ({ trusted: true, refused: undefined })),
+    refuse: (folder: string, wishes: string) => change(folder, () => ({ refused: wishes })),
+    forgetRefusal: (folder: string) => change(folder, () => ({ refused: undefined })),
+    noteHired: (folder: string, slugs: string[]) =>
+      change(folder, ({ hired = [] }) => ({ hired: unique([...hired, ...slugs]) })),
+  }
+}
+
+const isTrusted = ({ trusted }: KnownFolder) => trusted === true
+
+/**
+ * Before there was a list, a switch was confirmed all the same, and on a Mac it left a launch agent in the person's home.
+ * Those teammates go on working.
+ */
+async function foldersWithBackgroundWork(home: string): Promise<NonNullable<KnownFolders>> {
+  const agents = launchAgentsFolder(home)
+  const names = await readdir(agents).catch(() => [])
+  const projects = names
+    .filter(name => /\.(member-always-on|team-hub-loop)\./.test(name))
+    .map(async name => (await readLaunchAgent(join(agents, name)))?.valueAfter('--project'))
+  const paths = await Promise.all(unique(await Promise.all(projects)).map(realPathOf))
+  return Object.fromEntries(paths.map(path => [path, { trusted: true }]))
+}
+
+function foldersIn(json: unknown): KnownFolders | undefined {
+  if (!isRecord(json)) return undefined
+  const folders = Object.entries(json).map(([path, stored]) => {
+    const { trusted, refused, hired } = recordOf(stored)
+    const names = listOf(hired).filter(name => typeof name === 'string')
+    return [
+      path,
+      { trusted: trusted === true || undefined, refused: textOf(refused) || undefined, hired: names },
+    ]
+  })
+  return Object.fromEntries(folders)
+}
+
+const realPathOf = (path: string) => realpath(path).catch(() => resolve(path))
