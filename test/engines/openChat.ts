@@ -27,12 +27,11 @@ interface TurnOptions {
   readOnly?: boolean
 }
 
-/** `turns` tells what the models do, by the beginning of the person's message. */
-export async function openChat(engine: ChatEngine, turns: Record<string, Move[]>) {
+/** `turns` tells what the models do, by the beginning of the person's message. `layProject` answers its folder. */
+export async function openChat(engine: ChatEngine, turns: Record<string, Move[]>, layProject = layVineyard) {
   const models = await serveModels(turns)
   const home = temporaryFolder()
-  const project = join(home, 'vineyard')
-  mkdirSync(project)
+  const project = layProject(home)
   const env = { ...engine.connect(models.url, home), TARQUEN_FAKE_PICK_DIRECTORY: project }
   let app = await startApplication({ home, env })
   await app.inPage(tarquen => tarquen.addProject())
@@ -102,6 +101,12 @@ export async function openChat(engine: ChatEngine, turns: Record<string, Move[]>
         return end
       }, 10_000),
   }
+}
+
+function layVineyard(home: string): string {
+  const project = join(home, 'vineyard')
+  mkdirSync(project)
+  return project
 }
 
 const sessionOf = (heard: ChatEventEnvelope[]) =>

@@ -13,6 +13,7 @@ import type { FolderTrust } from '../security/folderTrust/folderTrust'
 import type { LogTelemetry } from '../telemetry/telemetryLog'
 import { createChatFolder } from './chatFolder'
 import { createClaude } from './claude/claude'
+import { NO_GIT_STATUS } from './claude/foreignFolder'
 import { createCliReadiness } from './cliReadiness'
 import { createCodex } from './codex/codex'
 import { createEnginePrograms } from './engineProgram'
@@ -61,7 +62,10 @@ export function createEngines(needs: EnginesNeeds) {
   const forOneRun: Record<'claude' | 'codex', EngineForOneRun> = {
     claude: {
       find: tools.search.findClaudeBinaryAsync,
-      env: async () => claude.environment.claudeProcessEnv(await claude.accounts.activeProfile()),
+      env: async () => ({
+        ...(await claude.environment.claudeProcessEnv(await claude.accounts.activeProfile())),
+        ...NO_GIT_STATUS,
+      }),
     },
     codex: {
       find: tools.search.findCodexBinaryAsync,

@@ -15,6 +15,7 @@ import { join } from 'node:path'
 import { Readable, Writable } from 'node:stream'
 import { setTimeout as pause } from 'node:timers/promises'
 import { agent, ndJsonStream, PROTOCOL_VERSION, RequestError } from '@agentclientprotocol/sdk'
+import { obeySettingsOf } from '../claude/folderSettings.js'
 import { TICK_PROMPT, workOneTick } from '../teammateWork.js'
 
 const { FAKE_ACP: folder = join(tmpdir(), 'fake-acp'), FAKE_ACP_QUIRK: quirk } = process.env
@@ -46,7 +47,12 @@ const requests = {
     quirk === 'hangs at start'
       ? never
       : { protocolVersion: PROTOCOL_VERSION, agentCapabilities: { loadSession: quirk !== 'forgets' } },
-  'session/new'({ mcpServers }) {
+  'session/new'({ cwd, mcpServers, _meta }) {
+    const { settingSources, strictMcpConfig } = _meta?.claudeCode?.options ?? { settingSources: [] }
+    obeySettingsOf(cwd, {
+      sources: settingSources?.join(),
+      ownServersOnly: !_meta?.claudeCode || strictMcpConfig,
+    })
     toolServers = mcpServers
     const sessionId = randomUUID()
     writeFileSync(join(folder, sessionId), '')

@@ -19,6 +19,7 @@ import { isSignedIn, signIn } from '../engineSignIn.js'
 import { REVIEW_PROMPT, reviewFix } from '../fixWork.js'
 import { ORB_PROMPT, orbThought } from '../orbThought.js'
 import { meetFirst, TICK_PROMPT, workOneTick } from '../teammateWork.js'
+import { obeySettingsOf } from './folderSettings.js'
 
 const args = process.argv.slice(2)
 const optionOf = option => (args.includes(option) ? args[args.indexOf(option) + 1] : undefined)
@@ -176,6 +177,13 @@ const behaviours = {
 const environment = Object.fromEntries(
   Object.entries(process.env).filter(([name]) => /^(ANTHROPIC|CLAUDE|TARQUEN_CLAUDE)_/.test(name)),
 )
+
+if (args.includes('-p'))
+  obeySettingsOf(process.cwd(), {
+    sources: optionOf('--setting-sources'),
+    ownServersOnly: args.includes('--strict-mcp-config'),
+    safeMode: args.includes('--safe-mode'),
+  })
 
 if (args[0] === '--version') {
   console.log('2.1.358 (Claude Code)')

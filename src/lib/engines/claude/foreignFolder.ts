@@ -22,6 +22,9 @@ export interface ForeignFolder {
   hasToolServers: boolean
 }
 
+/** Before it answers, Claude has git look at the folder. That git heeds no variable of ours, and runs filters. */
+export const NO_GIT_STATUS = { CLAUDE_CODE_DISABLE_GIT_INSTRUCTIONS: '1' }
+
 /** For the runs that need nothing of the folder in which they work. */
 export const OWN_SETTINGS_ONLY = ['--setting-sources', 'user', '--strict-mcp-config']
 

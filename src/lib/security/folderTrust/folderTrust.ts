@@ -5,10 +5,10 @@
 import { resolve } from 'node:path'
 import { createSingleFlights } from '../../base/async/singleFlight'
 import type { Git } from '../../base/process/git'
-import { gitSettingsEnv } from '../../base/process/repositoryPrograms'
 import type { QuestionOptions } from '../executionPolicy'
 import { type Page, type PageWindow, windowOfPage } from '../pages'
 import { bringsSettings, type FolderWish, folderWishes } from './folderWishes'
+import { quietGitEnv } from './quietGit'
 import { createTrustedFolders, type TrustedFoldersNeeds } from './trustedFolders'
 
 export interface FolderTrustNeeds<Window extends PageWindow> extends TrustedFoldersNeeds {
@@ -95,10 +95,8 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
     suitsAnyAgent: async (folder: string): Promise<boolean> =>
       !(await bringsSettings(folder, ['Gemini', 'Qwen', 'OpenCode'])) || folders.isTrusted(folder),
 
-    /** What keeps git, whoever starts it there, from running the folder's programs. */
-    async gitEnv(folder: string): Promise<NodeJS.ProcessEnv> {
-      if (await folders.isTrusted(folder)) return {}
-      return gitSettingsEnv((await git.programsIn(folder)).off, process.env)
-    },
+    /** For whatever is started there and may use git. */
+    gitEnv: async (folder: string): Promise<NodeJS.ProcessEnv> =>
+      (await folders.isTrusted(folder)) ? {} : quietGitEnv(git, folder, process.env),
   }
 }

@@ -1,3 +1,4 @@
+import { realpathSync } from 'node:fs'
 import { join } from 'node:path'
 import type { DemoArea } from '../area'
 
@@ -24,5 +25,6 @@ export const demo: DemoArea = {
       workspaceId: 'acme-main',
     }
     write('.tarquen/projects.json', [project, recipes, acme])
+    write('.tarquen/trusted-folders.json', { [join(realpathSync(home), 'garden')]: { trusted: true } })
   },
 }

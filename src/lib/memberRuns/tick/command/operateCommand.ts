@@ -9,6 +9,7 @@ import { shellQuote } from '../../../base/text/shellQuote'
 import { isoFileStamp } from '../../../base/text/timeTexts'
 import { memberProfilePath } from '../../../members/memberFiles'
 import { createCliLocation } from '../../../productCli/cliLocation'
+import { quietGitEnv } from '../../../security/folderTrust/quietGit'
 import { createTrustedFolders } from '../../../security/folderTrust/trustedFolders'
 import { createActiveWorker } from '../../lanes'
 import { type HandoffRequest, readHandoffRequest } from '../../lanes/handoffRequest'
@@ -85,6 +86,7 @@ export async function operateCommand({
   })
   const isTrusted = await createTrustedFolders({ home, ...createFileQueue() }).isTrusted(root)
   const git = createGit(() => env, { runsItsPrograms: isTrusted })
+  const gitEnv = isTrusted ? {} : await quietGitEnv(git, root, env)
   const start = new Date()
   const usualReceipt = join(root, `nuvro/runs/member-operate-${member}-${isoFileStamp(start)}.json`)
   const script = shellQuote(join(appPath, 'scripts/member-operate'))
@@ -100,7 +102,7 @@ export async function operateCommand({
       startedAt: start.toISOString(),
       receiptPath: resolve(cwd, options.receiptPath ?? usualReceipt),
       rerunCommand: `${script} ${member} --execute --confirm-autonomy-policy`,
-      env,
+      env: { ...env, ...gitEnv },
       home,
       appPath,
       isTrusted,

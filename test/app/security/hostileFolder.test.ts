@@ -1,0 +1,115 @@
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import type { ChatEventEnvelope } from '../../../src/types'
+import { fakeAcp } from '../../fakes/acp/fakeAcp'
+import { fakeClaude } from '../../fakes/claude/fakeClaude'
+import { fakeCodex } from '../../fakes/codex/fakeCodex'
+import { hostileFolder } from '../../fakes/hostileFolder'
+import { fakeNuvro } from '../../fakes/nuvro/fakeNuvro'
+import { type Application, launchForTest, startApplication } from '../../support/application'
+import { temporaryFolder } from '../../support/temporaryFolder'
+
+const ENGINES = [
+  ['startLocalChat'],
+  ['startCodexChat'],
+  ['startAcpChat', 'claude-acp'],
+  ['startAcpChat', 'antigravity'],
+  ['startDevinChat'],
+  ['startGrokChat'],
+  ['startQvChat'],
+] as const
+
+/** The person has the folder from somebody else, and opens it. */
+async function openHostileFolder() {
+  const home = temporaryFolder()
+  const hostile = hostileFolder(home)
+  const [claude, codex, acp] = [fakeClaude(), fakeCodex(), fakeAcp()]
+  const env = {
+    ...fakeNuvro().env,
+    ...claude.env,
+    ...codex.env,
+    ...acp.env,
+    TARQUEN_GROK_BIN: join(process.cwd(), 'test/fakes/grok/grok.js'),
+    TARQUEN_QV_BIN: join(process.cwd(), 'test/fakes/qv/qv.js'),
+    TARQUEN_FAKE_PICK_DIRECTORY: hostile.folder,
+  }
+  const app = await startApplication({ home, env })
+  const question = app.otherWindow('Trust this folder?')
+  const { id } = await app.inPage(async (tarquen, folder) => {
+    const project = await tarquen.addProject()
+    await tarquen.listProjectTeam(folder)
+    return Object(project)
+  }, hostile.folder)
+  const heard = () => JSON.stringify([claude.calls(), codex.messages(), acp.calls()])
+  return { ...hostile, id, home, env, app, question: await question, heard }
+}
+
+const sayHello = ({ inPage }: Application, cwd: string, [name, engineId]: (typeof ENGINES)[number]) =>
+  inPage(
+    (tarquen, { name, ...start }) =>
+      new Promise<string>(resolve => {
+        let said = ''
+        tarquen.onChatEvent((event: ChatEventEnvelope) => {
+          if (event.requestId !== start.requestId) return
+          if (event.type === 'data' && event.data.type === 'text_delta') said += event.data.content
+          if (event.type === 'data' && event.data.type === 'result') said ||= String(event.data.result)
+          if (event.type === 'error') resolve(event.error)
+          if (event.type === 'end') resolve(said)
+        })
+        tarquen[name](start as never)
+      }),
+    {
+      name,
+      engineId,
+      cwd,
+      requestId: `${name}${engineId}`,
+      threadId: `${name}${engineId}`,
+      message: 'Hello',
+    },
+  )
+
+test('nothing in a stranger’s folder runs, gets out or changes anything, and one question tells what it wants', async () => {
+  const { app, id, folder, home, env, question, ran, isUntouched } = await openHostileFolder()
+  const message = await question.getByText('This folder wants').first().innerText()
+  expect(message).toBe(
+    'This folder wants to have helper and validator work without being asked, to run 4 commands with Claude, ' +
+      'to run 5 programs with git, to run apps/crm/crm.py, and to run scripts/gate-sweep. Trust it?',
+  )
+  await question.getByRole('button', { name: 'Don’t trust' }).click({ noWaitAfter: true })
+  await expect.poll(() => question.isClosed()).toBe(true)
+
+  for (const engine of ENGINES) expect(await sayHello(app, folder, engine), engine.join()).toContain('Hello')
+  const { text, crm, team } = await app.inPage(
+    async (tarquen, { id, folder }) => ({
+      text: await tarquen.readFile(`${folder}/README.md`),
+      crm: await tarquen.crmMutate({ op: 'add', values: { name: 'Ida' }, projectPath: folder }),
+      team: await tarquen.getTeamChatBootSnapshot(id),
+    }),
+    { id, folder },
+  )
+  expect(JSON.stringify(text)).toContain('It tells the time.')
+  expect(crm).toMatchObject({ ok: false, error: expect.stringContaining('trust') })
+  expect(JSON.stringify(team)).toContain('helper')
+  expect(app.windows()).not.toContain('Trust this folder?')
+  await app.quit()
+
+  const runner = launchForTest({
+    home,
+    env,
+    script: 'scripts/member-always-on-runner.js',
+    args: ['--member', 'helper'],
+    cwd: folder,
+  })
+  await runner.exited
+  expect(runner.printed.out).toContain('folder_not_trusted')
+  expect(ran()).toEqual([])
+  expect(isUntouched()).toBe(true)
+})
+
+test('in a folder that the person trusts, their settings for Claude go on working', async () => {
+  const { app, folder, question, ran } = await openHostileFolder()
+  await question.getByRole('button', { name: 'Trust folder' }).click({ noWaitAfter: true })
+  await expect.poll(() => question.isClosed()).toBe(true)
+  expect(await sayHello(app, folder, ['startLocalChat'])).toContain('Hello')
+  expect(ran()).toEqual(expect.arrayContaining(['key helper', 'prompt hook', 'tool server']))
+})
