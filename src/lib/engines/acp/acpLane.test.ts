@@ -1,9 +1,10 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { fakeAcp } from '../../../../test/fakes/acp/fakeAcp'
+import { fakeAcp, fakeAgentBin } from '../../../../test/fakes/acp/fakeAcp'
 import { enginesAtWork } from '../../../../test/support/enginesAtWork'
 import { noAcpNeighbours } from '../../../../test/support/neighbours'
+import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import type { AcpChatStartPayload } from '../../../types'
 import { isPidAlive } from '../../base/process/processIdentity'
 import type { AcpNeighbours } from './neighbours'
@@ -27,6 +28,18 @@ function agents(env = {}, quirk?: Parameters<typeof fakeAcp>[0], acpNeighbours?:
 
 const said = (content: string) => ({ type: 'text_delta', content, index: 0 })
 const pidIn = (events: unknown[]) => Number(/(?:as|with) (\d+)/.exec(JSON.stringify(events))?.[1])
+
+test('the package runner takes nothing from a folder that the person doesn’t trust, and Claude none of its settings', async () => {
+  const [fake, programs] = [fakeAcp(), temporaryFolder()]
+  symlinkSync(fakeAgentBin, join(programs, 'npx'))
+  const env = { ...fake.env, TARQUEN_ACP_CLAUDE_ACP_CMD: '', PATH: `${programs}:${process.env.PATH}` }
+  const { chat, home } = enginesAtWork(env, { isTrusted: false })
+  const turn = chat({ engineId: 'claude-acp', message: 'hello' }, 'startAcpChat')
+  await turn.over()
+  const [{ args, params } = {}] = fake.calls('session/new')
+  expect(args?.slice(0, 3)).toEqual(['--prefix', home, '-y'])
+  expect(params?._meta).toMatchObject({ claudeCode: { options: { settingSources: ['user'] } } })
+})
 
 test('a turn streams thoughts, tools and words, and the next one finds the same process', async () => {
   const { talk, calls, project, logged } = agents()

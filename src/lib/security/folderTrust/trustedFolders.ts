@@ -21,8 +21,10 @@ interface KnownFolder {
   hired?: string[]
 }
 
-/** By real path. Null until the first folder is entered. */
-type KnownFolders = Record<string, KnownFolder | undefined> | null
+/** By real path. */
+type KnownFolders = Record<string, KnownFolder | undefined>
+
+const NO_LIST_YET: KnownFolders = {}
 
 export interface TrustedFoldersNeeds {
   home: string
@@ -34,21 +36,24 @@ export type TrustedFolders = ReturnType<typeof createTrustedFolders>
 export function createTrustedFolders({ home, queueFileOperation }: TrustedFoldersNeeds) {
   const file = createJsonFile<KnownFolders>({
     file: join(tarquenDir(home), 'trusted-folders.json'),
-    empty: null,
+    empty: NO_LIST_YET,
     valueIn: foldersIn,
     queueFileOperation,
   })
 
+  const orThoseBefore = async (folders: KnownFolders) =>
+    folders === NO_LIST_YET ? foldersWithBackgroundWork(home) : folders
+
   async function read(folder: string): Promise<KnownFolder> {
     const path = await realPathOf(folder)
     if (pathIsUnder(path, await realPathOf(tarquenDir(home)))) return { trusted: true }
-    return ((await file.read()) ?? (await foldersWithBackgroundWork(home)))[path] ?? {}
+    return (await orThoseBefore(await file.read()))[path] ?? {}
   }
 
   async function change(folder: string, changed: (known: KnownFolder) => KnownFolder): Promise<void> {
     const path = await realPathOf(folder)
     await file.change(async known => {
-      const folders = known ?? (await foldersWithBackgroundWork(home))
+      const folders = await orThoseBefore(known)
       return { ...folders, [path]: { ...folders[path], ...changed(folders[path] ?? {}) } }
     })
   }
@@ -73,7 +78,7 @@ const isTrusted = ({ trusted }: KnownFolder) => trusted === true
  * Before there was a list, a switch was confirmed all the same, and on a Mac it left a launch agent in the person's home.
  * Those teammates go on working.
  */
-async function foldersWithBackgroundWork(home: string): Promise<NonNullable<KnownFolders>> {
+async function foldersWithBackgroundWork(home: string): Promise<KnownFolders> {
   const agents = launchAgentsFolder(home)
   const names = await readdir(agents).catch(() => [])
   const projects = names

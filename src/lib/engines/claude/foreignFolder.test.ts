@@ -1,0 +1,31 @@
+import { symlinkSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { writeTree } from '../../../../test/support/cloudFolders/trees'
+import { temporaryFolder } from '../../../../test/support/temporaryFolder'
+import { folderArguments, readForeignFolder } from './foreignFolder'
+
+test('Claude gets the notes of a foreign folder with what they mention, and nothing from outside', async () => {
+  const home = temporaryFolder()
+  writeTree(home, {
+    'CLAUDE.md': 'Above, see @secret.txt',
+    'secret.txt': 'SECRET',
+    'sundial/AGENTS.md': 'Speak of the sun. @docs/style.md @../secret.txt @key',
+    'sundial/docs/style.md': 'Be brief. @../AGENTS.md',
+  })
+  const folder = join(home, 'sundial')
+  symlinkSync('AGENTS.md', join(folder, 'CLAUDE.md'))
+  symlinkSync('../secret.txt', join(folder, 'key'))
+
+  const foreign = await readForeignFolder(folder)
+  const told = ['Above', 'Speak of the sun.', 'Be brief.']
+  expect(foreign.notes).toMatch(new RegExp(told.join('[^]*')))
+  expect(foreign.notes).not.toContain('SECRET')
+  expect(folderArguments(foreign, 'You are Ada.')).toEqual([
+    '--append-system-prompt',
+    `You are Ada.\n\n${foreign.notes}`,
+    ...['--setting-sources', 'user'],
+  ])
+  writeTree(folder, { '.mcp.json': '{}' })
+  expect(folderArguments(await readForeignFolder(folder))).toContain('--strict-mcp-config')
+})

@@ -1,0 +1,97 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { writeTree } from '../../../../test/support/cloudFolders/trees'
+import { temporaryFolder } from '../../../../test/support/temporaryFolder'
+import { createFileQueue } from '../../base/files/fileQueue'
+import { launchAgentPath, launchAgentPlist } from '../../base/process/launchAgent'
+import type { Page } from '../pages'
+import { createFolderTrust } from './folderTrust'
+
+const [TRUST, REFUSE, CLOSE] = [0, 1, 2]
+
+function personWith(home = temporaryFolder()) {
+  const folder = join(home, 'sundial')
+  const write = (files: Record<string, string>) => writeTree(folder, files)
+  write({ 'README.md': '' })
+  const page = { id: 1, isDestroyed: () => false } as Page
+  const showMessageBox = vi.fn(async (_window: object, _question: { message: string }) => ({
+    response: CLOSE,
+  }))
+  const trust = createFolderTrust({
+    home,
+    ...createFileQueue(),
+    git: { programsIn: async () => ({ names: [], off: [] }) },
+    dialog: { showMessageBox },
+    windows: () => [{ webContents: page, isDestroyed: () => false }],
+  })
+  return {
+    ...{ home, folder, write, page, trust },
+    answers: (response: number) => showMessageBox.mockResolvedValue({ response }),
+    questions: () => showMessageBox.mock.calls.map(([, { message }]) => message),
+  }
+}
+
+test('a folder that brings nothing along asks nothing; one question tells all that another wants, and its answer stays', async () => {
+  const { home, folder, write, page, trust, answers, questions } = personWith()
+  expect([await trust.mayRun(folder), await trust.askBeforeChat(folder, page), questions()]).toEqual([
+    false,
+    false,
+    [],
+  ])
+
+  write({
+    'nuvro/team/helper/MEMBER.md': '',
+    '.mcp.json': '{"mcpServers":{"a":{"command":"a"},"b":{"url":"http://b"}}}',
+    '.claude/settings.json': '{"apiKeyHelper":"key"}',
+  })
+  const wanted =
+    'This folder wants to have helper work without being asked and to run 2 commands with Claude. Trust it?'
+  answers(REFUSE)
+  expect(await Promise.all([trust.mayRun(folder), trust.askBeforeChat(folder, page)])).toEqual([false, false])
+  const later = personWith(home)
+  expect([await later.trust.mayRun(folder), later.questions()]).toEqual([false, []])
+  expect(questions()).toEqual([wanted])
+
+  // It wants more than what was refused, or the person adds it anew.
+  write({ 'apps/crm/crm.py': '' })
+  expect([await trust.mayRun(folder), questions().length]).toEqual([false, 2])
+  await trust.forgetRefusal(folder)
+  answers(TRUST)
+  expect([await trust.mayRun(folder), questions().length]).toEqual([true, 3])
+  expect(await later.trust.isTrusted(join(folder, '../sundial'))).toBe(true)
+})
+
+test('a question that was only closed rests until the next start', async () => {
+  const { home, folder, write, trust, questions } = personWith()
+  write({ 'apps/crm/crm.py': '' })
+  await trust.mayRun(folder)
+  await trust.mayRun(folder)
+  expect(questions()).toHaveLength(1)
+  const later = personWith(home)
+  await later.trust.mayRun(folder)
+  expect(later.questions()).toHaveLength(1)
+})
+
+test('teammates whom the application hired work on; those who come with a later change ask', async () => {
+  const { folder, write, trust, questions } = personWith()
+  write({ 'nuvro/team/ada/MEMBER.md': '' })
+  await trust.noteHired(folder, ['ada'])
+  expect([await trust.mayTeamWork(folder), questions()]).toEqual([true, []])
+  write({ 'nuvro/team/helper/MEMBER.md': '' })
+  expect([await trust.mayTeamWork(folder), questions().length]).toEqual([false, 1])
+})
+
+test('whoever had switched a teammate on before there was a list isn’t asked', async () => {
+  const { home, folder, trust } = personWith()
+  mkdirSync(join(home, 'Library/LaunchAgents'), { recursive: true })
+  const label = 'example.member-always-on.sundial.ada.x'
+  const plist = launchAgentPlist({
+    ...{ label, intervalMinutes: 15, runAtLoad: true, outLog: '', errorLog: '', workingDirectory: folder },
+    programArguments: ['node', 'runner.js', '--project', folder, '--member', 'ada'],
+  })
+  writeFileSync(launchAgentPath(home, label), plist)
+  expect(await trust.isTrusted(folder)).toBe(true)
+  await trust.trust(home)
+  expect(await trust.isTrusted(folder)).toBe(true)
+})
