@@ -76,7 +76,7 @@ export function enginesAtWork(
     fileAccess: { isAuthorizedChatCwdAsync: async path => path === project },
     folderTrust: {
       isTrusted: async () => isTrusted,
-      askBeforeChat: async () => isTrusted,
+      askBeforeWork: async () => isTrusted,
       suitsAnyAgent: async () => isTrusted,
       gitEnv: async () => ({}),
     },

@@ -41,7 +41,7 @@ export function loopsAtWork() {
     })),
     projectMemberAlwaysOnStatus: async () => null,
   }
-  const folderTrust = { trust: vi.fn(async () => {}), mayRun: vi.fn(async () => true) }
+  const folderTrust = { trust: vi.fn(async () => {}), askBeforeWork: vi.fn(async () => true) }
   const scriptPath = vi.fn(() => scriptedTickPath)
   const operateScript = createOperateScript({ scriptPath, agentPathEnv: nuvroCli.agentPathEnv })
   const [isTrustedSender, isLocked, watch, logTelemetry] = [

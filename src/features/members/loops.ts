@@ -17,7 +17,7 @@ export interface StartGuardNeeds extends MemberGuardNeeds {
   hasAutonomyPolicyConfirmation: (payload: unknown, scope: AutonomyPolicyScope) => boolean
   isLocked: (root: string, slug: string) => boolean
   /** Asks about a folder that brings programs along. Without trust the work goes on, and those stay off. */
-  askAboutFolder: FolderTrust['mayRun']
+  askBeforeWork: FolderTrust['askBeforeWork']
 }
 
 export interface LoopsFeatureNeeds extends StartGuardNeeds {
@@ -37,7 +37,7 @@ export function loopsFeature(needs: LoopsFeatureNeeds): void {
     if ((options.alive || options.execute) && !hasAutonomyPolicyConfirmation(request, 'member-loop-run'))
       return autonomyPolicyRequiredResult()
     if (options.execute) {
-      await needs.askAboutFolder(member.root, message.sender)
+      await needs.askBeforeWork(member.root, message.sender)
       await clearMemberStopRequest(member.root, member.slug)
     }
     return loops.startMemberLoopProcess(message.sender, member.root, member.slug, options)

@@ -21,12 +21,12 @@ import { loopsFeature, type StartGuardNeeds } from './loops'
 import type { MemberDesks } from './memberDesks'
 import { operateFeature } from './operate'
 
-export interface MemberLoopsNeeds extends Omit<StartGuardNeeds, 'askAboutFolder'>, MemberCommandNeeds {
+export interface MemberLoopsNeeds extends Omit<StartGuardNeeds, 'askBeforeWork'>, MemberCommandNeeds {
   readProjectsAsync: () => Promise<Project[]>
   runs: Pick<Runs, 'activeMemberLoops' | 'activeMemberOperates'>
   queueFileOperation: QueueFileOperation
   operateScript: OperateScript
-  folderTrust: Pick<FolderTrust, 'trust' | 'mayRun'>
+  folderTrust: Pick<FolderTrust, 'trust' | 'askBeforeWork'>
   findQv: () => Promise<string>
   desks: Pick<
     MemberDesks,
@@ -98,7 +98,7 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
     safeProjectPathAsync,
     hasAutonomyPolicyConfirmation,
     isLocked,
-    askAboutFolder: folderTrust.mayRun,
+    askBeforeWork: folderTrust.askBeforeWork,
   }
   loopsFeature({ ...guards, loops, keepWorking, projectMemberLoopStatus })
   operateFeature({

@@ -31,7 +31,7 @@ export function operateFeature(needs: OperateFeatureNeeds): void {
     const options = recordOf(request.opts)
     if (options.execute !== false && !hasAutonomyPolicyConfirmation(request, 'member-operate'))
       return autonomyPolicyRequiredResult()
-    await needs.askAboutFolder(root, message.sender)
+    await needs.askBeforeWork(root, message.sender)
     return operates.runMemberOperate(message.sender, { root, slug, script, options })
   })
 

@@ -35,7 +35,7 @@ export interface EnginesNeeds {
   runningWork: RunningWork
   account: Pick<Account, 'loadNuvroCreds' | 'loadNuvroCredsAsync' | 'defaultConfigCwdAsync'>
   fileAccess: Pick<FileAccess, 'isAuthorizedChatCwdAsync'>
-  folderTrust: Pick<FolderTrust, 'isTrusted' | 'askBeforeChat' | 'suitsAnyAgent' | 'gitEnv'>
+  folderTrust: Pick<FolderTrust, 'isTrusted' | 'askBeforeWork' | 'suitsAnyAgent' | 'gitEnv'>
   projectPaths: Pick<ProjectPaths, 'safeProjectPathAsync'>
   neighbours: EngineNeighbours
 }
@@ -85,7 +85,7 @@ function toolsFor({ agentPathEnv, account, fileAccess, folderTrust, ...needs }: 
       ...account,
       ...fileAccess,
       async enter(folder, page) {
-        if (page) await folderTrust.askBeforeChat(folder, page)
+        if (page) await folderTrust.askBeforeWork(folder, page)
         gitEnvs.set(folder, await folderTrust.gitEnv(folder))
       },
     }),

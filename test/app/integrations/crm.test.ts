@@ -21,7 +21,8 @@ test('a person writes to a lead, fills the list of a workspace, and works the CR
   writeFileSync(join(home, '.nuvro/credentials.json'), JSON.stringify(signInOf('ann')))
   const { root } = gitProject(crmFolder())
   const env = { ...fakeClaude().env, TARQUEN_BACKEND_URL: backend.url, TARQUEN_FAKE_PICK_DIRECTORY: root }
-  const { page } = await startApplication({ home, env })
+  const app = await startApplication({ home, env })
+  const { page } = app
   const { composer, press, reads } = person(page)
   const crm = page.getByRole('region', { name: 'CRM' })
   const use = (name: string) => crm.getByRole('button', { name, exact: true }).click()
@@ -78,6 +79,9 @@ test('a person writes to a lead, fills the list of a workspace, and works the CR
   await reads('Added 1 person from people.csv.')
 
   await switchTo('On this computer')
+  const question = await app.otherWindow('Trust this folder?')
+  await question.getByText('This folder wants to run apps/crm/crm.py. Trust it?').waitFor()
+  await question.getByRole('button', { name: 'Trust folder' }).click({ noWaitAfter: true })
   await crm.getByText(/8 real contacts/).waitFor()
   await takeScreenshots(page, 'crm-local')
   await crm.getByLabel('Name *').fill('Vera Holm')

@@ -92,7 +92,8 @@ export function createAcpLane(needs: AcpLaneNeeds) {
       env,
       activeProfile: needs.claudeAccounts.activeProfile,
     })
-    if (!own.claude && !(await needs.folderTrust.suitsAnyAgent(cwd))) return reply.fail(FOREIGN_SETTINGS)
+    const isKnown = resolved?.engine.supportLevel !== SUPPORT_LEVELS.registryCandidate
+    if (!isKnown && !(await needs.folderTrust.suitsAnyAgent(cwd))) return reply.fail(FOREIGN_SETTINGS)
     // The stop may have come before this lane was loaded.
     if (requests.abortedRequests.has(requestId)) return reply.stopped()
 

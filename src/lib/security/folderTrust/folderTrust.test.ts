@@ -34,7 +34,7 @@ function personWith(home = temporaryFolder()) {
 
 test('a folder that brings nothing along asks nothing; one question tells all that another wants, and its answer stays', async () => {
   const { home, folder, write, page, trust, answers, questions } = personWith()
-  expect([await trust.mayRun(folder), await trust.askBeforeChat(folder, page), questions()]).toEqual([
+  expect([await trust.mayRun(folder), await trust.askBeforeWork(folder, page), questions()]).toEqual([
     false,
     false,
     [],
@@ -48,7 +48,7 @@ test('a folder that brings nothing along asks nothing; one question tells all th
   const wanted =
     'This folder wants to have helper work without being asked and to run 2 commands with Claude. Trust it?'
   answers(REFUSE)
-  expect(await Promise.all([trust.mayRun(folder), trust.askBeforeChat(folder, page)])).toEqual([false, false])
+  expect(await Promise.all([trust.mayRun(folder), trust.askBeforeWork(folder, page)])).toEqual([false, false])
   const later = personWith(home)
   expect([await later.trust.mayRun(folder), later.questions()]).toEqual([false, []])
   expect(questions()).toEqual([wanted])

@@ -87,8 +87,8 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
     mayTeamWork: async (folder: string, page?: Page): Promise<boolean> =>
       !(await wishesOf(folder)).some(({ of }) => of === 'team') || mayRun(folder, page),
 
-    /** Before an engine works there. It can leave out what isn't trusted, so the answer stops no chat. */
-    askBeforeChat: (folder: string, page: Page): Promise<boolean> =>
+    /** Before an engine works there. It can leave out what isn't trusted, so the answer stops no work. */
+    askBeforeWork: (folder: string, page: Page): Promise<boolean> =>
       mayRun(folder, page, ({ of }) => of === 'engines' || of === 'git'),
 
     /** For agents that can't be told to leave a folder's settings out. */
