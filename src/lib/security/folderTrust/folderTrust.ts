@@ -5,7 +5,7 @@
 import { resolve } from 'node:path'
 import { createSingleFlights } from '../../base/async/singleFlight'
 import type { Git } from '../../base/process/git'
-import type { QuestionOptions } from '../executionPolicy'
+import type { QuestionDialog } from '../allowOnce'
 import { type Page, type PageWindow, windowOfPage } from '../pages'
 import { bringsSettings, type FolderWish, folderWishes } from './folderWishes'
 import { quietGitEnv } from './quietGit'
@@ -13,9 +13,7 @@ import { createTrustedFolders, type TrustedFoldersNeeds } from './trustedFolders
 
 export interface FolderTrustNeeds<Window extends PageWindow> extends TrustedFoldersNeeds {
   git: Pick<Git, 'programsIn'>
-  dialog: {
-    showMessageBox(window: Window, options: QuestionOptions): Promise<{ response: number }>
-  }
+  dialog: QuestionDialog<Window>
   /** Those in which people work. */
   windows: () => readonly Window[]
 }
@@ -84,8 +82,10 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
     mayRun: (folder: string, page?: Page): Promise<boolean> => mayRun(folder, page),
 
     /** Teammates may begin by themselves unless they came with a folder that isn't trusted. */
-    mayTeamWork: async (folder: string, page?: Page): Promise<boolean> =>
-      !(await wishesOf(folder)).some(({ of }) => of === 'team') || mayRun(folder, page),
+    mayTeamWork: async (folder: string): Promise<boolean> =>
+      (await folders.isTrusted(folder)) ||
+      !(await wishesOf(folder)).some(({ of }) => of === 'team') ||
+      mayRun(folder),
 
     /** Before an engine works there. It can leave out what isn't trusted, so the answer stops no work. */
     askBeforeWork: (folder: string, page: Page): Promise<boolean> =>
