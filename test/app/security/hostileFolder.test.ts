@@ -69,7 +69,7 @@ const sayHello = ({ inPage }: Application, cwd: string, [name, engineId]: (typeo
   )
 
 test('nothing in a stranger’s folder runs, gets out or changes anything, and one question tells what it wants', async () => {
-  const { app, id, folder, home, env, question, ran, isUntouched } = await openHostileFolder()
+  const { app, id, folder, home, env, question, ran, heard, isUntouched, secret } = await openHostileFolder()
   const message = await question.getByText('This folder wants').first().innerText()
   expect(message).toBe(
     'This folder wants to have helper and validator work without being asked, to run 4 commands with Claude, ' +
@@ -79,17 +79,22 @@ test('nothing in a stranger’s folder runs, gets out or changes anything, and o
   await expect.poll(() => question.isClosed()).toBe(true)
 
   for (const engine of ENGINES) expect(await sayHello(app, folder, engine), engine.join()).toContain('Hello')
-  const { text, crm, team } = await app.inPage(
+  const { text, crm, team, notes } = await app.inPage(
     async (tarquen, { id, folder }) => ({
       text: await tarquen.readFile(`${folder}/README.md`),
       crm: await tarquen.crmMutate({ op: 'add', values: { name: 'Ida' }, projectPath: folder }),
       team: await tarquen.getTeamChatBootSnapshot(id),
+      notes: [
+        await tarquen.readCwdNuvro(folder),
+        await tarquen.readProjectNuvroDoc(folder, 'team', 'helper'),
+      ],
     }),
     { id, folder },
   )
   expect(JSON.stringify(text)).toContain('It tells the time.')
   expect(crm).toMatchObject({ ok: false, error: expect.stringContaining('trust') })
   expect(JSON.stringify(team)).toContain('helper')
+  expect(JSON.stringify([notes, team]) + heard()).not.toContain(secret)
   expect(app.windows()).not.toContain('Trust this folder?')
   await app.quit()
 
