@@ -1,4 +1,6 @@
 import type {
+  ChatDraft,
+  ChatDraftChange,
   ChatSearchMatch,
   Message,
   NotificationActionPayload,
@@ -8,6 +10,7 @@ import type {
   Thread,
   ThreadSave,
   ThreadSummary,
+  TurnDraft,
 } from '../../src/types'
 import { bareRequest, event, request } from '../kinds'
 
@@ -37,6 +40,18 @@ export const threads = {
     ThreadAddress & { loaded: number; limit?: number },
     { messages: Message[]; remaining: number; total: number }
   >().args('projectId', 'threadId', 'loaded', 'limit'),
+
+  // What belongs to a chat and isn't in it yet.
+  listChatDrafts: bareRequest<ChatDraft[]>(),
+  /** Rejects when it can't be written. All other windows hear of the change. */
+  keepChatDraft: request<ChatDraftChange, void>(),
+  onChatDraft: event<ChatDraftChange>(),
+  /**
+   * Of one chat or of all. Each reply that was cut off goes to the first window that asks. Null when the reply of that one
+   * chat is another window's.
+   */
+  takeCutOffTurns: request<{ key?: string }, TurnDraft[] | null>().args('key'),
+
   /** Pages follow it, but no service has a reason to send it. */
   onOpenThread: event<ThreadAddress & { teamMember?: string }>(),
 

@@ -11,14 +11,6 @@ export const windowStorage = {
     }
   },
 
-  keys(): string[] {
-    try {
-      return Object.keys(localStorage)
-    } catch {
-      return []
-    }
-  },
-
   write(key: string, value: string): void {
     try {
       localStorage.setItem(key, value)

@@ -12,6 +12,8 @@ import type { MemberIdentity, MemberWorkCard } from './team'
 export interface Message {
   /** Unique within the chat. */
   id: string
+  /** Of further messages that waited behind a reply and went out as one with this. */
+  joinedIds?: string[]
   role: 'user' | 'assistant'
   text?: string
   /** Milliseconds; rows that the main process wrote may hold an ISO time. */

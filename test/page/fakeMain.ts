@@ -2,12 +2,15 @@
 import { createMainBridge } from '../../bridge/main'
 import type { Bridge } from '../../bridge/page'
 import { chatWindowsFeature } from '../../src/features/chat/chatWindows'
+import { chatDraftsFeature } from '../../src/features/threads/chatDrafts'
 import { keptDeskChatsFeature } from '../../src/features/threads/keptDeskChats'
 import { savedChatsFeature } from '../../src/features/threads/savedChats'
 import { createShownChats } from '../../src/lib/chat/ownership/shownChats'
 import { createWindowChatOwnership } from '../../src/lib/chat/ownership/windowChatOwnership'
+import { createChatDrafts } from '../../src/lib/threads/drafts/chatDrafts'
+import { chatOfDraft } from '../../src/lib/threads/drafts/draftKey'
 import type { ChatsNeeds } from '../../src/renderer/chat/model/createChats'
-import type { ChatEventEnvelope, TarquenEvent, Thread } from '../../src/types'
+import type { ChatDraft, ChatEventEnvelope, TarquenEvent, Thread } from '../../src/types'
 import { fakeIpc } from '../support/fakeIpc'
 import { noThreadNeighbours } from '../support/neighbours'
 import { memoryThreads } from './memoryThreads'
@@ -24,11 +27,22 @@ export interface EngineTurn {
   fail(error: string): void
 }
 
-export function createFakeMain() {
-  const saved = new Map<string, Thread>()
+/** A later start finds the `disk` of an earlier one. */
+export function createFakeMain(
+  disk = { saved: new Map<string, Thread>(), drafts: new Map<string, string>() },
+) {
+  const { saved } = disk
   const turns: EngineTurn[] = []
+  /** What earlier versions have left in the browser. */
   const storage = new Map<string, string>()
-  const pages = new Set<EventTarget>()
+  const localStorage: Partial<Storage> = {
+    get length() {
+      return storage.size
+    },
+    key: place => [...storage.keys()][place] ?? null,
+    getItem: key => storage.get(key) ?? null,
+    removeItem: key => void storage.delete(key),
+  }
   const { ipcMain, openPage } = fakeIpc()
   /** By id. A reload opens the same one again. */
   const windows = new Map<number, ReturnType<typeof openPage>>()
@@ -46,12 +60,29 @@ export function createFakeMain() {
     mainAppWindows: () =>
       Array.from(windows.values(), ({ page }) => ({ webContents: page, isDestroyed: () => false })),
   })
+  const threads = memoryThreads(saved, {
+    deleteRest: (...chat) => deleteDraft(...chat),
+    deleted: ({ projectId, id: threadId }) => push({ type: 'thread-deleted', projectId, threadId }),
+  })
+  const drafts = createChatDrafts({
+    files: {
+      readAll: async () => [...disk.drafts.values()].map(text => JSON.parse(text) as ChatDraft),
+      write: async draft => void disk.drafts.set(draft.key, JSON.stringify(draft)),
+      remove: async key => void disk.drafts.delete(key),
+    },
+    readMessages: async key => saved.get(chatOfDraft(key).threadId)?.messages ?? [],
+  })
+  const { deleteDraft } = chatDraftsFeature({
+    bridge: main,
+    isTrustedSender: () => true,
+    drafts,
+    threads,
+    pages: () => Array.from(windows.values(), ({ page }) => page),
+  })
   const needs = {
     bridge: main,
     isTrustedSender: () => true,
-    threads: memoryThreads(saved, (projectId, threadId) =>
-      push({ type: 'thread-deleted', projectId, threadId }),
-    ),
+    threads,
     ownership,
     broadcastChatEvent: push,
     neighbours: noThreadNeighbours,
@@ -65,10 +96,9 @@ export function createFakeMain() {
     const { tarquen } = window
     const page: EventTarget = new EventTarget()
     Object.assign(page, {
-      localStorage: storageFor(page),
+      localStorage,
       requestAnimationFrame: (show: () => void) => setTimeout(show, 16),
     })
-    pages.add(page)
 
     function start(payload: {
       requestId: string
@@ -105,6 +135,10 @@ export function createFakeMain() {
       upsertThreadMessage: tarquen.upsertThreadMessage,
       archiveThread: tarquen.archiveThread,
       deleteThread: tarquen.deleteThread,
+      listChatDrafts: tarquen.listChatDrafts,
+      keepChatDraft: tarquen.keepChatDraft,
+      onChatDraft: tarquen.onChatDraft,
+      takeCutOffTurns: tarquen.takeCutOffTurns,
       keepDeskChat: tarquen.keepDeskChat,
       restoreDeskChat: tarquen.restoreDeskChat,
       startLocalChat: start,
@@ -131,34 +165,21 @@ export function createFakeMain() {
     } satisfies ChatsNeeds
   }
 
-  /** All windows share it; the others hear of a change. */
-  function storageFor(own: EventTarget): Storage {
-    const tellOthers = (key: string, newValue: string | null) => {
-      for (const page of pages)
-        if (page !== own) page.dispatchEvent(Object.assign(new Event('storage'), { key, newValue }))
-    }
-    return {
-      get length() {
-        return storage.size
-      },
-      key: place => [...storage.keys()][place] ?? null,
-      getItem: key => storage.get(key) ?? null,
-      setItem(key, value) {
-        storage.set(key, value)
-        tellOthers(key, value)
-      },
-      removeItem(key) {
-        if (storage.delete(key)) tellOthers(key, null)
-      },
-      clear: () => storage.clear(),
-    }
-  }
-
   return {
+    disk,
     saved,
     turns,
     storage,
     openWindow,
+    closeWindow(windowId: number): void {
+      const { id } = windows.get(windowId)!.page
+      windows.delete(windowId)
+      drafts.windowClosed(id)
+      ownership.close(id)
+    },
     push,
+    quit: drafts.writeAll,
+    /** Whatever it still writes is lost. */
+    kill: (): typeof disk => ({ saved: new Map(saved), drafts: new Map(disk.drafts) }),
   }
 }

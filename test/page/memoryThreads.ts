@@ -1,11 +1,12 @@
 /** Saved chats in memory, as `lib/threads` keeps them in files. */
 import { createKeyedQueue } from '../../src/lib/base/async/keyedQueue'
+import type { ThreadFilesNeeds } from '../../src/lib/threads/threadFiles'
 import type { SavedThreads } from '../../src/lib/threads/threadStore'
 import type { Thread } from '../../src/types'
 
 export function memoryThreads(
   saved: Map<string, Thread>,
-  deleted: (projectId: string, threadId: string) => void,
+  { deleteRest, deleted }: Required<Pick<ThreadFilesNeeds, 'deleteRest' | 'deleted'>>,
 ): SavedThreads {
   const inTurn = createKeyedQueue()
   const deletions = new Map<string, number>()
@@ -34,9 +35,10 @@ export function memoryThreads(
     deleteThreadFile: (projectId, id, mayDelete) =>
       inTurn(id, async () => {
         await mayDelete?.()
-        deletions.set(id, Date.now())
+        await deleteRest(projectId, id)
         if (!saved.delete(id)) return false
-        deleted(projectId, id)
+        deletions.set(id, Date.now())
+        deleted({ projectId, id }, id)
         return true
       }),
     listThreadsAsync: async projectId => [...saved.values()].filter(thread => thread.projectId === projectId),

@@ -1,15 +1,23 @@
 /** The files that keep chats and the receipts of their turns. */
 import { join } from 'node:path'
+import { chatDraftsFeature } from '../../features/threads/chatDrafts'
 import { keptDeskChatsFeature } from '../../features/threads/keptDeskChats'
 import { savedChatsFeature } from '../../features/threads/savedChats'
 import { turnReceiptsFeature } from '../../features/threads/turnReceipts'
 import { createChatBroadcast } from '../../lib/application/requests/chatBroadcast'
 import { isSwitchedOn } from '../../lib/application/settings'
+import { within } from '../../lib/base/async/within'
+import { createChatDrafts } from '../../lib/threads/drafts/chatDrafts'
+import { createDraftFiles } from '../../lib/threads/drafts/draftFiles'
+import { chatOfDraft } from '../../lib/threads/drafts/draftKey'
 import { createImprovementStatus } from '../../lib/threads/improvementStatus'
 import { createThreadStore, type ThreadStore } from '../../lib/threads/threadStore'
 import { createTurnReceipts, type TurnReceipts } from '../../lib/threads/turnReceipts'
 import type { EarlyAreas } from '..'
 import { receiptSlots, threadsSlots } from '../slots'
+
+/** A quit waits no longer for the last drafts. */
+const DISK_PATIENCE_MS = 3000
 
 export interface ThreadsArea extends ThreadStore {
   receipts: TurnReceipts
@@ -35,12 +43,30 @@ export function assembleThreads(areas: EarlyAreas): ThreadsArea {
       if (chat) await neighbours.members.removeMemberMirror(chat)
       await neighbours.checkpoints.remove(threadId)
       await receipts.removeReceipts(threadId)
+      await deleteDraft(projectId, threadId)
     },
     deleted: ({ projectId, id: threadId }) =>
       broadcastChatEvent({ type: 'thread-deleted', projectId, threadId }),
   })
   savedChatsFeature({ bridge, isTrustedSender, threads, ownership, broadcastChatEvent, neighbours })
   keptDeskChatsFeature({ bridge, isTrustedSender, threads, ownership, neighbours })
+
+  const drafts = createChatDrafts({
+    files: createDraftFiles(join(dataFolder, 'drafts')),
+    async readMessages(key) {
+      const { projectId, threadId } = chatOfDraft(key)
+      return (await threads.readThreadAsync(projectId, threadId))?.messages ?? []
+    },
+  })
+  const { deleteDraft } = chatDraftsFeature({
+    bridge,
+    isTrustedSender,
+    drafts,
+    threads,
+    pages: areas.windows.pages,
+  })
+  areas.windows.accompany({ closed: drafts.windowClosed })
+  areas.application.closeBeforeQuit.push(() => within(DISK_PATIENCE_MS, drafts.writeAll()))
 
   const { loadLatestLocalCodexImproveReceipt } = receiptSlots(areas)
   const receiptsFolder = join(dataFolder, 'receipts')

@@ -2,7 +2,6 @@ import { type Contribution, whileOpen } from '../frame'
 import { lazyView } from '../ui'
 import { chatHooks } from './chatHooks'
 import { PlanModeBar } from './commands/PlanModeBar'
-import { restoreChatDrafts } from './composer'
 import { GoalBar } from './goals/GoalBar'
 import { ChatScreen } from './screen/ChatScreen'
 import { OfflineNote } from './screen/OfflineNote'
@@ -30,6 +29,4 @@ export const contribution: Contribution = {
   aboveComposer: [OfflineNote, GoalBar, PlanModeBar],
   chatHooks,
   messageCards: chatCards,
-  // Where that fails, drafts still last as long as the window.
-  start: ({ bridge }) => void restoreChatDrafts(bridge).catch(() => {}),
 }

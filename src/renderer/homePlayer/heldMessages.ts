@@ -1,16 +1,16 @@
 /**
- * Messages that have left the composer and have gone nowhere yet. Each lies in the storage of all windows until the
- * person or the model lets it go, so neither a reload nor a quit loses it.
+ * Messages that have left the composer and have gone nowhere yet. Each is kept as a draft of all windows until the person
+ * or the model lets it go, so neither a reload nor a kill loses it.
  */
 import { createStore } from 'zustand'
 import { recordOf } from '../../lib/base/json/fields'
 import { jsonOf } from '../../lib/base/json/json'
-import { withoutContents } from '../chat/composer/drafts/draftStore'
+import { chatDrafts } from '../chat/composer/drafts/chatDrafts'
+import { EVERY, emptyDraft, withoutContents } from '../chat/composer/drafts/draftStore'
 import type { OutgoingMessage } from '../chat/model'
 import { perWindow } from '../frame'
-import { windowStorage } from '../windowStorage'
 
-const PREFIX = 'tarquen.heldMessage.v1:'
+const PREFIX = 'held:'
 
 export interface HeldMessage extends OutgoingMessage {
   id: string
@@ -24,7 +24,7 @@ export interface HeldMessage extends OutgoingMessage {
 
 export const heldMessagesOf = perWindow(() => {
   const state = createStore<{ held: HeldMessage[]; beingRead: HeldMessage[] }>(() => ({
-    held: windowStorage.keys().flatMap(stored).sort(oldestFirst),
+    held: storedMessages(),
     beingRead: [],
   }))
 
@@ -35,15 +35,18 @@ export const heldMessagesOf = perWindow(() => {
     }))
 
   const keep = (message: HeldMessage) =>
-    windowStorage.write(PREFIX + message.id, JSON.stringify(withoutContents(message)))
+    chatDrafts.write(PREFIX + message.id, {
+      text: JSON.stringify(withoutContents(message)),
+      attachments: [],
+    })
 
   // What was sent from another window must not be sent again from this one.
-  window.addEventListener('storage', ({ key }) => {
-    if (!key?.startsWith(PREFIX)) return
-    replace(
-      key.slice(PREFIX.length),
-      stored(key).filter(({ isPrivate }) => isPrivate),
+  chatDrafts.subscribe(EVERY, () => {
+    const { held } = state.getState()
+    const now = storedMessages().filter(
+      ({ id, isPrivate }) => isPrivate || held.some(known => known.id === id),
     )
+    if (now.map(({ id }) => id).join() !== held.map(({ id }) => id).join()) state.setState({ held: now })
   })
 
   return {
@@ -58,17 +61,21 @@ export const heldMessagesOf = perWindow(() => {
       replace(message.id, [message])
     },
     drop({ id }: HeldMessage): void {
-      windowStorage.remove(PREFIX + id)
+      chatDrafts.write(PREFIX + id, emptyDraft)
       replace(id, [])
     },
   }
 })
 
-function stored(key: string): HeldMessage[] {
-  if (!key.startsWith(PREFIX)) return []
-  const message = recordOf(jsonOf(windowStorage.read(key) ?? ''))
-  const isWhole = typeof message.text === 'string' && Array.isArray(message.attachments)
-  return isWhole ? [message as unknown as HeldMessage] : []
-}
+const storedMessages = (): HeldMessage[] =>
+  chatDrafts
+    .entries()
+    .filter(([key]) => key.startsWith(PREFIX))
+    .flatMap(([, { text }]) => {
+      const message = recordOf(jsonOf(text))
+      const isWhole = typeof message.text === 'string' && Array.isArray(message.attachments)
+      return isWhole ? [message as unknown as HeldMessage] : []
+    })
+    .sort(oldestFirst)
 
 const oldestFirst = (one: HeldMessage, other: HeldMessage) => one.at - other.at

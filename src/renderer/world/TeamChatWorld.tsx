@@ -1,5 +1,5 @@
-import { chatDraftKey, chatDrafts } from '../chat/composer/drafts/chatDrafts'
-import { ideaDraftKey, ideaDrafts } from '../chat/composer/drafts/ideaDrafts'
+import { draftKeyOf } from '../../lib/threads/drafts/draftKey'
+import { chatDrafts } from '../chat/composer/drafts/chatDrafts'
 import { useWholeWidth, useWorkbench } from '../frame'
 import { useRosterRows } from '../members/roster/useRosterRows'
 import { DockedTeamChatWorld, type WorldHandoff } from '../teamHub/world/DockedTeamChatWorld'
@@ -28,9 +28,12 @@ export function TeamChatWorld({ world }: { world: OpenWorld }) {
 function worldTaskHandoff(handoff: WorldHandoff | null): void {
   if (!handoff?.text) return
   const { projectId, member, thread, text } = handoff
-  const ideaKey = ideaDraftKey('project', projectId, member, thread)
-  const [drafts, key] = ideaKey ? [ideaDrafts, ideaKey] : [chatDrafts, chatDraftKey(`${projectId}:${thread}`)]
-  const draft = drafts.read(key)
+  const key = draftKeyOf(projectId, thread)
+  const draft = chatDrafts.read(key)
   if (draft.text.includes(text)) return
-  drafts.write(key, { ...draft, text: [draft.text, text].filter(Boolean).join('\n\n') })
+  chatDrafts.write(key, {
+    ...draft,
+    text: [draft.text, text].filter(Boolean).join('\n\n'),
+    teamMember: member,
+  })
 }

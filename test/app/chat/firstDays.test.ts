@@ -39,8 +39,7 @@ test('from the first folder to the chats of the day before', { timeout: 120_000 
   await press('Hide receipt')
   await press('Retry')
   await press('Stop')
-  const drafts = "Object.keys(localStorage).filter(key => key.startsWith('tarquen:active-turn-draft'))"
-  await expect.poll(() => app.page.evaluate(drafts)).toEqual([])
+  await expect.poll(() => app.inPage(tarquen => tarquen.takeCutOffTurns())).toEqual([])
   await say('is refused')
   await reads('This reply ended with an error.')
   await takeScreenshots(app.page, 'failed-turn')

@@ -9,17 +9,15 @@ import {
   waitFor,
 } from '../frame/steps.page.js'
 
-const drafts = () =>
-  Object.keys(localStorage)
-    .filter(key => key.startsWith('tarquen:active-turn-draft'))
-    .map(key => localStorage.getItem(key) ?? '')
+/** The turns of this window that aren't saved yet. */
+const drafts = async () => (await window.tarquen?.takeCutOffTurns()) ?? []
 
 export const beginTurn = () =>
   judged(1800, async () => {
     await openThread({ title: 'Refresh Interrupted Smoke', ready: 'ready to test refresh' })
     await submit('start a long local turn for refresh smoke')
     need(
-      await waitFor(() => availableButton('Stop') && drafts()[0]?.includes('"requestId"'), 100),
+      await waitFor(async () => availableButton('Stop') && (await drafts())[0]?.requestId, 100),
       'running turn did not write active draft with requestId',
     )
     return { draftHasRequestId: true }
@@ -27,20 +25,20 @@ export const beginTurn = () =>
 
 export const seeTurnRestored = () =>
   judged(1800, async () => {
-    const seen = () => ({
+    const seen = async () => ({
       interruptedMarkerHidden: !shows(INTERRUPTED_NOTE),
       stopVisible: buttonLabelled('Stop') !== null,
-      draftCleared: drafts().length === 0,
+      draftCleared: (await drafts()).length === 0,
       interruptedActionsVisible: offersRetry(),
     })
-    const isRestored = await waitFor(() => {
+    const isRestored = await waitFor(async () => {
       need(!timesShown(BUSY_ENGINE), 'already-running text leaked after refresh')
-      const { stopVisible, ...wanted } = seen()
+      const { stopVisible, ...wanted } = await seen()
       return !stopVisible && Object.values(wanted).every(Boolean)
     }, 150)
     need(isRestored, 'interrupted transcript state did not restore cleanly after reload', {
-      draft: drafts().join('\n'),
-      stopVisible: seen().stopVisible,
+      draft: JSON.stringify(await drafts()),
+      stopVisible: (await seen()).stopVisible,
     })
-    return { interrupted: true, ...seen(), noAlreadyRunningSpam: true }
+    return { interrupted: true, ...(await seen()), noAlreadyRunningSpam: true }
   })

@@ -8,7 +8,7 @@ import { buildChatActivity, type ChatActivityRow, collectHelperRows } from './ch
 test('what needs the person comes first, and a chat at work is no recent one', () => {
   const recent = (threadId: string, status: string) =>
     ({ key: threadId, threadId, status }) as ChatActivityRow
-  const waiting = { text: 'And then', attachments: [], options: {} }
+  const waiting = { id: 'm', text: 'And then', attachments: [], options: {} }
   const replies = ['h1', 'h2', 'h3', 'h4'].map(id => ({ role: 'assistant', helpers: [{ id }] }) as Message)
   const state = {
     ...emptyChatState,

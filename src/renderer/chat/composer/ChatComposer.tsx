@@ -27,7 +27,6 @@ import {
 import { ComposerNotices } from './ComposerNotices'
 import { activeChatTaskMembers } from './chatTaskMembers'
 import { useComposing } from './composing'
-import { ideaDraftKey } from './drafts/ideaDrafts'
 import { Input, type InputProps } from './Input'
 import { QueuedMessages } from './QueuedMessages'
 import { lastUserMessageId } from './useChatSendFeedback'
@@ -59,7 +58,6 @@ export function ChatComposer({ ref, projectId, threadId, projectPath, isCloudPro
         ref={ref}
         conversationKey={`${projectId}:${threadId}`}
         projectPath={projectPath}
-        ideaDraftKey={ideaDraftKey('project', projectId, member, threadId)}
         takesTasks={takesTasks && Boolean(projectPath)}
         engine={engine}
         lastUserMessageId={newestId}
@@ -68,7 +66,7 @@ export function ChatComposer({ ref, projectId, threadId, projectPath, isCloudPro
         }
         run={isRunning ? { startedAt, isStopping, onStop: () => chats.stopThread(threadId) } : undefined}
         lock={isReadOnly && <HeldElsewhere onNewChat={() => chats.newChat(projectId)} />}
-        queue={<Queue threadId={threadId} />}
+        queue={!isReadOnly && <Queue threadId={threadId} />}
         picker={
           // Another engine would read all that was said to him in private.
           member !== HOME_PLAYER && (
@@ -101,7 +99,7 @@ function Queue({ threadId }: { threadId: string }) {
       queued={queued}
       isRunning={isRunning}
       isSendingNow={isSteering}
-      onSendNow={() => chats.steerQueuedFollowUps(threadId)}
+      onSendNow={() => chats.sendQueuedNow(threadId)}
       onCancel={() => chats.cancelQueued(threadId)}
     />
   )

@@ -4,7 +4,7 @@ import { EnginePicker } from '../../engines'
 import { offeredModels } from '../../engines/catalog/offeredModels'
 import { normalizeEngineDefaults } from '../../engines/engineDefaults'
 import { ComposingProvider, createComposing } from './composing'
-import { chatDraftKey, chatDrafts } from './drafts/chatDrafts'
+import { chatDrafts } from './drafts/chatDrafts'
 import { Input, type InputProps } from './Input'
 import { QueuedMessages } from './QueuedMessages'
 
@@ -34,7 +34,7 @@ interface ExampleProps extends Partial<InputProps> {
 function Example({ text = '', attachments = [], ...props }: ExampleProps) {
   const [conversationKey] = useState(() => {
     const key = `story:${Math.random()}`
-    chatDrafts.write(chatDraftKey(key), { text, attachments })
+    chatDrafts.write(key, { text, attachments })
     return key
   })
   return (
@@ -69,7 +69,7 @@ const file = (name: string, path = `/garden/${name}`): Attachment => ({
 const picture =
   'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><rect width="9" height="9" fill="seagreen"/></svg>'
 const run = { startedAt: Date.now() - 12_000, isStopping: false, onStop: nothing }
-const queued = [{ text: 'Then water the beds on the south side', attachments: [], options: {} }]
+const queued = [{ id: 'm1', text: 'Then water the beds on the south side', attachments: [], options: {} }]
 
 export const Empty = () => <Example />
 export const Written = () => (
@@ -92,6 +92,20 @@ export const Queued = () => (
     text="And mind the tomatoes"
     queue={
       <QueuedMessages queued={queued} isRunning isSendingNow={false} onSendNow={never} onCancel={nothing} />
+    }
+  />
+)
+export const LeftOver = () => (
+  <Example
+    run={run}
+    queue={
+      <QueuedMessages
+        queued={queued.map(message => ({ ...message, isLeftOver: true }))}
+        isRunning
+        isSendingNow={false}
+        onSendNow={never}
+        onCancel={nothing}
+      />
     }
   />
 )

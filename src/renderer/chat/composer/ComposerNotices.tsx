@@ -8,7 +8,8 @@ import { useChatState } from '../model'
 import './composerNotices.css'
 
 export function ComposerNotices({ threadId, engineId }: { threadId: string; engineId: Backend }) {
-  const saveFailure = useChatState(state => state.saveFailures[threadId])
+  // When a chat can't be saved, its draft can't either.
+  const saveFailure = useChatState(state => state.saveFailures[threadId] ?? state.draftFailure)
   return (
     <>
       {saveFailure && <Notice role="alert">{saveFailure}</Notice>}

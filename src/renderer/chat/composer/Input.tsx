@@ -20,9 +20,8 @@ import { useFileDrop } from './attachments/useFileDrop'
 import './composer.css'
 import { composerReducer, initialComposerState } from './composerState'
 import { useComposing } from './composing'
-import { chatDraftKey, chatDrafts } from './drafts/chatDrafts'
+import { chatDrafts } from './drafts/chatDrafts'
 import { type Draft, hasContent } from './drafts/draftStore'
-import { ideaDrafts } from './drafts/ideaDrafts'
 import { useDraft } from './drafts/useDraft'
 import { createSendMessage, type Send, type SendError } from './sendMessage'
 import { TextBox } from './TextBox'
@@ -45,8 +44,6 @@ export interface InputProps {
   run?: { startedAt?: number; isStopping: boolean; onStop: () => void }
   /** Why nothing can be written here now, and what to do instead. */
   lock?: ReactNode
-  /** The draft of a member's chat outlives the window under this key. */
-  ideaDraftKey?: string
   /** What is written here can also be sent as a task. */
   takesTasks?: boolean
   /** Stands above the text. */
@@ -59,17 +56,14 @@ export interface InputProps {
 
 /** The place where the person writes to an engine. */
 export function Input(props: InputProps) {
-  const { conversationKey, projectPath, run, lock, ideaDraftKey } = props
+  const { conversationKey, projectPath, run, lock } = props
   const { skills, attaching } = useComposing()
   const [state, tell] = useReducer(composerReducer, initialComposerState)
   const [sendError, setSendError] = useState<SendError>()
   const [attachError, setAttachError] = useState<SendError>()
 
-  const drafts = ideaDraftKey ? ideaDrafts : chatDrafts
-  const draftKeyOf = (conversation: string) => ideaDraftKey || chatDraftKey(conversation)
-  const draftKey = draftKeyOf(conversationKey)
-  const attachments = useDraft(drafts, draftKey, draft => draft.attachments)
-  const isWritten = useDraft(drafts, draftKey, hasContent)
+  const attachments = useDraft(conversationKey, draft => draft.attachments)
+  const isWritten = useDraft(conversationKey, hasContent)
   const feedback = useChatSendFeedback(conversationKey, props.lastUserMessageId)
 
   const now = useStableCallback(() => ({
@@ -79,8 +73,8 @@ export function Input(props: InputProps) {
     engine: props.engine,
     send: props.onSend,
     draftOf: (conversation: string) => ({
-      read: () => drafts.read(draftKeyOf(conversation)),
-      write: (draft: Draft) => drafts.write(draftKeyOf(conversation), draft),
+      read: () => chatDrafts.read(conversation),
+      write: (draft: Draft) => chatDrafts.write(conversation, draft),
     }),
   }))
   const beginFeedback = useStableCallback(feedback.begin)
@@ -108,8 +102,8 @@ export function Input(props: InputProps) {
   }, [conversationKey])
 
   function changeAttachments(change: (before: Attachment[]) => Attachment[]): void {
-    const draft = drafts.read(draftKey)
-    drafts.write(draftKey, { ...draft, attachments: change(draft.attachments) })
+    const draft = chatDrafts.read(conversationKey)
+    chatDrafts.write(conversationKey, { ...draft, attachments: change(draft.attachments) })
   }
 
   const add = (attached: readonly Attachment[]) =>
@@ -179,8 +173,7 @@ export function Input(props: InputProps) {
       )}
       <TextBox
         ref={box}
-        drafts={drafts}
-        draftKey={draftKey}
+        conversationKey={conversationKey}
         projectPath={projectPath}
         list={state.list}
         tell={tell}

@@ -22,29 +22,31 @@ export function QueuedMessages({
   isSendingNow,
   onCancel,
 }: QueuedMessagesProps) {
+  const ids = queued.map(({ id }) => id).join()
   /** The engine didn't take these. */
-  const [refused, setRefused] = useState<readonly QueuedFollowUp[]>()
-  const canSendNow =
-    !isRunning || (refused !== queued && queued.every(({ attachments }) => attachments.length === 0))
+  const [refused, setRefused] = useState('')
+  const isRefused = refused === ids
+  const canSendNow = !isRunning || (!isRefused && queued.every(({ attachments }) => attachments.length === 0))
+  const isLeftOver = queued.some(message => message.isLeftOver)
   return (
     <section className="chat-queued-messages" aria-label="Queued messages">
       <ol>
-        {queued.map(({ text, attachments, options }, place) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a queue has no other names for its places
-          <li key={place}>
+        {queued.map(({ id, text, attachments, options }) => (
+          <li key={id}>
             <CornerDownRight />
             <span>{options.displayText || text || attachments.map(({ name }) => name).join(', ')}</span>
           </li>
         ))}
       </ol>
       {queued.length > 1 && <small>Queued ({queued.length})</small>}
-      {isRunning && refused === queued && <small role="status">Goes out after this reply</small>}
+      {isRunning && isRefused && <small role="status">Goes out after this reply</small>}
+      {isRunning && isLeftOver && <small role="status">Waits until you send it</small>}
       {canSendNow && (
         <Button
           look="quiet"
           size="small"
           busy={isSendingNow}
-          onClick={() => void onSendNow().then(() => setRefused(queued))}
+          onClick={() => void onSendNow().then(() => setRefused(ids))}
         >
           Send now
         </Button>

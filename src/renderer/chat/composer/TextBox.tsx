@@ -13,7 +13,7 @@ import type { SlashCommand } from './commands/slashCommands'
 import { skillRowId, useSkillMenu } from './commands/useSkillMenu'
 import type { ComposerAction, ComposerState } from './composerState'
 import { useComposing } from './composing'
-import type { DraftStore } from './drafts/draftStore'
+import { chatDrafts } from './drafts/chatDrafts'
 import { useDraft } from './drafts/useDraft'
 import { writesCharacter } from './writesCharacter'
 
@@ -21,8 +21,7 @@ const SkillMenu = lazyView(async () => (await import('./commands/SkillMenu')).de
 
 export interface TextBoxProps {
   ref: RefObject<HTMLTextAreaElement | null>
-  drafts: DraftStore
-  draftKey: string
+  conversationKey: string
   projectPath: string
   list: ComposerState['list']
   tell: Dispatch<ComposerAction>
@@ -40,9 +39,9 @@ export interface TextBoxProps {
 
 /** The text, and the menu of slash words above it. Nothing else of the composer is drawn again for a typed character. */
 export function TextBox(props: TextBoxProps) {
-  const { ref, drafts, draftKey, projectPath, list, tell, placeholder, hasSkills, readOnly } = props
+  const { ref, conversationKey, projectPath, list, tell, placeholder, hasSkills, readOnly } = props
   const { skills, measureInputLatency } = useComposing()
-  const text = useDraft(drafts, draftKey, draft => draft.text)
+  const text = useDraft(conversationKey, draft => draft.text)
   const menu = useSkillMenu({ text: readOnly || !hasSkills ? '' : text, projectPath, skills, list, tell })
   const menuId = useId()
   const keyTime = useRef<number>(undefined)
@@ -52,7 +51,8 @@ export function TextBox(props: TextBoxProps) {
     if (ref.current && ref.current.value !== text) ref.current.value = text
   }, [ref, text])
 
-  const setText = (changed: string) => drafts.write(draftKey, { ...drafts.read(draftKey), text: changed })
+  const setText = (changed: string) =>
+    chatDrafts.write(conversationKey, { ...chatDrafts.read(conversationKey), text: changed })
 
   function onChange({ target }: ChangeEvent<HTMLTextAreaElement>): void {
     setText(target.value)

@@ -5,11 +5,5 @@
 export { ChatComposer, type ChatComposerProps } from './ChatComposer'
 export { type Composing, ComposingProvider, createComposing } from './composing'
 export { restoreChatDrafts } from './drafts/chatDrafts'
-export {
-  ideaDraftKey,
-  type MemberIdeaDraft,
-  subscribeIdeaDraft,
-  useMemberIdeaDrafts,
-  writeIdeaDraft,
-} from './drafts/ideaDrafts'
+export { type MemberDraft, useMemberDrafts } from './drafts/memberDrafts'
 export { Input, type InputProps } from './Input'

@@ -28,6 +28,8 @@ export interface ChatState {
   loadFailures: Record<string, 'missing' | 'failed'>
   /** Chats of which this window has more than the disk, with what the person is told of it. */
   saveFailures: Record<string, string>
+  /** The same for what isn't in a chat yet: what waits, and unsent words. */
+  draftFailure: string
 
   sessionByThread: Record<string, string | null>
   backendByThread: Record<string, Backend>
@@ -64,9 +66,13 @@ export interface ChatState {
 export type StreamingReplies = Record<string, Message>
 
 export interface QueuedFollowUp {
+  /** Of the message that it becomes. */
+  id: string
   text: string
   attachments: Attachment[]
   options: SendOptions
+  /** From before a reload or a restart: only the person sends it. */
+  isLeftOver?: boolean
 }
 
 /** The model that each engine uses in one chat. */
@@ -120,6 +126,10 @@ export interface SendOptions {
   isTaken?: boolean
   /** It goes out by itself, after the turn before it. */
   isUnattended?: boolean
+  /** The ids under which it has waited. The message gets them, so that nobody takes it for unsent. */
+  waitedAs?: string[]
+  /** The question stands in the chat. */
+  onAsked?: () => void
   /** In a member's room: the words become a task of that member, and no turn begins. */
   asTask?: boolean
   /** The task that this turn works on. */
@@ -154,6 +164,7 @@ export const emptyChatState: ChatState = {
   messagesByThread: {},
   loadFailures: {},
   saveFailures: {},
+  draftFailure: '',
   sessionByThread: {},
   backendByThread: {},
   codexModelByThread: {},

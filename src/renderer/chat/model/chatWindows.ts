@@ -4,9 +4,9 @@
  */
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
-import type { ChatWindowState } from '../../../types'
+import { chatOfDraft } from '../../../lib/threads/drafts/draftKey'
+import type { ChatDraftChange, ChatWindowState, TurnDraft } from '../../../types'
 import type { ChatState } from './chatState'
-import type { ActiveTurnDrafts } from './drafts/activeTurnDraft'
 import { withDraftMessages } from './drafts/finishMessages'
 import type { Threads } from './threads'
 
@@ -14,12 +14,9 @@ export interface ChatWindowsNeeds {
   state: StoreApi<ChatState>
   bridge: Partial<Bridge> | undefined
   threads: Pick<Threads, 'readThread' | 'follow' | 'loadThreadIntoWindow' | 'projectOf'>
-  drafts: Pick<ActiveTurnDrafts, 'changedElsewhere' | 'readActiveTurnDraft'>
-  /** Storage events, which only other windows cause. */
-  page: Pick<Window, 'addEventListener' | 'removeEventListener'> | undefined
 }
 
-export function createChatWindows({ state, bridge, threads, drafts, page }: ChatWindowsNeeds) {
+export function createChatWindows({ state, bridge, threads }: ChatWindowsNeeds) {
   /** By pane: a window can show a second chat beside the first. */
   const shown = new Map<'split' | undefined, string>()
 
@@ -39,24 +36,24 @@ export function createChatWindows({ state, bridge, threads, drafts, page }: Chat
     threads.readThread(projectId, threadId).catch(() => {})
   }
 
-  function readAlong(projectId: string, threadId: string): void {
+  /** Another window runs a turn there, or has saved its end. */
+  async function readAlong({ key, turn }: ChatDraftChange): Promise<void> {
+    const { projectId, threadId } = chatOfDraft(key)
+    if (turn === null) readAgain(projectId, threadId)
     const { messagesByThread, windowStateByThread } = state.getState()
-    const known = messagesByThread[threadId]
-    if (!known || windowStateByThread[threadId]?.editable !== false) return
-    const drafted = drafts.readActiveTurnDraft(projectId, threadId)?.messages ?? []
+    if (!turn || !messagesByThread[threadId] || windowStateByThread[threadId]?.editable !== false) return
     // A new turn: its question may have left the draft for the disk already.
-    if (withDraftMessages(known, drafted).length > known.length) readAgain(projectId, threadId)
-    else threads.follow(threadId, messages => withDraftMessages(messages, drafted))
+    if (lacksSomeOf(turn)) await threads.readThread(projectId, threadId).catch(() => {})
+    // What isn't on the disk yet comes with later news.
+    if (!lacksSomeOf(turn)) threads.follow(threadId, messages => withDraftMessages(messages, turn.messages))
   }
 
-  function onStorage(event: StorageEvent): void {
-    const changed = drafts.changedElsewhere(event)
-    if (changed?.isSaved) readAgain(changed.projectId, changed.threadId)
-    else if (changed) readAlong(changed.projectId, changed.threadId)
+  function lacksSomeOf({ threadId, messages }: TurnDraft): boolean {
+    const known = new Set(state.getState().messagesByThread[threadId]?.map(({ id }) => id))
+    return messages.some(({ id }) => !known.has(id))
   }
 
   const unsubscribe = bridge?.onChatWindowState?.(note)
-  page?.addEventListener('storage', onStorage)
 
   return {
     /** The state of a chat, whether it is shown or not; nothing where nobody can tell. */
@@ -78,10 +75,8 @@ export function createChatWindows({ state, bridge, threads, drafts, page }: Chat
       if (![...shown.values()].includes(threadId)) bridge?.releaseChatWindow?.({ threadId }).catch(() => {})
     },
 
-    close(): void {
-      unsubscribe?.()
-      page?.removeEventListener('storage', onStorage)
-    },
+    readAlong,
+    close: () => unsubscribe?.(),
   }
 }
 

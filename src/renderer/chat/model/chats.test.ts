@@ -51,7 +51,7 @@ const savedChat = (...messages: Partial<Message>[]): Thread => ({
   backend: 'claude',
   messages: messages.map((message, place) => ({ id: `m${place}`, role: 'user', createdAt: 1, ...message })),
 })
-const drafts = () => [...main.storage.keys()].filter(key => key.startsWith('tarquen:active-turn-draft'))
+const drafts = () => [...main.disk.drafts.keys()]
 
 test('a question is answered, shown once and saved', async () => {
   const window = await openWindow()
@@ -197,11 +197,18 @@ test('a reload in the middle of a reply keeps its text and stops the engine', as
     },
   })
   expect(main.saved.get('t')!.messages).toEqual(window.messages())
-  expect(drafts()).toEqual([])
 
-  await window.steerQueuedFollowUps('t')
+  void window.ask('Once more')
   await wait()
+  engine().end()
+  await wait()
+  expect(engine().message).toBe('Once more')
+  await window.sendQueuedNow('t')
+  await wait(1000)
   expect(engine().message).toBe('And then?')
+  engine().end()
+  await wait()
+  expect(drafts()).toEqual([])
 })
 
 test('a reply that a reload has cut off can be asked for again at once', async () => {
@@ -214,18 +221,21 @@ test('a reply that a reload has cut off can be asked for again at once', async (
   expect(window.texts()).toHaveLength(6)
 })
 
+const failToSave = async () => Promise.reject(new Error('EIO'))
+
 test.each([
-  ['its draft is lost', () => main.storage.clear()],
-  ['only its draft has it', () => main.saved.clear()],
-])('the session of a first turn that was cut off goes on when %s', async (_, lose) => {
-  const before = await openWindow()
+  ['its draft is lost', {}, () => main.disk.drafts.clear()],
+  ['only its draft has it', { saveThread: failToSave }, () => {}],
+])('the session of a first turn that was cut off goes on when %s', async (_, bridge, lose) => {
+  const before = await openWindow(1, bridge)
   void before.ask('Remember 7')
   await wait()
   engine().say({ type: 'system_init', session_id: 's1' })
   await wait()
   before.close()
-  engine().end()
+  await wait(3000)
   lose()
+  main = createFakeMain(main.disk)
   const window = await openWindow()
   await wait(1300)
   void window.ask('Which number?')
@@ -233,7 +243,7 @@ test.each([
   expect(engine()).toMatchObject({ message: 'Which number?', resume: 's1' })
 })
 
-test("an earlier version's draft is taken up once it is old enough", async () => {
+test("an earlier version's draft is taken over", async () => {
   main.storage.set(
     'tarquen:active-turn-draft:v1',
     JSON.stringify({
@@ -248,9 +258,7 @@ test("an earlier version's draft is taken up once it is old enough", async () =>
   )
   const window = await openWindow()
   await wait(1300)
-  expect(drafts()).toHaveLength(1)
-  await wait(2600)
-  expect(drafts()).toEqual([])
+  expect([[...main.storage], drafts()]).toEqual([[], []])
   expect(main.saved.get('t')!.messages[0]).toMatchObject({
     pending: false,
     statusLabel: 'voice interrupted',
@@ -351,6 +359,37 @@ test('a chat keeps its name and date where its project was never listed', async 
   expect(main.saved.get('t')).toMatchObject({ title: 'Budget', createdAt: 1, messages: [{}, {}, {}] })
 })
 
+test('another window ends the reply of one that was closed', async () => {
+  const [first] = [await openWindow(1), await openWindow(2)]
+  void first.ask('Go')
+  await wait()
+  engine().say(text('One, '))
+  await wait(300)
+  first.close()
+  main.closeWindow(1)
+  await wait(1300)
+  expect(main.saved.get('t')!.messages[1]).toMatchObject({ pending: false, receipt: { final: 'One,' } })
+})
+
+test('after a start with two windows what waits is in both, and goes out once', async () => {
+  const before = await openWindow()
+  void before.ask('Go')
+  await wait()
+  void before.ask('And then?')
+  await wait()
+  before.close()
+  main = createFakeMain(main.disk)
+  const [first, second] = [await openWindow(1), await openWindow(2)]
+  await wait(5000)
+  const waiting = () => [first, second].map(({ state }) => state.getState().queuedByThread.t?.length)
+  expect(waiting()).toEqual([1, 1])
+  void second.sendQueuedNow('t')
+  await first.sendQueuedNow('t')
+  await wait()
+  expect(main.turns.map(({ message }) => message)).toEqual(['And then?'])
+  expect(waiting()).toEqual([undefined, undefined])
+})
+
 test('messages that the main process writes find their place', async () => {
   main.saved.set('t', savedChat({ text: 'Old question' }, { role: 'assistant', text: 'Working on it' }))
   const window = await openWindow()
@@ -393,16 +432,21 @@ test('an approval is asked for until it is answered or its turn ends', async () 
   expect(window.state.getState().codexApprovals).toEqual([])
 })
 
-test('a full storage stops no turn', async () => {
-  const window = await openWindow()
-  vi.spyOn(window.needs.page.localStorage, 'setItem').mockImplementation(() => {
-    throw new Error('QuotaExceededError')
+test('a draft that cannot be written stops no turn, and is told until it can', async () => {
+  const write = vi.spyOn(main.disk.drafts, 'set').mockImplementation(() => {
+    throw new Error('ENOSPC: no space left on device, write')
   })
+  const window = await openWindow()
+  const told = () => window.state.getState().draftFailure
   const answer = window.ask('Go')
-  await wait()
+  await wait(3000)
+  expect(told()).toContain('the disk is full')
+  write.mockRestore()
   engine().say({ type: 'result', result: 'Done.' })
   engine().end()
   expect(await answer).toBe('Done.')
+  await wait(5000)
+  expect(told()).toBe('')
 })
 
 /** A window in which one question was answered while nothing could be saved. */

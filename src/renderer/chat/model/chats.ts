@@ -1,7 +1,9 @@
 /** Everything that can be done with the chats of a window. */
 import type { StoreApi } from 'zustand/vanilla'
 import type { Attachment, Message, NuvroContext, ReceiptAction, ThreadSummary } from '../../../types'
-import type { ChatState, EngineChoice, QueuedFollowUp, SendOptions, StreamingReplies } from './chatState'
+import type { ChatState, EngineChoice, SendOptions, StreamingReplies } from './chatState'
+import type { KeepDraft } from './drafts/draftKeeping'
+import type { NewFollowUp } from './turns/followUps'
 import type { StopSource } from './turns/turns'
 
 /** A chat whose id follows from what it belongs to. */
@@ -87,10 +89,14 @@ export interface Chats {
   stopThread(threadId: string, source?: StopSource): void
 
   /** Keeps a message until the running turn is over. Then all that waits goes out as one message. */
-  queueFollowUp(threadId: string, followUp: QueuedFollowUp): void
+  queueFollowUp(threadId: string, followUp: NewFollowUp): void
   cancelQueued(threadId: string): void
-  /** Hands what waits to the running turn, if its engine can take it. */
+  /** Hands what waits to the running turn, if its engine can take it. What is left over from a reload or a restart stays. */
   steerQueuedFollowUps(threadId: string): Promise<void>
+  /** The same with all that waits: the person has asked for it. */
+  sendQueuedNow(threadId: string): Promise<void>
+  /** Hands over what belongs to a chat and isn't in it yet. */
+  keepDraft: KeepDraft
   /** Gives the chat a goal. `status` is that of its present one. */
   runGoalCommand(threadId: string, objective: string, status?: string): Promise<void>
 

@@ -5,7 +5,8 @@ import type { Message, Project } from '../../../types'
 import { type ChatState, type EngineDefaults, emptyChatState, type StreamingReplies } from './chatState'
 import type { Chats } from './chats'
 import { createChatWindows } from './chatWindows'
-import { createActiveTurnDrafts } from './drafts/activeTurnDraft'
+import { createDraftKeeping } from './drafts/draftKeeping'
+import { takeOverEarlierDrafts } from './drafts/earlierDrafts'
 import { createRecovery } from './drafts/recovery'
 import { createEngineChoiceSave } from './engineChoice'
 import { createFixedThreads } from './fixedThreads'
@@ -17,7 +18,6 @@ import { createThreads } from './threads'
 import { createChatStreams } from './turns/chatStreams'
 import { createFollowUps } from './turns/followUps'
 import { createReplyFrames } from './turns/replyFrames'
-import { newMessageId } from './turns/turn'
 import { createTurnDrafts } from './turns/turnDrafts'
 import { createTurns } from './turns/turns'
 import { createVisualSummaries, withoutAbandonedSummaries } from './visualSummaries'
@@ -52,7 +52,7 @@ export function createChats({
   const state = createStore<ChatState>(() => emptyChatState)
   const replies = createStore<StreamingReplies>(() => ({}))
 
-  const drafts = createActiveTurnDrafts(storageOf(page), now)
+  const { keep: keepDraft, close: stopKeeping } = createDraftKeeping(state, bridge)
   const threads = createThreads({
     state,
     replies,
@@ -61,18 +61,26 @@ export function createChats({
     finishLoaded: thread => recovery.finishLoaded(withoutAbandonedSummaries(thread)),
     leave: threadId => windows.leaveUnlessShown(threadId),
     onSaveSettled(projectId, threadId) {
-      if (!state.getState().runningThreads.has(threadId)) drafts.clearActiveTurnDraft(projectId, threadId)
+      if (!state.getState().runningThreads.has(threadId)) turnDrafts.saved(projectId, threadId)
     },
     now,
   })
-  const windows = createChatWindows({ state, bridge, threads, drafts, page })
-  const recovery = createRecovery({ state, bridge, drafts, threads, windows, finishStream, now })
+  const windows = createChatWindows({ state, bridge, threads })
+  const recovery = createRecovery({
+    state,
+    bridge,
+    keepDraft,
+    threads,
+    windows,
+    isOwn: threadId => turnDrafts.has(threadId),
+    finishStream,
+    now,
+  })
   const turnDrafts = createTurnDrafts({
-    drafts,
+    keepDraft,
     threads,
     findProject,
     sessionOf: threadId => state.getState().sessionByThread[threadId],
-    queueOf: threadId => state.getState().queuedByThread[threadId] ?? [],
     now,
   })
   const turns = createTurns({
@@ -81,7 +89,6 @@ export function createChats({
     bridge,
     streams: createChatStreams(bridge),
     threads,
-    drafts,
     turnDrafts,
     neighbours,
     fitToModel,
@@ -94,8 +101,9 @@ export function createChats({
     state,
     bridge,
     threads,
+    keepDraft,
     addUserMessage(threadId, content) {
-      const message: Message = { id: newMessageId(), role: 'user', ...content, createdAt: now() }
+      const message: Message = { role: 'user', ...content, createdAt: now() }
       state.setState(({ messagesByThread }) => ({
         messagesByThread: {
           ...messagesByThread,
@@ -108,8 +116,18 @@ export function createChats({
     onResult: turns.onResult,
   })
 
-  const unsubscribe = bridge?.onChatEvent?.(createPushedEvents({ state, threads, neighbours, now }))
-  page.addEventListener('pagehide', turnDrafts.writeAll)
+  const subscriptions = [
+    bridge?.onChatEvent?.(createPushedEvents({ state, threads, neighbours, now })),
+    // A window may have closed in the middle of a reply.
+    bridge?.onChatWindowState?.(({ ownerWindowId }) => ownerWindowId === null && recovery.lookSoon()),
+    bridge?.onChatDraft?.(change => {
+      void windows.readAlong(change)
+      followUps.follow(change)
+    }),
+  ]
+  page.addEventListener('pagehide', turnDrafts.handOverAll)
+  if (bridge?.keepChatDraft) takeOverEarlierDrafts(storageOf(page), bridge.keepChatDraft)
+  bridge?.listChatDrafts?.().then(followUps.restore, () => {})
   recovery.lookSoon()
 
   const newThread: Chats['newThread'] = (projectId, context, messages = [], { openInSplit, engine } = {}) => {
@@ -132,7 +150,7 @@ export function createChats({
     takeMessage: neighbours.takeMessage,
     engineDefaults,
   })
-  const { queueFollowUp, cancelQueued, steerQueuedFollowUps } = followUps
+  const { queueFollowUp, cancelQueued, steerQueuedFollowUps, sendQueuedNow } = followUps
   return {
     state,
     replies,
@@ -156,12 +174,15 @@ export function createChats({
     queueFollowUp,
     cancelQueued,
     steerQueuedFollowUps,
+    sendQueuedNow,
+    keepDraft,
     runGoalCommand,
     ...createReceiptActions({ threads, send, ofOthers: neighbours.receiptAction }),
     ...createVisualSummaries({ state, bridge, threads }),
     close() {
-      unsubscribe?.()
-      page.removeEventListener('pagehide', turnDrafts.writeAll)
+      for (const unsubscribe of subscriptions) unsubscribe?.()
+      page.removeEventListener('pagehide', turnDrafts.handOverAll)
+      stopKeeping()
       turnDrafts.close()
       threads.close()
       windows.close()

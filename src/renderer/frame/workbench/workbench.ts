@@ -3,7 +3,8 @@
  * made on first use, with `perWindow`.
  */
 import type { Bridge } from '../../../../bridge/page'
-import { type Composing, createComposing } from '../../chat/composer'
+import { within } from '../../../lib/base/async/within'
+import { type Composing, createComposing, restoreChatDrafts } from '../../chat/composer'
 import { type Chats, createChats } from '../../chat/model'
 import { createEngines, type Engines } from '../../engines'
 import { readThemePreference } from '../../look/themePreference'
@@ -22,6 +23,7 @@ import { ACTIVE_PROJECT_KEY } from './activeProjectKey'
 import { createDialogs, type Dialogs } from './dialogs'
 import { perWindow } from './perWindow'
 
+const DRAFTS_PATIENCE_MS = 500
 const START_VIEW_KEY = 'tarquen:default-main-view:v1'
 
 export interface Workbench {
@@ -81,6 +83,7 @@ export function createWorkbench(bridge: Bridge, contributions: readonly Contribu
     isRunning: threadId => chats.state.getState().runningThreads.has(threadId),
   })
   let restoring: Promise<boolean> | undefined
+  let drafting: Promise<void> | undefined
   navigation.state.subscribe(({ place }) => {
     keepPlace(place)
     windowStorage.write(ACTIVE_PROJECT_KEY, place.projectId)
@@ -103,7 +106,9 @@ export function createWorkbench(bridge: Bridge, contributions: readonly Contribu
     async open() {
       // The window's own ground is seen while it is resized.
       bridge.setThemePreference(readThemePreference()).catch(() => {})
-      await projects.load()
+      // Unsent words are there before anybody writes on, unless a slow disk would hold the window up.
+      drafting ??= restoreChatDrafts({ bridge, chats })
+      await Promise.all([projects.load(), within(DRAFTS_PATIENCE_MS, drafting)])
       const { list } = projects.state.getState()
       if (!list) return
       // The window doesn't wait for its tabs.

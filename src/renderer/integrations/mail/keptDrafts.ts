@@ -1,7 +1,7 @@
 /** Unsent mails are kept as a chat's draft is: by the window they are written in, over a reload and a restart. */
 import { listOf, recordOf } from '../../../lib/base/json/fields'
 import { jsonOf } from '../../../lib/base/json/json'
-import { chatDraftKey, chatDrafts } from '../../chat/composer/drafts/chatDrafts'
+import { chatDrafts } from '../../chat/composer/drafts/chatDrafts'
 import type { ComposeDraft, ReplyDraft } from './drafts'
 import type { MailboxState } from './inboxState'
 
@@ -15,7 +15,7 @@ interface StoredDrafts {
 export type KeptDrafts = ReturnType<typeof keptDrafts>
 
 export function keptDrafts(place: string) {
-  const keyOf = (accountId: string) => chatDraftKey(`mail:${place}:${accountId}`)
+  const keyOf = (accountId: string) => `mail:${place}:${accountId}:`
   return {
     read(accountId: string): MailDrafts {
       const { compose, replies }: StoredDrafts = recordOf(jsonOf(chatDrafts.read(keyOf(accountId)).text))

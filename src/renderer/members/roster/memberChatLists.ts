@@ -1,7 +1,7 @@
 /** The chats that the person has with each teammate beside its desk. */
 import { memberThreadLabel } from '../../../lib/members/deskKey'
 import type { ThreadSummary } from '../../../types'
-import type { MemberIdeaDraft } from '../../chat/composer/drafts/ideaDrafts'
+import type { MemberDraft } from '../../chat/composer/drafts/memberDrafts'
 
 export interface MemberChatEntry {
   id: string
@@ -27,7 +27,7 @@ export function memberChatLists(
   projectId: string,
   threads: readonly ThreadSummary[],
   openChats: readonly OpenMemberChat[],
-  drafts: readonly MemberIdeaDraft[],
+  drafts: readonly MemberDraft[],
   tabNames: Readonly<Record<string, string>>,
   members: readonly { slug: string; name: string }[],
 ): Map<string, MemberChatEntry[]> {

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { useMemberIdeaDrafts } from '../../chat/composer/drafts/ideaDrafts'
+import { useMemberDrafts } from '../../chat/composer/drafts/memberDrafts'
 import { useChatState } from '../../chat/model'
 import { useWorkbench } from '../../frame'
 import { useChatTabNames } from '../../frame/tabs/tabNames'
@@ -9,7 +9,7 @@ import { isSeparateChat, memberChatLists } from './memberChatLists'
 
 export function useMemberChatLists(projectId: string, members: readonly { slug: string; name: string }[]) {
   const tabs = useStore(useWorkbench().tabs.state, state => state.list)
-  const drafts = useMemberIdeaDrafts('project', projectId)
+  const written = useMemberDrafts(projectId)
   const names = useChatTabNames()
   const [listed, messagesByThread, contextByThread] = useChatState(
     useShallow(
@@ -27,6 +27,10 @@ export function useMemberChatLists(projectId: string, members: readonly { slug: 
       const memberSlug = contextByThread[threadId]?.teamMember
       return memberSlug ? { projectId, threadId, memberSlug } : []
     })
+    const drafts = written.flatMap(draft => {
+      const memberSlug = contextByThread[draft.threadId]?.teamMember ?? draft.memberSlug
+      return memberSlug ? { ...draft, memberSlug } : []
+    })
     return memberChatLists(projectId, threads, open, drafts, names, members)
-  }, [projectId, listed, messagesByThread, contextByThread, tabs, drafts, names, members])
+  }, [projectId, listed, messagesByThread, contextByThread, tabs, written, names, members])
 }

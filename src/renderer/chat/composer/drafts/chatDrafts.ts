@@ -1,58 +1,57 @@
 /**
- * Drafts of ordinary chats. Each window has its own, in the storage of its session, which is there at once. A copy lies
- * in the storage of all windows, under the identity with which this one comes back after a restart.
+ * The drafts of a window. The main process keeps them, a chat's beside the chat: whichever window shows it has its words.
+ * What belongs to no chat stays with its window.
  */
 import type { Bridge } from '../../../../../bridge/page'
-import { DAY_MS } from '../../../../lib/base/durations'
-import { numberOf, recordOf, textOf } from '../../../../lib/base/json/fields'
-import { jsonOf } from '../../../../lib/base/json/json'
-import { windowStorage } from '../../../windowStorage'
-import { createDraftStore, draftOf, hasContent } from './draftStore'
+import { chatOfDraft, isWindowsOwn, windowsOwnKey } from '../../../../lib/threads/drafts/draftKey'
+import type { ChatDraftChange } from '../../../../types'
+import type { Chats } from '../../model'
+import { createDraftStore, withoutContents } from './draftStore'
 
-const DRAFT = 'tarquen.chatDraft.v1:'
-const COPY = 'tarquen.chatDraftCopy.v1:'
-/** Nobody asks for the copies of a window that was closed. */
-const COPY_KEPT_MS = 30 * DAY_MS
-/** The shared storage is small, and a pasted log must not crowd out what others keep there. */
-const LONGEST_COPY = 200_000
+/** Sending a pasted log takes its time, so it waits for a pause in the typing. */
+const SHORT_TEXT = 50_000
+const CHARACTERS_PER_MS = 5000
 
-/** What the keys of this window's copies begin with, once it knows who it is. */
-let ownCopies: string | undefined
+/** By conversation: `projectId:threadId`. The key of what belongs to no chat ends in ":". */
+export const chatDrafts = createDraftStore()
 
-const storage = {
-  getItem: (key: string) => sessionStorage.getItem(key),
-  setItem(key: string, draft: string) {
-    copy(key, draft)
-    sessionStorage.setItem(key, draft)
-  },
-  removeItem(key: string) {
-    copy(key, null)
-    sessionStorage.removeItem(key)
-  },
+export interface DraftsNeeds {
+  bridge: Pick<Bridge, 'getWindowDraftOwner' | 'listChatDrafts' | 'onChatDraft'>
+  chats: Pick<Chats, 'keepDraft' | 'state'>
 }
 
-export const chatDrafts = createDraftStore(() => storage)
+/** Brings back what was unsent, and has everything kept from now on. What has been typed meanwhile comes first. */
+export async function restoreChatDrafts({ bridge, chats }: DraftsNeeds): Promise<void> {
+  // Without an identity a window has its words as long as the main process lives.
+  const owner = (await bridge.getWindowDraftOwner().catch(() => null)) ?? 'unnamed'
+  const ownKeys = windowsOwnKey(owner, '')
+  const timers = new Map<string, ReturnType<typeof setTimeout>>()
 
-/** The key ends in ":" as long as the chat doesn't exist. */
-export const chatDraftKey = (conversationKey: string): string => `${DRAFT}${conversationKey}`
-
-/** Brings back what was unsent when the application ended. What the person has typed since comes first. */
-export async function restoreChatDrafts(bridge: Pick<Bridge, 'getWindowDraftOwner'>): Promise<void> {
-  const owner = await bridge.getWindowDraftOwner()
-  if (!owner) return
-  ownCopies = `${COPY}${owner}/`
-  for (const key of Object.keys(sessionStorage)) if (key.startsWith(DRAFT)) copy(key, storage.getItem(key))
-  for (const copyKey of Object.keys(localStorage).filter(key => key.startsWith(COPY))) {
-    const { draft, savedAt } = recordOf(jsonOf(windowStorage.read(copyKey) ?? ''))
-    if (copyKey.startsWith(ownCopies)) {
-      const key = copyKey.slice(ownCopies.length)
-      if (!hasContent(chatDrafts.read(key))) chatDrafts.write(key, draftOf(textOf(draft)))
-    } else if (Date.now() - (numberOf(savedAt) ?? 0) > COPY_KEPT_MS) windowStorage.remove(copyKey)
+  function show({ key, unsent }: ChatDraftChange): void {
+    if (unsent && key.startsWith(ownKeys)) chatDrafts.show(key.slice(ownKeys.length), unsent)
+    else if (unsent && !isWindowsOwn(key)) chatDrafts.show(key, unsent)
   }
-}
 
-function copy(key: string, draft: string | null): void {
-  if (!ownCopies) return
-  if (draft === null || draft.length > LONGEST_COPY) windowStorage.remove(ownCopies + key)
-  else windowStorage.write(ownCopies + key, JSON.stringify({ draft, savedAt: Date.now() }))
+  function handOver(key: string): void {
+    const draft = withoutContents(chatDrafts.read(key))
+    const context = chats.state.getState().contextByThread[chatOfDraft(key).threadId]
+    chats.keepDraft({
+      key: key.endsWith(':') ? ownKeys + key : key,
+      unsent: { ...draft, teamMember: context?.teamMember ?? draft.teamMember },
+    })
+  }
+
+  function handOverSoon(key: string): void {
+    clearTimeout(timers.get(key))
+    const { length } = chatDrafts.read(key).text
+    if (length <= SHORT_TEXT) handOver(key)
+    else timers.set(key, setTimeout(handOver, length / CHARACTERS_PER_MS, key))
+  }
+
+  bridge.onChatDraft(show)
+  const kept = await bridge.listChatDrafts().catch(() => [])
+  const typed = chatDrafts.entries()
+  for (const draft of kept) show(draft)
+  chatDrafts.follow(handOverSoon)
+  for (const [key, draft] of typed) chatDrafts.write(key, draft)
 }

@@ -1,91 +1,57 @@
-/**
- * What the person has typed and not yet sent. It is kept in the page's storage, so that it outlives a reload; where that
- * fails, in memory.
- */
-import { isRecord, jsonOf } from '../../../../lib/base/json/json'
-import type { Attachment } from '../../../../types'
+/** What the person has typed in this window and not yet sent. */
+import { MINUTE_MS } from '../../../../lib/base/durations'
+import type { UnsentWords } from '../../../../types'
 
-export interface Draft {
-  text: string
-  attachments: Attachment[]
-}
+export type Draft = UnsentWords
 
 export const emptyDraft: Draft = { text: '', attachments: [] }
 
 export const hasContent = ({ text, attachments }: Draft): boolean => text !== '' || attachments.length > 0
 
-export interface DraftStore {
-  /** The very same as long as nobody has written it, in this window or in another. */
-  read(key: string): Draft
-  write(key: string, draft: Draft): void
-  subscribe(key: string, listener: () => void): () => void
-}
+export type DraftStore = ReturnType<typeof createDraftStore>
 
-/** A page may be denied its storage, which throws when it is asked for. */
-export function createDraftStore(storage: () => Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>) {
-  const inMemory = new Map<string, Draft>()
+export function createDraftStore() {
+  const drafts = new Map<string, Draft>()
   const listeners = new Map<string, Set<() => void>>()
-  /** Drafts with the text under which they are stored. */
-  const known = new Map<string, { stored: string; draft: Draft }>()
+  const followers = new Set<(key: string) => void>()
 
-  function read(key: string): Draft {
-    const remembered = inMemory.get(key)
-    if (remembered || !key) return remembered ?? emptyDraft
-    const stored = storedText(key)
-    if (!stored) return emptyDraft
-    const before = known.get(key)
-    if (before?.stored === stored) return before.draft
-    const draft = draftOf(stored)
-    known.set(key, { stored, draft })
-    return draft
-  }
-
-  function storedText(key: string): string | null {
-    try {
-      return storage().getItem(key)
-    } catch {
-      return null
-    }
-  }
-
-  function write(key: string, draft: Draft): void {
-    if (!key) return
-    const stored = hasContent(draft) && JSON.stringify(withoutContents(draft))
-    try {
-      if (stored) {
-        storage().setItem(key, stored)
-        known.set(key, { stored, draft })
-      } else {
-        storage().removeItem(key)
-        known.delete(key)
-      }
-      inMemory.delete(key)
-    } catch {
-      inMemory.set(key, draft)
-    }
+  /** From another window, or from before this one. */
+  function show(key: string, draft: Draft): void {
+    if (hasContent(draft)) drafts.set(key, draft)
+    else drafts.delete(key)
     for (const listen of listeners.get(key) ?? []) listen()
+    for (const listen of listeners.get(EVERY) ?? []) listen()
   }
 
-  function subscribe(key: string, listener: () => void): () => void {
-    const own = listeners.get(key) ?? new Set()
-    listeners.set(key, own.add(listener))
-    return () => {
-      own.delete(listener)
-      if (own.size === 0 && listeners.get(key) === own) listeners.delete(key)
-    }
+  return {
+    /** The very same as long as nobody has written it. */
+    read: (key: string): Draft => drafts.get(key) ?? emptyDraft,
+    entries: (): [key: string, draft: Draft][] => [...drafts],
+    show,
+
+    write(key: string, draft: Draft): void {
+      show(key, { ...draft, writtenAt: Date.now() - (Date.now() % MINUTE_MS) })
+      for (const follow of followers) follow(key)
+    },
+
+    subscribe(key: string, listener: () => void): () => void {
+      const own = listeners.get(key) ?? new Set()
+      listeners.set(key, own.add(listener))
+      return () => void own.delete(listener)
+    },
+
+    /** Hears of every change that was made here. */
+    follow(follower: (key: string) => void): void {
+      followers.add(follower)
+    },
   }
-
-  return { read, write, subscribe, inMemory: inMemory as ReadonlyMap<string, Draft> }
 }
 
-export function draftOf(stored: string): Draft {
-  const draft = jsonOf(stored)
-  const isDraft = isRecord(draft) && typeof draft.text === 'string' && Array.isArray(draft.attachments)
-  return isDraft ? (draft as unknown as Draft) : emptyDraft
-}
+/** Subscribes to all drafts. */
+export const EVERY = ''
 
 /** Files are read anew when the message is sent. */
-export const withoutContents = (draft: Draft): Draft => ({
+export const withoutContents = <Written extends Pick<Draft, 'attachments'>>(draft: Written): Written => ({
   ...draft,
   attachments: draft.attachments.map(({ path, name, mimeType, sizeBytes, source }) => ({
     path,

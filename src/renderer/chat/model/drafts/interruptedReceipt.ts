@@ -1,9 +1,8 @@
 /** The receipt of a turn that was cut off: what was asked, how far it came, and what it had changed by then. */
-import type { Message, NuvroTurnReceipt, ReceiptToolEvent } from '../../../../types'
-import type { ActiveTurnDraft } from './activeTurnDraft'
+import type { Message, NuvroTurnReceipt, ReceiptToolEvent, TurnDraft } from '../../../../types'
 import { stripInterruptedMarker, TURN_INTERRUPTED_TEXT, VOICE_TURN_INTERRUPTED_TEXT } from './interruptedText'
 
-export function buildInterruptedTurnReceipt(draft: ActiveTurnDraft, nowMs: number): NuvroTurnReceipt {
+export function buildInterruptedTurnReceipt(draft: TurnDraft, nowMs: number): NuvroTurnReceipt {
   const reply = draft.messages.findLast(message => message.role === 'assistant' && message.pending)
   const question = draft.messages.findLast(message => message.role === 'user' && message.text?.trim())
   const known = reply?.receipt ?? draft.latestReceipt

@@ -1,31 +1,33 @@
 /**
- * Takes up turns that a reload or a quit has cut off. What had streamed stays in the chat, with a receipt, and the person
- * can try again; an engine that still works on such a turn is stopped. Turns that run in another window are left alone.
+ * Takes up turns that a reload, a quit or a crash has cut off. What had streamed stays in the chat, with a receipt, and
+ * the person can try again; an engine that still works on such a turn is stopped. The main process gives each of them to
+ * one window only, and none that another window still runs.
  */
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../../bridge/page'
 import { createSingleFlights } from '../../../../lib/base/async/singleFlight'
-import type { ChatWindowState, Message, NuvroTurnReceipt, Thread } from '../../../../types'
+import { draftKeyOf } from '../../../../lib/threads/drafts/draftKey'
+import type { Message, NuvroTurnReceipt, Thread, TurnDraft } from '../../../../types'
 import { type ChatState, withEngine } from '../chatState'
 import type { ChatWindows } from '../chatWindows'
 import type { ChatNeighbours } from '../neighbours'
 import { withEntry } from '../records'
 import { isUnnamed, type Threads, titleFromMessages } from '../threads'
-import type { ActiveTurnDraft, ActiveTurnDrafts } from './activeTurnDraft'
+import type { KeepDraft } from './draftKeeping'
 import { finishInterruptedPending, isCutOff, withDraftMessages } from './finishMessages'
 import { buildInterruptedTurnReceipt } from './interruptedReceipt'
 
-/** After the window's start, or after a chat with a draft was opened. */
+/** After the window's start, or after such a chat was opened. Until then every window takes up what it shows. */
 const LOOK_AFTER_MS = 1200
-/** A turn that has just begun may not have reached the main process yet. */
-const YOUNG_MS = 2500
 
 export interface RecoveryNeeds {
   state: StoreApi<ChatState>
   bridge: Partial<Bridge> | undefined
-  drafts: ActiveTurnDrafts
-  threads: Pick<Threads, 'loadThreadIntoWindow' | 'newThread' | 'titleOf' | 'persistThread'>
-  windows: Pick<ChatWindows, 'ask' | 'leaveUnlessShown'>
+  keepDraft: KeepDraft
+  threads: Pick<Threads, 'loadThreadIntoWindow' | 'newThread' | 'titleOf' | 'persistThread' | 'saveOnce'>
+  windows: Pick<ChatWindows, 'leaveUnlessShown'>
+  /** This page runs a turn there, or has yet to save its end. */
+  isOwn: (threadId: string) => boolean
   finishStream: ChatNeighbours['finishStream']
   now: () => number
 }
@@ -33,83 +35,86 @@ export interface RecoveryNeeds {
 export function createRecovery({
   state,
   bridge,
-  drafts,
+  keepDraft,
   threads,
   windows,
+  isOwn,
   finishStream,
   now,
 }: RecoveryNeeds) {
   let nextLook: ReturnType<typeof setTimeout> | undefined
   let isClosed = false
   const shareRecovery = createSingleFlights<void>()
+  /** Chats that are shown with a reply as cut off that is still open on the disk. Nothing else is known of it. */
+  const openOnDisk = new Map<string, string>()
 
-  function lookSoon(delayMs = LOOK_AFTER_MS): void {
+  function lookSoon(): void {
     clearTimeout(nextLook)
-    if (!isClosed) nextLook = setTimeout(recoverOrphanTurns, delayMs)
+    if (!isClosed) nextLook = setTimeout(recoverOrphanTurns, LOOK_AFTER_MS)
   }
 
   async function recoverOrphanTurns(): Promise<void> {
-    let isToComeBack = false
-    for (const draft of drafts.readAllActiveTurnDrafts()) {
-      const whose = whoServes(draft.updatedAt, await windows.ask(draft.threadId))
-      if (isClosed) return
-      if (state.getState().runningThreads.has(draft.threadId)) continue
-      if (whose === 'nobody') await recover(draft).catch(() => {})
-      else if (whose === 'perhaps somebody') isToComeBack = true
+    for (const turn of await cutOffTurns()) if (!isClosed) await recover(turn).catch(() => {})
+    for (const [threadId, projectId] of openOnDisk) {
+      openOnDisk.delete(threadId)
+      const isShown = state.getState().messagesByThread[threadId] && !isOwn(threadId)
+      // Whoever saves the chat next does the same.
+      if (isShown) await threads.saveOnce(projectId, threadId, {}).catch(() => {})
+      windows.leaveUnlessShown(threadId)
     }
-    if (isToComeBack) lookSoon(YOUNG_MS)
   }
 
-  /** Whether a turn that this page doesn't run is run by another window. */
-  function whoServes(
-    updatedAt: number | undefined,
-    held: ChatWindowState | undefined,
-  ): 'nobody' | 'perhaps somebody' | 'a window' {
-    // The chat is this window's: the page that stood here before has begun the turn.
-    if (held?.editable && held.ownerWindowId !== null) return 'nobody'
-    if (held?.active) return 'perhaps somebody'
-    if (held?.editable === false) return 'a window'
-    return now() - (updatedAt ?? 0) < YOUNG_MS ? 'perhaps somebody' : 'nobody'
+  /** Of one chat or of all. */
+  async function cutOffTurns(key?: string): Promise<TurnDraft[]> {
+    const turns = await bridge?.takeCutOffTurns?.(key).catch(() => [])
+    return (turns ?? []).filter(({ threadId }) => !isOwn(threadId))
   }
 
-  function recover(draft: ActiveTurnDraft): Promise<void> {
-    return shareRecovery(draft.threadId, () => takeUp(draft))
-  }
+  const recover = (turn: TurnDraft) => shareRecovery(turn.threadId, () => takeUp(turn))
 
-  async function takeUp(draft: ActiveTurnDraft): Promise<void> {
-    const { projectId, threadId, requestId } = draft
+  async function takeUp(turn: TurnDraft): Promise<void> {
+    const { projectId, threadId, requestId } = turn
+    const key = draftKeyOf(projectId, threadId)
     if (requestId) bridge?.abortChat?.(requestId, 'system')
 
     const isThere = await threads.loadThreadIntoWindow(projectId, threadId)
-    // What can't be read isn't written over; its draft waits for a better day.
+    // What can't be read isn't written over; its turn waits for a better day.
     if (!isThere && state.getState().loadFailures[threadId] === 'failed') return
-    if (!isThere)
-      threads.newThread(projectId, { id: threadId, context: draft.nuvroContext, engine: engineOf(draft) })
+    // A deleted chat has no turn any more.
+    if (isThere || (!turn.isSaved && (await cutOffTurns(key)).length > 0)) await finish(turn, isThere)
+    keepDraft({ key, turn: null })
+    windows.leaveUnlessShown(threadId)
+  }
 
-    const receipt = draft.messages.some(({ pending }) => pending) ? await persistReceipt(draft) : undefined
-    let messages: Message[] = []
-    state.setState(known => {
-      const all = withDraftMessages(known.messagesByThread[threadId] ?? [], draft.messages)
-      messages = finishInterruptedPending(all, { finishStream, receipt })
-      return {
-        messagesByThread: { ...known.messagesByThread, [threadId]: messages },
-        sessionByThread: withEntry(known.sessionByThread, threadId, draft.sessionId),
-        queuedByThread: withQueued(known.queuedByThread, draft),
-        ...withEngine(known, threadId, engineOf(draft) ?? {}),
-      }
-    })
+  async function finish(turn: TurnDraft, isThere: boolean): Promise<void> {
+    const { projectId, threadId } = turn
+    const engine = engineOf(turn)
+    if (!isThere) threads.newThread(projectId, { id: threadId, context: turn.nuvroContext, engine })
+    const shown = () => {
+      const messages = state.getState().messagesByThread[threadId]
+      return messages && withDraftMessages(messages, turn.messages)
+    }
+    const isOpen = shown()?.some(({ pending }) => pending)
+    const receipt = isOpen ? await persistReceipt(turn) : undefined
+    const open = shown()
+    // The person has deleted it meanwhile.
+    if (!open) return
+    const messages = finishInterruptedPending(open, { finishStream, receipt })
+    state.setState(known => ({
+      messagesByThread: { ...known.messagesByThread, [threadId]: messages },
+      sessionByThread: withEntry(known.sessionByThread, threadId, turn.sessionId),
+      ...withEngine(known, threadId, engine ?? {}),
+    }))
     const title = threads.titleOf(projectId, threadId)
     const named = titleFromMessages(messages)
     await threads.persistThread(projectId, threadId, {
       title: isUnnamed(title) ? (isUnnamed(named) ? 'Recovered chat' : named) : title,
     })
-    drafts.clearActiveTurnDraft(projectId, threadId)
-    windows.leaveUnlessShown(threadId)
   }
 
   /** With the path of its file, where it could be written. */
-  async function persistReceipt(draft: ActiveTurnDraft): Promise<NuvroTurnReceipt> {
-    const receipt = buildInterruptedTurnReceipt(draft, now())
+  async function persistReceipt(turn: TurnDraft): Promise<NuvroTurnReceipt> {
+    const receipt = buildInterruptedTurnReceipt(turn, now())
     return (await bridge?.persistInterruptedTurnReceipt?.(receipt).catch(() => undefined)) ?? receipt
   }
 
@@ -119,21 +124,20 @@ export function createRecovery({
 
     /** Before a new turn begins: a reply that was cut off doesn't stay open above it. */
     async settle(projectId: string, threadId: string): Promise<void> {
-      const isOpen = state.getState().messagesByThread[threadId]?.some(isCutOff)
-      const draft = isOpen && drafts.readActiveTurnDraft(projectId, threadId)
-      if (draft) await recover(draft)
+      if (!state.getState().messagesByThread[threadId]?.some(isCutOff)) return
+      for (const turn of await cutOffTurns(draftKeyOf(projectId, threadId))) await recover(turn)
     },
 
     /** The messages of a chat as it is read from the disk. A reply that nobody serves any more is shown as cut off at once. */
     async finishLoaded({ projectId, id, messages }: Thread): Promise<Message[]> {
-      if (!messages.some(({ pending }) => pending) && !drafts.readActiveTurnDraft(projectId, id))
-        return messages
-      const held = await windows.ask(id)
-      const draft = drafts.readActiveTurnDraft(projectId, id)
-      if (draft) lookSoon()
-      const known = draft ? withDraftMessages(messages, draft.messages) : messages
-      const isServed = whoServes(draft?.updatedAt, held) !== 'nobody'
-      return isServed ? known : finishInterruptedPending(known, { finishStream })
+      if (isOwn(id)) return messages
+      const turns = await bridge?.takeCutOffTurns?.(draftKeyOf(projectId, id)).catch(() => [])
+      if (turns === null || isOwn(id)) return messages
+      const turn = turns?.[0]
+      if (!turn && !messages.some(({ pending }) => pending)) return messages
+      lookSoon()
+      if (!turn) openOnDisk.set(id, projectId)
+      return finishInterruptedPending(withDraftMessages(messages, turn?.messages ?? []), { finishStream })
     },
 
     close(): void {
@@ -145,9 +149,5 @@ export function createRecovery({
 
 export type Recovery = ReturnType<typeof createRecovery>
 
-/** They wait for the person, or for the end of the next reply. */
-const withQueued = (known: ChatState['queuedByThread'], { threadId, queued = [] }: ActiveTurnDraft) =>
-  queued.length > 0 ? { ...known, [threadId]: [...queued, ...(known[threadId] ?? [])] } : known
-
-const engineOf = ({ backend, codexModel, claudeModel, cursorModel }: ActiveTurnDraft) =>
+const engineOf = ({ backend, codexModel, claudeModel, cursorModel }: TurnDraft) =>
   backend && { backend, codexModel, claudeModel, cursorModel }

@@ -65,7 +65,7 @@ export function createTurn(
         )
       : messages,
     question: redo?.question ?? {
-      id: newMessageId(),
+      ...messageIds(options.waitedAs),
       role: 'user',
       text: displayText,
       createdAt: startedAt,
@@ -87,6 +87,14 @@ export function createTurn(
 }
 
 export const newMessageId = () => `m_${crypto.randomUUID()}`
+
+/** Of a message that may have waited, perhaps as several. */
+export function messageIds([id = newMessageId(), ...joinedIds]: readonly string[] = []): Pick<
+  Message,
+  'id' | 'joinedIds'
+> {
+  return joinedIds.length > 0 ? { id, joinedIds } : { id }
+}
 
 const targetOf = (options: SendOptions): Partial<EngineDefaults> => ({
   backend: options.targetBackend,

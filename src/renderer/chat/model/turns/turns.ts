@@ -10,7 +10,6 @@ import { STOPPED_BY_USER } from '../../../../lib/chat/sharedTexts'
 import type { Attachment, Message, Project, TarquenEvent } from '../../../../types'
 import { engineDisplayLabel } from '../../../engines/engineNames'
 import { type ChatState, type EngineDefaults, type SendOptions, withEngine, withMessages } from '../chatState'
-import type { ActiveTurnDrafts } from '../drafts/activeTurnDraft'
 import { engineFailureText } from '../engineFailureText'
 import type { ChatNeighbours } from '../neighbours'
 import { isPlanMode } from '../planMode'
@@ -36,7 +35,6 @@ export interface TurnsNeeds {
   bridge: Partial<Bridge> | undefined
   streams: ChatStreams
   threads: Threads
-  drafts: Pick<ActiveTurnDrafts, 'clearActiveTurnDraft'>
   turnDrafts: TurnDrafts
   neighbours: ChatNeighbours
   fitToModel: (engine: EngineDefaults) => EngineDefaults
@@ -120,6 +118,7 @@ export function createTurns(needs: TurnsNeeds) {
     turnDrafts.follow(turn)
     // From now on the question outlives whatever happens to this page. A save that fails tells of it itself.
     threads.saveTurnStart(projectId, threadId, question, reply.message).catch(() => {})
+    quietly(() => options.onAsked?.())
   }
 
   /** With the texts of the files, and pictures in a form that every engine can read. */
@@ -258,7 +257,7 @@ export function createTurns(needs: TurnsNeeds) {
       return false
     }
     // The next turn may have begun its own.
-    if (!running.has(threadId)) needs.drafts.clearActiveTurnDraft(projectId, threadId)
+    if (!running.has(threadId)) turnDrafts.saved(projectId, threadId)
     return true
   }
 

@@ -1,0 +1,14 @@
+/** Under what a chat's draft is kept. */
+export const draftKeyOf = (projectId: string, threadId: string): string => `${projectId}:${threadId}`
+
+export function chatOfDraft(key: string): { projectId: string; threadId: string } {
+  const place = key.indexOf(':')
+  return { projectId: key.slice(0, place), threadId: key.slice(place + 1) }
+}
+
+const WINDOWS_OWN = 'window/'
+
+/** For what belongs to a window and to no chat. `owner` is the identity with which that window comes back. */
+export const windowsOwnKey = (owner: string, key: string): string => `${WINDOWS_OWN}${owner}/${key}`
+
+export const isWindowsOwn = (key: string): boolean => key.startsWith(WINDOWS_OWN)

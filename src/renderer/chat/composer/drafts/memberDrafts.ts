@@ -1,0 +1,33 @@
+/**
+ * Drafts in the chats of members. Such a chat isn't saved before its first message, so its draft is all there is of it:
+ * the lists of chats show it, in every window and after a restart.
+ */
+import { useMemo, useSyncExternalStore } from 'react'
+import { chatOfDraft, draftKeyOf } from '../../../../lib/threads/drafts/draftKey'
+import { chatDrafts } from './chatDrafts'
+import { EVERY } from './draftStore'
+
+export interface MemberDraft {
+  /** Empty where the chat itself tells it. */
+  memberSlug: string
+  threadId: string
+  updatedAt: number
+}
+
+export function useMemberDrafts(projectId: string): readonly MemberDraft[] {
+  // As a text, it changes only when the list does.
+  const listed = useSyncExternalStore(subscribe, () => JSON.stringify(memberDrafts(projectId)))
+  return useMemo(() => JSON.parse(listed), [listed])
+}
+
+const subscribe = (listen: () => void) => chatDrafts.subscribe(EVERY, listen)
+
+export const memberDrafts = (projectId: string): MemberDraft[] =>
+  chatDrafts
+    .entries()
+    .filter(([key]) => key.startsWith(draftKeyOf(projectId, 't_member_')))
+    .map(([key, { teamMember = '', writtenAt = 0 }]) => ({
+      memberSlug: teamMember,
+      threadId: chatOfDraft(key).threadId,
+      updatedAt: writtenAt,
+    }))
