@@ -1,6 +1,6 @@
 /**
- * Days of chats, played at random and broken off again and again. The browser writes its storage to the disk late, so a
- * kill leaves an older one than the chats. More of them:
+ * Days of chats, played at random and broken off again and again. A kill leaves what was on the disk, a quit has
+ * everything written. More of them:
  *
  *     DAYS=5000 SEED=1 npx vitest run --project unit src/renderer/chat/model/manyDays.test.ts
  */
@@ -11,15 +11,6 @@ import { createChats } from './createChats'
 
 const DAYS = Number(process.env.DAYS ?? 40)
 const SEED = Number(process.env.SEED ?? 1)
-
-/** What waits or is under way lies in the browser's storage, which loses and returns it: these last until it has left. */
-const FROM_STORAGE = [
-  'a waiting message is gone',
-  'a message was sent twice',
-  'a message that was sent waits to be sent again',
-  'a deleted chat is back',
-  'a reply stays open',
-]
 
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
@@ -39,7 +30,6 @@ async function playDay(seed: number, canKill: boolean): Promise<string[]> {
   const deleted = new Set<string>()
   const faults: string[] = []
   const stopped = new Set<string>()
-  let lateStorage = [...main.storage]
 
   async function open() {
     const chats = createChats(main.openWindow(1))
@@ -78,8 +68,9 @@ async function playDay(seed: number, canKill: boolean): Promise<string[]> {
       await wait(random.below(600))
     },
     finish: finishOne,
-    async flush() {
-      lateStorage = [...main.storage]
+    async sendNow() {
+      void chats.sendQueuedNow(random.pick(['a', 'b', 'c']))
+      await wait(random.below(400))
     },
     async remove() {
       const chat = random.pick(['a', 'b', 'c'])
@@ -95,10 +86,8 @@ async function playDay(seed: number, canKill: boolean): Promise<string[]> {
     },
     async restart() {
       chats.close()
-      const before = main
-      main = createFakeMain()
-      for (const [id, chat] of before.saved) main.saved.set(id, chat)
-      for (const [key, value] of canKill ? lateStorage : before.storage) main.storage.set(key, value)
+      if (!canKill) await main.quit()
+      main = createFakeMain(main.kill())
       chats = await open()
       await wait(random.pick([100, 5000]))
     },
@@ -109,7 +98,7 @@ async function playDay(seed: number, canKill: boolean): Promise<string[]> {
         say: 8,
         stream: 6,
         finish: 7,
-        flush: 3,
+        sendNow: 1.5,
         remove: 0.5,
         reload: canKill ? 0 : 1.5,
         restart: 1.5,
@@ -138,7 +127,7 @@ async function playDay(seed: number, canKill: boolean): Promise<string[]> {
   if ([...main.saved.values()].some(({ messages }) => messages.some(({ pending }) => pending)))
     faults.push('a reply stays open')
   chats.close()
-  return [...new Set(faults)].filter(fault => !FROM_STORAGE.includes(fault))
+  return [...new Set(faults)]
 }
 
 test.each([
