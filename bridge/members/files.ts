@@ -47,7 +47,7 @@ export const files = {
     { root: string; all: boolean },
     FileIndex & { root: string; error?: string }
   >().from((root: string, options?: { all?: boolean }) => ({ root, all: Boolean(options?.all) })),
-  openDocByPath: request<File, Result<{ path?: string; content?: string }>>().args('filePath'),
+  openDocByPath: request<File, Result<Partial<OpenedMarkdown>>>().args('filePath'),
   renameDoc: request<
     { oldPath: string; newName: string },
     Result<{ path?: string; unchanged?: boolean }>

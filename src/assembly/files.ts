@@ -16,7 +16,7 @@ export function assembleFiles(areas: Areas): void {
     bridge,
     isPathWritableAsync: fileAccess.isPathWritableAsync,
     queueFileOperation: files.queueFileOperation,
-    saveMarkdown: areas.docs.store.saveMarkdown,
+    documents: areas.docs.store,
   })
   folderPickerFeature({
     bridge,

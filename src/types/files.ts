@@ -33,6 +33,8 @@ export interface FileRead {
   ext?: string
   truncated?: boolean
   binary?: boolean
+  /** Why a document can only be looked at: writing this text back would damage it. */
+  readOnly?: string
   error?: string
 }
 
@@ -53,6 +55,8 @@ export interface FileIndex {
 export interface OpenedMarkdown {
   path: string
   content: string
+  /** Why it can only be looked at. */
+  readOnly?: string
   mtimeMs?: number
 }
 

@@ -17,11 +17,11 @@ import { noFileAccessNeighbours } from './neighbours'
 import { temporaryFolder } from './temporaryFolder'
 
 /** Paths are relative to the project. */
-export function documentsAtWork(files: Record<string, string>) {
+export function documentsAtWork(files: Record<string, string | Buffer>) {
   const home = temporaryFolder()
   const [project, data] = [join(home, 'work/project'), join(home, 'data')]
   const at = (path: string) => join(project, path)
-  function write(path: string, text: string) {
+  function write(path: string, text: string | Buffer) {
     mkdirSync(dirname(at(path)), { recursive: true })
     writeFileSync(at(path), text)
   }
@@ -41,7 +41,7 @@ export function documentsAtWork(files: Record<string, string>) {
   const { isPathReadableAsync, isPathWritableAsync } = fileAccess
   const store = createMarkdownStore({ storeRoot: data, isWritable: isPathWritableAsync })
   fileReadingFeature({ bridge, fileAccess, neighbours: { listWorkspaceFiles: async () => null } })
-  fileWritingFeature({ bridge, isPathWritableAsync, queueFileOperation, saveMarkdown: store.saveMarkdown })
+  fileWritingFeature({ bridge, isPathWritableAsync, queueFileOperation, documents: store })
   const heldDrafts = createHeldDrafts({
     folder: join(data, 'unsaved'),
     store,
@@ -72,6 +72,7 @@ export function documentsAtWork(files: Record<string, string>) {
   return {
     tarquen,
     data,
+    store,
     closePage: () => heldDrafts.saveFor(page.id),
     at,
     write,

@@ -1,5 +1,4 @@
 /** Documents that leave the application: behind a link, as a PDF or as a Google Doc. Also a reply's visual summary. */
-import { readFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { dialog, printHtmlToPDF } from '../../../shell'
 import { exportsFeature } from '../../features/docs/exports'
@@ -7,6 +6,7 @@ import { publishingFeature } from '../../features/docs/publishing'
 import { createGoogleDocExport } from '../../lib/docs/export/googleDocExport'
 import { createVisualSummaries } from '../../lib/docs/export/visualSummary'
 import { createLinkFile } from '../../lib/docs/linkFile'
+import { readMarkdownPayload } from '../../lib/docs/readMarkdownPayload'
 import { windowAsking } from '../../lib/security/pages'
 import type { Areas } from '..'
 import { docExportSlots } from '../slots'
@@ -31,7 +31,7 @@ export function assembleDocSharing(areas: Areas): DocSharingArea {
     links: publishLinks,
     async readDocument(path) {
       if (!(await fileAccess.isPathReadableAsync(path))) throw new Error('path not allowed')
-      return readFile(path, 'utf8')
+      return (await readMarkdownPayload(path)).content
     },
   })
   exportsFeature({

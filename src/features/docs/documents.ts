@@ -36,11 +36,11 @@ export function documentsFeature({
 
   bridge.handle('openDocByPath', payload =>
     answerOrRefuse(async () => {
-      const { path, content } = await readMarkdownPayload(
+      const { path, content, readOnly } = await readMarkdownPayload(
         await documentPath(payload?.filePath, isPathReadableAsync),
       )
       await approveReadPath(path)
-      return { ok: true, path, content }
+      return { ok: true, path, content, readOnly }
     }, 'could not open'),
   )
 
@@ -51,6 +51,7 @@ export function documentsFeature({
       const path = await allowedPath(renamedPath(from, payload.newName), isPathWritableAsync)
       if (path === from) return { ok: true, path, unchanged: true }
       await store.withMarkdownFileOperation(from, () => renameWithoutReplacing(from, path))
+      await store.followMove(from, path)
       await onRenamed?.(from, path)
       return { ok: true, path }
     }, 'rename failed'),

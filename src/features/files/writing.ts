@@ -17,11 +17,11 @@ export interface FileWritingNeeds {
   bridge: MainBridge
   isPathWritableAsync: FileAccess['isPathWritableAsync']
   queueFileOperation: QueueFileOperation
-  saveMarkdown: MarkdownStore['saveMarkdown']
+  documents: Pick<MarkdownStore, 'saveMarkdown' | 'followMove'>
 }
 
 export function fileWritingFeature(needs: FileWritingNeeds): void {
-  const { bridge, isPathWritableAsync, queueFileOperation, saveMarkdown } = needs
+  const { bridge, isPathWritableAsync, queueFileOperation, documents } = needs
 
   bridge.handle('writeFile', payload => {
     const path = textOf(payload?.filePath)
@@ -36,6 +36,7 @@ export function fileWritingFeature(needs: FileWritingNeeds): void {
       const path = await allowedPath(payload.filePath, isPathWritableAsync)
       if (!(await stat(path)).isFile()) return refuse('not a file')
       await unlink(path)
+      if (isMarkdownPath(path)) await documents.followMove(path)
       return { ok: true }
     })
   })
@@ -43,7 +44,7 @@ export function fileWritingFeature(needs: FileWritingNeeds): void {
   async function writeDocument(path: string, content: string, expected?: string) {
     if (!fitsDocument(content)) return refuse(MARKDOWN_TOO_LARGE)
     if (expected !== undefined && !fitsDocument(expected)) return refuse('Invalid previous document.')
-    return (await saveMarkdown(path, content, expected)) ?? { ok: true }
+    return (await documents.saveMarkdown(path, content, expected)) ?? { ok: true }
   }
 
   async function writePlain(path: string, content: string) {

@@ -1,6 +1,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { FileRead } from '../../types'
+import { documentText } from '../docs/documentText'
 import { isMarkdownPath, MARKDOWN_MAX_BYTES, MARKDOWN_TOO_LARGE } from '../docs/markdownPath'
 
 const PLAIN_MAX_BYTES = 200_000
@@ -21,9 +22,12 @@ export async function readTextFile(path: string): Promise<FileRead> {
   const { size } = found
   if (isMarkdownPath(path)) {
     if (size > MARKDOWN_MAX_BYTES) return { path, ext, error: MARKDOWN_TOO_LARGE }
-  } else if (size > PLAIN_MAX_BYTES) {
+    return { path, ext, ...documentText(await readFile(path)) }
+  }
+  if (size > PLAIN_MAX_BYTES) {
     return { path, ext, truncated: true, content: '[file too large — over 200KB]' }
-  } else if (!TEXT_EXTS.has(ext) && size >= ALWAYS_TEXT_BELOW_BYTES) {
+  }
+  if (!TEXT_EXTS.has(ext) && size >= ALWAYS_TEXT_BELOW_BYTES) {
     return { path, ext, binary: true, content: '[binary file]' }
   }
   return { path, ext, content: await readFile(path, 'utf8') }

@@ -1,4 +1,5 @@
 import { FileSearch } from 'lucide-react'
+import type { OpenedMarkdown } from '../../types'
 import { type Contribution, shortcut, type Workbench, whileOpen } from '../frame'
 import { lazyView } from '../ui'
 import { documentsOf } from './documents'
@@ -38,9 +39,9 @@ export const contribution: Contribution = {
 async function takeDocumentsFromSystem(workbench: Workbench): Promise<void> {
   const { bridge, projects } = workbench
   const { presentMarkdownDoc } = documentsOf(workbench)
-  const show = ({ path, content }: { path: string; content: string }) =>
+  const show = (opened: OpenedMarkdown) =>
     // It is refused only for edits that can't be saved, and their document says so.
-    presentMarkdownDoc(path, content).catch(() => {})
+    presentMarkdownDoc(opened).catch(() => {})
 
   // The window goes to its first place when it has its projects, and would close a panel that came earlier.
   await projects.load()

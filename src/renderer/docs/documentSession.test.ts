@@ -1,4 +1,4 @@
-import { rmSync } from 'node:fs'
+import { renameSync, rmSync } from 'node:fs'
 import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { documentsAtWork } from '../../../test/support/documentsAtWork'
@@ -42,6 +42,17 @@ test.each([
   expect(await session.flush()).toBe(false)
   await session[choice]()
   expect([read('a.md'), await history('a.md')]).toEqual([inFile, kept])
+})
+
+test('what was saved is in the history when somebody replaces the file who never saw it', async () => {
+  const { session, at, write, history, now } = open()
+  session.edit(() => 'mine')
+  await session.flush()
+  write('new.md', 'theirs')
+  renameSync(at('new.md'), at('a.md'))
+  await session.checkDisk()
+  expect(now().text).toBe('theirs')
+  await expect.poll(() => history('a.md')).toEqual(['draft: mine', 'A'])
 })
 
 test('edits of a deleted file hold it open until it is saved again, and go along with a rename', async () => {

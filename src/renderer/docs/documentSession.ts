@@ -15,13 +15,17 @@ export type DocumentBridge = Pick<Bridge, 'readFile' | 'writeFile' | 'keepMarkdo
 
 /** Why the text isn't in the file. */
 export type SaveProblem =
-  { kind: 'conflict'; diskContent: string } | { kind: 'missing' } | { kind: 'failed'; error: string }
+  | { kind: 'conflict'; diskContent: string; readOnly?: string }
+  | { kind: 'missing' }
+  | { kind: 'failed'; error: string }
 
 export interface DocumentState {
   path: string
   text: string
   /** The text last known to be on disk. */
   savedText: string
+  /** Why the document can only be looked at. */
+  readOnly?: string
   problem?: SaveProblem
   /** It was to be closed, and its edits could be kept nowhere. */
   isHeldOpen?: boolean
@@ -33,6 +37,7 @@ export interface DocumentSessionNeeds {
   bridge: DocumentBridge
   path: string
   text: string
+  readOnly?: string
   onRenamed: (from: string, to: string) => void
 }
 
@@ -52,6 +57,8 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
   let noticeEnd: ReturnType<typeof setTimeout> | undefined
   /** Not in the file, and not to be rescued: it is in the version history, or was given up. */
   let settledText: string | undefined
+  /** As the file was opened or saved here: a program that replaces it may have read it earlier. */
+  let ownText: string | undefined = opened.text
   let textBeingWritten: string | undefined
   let peekTyped: (() => string | undefined) | undefined
 
@@ -86,7 +93,7 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
   async function write(path: string, text: string, expected?: string): Promise<boolean> {
     textBeingWritten = text
     handOver.now()
-    const answer = await answerOrRefuse(() => bridge.writeFile(path, text, expected))
+    const answer = await put(path, text, expected)
     textBeingWritten = undefined
     if (answer.ok) state.setState({ savedText: text, problem: undefined, isHeldOpen: false })
     else if ('diskContent' in answer && answer.diskContent !== undefined) meetDisk(answer.diskContent)
@@ -94,15 +101,25 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
     return answer.ok
   }
 
+  async function put(path: string, text: string, expected?: string) {
+    const answer = await answerOrRefuse(() => bridge.writeFile(path, text, expected))
+    if (answer.ok) ownText = text
+    return answer
+  }
+
   function fail(error: string): void {
     state.setState({ problem: isMissingFile(error) ? { kind: 'missing' } : { kind: 'failed', error } })
   }
 
-  function meetDisk(diskContent: string): void {
-    const { text, savedText, problem } = latest()
+  function meetDisk(diskContent: string, readOnly?: string): void {
+    const { path, text, savedText, problem } = latest()
     const decision = decideDocReload({ diskContent, draft: text, savedDraft: savedText })
-    if (decision === 'reload') load(diskContent)
-    else if (decision === 'banner') state.setState({ problem: { kind: 'conflict', diskContent } })
+    if (decision === 'reload') {
+      // Else it would be nowhere: nobody kept it for whoever has replaced it.
+      if (ownText === savedText) void answerOrRefuse(() => bridge.keepMarkdownDraft(path, savedText))
+      ownText = undefined
+      load(diskContent, readOnly)
+    } else if (decision === 'banner') state.setState({ problem: { kind: 'conflict', diskContent, readOnly } })
     else if (problem && problem.kind !== 'failed') {
       // The file is back as it was, so the edits that waited can go in.
       state.setState({ problem: undefined, isHeldOpen: false })
@@ -110,18 +127,19 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
     }
   }
 
-  function load(text: string): void {
-    state.setState({ text, savedText: text, problem: undefined, isHeldOpen: false })
+  function load(text: string, readOnly?: string): void {
+    state.setState({ text, savedText: text, readOnly, problem: undefined, isHeldOpen: false })
   }
 
   async function readDisk(): Promise<void> {
     const {
       content,
+      readOnly,
       error = '',
       truncated,
       binary,
     } = await bridge.readFile(state.getState().path).catch(() => ({}) as never)
-    if (content !== undefined && !truncated && !binary) meetDisk(content)
+    if (content !== undefined && !truncated && !binary) meetDisk(content, readOnly)
     // Any other failure is told by the next save.
     else if (isMissingFile(error)) fail(error)
   }
@@ -139,17 +157,15 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
   /** Puts another text into the file and on the screen. What is typed meanwhile wins. */
   async function replaceText(replacement: string) {
     const { path, text, savedText } = latest()
-    const put = (content: string, expected: string) =>
-      answerOrRefuse(() => bridge.writeFile(path, content, expected))
     if (!(await keepDraft())) return { outcome: 'not written' } as const
-    const written = await put(replacement, savedText)
+    const written = await put(path, replacement, savedText)
     if (!written.ok) return { outcome: 'not written', error: written.error } as const
     const typed = latest().text
     if (typed === text) {
       load(replacement)
       return { outcome: 'replaced' } as const
     }
-    const { ok, error } = await put(typed, replacement)
+    const { ok, error } = await put(path, typed, replacement)
     state.setState({ savedText: ok ? typed : replacement })
     return { outcome: ok ? 'draft kept' : 'draft not written', error } as const
   }
@@ -175,7 +191,10 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
 
     /** Changes the text as the person could: it is saved, and can be undone. */
     edit(change: (text: string) => string): void {
-      ;(recordDraftRef.current ?? onEdited)(change(latest().text))
+      const { readOnly } = state.getState()
+      const record = recordDraftRef.current ?? onEdited
+      if (readOnly) tell(readOnly, 8000)
+      else record(change(latest().text))
     },
 
     /** Saves now. True when the text is in the file. */
@@ -198,7 +217,7 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
       inTurn(async () => {
         const { problem } = state.getState()
         if (problem?.kind !== 'conflict') return
-        if (await keepDraft()) load(problem.diskContent)
+        if (await keepDraft()) load(problem.diskContent, problem.readOnly)
         else tell('Your edits could not be kept as a draft, so they stay here.', 6000)
       }),
 

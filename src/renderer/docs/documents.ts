@@ -4,6 +4,7 @@
  */
 import { createStore } from 'zustand/vanilla'
 import { fileNameOf } from '../../lib/docs/markdownPath'
+import type { OpenedMarkdown } from '../../types'
 import { perWindow, type Workbench } from '../frame'
 import { windowStorage } from '../windowStorage'
 import { createDocumentSession, type DocumentSession, isMissingFile } from './documentSession'
@@ -32,17 +33,17 @@ function createDocuments({ bridge, dialogs, navigation, panels }: Workbench) {
     if (!path) return
     const request = ++newestRequest
     const read = await readDocument(path)
-    await presentMarkdownDoc(read.path, read.content, { request, takesFocus })
+    await presentMarkdownDoc(read, { request, takesFocus })
   }
 
-  async function readDocument(path: string): Promise<{ path: string; content: string }> {
+  async function readDocument(path: string): Promise<OpenedMarkdown> {
     const opened = await bridge.openDocByPath(path).catch(() => undefined)
     if (opened?.ok && opened.content !== undefined)
-      return { path: opened.path ?? path, content: opened.content }
+      return { path: opened.path ?? path, content: opened.content, readOnly: opened.readOnly }
     const read = await bridge.readFile(path).catch(() => undefined)
     // The placeholder of a large or binary file would be saved over it.
     if (read?.content !== undefined && !read.error && !read.binary && !read.truncated)
-      return { path: read.path ?? path, content: read.content }
+      return { path: read.path ?? path, content: read.content, readOnly: read.readOnly }
     const reason = read?.error || opened?.error || "couldn't open this doc"
     if (!isMissingFile(reason)) throw new Error(reason)
     forgetRecentDoc(windowStorage, path)
@@ -50,8 +51,7 @@ function createDocuments({ bridge, dialogs, navigation, panels }: Workbench) {
   }
 
   async function presentMarkdownDoc(
-    path: string,
-    text: string,
+    { path, content: text, readOnly }: OpenedMarkdown,
     { request = ++newestRequest, takesFocus = false } = {},
   ) {
     const before = current()
@@ -64,7 +64,7 @@ function createDocuments({ bridge, dialogs, navigation, panels }: Workbench) {
     dialogs.close('quickOpen')
     if (isShownAlready) void before.checkDisk()
     else {
-      const session = createDocumentSession({ bridge, path, text, onRenamed })
+      const session = createDocumentSession({ bridge, path, text, readOnly, onRenamed })
       state.setState({ shown: { generation: request, session, takesFocus } })
     }
     panels.open('document')

@@ -3,12 +3,18 @@
  * same file for its history, its other names and whoever watches it; it is touched only once its old text is safe.
  */
 import type { BigIntStats } from 'node:fs'
-import { type FileHandle, mkdir, open, rm, stat } from 'node:fs/promises'
-import { dirname, resolve } from 'node:path'
+import { type FileHandle, mkdir, open, readFile, rm, stat } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
-import { codeOf } from '../../base/errors'
+import { codeOf, ifMissing } from '../../base/errors'
+import { refuseOutside } from '../../projects/ownFolders'
+import { editableText } from '../documentText'
 import { MARKDOWN_MAX_BYTES } from '../markdownPath'
-import { keepVersion, listVersions, readVersion, versionFolderOf } from './versionFolder'
+import { createDocumentPaths } from './documentPaths'
+import { keepVersion, listVersions, readVersion } from './versionFolder'
+
+/** Somebody who changes a document at each look would hold the application up for ever. */
+const MOST_TRIES = 50
 
 export interface MarkdownStoreNeeds {
   storeRoot: string
@@ -23,7 +29,11 @@ export interface Conflict {
 
 export type MarkdownStore = ReturnType<typeof createMarkdownStore>
 
+/** The text is undefined for a document that is to be made. What the change answers is undefined to leave it as it is. */
+export type DocumentChange = (text: string | undefined) => string | undefined | Promise<string | undefined>
+
 export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeeds) {
+  const paths = createDocumentPaths(join(storeRoot, 'markdown-versions'))
   const inPathQueue = createKeyedQueue()
   /** Several paths can lead to one file. Entered after the path's queue, never before it. */
   const inIdentityQueue = createKeyedQueue()
@@ -39,7 +49,27 @@ export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeed
   async function folderOf(file: string): Promise<string> {
     const found = await stat(file, { bigint: true })
     if (!found.isFile()) throw new Error('Not a document.')
-    return versionFolderOf(storeRoot, found)
+    return paths.folderOf(resolve(file), found)
+  }
+
+  async function save(path: string, text: string, { expected, mayCreate }: SaveOptions) {
+    const { handle, isNew } = await openForSaving(path, mayCreate)
+    try {
+      const found = await handle.stat({ bigint: true })
+      if (!found.isFile() || found.size > MARKDOWN_MAX_BYTES)
+        throw new Error('Cannot save this Markdown file.')
+      const folder = await paths.folderOf(path, found)
+      const bytes = Buffer.from(text)
+      return await inIdentityQueue(folder, () =>
+        replaceText({ path, handle, isNew, folder }, bytes, expected),
+      )
+    } catch (error) {
+      // On a full disk an empty document would stay behind. One that somebody else has filled meanwhile is theirs.
+      if (isNew && (await handle.stat()).size === 0) await rm(path, { force: true })
+      throw error
+    } finally {
+      await handle.close()
+    }
   }
 
   return {
@@ -47,25 +77,32 @@ export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeed
 
     runningSavesEnded: () => everythingAsked,
 
-    /** With `expected`, a file that holds another text is a conflict, and a missing one a failure. */
+    /** For a page. With `expected`, a file that holds another text is a conflict, and a missing one a failure. */
     saveMarkdown: (file: string, text: string, expected?: string): Promise<Conflict | undefined> =>
       withMarkdownFileOperation(file, async path => {
         if (!(await isWritable(path))) throw new Error('path not allowed')
-        const { handle, isNew } = await openForSaving(path, { mayCreate: expected === undefined })
-        try {
-          const found = await handle.stat({ bigint: true })
-          if (!found.isFile() || found.size > MARKDOWN_MAX_BYTES)
-            throw new Error('Cannot save this Markdown file.')
-          const folder = versionFolderOf(storeRoot, found)
-          const bytes = Buffer.from(text)
-          return await inIdentityQueue(folder, () => save({ path, handle, isNew, folder }, bytes, expected))
-        } catch (error) {
-          // On a full disk an empty document would stay behind. One that somebody else has filled meanwhile is theirs.
-          if (isNew && (await handle.stat()).size === 0) await rm(path, { force: true })
-          throw error
-        } finally {
-          await handle.close()
+        return save(path, text, { expected, mayCreate: expected === undefined })
+      }),
+
+    /**
+     * For the application's own work on a document, which the person may be writing at the same time: the change is made
+     * again on what somebody else has just saved. Whether it may write there is up to the caller.
+     */
+    changeMarkdown: (file: string, change: DocumentChange): Promise<void> =>
+      withMarkdownFileOperation(file, async path => {
+        await refuseOutside(path)
+        for (let tries = 0; tries < MOST_TRIES; tries++) {
+          const bytes = await readFile(path).catch(ifMissing)
+          const text = bytes && editableText(bytes)
+          const changed = await change(text)
+          if (changed === undefined || changed === text) return
+          try {
+            if (!(await save(path, changed, { expected: text ?? '', mayCreate: !bytes }))) return
+          } catch (error) {
+            if (!HAS_MOVED.has(codeOf(error))) throw error
+          }
         }
+        throw new Error(`${path} is being changed all the time.`)
       }),
 
     async keepDraft(file: string, text: string): Promise<void> {
@@ -79,11 +116,22 @@ export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeed
         ? { versions: await listVersions(folder) }
         : { content: await readVersion(folder, id) }
     },
+
+    /** The person has renamed a document here, or deleted it. */
+    followMove: (from: string, to?: string): Promise<void> =>
+      paths.moved(resolve(from), to && resolve(to)).catch(() => {
+        // At worst a new file at the old path finds the versions of the old one.
+      }),
   }
 }
 
 export const fitsDocument = (text: unknown): boolean =>
   typeof text === 'string' && Buffer.byteLength(text) <= MARKDOWN_MAX_BYTES
+
+interface SaveOptions {
+  expected?: string
+  mayCreate: boolean
+}
 
 interface OpenFile {
   path: string
@@ -92,7 +140,11 @@ interface OpenFile {
   folder: string
 }
 
-async function openForSaving(path: string, { mayCreate }: { mayCreate: boolean }) {
+const REPLACED = 'ESTALE'
+/** Between reading a document and saving it, another one has come to its path, or it has gone. */
+const HAS_MOVED = new Set([REPLACED, 'ENOENT', 'EEXIST'])
+
+async function openForSaving(path: string, mayCreate: boolean) {
   try {
     return { handle: await open(path, 'r+'), isNew: false }
   } catch (error) {
@@ -102,30 +154,39 @@ async function openForSaving(path: string, { mayCreate }: { mayCreate: boolean }
   }
 }
 
-async function save(file: OpenFile, bytes: Buffer, expected?: string): Promise<Conflict | undefined> {
+async function replaceText(file: OpenFile, bytes: Buffer, expected?: string): Promise<Conflict | undefined> {
   const { handle, isNew, folder } = file
   const start = await handle.stat({ bigint: true })
   const current = await readWhole(handle, start)
   const isChanged = !current.equals(bytes)
-  if (isChanged && expected !== undefined && current.toString() !== expected) return conflict(current)
-  if (isChanged && (!isNew || current.length > 0)) await keepVersion(folder, current)
+  if (isChanged) {
+    const text = editableText(current)
+    if (expected !== undefined && text !== expected) return conflict(current)
+    if (!isNew || current.length > 0) await keepVersion(folder, current)
+  }
 
   // Keeping a large text takes long enough for another program to come between.
   const latest = expected === undefined ? undefined : await readIfTouched(file, start)
   if (latest && !latest.equals(current)) return conflict(latest)
   if (!isChanged) return
-  await rewrite(handle, bytes).catch(async error => {
+  await rewrite(handle, bytes, current.length).catch(async error => {
     // A full disk stops the write halfway, and still has the room that the old text took.
     await rewrite(handle, current).catch(() => {})
     throw error
   })
+  // A program that put another file there meanwhile has left the new text in one that nobody finds.
+  await assertInPlace(file, start)
 }
 
-async function readIfTouched({ path, handle }: OpenFile, start: BigIntStats): Promise<Buffer | undefined> {
+async function readIfTouched(file: OpenFile, start: BigIntStats): Promise<Buffer | undefined> {
+  const now = await assertInPlace(file, start)
+  if (now.ctimeNs !== start.ctimeNs || now.size !== start.size) return readWhole(file.handle, now)
+}
+
+async function assertInPlace({ path }: OpenFile, { dev, ino }: BigIntStats): Promise<BigIntStats> {
   const now = await stat(path, { bigint: true })
-  if (now.dev !== start.dev || now.ino !== start.ino)
-    throw new Error('The file was replaced. Reopen it before saving.')
-  if (now.ctimeNs !== start.ctimeNs || now.size !== start.size) return readWhole(handle, now)
+  if (now.dev === dev && now.ino === ino) return now
+  throw Object.assign(new Error('The file was replaced. Reopen it before saving.'), { code: REPLACED })
 }
 
 async function readWhole(handle: FileHandle, { size }: BigIntStats): Promise<Buffer> {
@@ -139,14 +200,16 @@ async function readWhole(handle: FileHandle, { size }: BigIntStats): Promise<Buf
   return bytes
 }
 
-async function rewrite(handle: FileHandle, bytes: Buffer): Promise<void> {
+/** Line breaks cover what a longer text leaves behind: until the file is cut, others may read it, or a kill may leave it. */
+async function rewrite(handle: FileHandle, text: Buffer, lengthBefore = 0): Promise<void> {
+  const bytes = Buffer.concat([text, Buffer.alloc(Math.max(0, lengthBefore - text.length), '\n')])
   for (let at = 0; at < bytes.length; ) {
     const { bytesWritten } = await handle.write(bytes, at, bytes.length - at, at)
     if (bytesWritten === 0) throw new Error('Could not finish saving this Markdown file.')
     at += bytesWritten
   }
-  await handle.truncate(bytes.length)
+  await handle.truncate(text.length)
   await handle.sync()
 }
 
-const conflict = (onDisk: Buffer): Conflict => ({ ok: false, diskContent: onDisk.toString() })
+const conflict = (onDisk: Buffer): Conflict => ({ ok: false, diskContent: editableText(onDisk) })

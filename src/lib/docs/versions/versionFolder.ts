@@ -4,11 +4,12 @@
  */
 import { randomUUID } from 'node:crypto'
 import type { BigIntStats } from 'node:fs'
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
+import { copyFile, link, mkdir, readdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MarkdownVersion } from '../../../types'
 import { DAY_MS } from '../../base/durations'
-import { ifMissing } from '../../base/errors'
+import { codeOf, ifMissing } from '../../base/errors'
+import { utf8Text } from '../../base/files/utf8Text'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 
 const VERSION_NAME = /^\d{13}-\d{1,8}-[\da-f-]{36}(\.draft)?$/
@@ -17,8 +18,8 @@ const RECENT_BYTES = 48 * 1024 * 1024
 const DAYS_KEPT = 7
 
 /** By the file's identity and not its path, so that the history follows a rename. */
-export const versionFolderOf = (storeRoot: string, { dev, ino, birthtimeNs }: BigIntStats): string =>
-  join(storeRoot, 'markdown-versions', `${dev}-${ino}-${birthtimeNs}`)
+export const historyNameOf = ({ dev, ino, birthtimeNs }: BigIntStats): string =>
+  `${dev}-${ino}-${birthtimeNs}`
 
 /** Newest first. */
 export const listVersions = async (folder: string): Promise<MarkdownVersion[]> =>
@@ -28,18 +29,35 @@ export async function readVersion(folder: string, id: unknown): Promise<string> 
   if (typeof id !== 'string' || !VERSION_NAME.test(id)) throw new Error('Invalid version.')
   const bytes = await readFile(join(folder, id))
   if (bytes.length !== sizeOf(id)) throw new Error('This version is damaged.')
-  return bytes.toString()
+  const text = utf8Text(bytes)
+  if (text === undefined) throw new Error('This version is not UTF-8 text, so restoring it would damage it.')
+  return text
 }
 
 export async function keepVersion(folder: string, bytes: Buffer, suffix: '' | '.draft' = ''): Promise<void> {
   await mkdir(folder, { recursive: true, mode: 0o700 })
   const older = await namesIn(folder)
   // A save that fails is tried at every pause in the typing, and would fill the history with one text.
-  if (older[0]?.endsWith('.draft') === Boolean(suffix) && (await holds(folder, older[0], bytes))) return
+  const isKnown =
+    older[0] && (suffix || !older[0].endsWith('.draft')) && (await holds(folder, older[0], bytes))
+  if (isKnown) return
   const time = Math.max(Date.now(), older[0] ? timeOf(older[0]) + 1 : 0)
   const name = `${String(time).padStart(13, '0')}-${bytes.length}-${randomUUID()}${suffix}`
   await writeFileAtomic(join(folder, name), bytes, { mode: 0o600 })
   await Promise.all(versionsToDrop([name, ...older]).map(old => rm(join(folder, old), { force: true })))
+}
+
+/** A version never changes, so both folders can have the same file. The next one that is kept drops what is too much. */
+export async function takeOverVersions(from: string, to: string): Promise<void> {
+  const names = await namesIn(from)
+  if (names.length > 0) await mkdir(to, { recursive: true, mode: 0o700 })
+  for (const name of names) {
+    const [old, own] = [join(from, name), join(to, name)]
+    await link(old, own).catch(error => {
+      // Not every disk has links.
+      if (codeOf(error) !== 'EEXIST') return copyFile(old, own)
+    })
+  }
 }
 
 /** Of names that stand newest first. What stays are the latest ones, and how each of the last days began. */

@@ -6,10 +6,10 @@ import type { DocumentSession } from '../documentSession'
 
 /** The file's name, which a press makes editable, and whether the file holds what is shown. */
 export function DocumentTitle({ session }: { session: DocumentSession }) {
-  const { path, text, savedText, problem, notice } = useStore(session.state)
+  const { path, text, savedText, readOnly, problem, notice } = useStore(session.state)
   const [isRenaming, setRenaming] = useState(false)
   const name = fileNameOf(path)
-  const saveState = problem ? 'Not saved' : text === savedText ? 'Saved' : 'Saving…'
+  const saveState = problem ? 'Not saved' : text !== savedText ? 'Saving…' : readOnly ? 'Read only' : 'Saved'
   return (
     <div className="docs-title">
       {isRenaming ? (

@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { useWorkbench } from '../../frame'
 import type { DocumentSession } from '../documentSession'
 import { MarkdownBlockEditor } from '../editor/MarkdownBlockEditor'
+import { ReadOnlyDocument } from './ReadOnlyDocument'
 import { SaveProblemBanner } from './SaveProblemBanner'
 
 interface SessionEditorProps
@@ -16,6 +17,9 @@ export function SessionEditor({ session, onDiscard, ...editor }: SessionEditorPr
   const { bridge } = useWorkbench()
   const path = useStore(session.state, state => state.path)
   const text = useStore(session.state, state => state.text)
+  const readOnly = useStore(session.state, state => state.readOnly)
+  if (readOnly)
+    return <ReadOnlyDocument reason={readOnly} content={text} documentPath={path} bridge={bridge} />
   return (
     <>
       <SaveProblemBanner session={session} onDiscard={onDiscard} />

@@ -67,12 +67,14 @@ export function createPublication({ bridge, session, render }: PublicationNeeds)
 
   async function publish() {
     const { requireAuth } = state.getState()
-    const sourceMd = session.latestText()
+    const { readOnly } = session.state.getState()
+    // A text whose letters were replaced for showing it is nobody's source.
+    const sourceMd = readOnly ? undefined : session.latestText()
     const answer = await bridge.publishDoc({ ...(await render()), sourcePath: path(), requireAuth, sourceMd })
     const { url, analyticsUrl = '', shareToken } = answer
     if (!answer.ok || !url) return answer.error ?? ''
     const withToken = (text: string) => upsertFrontMatterShareToken(text, shareToken)
-    if (withToken(session.latestText()) !== session.latestText()) session.edit(withToken)
+    if (!readOnly && withToken(session.latestText()) !== session.latestText()) session.edit(withToken)
     remember({ url, analyticsUrl, requireAuth: Boolean(answer.requireAuth) })
     state.setState({ serverNewer: false })
     void copyLink()

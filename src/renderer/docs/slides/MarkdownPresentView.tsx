@@ -1,12 +1,11 @@
 import { ChevronLeft, ChevronRight, X } from 'lucide-react'
 import { Dialog as Radix } from 'radix-ui'
-import { type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, useMemo, useRef, useState } from 'react'
 import type { Bridge } from '../../../../bridge/page'
-import { validateExternalUrl } from '../../../lib/base/text/webAddress'
 import { splitIntoSlides } from '../../../lib/docs/markdown/splitIntoSlides'
 import { fileNameOf } from '../../../lib/docs/markdownPath'
 import { EmptyState, IconButton } from '../../ui'
-import { SlideContent } from './SlideContent'
+import { ReadOnlyMarkdown } from '../ReadOnlyMarkdown'
 import './slides.css'
 import { type Direction, decideStep, pageStep } from './steps'
 
@@ -67,15 +66,6 @@ export function MarkdownPresentView({
     event.preventDefault()
   }
 
-  /** The page itself never goes anywhere. */
-  function followLink(event: MouseEvent) {
-    const link = (event.target as Element).closest('a, area')
-    if (!link) return
-    event.preventDefault()
-    const address = validateExternalUrl(link.getAttribute('href'))
-    if (address) void bridge.openExternal(address)
-  }
-
   return (
     <Radix.Root open onOpenChange={onClose}>
       <Radix.Portal>
@@ -89,14 +79,14 @@ export function MarkdownPresentView({
             stage.current?.focus()
           }}
           onKeyDown={onKeyDown}
-          onClick={followLink}
         >
           <div ref={stage} className="docs-present-stage" tabIndex={-1}>
             {slides[index] ? (
-              <SlideContent
+              <ReadOnlyMarkdown
+                className="docs-slide"
                 content={slides[index]}
                 documentPath={documentPath}
-                readPicture={bridge.readDocImage}
+                bridge={bridge}
               />
             ) : (
               <EmptyState title="Nothing to present yet">

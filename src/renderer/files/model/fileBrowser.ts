@@ -69,10 +69,10 @@ export function createFileBrowser({
   const mayLeave = async () => (await state.getState().file?.session?.secure()) ?? true
 
   function show(path: string, read: FileRead, { edits = false } = {}): void {
-    const { content, error } = read
+    const { content, readOnly, error } = read
     const session =
       isMarkdownPath(path) && content !== undefined && !error
-        ? createDocumentSession({ bridge, path, text: content, onRenamed() {} })
+        ? createDocumentSession({ bridge, path, text: content, readOnly, onRenamed() {} })
         : undefined
     const text = session ? undefined : wholeText(read)
     state.setState({

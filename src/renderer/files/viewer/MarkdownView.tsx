@@ -14,7 +14,7 @@ export interface MarkdownViewProps {
 }
 
 export function MarkdownView({ session, projectPath, onDiscard }: MarkdownViewProps) {
-  const { text, savedText, notice } = useStore(session.state)
+  const { text, savedText, readOnly, notice } = useStore(session.state)
   const holder = useRef<HTMLDivElement>(null)
   const surface = () => holder.current!.querySelector<HTMLElement>('.docs-editor-surface')!
   useEffect(() => saveBeforeTheEnd(() => session), [session])
@@ -23,7 +23,9 @@ export function MarkdownView({ session, projectPath, onDiscard }: MarkdownViewPr
     <div className="files-markdown" ref={holder}>
       <div className="files-strip">
         <DocumentOutline markdown={text} scrollerRef={holder} />
-        <span role="status">{notice ?? (text === savedText ? 'Saved' : 'Edited')}</span>
+        <span role="status">
+          {notice ?? (text !== savedText ? 'Edited' : readOnly ? 'Read only' : 'Saved')}
+        </span>
         <Slot items={headerActions} session={session} surface={surface} />
       </div>
       <SessionEditor
