@@ -16,6 +16,7 @@ import type { NuvroTurnReceipt } from '../../src/types'
 import { asCloud } from '../fakes/backend/routes/cloudEngine'
 import { signInOf } from '../fakes/backend/tokens'
 import { accountAtWork } from './account'
+import { documentStore } from './documentStore'
 import { enginesAtWork } from './enginesAtWork'
 
 export const TURN_ROUTE = 'POST /api/nuvro2/turn'
@@ -35,7 +36,7 @@ export async function cloudEngineAtWork({ isLoopback = false, machine = detectMa
       handleNuvro2RemoteToolCall: call => relayed.push(call),
       mergeDesktopToolEvents: (receipt, tool_events, diffs) =>
         tool_events.length > 0 ? { ...receipt, tool_events, diffs } : receipt,
-      createTurnCheckpoint: createCheckpoints(home).createTurnCheckpoint,
+      createTurnCheckpoint: createCheckpoints(home, documentStore()).createTurnCheckpoint,
     },
     computerUse: { turnFields: async () => ({ computer_use_setup: 'off' }) },
     google: { googleContextForSender: async () => ({ ok: true }) },

@@ -11,6 +11,7 @@ import { createCheckpoints } from '../../src/lib/engines/qv/checkpoints'
 import { createNuvroCli } from '../../src/lib/productCli/nuvroCli'
 import { connectedClient } from '../fakes/backend/connectedClient'
 import type { Answer } from '../fakes/backend/routing'
+import { documentStore } from './documentStore'
 import { temporaryFolder } from './temporaryFolder'
 
 const RESULT_ROUTE = 'POST /api/nuvro2/turn/tool-result'
@@ -32,7 +33,8 @@ export async function desktopToolsAtWork(
   const env = { PATH: process.env.PATH, HOME: home, ...needs.env }
   const telemetry: Fields[] = []
   const landed: string[] = []
-  const checkpoints = createCheckpoints(join(home, '.nuvro'))
+  const store = documentStore()
+  const checkpoints = createCheckpoints(join(home, '.nuvro'), store)
   const findNodeBinaryAsync = async () => process.execPath
   const tools = createDesktopTools({
     home,
@@ -43,6 +45,7 @@ export async function desktopToolsAtWork(
     logTelemetry: (kind, fields) => void telemetry.push({ kind, ...fields }),
     nuvroCli: createNuvroCli({ home, env, settings: readSettings({}), appFolder: home, findNodeBinaryAsync }),
     recordCheckpointSnapshot: checkpoints.recordCheckpointSnapshot,
+    changeMarkdown: store.changeMarkdown,
     postNuvro2BackgroundResult: async ({ text }) => landed.push(text) > 0,
     runNuvro2DispatchScout: () => Promise.reject(new Error('No scout here.')),
     runAgentAppHands: async () => ({ ok: false }),
@@ -90,7 +93,7 @@ export async function desktopToolsAtWork(
   }
 
   return {
-    ...{ checkpoints, diffs, events, failures, home, landed, relay, telemetry, tools, workDir },
+    ...{ checkpoints, diffs, events, failures, home, landed, relay, store, telemetry, tools, workDir },
     fileOp: (args: Fields, turn?: Partial<RemoteToolCall>) => relay('local_file_op', args, turn),
     read: (file: string) => readFileSync(join(workDir, file), 'utf8'),
   }

@@ -18,6 +18,7 @@ export function assembleDesktopTools(areas: Areas): DesktopTools {
     apiJson: backend.apiJson,
     nuvroCli: areas.productCli.nuvroCli,
     recordCheckpointSnapshot: areas.qv.checkpoints.recordCheckpointSnapshot,
+    changeMarkdown: areas.docs.store.changeMarkdown,
     runNuvro2DispatchScout: cloudEngine.runNuvro2DispatchScout,
     postNuvro2BackgroundResult: cloudEngine.postNuvro2BackgroundResult,
     runAgentAppHands: createAgentAppHands({

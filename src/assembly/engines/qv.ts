@@ -12,10 +12,10 @@ export interface QvArea {
   findQv(): Promise<string>
 }
 
-export function assembleQv({ application, chat, engines, launch, security, threads }: Areas): QvArea {
+export function assembleQv({ application, chat, docs, engines, launch, security, threads }: Areas): QvArea {
   const { env } = launch
   const stateRoot = stateRootIn(launch.home)
-  const checkpoints = createCheckpoints(stateRoot)
+  const checkpoints = createCheckpoints(stateRoot, docs.store)
   const findQv = () => memberQvBinAsync({ env, appFolder: launch.appPath })
   qvFeature({ bridge: security.bridge, stateRoot, checkpoints })
   chat.addLane(

@@ -23,10 +23,15 @@ export interface WriteOptions {
   replaceLink?: boolean
 }
 
+export interface ReplaceOptions extends WriteOptions {
+  /** Awaited right before the file is replaced. False leaves it as it is. */
+  lastLook?: () => Promise<boolean>
+}
+
 export async function writeFileAtomic(
   filePath: string,
   data: string | Uint8Array,
-  { encoding = 'utf8', mode, replaceLink }: WriteOptions = {},
+  { encoding = 'utf8', mode, replaceLink, lastLook }: ReplaceOptions = {},
 ): Promise<void> {
   const target = replaceLink ? filePath : await realpath(filePath).catch(() => filePath)
   mode ??= (await stat(target).catch(() => undefined))?.mode
@@ -35,6 +40,7 @@ export async function writeFileAtomic(
     await writeFile(temporary, data, { encoding, mode, flag: 'wx', flush: true })
     // Gives back what the umask took. Some volumes know no permissions.
     if (mode !== undefined) await chmod(temporary, mode & PERMISSIONS).catch(ignored)
+    if (lastLook && !(await lastLook())) return await rm(temporary, { force: true })
     await rename(temporary, target)
   } catch (error) {
     await rm(temporary, { force: true }).catch(ignored)

@@ -13,7 +13,7 @@ import { createRipgrep, type RipgrepRunnerNeeds } from './workspace/ripgrep'
 
 export type DesktopToolsNeeds = { home: string } & RipgrepRunnerNeeds &
   Pick<WorkspaceShellNeeds, 'machine' | 'gitEnv'> &
-  Pick<LocalFileOpNeeds, 'recordCheckpointSnapshot'> &
+  Pick<LocalFileOpNeeds, 'recordCheckpointSnapshot' | 'changeMarkdown'> &
   Pick<LocalNuvroCliOpNeeds, 'nuvroCli'> &
   Pick<BackgroundJobsNeeds, 'postNuvro2BackgroundResult'> &
   Omit<ToolRelayNeeds, 'localFileOp' | 'localNuvroCliOp' | 'startInBackground'>
@@ -22,7 +22,7 @@ export type DesktopTools = ReturnType<typeof createDesktopTools>
 
 export function createDesktopTools(needs: DesktopToolsNeeds) {
   const { home, env, machine, agentPathEnv, gitEnv, logTelemetry, nuvroCli } = needs
-  const { recordCheckpointSnapshot, postNuvro2BackgroundResult } = needs
+  const { recordCheckpointSnapshot, changeMarkdown, postNuvro2BackgroundResult } = needs
 
   const { runCommand, endCommands } = createCommandRunner()
   const { runGit } = createGit(agentPathEnv)
@@ -34,7 +34,13 @@ export function createDesktopTools(needs: DesktopToolsNeeds) {
     handleNuvro2RemoteToolCall: createToolRelay({
       apiJson: needs.apiJson,
       logTelemetry,
-      localFileOp: createLocalFileOp({ runRipgrep, shell, changeGate, recordCheckpointSnapshot }),
+      localFileOp: createLocalFileOp({
+        runRipgrep,
+        shell,
+        changeGate,
+        recordCheckpointSnapshot,
+        changeMarkdown,
+      }),
       localNuvroCliOp: createLocalNuvroCliOp({ nuvroCli, agentPathEnv, runCommand }),
       startInBackground: createBackgroundJobs({ shell, logTelemetry, postNuvro2BackgroundResult }),
       runAgentAppHands: needs.runAgentAppHands,

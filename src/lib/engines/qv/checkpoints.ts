@@ -3,29 +3,40 @@
  * either undoes the other's.
  */
 import { createHash, randomBytes } from 'node:crypto'
-import { mkdir, readdir, readFile, rm, unlink } from 'node:fs/promises'
-import { basename, dirname, join, resolve } from 'node:path'
+import { mkdir, readdir, rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import type { Outcome } from '../../../types'
 import { refuse } from '../../base/answers'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { DAY_MS } from '../../base/durations'
 import { ifMissing } from '../../base/errors'
 import { readJsonFields } from '../../base/files/fileProbes'
-import { writesOutside } from '../../base/files/outside'
-import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { removeOld } from '../../base/files/removeOld'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { listOf, textOf } from '../../base/json/fields'
+import { sha256 } from '../../base/sha256'
+import type { MarkdownStore } from '../../docs/versions/markdownStore'
 import { canonicalDir, sanitizeKey } from './stateFolder'
+import { type Restored, undoTurn } from './undoTurn'
 
 const OWNER_ONLY = { mode: 0o600 }
 /** Nobody undoes a turn after that time. */
 const KEPT_MS = 90 * DAY_MS
 
-interface SavedFile {
+export interface SavedFile {
   relPath: string
   existed: boolean
   snapshotName: string | null
+  /** The digest of what the turn left there. `qv` notes none. */
+  left?: string
+}
+
+export interface FileChange {
+  /** Undefined for a new file. */
+  before: Buffer | undefined
+  after: string
+  /** When only this is added, in a file of whatever encoding. */
+  appended?: string
 }
 
 /** A turn's checkpoint while the turn runs. Nothing is on the disk until it changes a file. */
@@ -46,11 +57,13 @@ export interface Checkpoint {
   dir: string
 }
 
-type Restored = { file: string; action: 'restored' | 'removed' }
-
 export type Checkpoints = ReturnType<typeof createCheckpoints>
 
-export function createCheckpoints(stateRoot: string, now = Date.now) {
+export function createCheckpoints(
+  stateRoot: string,
+  { changeMarkdown }: Pick<MarkdownStore, 'changeMarkdown'>,
+  now = Date.now,
+) {
   /** By session: tools of one turn run side by side, and Undo can be pressed twice. */
   const inTurn = createKeyedQueue()
   const folderOf = (sessionId: string) => join(stateRoot, 'checkpoints', sanitizeKey(sessionId))
@@ -74,13 +87,11 @@ export function createCheckpoints(stateRoot: string, now = Date.now) {
     const target = checkpoints.find(({ checkpointId }) => checkpointId.startsWith(id))
     if (!target) return refuse(`Checkpoint not found: ${id}`)
 
-    const { restored, lost, strayed } = await putBack(target)
-    if (strayed.length > 0)
-      return refuse(`Could not restore ${strayed.join(', ')}: a link leads out of the project there.`)
-    if (lost.length > 0) return refuse(`Could not restore ${lost.join(', ')}: the saved copy is missing.`)
+    const undone = await undoTurn(target, changeMarkdown)
+    if (!undone.ok) return undone
     // The files are back either way.
     await rm(target.dir, { recursive: true, force: true }).catch(() => {})
-    return { ok: true, checkpointId: target.checkpointId, restored }
+    return { ...undone, checkpointId: target.checkpointId }
   }
 
   return {
@@ -110,36 +121,62 @@ export function createCheckpoints(stateRoot: string, now = Date.now) {
       inTurn(sanitizeKey(sessionId), () => rm(folderOf(sessionId), { recursive: true, force: true })),
 
     /** To be awaited before a file is changed. Only its first state in a turn is kept. */
-    async recordCheckpointSnapshot(turn: TurnCheckpoint | null, root: string, file: string, relPath: string) {
-      if (turn) await inTurn(turn.sessionId, () => snapshot(turn, root, file, relPath))
+    async recordCheckpointSnapshot(
+      turn: TurnCheckpoint | null,
+      root: string,
+      relPath: string,
+      change: FileChange,
+    ) {
+      if (turn) await inTurn(turn.sessionId, () => snapshot(turn, root, relPath, change))
     },
 
-    /** The newest whose id begins so. It is used up, unless a file could not be brought back. */
+    /** The newest whose id begins so. It is used up, unless a file could not be brought back or has been changed since. */
     restoreCliCheckpoint: (sessionId: string, { checkpointId = '' } = {}) =>
       inTurn(sanitizeKey(sessionId), () => restore(sessionId, checkpointId)),
   }
 }
 
-async function snapshot(turn: TurnCheckpoint, root: string, file: string, relPath: string): Promise<void> {
-  const { sessionId, checkpointId, createdAt, dir, files } = turn
-  if (files.has(relPath)) return
-  if (files.size === 0) await removeOld(dirname(dir), { olderThanMs: KEPT_MS })
-  await mkdir(dir, { recursive: true, mode: 0o700 })
-  const bytes = await readFile(file).catch(ifMissing)
-  const name = `${files.size}-${createHash('sha1').update(relPath).digest('hex').slice(0, 12)}.bak`
-  if (bytes) await writeFileAtomic(join(dir, name), bytes, OWNER_ONLY)
+async function snapshot(
+  turn: TurnCheckpoint,
+  root: string,
+  relPath: string,
+  change: FileChange,
+): Promise<void> {
+  const { before, after, appended } = change
+  const left = sha256(
+    appended === undefined ? after : Buffer.concat([before ?? Buffer.alloc(0), Buffer.from(appended)]),
+  )
+  const known = turn.files.get(relPath)
+  if (known) {
+    // Where somebody else has written since the turn's last change, the older digest stays: an undo would lose their words.
+    if (before && known.left === sha256(before)) await enter(turn, root, { ...known, left })
+    return
+  }
+  if (turn.files.size === 0) await removeOld(dirname(turn.dir), { olderThanMs: KEPT_MS })
+  await mkdir(turn.dir, { recursive: true, mode: 0o700 })
+  const name = `${turn.files.size}-${createHash('sha1').update(relPath).digest('hex').slice(0, 12)}.bak`
+  if (before) await writeFileAtomic(join(turn.dir, name), before, OWNER_ONLY)
+  await enter(turn, root, {
+    relPath,
+    existed: before !== undefined,
+    snapshotName: before ? name : null,
+    left,
+  })
+}
 
-  const saved = { relPath, existed: Boolean(bytes), snapshotName: bytes ? name : null }
+async function enter(turn: TurnCheckpoint, root: string, file: SavedFile): Promise<void> {
+  const { sessionId, checkpointId, createdAt } = turn
+  const files = new Map(turn.files).set(file.relPath, file)
   const manifest = {
     schema: 'nuvro.checkpoint.v1',
     sessionId,
     checkpointId,
     workspaceRoot: await canonicalDir(root),
     createdAt,
-    files: [...files.values(), saved],
+    files: [...files.values()],
   }
   await writeFileAtomic(turn.manifestPath, `${JSON.stringify(manifest, null, 2)}\n`, OWNER_ONLY)
-  files.set(relPath, saved)
+  turn.files.set(file.relPath, file)
 }
 
 /** One that can't be read, or doesn't say where its files belong, has no files. */
@@ -154,31 +191,4 @@ async function readCheckpoint(dir: string): Promise<Checkpoint> {
     files: listOf<SavedFile>(manifest.files).filter(file => workspaceRoot && textOf(file?.relPath)),
     dir,
   }
-}
-
-async function putBack({ workspaceRoot, files, dir }: Checkpoint) {
-  const root = await canonicalDir(workspaceRoot)
-  const restored: Restored[] = []
-  const lost: string[] = []
-  const strayed: string[] = []
-  for (const { relPath: file, existed, snapshotName } of files) {
-    const path = resolve(root, file)
-    if (!pathIsUnder(path, root)) continue
-    // Removing a link leaves what it leads to.
-    if (await writesOutside(existed ? path : dirname(path), root)) {
-      strayed.push(file)
-      continue
-    }
-    if (!existed) {
-      if (await unlink(path).then(() => true, ifMissing)) restored.push({ file, action: 'removed' })
-      continue
-    }
-    const bytes = snapshotName && (await readFile(join(dir, basename(snapshotName))).catch(ifMissing))
-    if (bytes) {
-      await mkdir(dirname(path), { recursive: true })
-      await writeFileAtomic(path, bytes)
-      restored.push({ file, action: 'restored' })
-    } else lost.push(file)
-  }
-  return { restored, lost, strayed }
 }

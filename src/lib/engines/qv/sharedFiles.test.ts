@@ -10,6 +10,7 @@ import {
 } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
+import { documentStore } from '../../../../test/support/documentStore'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import { createCheckpoints } from './checkpoints'
 import { evaluateDesktopDenyRule, matchesPermissionRule } from './permissionRules'
@@ -24,12 +25,17 @@ function write(file: string, content: string | object): void {
 /** A turn that has changed a.md twice and made b.md. */
 async function changedProject(sessionId: string) {
   const [state, root] = [temporaryFolder(), temporaryFolder()]
-  const checkpoints = createCheckpoints(state)
+  const checkpoints = createCheckpoints(state, documentStore())
   const turn = checkpoints.createTurnCheckpoint({ sessionId, turnId: sessionId })
   write(join(root, 'a.md'), 'before')
-  for (const name of ['a.md', 'b.md', 'a.md']) {
-    await checkpoints.recordCheckpointSnapshot(turn, root, join(root, name), name)
-    write(join(root, name), 'after')
+  for (const [name, after] of [
+    ['a.md', 'half'],
+    ['b.md', 'after'],
+    ['a.md', 'after'],
+  ] as const) {
+    const before = existsSync(join(root, name)) ? readFileSync(join(root, name)) : undefined
+    await checkpoints.recordCheckpointSnapshot(turn, root, name, { before, after })
+    write(join(root, name), after)
   }
   return {
     state,

@@ -1,15 +1,15 @@
 /** The four ways to change a file. Each is decided in full before a byte is written. */
-import { isUtf8 } from 'node:buffer'
-import { access, appendFile, constants, mkdir, readFile, stat, truncate, unlink } from 'node:fs/promises'
+import { access, appendFile, constants, mkdir, stat, truncate, unlink } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { ifMissing } from '../../../base/errors'
-import { readTextOrEmpty } from '../../../base/files/fileProbes'
-import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
+import { replaceBytes } from '../../../base/files/changeText'
+import { utf8Text } from '../../../base/files/utf8Text'
 import { type Fields, listOf, recordOf } from '../../../base/json/fields'
+import { isMarkdownPath } from '../../../docs/markdownPath'
+import type { MarkdownStore } from '../../../docs/versions/markdownStore'
 import { textArgument } from '../toolArguments'
 
 export interface Change {
-  before: string
   after: string
   /** What the model is told besides the diff. */
   facts?: Fields
@@ -18,26 +18,25 @@ export interface Change {
 }
 
 /** `path` is the file as the model named it. */
-type Plan = (file: string, args: Fields, path: string) => Promise<Change>
+type Decide = (bytes: Buffer | undefined, args: Fields, path: string) => Change
 
 export const CHANGES = {
-  write: async (file, { content }) => ({ before: await readTextOrEmpty(file), after: textArgument(content) }),
+  write: (_bytes, { content }) => ({ after: textArgument(content) }),
 
-  async append(file, { content }) {
-    const [before, appended] = [await readTextOrEmpty(file), textArgument(content)]
-    return { before, after: before + appended, appended }
+  append(bytes, { content }) {
+    const appended = textArgument(content)
+    return { after: textIn(bytes) + appended, appended }
   },
 
-  async edit(file, { find, replace }, path) {
-    const before = await editableText(file, path)
+  edit(bytes, { find, replace }, path) {
+    const before = editableText(bytes, path)
     if (!textArgument(find)) throw new Error('edit requires find')
-    return { before, after: replaceFirst(before, find, replace, 'find text not found') }
+    return { after: replaceFirst(before, find, replace, 'find text not found') }
   },
 
-  async multi_edit(file, args, path) {
+  multi_edit(bytes, args, path) {
     const edits = listOf(args.edits).map(recordOf)
     if (edits.length === 0) throw new Error('multi_edit requires edits array')
-    const before = await editableText(file, path)
     const after = edits.reduce(
       (text: string, { old_string, new_string, find, replace }, index) =>
         replaceFirst(
@@ -46,11 +45,11 @@ export const CHANGES = {
           replace ?? new_string,
           `multi_edit[${index}] find text not found`,
         ),
-      before,
+      editableText(bytes, path),
     )
-    return { before, after, facts: { edits_applied: edits.length } }
+    return { after, facts: { edits_applied: edits.length } }
   },
-} satisfies Record<string, Plan>
+} satisfies Record<string, Decide>
 
 /** A file is replaced by a rename, which would also replace a pipe, or a file that is locked against writing. */
 export async function assertChangeable(file: string, path: string): Promise<void> {
@@ -60,9 +59,33 @@ export async function assertChangeable(file: string, path: string): Promise<void
   await access(file, constants.W_OK)
 }
 
-export async function applyChange(file: string, { after, appended }: Change): Promise<void> {
-  await mkdir(dirname(file), { recursive: true })
-  await (appended === undefined ? writeFileAtomic(file, after) : appendWhole(file, appended))
+/**
+ * Writes what `decide` makes of the file, and answers it with the text before. The person may be writing in the same file:
+ * when they were faster, it is decided anew.
+ */
+export async function changeFile(
+  file: string,
+  decide: (bytes: Buffer | undefined) => Promise<Change>,
+  changeMarkdown: MarkdownStore['changeMarkdown'],
+): Promise<Change & { before: string }> {
+  let made = { before: '', after: '' } as Change & { before: string }
+  async function decideFor(bytes: Buffer | undefined) {
+    made = { before: textIn(bytes), ...(await decide(bytes)) }
+    return made
+  }
+  if (isMarkdownPath(file))
+    await changeMarkdown(
+      file,
+      async text => (await decideFor(text === undefined ? text : Buffer.from(text))).after,
+    )
+  else
+    await replaceBytes(file, async bytes => {
+      const { after, appended } = await decideFor(bytes)
+      await mkdir(dirname(file), { recursive: true })
+      if (appended === undefined) return after
+      await appendWhole(file, appended)
+    })
+  return made
 }
 
 /** A disk that fills up takes the first bytes, and the model would add them again. */
@@ -77,10 +100,13 @@ async function appendWhole(file: string, text: string): Promise<void> {
   }
 }
 
-async function editableText(file: string, path: string): Promise<string> {
-  const bytes = await readFile(file)
-  if (!isUtf8(bytes)) throw new Error(`Not valid UTF-8 text, so an edit would damage it: ${path}`)
-  return bytes.toString()
+const textIn = (bytes: Buffer | undefined): string => bytes?.toString() ?? ''
+
+function editableText(bytes: Buffer | undefined, path: string): string {
+  if (!bytes) throw new Error(`ENOENT: no such file or directory, open '${path}'`)
+  const text = utf8Text(bytes)
+  if (text === undefined) throw new Error(`Not valid UTF-8 text, so an edit would damage it: ${path}`)
+  return text
 }
 
 function replaceFirst(text: string, find: unknown, replacement: unknown, whenAbsent: string): string {

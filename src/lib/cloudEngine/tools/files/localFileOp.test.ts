@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { describe, expect, test } from 'vitest'
 import { desktopToolsAtWork } from '../../../../../test/support/desktopToolsAtWork'
 
@@ -150,6 +151,43 @@ test('overlapping changes of one file all arrive, and the turn can be undone', a
     fileOp({ type: 'edit', path: 'a.txt', find: 'three', replace: '3' }),
   ])
   expect(read('alias')).toBe('one 2 3 one')
+})
+
+test('an undo leaves alone what the person has written since, and a turn that they wrote into', async () => {
+  const { checkpoints, fileOp, read, workDir } = await desktopToolsAtWork({
+    'plan.md': 'plan\n',
+    'a.ts': 'a',
+  })
+  const write = (file: string, text: string) => writeFileSync(join(workDir, file), text)
+  const undo = () => checkpoints.restoreCliCheckpoint('t1')
+  await fileOp({ type: 'edit', path: 'plan.md', find: 'plan', replace: 'Plan' })
+  await fileOp({ type: 'write', path: 'new.md', content: '# New\n' })
+  await fileOp({ type: 'edit', path: 'a.ts', find: 'a', replace: 'b' })
+  write('new.md', 'An hour of work.\n')
+  write('a.ts', 'b, mine')
+  await fileOp({ type: 'append', path: 'a.ts', content: ', theirs' })
+  expect(await undo()).toEqual({ ok: false, error: expect.stringMatching(/^Changed since.*: new.md, a.ts$/) })
+  expect(['plan.md', 'new.md', 'a.ts'].map(read)).toEqual(['Plan\n', 'An hour of work.\n', 'b, mine, theirs'])
+
+  write('new.md', '# New\n')
+  write('a.ts', 'a')
+  expect(await undo()).toMatchObject({ ok: true })
+  expect([read('plan.md'), existsSync(join(workDir, 'new.md'))]).toEqual(['plan\n', false])
+})
+
+test('what the person saves in a document while it is edited stays', async () => {
+  const { fileOp, read, store, workDir } = await desktopToolsAtWork({ 'plan.md': 'Plan: \n' })
+  const rounds = Array.from({ length: 12 }, (_, round) => `person ${round}\n`)
+  for (const [round, line] of rounds.entries()) {
+    const text = read('plan.md')
+    const edit = fileOp({ type: 'edit', path: 'plan.md', find: 'Plan: ', replace: 'Plan: x' })
+    await setTimeout(round % 20)
+    const path = join(workDir, 'plan.md')
+    const conflict = await store.saveMarkdown(path, text + line, text)
+    if (conflict) await store.saveMarkdown(path, conflict.diskContent + line, conflict.diskContent)
+    expect(await edit).toMatchObject({ status: 'ok' })
+  }
+  expect(read('plan.md')).toBe(`Plan: ${'x'.repeat(rounds.length)}\n${rounds.join('')}`)
 })
 
 test.each([

@@ -7,6 +7,7 @@ import { createKeyedQueue } from '../../../base/async/keyedQueue'
 import { messageOf } from '../../../base/errors'
 import { canonicalPathSync } from '../../../base/files/canonicalPath'
 import type { Fields } from '../../../base/json/fields'
+import type { MarkdownStore } from '../../../docs/versions/markdownStore'
 import type { Checkpoints } from '../../../engines/qv/checkpoints'
 import { buildUnifiedDiff } from '../../../engines/qv/unifiedDiff'
 import type { RemoteToolCall } from '../../neighbours'
@@ -16,7 +17,7 @@ import { textArgument } from '../toolArguments'
 import { createRepoDiscovery } from '../workspace/exclusions'
 import type { RunRipgrep } from '../workspace/ripgrep'
 import { normalizeExtraReadPaths, relWorkspacePath, safeWorkspacePath } from '../workspace/workspacePaths'
-import { applyChange, assertChangeable, CHANGES, type Change } from './changeFile'
+import { assertChangeable, CHANGES, type Change, changeFile } from './changeFile'
 import type { FileCall } from './fileCall'
 import { inspectFiles, listFiles } from './listFiles'
 import { readPath } from './readFile'
@@ -29,6 +30,7 @@ export interface LocalFileOpNeeds {
   shell: Pick<WorkspaceShell, 'bash'>
   changeGate: ChangeGate
   recordCheckpointSnapshot: Checkpoints['recordCheckpointSnapshot']
+  changeMarkdown: MarkdownStore['changeMarkdown']
 }
 
 export interface FileOpOptions
@@ -41,6 +43,7 @@ export function createLocalFileOp({
   shell,
   changeGate,
   recordCheckpointSnapshot,
+  changeMarkdown,
 }: LocalFileOpNeeds) {
   const discoverExcludedRepos = createRepoDiscovery()
   const inTurn = createKeyedQueue()
@@ -57,12 +60,18 @@ export function createLocalFileOp({
       const refusal = await changeGate(type, name, { workDir: root, planMode: options.planMode })
       if (refusal) throw new Error(refusal)
       await assertChangeable(file, path)
-      const planned: Change = await CHANGES[type](file, args, path)
-      await recordCheckpointSnapshot(options.checkpoint ?? null, root, file, name)
-      await applyChange(file, planned)
-      const diff = buildUnifiedDiff(name, planned.before, planned.after)
+      const { before, after, facts } = await changeFile(
+        file,
+        async bytes => {
+          const change: Change = CHANGES[type](bytes, args, path)
+          await recordCheckpointSnapshot(options.checkpoint ?? null, root, name, { before: bytes, ...change })
+          return change
+        },
+        changeMarkdown,
+      )
+      const diff = buildUnifiedDiff(name, before, after)
       if (diff) options.diffs?.push(diff)
-      return { path, ...planned.facts, ...(diff && { diff }) }
+      return { path, ...facts, ...(diff && { diff }) }
     })
   }
 

@@ -16,14 +16,17 @@ interface ReceiptDiffPreviewProps {
 
 export function ReceiptDiffPreview({ previews, checkpointId, sessionId }: ReceiptDiffPreviewProps) {
   const [undo, setUndo] = useState<keyof typeof UNDO_LABELS>('idle')
+  const [refusal, setRefusal] = useState<string>()
   if (previews.length === 0) return null
   const undoCheckpoint = window.tarquen?.undoCliCheckpoint
   const isOver = undo === 'working' || undo === 'done'
 
   async function goBack(target: { sessionId: string; checkpointId: string }) {
     setUndo('working')
+    setRefusal(undefined)
     const answer = await undoCheckpoint?.(target).catch(() => undefined)
     setUndo(answer?.ok ? 'done' : 'error')
+    setRefusal(answer?.error)
   }
 
   return (
@@ -45,6 +48,7 @@ export function ReceiptDiffPreview({ previews, checkpointId, sessionId }: Receip
           </Button>
         )}
       </header>
+      {refusal && <p role="alert">{refusal}</p>}
       <div className="chat-receipt-diff-body">
         {previews.map(({ file, lines }, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the previews of a receipt never change
