@@ -5,7 +5,7 @@ import { listProjectNuvroLogSummaries } from '../../lib/docs/projectNotes/dailyL
 import { readProjectNuvroDocContent } from '../../lib/docs/projectNotes/subjectDocs'
 import { listProjectMemberFileSummaries } from '../../lib/docs/projectNotes/subjectFolders'
 import { memberLoopFilePath } from '../../lib/memberRuns/loopFiles'
-import { createFeedbackInbox, memberFeedbackInboxPath } from '../../lib/members/desk/feedbackInbox'
+import { memberFeedbackInboxPath, writeMemberFeedbackInbox } from '../../lib/members/desk/feedbackInbox'
 import type { DeskNeighbours } from '../../lib/members/desk/neighbours'
 import { memberLoopSlug, safeNuvroSlug } from '../../lib/members/identity'
 import type { RunNuvroMemberCommand } from '../../lib/members/memberCommand'
@@ -26,7 +26,6 @@ export interface DeskFilesNeeds {
 export function deskFilesFeature(needs: DeskFilesNeeds): void {
   const { bridge, isTrustedSender, safeProjectPathAsync, isPathWritableAsync } = needs
   const { alwaysOn } = needs.neighbours
-  const writeMemberFeedbackInbox = createFeedbackInbox()
 
   bridge.handle('readProjectMemberDesk', async ({ projectPath, slug }) => {
     const root = await safeProjectPathAsync(projectPath)

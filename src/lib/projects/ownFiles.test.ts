@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -13,7 +14,7 @@ import { discoverCursorLocalSkillManifests } from '../engines/skills/skillManife
 import { acquireOperateLease } from '../memberRuns/lease/operateLease'
 import { memberLoopFilePath } from '../memberRuns/loopFiles'
 import { appendDecision } from '../memberRuns/measurement/decisions'
-import { createFeedbackInbox, memberFeedbackInboxPath } from '../members/desk/feedbackInbox'
+import { memberFeedbackInboxPath, writeMemberFeedbackInbox } from '../members/desk/feedbackInbox'
 import { loadLocalSkills } from '../members/hiring/localSkills'
 import { createLoopsState } from '../members/loops/loopsState'
 import { clearMemberStopRequest } from '../members/loops/stopRequest'
@@ -180,7 +181,7 @@ test.each<[what: string, file: string, write: (root: string) => unknown]>([
   [
     'a wish',
     'nuvro/team/ada/feedback.md',
-    root => createFeedbackInbox()(memberFeedbackInboxPath(root, 'ada'), 'Dig.'),
+    root => writeMemberFeedbackInbox(memberFeedbackInboxPath(root, 'ada'), 'Dig.'),
   ],
   ['a task', '.nuvro/state/tasks.projection.json', root => createDesktopTask(root, { title: 'Dig' })],
   ["a task's event", '.nuvro/state/task_episodes.jsonl', root => createDesktopTask(root, { title: 'Dig' })],
@@ -206,6 +207,15 @@ test.each<[what: string, file: string, write: (root: string) => unknown]>([
   for (const at of [first!, ...others])
     for (const text of ['{}', undefined])
       expect([at, await changes(at, 'outside', text)]).toEqual([at, false])
+})
+
+test('a pipe among the notes holds nobody up', async () => {
+  const root = temporaryFolder()
+  mkdirSync(join(root, 'nuvro'))
+  const pipe = join(root, 'nuvro/nuvro.md')
+  execFileSync('mkfifo', [pipe])
+  expect(await readWorkingFolderBrief(root, now)).toEqual({ content: null })
+  await expect(appendFile(pipe, 'x')).rejects.toThrow('is a pipe')
 })
 
 test('a link to a key that lies in the project is followed by nobody, and one to ordinary notes is', async () => {

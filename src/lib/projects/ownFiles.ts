@@ -5,6 +5,7 @@
 import * as sync from 'node:fs'
 import * as fs from 'node:fs/promises'
 import { dirname } from 'node:path'
+import * as change from '../base/files/changeText'
 import * as probes from '../base/files/fileProbes'
 import * as queue from '../base/files/fileQueue'
 import * as lines from '../base/files/jsonLinesFile'
@@ -29,6 +30,7 @@ export const readJsonLinesFile = reading(lines.readJsonLinesFile, () => [])
 export const mkdir = writing(fs.mkdir)
 export const writeFile = writing(fs.writeFile)
 export const appendFile = writing(fs.appendFile)
+export const changeText = writing(change.changeText)
 export const writeJsonAtomic = writing(json.writeJsonAtomic)
 export const appendJsonLines = writing(lines.appendJsonLines)
 export const acquireLock = writing(lock.acquireLock)

@@ -4,6 +4,8 @@
  * it is never followed. Links within the project are, unless they lead to the keys that a person keeps there, and so is
  * one on the way to the project.
  */
+import type { Stats } from 'node:fs'
+import { stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join, relative, resolve, sep } from 'node:path'
 import { placeToRead, placeToWrite, placeToWriteSync } from '../base/files/outside'
@@ -15,16 +17,16 @@ const NAMED_BY_PEOPLE = ['team', 'features', 'skills']
 
 /** Whether a reader has to take the file for missing. */
 export async function isForeign(path: string): Promise<boolean> {
-  for (const project of projectsHolding(path))
-    if (isStray(path, project, await placeToRead(path, project))) return true
-  return false
+  const projects = projectsHolding(path)
+  for (const project of projects) if (isStray(path, project, await placeToRead(path, project))) return true
+  return projects.length > 0 && isPipe(await stat(path).catch(() => undefined))
 }
 
 /** The same for a writer, and for what is still to be made. */
 export async function leadsOutside(path: string): Promise<boolean> {
-  for (const project of projectsHolding(path))
-    if (isStray(path, project, await placeToWrite(path, project))) return true
-  return false
+  const projects = projectsHolding(path)
+  for (const project of projects) if (isStray(path, project, await placeToWrite(path, project))) return true
+  return projects.length > 0 && isPipe(await stat(path).catch(() => undefined))
 }
 
 /** To be asked before anything is written, also by another program. */
@@ -64,7 +66,11 @@ export function projectsHolding(path: string): string[] {
 const isStray = (path: string, project: string, place: string | null): boolean =>
   place === null || (place !== relative(project, resolve(path)) && isSecretPath(place))
 
+/** An archive can hold one too, and a read or a write would wait in it for ever. */
+const isPipe = (found: Stats | undefined): boolean =>
+  found !== undefined && !found.isFile() && !found.isDirectory()
+
 const refusal = (path: string) =>
   new Error(
-    `${path} is reached through a link that leads out of the project or to its keys, so nothing was written there.`,
+    `${path} is a pipe, or a link that leads out of the project or to its keys, so nothing was written there.`,
   )

@@ -1,6 +1,6 @@
 /** The files in a member's folder that join its desk to the world outside the application. */
 import { dirname, join, resolve } from 'node:path'
-import { mkdir, writeFileAtomic } from '../../projects/ownFiles'
+import { changeText, mkdir, writeFileAtomic } from '../../projects/ownFiles'
 import { memberLoopSlug } from '../identity'
 import { memberFolder } from '../memberFiles'
 
@@ -20,5 +20,11 @@ export async function writeDeskFile(path: string, text: string): Promise<void> {
 }
 
 /** For the person's eyes only. Others write in the project too, so a link at the path isn't followed. */
+const PRIVATE = { mode: 0o600, replaceLink: true }
+
 export const replaceDeskFile = (path: string, text: string): Promise<void> =>
-  writeFileAtomic(path, text, { mode: 0o600, replaceLink: true })
+  writeFileAtomic(path, text, PRIVATE)
+
+/** For a file in which the member and others write too. Undefined leaves it as it is. */
+export const changeDeskFile = (path: string, change: (text: string | undefined) => string | undefined) =>
+  changeText(path, change, PRIVATE)
