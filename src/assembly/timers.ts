@@ -10,7 +10,7 @@ import { createDivuved99, defaultLogPath } from '../lib/apps/divuved/sessionLog'
 import { createDivuved99Sync } from '../lib/apps/divuved/sync'
 import type { Areas } from '.'
 
-export function assembleTimers({ launch, productCli, security, windows }: Areas): void {
+export function assembleTimers({ docs, launch, productCli, security, windows }: Areas): void {
   const { env, home, invisible, platform } = launch
   const { bridge, isTrustedSender } = security
 
@@ -32,6 +32,7 @@ export function assembleTimers({ launch, productCli, security, windows }: Areas)
     log,
     sync,
     configPath,
+    changeMarkdown: docs.store.changeMarkdown,
     openDivuved99: createDivuved99Request({ bridge, windows }),
   })
 }

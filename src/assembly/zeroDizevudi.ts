@@ -8,7 +8,7 @@ import { createZeroDizevudi, type ZeroDizevudi } from '../lib/apps/zeroDizevudi/
 import type { Areas } from '.'
 
 export function assembleZeroDizevudi(areas: Areas): Pick<ZeroDizevudi, 'projectCampaigns'> {
-  const { account, productCli, projects, security } = areas
+  const { account, docs, productCli, projects, security } = areas
   const { appPath, dataFolder, env, files } = areas.launch
   const { runProcessCapture, settings } = areas.application
 
@@ -16,6 +16,7 @@ export function assembleZeroDizevudi(areas: Areas): Pick<ZeroDizevudi, 'projectC
     indexFile: join(dataFolder, 'zero-dizevudi.json'),
     logDir: join(dataFolder, 'zero-dizevudi'),
     queueFileOperation: files.queueFileOperation,
+    changeMarkdown: docs.store.changeMarkdown,
     processes: createCampaignProcesses({
       env,
       appFolder: appPath,

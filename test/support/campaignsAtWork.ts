@@ -10,6 +10,7 @@ import { createFileQueue } from '../../src/lib/base/files/fileQueue'
 import { sendSignal } from '../../src/lib/base/process/sendSignal'
 import { fakeClaude, fakeClaudeBin } from '../fakes/claude/fakeClaude'
 import { campaignRecord } from '../fakes/nuvro/campaignRecord.js'
+import { documentStore } from './documentStore'
 import { fakeBridge } from './fakeIpc'
 import { nuvroCliAtWork } from './nuvroCliAtWork'
 import { temporaryFolder } from './temporaryFolder'
@@ -41,6 +42,7 @@ export function campaignsAtWork() {
       indexFile,
       logDir: join(home, 'logs'),
       queueFileOperation: createFileQueue().queueFileOperation,
+      changeMarkdown: documentStore().changeMarkdown,
       processes: {
         ...processes,
         async spawnRun(...args) {

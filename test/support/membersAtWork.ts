@@ -13,6 +13,7 @@ import { createTaskCommand } from '../../src/lib/tasks/taskCommand'
 import { createThreadStore } from '../../src/lib/threads/threadStore'
 import type { Project, ProjectMemberContract, Thread } from '../../src/types'
 import { writeTree } from './cloudFolders/trees'
+import { documentStore } from './documentStore'
 import { fakeBridge } from './fakeIpc'
 import { noMembersNeighbours, noProjectsNeighbours } from './neighbours'
 import { nuvroCliAtWork } from './nuvroCliAtWork'
@@ -64,6 +65,7 @@ export function membersAtWork() {
       logTelemetry,
       neighbours,
     }),
+    changeMarkdown: documentStore().changeMarkdown,
     queueFileOperation,
     loadMemberAppCatalog: async () => apps,
     runNuvroTaskCommand,

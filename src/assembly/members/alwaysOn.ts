@@ -13,8 +13,18 @@ export interface AlwaysOnArea extends AlwaysOn {
 }
 
 export function assembleAlwaysOn(areas: Areas): AlwaysOnArea {
-  const { application, launch, memberDesks, memberLoops, members, notifications, projects, qv, security } =
-    areas
+  const {
+    application,
+    docs,
+    launch,
+    memberDesks,
+    memberLoops,
+    members,
+    notifications,
+    projects,
+    qv,
+    security,
+  } = areas
   const { home, env, machine } = launch
   const { postMemberNote } = memberDesks
 
@@ -27,7 +37,10 @@ export function assembleAlwaysOn(areas: Areas): AlwaysOnArea {
     memberContinuousChoice: memberDesks.memberContinuousChoice,
     memberRunChat: memberDesks.memberRunChat,
     postMemberNote,
-    ensureAlwaysOnMemberMission: createMemberMissionRepair({ postMemberNote }),
+    ensureAlwaysOnMemberMission: createMemberMissionRepair({
+      changeMarkdown: docs.store.changeMarkdown,
+      postMemberNote,
+    }),
     findQv: qv.findQv,
     isLocked: members.memberLifecycle.isLocked,
     agents: createBackgroundAgents({

@@ -8,7 +8,7 @@ import { membersSlots } from '../slots'
 export type MembersArea = Roster & ReturnType<typeof membersFeature>
 
 export function assembleMembers(areas: Areas): MembersArea {
-  const { account, backend, launch, productCli, projects, security, tasks, threads } = areas
+  const { account, backend, docs, launch, productCli, projects, security, tasks, threads } = areas
   const neighbours = membersSlots(areas)
 
   const roster = createRoster({
@@ -24,6 +24,7 @@ export function assembleMembers(areas: Areas): MembersArea {
     threads,
     setup: productCli.projectSetup,
     roster,
+    changeMarkdown: docs.store.changeMarkdown,
     queueFileOperation: launch.files.queueFileOperation,
     trustFolder: security.folderTrust.trust,
     loadMemberAppCatalog: () => loadAppCatalog(defaultPackRoot(launch.appPath, launch.env)),

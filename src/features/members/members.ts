@@ -24,14 +24,15 @@ export interface MembersNeeds extends RosterFeatureNeeds, HiringNeeds {
 
 export function membersFeature(needs: MembersNeeds) {
   const { bridge, isTrustedSender, projects, threads, setup, roster } = needs
-  const { queueFileOperation, loadMemberAppCatalog, runNuvroTaskCommand, neighbours, now } = needs
+  const { changeMarkdown, queueFileOperation, loadMemberAppCatalog, runNuvroTaskCommand, neighbours, now } =
+    needs
   const { readProjectsAsync, memberProjectRootAsync } = projects
 
   rosterFeature({ bridge, isTrustedSender, projects, threads, setup, roster })
   hiringFeature({
     bridge,
     projects,
-    hiring: createHiring({ queueFileOperation, loadMemberAppCatalog, now }),
+    hiring: createHiring({ changeMarkdown, queueFileOperation, loadMemberAppCatalog, now }),
     teamSuggestions: createTeamSuggestions({
       readProjectsAsync,
       projectThreadsDir: threads.projectThreadsDir,
@@ -42,7 +43,7 @@ export function membersFeature(needs: MembersNeeds) {
 
   const work = createMemberWork({ runNuvroTaskCommand, neighbours, now })
   const { ownedTasks, stopWork, settleTasks } = work
-  const lifecycle = createMemberLifecycle({ ownedTasks, stopWork, settleTasks, now })
+  const lifecycle = createMemberLifecycle({ ownedTasks, stopWork, settleTasks, changeMarkdown, now })
   const route = createMemberLifecycleRoute({ isTrustedSender, memberProjectRootAsync })
   lifecycleFeature({
     bridge,

@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { MenuItemConstructorOptions, NotificationOptions } from '../../../../shell'
 import { healthLine, sessionLines } from '../../../../test/fakes/nuvro/sessionLines'
 import { divuvedAtWork } from '../../../../test/support/divuvedAtWork'
+import { documentStore } from '../../../../test/support/documentStore'
 import { registerDivuved99Tray, type TrayNeeds } from './tray'
 
 type Items = MenuItemConstructorOptions[]
@@ -35,6 +36,7 @@ function menuBar(work = divuvedAtWork(), differing: Partial<TrayNeeds<Items>> = 
     Menu: { buildFromTemplate: template => template },
     Notification: Notice as never,
     globalShortcut: { register: async () => true, unregister },
+    changeMarkdown: documentStore().changeMarkdown,
     openDivuved99,
     warn,
     ...differing,

@@ -4,7 +4,7 @@
  */
 import type { MenuItemConstructorOptions } from '../../../../shell'
 import { createEndWatch } from '../../../lib/apps/divuved/endWatch'
-import { createJournal } from '../../../lib/apps/divuved/journal'
+import { createJournal, type JournalNeeds } from '../../../lib/apps/divuved/journal'
 import type { ReplayState } from '../../../lib/apps/divuved/replay'
 import type { SessionLog } from '../../../lib/apps/divuved/sessionLog'
 import type { Divuved99Sync } from '../../../lib/apps/divuved/sync'
@@ -32,6 +32,7 @@ export interface TrayNeeds<Menu> {
   log: SessionLog
   sync: Pick<Divuved99Sync, 'tick'>
   configPath: string
+  changeMarkdown: JournalNeeds['changeMarkdown']
   openDivuved99(): void
   warn?(...words: string[]): void
 }
@@ -48,7 +49,19 @@ export function registerDivuved99Tray<Menu>(needs: TrayNeeds<Menu>) {
 }
 
 function startTray<Menu>(needs: Required<TrayNeeds<Menu>>) {
-  const { app, Tray, Menu, Notification, globalShortcut, log, sync, configPath, openDivuved99, warn } = needs
+  const {
+    app,
+    Tray,
+    Menu,
+    Notification,
+    globalShortcut,
+    log,
+    sync,
+    configPath,
+    openDivuved99,
+    changeMarkdown,
+    warn,
+  } = needs
   const tray = new Tray()
   const shown = { title: IDLE_TITLE, menu: '', failure: '' }
   let warnedPause: string | undefined
@@ -69,7 +82,7 @@ function startTray<Menu>(needs: Required<TrayNeeds<Menu>>) {
     stop: () => act(() => log.stop()),
   }
   const notices = createTrayNotices({ Notification, open: actions.open, warn })
-  const journal = createJournal({ configPath, warn })
+  const journal = createJournal({ changeMarkdown, configPath, warn })
   const changedEnds = createEndWatch()
   const poll = singleFlight(() => act(log.refreshAsync))
 

@@ -1,11 +1,10 @@
 /** One line of the person's daily journal is ours. Every other byte of it stays as they wrote it. */
-import { isUtf8 } from 'node:buffer'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
-import { ifMissing, messageOf } from '../../base/errors'
+import { messageOf } from '../../base/errors'
 import { localDayKey } from '../../base/text/localDay'
-import { mkdir, readFile, writeFileAtomic } from '../../projects/ownFiles'
+import type { MarkdownStore } from '../../docs/versions/markdownStore'
 import { readConfig } from './config'
 import type { ChangedEnd } from './endWatch'
 import { dayTotals, type ReplayState } from './replay'
@@ -14,6 +13,7 @@ import { formatHealth, formatTotals } from './wording'
 const MARK = '- 99 today:'
 
 export interface JournalNeeds {
+  changeMarkdown: MarkdownStore['changeMarkdown']
   configPath: string
   warn(...words: string[]): void
 }
@@ -40,22 +40,16 @@ export function createJournal(needs: JournalNeeds) {
 async function upsertJournalLine(
   { sessions, healthDays }: ReplayState,
   date: string,
-  { configPath, warn }: JournalNeeds,
+  { changeMarkdown, configPath, warn }: JournalNeeds,
 ): Promise<void> {
   try {
     const { journalRoot } = await readConfig(configPath)
     if (!journalRoot) return
     const file = join(journalRoot, 'nuvro/logs', date.slice(0, 4), `${date}.md`)
-    const bytes = await readFile(file).catch(ifMissing)
-    if (bytes && !isUtf8(bytes)) throw new Error(`${file} is not UTF-8 text.`)
-
     const totals = dayTotals(sessions, Date.parse(`${date}T12:00`))
     const facts = [formatTotals(totals), formatHealth(healthDays.get(date))]
-    const before = bytes?.toString() ?? `# ${date}\n\n## Notes\n`
-    const after = withLine(before, `${MARK} ${facts.filter(Boolean).join(' · ')}`)
-    if (after === before) return
-    await mkdir(dirname(file), { recursive: true })
-    await writeFileAtomic(file, after)
+    const line = `${MARK} ${facts.filter(Boolean).join(' · ')}`
+    await changeMarkdown(file, (text = `# ${date}\n\n## Notes\n`) => withLine(text, line))
   } catch (error) {
     warn('[99] journal unavailable:', messageOf(error))
   }

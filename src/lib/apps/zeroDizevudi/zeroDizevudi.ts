@@ -3,6 +3,7 @@
  * ask for them. An operation that can't be done throws a sentence for the person.
  */
 import type { QueueFileOperation } from '../../base/files/fileQueue'
+import type { MarkdownStore } from '../../docs/versions/markdownStore'
 import { createCampaignIndex } from './campaignIndex'
 import type { CampaignProcesses } from './campaignProcesses'
 import { createCampaignTool } from './campaignTool'
@@ -20,6 +21,7 @@ export interface ZeroDizevudiNeeds {
   indexFile: string
   logDir: string
   queueFileOperation: QueueFileOperation
+  changeMarkdown: MarkdownStore['changeMarkdown']
   processes: CampaignProcesses
   askModel: AskModel
   publishLab: PublishLab
@@ -39,7 +41,7 @@ export function createZeroDizevudi(needs: ZeroDizevudiNeeds) {
   return {
     ...createStarting(tool, index, now),
     ...createSteering({ tool, index, processes, logDir }),
-    ...createRoster(tool, index),
+    ...createRoster(tool, index, needs.changeMarkdown),
     ...createOneOnOnes({ tool, index, askModel, now }),
     status: async () => ({ cli: await tool.resolveCli(NO_TOOL) }),
     list: views.list,

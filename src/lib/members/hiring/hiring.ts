@@ -6,6 +6,7 @@ import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { pathExistsAsync } from '../../base/files/fileProbes'
 import type { QueueFileOperation } from '../../base/files/fileQueue'
 import { dailyLogFile } from '../../docs/projectNotes/dailyLog'
+import type { MarkdownStore } from '../../docs/versions/markdownStore'
 import { inFileQueue, writeFileAtomic } from '../../projects/ownFiles'
 import { normalizeMemberSlug } from '../identity'
 import { listArchivedMembers } from '../lifecycle/archiveEntries'
@@ -33,6 +34,7 @@ const REQUIRED = [
 ] as const
 
 export interface HiringNeeds {
+  changeMarkdown: MarkdownStore['changeMarkdown']
   queueFileOperation: QueueFileOperation
   /** The apps that a member can be given. */
   loadMemberAppCatalog: () => Promise<CatalogApp[]>
@@ -41,7 +43,12 @@ export interface HiringNeeds {
 
 export type Hiring = ReturnType<typeof createHiring>
 
-export function createHiring({ queueFileOperation, loadMemberAppCatalog, now = Date.now }: HiringNeeds) {
+export function createHiring({
+  changeMarkdown,
+  queueFileOperation,
+  loadMemberAppCatalog,
+  now = Date.now,
+}: HiringNeeds) {
   /** By folder: of two who hire under one name at once, the second finds the first. */
   const inTurn = createKeyedQueue()
 
@@ -60,12 +67,10 @@ export function createHiring({ queueFileOperation, loadMemberAppCatalog, now = D
     }
   }
 
-  const write = (file: string, text: string) =>
-    inFileQueue(queueFileOperation, file, () => writeFileAtomic(file, text))
-
   /** What a folder without a profile has learned and noted stays. */
   async function fillIn(file: string, text: string) {
-    if (!(await pathExistsAsync(file))) await write(file, text)
+    if (!(await pathExistsAsync(file)))
+      await inFileQueue(queueFileOperation, file, () => writeFileAtomic(file, text))
   }
 
   async function writeMemberFiles(root: string, slug: string, contract: ProjectMemberContract) {
@@ -74,12 +79,12 @@ export function createHiring({ queueFileOperation, loadMemberAppCatalog, now = D
     const path = memberProfilePath(root, slug)
     const missionPath = join(folder, 'MISSION.md')
     const logPath = dailyLogFile(folder, time)
-    await write(missionPath, memberMissionMarkdown(contract, slug))
+    await changeMarkdown(missionPath, () => memberMissionMarkdown(contract, slug))
     await fillIn(logPath, memberInitialLogMarkdown(contract, slug, time))
     await fillIn(join(folder, 'goals.json'), memberGoalsJson(slug, time))
     await fillIn(join(folder, 'lessons.md'), memberLessonsMarkdown(contract, slug))
     // The profile makes it a member. After a failure before it there is none, and the person can try again.
-    await write(path, memberContractMarkdown(contract, slug))
+    await changeMarkdown(path, () => memberContractMarkdown(contract, slug))
     return { path, missionPath, logPath }
   }
 

@@ -9,7 +9,8 @@ import type { ArchivedTeamMember } from '../../../types'
 import { ifMissing } from '../../base/errors'
 import { trimmedTextOf } from '../../base/json/fields'
 import { readFrontMatter } from '../../base/text/frontMatter'
-import { mkdir, readFile, rename, rm, writeFileAtomic } from '../../projects/ownFiles'
+import type { MarkdownStore } from '../../docs/versions/markdownStore'
+import { mkdir, readFile, rename, rm } from '../../projects/ownFiles'
 import { FRONT_DOOR_SLUG, HOME_PLAYER_SLUG, isLifecycleSlug, memberTickWatchKey } from '../identity'
 import { titleOf } from '../memberFiles'
 import {
@@ -25,6 +26,7 @@ import type { MemberWork, OwnedTask, TaskChoice } from './memberWork'
 import { safeArchivedFolder, safeMemberFolder } from './safeFolders'
 
 export interface MemberLifecycleParts extends Pick<MemberWork, 'ownedTasks' | 'stopWork' | 'settleTasks'> {
+  changeMarkdown: MarkdownStore['changeMarkdown']
   now?: () => number
 }
 
@@ -43,6 +45,7 @@ export function createMemberLifecycle({
   ownedTasks,
   stopWork,
   settleTasks,
+  changeMarkdown,
   now = Date.now,
 }: MemberLifecycleParts) {
   const locks = new Set<string>()
@@ -104,6 +107,12 @@ export function createMemberLifecycle({
       throw error
     }
     return { archiveId, archivedPath }
+  }
+
+  async function writeName(root: string, slug: string, name: string): Promise<void> {
+    const profile = join(await safeMemberFolder(root, slug), 'MEMBER.md')
+    if (!(await lstat(profile)).isFile()) throw new Error('Member profile must be a regular file')
+    await changeMarkdown(profile, text => text && withName(text, name))
   }
 
   return {
@@ -183,10 +192,4 @@ async function moveBack(
   await rename(archived, folder)
   // The member is back; a marker that stays in its folder means nothing there.
   await removeArchiveMarker(folder).catch(() => {})
-}
-
-async function writeName(root: string, slug: string, name: string) {
-  const profile = join(await safeMemberFolder(root, slug), 'MEMBER.md')
-  if (!(await lstat(profile)).isFile()) throw new Error('Member profile must be a regular file')
-  await writeFileAtomic(profile, withName(await readFile(profile, 'utf8'), name), { replaceLink: true })
 }

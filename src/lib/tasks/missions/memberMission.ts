@@ -1,26 +1,29 @@
 /** A member that keeps working needs a north star, or each of its runs stops to ask for one. */
 import { join } from 'node:path'
-import { ifMissing } from '../../base/errors'
+import type { MarkdownStore } from '../../docs/versions/markdownStore'
 import { type MissionRepair, repairMemberMission } from '../../members/hiring/missionRepair'
 import { memberFolder, memberProfilePath } from '../../members/memberFiles'
-import { readFile, writeFileAtomic } from '../../projects/ownFiles'
+import { readTextUnlessMissing } from '../../projects/ownFiles'
 
 const LONGEST_SHOWN = 220
 
 export interface MemberMissionNeeds {
+  changeMarkdown: MarkdownStore['changeMarkdown']
   postMemberNote: (root: string, slug: string, text: string, kind: string) => Promise<unknown>
 }
 
-export function createMemberMissionRepair({ postMemberNote }: MemberMissionNeeds) {
+export function createMemberMissionRepair({ changeMarkdown, postMemberNote }: MemberMissionNeeds) {
   /** Rejects when a file is there and can't be read: what it holds must not be written over. */
   return async function ensureAlwaysOnMemberMission(root: string, slug: string): Promise<MissionRepair> {
     const missionPath = join(memberFolder(root, slug), 'MISSION.md')
-    const [missionText = null, memberText = ''] = await Promise.all(
-      [missionPath, memberProfilePath(root, slug)].map(path => readFile(path, 'utf8').catch(ifMissing)),
-    )
-    const repair = repairMemberMission({ missionText, memberText, slug })
-    if (repair.action === 'ok' || repair.action === 'none') return repair
-    await writeFileAtomic(missionPath, repair.text)
+    const memberText = await readTextUnlessMissing(memberProfilePath(root, slug))
+    let repair!: MissionRepair
+    const isNeeded = () => repair.action === 'heading' || repair.action === 'create'
+    await changeMarkdown(missionPath, text => {
+      repair = repairMemberMission({ missionText: text ?? null, memberText, slug })
+      return isNeeded() ? repair.text : undefined
+    })
+    if (!isNeeded()) return repair
     // The member can work, told or not.
     await postMemberNote(root, slug, noteOn(repair, slug), 'member_mission_note').catch(() => {})
     return repair

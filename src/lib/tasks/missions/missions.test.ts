@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { writeTree } from '../../../../test/support/cloudFolders/trees'
+import { documentStore } from '../../../../test/support/documentStore'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import { createMemberMissionRepair } from './memberMission'
 import { missionCadenceSeconds, missionRunOptions } from './runOptions'
@@ -28,7 +29,7 @@ test('a member without a mission gets one from its role, and says so once', asyn
   const root = temporaryFolder()
   writeTree(root, { 'nuvro/team/ada/MEMBER.md': '---\ndescription: Keep the beans alive all summer.\n---\n' })
   const postMemberNote = vi.fn().mockRejectedValue(new Error('The desk is away.'))
-  const ensure = createMemberMissionRepair({ postMemberNote })
+  const ensure = createMemberMissionRepair({ changeMarkdown: documentStore().changeMarkdown, postMemberNote })
   expect([(await ensure(root, 'ada')).action, (await ensure(root, 'ada')).action]).toEqual(['create', 'ok'])
   expect(readFileSync(join(root, 'nuvro/team/ada/MISSION.md'), 'utf8')).toContain('Keep the beans alive')
   expect(postMemberNote.mock.calls).toEqual([

@@ -1,5 +1,5 @@
 /** Which engine and model each teammate works with. The tool decides; a line in the roster file overrules it. */
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import type { CampaignAnswer, CampaignRoster, CampaignRosterRow } from '../../../../types'
 import { createKeyedQueue } from '../../../base/async/keyedQueue'
 import { ifMissing } from '../../../base/errors'
@@ -12,7 +12,8 @@ import {
   recordsOf,
   textOf,
 } from '../../../base/json/fields'
-import { mkdir, readFile, rm, writeFileAtomic } from '../../../projects/ownFiles'
+import type { MarkdownStore } from '../../../docs/versions/markdownStore'
+import { readFile, rm } from '../../../projects/ownFiles'
 import { isThere, memberFile } from '../campaignFolder'
 import type { CampaignIndex } from '../campaignIndex'
 import { type CampaignTool, parseJson } from '../campaignTool'
@@ -25,7 +26,11 @@ type Engine = CampaignRoster['engines'][number]
 const rosterFileOf = (folder: string) => join(folder, 'nuvro/ROSTER.md')
 const readRoster = (folder: string) => readFile(rosterFileOf(folder), 'utf8').catch(ifMissing)
 
-export function createRoster(tool: CampaignTool, index: CampaignIndex) {
+export function createRoster(
+  tool: CampaignTool,
+  index: CampaignIndex,
+  changeMarkdown: MarkdownStore['changeMarkdown'],
+) {
   const inTurn = createKeyedQueue()
 
   /** A command that fails has said nothing. */
@@ -52,20 +57,24 @@ export function createRoster(tool: CampaignTool, index: CampaignIndex) {
   /** A line that the tool warns about is taken back. */
   async function writeLine(folder: string, slug: string, value: string | undefined): Promise<void> {
     const file = rosterFileOf(folder)
-    const before = await readRoster(folder)
-    const written = withTeamLine(before, slug, value)
-    await mkdir(dirname(file), { recursive: true })
-    await writeFileAtomic(file, written)
+    let before: string | undefined
+    let written = ''
+    await changeMarkdown(file, text => {
+      before = text
+      written = withTeamLine(text, slug, value)
+      return written
+    })
 
     const warning = listOf((await askRoster(folder)).warnings)
       .map(warning => textOf(warning) || firstText(recordOf(warning), ['message', 'text']))
       .find(text => text.toLowerCase().includes(slug))
     if (!warning) return
-    const current = await readRoster(folder)
+    if (before === undefined && (await readRoster(folder)) === written) await rm(file, { force: true })
     // What somebody else has written meanwhile stays.
-    const undone =
-      current === written ? before : withTeamLine(current, slug, teamLines(before ?? '').get(slug))
-    await (undone === undefined ? rm(file, { force: true }) : writeFileAtomic(file, undone))
+    else
+      await changeMarkdown(file, text =>
+        text === written ? before : withTeamLine(text, slug, teamLines(before ?? '').get(slug)),
+      )
     throw new Error(plain(warning, 200))
   }
 
