@@ -1,8 +1,10 @@
 /** Documents that the person shares with engines, with git and with other editors. */
-import { readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs'
+import { readdirSync, readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs'
 import { open } from 'node:fs/promises'
+import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { documentsAtWork } from '../../../test/support/documentsAtWork'
+import { WEEK_MS } from '../../lib/base/durations'
 
 type Disk = ReturnType<typeof documentsAtWork>
 
@@ -58,11 +60,26 @@ test.each<[string, string, string[], (disk: Disk) => unknown]>([
   expect(await disk.history(name)).toEqual(texts)
 })
 
+test('a history that was taken over is removed after some weeks, and its versions stay with the document', async () => {
+  const disk = documentsAtWork({ 'a.md': '1' })
+  const histories = () => readdirSync(join(disk.data, 'markdown-versions')).filter(name => name !== 'paths')
+  await disk.tarquen.writeFile(disk.at('a.md'), '2')
+  const [first] = histories()
+  replace(disk, 'a.md', '3')
+  await disk.history('a.md')
+  expect(histories()).toContain(first)
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5 * WEEK_MS })
+  replace(disk, 'a.md', '4')
+  expect(await disk.history('a.md')).toEqual(['1'])
+  expect(histories()).not.toContain(first)
+})
+
 test('a document in another encoding can be read, and neither its bytes nor its versions change', async () => {
-  for (const bytes of [Buffer.from('# Größe\n', 'latin1'), Buffer.from('# Size\n', 'utf16le')]) {
+  for (const encoding of ['latin1', 'utf16le'] as const) {
+    const bytes = Buffer.from('# Größe\n', encoding)
     const { tarquen, at, history, store } = documentsAtWork({ 'a.md': bytes })
     const { content, readOnly } = await tarquen.readFile(at('a.md'))
-    expect(readOnly).toContain('UTF-8')
+    expect([content, readOnly]).toEqual(['# Größe\n', expect.stringContaining('UTF-8')])
     expect(await tarquen.openDocByPath(at('a.md'))).toMatchObject({ ok: true, content, readOnly })
     for (const expected of [content, undefined])
       expect(await tarquen.writeFile(at('a.md'), '# New\n', expected)).toEqual({ ok: false, error: readOnly })

@@ -5,6 +5,7 @@ import { refuse } from '../base/answers'
 import { messageOf } from '../base/errors'
 import { textOf } from '../base/json/fields'
 import { extractExperienceJson } from '../base/json/modelReply'
+import { documentText } from '../docs/documentText'
 import type { LogTelemetry } from '../telemetry/telemetryLog'
 import { byName, cleanSlug, loadAppCatalog, loadAppExperience } from './appCatalog'
 import type { GenerationEngines } from './generation/generationEngines'
@@ -56,7 +57,7 @@ export function createAppScreens(needs: AppScreensNeeds) {
       const file = await stat(docPath)
       if (!file.isFile()) throw new Error('not a file')
       if (file.size > LARGEST_DOCUMENT) throw new Error('doc too large')
-      const experience = markdownToExperience(await readFile(docPath, 'utf8'))
+      const experience = markdownToExperience(documentText(await readFile(docPath)).content)
       log({ ok: true, blocks: experience?.entry.length ?? 0 })
       return { ok: true, experience, source: 'doc' }
     } catch (error) {

@@ -9,10 +9,10 @@ export interface DocumentText {
   readOnly?: string
 }
 
-/** What a reader gets. Letters of another encoding are replaced in it, so it must never be written back. */
+/** What a reader gets. A text that is `readOnly` must never be written back. */
 export function documentText(bytes: Buffer): DocumentText {
   const content = utf8Text(bytes)
-  return content === undefined ? { content: bytes.toString(), readOnly: NOT_UTF8 } : { content }
+  return content === undefined ? { content: legibleText(bytes), readOnly: NOT_UTF8 } : { content }
 }
 
 /** For whoever is about to change a document. Throws what the person is told. */
@@ -20,4 +20,11 @@ export function editableText(bytes: Buffer): string {
   const { content, readOnly } = documentText(bytes)
   if (readOnly) throw new Error(readOnly)
   return content
+}
+
+/** A guess that is good enough to read by: UTF-16, of whose plain letters each has an empty byte, or else Western letters. */
+function legibleText(bytes: Buffer): string {
+  const isWide = bytes.includes(0)
+  const isHighByteFirst = bytes[0] === 0 || bytes[0] === 0xfe
+  return new TextDecoder(!isWide ? 'windows-1252' : isHighByteFirst ? 'utf-16be' : 'utf-16le').decode(bytes)
 }

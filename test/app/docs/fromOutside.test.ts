@@ -5,6 +5,19 @@ import { launchForTest, startApplication } from '../../support/application'
 import { takeScreenshots } from '../../support/screenshots'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
+test('a document in another encoding opens to be read, and says why it is not edited', async () => {
+  const folder = temporaryFolder()
+  const bytes = Buffer.from('# Größe\n\nSee [the source](https://example.com).\n', 'latin1')
+  writeFileSync(join(folder, 'old.md'), bytes)
+  const { page, ...app } = await startApplication({ cwd: folder, args: ['old.md'] })
+  await page.getByRole('heading', { name: 'Größe' }).click()
+  await page.getByRole('status').getByText('not saved as UTF-8').waitFor()
+  await page.keyboard.type('Lost?')
+  await takeScreenshots(page, 'docs-read-only')
+  await app.quit()
+  expect(readFileSync(join(folder, 'old.md'))).toEqual(bytes)
+})
+
 test('files named on a command line open without a project, and a quit keeps the last words', async () => {
   const folder = temporaryFolder()
   for (const name of ['first', 'second', 'third']) writeFileSync(join(folder, `${name}.md`), `The ${name}.\n`)

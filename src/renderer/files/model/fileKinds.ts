@@ -43,7 +43,8 @@ export const fileTint = (name: string): Tint =>
  * The file's text, when writing that back gives the same file. A large or binary file comes as a placeholder, and a
  * small picture or a text in another encoding with some of its bytes replaced.
  */
-export function wholeText({ content, truncated, binary, error }: FileRead): string | undefined {
-  const isWhole = !truncated && !binary && !error && !content?.includes('\uFFFD') && !content?.includes('\0')
+export function wholeText({ content, truncated, binary, readOnly, error }: FileRead): string | undefined {
+  const isWhole =
+    !truncated && !binary && !readOnly && !error && !content?.includes('\uFFFD') && !content?.includes('\0')
   return isWhole ? content : undefined
 }

@@ -34,7 +34,7 @@ export async function renameFile(
   const read = await files.readFile(from)
   const text = editedText ?? wholeText(read)
   if (text === undefined)
-    throw new Error(read.error || 'Only text files of up to 200 KB can be renamed here.')
+    throw new Error(read.error || read.readOnly || 'Only text files of up to 200 KB can be renamed here.')
   const to = pathIn(folder, name)
   // Where the disk ignores case both names are one file, and deleting the old would delete the new.
   const stops = isSameName(name, oldName) ? [pathIn(folder, freeName(name, entries)), to] : [to]
