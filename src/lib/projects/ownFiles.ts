@@ -5,6 +5,7 @@
 import * as sync from 'node:fs'
 import * as fs from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { createKeyedQueue } from '../base/async/keyedQueue'
 import * as change from '../base/files/changeText'
 import * as probes from '../base/files/fileProbes'
 import * as queue from '../base/files/fileQueue'
@@ -30,7 +31,6 @@ export const readJsonLinesFile = reading(lines.readJsonLinesFile, () => [])
 export const mkdir = writing(fs.mkdir)
 export const writeFile = writing(fs.writeFile)
 export const appendFile = writing(fs.appendFile)
-export const changeText = writing(change.changeText)
 export const writeJsonAtomic = writing(json.writeJsonAtomic)
 export const appendJsonLines = writing(lines.appendJsonLines)
 export const acquireLock = writing(lock.acquireLock)
@@ -43,6 +43,12 @@ export const writeFileAtomic: typeof atomic.writeFileAtomic = async (path, data,
   await refuseOutside(options.replaceLink ? dirname(path) : path)
   await atomic.writeFileAtomic(path, data, options)
 }
+
+/** In the order of the calls, whichever part of the application makes them. */
+const inTurn = createKeyedQueue()
+const changeOwnText = writing(change.changeText)
+export const changeText: typeof change.changeText = (path, ...rest) =>
+  inTurn(path, () => changeOwnText(path, ...rest))
 
 export async function copyFile(from: string, to: string): Promise<void> {
   await refuseOutside(to)
