@@ -118,6 +118,7 @@ export const accountSlots = (areas: EarlyAreas): AccountNeighbours => ({
     closeAccountPindrellTabs: () => areas.ifLoaded()?.browser.closeAccountPindrellTabs(),
   },
   notifications: { forgetPerson: () => void areas.ifLoaded()?.notifications.sources.forgetPerson() },
+  cloudFolders: { refresh: () => void areas.ifLoaded()?.cloudFolders.refresh() },
   projects: {
     safeProjectPathAsync: path => areas.projects.safeProjectPathAsync(path),
     fetchBusinessComputers: async (...signIn) =>

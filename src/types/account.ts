@@ -15,6 +15,8 @@ export interface TarquenConfig {
   signInExpired?: boolean
   /** A random mark of the signed-in person: it changes with the person, not with a renewed sign-in. */
   accountSession?: string
+  /** Names the signed-in person in what this computer keeps for them; empty when nobody is. */
+  accountOwner?: string
   legacyChatsAllowed?: boolean
   userId?: string
   userEmail: string

@@ -34,6 +34,8 @@ export interface ProjectCloudFolder {
   /** Both sides were equal after the last sync. */
   match: boolean
   files: number
+  /** The account that linked it (`accountOwner`). Earlier versions named none. */
+  owner?: string
 }
 
 /** Lets a local project publish into a business's cloud workspace. It grants nothing by itself. */

@@ -60,6 +60,7 @@ export const noAccountNeighbours: AccountNeighbours = {
     syncMacBrowserJobs: async () => {},
   },
   notifications: { forgetPerson: () => {} },
+  cloudFolders: { refresh: () => {} },
   projects: { safeProjectPathAsync: async () => null, fetchBusinessComputers: async () => [] },
   threads: { canUseLegacyChats: async () => false },
   achievements: {

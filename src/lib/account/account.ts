@@ -33,7 +33,7 @@ export type Account = ReturnType<typeof createAccount>
 /** The person's account as the main process knows it. There is one of it: a sign-in has one file and one renewal. */
 export function createAccount(needs: AccountNeeds) {
   const { home, env, settings, queueFileOperation, logTelemetry, backend, neighbours, now } = needs
-  const { engines, google, browser, notifications, projects, achievements } = neighbours
+  const { engines, google, browser, notifications, projects, achievements, cloudFolders } = neighbours
 
   const file = createCredentialsFile({ home, queueFileOperation })
   const { rememberNuvroCreds, ...credentials } = createCredentialsStore({
@@ -79,6 +79,7 @@ export function createAccount(needs: AccountNeeds) {
       onAccountChange() {
         browser.closeAccountPindrellTabs()
         notifications.forgetPerson()
+        cloudFolders.refresh()
       },
     }),
     nuvroSession,

@@ -24,6 +24,10 @@ export interface AccountNeighbours {
     /** Puts away the notices of the person's mail, contacts and calendar. */
     forgetPerson(): void
   }
+  cloudFolders: {
+    /** Looks again which projects sync by themselves. */
+    refresh(): void
+  }
   projects: {
     /** The path of a registered project, or null. */
     safeProjectPathAsync(projectPath: string): Promise<string | null>

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { TarquenConfig } from '../../types'
+import { accountOwner } from '../backend/accountOwner'
 import type { MainConfig } from './configuration'
 
 export interface WindowConfigNeeds {
@@ -27,6 +28,7 @@ export function createWindowConfig({ onAccountChange }: WindowConfigNeeds) {
         ...shared,
         signedIn: !!authToken && !signInExpired,
         signInExpired,
+        accountOwner: accountOwner({ ...shared, authToken }),
         accountSession: markOf(accountKey(authToken, shared.userId)),
       }
     },

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { cut, failures } from '../../../test/fakes/backend/answers'
 import { connectedClient } from '../../../test/fakes/backend/connectedClient'
+import { signInOf } from '../../../test/fakes/backend/tokens'
 import { localNeeds } from '../../../test/support/cloudFolders/localNeeds'
 import { readTree, writeTree } from '../../../test/support/cloudFolders/trees'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
@@ -26,13 +27,18 @@ async function atWork() {
   const projects = createProjectList({ ...stored, neighbours: { cloudFolders: { refresh: async () => {} } } })
   await projects.writeProjects(() => [{ id: 'p1', kind: 'local', name: 'garden', path: root, addedAt: 1 }])
   const events: CloudFolderEvent[] = []
+  const signedIn = { id: 'ann' }
   const service = createCloudFolderService({
     local: localNeeds(home),
     platform: process.platform,
     computers: createComputers({
       ...stored,
       backend: client,
-      mainAccountForRequest: async () => ({ backendUrl: client.url, authToken: client.token, userId: 'ann' }),
+      mainAccountForRequest: async () => ({
+        backendUrl: client.url,
+        authToken: signInOf(signedIn.id).token,
+        userId: signedIn.id,
+      }),
       readProjectsAsync: projects.readProjectsAsync,
       neighbours: { wakeComputer: async () => ({ ok: true }) },
     }),
@@ -41,7 +47,9 @@ async function atWork() {
     logTelemetry: () => {},
   })
   const link = async () => (await projects.listProjects())[0]!.cloudFolder
-  return { ...service, sync: service.startCloudFolderSync, backend: client.backend, root, events, link }
+  const { backend } = client
+  const sync = service.startCloudFolderSync
+  return { ...service, sync, backend, home, root, events, link, projects, signedIn }
 }
 
 test('the first sync creates the personal computer, and two who ask at once share it', async () => {
@@ -88,6 +96,49 @@ test('the first sync creates the personal computer, and two who ask at once shar
     folders: 1,
     usedBytes: expect.any(Number),
   })
+})
+
+test('two folders of one name keep apart on one computer', async () => {
+  const { sync, backend, home, projects } = await atWork()
+  const files = { work: { 'index.txt': 'work' }, play: { 'index.txt': 'play' } }
+  for (const place of ['work', 'play'] as const) writeTree(join(home, place, 'app'), files[place])
+  const row = (id: string) => ({
+    id,
+    kind: 'local' as const,
+    name: 'app',
+    path: join(home, id, 'app'),
+    addedAt: 1,
+  })
+  await projects.writeProjects(() => [row('work'), row('play')])
+  const inCloud = (name: string) => readTree(join(backend.computers.ofPerson().folder, 'projects', name))
+
+  await Promise.all([sync('work', 'personal'), sync('play', 'personal')])
+  const names = Object.fromEntries(
+    (await projects.listProjects()).map(({ id, cloudFolder }) => [id, cloudFolder!.remoteDir.slice(9)]),
+  )
+  expect(Object.values(names).sort()).toEqual(['app', 'app-2'])
+  for (const place of ['work', 'play'] as const) {
+    expect(await sync(place)).toMatchObject({ ok: true, sent: 0, received: 0 })
+    expect([readTree(join(home, place, 'app')), inCloud(names[place]!)]).toEqual([files[place], files[place]])
+  }
+})
+
+test('a link is its person’s: for the next one nothing is synced until they choose', async () => {
+  const { sync, backend, link, projects, signedIn, cloudFolderComputers } = await atWork()
+  await sync('p1', 'personal')
+  signedIn.id = 'ben'
+  expect(await sync('p1')).toEqual({ ok: false, needsComputer: true })
+  expect(readTree(backend.computers.ofPerson('ben').folder)).toEqual({})
+  expect((await cloudFolderComputers()).computers?.[0]).toMatchObject({ folders: 0, usedBytes: null })
+
+  // As earlier versions wrote it.
+  const { owner, ...unowned } = (await link())!
+  expect(owner).toMatch(/^[\da-f]{64}$/)
+  await projects.writeProjects(([project]) => [{ ...project!, cloudFolder: unowned }])
+  expect(await sync('p1')).toEqual({ ok: false, needsComputer: true })
+  signedIn.id = 'ann'
+  expect(await sync('p1')).toMatchObject({ ok: true })
+  expect(await link()).toMatchObject({ owner })
 })
 
 test('a team computer is asked for anew at every sync', async () => {

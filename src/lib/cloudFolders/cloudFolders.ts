@@ -4,9 +4,10 @@ import { createCloudFolderAuto } from './auto/cloudFolderAuto'
 import { createTargets } from './auto/targets'
 import { watchFolder } from './auto/watchFolder'
 import { createCloudFolder } from './engine/cloudFolder'
+import { createOwnLinks } from './ownLinks'
 import { createProjectSync, livesHere, type ProjectSyncNeeds } from './projectSync'
 
-export interface CloudFolderServiceNeeds extends Omit<ProjectSyncNeeds, 'onSettledByHand'> {
+export interface CloudFolderServiceNeeds extends Omit<ProjectSyncNeeds, 'onSettledByHand' | 'isOwnLink'> {
   projects: ProjectSyncNeeds['projects'] & Pick<ProjectList, 'listProjects'>
   platform: NodeJS.Platform
 }
@@ -16,9 +17,11 @@ export type CloudFolderService = ReturnType<typeof createCloudFolderService>
 export function createCloudFolderService(needs: CloudFolderServiceNeeds) {
   const { local, computers, projects, platform, broadcastCloudFolder, logTelemetry } = needs
   const { cloudFolderTargetCached, cloudFolderIsAwake } = createTargets(computers)
+  const isOwnLink = createOwnLinks({ local, computers })
   const { startCloudFolderSync, detachCloudFolder, repeatProgress } = createProjectSync({
     local,
     computers,
+    isOwnLink,
     projects,
     broadcastCloudFolder,
     logTelemetry,
@@ -26,12 +29,15 @@ export function createCloudFolderService(needs: CloudFolderServiceNeeds) {
   })
 
   const auto: ReturnType<typeof createCloudFolderAuto> = createCloudFolderAuto({
-    listLinked: async () =>
-      (await projects.listProjects())
-        .filter(livesHere)
-        .flatMap(({ id, path: root, cloudFolder: link }) =>
-          link?.computerId ? { id, root, computerId: link.computerId, remoteDir: link.remoteDir } : [],
-        ),
+    async listLinked() {
+      const [signedIn, list] = await Promise.all([computers.cloudFolderAccount(), projects.listProjects()])
+      const linked = list.filter(livesHere).map(async project => {
+        const { id, path: root, cloudFolder: link } = project
+        if (!link || !signedIn || !(await isOwnLink(project, signedIn))) return []
+        return { id, root, computerId: link.computerId, remoteDir: link.remoteDir }
+      })
+      return (await Promise.all(linked)).flat()
+    },
     async hasChanges({ root, computerId, remoteDir }) {
       const target = await cloudFolderTargetCached(computerId)
       if (!target?.ok) return false

@@ -2,6 +2,7 @@
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { CloudComputerChoice, CloudFolderSyncResult, Project, Result } from '../../types'
+import { accountOwner } from '../backend/accountOwner'
 import { statusOfError } from '../backend/apiCallTelemetry'
 import type { BackendClient } from '../backend/backendClient'
 import { type Refusal, refuse } from '../base/answers'
@@ -9,6 +10,7 @@ import type { QueueFileOperation } from '../base/files/fileQueue'
 import { createJsonFile } from '../base/files/jsonFile'
 import { type Fields, listOf, numberOf, recordOf, textOf, trimmedTextOf } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
+import { count } from '../base/lists'
 import type { CloudFolderAccount } from './auto/targets'
 import type { Binding } from './engine/folderState'
 import type { WorkspaceApi } from './engine/remote/workspace'
@@ -56,8 +58,14 @@ export function createComputers(needs: ComputersNeeds) {
   })
   // Only shown beside a computer's name: nothing fails for want of it.
   const readCloudFolderSpace = () => spaceFile.read().catch((): Fields => ({}))
-  const recordSpace = (computerId: string, space: NonNullable<CloudFolderSyncResult['space']>) =>
-    spaceFile.change(all => ({ ...all, [computerId]: { ...space, measuredAt: Date.now() } })).catch(() => {})
+  const recordSpace = (
+    computerId: string,
+    space: NonNullable<CloudFolderSyncResult['space']>,
+    owner: string,
+  ) =>
+    spaceFile
+      .change(all => ({ ...all, [computerId]: { ...space, measuredAt: Date.now(), owner } }))
+      .catch(() => {})
 
   async function cloudFolderAccount(): Promise<CloudFolderAccount | null> {
     const account = await needs.mainAccountForRequest().catch(() => null)
@@ -98,16 +106,22 @@ export function createComputers(needs: ComputersNeeds) {
     ])
     if (!personal && !teams) return { ...refuse(COMPUTERS_NOT_LOADED), computers: [] }
 
-    const choice = (id: string, name: string, setup = false): CloudComputerChoice => ({
-      id,
-      kind: id === 'personal' ? 'personal' : 'team',
-      name,
-      folders: projects.filter(({ cloudFolder }) => cloudFolder?.computerId === id).length,
-      usedBytes: numberOf(recordOf(space[id]).usedBytes),
-      totalBytes:
-        numberOf(recordOf(space[id]).totalBytes) ?? (id === 'personal' ? PERSONAL_DISK_BYTES : null),
-      setup,
-    })
+    const owner = accountOwner(signedIn.account)
+    // A link of an earlier version names nobody; it counts for whoever asks.
+    const isOwn = ({ cloudFolder: link }: Project) => (link?.owner ?? owner) === owner
+    function choice(id: string, name: string, setup = false): CloudComputerChoice {
+      const measured = recordOf(space[id])
+      const { usedBytes, totalBytes } = measured.owner === owner ? measured : {}
+      return {
+        id,
+        kind: id === 'personal' ? 'personal' : 'team',
+        name,
+        folders: count(projects, project => project.cloudFolder?.computerId === id && isOwn(project)),
+        usedBytes: numberOf(usedBytes),
+        totalBytes: numberOf(totalBytes) ?? (id === 'personal' ? PERSONAL_DISK_BYTES : null),
+        setup,
+      }
+    }
     const own = personal ? [choice('personal', PERSONAL_NAME, personal.setup)] : []
     return { ok: true, computers: [...own, ...(teams ?? []).map(({ id, name }) => choice(id, name))] }
   }

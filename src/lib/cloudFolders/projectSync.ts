@@ -1,13 +1,17 @@
 /** A project's syncs: one at a time whoever asks, told to every window, and remembered in the project's row. */
 import type { CloudFolderEvent, CloudFolderSyncResult, Project, ProjectCloudFolder } from '../../types'
+import { accountOwner } from '../backend/accountOwner'
 import { refuse } from '../base/answers'
+import { createKeyedQueue } from '../base/async/keyedQueue'
 import { messageOf } from '../base/errors'
 import type { ProjectList } from '../projects/projectList'
 import type { LogTelemetry } from '../telemetry/telemetryLog'
 import { type Computers, cloudComputerId, SIGN_IN_FIRST } from './computers'
 import { createCloudFolder, type LocalNeeds } from './engine/cloudFolder'
+import type { createOwnLinks } from './ownLinks'
 
 export interface ProjectSyncNeeds {
+  isOwnLink: ReturnType<typeof createOwnLinks>
   local: LocalNeeds
   computers: Computers
   projects: Pick<ProjectList, 'readProjectsAsync' | 'writeProjects'>
@@ -21,7 +25,8 @@ export const livesHere = (project?: Project): project is Project & { path: strin
   Boolean(project?.path) && project?.kind !== 'cloud'
 
 export function createProjectSync(needs: ProjectSyncNeeds) {
-  const { local, computers, projects, broadcastCloudFolder, logTelemetry } = needs
+  const { local, computers, isOwnLink, projects, broadcastCloudFolder, logTelemetry } = needs
+  const inTurn = createKeyedQueue()
   const cloudFolderSyncs = new Map<string, Promise<CloudFolderSyncResult>>()
   /** Of the running syncs, by project. */
   const stepsSoFar = new Map<string, CloudFolderEvent[]>()
@@ -53,19 +58,28 @@ export function createProjectSync(needs: ProjectSyncNeeds) {
     const signedIn = await computers.cloudFolderAccount()
     if (!signedIn) return refuse(SIGN_IN_FIRST)
     // Where a person's files go is never guessed.
-    const computerId = cloudComputerId(asked) || cloudComputerId(project.cloudFolder?.computerId)
+    const own = (await isOwnLink(project, signedIn)) ? project.cloudFolder : undefined
+    const computerId = cloudComputerId(asked) || cloudComputerId(own?.computerId)
     if (!computerId) return { ok: false, needsComputer: true }
     const target = await computers.cloudFolderTarget(signedIn, computerId)
     if (!target.ok) return target
 
     const { name: computerName, binding, api, wake } = target
-    const result = await createCloudFolder({
+    const folder = createCloudFolder({
       local,
       api,
       wake,
       onProgress: ({ step, files, total }) => tellStep({ projectId, kind: 'progress', step, files, total }),
-    }).sync({ root: project.path, binding })
+    })
+    const saved = own?.computerId === computerId ? own.remoteDir : undefined
+    const pair = { root: project.path, binding, remoteDir: saved }
+    const claimed = await inTurn('claims', async () => {
+      const roots = (await projects.readProjectsAsync()).flatMap(({ path }) => path ?? [])
+      return folder.claimRemoteDir(pair, roots)
+    })
+    const result = await folder.sync({ ...pair, remoteDir: claimed })
 
+    const owner = accountOwner(signedIn.account)
     const {
       ok,
       files,
@@ -86,9 +100,9 @@ export function createProjectSync(needs: ProjectSyncNeeds) {
       conflicts: result.conflicts?.length ?? 0,
       durationMs,
     })
-    if (result.space) await computers.recordSpace(computerId, result.space)
+    if (result.space) await computers.recordSpace(computerId, result.space, owner)
     if (files !== undefined)
-      await link(projectId, { computerId, computerName, remoteDir, syncedAt, match: ok, files })
+      await link(projectId, { computerId, computerName, remoteDir, syncedAt, match: ok, files, owner })
     return { ...result, computerName }
   }
 

@@ -1,10 +1,11 @@
 import { Cloud, CloudAlert, CloudCheck, CloudOff } from 'lucide-react'
 import { useStore } from 'zustand'
+import { accountOf } from '../account/accountOf'
 import { Launcher, usePlace, useWorkbench } from '../frame'
 import { canHoldCloudFolder } from '../projects/cloudFolderChoice'
 import { lazyView, Popover, Spinner } from '../ui'
 import { cloudFoldersOf } from './cloudFoldersOf'
-import { mergedCloudFolderStatus } from './status'
+import { mergedCloudFolderStatus, withOwnLink } from './status'
 import './cloudFolderButton.css'
 
 const CloudFolderPanel = lazyView(async () => (await import('./CloudFolderPanel')).CloudFolderPanel)
@@ -24,7 +25,9 @@ export function CloudFolderButton() {
   const shown = useStore(cloudFolders.state, state => state.shown)
   const activeId = usePlace(place => place.projectId)
   const projectId = shown?.projectId ?? activeId
-  const project = useStore(workbench.projects.state, ({ list }) => list?.find(({ id }) => id === projectId))
+  const accountOwner = useStore(accountOf(workbench).state, ({ config }) => config?.accountOwner)
+  const listed = useStore(workbench.projects.state, ({ list }) => list?.find(({ id }) => id === projectId))
+  const project = listed && withOwnLink(listed, accountOwner)
   const live = useStore(cloudFolders.state, ({ statuses }) => project && statuses[project.id])
   if (!project || !canHoldCloudFolder(project)) return null
 

@@ -46,6 +46,9 @@ export function createCloudFolderView(bridge: Pick<Bridge, Needed>, reloadProjec
     showChoice,
     close: () => state.setState({ shown: undefined }),
 
+    /** For the next person who signs in. */
+    forget: () => state.setState({ statuses: {}, shown: undefined }),
+
     /** Syncs of other windows and automatic ones show like this window's own. */
     hear(event: CloudFolderEvent) {
       const { projectId } = event

@@ -31,6 +31,12 @@ export interface CloudFolderStatus
 
 export const NO_MATCH = 'The two sides do not match yet.'
 
+/** The project as this person has it: a link that somebody else made is none of theirs. */
+export function withOwnLink(project: Project, accountOwner = project.cloudFolder?.owner): Project {
+  const isForeign = (project.cloudFolder?.owner ?? accountOwner) !== accountOwner
+  return isForeign ? { ...project, cloudFolder: undefined } : project
+}
+
 /** What this page has heard, over what the project's row remembers. */
 export function mergedCloudFolderStatus(
   { cloudFolder }: Project,

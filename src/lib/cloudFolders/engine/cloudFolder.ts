@@ -19,6 +19,7 @@ import { cleanRemoteDir } from './names'
 import { comparable, planSync } from './plan'
 import { reconcile } from './reconcile'
 import { CloudCommandError, createWorkspace, type WorkspaceApi } from './remote/workspace'
+import { claimsOn, ownRemoteDir } from './remoteDirs'
 import { type CommandOptions, runHere, runThere } from './runCommand'
 import { scanLocal } from './scanLocal'
 import type { Progress } from './syncRun'
@@ -112,6 +113,15 @@ export function createCloudFolder({
     }
   }
 
+  /** The folder's own place on the cloud computer, kept for it from now on. Only one call at a time may choose. */
+  async function claimRemoteDir({ root, binding, remoteDir }: SyncTarget, otherRoots: readonly string[]) {
+    const real = await realpath(root)
+    const claims = await claimsOn(stateRoot, binding, otherRoots)
+    const own = ownRemoteDir(real, claims, remoteDir)
+    if (own) await stateFor(stateRoot, { root: real, binding, remoteDir: own }).claim()
+    return own
+  }
+
   /** How the last sync of the folder ended; null when there was none. */
   const status = (target: SyncTarget) =>
     pairOf(target).then(
@@ -138,7 +148,7 @@ export function createCloudFolder({
     return { ok: outcome === 0 && after.ok, exitCode: outcome, where, sync: after }
   }
 
-  return { sync, hasLocalChanges, status, runCommand }
+  return { sync, hasLocalChanges, claimRemoteDir, status, runCommand }
 
   async function isWholeHome(root: string): Promise<boolean> {
     const realHome = await realpath(home).catch(() => home)

@@ -42,7 +42,18 @@ export function stateFor(stateRoot: string, { root, binding, remoteDir }: Folder
   return {
     folderId,
     trash: join(folder, 'trash'),
-    readStatus: () => read('folder.json'),
+
+    async readStatus() {
+      const record = await read('folder.json')
+      return record?.last ? record : null
+    },
+
+    /** Says before the first sync whose folder that on the cloud computer will be. */
+    async claim(): Promise<void> {
+      if (await read('folder.json')) return
+      await mkdir(folder, { recursive: true })
+      await write('folder.json', { root, remoteDir, businessId, workspaceId })
+    },
 
     /** What both sides held after the last sync; null before the first. */
     async readBase(): Promise<Listing | null> {

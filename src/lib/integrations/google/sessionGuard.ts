@@ -5,6 +5,7 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import type { Result } from '../../../types'
 import type { MainConfig } from '../../account/configuration'
+import { accountOwner } from '../../backend/accountOwner'
 import type { ApiJsonOptions } from '../../backend/apiJson'
 import { type Refusal, refuse } from '../../base/answers'
 import { sha256 } from '../../base/sha256'
@@ -15,7 +16,7 @@ export interface GoogleSessionCapture {
   /** Of the backend and the token. Empty when nobody is signed in. */
   fingerprint: string
   userId: string
-  /** Of the backend and the person, so it outlasts a renewed token. Copies on the disk are kept under it. */
+  /** Copies on the disk are kept under it (`accountOwner`). */
   owner: string
   revision: number
 }
@@ -47,7 +48,12 @@ export function createGoogleSessionGuard(loadGoogleSessionConfig: () => Promise<
   async function capture(): Promise<GoogleSessionCapture> {
     const revision = generation
     const signIn = await loadGoogleSessionConfig()
-    return { fingerprint: fingerprintOf(signIn), userId: signIn.userId, owner: ownerOf(signIn), revision }
+    return {
+      fingerprint: fingerprintOf(signIn),
+      userId: signIn.userId,
+      owner: accountOwner(signIn),
+      revision,
+    }
   }
 
   /** Whether the session is still the active sign-in, and the token, if one is given, is its own. */
@@ -67,7 +73,7 @@ export function createGoogleSessionGuard(loadGoogleSessionConfig: () => Promise<
   }
 
   async function isSamePerson({ owner }: GoogleSessionCapture): Promise<boolean> {
-    return owner !== '' && owner === ownerOf(await loadGoogleSessionConfig()) && changes === 0
+    return owner !== '' && owner === accountOwner(await loadGoogleSessionConfig()) && changes === 0
   }
 
   function invalidate(): void {
@@ -139,6 +145,3 @@ export function createGoogleSessionGuard(loadGoogleSessionConfig: () => Promise<
 
 const fingerprintOf = ({ backendUrl, authToken }: Omit<SignIn, 'userId'>) =>
   authToken ? sha256(`${backendUrl}\0${authToken}`) : ''
-
-const ownerOf = ({ backendUrl, authToken, userId }: SignIn) =>
-  backendUrl && authToken && userId ? sha256(JSON.stringify([backendUrl.replace(/\/+$/, ''), userId])) : ''
