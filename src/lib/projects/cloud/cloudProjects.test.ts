@@ -41,11 +41,12 @@ async function signedIn(folders: string[] = []) {
     projects,
     loadAccount: async () => ({ ...person }),
   })
-  return { backend, businesses, client, first, person, projects, requestsTo, sources, threads, workspaces }
+  const work = { account, backend, businesses, client, first, person, projects, requestsTo }
+  return { ...work, sources, threads, workspaces }
 }
 
 test('the picker shows what it knows at once, and adds a workspace only once', async () => {
-  const { backend, client, projects, workspaces } = await signedIn(['garden'])
+  const { backend, client, person, projects, workspaces } = await signedIn(['garden'])
   backend.next(PICKER, failures.broken)
   backend.next('GET /api/ai-computer/user/status', failures.broken)
   expect(await workspaces.list()).toEqual({ ok: false, error: 'Service unavailable', workspaces: [] })
@@ -55,7 +56,9 @@ test('the picker shows what it knows at once, and adds a workspace only once', a
     { id: 'agent-1', ready: true },
     { id: 'business:acme', ready: false, detail: 'owner' },
   ])
-  await expect.poll(workspaces.readCloudWorkspacesCacheAsync).toMatchObject({ workspaces: rows })
+  await expect
+    .poll(() => workspaces.readCloudWorkspacesCacheAsync(person))
+    .toMatchObject({ workspaces: rows })
   client.forgetApiJsonCache()
   backend.next(PICKER, failures.silent)
   expect(await workspaces.list()).toMatchObject({ cached: true, workspaces: rows })
@@ -66,6 +69,19 @@ test('the picker shows what it knows at once, and adds a workspace only once', a
     'Personal computer',
     'garden',
   ])
+})
+
+test('nobody sees the workspaces of the person before, or begins with one', async () => {
+  const { account, backend, first, person, workspaces } = await signedIn()
+  expect((await workspaces.list()).workspaces).toHaveLength(2)
+  await expect
+    .poll(() => workspaces.readCloudWorkspacesCacheAsync(person))
+    .toMatchObject({ workspaces: [{}, {}] })
+  await account.saveNuvroCreds(signInOf('ben'))
+  backend.next('GET /api/ai-computer/user/status', {}, {})
+  backend.next(PICKER, [], [])
+  expect(await workspaces.list()).toEqual({ ok: true, workspaces: [] })
+  expect(await first.bootstrapCloudProject()).toEqual({ ok: false, reason: 'no_business_workspace' })
 })
 
 test('a business computer that does not answer says so in its own row', async () => {

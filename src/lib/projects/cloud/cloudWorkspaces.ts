@@ -1,7 +1,12 @@
-/** Cloud workspaces in the project picker. The last list is kept on the disk, so that it shows at once. */
+/**
+ * Cloud workspaces in the project picker. The last list is kept on the disk, so that it shows at once, but only to the
+ * person whose it is.
+ */
 import { join } from 'node:path'
 import type { CloudWorkspace, Project } from '../../../types'
 import type { GetConfigPayload, MainConfig } from '../../account/configuration'
+import { accountOwner } from '../../backend/accountOwner'
+import type { SignedInAccount } from '../../backend/staleReads'
 import { refuse } from '../../base/answers'
 import { messageOf } from '../../base/errors'
 import { readJsonFields } from '../../base/files/fileProbes'
@@ -28,22 +33,23 @@ export function createCloudWorkspaces(needs: CloudWorkspacesNeeds) {
   const { queueFileWrite, logTelemetry, getConfigPayloadAsync, fetchCloudWorkspaces, writeProjects } = needs
   const file = join(needs.dataFolder, CLOUD_WORKSPACES_FILE)
 
-  /** It is only a cache: one that can't be read is empty. */
-  async function readCloudWorkspacesCacheAsync() {
-    const { workspaces, updatedAt } = await readJsonFields(file)
+  /** It is only a cache: one that can't be read is empty, and so is somebody else's, or one that names nobody. */
+  async function readCloudWorkspacesCacheAsync(account: SignedInAccount) {
+    const { workspaces, updatedAt, owner } = await readJsonFields(file)
+    if (!hasText(owner) || owner !== accountOwner(account)) return { workspaces: [], updatedAt: 0 }
     return {
       workspaces: listOf<CloudWorkspace>(workspaces).filter(hasId),
       updatedAt: numberOf(updatedAt) ?? 0,
     }
   }
 
-  const writeCloudWorkspacesCache = (workspaces: CloudWorkspace[]) =>
-    void queueFileWrite(file, JSON.stringify({ workspaces, updatedAt: Date.now() }, null, 2))
+  const writeCloudWorkspacesCache = (workspaces: CloudWorkspace[], owner: string) =>
+    void queueFileWrite(file, JSON.stringify({ owner, workspaces, updatedAt: Date.now() }, null, 2))
 
   /** An empty answer may be half a failure, so it doesn't replace what is kept. */
-  async function refresh({ backendUrl, authToken }: MainConfig): Promise<CloudWorkspace[]> {
-    const workspaces = await fetchCloudWorkspaces(backendUrl, authToken)
-    if (workspaces.length > 0) writeCloudWorkspacesCache(workspaces)
+  async function refresh(config: MainConfig): Promise<CloudWorkspace[]> {
+    const workspaces = await fetchCloudWorkspaces(config.backendUrl, config.authToken)
+    if (workspaces.length > 0) writeCloudWorkspacesCache(workspaces, accountOwner(config))
     return workspaces
   }
 
@@ -51,7 +57,7 @@ export function createCloudWorkspaces(needs: CloudWorkspacesNeeds) {
     const config = await getConfigPayloadAsync({ includeCli: false })
     if (!config.authToken)
       return { ...refuse('Sign in to Nuvro to connect cloud workspaces.'), workspaces: [] }
-    const kept = await readCloudWorkspacesCacheAsync()
+    const kept = await readCloudWorkspacesCacheAsync(config)
     const fresh = refresh(config)
     if (kept.workspaces.length === 0)
       return fresh.then(

@@ -37,7 +37,7 @@ export function createFirstProjects(needs: FirstProjectsNeeds) {
   }
 
   async function knownWorkspaces(config: MainConfig): Promise<CloudWorkspace[]> {
-    const { workspaces: kept } = await workspaces.readCloudWorkspacesCacheAsync()
+    const { workspaces: kept } = await workspaces.readCloudWorkspacesCacheAsync(config)
     const fresh = await workspaces
       .refresh(config)
       .catch(error => (kept.length > 0 ? [] : Promise.reject(error)))

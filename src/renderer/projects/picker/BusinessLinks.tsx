@@ -46,7 +46,7 @@ export function BusinessLinks() {
       {own && (
         <Choice
           icon={<Unlink />}
-          name={`Disconnect ${own.binding.name}`}
+          name={`Disconnect ${own.status === 'different_account' ? 'the business' : own.binding.name}`}
           detail={STANDING[own.status]}
           disabled={isBusy}
           onClick={() => change(bridge.unlinkLocalBusiness({ projectId }))}

@@ -13,8 +13,14 @@ import './projectPicker.css'
 import { useFolderSearch } from './useFolderSearch'
 import { usePicker } from './usePicker'
 
-/** Adds a project: a folder that is found, picked or made, or a workspace in the cloud. */
+/** Adds a project. Whoever signs in meanwhile gets a picker of their own. */
 export default function ProjectPicker({ onClose }: { onClose: () => void }) {
+  const session = useStore(accountOf(useWorkbench()).state, ({ config }) => config?.accountSession)
+  return <WaysToProjects key={session} onClose={onClose} />
+}
+
+/** A folder that is found, picked or made, or a workspace in the cloud. */
+function WaysToProjects({ onClose }: { onClose: () => void }) {
   const workbench = useWorkbench()
   const account = accountOf(workbench)
   const isSignedOut = useStore(account.state, ({ config }) => !!config && !isSignedIn(config))

@@ -1,25 +1,5 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { type FolderSearchAction, folderSearchReducer, noFolderSearch } from './folderSearchState'
-import { firstPickerState, type PickerAction, pickerReducer } from './pickerState'
-
-test.each([
-  ['{"workspaces":[{"id":"w1"}]}', 'ready', [{ id: 'w1' }]],
-  ['{"workspaces":"w1"}', 'loading', []],
-  ['{', 'loading', []],
-])(
-  'the cache %s starts the picker %s, and an empty refresh takes nothing away',
-  (stored, kind, workspaces) => {
-    vi.stubGlobal('localStorage', { getItem: () => stored })
-    onTestFinished(() => void vi.unstubAllGlobals())
-    expect(firstPickerState()).toMatchObject({ kind, workspaces })
-    const refresh: PickerAction[] = [
-      { type: 'load' },
-      { type: 'loaded', workspaces: [], error: '' },
-      { type: 'loadFinished' },
-    ]
-    expect(refresh.reduce(pickerReducer, firstPickerState())).toMatchObject({ kind: 'ready', workspaces })
-  },
-)
 
 test('an older search that ends late changes nothing', () => {
   const actions: FolderSearchAction[] = [

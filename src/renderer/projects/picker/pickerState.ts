@@ -1,8 +1,4 @@
-import { isRecord, jsonOf } from '../../../lib/base/json/json'
 import type { CloudWorkspace } from '../../../types'
-import { windowStorage } from '../../windowStorage'
-
-const CACHE_KEY = 'tarquen:cloud-workspaces-cache:v1'
 
 type Pending = { kind: 'pending'; attempt: number }
 
@@ -18,45 +14,28 @@ export interface ProjectPickerState {
 }
 
 export type PickerAction =
-  | { type: 'load' | 'loadFinished' | 'openLocal' | 'closeLocal' | 'localSucceeded' | 'localFinished' }
+  | { type: 'loadFinished' | 'openLocal' | 'closeLocal' | 'localSucceeded' | 'localFinished' }
   | { type: 'createFinished' | 'cloudFinished' }
   | { type: 'loaded'; workspaces: readonly CloudWorkspace[]; error: string }
   | { type: 'loadFailed'; error: string }
   | { type: 'startLocal' | 'startCreate'; attempt: number }
   | { type: 'startCloud'; attempt: number; id: string }
 
-/** With the workspaces of last time, however long ago that was. */
-export function firstPickerState(): ProjectPickerState {
-  const cache = jsonOf(windowStorage.read(CACHE_KEY) ?? '')
-  const workspaces = isRecord(cache) && Array.isArray(cache.workspaces) ? cache.workspaces : []
-  return {
-    kind: workspaces.length > 0 ? 'ready' : 'loading',
-    workspaces,
-    error: '',
-    create: { kind: 'idle' },
-    local: { kind: 'closed' },
-    cloud: { kind: 'idle' },
-  }
-}
-
-export function cacheWorkspaces(workspaces: readonly CloudWorkspace[]): void {
-  if (workspaces.length > 0)
-    windowStorage.write(CACHE_KEY, JSON.stringify({ workspaces, updatedAt: Date.now() }))
+export const firstPickerState: ProjectPickerState = {
+  kind: 'loading',
+  workspaces: [],
+  error: '',
+  create: { kind: 'idle' },
+  local: { kind: 'closed' },
+  cloud: { kind: 'idle' },
 }
 
 export function pickerReducer(state: ProjectPickerState, action: PickerAction): ProjectPickerState {
   const moveLocal = (from: ProjectPickerState['local']['kind'], kind: 'closed' | 'open') =>
     state.local.kind === from ? { ...state, local: { kind } } : state
   switch (action.type) {
-    case 'load':
-      return { ...state, kind: 'loading' }
     case 'loaded':
-      // An empty answer may only mean that the backend is slow.
-      return {
-        ...state,
-        error: action.error,
-        workspaces: action.workspaces.length > 0 ? action.workspaces : state.workspaces,
-      }
+      return { ...state, error: action.error, workspaces: action.workspaces }
     case 'loadFailed':
       return { ...state, error: action.error }
     case 'loadFinished':

@@ -4,23 +4,19 @@ import type { CloudWorkspace, Project } from '../../../types'
 import { useWorkbench } from '../../frame'
 import { projectStartMessage } from '../../onboarding/messages'
 import { saveErrorText } from '../../ui/plainErrorText'
-import { cacheWorkspaces, firstPickerState, type PickerAction, pickerReducer } from './pickerState'
+import { firstPickerState, type PickerAction, pickerReducer } from './pickerState'
 
 /** The ways to a project besides the folder search: the system's picker, a new folder, a cloud workspace. */
 export function usePicker(onAdded: (project: Project) => Promise<void>) {
   const { bridge, chats } = useWorkbench()
-  const [state, dispatch] = useReducer(pickerReducer, undefined, firstPickerState)
+  const [state, dispatch] = useReducer(pickerReducer, firstPickerState)
   const [failure, setFailure] = useState('')
   const attempts = useRef(0)
 
   useEffect(() => {
-    dispatch({ type: 'load' })
     bridge
       .listCloudWorkspaces()
-      .then(({ workspaces, error = '' }) => {
-        cacheWorkspaces(workspaces)
-        dispatch({ type: 'loaded', workspaces, error })
-      })
+      .then(({ workspaces, error = '' }) => dispatch({ type: 'loaded', workspaces, error }))
       .catch(error => dispatch({ type: 'loadFailed', error: messageOf(error) }))
       .finally(() => dispatch({ type: 'loadFinished' }))
   }, [bridge])
