@@ -19,7 +19,7 @@ export function assembleAccount(areas: EarlyAreas): AccountArea {
   const { backend } = areas
   const { env, files, home, isPackaged, machine, telemetry } = areas.launch
   const { folders, runProcessCapture, settings } = areas.application
-  const { bridge, openWindows } = areas.security
+  const { bridge } = areas.security
   const { logTelemetry } = telemetry
   const neighbours = accountSlots(areas)
 
@@ -56,7 +56,7 @@ export function assembleAccount(areas: EarlyAreas): AccountArea {
     bridge,
     account,
     signIn,
-    windows: openWindows,
+    mainAppWindows: areas.windows.mainAppWindows,
     neighbours,
     logTelemetry,
   })

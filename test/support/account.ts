@@ -70,7 +70,7 @@ export async function accountAtWork({
     bridge,
     account,
     signIn,
-    windows: () => windows,
+    mainAppWindows: () => windows,
     neighbours,
     logTelemetry,
   })

@@ -14,14 +14,15 @@ export interface SignInNeeds {
   bridge: MainBridge
   account: Account
   signIn: BrowserSignIn
-  windows: () => readonly SignInWindow[]
+  /** Other windows, such as a question or a site's sign-in, know nothing of accounts. */
+  mainAppWindows: () => readonly SignInWindow[]
   neighbours: Pick<AccountNeighbours, 'google' | 'browser'>
   logTelemetry: LogTelemetry
 }
 
 /** Signs the person in and out. Answers what takes the links that the operating system hands over. */
 export function signInFeature(needs: SignInNeeds): { handleNuvroAuthUrl: (link: string) => void } {
-  const { bridge, account, signIn, windows, neighbours, logTelemetry } = needs
+  const { bridge, account, signIn, mainAppWindows, neighbours, logTelemetry } = needs
   const { google, browser } = neighbours
 
   const freshConfig = async (): Promise<TarquenConfig> =>
@@ -56,7 +57,7 @@ export function signInFeature(needs: SignInNeeds): { handleNuvroAuthUrl: (link: 
     handleNuvroAuthUrl(link) {
       const answer = signIn.acceptLink(link)
       if (answer === 'ignored') return
-      const window = windows().find(candidate => !candidate.isDestroyed())
+      const [window] = mainAppWindows()
       if (answer === 'rejected') {
         if (window) bridge.push(window.webContents, 'onNuvroAuthRejected')
         return

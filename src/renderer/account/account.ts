@@ -21,7 +21,7 @@ import {
 export interface AccountState {
   /** Absent until the main process has answered. */
   config?: TarquenConfig
-  /** The sign-in is shown: because the person asked for it, or because a link has failed. */
+  /** The sign-in is shown: because the person asked for it, or because a code has failed. */
   signIn?: 'asked' | 'unasked'
   gate: SignInGate
   isProfileOpen: boolean
@@ -76,7 +76,10 @@ export function createAccount(bridge: Pick<Bridge, Needed>) {
   bridge.onNuvroAuthCode(({ code }) => {
     if (code) void enterCode(code)
   })
-  bridge.onNuvroAuthRejected(() => fail('That sign-in link did not work. Try again.'))
+  // Any web page can open a link of ours. It matters only to somebody who is signing in.
+  bridge.onNuvroAuthRejected(() => {
+    if (state.getState().signIn) fail('That sign-in link did not work. Try again.')
+  })
 
   return {
     state,

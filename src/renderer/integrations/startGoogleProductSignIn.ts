@@ -7,11 +7,11 @@ const INTEGRATION: Record<GoogleProduct, string> = {
   drive: 'google-drive',
 }
 
-/** Opens Google's sign-in for one product in the person's browser. */
+/** Opens Google's sign-in for one product in the person's browser. An empty `projectId` is for the person themselves. */
 export async function startGoogleProductSignIn(
   bridge: Pick<Bridge, 'googleAccounts' | 'startIntegration'>,
   product: GoogleProduct,
-  { businessId, projectId }: { businessId?: string; projectId?: string },
+  { businessId, projectId }: { businessId?: string; projectId: string },
 ): Promise<Result> {
   const first = await bridge.googleAccounts({ action: 'start', products: [product], businessId, projectId })
   // An older backend knows one Google account for each person.

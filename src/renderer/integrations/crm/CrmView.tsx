@@ -27,8 +27,9 @@ export function CrmView() {
     onAskAgent,
     onSignIn: () => accountOf(workbench).showSignIn(true),
     onOpenLink: url => void bridge.openExternal(url),
+    // The desk sends from the person's own inbox, whatever business the window's project is for.
     onConnectGmail: () =>
-      startGoogleProductSignIn(bridge, 'gmail', {}).catch(error => refuse(messageOf(error))),
+      startGoogleProductSignIn(bridge, 'gmail', { projectId: '' }).catch(error => refuse(messageOf(error))),
   }
   return (
     <LifeAppFrame desk="crm">
