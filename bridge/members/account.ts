@@ -20,6 +20,8 @@ export const account = {
   >().args('tool', 'confirmInstaller'),
 
   openNuvroLogin: bareRequest<boolean>(),
+  /** Sees to it that the sign-in page's links come here. False when the person has to bring the code. */
+  receiveNuvroLinks: bareRequest<boolean>(),
   exchangeNuvroCode: request<{ code: string }, Result<{ config?: TarquenConfig }>>().args('code'),
   /** The code of a sign-in that came back before any window listened; handed over once. */
   consumeNuvroAuthCode: bareRequest<string | null>(),

@@ -1,11 +1,13 @@
 /** The person's account: who they are, how they sign in, and what every window learns of it. */
-import { shell } from '../../shell'
+import { app, shell } from '../../shell'
 import { configurationFeature } from '../features/account/configuration'
 import { externalLinksFeature } from '../features/account/externalLinks'
 import { signInFeature } from '../features/account/signIn'
 import { type Account, createAccount } from '../lib/account/account'
 import { createBrowserSignIn } from '../lib/account/browserSignIn'
 import { createExternalLinks, type ExternalLinks } from '../lib/account/externalLinks'
+import { createMacLinks } from '../lib/account/macLinks'
+import { isLocalPreview } from '../lib/application/startup/localPreview'
 import type { EarlyAreas } from '.'
 import { accountSlots } from './slots'
 
@@ -17,7 +19,7 @@ export interface AccountArea extends Account {
 
 export function assembleAccount(areas: EarlyAreas): AccountArea {
   const { backend } = areas
-  const { env, files, home, isPackaged, machine, telemetry } = areas.launch
+  const { appPath, env, files, home, isPackaged, machine, telemetry } = areas.launch
   const { folders, runProcessCapture, settings } = areas.application
   const { bridge } = areas.security
   const { logTelemetry } = telemetry
@@ -44,6 +46,12 @@ export function assembleAccount(areas: EarlyAreas): AccountArea {
     openOrdinaryExternal: links.openOrdinaryExternal,
     saveNuvroCreds: account.saveNuvroCreds,
   })
+  const receiveLinks = createMacLinks({
+    machine,
+    folder: app.getPath('userData'),
+    command: [process.execPath, ...process.execArgv, process.argv[1]!],
+    runProcessCapture,
+  })
   configurationFeature({
     bridge,
     account,
@@ -56,6 +64,8 @@ export function assembleAccount(areas: EarlyAreas): AccountArea {
     bridge,
     account,
     signIn,
+    // The links stay with the installed application.
+    receiveLinks: async () => !isLocalPreview(appPath) && receiveLinks(),
     mainAppWindows: areas.windows.mainAppWindows,
     neighbours,
     logTelemetry,

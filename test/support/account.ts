@@ -70,6 +70,7 @@ export async function accountAtWork({
     bridge,
     account,
     signIn,
+    receiveLinks: async () => true,
     mainAppWindows: () => windows,
     neighbours,
     logTelemetry,

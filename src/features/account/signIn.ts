@@ -14,6 +14,7 @@ export interface SignInNeeds {
   bridge: MainBridge
   account: Account
   signIn: BrowserSignIn
+  receiveLinks: () => Promise<boolean>
   /** Other windows, such as a question or a site's sign-in, know nothing of accounts. */
   mainAppWindows: () => readonly SignInWindow[]
   neighbours: Pick<AccountNeighbours, 'google' | 'browser'>
@@ -29,6 +30,7 @@ export function signInFeature(needs: SignInNeeds): { handleNuvroAuthUrl: (link: 
     account.rendererConfigPayload(await account.getConfigPayloadAsync())
 
   bridge.handle('openNuvroLogin', signIn.openNuvroLogin)
+  bridge.handle('receiveNuvroLinks', needs.receiveLinks)
   bridge.handle('consumeNuvroAuthCode', signIn.takeWaitingCode)
 
   bridge.handle('exchangeNuvroCode', ({ code, state }: { code: string; state?: string }) =>

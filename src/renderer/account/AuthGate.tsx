@@ -10,7 +10,7 @@ import { Mark } from './Mark'
 /** The sign-in: out to the person's browser, and back with a code. */
 export function AuthGate() {
   const account = accountOf(useWorkbench())
-  const { signIn, gate, config } = useStore(account.state)
+  const { signIn, gate, config, takesLinks } = useStore(account.state)
   const { kind, code, error, opens, exchanges } = gate
   const isExchanging = exchanges.length > 0
   function enter(event: FormEvent): void {
@@ -32,7 +32,9 @@ export function AuthGate() {
       }
       description={
         kind === 'code'
-          ? 'It brings you back here by itself. If it doesn’t, paste the code from its page.'
+          ? takesLinks
+            ? 'It brings you back here by itself. If it doesn’t, paste the code from its page.'
+            : 'Sign in there, then paste the code from its page here.'
           : 'Think in the cloud, connect your mail and calendar, and let your team work while you are away.'
       }
     >

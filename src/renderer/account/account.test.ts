@@ -13,6 +13,7 @@ function account({ waitingCode = null as string | null, refusal = '' } = {}) {
   const created = createAccount({
     getConfig: async () => signedOut,
     openNuvroLogin: async () => false,
+    receiveNuvroLinks: async () => true,
     openExternal: async () => true,
     exchangeNuvroCode: async code =>
       code === good ? { ok: true, config: signedIn } : { ok: false, error: refusal },

@@ -7,6 +7,7 @@ import type { Bridge } from '../../../bridge/page'
 import type { TarquenConfig } from '../../types'
 import { nextRequestId } from '../settings/requests'
 import { isOnline, OFFLINE } from '../ui/connectivity'
+import { machine } from '../ui/machine'
 import {
   freshGate,
   INCOMPLETE_CODE,
@@ -25,11 +26,14 @@ export interface AccountState {
   signIn?: 'asked' | 'unasked'
   gate: SignInGate
   isProfileOpen: boolean
+  /** The sign-in page can bring its code here by itself. */
+  takesLinks: boolean
 }
 
 type Needed =
   | 'getConfig'
   | 'openNuvroLogin'
+  | 'receiveNuvroLinks'
   | 'exchangeNuvroCode'
   | 'consumeNuvroAuthCode'
   | 'onNuvroAuthCode'
@@ -41,7 +45,12 @@ export const isSignedIn = (config: TarquenConfig | undefined): boolean =>
   !!config?.signedIn && !config.signInExpired
 
 export function createAccount(bridge: Pick<Bridge, Needed>) {
-  const state = createStore<AccountState>(() => ({ gate: freshGate, isProfileOpen: false }))
+  const state = createStore<AccountState>(() => ({
+    gate: freshGate,
+    isProfileOpen: false,
+    // A Mac has to be prepared for it.
+    takesLinks: machine.platform !== 'darwin',
+  }))
   const dispatch = (action: SignInGateAction) =>
     state.setState(({ gate }) => ({ gate: signInGateReducer(gate, action) }))
   /** Counts sign-ins and sign-outs: a reading of the configuration that began before one is out of date. */
@@ -109,6 +118,8 @@ export function createAccount(bridge: Pick<Bridge, Needed>) {
       if (!isOnline()) return fail(OFFLINE)
       const id = nextRequestId()
       dispatch({ type: 'openStarted', id })
+      const tellLinks = (takesLinks: boolean) => state.setState({ takesLinks })
+      bridge.receiveNuvroLinks().then(tellLinks, () => tellLinks(false))
       if (await bridge.openNuvroLogin().catch(() => false)) dispatch({ type: 'showCode', id })
       else fail('Your browser could not be opened. Try again.', id)
       dispatch({ type: 'openFinished', id })

@@ -7,6 +7,7 @@ import { temporaryFolder } from '../../support/temporaryFolder'
 
 const programs = [
   'afplay',
+  'codesign',
   'defaults',
   'launchctl',
   'lsof',
@@ -14,8 +15,10 @@ const programs = [
   'mdls',
   'nuvro-computer-helper',
   'open',
+  'osacompile',
   'osascript',
   'pbcopy',
+  'plutil',
   'pmset',
   'sandbox-exec',
   'say',

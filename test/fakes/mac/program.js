@@ -2,7 +2,7 @@
 // Every system program of the stand-in Mac is a link to this file. It notes its call in the link's folder, and answers
 // what the test has laid there (fakeMac.ts), else as the program does when all is well.
 import { spawn } from 'node:child_process'
-import { appendFileSync, copyFileSync, existsSync, readFileSync } from 'node:fs'
+import { appendFileSync, copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { helperReply } from './desktop.js'
@@ -37,6 +37,7 @@ const answer = fitting?.relay
 const out = args.indexOf('--out')
 if (program === 'sips' && out > 0) copyFileSync(args[out - 1], args[out + 1])
 if ([program, args[0]].includes('swiftc')) copyFileSync(args.at(-3), args.at(-1))
+if (program === 'osacompile' && !answer?.status) writeApplet(args[args.indexOf('-o') + 1])
 
 if (answer) {
   process.stdout.write(answer.stdout ?? '')
@@ -45,6 +46,12 @@ if (answer) {
   if (answer.hangs) setTimeout(() => {}, 120_000)
 } else if (program === 'sandbox-exec') runWithoutSandbox(args.slice(2))
 else if (program === 'nuvro-computer-helper') console.log(JSON.stringify(helperReply(JSON.parse(input))))
+
+/** The bundle of a script that was saved as an application. */
+function writeApplet(bundle) {
+  mkdirSync(join(bundle, 'Contents/Resources'), { recursive: true })
+  writeFileSync(join(bundle, 'Contents/Info.plist'), '')
+}
 
 /** The real one becomes the command: signals reach that, and its end is this program's. */
 function runWithoutSandbox([command, ...rest]) {
