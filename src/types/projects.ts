@@ -21,6 +21,8 @@ export interface Project {
   endpoint?: string | null
   /** A line under the name. */
   detail?: string
+  /** Whose cloud project it is (`accountOwner`). Folders on this computer are everybody's who uses it. */
+  owner?: string
   cloudFolder?: ProjectCloudFolder
   cloudBusinessBinding?: CloudBusinessBinding
 }

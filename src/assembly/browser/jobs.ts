@@ -2,6 +2,7 @@
 import { join } from 'node:path'
 import { app, BrowserWindow, powerMonitor } from '../../../shell'
 import { type BrowserJobsFeature, browserJobsFeature } from '../../features/browser/browserJobs'
+import { accountOwner } from '../../lib/backend/accountOwner'
 import { createAgentBrowser } from '../../lib/browser/agent/agentBrowser'
 import { createDesktopBrowserJobs } from '../../lib/browser/jobs/desktopBrowserJobs'
 import { createJobSettings } from '../../lib/browser/jobs/jobSettings'
@@ -22,7 +23,11 @@ export function assembleBrowserJobs({
   const { bridge, isTrustedSender } = security
   const { dataFolder, env, files } = launch
   const { logTelemetry } = launch.telemetry
-  const settings = createJobSettings(join(dataFolder, 'mac-browser-jobs.json'), files.queueFileOperation)
+  const settings = createJobSettings({
+    file: join(dataFolder, 'mac-browser-jobs.json'),
+    queueFileOperation: files.queueFileOperation,
+    whoIsIn: async () => accountOwner(await account.getConfigPayloadAsync({ includeCli: false })),
+  })
 
   async function getAuth() {
     const { backendUrl, authToken = '' } = await account.getConfigPayloadAsync({ includeCli: false })

@@ -11,7 +11,8 @@ import { browserJobsFeature } from './browserJobs'
 test('jobs are taken only while switched on, signed in and awake', async () => {
   const file = join(temporaryFolder(), 'jobs.json')
   writeFileSync(file, '{"enabled": tr')
-  const openSettings = () => createJobSettings(file, createFileQueue().queueFileOperation)
+  const person = { id: '' }
+  const openSettings = () => createJobSettings({ file, ...createFileQueue(), whoIsIn: async () => person.id })
   const settings = openSettings()
   const { bridge, tarquen } = fakeBridge()
   const power = new EventEmitter()
@@ -49,5 +50,12 @@ test('jobs are taken only while switched on, signed in and awake', async () => {
   expect(state.running).toBe(false)
   power.emit('resume')
   await expect.poll(() => state.running).toBe(true)
+
+  person.id = 'ann'
+  expect(await tarquen.macBrowserJobsGet()).toMatchObject({ enabled: true })
+  person.id = 'ben'
+  await syncMacBrowserJobs()
+  expect(await tarquen.macBrowserJobsGet()).toMatchObject({ enabled: false, running: false })
+  person.id = 'ann'
   expect(await tarquen.macBrowserJobsSet(false)).toMatchObject({ running: false })
 })

@@ -28,7 +28,7 @@ function workbench(home = temporaryFolder()) {
   const files = createFileQueue()
   const [trustFolder, forgetRefusal] = [vi.fn(async () => {}), vi.fn(async () => {})]
   const approved = createApprovedPaths({ userDataFolder })
-  const projectList = createProjectList({ dataFolder, ...files, neighbours })
+  const projectList = createProjectList({ dataFolder, ...files, neighbours, whoIsIn: async () => '' })
   const projectPaths = createProjectPaths({ ...projectList, neighbours })
   const fileAccess = createFileAccess({
     platform: 'linux',

@@ -24,7 +24,11 @@ async function atWork() {
   const root = join(home, 'garden')
   writeTree(root, { 'a.txt': 'a' })
   const stored = { dataFolder: home, queueFileOperation: createFileQueue().queueFileOperation }
-  const projects = createProjectList({ ...stored, neighbours: { cloudFolders: { refresh: async () => {} } } })
+  const projects = createProjectList({
+    ...stored,
+    neighbours: { cloudFolders: { refresh: async () => {} } },
+    whoIsIn: async () => '',
+  })
   await projects.writeProjects(() => [{ id: 'p1', kind: 'local', name: 'garden', path: root, addedAt: 1 }])
   const events: CloudFolderEvent[] = []
   const signedIn = { id: 'ann' }

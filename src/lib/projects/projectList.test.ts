@@ -24,6 +24,7 @@ function projectsIn(dataFolder = temporaryFolder()) {
     dataFolder,
     ...createFileQueue(),
     neighbours: { cloudFolders: { refresh } },
+    whoIsIn: async () => '',
     now: () => clock.time,
   })
   return { ...list, dataFolder, file, clock, refresh }

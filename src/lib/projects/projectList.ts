@@ -19,13 +19,15 @@ export interface ProjectListNeeds {
   dataFolder: string
   queueFileOperation: QueueFileOperation
   neighbours: Pick<ProjectsNeighbours, 'cloudFolders'>
+  /** The signed-in person, as `accountOwner` names them; empty when nobody is. */
+  whoIsIn: () => Promise<string>
   now?: () => number
 }
 
 export type ProjectList = ReturnType<typeof createProjectList>
 
 export function createProjectList(needs: ProjectListNeeds) {
-  const { dataFolder, queueFileOperation, neighbours, now = Date.now } = needs
+  const { dataFolder, queueFileOperation, neighbours, whoIsIn, now = Date.now } = needs
   const file = createJsonFile<Project[]>({
     file: join(dataFolder, 'projects.json'),
     empty: [],
@@ -42,30 +44,46 @@ export function createProjectList(needs: ProjectListNeeds) {
     return list
   }
 
-  /** For the person, who must hear of a list that can't be read: it is something else than having no projects. */
-  async function listProjects(): Promise<Project[]> {
+  function readAll(): Promise<Project[]> {
     const known = projectsFileCache
     const isFresh = known !== undefined && isRecent(known.loadedAt, FRESH_MS, now())
-    return cloneProjectList(await (isFresh ? known.list : remember(file.read())))
+    return isFresh ? known.list : remember(file.read())
+  }
+
+  /**
+   * For the person, who must hear of a list that can't be read: it is something else than having no projects. Cloud
+   * projects that somebody else has added are none of theirs.
+   */
+  async function listProjects(): Promise<Project[]> {
+    const [all, owner] = await Promise.all([readAll(), whoIsIn()])
+    // So that the next person finds out who it was.
+    if (owner && all.some(isUnclaimed)) writeProjects(list => claimed(list, owner)).catch(ignored)
+    return cloneProjectList(all.filter(project => !isOfAnother(project, owner)))
   }
 
   /**
    * Changes the list as it is when the changes before this one are done, and answers the new one. Whoever reads
    * meanwhile waits for it, so `change` itself must not read. A list that can't be read is set aside and begun anew:
-   * who doesn't add a project looks first whether there is one to change.
+   * who doesn't add a project looks first whether there is one to change. Another person's cloud projects stay out of it.
    */
   async function writeProjects(
     change: (projects: Project[]) => Project[] | Promise<Project[]>,
   ): Promise<Project[]> {
-    const written = file.change(change)
+    let owner = ''
+    const written = file.change(async all => {
+      owner = await whoIsIn()
+      const others = all.filter(project => isOfAnother(project, owner))
+      const own = await change(all.filter(project => !others.includes(project)))
+      return [...claimed(own, owner), ...others]
+    })
     remember(written.catch(file.read))
-    const projects = cloneProjectList(await written)
+    const projects = (await written).filter(project => !isOfAnother(project, owner))
     neighbours.cloudFolders.refresh().catch(ignored)
-    return projects
+    return cloneProjectList(projects)
   }
 
   const hasProject = async (id: string): Promise<boolean> =>
-    (await listProjects()).some(project => project.id === id)
+    (await readAll()).some(project => project.id === id)
 
   return {
     listProjects,
@@ -73,7 +91,7 @@ export function createProjectList(needs: ProjectListNeeds) {
     writeProjects,
 
     /** For checks, which refuse what isn't listed: a list that can't be read has nothing in it. */
-    readProjectsAsync: (): Promise<Project[]> => listProjects().catch(() => []),
+    readProjectsAsync: (): Promise<Project[]> => readAll().then(cloneProjectList, () => []),
 
     /** As the file has it this very moment. */
     readFreshProjects: (): Promise<Project[]> => file.read(),
@@ -106,6 +124,15 @@ export const normalizeProjectsList = (value: unknown): Project[] =>
     .filter(isRecord)
     .map(projectOf)
     .filter(({ id }) => id)
+
+/** Made before anybody signed in, or by an earlier version. It becomes that of the first who is signed in. */
+const isUnclaimed = ({ kind, owner }: Project): boolean => kind === 'cloud' && !owner
+
+const claimed = (projects: Project[], owner: string): Project[] =>
+  owner ? projects.map(project => (isUnclaimed(project) ? { ...project, owner } : project)) : projects
+
+const isOfAnother = (project: Project, owner: string): boolean =>
+  Boolean(owner && project.owner) && project.owner !== owner
 
 /** Records inside a row stay shared: they are replaced, never changed. */
 const cloneProjectList = (projects: Project[]): Project[] => projects.map(project => ({ ...project }))

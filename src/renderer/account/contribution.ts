@@ -29,8 +29,9 @@ export const contribution: Contribution = {
     const otherWindows = new BroadcastChannel('tarquen:account')
     otherWindows.onmessage = load
     accountOf(workbench).state.subscribe(({ config }, before) => {
-      if (before.config && before.config.accountSession !== config?.accountSession)
-        otherWindows.postMessage('changed')
+      if (!before.config || before.config.accountSession === config?.accountSession) return
+      otherWindows.postMessage('changed')
+      void workbench.listActions.followAccount()
     })
   },
 }

@@ -1,4 +1,7 @@
-/** Whether the person has switched browser jobs on, and the name by which the backend knows this computer. */
+/**
+ * Whether the person has switched browser jobs on, and the name by which the backend knows this computer. The switch is
+ * its person's: the next one's backend gets no browser of theirs unasked.
+ */
 import { randomUUID } from 'node:crypto'
 import type { QueueFileOperation } from '../../base/files/fileQueue'
 import { createJsonFile } from '../../base/files/jsonFile'
@@ -8,13 +11,22 @@ import { isRecord } from '../../base/json/json'
 interface Saved {
   enabled: boolean
   desktopId: string
+  /** As `accountOwner` names them. Earlier versions named nobody. */
+  owner: string
 }
 
-const OFF: Saved = { enabled: false, desktopId: '' }
+const OFF: Saved = { enabled: false, desktopId: '', owner: '' }
 
 export type JobSettings = ReturnType<typeof createJobSettings>
 
-export function createJobSettings(file: string, queueFileOperation: QueueFileOperation) {
+export interface JobSettingsNeeds {
+  file: string
+  queueFileOperation: QueueFileOperation
+  /** Empty when nobody is signed in. */
+  whoIsIn(): Promise<string>
+}
+
+export function createJobSettings({ file, queueFileOperation, whoIsIn }: JobSettingsNeeds) {
   const stored = createJsonFile({ file, empty: OFF, valueIn, queueFileOperation })
   let known: Saved | undefined
 
@@ -28,8 +40,18 @@ export function createJobSettings(file: string, queueFileOperation: QueueFileOpe
   const change = async (work: (saved: Saved) => Saved) => (known = await stored.change(work))
 
   return {
-    isEnabled: async (): Promise<boolean> => (await read()).enabled,
-    setEnabled: (enabled: boolean): Promise<unknown> => change(saved => ({ ...saved, enabled })),
+    async isEnabled(): Promise<boolean> {
+      const [{ enabled, owner }, person] = await Promise.all([read(), whoIsIn()])
+      if (enabled && !owner && person)
+        await change(saved => ({ ...saved, owner: saved.owner || person })).catch(() => {})
+      return enabled && (!owner || !person || owner === person)
+    },
+
+    async setEnabled(enabled: boolean): Promise<void> {
+      const owner = await whoIsIn()
+      await change(saved => ({ ...saved, enabled, owner }))
+    },
+
     /** Made once, and of nothing that tells of the machine. */
     desktopId: async (): Promise<string> =>
       (await read()).desktopId ||
@@ -40,5 +62,5 @@ export function createJobSettings(file: string, queueFileOperation: QueueFileOpe
 function valueIn(json: unknown): Saved | undefined {
   if (!isRecord(json)) return undefined
   const desktopId = /^mac-[\da-f-]{36}$/.exec(textOf(json.desktopId))?.[0] ?? ''
-  return { enabled: json.enabled === true, desktopId }
+  return { enabled: json.enabled === true, desktopId, owner: textOf(json.owner) }
 }

@@ -4,6 +4,7 @@ import { failures, json } from '../../../../test/fakes/backend/answers'
 import { signInOf } from '../../../../test/fakes/backend/tokens'
 import { accountAtWork } from '../../../../test/support/account'
 import { noProjectsNeighbours } from '../../../../test/support/neighbours'
+import { accountOwner } from '../../backend/accountOwner'
 import { createFileQueue } from '../../base/files/fileQueue'
 import { createThreadStore } from '../../threads/threadStore'
 import { createProjectList } from '../projectList'
@@ -27,7 +28,11 @@ async function signedIn(folders: string[] = []) {
     logTelemetry: () => {},
     getConfigPayloadAsync,
   }
-  const projects = createProjectList({ ...shared, neighbours: noProjectsNeighbours })
+  const projects = createProjectList({
+    ...shared,
+    neighbours: noProjectsNeighbours,
+    whoIsIn: async () => accountOwner(await getConfigPayloadAsync({ includeCli: false })),
+  })
   await projects.writeProjects(() =>
     folders.map(id => ({ id, kind: 'local', name: id, path: `/${id}`, addedAt: 1 })),
   )
@@ -82,6 +87,22 @@ test('nobody sees the workspaces of the person before, or begins with one', asyn
   backend.next(PICKER, [], [])
   expect(await workspaces.list()).toEqual({ ok: true, workspaces: [] })
   expect(await first.bootstrapCloudProject()).toEqual({ ok: false, reason: 'no_business_workspace' })
+})
+
+test('a cloud project is its person’s, and waits for them while somebody else is signed in', async () => {
+  const { account, first, projects } = await signedIn(['garden'])
+  await projects.writeProjects(list => [
+    ...list,
+    { id: 'c1', kind: 'cloud', name: 'From before', addedAt: 1 },
+  ])
+  const names = async () => (await projects.listProjects()).map(({ name }) => name)
+  expect(await names()).toEqual(['garden', 'From before'])
+  await account.saveNuvroCreds(signInOf('ben'))
+  expect(await names()).toEqual(['garden'])
+  await projects.writeProjects(() => [])
+  expect(await first.bootstrapPersonalProject()).toMatchObject({ ok: true, project: { name: 'Ben' } })
+  await account.saveNuvroCreds(signInOf('ann'))
+  expect(await names()).toEqual(['From before'])
 })
 
 test('a business computer that does not answer says so in its own row', async () => {

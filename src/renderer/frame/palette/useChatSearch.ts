@@ -14,7 +14,7 @@ interface Found {
 
 /** What the saved chats say about the query. The last hits stay until the next are there. */
 export function useChatSearch(typed: string): Omit<Found, 'query'> & { isSearching: boolean } {
-  const { bridge } = useWorkbench()
+  const { bridge, projects } = useWorkbench()
   const query = typed.trim()
   const isLongEnough = query.length >= 2
   const [found, setFound] = useState<Found>({ query: '', results: [] })
@@ -37,5 +37,7 @@ export function useChatSearch(typed: string): Omit<Found, 'query'> & { isSearchi
     }
   }, [bridge, query, isLongEnough])
 
-  return { results: found.results, error: found.error, isSearching: isLongEnough && found.query !== query }
+  // Chats of projects that this person doesn't have are none of theirs.
+  const results = found.results.filter(({ projectId }) => projects.find(projectId))
+  return { results, error: found.error, isSearching: isLongEnough && found.query !== query }
 }

@@ -30,6 +30,13 @@ export function createListActions({ bridge, projects, chats, navigation, tabs }:
     navigation.forget(place => isGone(place) || isBeside(place))
   }
 
+  function leaveProjects(isGone: (projectId: string) => boolean): void {
+    const next = projects.state.getState().list?.[0]?.id ?? ''
+    if (isGone(placeNow().projectId))
+      navigation.go({ mainView: 'chat', projectId: next, threadId: '' }, untraced)
+    forget(({ projectId }) => isGone(projectId))
+  }
+
   function show({ id }: Project): void {
     // Nobody wants back to a window without a project.
     navigation.go(
@@ -71,10 +78,13 @@ export function createListActions({ bridge, projects, chats, navigation, tabs }:
 
     async removeProject({ id }: Project): Promise<void> {
       await projects.remove(id)
-      const next = projects.state.getState().list?.[0]?.id ?? ''
-      if (placeNow().projectId === id)
-        navigation.go({ mainView: 'chat', projectId: next, threadId: '' }, untraced)
-      forget(({ projectId }) => projectId === id)
+      leaveProjects(projectId => projectId === id)
+    },
+
+    /** Whoever signs in has cloud projects of their own. */
+    async followAccount(): Promise<void> {
+      await projects.load()
+      leaveProjects(projectId => projectId !== '' && !projects.find(projectId))
     },
 
     /** An earlier conversation of a desk comes back in that desk, which has only one chat. */

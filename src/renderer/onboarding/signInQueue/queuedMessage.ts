@@ -23,6 +23,8 @@ export interface QueuedTalkFirstMessage extends TalkFirstTarget {
   backend?: Backend
   modelText?: string
   memberSetup?: true
+  /** The account whose sign-in had expired. Nobody else sends the message. */
+  owner?: string
 }
 
 export function readQueuedTalkFirstMessage(storage?: PageStorage): QueuedTalkFirstMessage | undefined {
@@ -42,6 +44,7 @@ export function readQueuedTalkFirstMessage(storage?: PageStorage): QueuedTalkFir
     ...(hasText(deskKey) && { deskKey: deskKey.trim() }),
     ...(hasText(modelText) && { modelText }),
     ...(hasText(backend) && { backend: backend as Backend }),
+    ...(hasText(stored.owner) && { owner: stored.owner }),
     ...(stored.memberSetup === true && { memberSetup: true }),
   }
 }

@@ -50,6 +50,7 @@ export async function queueUntilSignIn(
     attachments: [...(waiting?.attachments ?? []), ...attachments],
     teamMember: chats.state.getState().contextByThread[threadId]?.teamMember,
     queuedAt: Date.now(),
+    owner: accountOf(workbench).state.getState().config?.accountOwner,
     messageIds: [...(waiting?.messageIds ?? []), question.id],
   }
   windowStorage.write(QUEUE_KEY, JSON.stringify(queued))
@@ -62,9 +63,9 @@ export function sendQueuedAfterSignIn(workbench: Workbench): void {
   const account = accountOf(workbench)
   function look(): void {
     const { list } = projects.state.getState()
-    const queued =
-      list?.length && isSignedIn(account.state.getState().config) && readQueuedTalkFirstMessage(windowStorage)
-    if (!queued) return
+    const { config } = account.state.getState()
+    const queued = list?.length && isSignedIn(config) && readQueuedTalkFirstMessage(windowStorage)
+    if (!queued || (queued.owner && queued.owner !== config?.accountOwner)) return
     // Before anything is awaited, so that no other window sends it too.
     windowStorage.remove(QUEUE_KEY)
     const { projectId, threadId } = routeTalkFirstTarget(queued, list, {

@@ -1,7 +1,8 @@
 import type { Routes } from '../routing'
 
 export const routes: Routes = {
-  'GET /api/business/workspace-picker': () => ({ businesses: [acme] }),
+  // Bob has just joined, and belongs to no business.
+  'GET /api/business/workspace-picker': ({ person }) => ({ businesses: person.id === 'bob' ? [] : [acme] }),
 }
 
 const acme = {

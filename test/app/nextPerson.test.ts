@@ -1,0 +1,110 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { expect, onTestFinished, test } from 'vitest'
+import { signInCode } from '../fakes/backend/routes/account'
+import { startFakeBackend } from '../fakes/backend/server'
+import { readToken, signInOf } from '../fakes/backend/tokens'
+import { fakeClaude } from '../fakes/claude/fakeClaude'
+import { fakeDesktop } from '../fakes/desktop'
+import { launchForTest, startApplication } from '../support/application'
+import { pathsIn } from '../support/cloudFolders/trees'
+import { person, vineyard } from '../support/person'
+import { temporaryFolder } from '../support/temporaryFolder'
+
+/** Automatic syncing waits for so long after an edit. */
+const QUIET_MS = 15_000
+
+test('Ann signs out and Bob signs in, and nothing of hers is shown to him, sent or synced', {
+  timeout: 300_000,
+}, async () => {
+  const backend = await startFakeBackend()
+  onTestFinished(backend.close)
+  const [home, garden, desktop] = [temporaryFolder(), vineyard(), fakeDesktop()]
+  mkdirSync(join(home, '.nuvro'))
+  writeFileSync(join(home, '.nuvro/credentials.json'), JSON.stringify(signInOf('ann')))
+  writeFileSync(join(garden, 'notes.md'), 'Prune the pear trees.')
+  const { page, inPage } = await startApplication({
+    home,
+    env: {
+      ...fakeClaude().env,
+      ...desktop.env,
+      TARQUEN_BACKEND_URL: backend.url,
+      TARQUEN_APP_URL: backend.url,
+      TARQUEN_FAKE_PICK_DIRECTORY: garden,
+    },
+  })
+  const { composer, list, press, reads } = person(page)
+  const open = (view: string) => page.locator(`[data-sidebar-nav=${view}]`).click()
+  const shown = () => page.locator('body').innerText()
+  async function fromProfile(item: string) {
+    await press('Open profile menu')
+    await page.getByRole('menuitem', { name: item }).click()
+  }
+
+  await press('Add a folder')
+  await composer.waitFor()
+  await inPage(async tarquen => {
+    const [project] = await tarquen.listProjects()
+    await tarquen.syncCloudFolder({ projectId: project!.id, computerId: 'personal' })
+    await tarquen.macBrowserJobsSet(true)
+  })
+  expect(pathsIn(backend.computers.ofPerson('ann').folder)).toContain('projects/vineyard/notes.md')
+  await press('Add project')
+  await page.getByRole('region', { name: 'Cloud workspaces' }).getByText('Acme').click()
+  await list.getByText('Acme').waitFor()
+  await open('inbox')
+  await reads('Gmail synced')
+  await page.keyboard.press('c')
+  await page.keyboard.type('rosa@lane.example')
+  await open('calendar')
+  await page.locator('[data-calendar-block]').first().waitFor()
+  await open('crm')
+  await reads('7 people')
+
+  await fromProfile('Sign out')
+  await fromProfile('Sign in')
+  await press('Continue in your browser')
+  await expect.poll(desktop.opened).toHaveLength(1)
+  const state = new URL(desktop.opened()[0]!).searchParams.get('state')!
+  const link = `nuvro://auth?code=${signInCode(state)}&state=${state}`
+  backend.computers.ofPerson('bob').status = 'missing'
+  backend.next('POST /api/auth/cli/exchange', signInOf('bob'))
+  const before = backend.requests.length
+  await launchForTest({ home, args: [link] }).exited
+  await page.getByRole('button', { name: 'Open profile menu' }).getByText('bob@nuvro.example').waitFor()
+  const signedInAt = Date.now()
+  writeFileSync(join(garden, 'notes.md'), 'Cover the vines.')
+
+  // A link that was used changes nothing.
+  await launchForTest({ home, args: [link] }).exited
+  expect(await page.getByRole('dialog').count()).toBe(0)
+
+  await list.getByText('Acme').waitFor({ state: 'detached' })
+  expect(await list.getByText('vineyard').count()).toBe(1)
+  await page.getByRole('button', { name: 'Cloud', exact: true }).waitFor()
+  const seen: string[] = []
+  for (const [view, sign] of [
+    ['inbox', 'Gmail synced'],
+    ['calendar', 'Google Calendar synced'],
+    ['crm', '7 people'],
+  ] as const) {
+    await open(view)
+    await reads(sign)
+    seen.push(await shown())
+  }
+  await press('Add project')
+  await page.getByText('No cloud workspaces yet').waitFor()
+  seen.push(await shown())
+  for (const text of seen) expect(text).not.toMatch(/\bAnn\b|ann@|Acme|rosa@/)
+  expect(await inPage(tarquen => tarquen.macBrowserJobsGet())).toMatchObject({ enabled: false })
+  expect(await inPage(tarquen => tarquen.bootstrapCloudProject())).toMatchObject({ ok: false })
+
+  await sleep(Math.max(0, signedInAt + QUIET_MS + 5000 - Date.now()))
+  expect(pathsIn(backend.computers.ofPerson('bob').folder)).toEqual([])
+  expect(backend.computers.ofPerson('bob').status).toBe('missing')
+  const senders = backend.requests
+    .slice(before)
+    .flatMap(({ token }) => readToken(token, 'access')?.person.id ?? [])
+  expect(new Set(senders)).toEqual(new Set(['bob']))
+})
