@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { app, Notification } from '../../shell'
 import { notificationsFeature } from '../features/notifications/notifications'
 import { turnDoneFeature } from '../features/notifications/turnDone'
+import { accountOwner } from '../lib/backend/accountOwner'
 import { runNotificationCatchup } from '../lib/notifications/launchCatchup'
 import type { NotificationCenter } from '../lib/notifications/notificationCenter'
 import { createNotificationSources, type NotificationSources } from '../lib/notifications/notificationSources'
@@ -42,7 +43,11 @@ export function assembleNotifications(areas: Areas): NotificationsArea {
   })
   accompany({ opened: window => window.on('focus', () => windowFocused(window.webContents.id)) })
 
-  const sources = createNotificationSources(center)
+  const { getConfigPayloadAsync } = areas.account
+  const sources = createNotificationSources(center, Date.now, async () =>
+    accountOwner(await getConfigPayloadAsync({ includeCli: false })),
+  )
+  sources.forgetOthers().catch(() => {})
   sources.startSoonSweep()
 
   const { readTarquenLoopState } = createLoopState({ home, queueFileOperation: files.queueFileOperation })

@@ -41,6 +41,19 @@ test('replies and failed ticks are told once, however often they are read', asyn
   expect(told).toEqual(['Ann replied', 'Someone replied', 'bo loop tick failed', 'Ann replied'])
 })
 
+test('notices that the person before has left are put away at the start', async () => {
+  const journalPath = join(temporaryFolder(), 'notices.jsonl')
+  async function start(person: string) {
+    const center = createNotificationCenter({ journalPath })
+    const sources = createNotificationSources(center, Date.now, async () => person)
+    await sources.forgetOthers()
+    return { ...sources, titles: () => center.unread().map(({ title }) => title) }
+  }
+  await (await start('ann')).noteCrmDeskToday({ replies: [{ id: 1, name: 'Amara' }] })
+  expect((await start('ann')).titles()).toEqual(['Amara replied'])
+  expect((await start('ben')).titles()).toEqual([])
+})
+
 test('the next person hears nothing of the mail, contacts and events of the one before', async () => {
   let now = Date.now()
   const center = createNotificationCenter({ journalPath: join(temporaryFolder(), 'notices.jsonl') })

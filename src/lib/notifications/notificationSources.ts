@@ -4,10 +4,10 @@
  */
 
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../base/durations'
-import { type Fields, firstText, listOf, numberOf, recordOf, textOf } from '../base/json/fields'
+import { type Fields, firstText, hasText, listOf, numberOf, recordOf, textOf } from '../base/json/fields'
 import { oneLine } from '../base/text/plainText'
 import { pluralize } from '../base/text/pluralize'
-import type { NoticeInput } from './notice'
+import type { Notice, NoticeInput } from './notice'
 import type { EmitResult, NotificationCenter } from './notificationCenter'
 
 const SEEN_CAP = 500
@@ -43,6 +43,8 @@ export type NotificationSources = ReturnType<typeof createNotificationSources>
 export function createNotificationSources(
   center: Pick<NotificationCenter, 'emit' | 'markReadWhere'>,
   now = Date.now,
+  /** As `accountOwner` names the signed-in person. */
+  whoIsIn = async () => '',
 ) {
   const inboxCounts = new Map<string, number>()
   let isNewReply = firstSight()
@@ -52,8 +54,9 @@ export function createNotificationSources(
   let sweep: NodeJS.Timeout | undefined
 
   const tell = (notice: NoticeInput): Promise<EmitResult | null> => center.emit(notice).catch(() => null)
+  const tellPerson = async (notice: NoticeInput) => tell({ ...notice, meta: { owner: await whoIsIn() } })
   const tellAll = async (notices: NoticeInput[]) =>
-    notices.length > 0 ? Promise.all(notices.map(tell)) : null
+    notices.length > 0 ? Promise.all(notices.map(tellPerson)) : null
 
   function soonNotice(event: Fields): NoticeInput[] {
     const start = new Date(event.start as string)
@@ -94,7 +97,7 @@ export function createNotificationSources(
       const rise = count - (inboxCounts.get(account) ?? count)
       inboxCounts.set(account, count)
       if (rise <= 0) return null
-      return tell({
+      return tellPerson({
         kind: 'inbox_new',
         source: 'inbox',
         title: pluralize(rise, 'new email'),
@@ -125,6 +128,14 @@ export function createNotificationSources(
           unread.filter(row => PERSONAL_SOURCES.includes(row.source)).map(({ id }) => id),
         )
         .catch(() => null)
+    },
+
+    /** For a start: somebody else may have signed in while the application was closed. */
+    async forgetOthers() {
+      const person = await whoIsIn()
+      const isOthers = ({ source, meta }: Notice) =>
+        PERSONAL_SOURCES.includes(source) && hasText(meta?.owner) && meta.owner !== person
+      return center.markReadWhere(unread => unread.filter(isOthers).map(({ id }) => id)).catch(() => null)
     },
 
     /** Looks again and again at the events that were last handed in. It fetches nothing. */

@@ -2,6 +2,7 @@
 import { resolve } from 'node:path'
 import type { PublishDocAnswer, PublishDocRequest } from '../../../types'
 import type { GetConfigPayload } from '../../account/configuration'
+import { accountOwner } from '../../backend/accountOwner'
 import { statusOfError } from '../../backend/apiCallTelemetry'
 import type { ApiJson } from '../../backend/apiJson'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
@@ -31,7 +32,8 @@ export function createPublishDoc({ apiJson, getConfigPayloadAsync, links, readDo
     const { html, suggestedName, sourceMd } = request
     const requireAuth = Boolean(request.requireAuth)
     checkRenderedHtml(html)
-    const { backendUrl, authToken } = await getConfigPayloadAsync({ includeCli: false })
+    const config = await getConfigPayloadAsync({ includeCli: false })
+    const { backendUrl, authToken } = config
     if (!authToken) return signedOut('Sign in to Nuvro to publish.')
 
     const sourceFits = typeof sourceMd === 'string' && Buffer.byteLength(sourceMd) <= LARGEST_SOURCE_BYTES
@@ -49,14 +51,17 @@ export function createPublishDoc({ apiJson, getConfigPayloadAsync, links, readDo
         },
       }).then(recordOf)
 
-    const known = await links.read(path)
+    const owner = accountOwner(config)
+    const saved = await links.read(path)
+    // Somebody else's page can't be updated: this person gets one of their own.
+    const known = (saved.owner ?? owner) === owner ? saved : {}
     const { answer, reused } = await postToItsPage(post, textOf(known.shareToken), path)
     const shareToken = tokenOf(answer) || reused
     if (!shareToken) throw new Error(textOf(answer.error) || 'Publish did not return a link.')
 
     const url = publicDocUrl(backendUrl, shareToken)
     const appId = String(answer.id || recordOf(answer.app).id || textOf(known.appId))
-    const link = { shareToken, appId, url, requireAuth, updatedAt: new Date().toISOString() }
+    const link = { shareToken, appId, url, requireAuth, updatedAt: new Date().toISOString(), owner }
     // The page is live either way, and its token goes into the front matter too.
     if (path) await links.change(path, () => link).catch(() => {})
     const analyticsUrl = docAnalyticsUrl(backendUrl, shareToken)

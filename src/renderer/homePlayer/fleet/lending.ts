@@ -2,7 +2,8 @@
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import type { LocalFleetTaskView } from '../../../types'
-import { perWindow } from '../../frame'
+import type { Workbench } from '../../frame'
+import { keptScreens } from '../../integrations/keptScreens'
 import { plainErrorText } from '../../ui/plainErrorText'
 
 type Task = { taskId: string; title: string }
@@ -27,14 +28,11 @@ interface LendingShown {
 
 export type Lending = ReturnType<typeof createLending>
 
-export const lendingsOf = perWindow(({ bridge }) => {
-  const byProject = new Map<string, Lending>()
-  return (projectId: string): Lending => {
-    const lending = byProject.get(projectId) ?? createLending(bridge, projectId)
-    byProject.set(projectId, lending)
-    return lending
-  }
-})
+const lendings = keptScreens<Lending>()
+
+/** Those of the person who is signed in. */
+export const lendingsOf = (workbench: Workbench) => (projectId: string) =>
+  lendings(workbench)(projectId, () => createLending(workbench.bridge, projectId))
 
 function createLending(bridge: Bridge, projectId: string) {
   const state = createStore<LendingShown>(() => ({}))

@@ -3,6 +3,7 @@ import { CircleAlert } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import type { OrbComputerSelection } from '../../../types'
+import { accountOf } from '../../account/accountOf'
 import { useActiveProject, useWorkbench } from '../../frame'
 import { ViewErrorBoundary } from '../../frame/failures/ViewErrorBoundary'
 import { Button, Dialog, EmptyState, Spinner, usePoll } from '../../ui'
@@ -18,10 +19,16 @@ const POLL_MS = 5000
 
 export function DesktopOrb({ onClose }: { onClose(): void }) {
   const { id = '', name, path } = useActiveProject() ?? {}
+  const session = useStore(accountOf(useWorkbench()).state, ({ config }) => config?.accountSession)
   return (
     <Dialog open onOpenChange={onClose} title={name || 'Orb'} label="Desktop Orb" className="orb-desk">
       <ViewErrorBoundary view="orb">
-        <DesktopOrbSurface key={id} projectId={id} projectName={name || 'this project'} projectPath={path} />
+        <DesktopOrbSurface
+          key={[id, session].join()}
+          projectId={id}
+          projectName={name || 'this project'}
+          projectPath={path}
+        />
       </ViewErrorBoundary>
     </Dialog>
   )
