@@ -8,11 +8,12 @@ import { signInOf } from '../fakes/backend/tokens'
 import { fakeClaude } from '../fakes/claude/fakeClaude'
 import { fakeCodex } from '../fakes/codex/fakeCodex'
 import { fakeDesktop } from '../fakes/desktop'
+import { startSecureWeb } from '../fakes/secureWeb'
 import { launchForTest, startApplication } from '../support/application'
 import { temporaryFolder } from '../support/temporaryFolder'
 
 /** The application beside a backend, in the home folder of somebody who may have signed in before. */
-async function startWithBackend(signIn?: object) {
+async function startWithBackend(signIn?: object, more: Record<string, string> = {}) {
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
   const home = temporaryFolder()
@@ -22,7 +23,7 @@ async function startWithBackend(signIn?: object) {
     writeFileSync(credentials, JSON.stringify(signIn))
   }
   const desktop = fakeDesktop()
-  const env = { TARQUEN_BACKEND_URL: backend.url, TARQUEN_APP_URL: backend.url, ...desktop.env }
+  const env = { TARQUEN_BACKEND_URL: backend.url, TARQUEN_APP_URL: backend.url, ...desktop.env, ...more }
   const app = await startApplication({ home, env: { ...fakeClaude().env, ...fakeCodex().env, ...env } })
   const requestsTo = (path: string) => backend.requests.filter(({ route }) => route.endsWith(path))
   return { ...app, backend, credentials, desktop, requestsTo }
@@ -70,6 +71,22 @@ test('a person signs in through their browser, and out again', async () => {
   expect(await inPage(tarquen => tarquen.logoutNuvro())).toMatchObject({ signedIn: false, userId: '' })
   expect(await isSignedIn()).toBe(false)
   expect(existsSync(credentials)).toBe(false)
+})
+
+test('the link finds a window that can use it, whichever others are open', async () => {
+  const shop = await startSecureWeb((_, response) => void response.end('<title>Shop</title>'))
+  const { inPage, pages, home, desktop } = await startWithBackend(undefined, shop)
+  expect(await inPage(tarquen => tarquen.macBrowserJobsOpenSignIn())).toEqual({ ok: true })
+  await inPage(tarquen => tarquen.newWindow())
+  await expect.poll(pages).toHaveLength(2)
+  const [first, second] = pages()
+  expect(await second!.evaluate('tarquen.openNuvroLogin()')).toBe(true)
+  await first!.close()
+  await expect.poll(pages).toHaveLength(1)
+  const state = new URL(desktop.opened()[0]!).searchParams.get('state')!
+  const told = second!.evaluate('new Promise(hear => tarquen.onNuvroAuthCode(({ code }) => hear(code)))')
+  await launchForTest({ home, args: [`nuvro://auth?code=${signInCode(state)}&state=${state}`] }).exited
+  expect(await told).toBe(signInCode(state))
 })
 
 test('windows share what they ask the backend, and a lapsed token is renewed once', async () => {

@@ -59,14 +59,31 @@ test('Ann signs out and Bob signs in, and nothing of hers is shown to him, sent 
   await page.keyboard.type('rosa@lane.example')
   await open('calendar')
   await page.locator('[data-calendar-block]').first().waitFor()
+
+  // She sends from an inbox of her own, also while she works for a business.
+  for (const accountId of ['default', 'work'])
+    await inPage(
+      (tarquen, accountId) => tarquen.googleAccounts({ projectId: '', action: 'disconnect', accountId }),
+      accountId,
+    )
   await open('crm')
   await reads('7 people')
+  await press('Noor Haddad')
+  await page
+    .getByRole('complementary', { name: 'Noor Haddad' })
+    .getByRole('button', { name: /^Send/ })
+    .click()
+  await press('Connect Gmail')
+  const signIns = () => backend.requests.filter(({ route }) => route.endsWith('/google/start'))
+  await expect.poll(signIns).toHaveLength(1)
+  expect(signIns()[0]!.headers).not.toHaveProperty('x-business-id')
 
   await fromProfile('Sign out')
   await fromProfile('Sign in')
   await press('Continue in your browser')
-  await expect.poll(desktop.opened).toHaveLength(1)
-  const state = new URL(desktop.opened()[0]!).searchParams.get('state')!
+  const signInPage = () => desktop.opened().at(-1) ?? ''
+  await expect.poll(signInPage).toContain('/auth/cli')
+  const state = new URL(signInPage()).searchParams.get('state')!
   const link = `nuvro://auth?code=${signInCode(state)}&state=${state}`
   backend.computers.ofPerson('bob').status = 'missing'
   backend.next('POST /api/auth/cli/exchange', signInOf('bob'))

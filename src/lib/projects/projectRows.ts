@@ -17,6 +17,7 @@ const PROJECT: FieldTypes = {
   businessId: 'string',
   workspaceId: 'string',
   endpoint: 'string',
+  owner: 'string',
 }
 
 /** A row of the file, made into one that screens can rely on. */

@@ -84,7 +84,9 @@ export function createListActions({ bridge, projects, chats, navigation, tabs }:
     /** Whoever signs in has cloud projects of their own. */
     async followAccount(): Promise<void> {
       await projects.load()
-      leaveProjects(projectId => projectId !== '' && !projects.find(projectId))
+      // A list that can't be read says nothing about what is gone.
+      const { list, failure } = projects.state.getState()
+      if (list && !failure) leaveProjects(projectId => projectId !== '' && !projects.find(projectId))
     },
 
     /** An earlier conversation of a desk comes back in that desk, which has only one chat. */

@@ -2,6 +2,7 @@
 import type { CrmDraft, CrmImportTotal } from '../../../../src/types'
 import { type Lead, newLead, sampleLeads, sectionsOf, sentAt } from '../../crm/deskList'
 import { refuse } from '../answers'
+import { accountFor, accountsOf } from '../connectedAccounts'
 import type { Answer, RoutedCall, Routes } from '../routing'
 
 const WORKSPACE = { businessId: 'acme', name: 'Acme', role: 'owner' }
@@ -32,7 +33,8 @@ export const routes: Routes = {
     if (created) listsOf(call).set(WORKSPACE.businessId, [])
     return { ok: true, appId: 'crm', installed: true, created }
   },
-  'GET /api/crm/desk': onList((leads, { query }) => {
+  'GET /api/crm/desk': onList((leads, call) => {
+    const { query } = call
     const sections = sectionsOf(leads)
     const { replies, sendNow, due, fresh } = sections
     const sent = leads.filter(lead => lead.sentAt).length
@@ -53,7 +55,7 @@ export const routes: Routes = {
         sent,
       },
       workspace: { ...list, installed: true },
-      gmailConnected: true,
+      gmailConnected: !!accountFor(accountsOf(call), 'gmail'),
     }
   }),
   'POST /api/crm/desk/send': onLead((lead, { kind, subject }) => {
