@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
+import { fakeDesktop } from '../../fakes/desktop'
 import { fakeMac } from '../../fakes/mac/fakeMac'
 import { startApplication } from '../../support/application'
+import { openVineyard, person } from '../../support/person'
+import { takeScreenshots } from '../../support/screenshots'
 
 test('on a Mac the page knows it, and a link is handed to Chrome by the system', async () => {
   const mac = fakeMac()
@@ -10,4 +13,19 @@ test('on a Mac the page knows it, and a link is handed to Chrome by the system',
   expect(mac.calls()).toEqual([
     { program: 'open', args: ['-b', 'com.google.Chrome', 'https://nuvro.example/'] },
   ])
+})
+
+test('on a Mac the sign-in asks for the code until links come back by themselves', async () => {
+  const mac = fakeMac()
+  mac.answer('osacompile', { status: 1 })
+  const { page } = await openVineyard({ env: { ...mac.env, ...fakeDesktop().env } })
+  const gate = page.getByRole('dialog', { name: 'Finish in your browser' })
+  await person(page).press('Open profile menu')
+  await page.getByRole('menuitem', { name: 'Sign in' }).click()
+  await person(page).press('Continue in your browser')
+  await gate.getByText('paste the code from its page here').waitFor()
+  await takeScreenshots(page, 'mac-sign-in')
+  mac.answer('osacompile')
+  await gate.getByRole('button', { name: 'Open the sign-in page again' }).click()
+  await gate.getByText('It brings you back here by itself.').waitFor()
 })
