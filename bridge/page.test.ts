@@ -5,7 +5,7 @@ import { members } from './members'
 
 test('the page gets every member, each on its channel', () => {
   const { tarquen } = fakeBridge()
-  expect(Object.keys(tarquen)).toHaveLength(460)
+  expect(Object.keys(tarquen)).toHaveLength(461)
   expect(Object.keys(tarquen.computerUse)).toHaveLength(6)
 
   const rows = Object.entries(members).map(([name, member]) => ({
@@ -13,11 +13,11 @@ test('the page gets every member, each on its channel', () => {
     channel: channelOf(name, member),
   }))
   const ofKind = (kind: string) => rows.filter(row => row.kind === kind)
-  expect(ofKind('request')).toHaveLength(411)
+  expect(ofKind('request')).toHaveLength(412)
   expect(ofKind('one-way')).toHaveLength(14)
   expect(ofKind('event')).toHaveLength(39)
   // Two requests share one channel.
-  expect(new Set(rows.map(row => row.channel)).size).toBe(463)
+  expect(new Set(rows.map(row => row.channel)).size).toBe(464)
 })
 
 const review = { experimentId: 'exp1', projectPath: '/elsewhere' }

@@ -3,7 +3,7 @@ import { startApplication } from '../support/application'
 
 test('the page has the whole bridge, a frame inside it has none', async () => {
   const app = await startApplication()
-  expect(await app.inPage(tarquen => Object.keys(tarquen).length)).toBe(460)
+  expect(await app.inPage(tarquen => Object.keys(tarquen).length)).toBe(461)
   expect(await app.page.evaluate('__NUVRO_BENCH__')).toBe(true)
   const frame = await app.page.evaluate(`new Promise(resolve => {
     const frame = document.createElement('iframe')
