@@ -1,6 +1,6 @@
 import { groupBy } from '../../base/lists'
 import { BYTE_ORDER_MARK } from './blocks'
-import { isBlank } from './lineRules'
+import { isBlank, isQuoteLine } from './lineRules'
 
 /**
  * An edited text, with what no block holds of the text before it: the byte-order mark, how each line ends, and the white
@@ -29,6 +29,26 @@ export function likeBefore(before: string, edited: string): string {
   })
   return [mark, ...old.slice(0, start), ...changed, ...old.slice(old.length - end)].join('')
 }
+
+/**
+ * An edited block of prose, whose other lines end as they did: with blanks that no page shows, or with a backslash in
+ * place of the two that make a break.
+ */
+export function withLineEndsOf(before: string, edited: string): string {
+  const known = groupBy(linesByMeaning(before), ({ meaning }) => meaning)
+  return linesByMeaning(edited)
+    .map(({ line, meaning }) => known.get(meaning)?.shift()?.line ?? line)
+    .join('\n')
+}
+
+const linesByMeaning = (text: string) =>
+  text.split('\n').map((line, index, lines) => {
+    const words = line.endsWith('\\') ? line.slice(0, -1) : line.trimEnd()
+    // In a quote, every line has a break.
+    const isBreak = !isQuoteLine(line) && / {2}$|\\$/.test(line)
+    const end = index === lines.length - 1 ? 'end' : isBreak ? 'break' : 'wrap'
+    return { line, meaning: `${words} ${end}` }
+  })
 
 /** Each with its line break. */
 const linesOf = (text: string) => text.split(/(?<=\n)/)

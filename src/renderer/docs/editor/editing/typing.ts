@@ -23,6 +23,7 @@ import {
   showsNothing,
 } from './caret'
 import { deleteLines, deletionAtEdge, emptiedSelection, spansLines } from './deletion'
+import { keepLineFeeds } from './lineFeeds'
 import { breakListItem, makeItemTask } from './lists'
 import { autoformatInlineCode, autoformatStrikethrough, markBefore } from './marks'
 import { moveTableCell } from './tables'
@@ -38,7 +39,11 @@ export function handleBeforeInput(event: InputEvent, surface: Surface): void {
   if (instead) {
     event.preventDefault()
     instead()
-  } else surface.gather()
+    return
+  }
+  surface.gather()
+  const range = rangeIn(surface.root)
+  if (range && !event.isComposing) keepLineFeeds(surface.root, range)
 }
 
 /** What is written in place of several lines is written where they were. */

@@ -2,7 +2,7 @@
  * Tells touched blocks from untouched ones. A block whose content changes loses its carried source and is saved from
  * what the page shows; one that is only moved keeps it.
  */
-import { isList, openingOf } from './listMarkdown'
+import { isList } from './listMarkdown'
 
 export interface ConvertedBlock {
   text: string
@@ -66,10 +66,9 @@ export function withoutEdits(root: Node, show: () => void): void {
   }
 }
 
-/** An item or a paragraph goes on beginning as it did: with its indent, and its list's own marker. */
+/** What it was before still tells how its lines begin and end. */
 export function dropSource(element: HTMLElement): void {
-  const opening = openingOf(element)
-  if (opening) element.dataset.mdOpening = opening
+  if (element.dataset.mdRaw) element.dataset.mdBefore = element.dataset.mdRaw
   delete element.dataset.mdRaw
   delete element.dataset.mdRendered
 }

@@ -1,5 +1,6 @@
 /** The way back from the page. An untouched block gives the source that it carries, an edited one what it shows. */
 import { DEFAULT_FENCE, headingMarker } from '../../../../lib/docs/markdown/blocks'
+import { withLineEndsOf } from '../../../../lib/docs/markdown/likeBefore'
 import { closesFence, isBlank } from '../../../../lib/docs/markdown/lineRules'
 import { parseMarkdownBlocks } from '../../../../lib/docs/markdown/parseMarkdownBlocks'
 import { parseColsHtml, writeCols } from '../../../../lib/docs/markdown/rawHtml'
@@ -100,10 +101,11 @@ function convertNode(node: Node): string {
   const rendered = carried('rendered')
   if (source !== null && (rendered === null || rendered === node.textContent)) return source
 
+  const { mdBefore = '' } = node.dataset
   if (/^h[1-6]$/.test(name)) return `${headingMarker(name)} ${getText(node)}`
   switch (name) {
     case 'blockquote':
-      return quoteLines(inlineLinesByBr(node).join('\n').split('\n'))
+      return withLineEndsOf(mdBefore, quoteLines(inlineLinesByBr(node).join('\n').split('\n')))
     case 'hr':
       return '---'
     case 'pre':
@@ -115,7 +117,7 @@ function convertNode(node: Node): string {
     default: {
       const indent = openingOf(node) ?? ''
       const text = joinLines(inlineLinesByBr(node), indent).trim()
-      return text && indent + text
+      return text && withLineEndsOf(mdBefore, indent + text)
     }
   }
 }
@@ -153,7 +155,13 @@ function convertListing(listing: HTMLElement): string {
   const lines = text.split('\n')
   let fence = listing.dataset.mdFence ?? DEFAULT_FENCE
   while (lines.some(line => closesFence(line, fence))) fence += fence[0]
-  return fenced({ text, fence, lang: listing.dataset.mdLang, fenceIndent: listing.dataset.mdFenceIndent })
+  const { mdLang: lang, mdFenceIndent: fenceIndent, mdBefore = '' } = listing.dataset
+  // Its first line may hold blanks, as in "``` js".
+  const opening = mdBefore.split('\n', 1)[0]!
+  const withoutBlanks = (line: string) => line.replace(/\s/g, '')
+  return fenced({ text, fence, lang, fenceIndent }).replace(/.*/, line =>
+    withoutBlanks(line) === withoutBlanks(opening) ? opening : line,
+  )
 }
 
 /** Without the blank lines at its end. */

@@ -1,4 +1,5 @@
 /** A list as markdown: every item as it is written, and a new or moved one like its neighbours. */
+import { withLineEndsOf } from '../../../../lib/docs/markdown/likeBefore'
 import { inlineLinesByBr } from './inlineMarkdown'
 
 /** Between two lines of one block. */
@@ -17,7 +18,7 @@ export const blanksOf = (node: Node): number | undefined =>
 
 /** What stands before the words of an item, such as "  1. ", or of a paragraph, which may belong to an item above it. */
 export function openingOf({ localName, dataset }: HTMLElement): string | undefined {
-  const source = dataset.mdRaw ?? dataset.mdOpening ?? ''
+  const source = dataset.mdRaw ?? dataset.mdBefore ?? ''
   if (localName === 'li') return /^\s*(?:[-*+]|\d+\.) +/.exec(source)?.[0]
   if (localName === 'p') return /^\s+/.exec(source)?.[0]
 }
@@ -84,7 +85,8 @@ function itemSource(item: HTMLElement, opening: string): string {
   const written = openingOf(item) ?? opening
   // An empty line would end the item.
   const words = () => joinLines(inlineLinesByBr(item).filter(Boolean), innerIndent(written))
-  const source = item.dataset.mdRaw ?? written + (box ? '[ ] ' : '') + words()
+  const { mdRaw, mdBefore = '' } = item.dataset
+  const source = mdRaw ?? withLineEndsOf(mdBefore, written + (box ? '[ ] ' : '') + words())
   const placed = withOpening(source, written, opening)
   return box ? withBox(placed, box.checked) : placed
 }
