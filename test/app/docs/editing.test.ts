@@ -106,6 +106,9 @@ const typing: Record<string, [string, string, string][]> = {
     [`<!-- note -->\n\n‹Intro\n\n${CSV}\n\nOut›ro\n\n${METRIC}`, 'x', `<!-- note -->\n\nxro\n\n${METRIC}`],
     ['a\n\n---\n\n---\n\nb‹›', '{Home}{Backspace}', 'a\n\n---\n\nb'],
     ['* a\n* ‹one\n\nbetween\n\n+ two\n  + d› e\n+ f', '{Backspace}', '* a\n* e\n+ f'],
+    ['- a\n- b‹›\n- c', '{Backspace}{Backspace}{Backspace}!', '- a!\n- c'],
+    [`---\na: 1\n---\n\none‹›\n\n${METRIC}`, '{Mod+a}{Delete}new', '---\na: 1\n---\n\nnew'],
+    [`${CSV}\n\none‹›`, '{Mod+a}{Delete}{Mod+z}{Mod+a}{Backspace}new', 'new'],
   ],
   undo: [
     ['* one‹›\n* two\n\n\n', '!{Mod+z}', '* one\n* two\n\n\n'],

@@ -9,14 +9,27 @@ const NOTE_MS = 5000
  */
 export function useTextFoot(text: RefObject<HTMLElement | null>) {
   const button = useRef<HTMLButtonElement>(null)
+  /** The text, or a cell in it. */
+  const left = useRef<HTMLElement>(null)
   const [note, tell] = useMoment<string>(NOTE_MS)
+
+  function leaveText() {
+    left.current = document.activeElement as HTMLElement
+    button.current!.focus()
+  }
+
+  function goBack() {
+    const place = left.current?.isConnected ? left.current : text.current!
+    place.focus({ preventScroll: true })
+  }
+
   return {
     tell,
-    leaveText: () => button.current!.focus(),
+    leaveText,
     textFoot: (
       <div className="docs-text-foot">
         <span role="status">{note}</span>
-        <Button ref={button} onClick={() => text.current!.focus({ preventScroll: true })}>
+        <Button ref={button} onClick={goBack}>
           Back to the text
         </Button>
       </div>

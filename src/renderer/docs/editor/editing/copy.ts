@@ -1,8 +1,8 @@
 import { dropSource } from '../roundTrip/editWatch'
 import { elementToMarkdown } from '../roundTrip/elementToMarkdown'
 import type { Surface } from '../surface'
-import { element, lineAt, rangeIn } from './caret'
-import { emptiedSelection } from './deletion'
+import { element, isAtStart, lineAt, rangeIn } from './caret'
+import { emptiedSelection, endOf, withoutCutBlocks } from './deletion'
 
 /** On the clipboard beside the plain text, when that came from an editor like this one. */
 export const MARKDOWN_TYPE = 'text/markdown'
@@ -17,7 +17,11 @@ export function handleEditorCopy(event: ClipboardEvent, surface: Surface): void 
   const holder = range.commonAncestorContainer
   if (!(holder instanceof HTMLElement && holder.isContentEditable)) return
 
-  let copy: Node = range.cloneContents()
+  const copied = withoutCutBlocks(root, range)
+  // Three clicks select a line up to the start of the next.
+  const last = lineAt(root, copied.endContainer)
+  if (last && isAtStart(endOf(copied), last)) copied.setEndBefore(last)
+  let copy: Node = copied.cloneContents()
   if (holder.matches('ul, ol')) copy = element(holder.matches('ol') ? 'ol' : 'ul', copy)
   const scratch = element('div', copy)
   // The first and the last may be cut, and their source is that of the whole.

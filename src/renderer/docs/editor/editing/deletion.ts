@@ -60,10 +60,7 @@ export const spansLines = (root: HTMLElement, range: Range): boolean => {
 
 /** Takes away what is selected and nothing else, and joins what is left of the first line and the last. */
 export function deleteLines(root: HTMLElement, selected: Range): void {
-  const range = selected.cloneRange()
-  const [from, to] = [range.startContainer, range.endContainer].map(node => closedAround(root, node))
-  if (from) range.setStartBefore(from)
-  if (to) range.setEndBefore(to)
+  const range = withoutCutBlocks(root, selected)
   const [first, last] = [range.startContainer, range.endContainer].map(node => lineAt(root, node))
   // A line that was selected whole, up to the start of the next, leaves that alone.
   const isWhole = first && last && isAtStart(range, first) && isAtStart(endOf(range), last)
@@ -76,6 +73,15 @@ export function deleteLines(root: HTMLElement, selected: Range): void {
     placeCaret(paragraph, 0)
   } else if (last?.isConnected && last !== first && !isWhole) mergeLines(first, last)
   else caretBehindWords(first)
+}
+
+/** A block that can't be written in is in it as a whole, or not at all. */
+export function withoutCutBlocks(root: HTMLElement, selected: Range): Range {
+  const range = selected.cloneRange()
+  const [from, to] = [range.startContainer, range.endContainer].map(node => closedAround(root, node))
+  if (from) range.setStartBefore(from)
+  if (to) range.setEndBefore(to)
+  return range
 }
 
 /** Backspace at the start of a line first takes away what kind of line it is. */
@@ -157,6 +163,16 @@ function mergeLines(first: HTMLElement, second: HTMLElement): void {
     list.append(...other.childNodes)
     other.remove()
   }
+  // Nothing parts it from the next any more.
+  if (list && !other)
+    for (
+      let next = list.nextElementSibling;
+      next?.localName === list.localName;
+      next = list.nextElementSibling
+    ) {
+      list.append(...next.childNodes)
+      next.remove()
+    }
   settleLine(words)
   caretBetween(words, place)
 }
@@ -208,7 +224,7 @@ function outermostList(item: Element): Element | undefined {
 export const wordsOf = (line: HTMLElement): HTMLElement =>
   line.querySelector<HTMLElement>(':scope > input + span, :scope > code:only-child') ?? line
 
-function endOf(range: Range): Range {
+export function endOf(range: Range): Range {
   const end = range.cloneRange()
   end.collapse(false)
   return end

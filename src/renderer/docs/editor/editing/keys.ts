@@ -12,7 +12,7 @@ import {
   rangeIn,
   revealCaret,
 } from './caret'
-import { besideLine, isClosed, wordsOf } from './deletion'
+import { besideLine, deleteLines, isClosed, spansLines, wordsOf } from './deletion'
 import { indentListItem, outdentListItem } from './lists'
 import { promptForLink } from './marks'
 import { duplicateBlock, moveBlock } from './moveBlocks'
@@ -27,7 +27,7 @@ const COMMANDS: Record<string, Command> = {
   'Mod+z': surface => surface.undo(),
   'Mod+Shift+z': surface => surface.redo(),
   'Mod+y': surface => surface.redo(),
-  'Mod+a': selectAllInSource,
+  'Mod+a': selectAll,
   'Mod+b': surface => toggleMark(surface, 'bold'),
   'Mod+i': surface => toggleMark(surface, 'italic'),
   'Mod+Shift+x': surface => toggleMark(surface, 'strikeThrough'),
@@ -37,6 +37,8 @@ const COMMANDS: Record<string, Command> = {
   'Alt+ArrowDown': surface => changeBlock(surface, block => moveBlock(block, 1)),
   'Alt+Shift+ArrowUp': surface => moveSlide(surface, -1),
   'Alt+Shift+ArrowDown': surface => moveSlide(surface, 1),
+  Backspace: deleteSelectedLines,
+  Delete: deleteSelectedLines,
   Tab: (surface, range) => tab(surface, range, false),
   'Shift+Tab': (surface, range) => tab(surface, range, true),
   Escape: ({ host }) => host.leaveText(),
@@ -76,6 +78,14 @@ function changeBlock(surface: Surface, change: (block: HTMLElement) => void): vo
 
 const moveSlide = (surface: Surface, step: -1 | 1) =>
   changeBlock(surface, block => moveSlideAtNode(surface.root, block, step))
+
+/** The browser does nothing where the selection begins with a block that can't be written in. */
+function deleteSelectedLines(surface: Surface, range: Range): boolean {
+  if (!spansLines(surface.root, range)) return false
+  surface.edit(() => deleteLines(surface.root, range))
+  revealCaret(surface.root)
+  return true
+}
 
 /** It never goes to the browser, which would put the focus on some control in the document. */
 function tab(surface: Surface, range: Range, backwards: boolean): void {
@@ -121,17 +131,21 @@ function leaveMark({ root }: Surface, range: Range): boolean {
 }
 
 /** The second press, with everything selected, is the host's. */
-function selectAllInSource({ root, host }: Surface, range: Range): boolean {
-  if (!host.onSelectAllInSource || range.collapsed || document.activeElement !== root) return false
-  const blocks = Array.from(root.children).filter(block => block.textContent.trim())
-  if (
-    range.toString().trim() !==
-    blocks
-      .map(block => block.textContent)
-      .join('')
-      .trim()
+function selectAll({ root, host }: Surface, range: Range): boolean {
+  if (document.activeElement !== root) return false
+  const blocks = Array.from(root.children).filter(
+    block => block.textContent.trim() && !block.matches('[data-md-frontmatter]'),
   )
-    return false
-  host.onSelectAllInSource()
+  const text = blocks.map(block => block.textContent).join('')
+  if (host.onSelectAllInSource && !range.collapsed && range.toString().trim() === text.trim()) {
+    host.onSelectAllInSource()
+    return true
+  }
+  // Where the first block can't be written in, the browser selects nothing.
+  if (!root.firstElementChild || !isClosed(root.firstElementChild as HTMLElement) || !blocks[0]) return false
+  const all = new Range()
+  all.selectNodeContents(root)
+  all.setStartBefore(blocks[0])
+  getSelection()!.setBaseAndExtent(root, all.startOffset, root, all.endOffset)
   return true
 }
