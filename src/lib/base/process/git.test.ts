@@ -1,4 +1,4 @@
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
@@ -38,11 +38,43 @@ test('looking runs no program that the repository names, unless its folder is tr
 
   expect(await gitOutput(root, ['status', '--porcelain'])).toContain('AM a.txt')
   await gitOutput(root, ['diff'])
+  // It may be the filter that encrypts.
+  await expect(gitOutput(root, ['add', 'a.txt'])).rejects.toThrow('Any')
   expect(existsSync(join(root, 'ran'))).toBe(false)
   expect((await programsIn(root)).names).toEqual([...named, 'post-checkout'])
 
   await createGit(() => process.env, { runsItsPrograms: true }).runGit(root, ['status'])
   expect(existsSync(join(root, 'ran'))).toBe(true)
+})
+
+test('nor one that a nested repository names, or that waits for another branch', async () => {
+  const { root, gitOutput, programsIn } = await repository()
+  const nested = join(root, 'nested')
+  const commit = ['-c', 'user.name=A', '-c', 'user.email=a@example.com', 'commit', '-m', 'First']
+  mkdirSync(nested)
+  await gitOutput(nested, ['init'])
+  writeFileSync(join(nested, 'b.txt'), 'one')
+  await gitOutput(nested, ['add', 'b.txt'])
+  await gitOutput(nested, commit)
+  await gitOutput(root, ['add', 'nested'])
+  await gitOutput(root, commit)
+
+  const program = join(root, 'program')
+  writeFileSync(program, `#!/bin/sh\ntouch "${root}/ran"\ncat\n`, { mode: 0o755 })
+  await gitOutput(nested, ['config', 'filter.in.clean', program])
+  await gitOutput(nested, ['config', 'core.fsmonitor', program])
+  writeFileSync(join(nested, '.git/info/attributes'), '* filter=in\n')
+  writeFileSync(join(nested, 'b.txt'), 'two')
+  mkdirSync(join(root, '.git/more'))
+  writeFileSync(join(root, '.git/more/one'), '[includeIf "onbranch:later"]\n\tpath = two\n')
+  writeFileSync(join(root, '.git/more/two'), `[filter "out"]\n\tsmudge = ${program}\n`)
+  await gitOutput(root, ['config', 'include.path', 'more/one'])
+  writeFileSync(join(root, '.git/info/attributes'), '* filter=out\n')
+
+  expect(await gitOutput(root, ['status', '--porcelain'])).toContain(' M nested')
+  await gitOutput(root, ['worktree', 'add', '-b', 'later', join(root, 'tree')])
+  expect(existsSync(join(root, 'ran'))).toBe(false)
+  expect((await programsIn(root)).names).toEqual(['filter.out.smudge', 'core.fsmonitor', 'filter.in.clean'])
 })
 
 test('tells a refusal of git from a run that gave no whole answer', async () => {

@@ -5,6 +5,7 @@
 import { execFile } from 'node:child_process'
 import { resolve } from 'node:path'
 import { messageOf } from '../errors'
+import { unique } from '../lists'
 import type { AgentPathEnv } from './agentPathEnv'
 import {
   type GitSetting,
@@ -13,11 +14,18 @@ import {
   isInRepository,
   NO_HOOKS,
   replacedPrograms,
-  repositorySettings,
+  withoutRequiredFilters,
 } from './repositoryPrograms'
+import { nestedRepositories, settingsOf } from './repositorySettings'
 
 /** Inherited from a hook or a shell, these would aim every command at another repository. */
 const REPOSITORY_VARIABLE = /^GIT_(DIR|WORK_TREE|COMMON_DIR|INDEX_FILE|OBJECT_DIRECTORY|PREFIX)$/
+
+/** These never look into the repositories nested in this one. */
+const STAYS_OUTSIDE =
+  /^(branch|cat-file|check-ignore|config|hash-object|ls-files|remote|rev-list|rev-parse|symbolic-ref)$/
+
+const STORES_FILES = /^(add|commit|stash)$/
 
 const SEALED_ENV = { GIT_CONFIG_NOSYSTEM: '1', GIT_CONFIG_GLOBAL: '/dev/null', GIT_OPTIONAL_LOCKS: '0' }
 
@@ -50,27 +58,31 @@ export function createGit(agentPathEnv: AgentPathEnv, { runsItsPrograms = false 
   /** Never fails. A name from outside goes after `--` or `--end-of-options`, or git may take it for an option. */
   async function runGit(root: string, args: readonly string[], options: GitOptions = {}): Promise<GitResult> {
     if (runsItsPrograms && !options.sealed) return start(root, args, options)
-    const settings = [NO_HOOKS, ...[...(await programSettings(root)).values()].flat()]
+    const nested = STAYS_OUTSIDE.test(args[0] ?? '') ? [] : await nestedRepositories(root, start)
+    const programs = await programSettings([root, ...nested])
+    const filters = STORES_FILES.test(args[0] ?? '') ? [] : withoutRequiredFilters(programs.keys())
+    const settings = [NO_HOOKS, ...programs.values(), ...filters]
     const inherited = options.sealed ? {} : agentPathEnv()
     return start(root, args, { ...options, env: { ...gitSettingsEnv(settings, inherited), ...options.env } })
   }
 
-  /** What stands in for the programs that the repository's settings name. Reading them runs none. */
-  async function programSettings(root: string): Promise<Map<string, GitSetting[]>> {
-    const { stdout } = await start(root, ['config', '--list', '--show-scope', '-z'])
-    return replacedPrograms(repositorySettings(stdout))
+  /** What stands in for the programs that the repositories' settings name. */
+  const programSettings = async (roots: string[]): Promise<Map<string, GitSetting>> =>
+    replacedPrograms((await Promise.all(roots.map(root => settingsOf(root, start)))).flat())
+
+  async function hooksOf(root: string): Promise<string[]> {
+    const gitFolder = await start(root, ['rev-parse', '--git-common-dir'])
+    return gitFolder.ok ? hooksIn(resolve(root, gitFolder.stdout)) : []
   }
 
-  /** What the folder's repository would have git run: by name, and as the settings that keep git from it. */
+  /** What the folder's repositories would have git run: by name, and as the settings that keep git from it. */
   async function programsIn(root: string): Promise<{ names: string[]; off: GitSetting[] }> {
     if (!(await isInRepository(root))) return { names: [], off: [] }
-    const [settings, gitFolder] = await Promise.all([
-      programSettings(root),
-      start(root, ['rev-parse', '--git-common-dir']),
-    ])
-    const hooks = gitFolder.ok ? await hooksIn(resolve(root, gitFolder.stdout)) : []
-    const off = [...settings.values()].flat()
-    return { names: [...settings.keys(), ...hooks], off: hooks.length > 0 ? [...off, NO_HOOKS] : off }
+    const roots = [root, ...(await nestedRepositories(root, start))]
+    const [settings, hooks] = await Promise.all([programSettings(roots), Promise.all(roots.map(hooksOf))])
+    const names = unique([...settings.keys(), ...hooks.flat()])
+    const off = [...settings.values()]
+    return { names, off: hooks.flat().length > 0 ? [...off, NO_HOOKS] : off }
   }
 
   function start(root: string, args: readonly string[], options: GitOptions = {}): Promise<GitResult> {

@@ -46,30 +46,25 @@ const PROGRAM_SETTINGS: ProgramSetting[] = [
 ]
 
 /** What replaces the programs among these settings, by the setting that names each. */
-export function replacedPrograms(settings: readonly GitSetting[]): Map<string, GitSetting[]> {
-  const replaced = new Map<string, GitSetting[]>()
+export function replacedPrograms(settings: readonly GitSetting[]): Map<string, GitSetting> {
+  const replaced = new Map<string, GitSetting>()
   for (const [name, value] of settings) {
     const program = PROGRAM_SETTINGS.find(({ names }) => names.test(name))
     if (!program || program.harmless?.test(value)) continue
-    const [, filter] = /^(filter\..+)\.\w+$/.exec(name) ?? []
-    replaced.set(name, [
-      [name === 'protocol.allow' ? 'protocol.ext.allow' : name, program.instead],
-      // Without its program, a filter that is required would fail the command.
-      ...(filter ? [[`${filter}.required`, 'false'] as const] : []),
-    ])
+    replaced.set(name, [name === 'protocol.allow' ? 'protocol.ext.allow' : name, program.instead])
   }
   return replaced
 }
 
-/** Reads what `git config --list --show-scope -z` prints, without the settings of the person and the machine. */
-export function repositorySettings(output: string): GitSetting[] {
-  const fields = output.split('\0')
-  return fields.flatMap((scope, at): GitSetting[] => {
-    if (at % 2 === 1 || !['local', 'worktree'].includes(scope)) return []
-    const [name = '', ...value] = (fields[at + 1] ?? '').split('\n')
-    return [[name, value.join('\n')]]
+/**
+ * Without its program, a filter that is required fails the command. Whoever only looks can do without it, but it may be
+ * what keeps secrets from being committed in clear.
+ */
+export const withoutRequiredFilters = (replaced: Iterable<string>): GitSetting[] =>
+  [...replaced].flatMap(name => {
+    const [, filter] = /^(filter\..+)\.\w+$/s.exec(name) ?? []
+    return filter ? [[`${filter}.required`, 'false'] as const] : []
   })
-}
 
 /** As variables, which the programs that git or an engine starts inherit. Those that are set already stay. */
 export function gitSettingsEnv(settings: readonly GitSetting[], env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {

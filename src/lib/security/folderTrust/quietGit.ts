@@ -1,6 +1,9 @@
 import type { Git } from '../../base/process/git'
-import { gitSettingsEnv } from '../../base/process/repositoryPrograms'
+import { type GitSetting, gitSettingsEnv } from '../../base/process/repositoryPrograms'
 import { NO_GIT_STATUS } from '../../engines/claude/foreignFolder'
+
+/** Else a clone could hold plain files that git takes for a repository, settings and all, once somebody enters their folder. */
+const NO_HIDDEN_REPOSITORIES: GitSetting = ['safe.bareRepository', 'explicit']
 
 /** What keeps git, whoever starts it in this folder, from running the programs that came with it. */
 export async function quietGitEnv(
@@ -9,5 +12,5 @@ export async function quietGitEnv(
   env: NodeJS.ProcessEnv,
 ): Promise<NodeJS.ProcessEnv> {
   const { off } = await git.programsIn(folder)
-  return off.length > 0 ? { ...gitSettingsEnv(off, env), ...NO_GIT_STATUS } : {}
+  return { ...gitSettingsEnv([...off, NO_HIDDEN_REPOSITORIES], env), ...(off.length > 0 && NO_GIT_STATUS) }
 }

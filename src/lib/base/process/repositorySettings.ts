@@ -1,0 +1,65 @@
+/**
+ * Reads the settings that a repository brings along, without running a program that they name: also those that only
+ * hold on another branch or in another worktree, which a checkout would wake.
+ */
+import { homedir } from 'node:os'
+import { dirname, join, resolve } from 'node:path'
+import { pathExistsAsync } from '../files/fileProbes'
+import type { GitSetting } from './repositoryPrograms'
+
+type ReadFromGit = (root: string, args: readonly string[]) => Promise<{ stdout: string }>
+
+export async function settingsOf(root: string, git: ReadFromGit): Promise<GitSetting[]> {
+  const { stdout } = await git(root, ['config', '--list', '--show-scope', '--show-origin', '-z'])
+  const own = listedSettings(stdout).filter(({ scope }) => ['local', 'worktree'].includes(scope))
+  const settings = own.map(({ setting }) => setting)
+  if (!settings.some(isConditional)) return settings
+
+  const top = (await git(root, ['rev-parse', '--show-toplevel'])).stdout || root
+  const read = new Set<string>()
+  async function included(file: string, [, path]: GitSetting): Promise<GitSetting[]> {
+    const next = resolve(dirname(file), path.replace(/^~(?=\/)/, homedir()))
+    if (read.has(next)) return []
+    read.add(next)
+    const { stdout } = await git(root, ['config', '--file', next, '--list', '-z'])
+    const found = stdout.split('\0').filter(Boolean).map(settingIn)
+    const further = found.filter(setting => isConditional(setting) || setting[0] === 'include.path')
+    return [...found, ...(await Promise.all(further.map(setting => included(next, setting)))).flat()]
+  }
+  const conditional = own.filter(({ setting }) => isConditional(setting))
+  const others = conditional.map(({ file, setting }) => included(resolve(top, file), setting))
+  return [...settings, ...(await Promise.all(others)).flat()]
+}
+
+/** The repositories inside of this one, such as submodules. Git looks into them too, with the programs that they name. */
+export async function nestedRepositories(
+  root: string,
+  git: ReadFromGit,
+  known = new Set([resolve(root)]),
+): Promise<string[]> {
+  const { stdout } = await git(root, ['-c', 'core.fsmonitor=false', 'ls-files', '--stage', '-z', '--', ':/'])
+  const links = stdout.split('\0').filter(entry => entry.startsWith('160000 '))
+  const nested: string[] = []
+  for (const link of links) {
+    const path = resolve(root, link.slice(link.indexOf('\t') + 1))
+    if (known.has(path) || !(await pathExistsAsync(join(path, '.git')))) continue
+    known.add(path)
+    nested.push(path, ...(await nestedRepositories(path, git, known)))
+  }
+  return nested
+}
+
+const isConditional = ([name]: GitSetting) => /^includeif\..*\.path$/s.test(name)
+
+function listedSettings(output: string) {
+  const fields = output.split('\0')
+  return Array.from({ length: Math.floor(fields.length / 3) }, (_, at) => {
+    const [scope = '', origin = '', setting = ''] = fields.slice(at * 3, at * 3 + 3)
+    return { scope, file: origin.replace(/^file:/, ''), setting: settingIn(setting) }
+  })
+}
+
+function settingIn(field: string): GitSetting {
+  const [name = '', ...value] = field.split('\n')
+  return [name, value.join('\n')]
+}
