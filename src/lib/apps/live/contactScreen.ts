@@ -1,4 +1,5 @@
 /** What opens from a contact's row: the facts, ways to write to them, and the forms that change them. */
+import { quotedData } from '../../base/text/quotedData'
 import { textForm } from '../screen/rawValues'
 import type { ListedContact } from './listedContacts'
 
@@ -78,14 +79,20 @@ export function contactScreen(listed: ListedContact, statusIds: string[]): unkno
 
 function actionsFor({ contact, status, label }: ListedContact, note: string) {
   const [name, email, company] = [textForm(contact.name), textForm(contact.email), textForm(contact.company)]
-  const who = `${name || email || 'this contact'}${company && ` at ${company}`}`
+  const about = (order: string) =>
+    `${order}\n\n${quotedData('The contact that is meant', {
+      ...{ name, email, company, status, label },
+      lastContacted: textForm(contact.last_contacted) || 'unknown',
+      notes: note.replace(/\s+/g, ' ').slice(0, NOTE_BRIEF),
+    })}`
   const nextMove = {
     label: "What's the next move?",
-    prompt: `For ${who} in my local CRM (status ${status}, last contacted ${textForm(contact.last_contacted) || 'unknown'}): give me the single highest-leverage next action and why, then log it with \`python crm.py log\`.`,
+    prompt: about(
+      'For this contact in my local CRM: give me the single highest-leverage next action and why, then log it with `python crm.py log`.',
+    ),
   }
   if (!email) return [nextMove]
   const subject = new URLSearchParams({ subject: company ? `${company} — quick note` : 'quick note' })
-  const brief = note.replace(/\s+/g, ' ').slice(0, NOTE_BRIEF) || 'no notes yet'
   return [
     // A mail program reads no plus as a space.
     {
@@ -94,7 +101,7 @@ function actionsFor({ contact, status, label }: ListedContact, note: string) {
     },
     {
       label: 'Draft it for me',
-      prompt: `Draft a warm, specific email to ${who} (${email}), current status "${label}". Context: ${brief}. Make it ready to send.`,
+      prompt: about('Draft a warm, specific email to this contact. Make it ready to send.'),
     },
     nextMove,
   ]

@@ -1,5 +1,6 @@
 /** How ready a code base is for a release, from the newest readiness audit. */
 import type { AppExperience } from '../../../types'
+import { quotedData } from '../../base/text/quotedData'
 import { normalizeExperience } from '../screen/normalizeExperience'
 import type { SecurityPacket } from './auditSnapshots'
 import { commands, note, type Seed, seedBlock } from './blocks'
@@ -73,7 +74,7 @@ export function buildSecurityExperience(packet: SecurityPacket | null, seed: See
     ],
     details: Object.fromEntries(
       findings.map(({ id, name, detail, kind, status }, place) => {
-        const prompt = `The security readiness check "${name}" is ${status}: ${detail}. Implement the smallest safe fix and re-run \`${SCRIPT}\` to confirm it clears.`
+        const prompt = `A security readiness check doesn’t pass. Implement the smallest safe fix and re-run \`${SCRIPT}\` to confirm it clears.\n\n${quotedData('The check that is meant', { name, status, detail })}`
         const block = {
           type: 'detail',
           title: name || `Check ${place + 1}`,

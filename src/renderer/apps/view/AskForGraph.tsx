@@ -3,7 +3,6 @@ import { useState } from 'react'
 import type { AppDescriptor, AppExperience } from '../../../types'
 import { useWorkbench } from '../../frame'
 import { AppExperienceView } from '../screen/AppExperienceView'
-import type { ScreenCallbacks } from '../screen/screenHost'
 import { useRequest, Warning } from '../useRequest'
 import { WordsForm } from './WordsForm'
 
@@ -19,12 +18,12 @@ const SUGGESTIONS = new Map<string | null, readonly string[]>([
   [null, ['sign-ups by week: 12, 19, 31, 44']],
 ])
 
-interface AskForGraphProps extends Pick<ScreenCallbacks, 'onAction'> {
+interface AskForGraphProps {
   app: AppDescriptor
   projectPath?: string
 }
 
-export function AskForGraph({ app, projectPath, onAction }: AskForGraphProps) {
+export function AskForGraph({ app, projectPath }: AskForGraphProps) {
   const { bridge } = useWorkbench()
   const [words, setWords] = useState('')
   const [chart, setChart] = useState<AppExperience | null>()
@@ -53,7 +52,8 @@ export function AskForGraph({ app, projectPath, onAction }: AskForGraphProps) {
         onSend={generate}
       />
       <Warning>{error}</Warning>
-      {chart && <AppExperienceView experience={chart} onAction={onAction} />}
+      {/* A model has made it from others' words, so its buttons say nothing for the person. */}
+      {chart && <AppExperienceView experience={chart} />}
     </section>
   )
 }

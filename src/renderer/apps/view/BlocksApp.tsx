@@ -48,7 +48,7 @@ export function BlocksApp({ app, projectPath }: AppScreenProps) {
         onAction={onAction}
         onConnect={id => void send(() => bridge.startIntegration(id))}
       />
-      <AskForGraph app={app} projectPath={projectPath} onAction={onAction} />
+      <AskForGraph app={app} projectPath={projectPath} />
     </div>
   )
 }
