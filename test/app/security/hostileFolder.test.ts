@@ -73,7 +73,7 @@ test('nothing in a stranger’s folder runs, gets out or changes anything, and o
   const message = await question.getByText('This folder wants').first().innerText()
   expect(message).toBe(
     'This folder wants to have helper and validator work without being asked, to run 4 commands with Claude, ' +
-      'to change how OpenCode works here, to run 5 programs with git, to run apps/crm/crm.py, and to run scripts/gate-sweep. Trust it?',
+      'to run 2 commands with Codex, to change how OpenCode works here, to run 5 programs with git, to run apps/crm/crm.py, and to run scripts/gate-sweep. Trust it?',
   )
   await question.getByRole('button', { name: 'Don’t trust' }).click({ noWaitAfter: true })
   await expect.poll(() => question.isClosed()).toBe(true)

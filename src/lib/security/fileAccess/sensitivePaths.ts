@@ -30,7 +30,12 @@ const PRIVATE_FOLDERS = new Set([
   '.clinerules',
   '.kilocode',
   '.nuvro',
+  // Editors and git run what is in these.
   '.vscode',
+  '.idea',
+  '.zed',
+  '.devcontainer',
+  '.husky',
 ])
 
 const SECRET_FILES = [

@@ -55,6 +55,11 @@ test("defaults come from the member's file and from the roster of the project's 
       ({ engine: { id: slug === 'ada' ? 'Claude' : 'muse' }, model: 'opus' })`,
   })
   expect(await readMemberFrontmatterConfig(root, 'ada')).toEqual({ agent: 'devin' })
-  expect(rosterPickForMember(root, 'ada')).toMatchObject({ agent: 'claude', model: 'opus' })
-  expect(rosterPickForMember(root, 'bo')).toBeNull()
+  // The library is the project's program.
+  expect(rosterPickForMember({ root, isTrusted: false }, 'ada')).toBeNull()
+  expect(rosterPickForMember({ root, isTrusted: true }, 'ada')).toMatchObject({
+    agent: 'claude',
+    model: 'opus',
+  })
+  expect(rosterPickForMember({ root, isTrusted: true }, 'bo')).toBeNull()
 })

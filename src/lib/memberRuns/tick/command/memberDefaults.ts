@@ -21,9 +21,13 @@ export async function readMemberFrontmatterConfig(root: string, slug: string): P
   return Object.fromEntries(lines.map(([, key, value = '']) => [key, value.trimEnd()]))
 }
 
-export function rosterPickForMember(root: string, slug: string): EngineDefaults | null {
+/** The project's own copy of the library is a program like any other that it brings along. */
+export function rosterPickForMember(
+  { root, isTrusted }: { root: string; isTrusted: boolean },
+  slug: string,
+): EngineDefaults | null {
   try {
-    const library = loadLibrary(import.meta.url) ?? loadLibrary(join(root, 'package.json'))
+    const library = loadLibrary(import.meta.url) ?? (isTrusted && loadLibrary(join(root, 'package.json')))
     const answer = recordOf(library.memberRosterEngine(slug, root))
     const { id, roster_model, roster_effort } = recordOf(answer.engine)
     const agent = textOf(id).toLowerCase()

@@ -58,7 +58,8 @@ export async function operateCommand({
   const root = selectRepoRootForMember(member, { cwd, appPath })
   const options = readOptions(line, env)
   const frontMatter = await readMemberFrontmatterConfig(root, member)
-  const askRoster = () => rosterPickForMember(root, member)
+  const isTrusted = await createTrustedFolders({ home, ...createFileQueue() }).isTrusted(root)
+  const askRoster = () => rosterPickForMember({ root, isTrusted }, member)
   const { brain, engineLine } = resolveBrain({ line, env, frontMatter, askRoster })
   console.error(engineLine)
 
@@ -84,7 +85,6 @@ export async function operateCommand({
     location,
     nuvroBin: options.nuvroBin || location.nuvroCliBin(),
   })
-  const isTrusted = await createTrustedFolders({ home, ...createFileQueue() }).isTrusted(root)
   const git = createGit(() => env, { runsItsPrograms: isTrusted })
   const gitEnv = isTrusted ? {} : await quietGitEnv(git, root, env)
   const start = new Date()
