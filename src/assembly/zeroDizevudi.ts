@@ -23,6 +23,7 @@ export function assembleZeroDizevudi(areas: Areas): Pick<ZeroDizevudi, 'projectC
       checkouts: [settings.nuvroCliCheckout],
       nuvroCli: productCli.nuvroCli,
       runProcessCapture,
+      mayTeamWork: security.folderTrust.mayTeamWork,
     }),
     askModel: createAskModel({ claude: areas.engines.forOneRun.claude, runProcessCapture }),
     publishLab: createLabPublisher({

@@ -37,6 +37,7 @@ export function campaignsAtWork() {
       checkouts: [],
       nuvroCli,
       runProcessCapture,
+      mayTeamWork: async () => true,
     })
     const campaigns = createZeroDizevudi({
       indexFile,

@@ -41,7 +41,11 @@ export function loopsAtWork() {
     })),
     projectMemberAlwaysOnStatus: async () => null,
   }
-  const folderTrust = { trust: vi.fn(async () => {}), askBeforeWork: vi.fn(async () => true) }
+  const folderTrust = {
+    trust: vi.fn(async () => {}),
+    askBeforeWork: vi.fn(async () => true),
+    mayTeamWork: vi.fn(async () => true),
+  }
   const scriptPath = vi.fn(() => scriptedTickPath)
   const operateScript = createOperateScript({ scriptPath, agentPathEnv: nuvroCli.agentPathEnv })
   const [isTrustedSender, isLocked, watch, logTelemetry] = [
@@ -88,6 +92,7 @@ export function loopsAtWork() {
     page,
     tool,
     alwaysOn,
+    folderTrust,
     scriptPath,
     listProjects,
     isTrustedSender,

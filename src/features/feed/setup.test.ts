@@ -35,6 +35,19 @@ test('a copy that an agent or a self-test runs starts no team by itself', async 
   expect(commands()).toEqual([`start --goal=--all beds --json -- ${projectPath}`])
 })
 
+test('no engine is put to work in a folder that isn’t trusted, whoever asks for it', async () => {
+  const { tarquen, source, feed, projectPath, commands } = await feedAtWork({
+    folderTrust: { mayTeamWork: async () => false, noteHired: async () => {}, trust: async () => {} },
+  })
+  await feed.setupNew(projectPath)
+  for (const answer of [
+    tarquen.feedStart({ source, auto: true }),
+    tarquen.feedPing({ source, reason: 'event' }),
+  ])
+    expect(await answer).toMatchObject({ status: 403, message: expect.stringContaining('trust') })
+  expect(commands()).toEqual([])
+})
+
 test('a setup that hangs is given up only when it has gone, and one that fails leaves the plain start', async () => {
   const { tarquen, source, tool, telemetry, commands, projectPath } = await feedAtWork({
     setupTimeoutMs: 1500,

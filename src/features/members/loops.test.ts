@@ -60,8 +60,8 @@ describe('waking', () => {
     expect(memberLoopArguments('ada', memberLoopOptions(opts)).join(' ')).toMatch(words)
   })
 
-  test('is refused to a stranger, without the person’s word, and during a removal', async () => {
-    const { tarquen, root, wake, isTrustedSender, isLocked, turn, tool } = withScout()
+  test('is refused to a stranger, without the person’s word, in a folder that isn’t trusted, and during a removal', async () => {
+    const { tarquen, root, wake, isTrustedSender, isLocked, folderTrust, turn, tool } = withScout()
     const refusal = async (path: string, slug: string) => (await tarquen.runMemberLoop(path, slug)).error
     expect(await refusal('/elsewhere', 'scout')).toBe('invalid project')
     expect(await refusal(root, '../scout')).toBe('member slug required')
@@ -70,6 +70,8 @@ describe('waking', () => {
     expect(await turn(true, { confirmAutonomyPolicy: null })).toMatchObject({
       code: 'confirm_autonomy_policy_required',
     })
+    folderTrust.mayTeamWork.mockResolvedValueOnce(false)
+    expect((await wake()).error).toContain('trust')
     isLocked.mockReturnValue(true)
     for (const { error } of [await wake(), await turn(true)]) expect(error).toBe('Teammate is being removed')
     isTrustedSender.mockReturnValue(false)

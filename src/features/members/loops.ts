@@ -8,7 +8,7 @@ import { memberLoopOptions } from '../../lib/members/loops/loopOptions'
 import { BEING_REMOVED, type LoopProcess } from '../../lib/members/loops/loopProcess'
 import { clearMemberStopRequest } from '../../lib/members/loops/stopRequest'
 import { autonomyPolicyRequiredResult } from '../../lib/security/confirmations'
-import type { FolderTrust } from '../../lib/security/folderTrust/folderTrust'
+import { type FolderTrust, TEAM_NOT_TRUSTED } from '../../lib/security/folderTrust/folderTrust'
 import type { AutonomyPolicyScope, ProjectMemberLoopStatus } from '../../types'
 import { createMemberGuard, type MemberGuardNeeds } from './memberGuard'
 
@@ -20,7 +20,9 @@ export interface StartGuardNeeds extends MemberGuardNeeds {
   askBeforeWork: FolderTrust['askBeforeWork']
 }
 
-export interface LoopsFeatureNeeds extends StartGuardNeeds {
+export interface LoopsFeatureNeeds extends Omit<StartGuardNeeds, 'askBeforeWork'> {
+  /** The tool's loop can't keep its engines from running what came with the folder. */
+  mayTeamWork: FolderTrust['mayTeamWork']
   loops: LoopProcess
   keepWorking: KeepWorkingSwitch
   projectMemberLoopStatus: (root: string, slug: string) => Promise<ProjectMemberLoopStatus>
@@ -37,7 +39,7 @@ export function loopsFeature(needs: LoopsFeatureNeeds): void {
     if ((options.alive || options.execute) && !hasAutonomyPolicyConfirmation(request, 'member-loop-run'))
       return autonomyPolicyRequiredResult()
     if (options.execute) {
-      await needs.askBeforeWork(member.root, message.sender)
+      if (!(await needs.mayTeamWork(member.root, message.sender))) return refuse(TEAM_NOT_TRUSTED)
       await clearMemberStopRequest(member.root, member.slug)
     }
     return loops.startMemberLoopProcess(message.sender, member.root, member.slug, options)

@@ -26,7 +26,7 @@ export interface MemberLoopsNeeds extends Omit<StartGuardNeeds, 'askBeforeWork'>
   runs: Pick<Runs, 'activeMemberLoops' | 'activeMemberOperates'>
   queueFileOperation: QueueFileOperation
   operateScript: OperateScript
-  folderTrust: Pick<FolderTrust, 'trust' | 'askBeforeWork'>
+  folderTrust: Pick<FolderTrust, 'trust' | 'askBeforeWork' | 'mayTeamWork'>
   findQv: () => Promise<string>
   desks: Pick<
     MemberDesks,
@@ -100,7 +100,13 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
     isLocked,
     askBeforeWork: folderTrust.askBeforeWork,
   }
-  loopsFeature({ ...guards, loops, keepWorking, projectMemberLoopStatus })
+  loopsFeature({
+    ...guards,
+    mayTeamWork: folderTrust.mayTeamWork,
+    loops,
+    keepWorking,
+    projectMemberLoopStatus,
+  })
   operateFeature({
     ...guards,
     operateScript,

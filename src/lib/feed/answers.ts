@@ -3,6 +3,7 @@ import type { FeedIpcResult } from '../../types'
 import { statusOfError } from '../backend/apiCallTelemetry'
 import { messageOf } from '../base/errors'
 import type { Fields } from '../base/json/fields'
+import { TEAM_NOT_TRUSTED } from '../security/folderTrust/folderTrust'
 
 export const FEED_VERSION = 'nuvro.feed.v1'
 
@@ -21,6 +22,7 @@ export const failed = (status: number, message = ''): FeedFailure => ({ ok: fals
 /** This tool lacks the command, or this backend the route. The window shows a calm line instead of an error. */
 export const NOT_READY: FeedFailure = { ...failed(404), unavailable: true }
 export const NO_PROJECT = failed(400, 'Open a project first.')
+export const NOT_TRUSTED = failed(403, TEAM_NOT_TRUSTED)
 export const NO_WORDS = failed(400, 'Write a few words first.')
 export const NO_MESSAGE = failed(400, 'Write a message first.')
 export const SIGNED_OUT = failed(401, 'Sign in to see this.')

@@ -45,7 +45,11 @@ export function createFeedService(needs: FeedServiceNeeds) {
   const { resolveRoot, signIn, backend, loadImage, autoStartAllowed, folderTrust } = needs
   const { logTelemetry, now = Date.now } = needs
   const cloud = createBackendCall(signIn, backend.apiJson)
-  const tool = createFeedTool({ ...needs.runner, now, sleep: needs.sleep })
+  async function mayTeamWork(projectPath: string): Promise<boolean> {
+    const root = await resolveRoot(projectPath)
+    return !root || folderTrust.mayTeamWork(root)
+  }
+  const tool = createFeedTool({ ...needs.runner, mayTeamWork, now, sleep: needs.sleep })
   const shared = { tool, remote: createFeedRoute(cloud), element: createCloudFeed(cloud), now, logTelemetry }
 
   const heartbeat: Heartbeat = createHeartbeat(source => team.ping(source, { reason: 'heartbeat' }))
@@ -57,7 +61,10 @@ export function createFeedService(needs: FeedServiceNeeds) {
     logTelemetry,
     timeoutMs: needs.setupTimeoutMs,
   })
-  const team = createTeam(shared, { heartbeat, setupFlow, resolveRoot, autoStartAllowed, folderTrust })
+  const team = createTeam(shared, {
+    ...{ heartbeat, setupFlow, resolveRoot, autoStartAllowed, folderTrust },
+    mayTeamWork,
+  })
   const actions = createCardActions(shared, heartbeat)
   const { cancelOfWindow, ...answerStreams } = createAnswerStreams(tool, actions.send)
   const watches = createFolderWatch({ resolveRoot, folderSoon: setupFlow.folderSoon, logTelemetry })

@@ -26,21 +26,20 @@ export interface TeamNeeds {
   /** Not in the copies of the application that agents and self-tests start. */
   autoStartAllowed: boolean
   folderTrust: FeedTrust
+  mayTeamWork: (projectPath: string) => Promise<boolean>
 }
 
 export type FeedTrust = Pick<FolderTrust, 'mayTeamWork' | 'noteHired' | 'trust'>
 
 export function createTeam(
   needs: OperationNeeds,
-  { heartbeat, setupFlow, resolveRoot, autoStartAllowed, folderTrust }: TeamNeeds,
+  { heartbeat, setupFlow, resolveRoot, autoStartAllowed, folderTrust, mayTeamWork }: TeamNeeds,
 ) {
   const { tool, remote, logTelemetry } = needs
 
-  /** A team that came with the folder begins nothing by itself before the person trusts it. */
-  async function mayBegin(source: KeyedSource): Promise<boolean> {
-    const root = source.kind === 'local' && (await resolveRoot(source.projectPath))
-    return !root || folderTrust.mayTeamWork(root)
-  }
+  /** Where a folder isn't trusted, a round that nobody asked for stays away without a word. */
+  const mayBegin = async (source: KeyedSource): Promise<boolean> =>
+    source.kind === 'cloud' || mayTeamWork(source.projectPath)
 
   const operations = {
     async members(source) {

@@ -30,7 +30,9 @@ test('a person works through the feed from the keyboard, and the card that they 
   const tool = fakeNuvro()
   // Its cards would come first.
   tool.fail({ 'feed setup': 'refuses' })
-  const { page } = await startApplication({ env: { ...tool.env, TARQUEN_FAKE_PICK_DIRECTORY: root } })
+  const { page, otherWindow } = await startApplication({
+    env: { ...tool.env, TARQUEN_FAKE_PICK_DIRECTORY: root },
+  })
   const button = (name: string) => page.getByRole('button', { name, exact: true }).first()
   const card = (id: string) => page.locator(`[id="card-${id}"]`)
   const topOf = async (id: string) => Math.round((await card(id).boundingBox())!.y)
@@ -42,7 +44,10 @@ test('a person works through the feed from the keyboard, and the card that they 
     const feed = JSON.parse(readFileSync(join(root, FEED_FILE), 'utf8'))
     writeFileSync(join(root, FEED_FILE), JSON.stringify({ ...feed, cards: [...added, ...feed.cards] }))
   }
+  // The team came with the folder.
+  const question = otherWindow('Trust this folder?')
   await button('Add a folder').click()
+  await (await question).getByRole('button', { name: 'Trust folder' }).click({ noWaitAfter: true })
   await button('Element').click()
   await button('Do this: Ava').waitFor()
 

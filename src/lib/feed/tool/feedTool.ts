@@ -3,13 +3,15 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { createSingleFlights } from '../../base/async/singleFlight'
 import { isRecent, MINUTE_MS } from '../../base/durations'
 import type { ProcessCapture } from '../../base/process/runProcessCapture'
-import { type FeedAnswer, NOT_READY } from '../answers'
+import { type FeedAnswer, NOT_READY, NOT_TRUSTED } from '../answers'
 import type { KeyedSource, LocalSource } from '../source'
 import { type FeedAbilities, NO_ABILITIES, readAbilities } from './abilities'
 import type { CommandRunner } from './commandRunner'
 import { readLocal } from './readLocal'
 
 const BUSY_RETRY_MS = [150, 400, 900]
+/** The tool has engines work in the folder, and can't keep them from running what came with it. */
+const HAS_ENGINES_WORK = ['start', 'ping', 'talk', 'more', 'decide', 'pass']
 const STREAM_PROBE_TTL_MS = 10 * MINUTE_MS
 
 export interface Command {
@@ -19,19 +21,24 @@ export interface Command {
 }
 
 export interface FeedToolNeeds extends CommandRunner {
+  /** Asks the person where something came with the folder. */
+  mayTeamWork: (projectPath: string) => Promise<boolean>
   now: () => number
   sleep?: (ms: number) => Promise<unknown>
 }
 
 export type FeedTool = ReturnType<typeof createFeedTool>
 
-export function createFeedTool({ runCli, spawnCli, now, sleep = wait }: FeedToolNeeds) {
+export function createFeedTool(needs: FeedToolNeeds) {
+  const { runCli, spawnCli, mayTeamWork, now, sleep = wait } = needs
   const probed = new Map<string, { abilities: FeedAbilities; at: number }>()
   const probing = createSingleFlights<FeedAbilities>()
 
   /** Tried once, since it may have changed something. */
-  const run = (source: LocalSource, sub: string, command?: Command): Promise<FeedAnswer> =>
-    runCli(source.projectPath, commandLine(sub, command)).then(readLocal, () => NOT_READY)
+  async function run(source: LocalSource, sub: string, command?: Command): Promise<FeedAnswer> {
+    if (HAS_ENGINES_WORK.includes(sub) && !(await mayTeamWork(source.projectPath))) return NOT_TRUSTED
+    return runCli(source.projectPath, commandLine(sub, command)).then(readLocal, () => NOT_READY)
+  }
 
   async function abilities({ projectPath }: LocalSource): Promise<FeedAbilities> {
     const kept = probed.get(projectPath)
@@ -57,8 +64,11 @@ export function createFeedTool({ runCli, spawnCli, now, sleep = wait }: FeedTool
       return able ? run(able, sub, command) : NOT_READY
     },
 
-    stream: (source: LocalSource, sub: string, { flags = [], words }: Command = {}) =>
-      spawnCli(source.projectPath, commandLine(sub, { flags: [...flags, '--stream'], words })),
+    /** Null when nothing can be started, or the folder isn't trusted. */
+    stream: async (source: LocalSource, sub: string, { flags = [], words }: Command = {}) =>
+      (await mayTeamWork(source.projectPath))
+        ? spawnCli(source.projectPath, commandLine(sub, { flags: [...flags, '--stream'], words }))
+        : null,
   }
 
   async function probe(projectPath: string): Promise<FeedAbilities> {

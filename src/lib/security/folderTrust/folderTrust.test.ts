@@ -73,13 +73,17 @@ test('a question that was only closed rests until the next start', async () => {
   expect(later.questions()).toHaveLength(1)
 })
 
-test('teammates whom the application hired work on; those who come with a later change ask', async () => {
+test('teammates whom the application hired work on; those who come with a later change ask, and so do settings', async () => {
   const { folder, write, trust, questions } = personWith()
   write({ 'nuvro/team/ada/MEMBER.md': '' })
   await trust.noteHired(folder, ['ada'])
   expect([await trust.mayTeamWork(folder), questions()]).toEqual([true, []])
   write({ 'nuvro/team/helper/MEMBER.md': '' })
   expect([await trust.mayTeamWork(folder), questions().length]).toEqual([false, 1])
+  // Their engines would take these up.
+  await trust.noteHired(folder, ['helper'])
+  write({ '.claude/settings.json': '{}' })
+  expect([await trust.mayTeamWork(folder), questions().length]).toEqual([false, 2])
 })
 
 test('whoever had switched a teammate on before there was a list isn’t asked', async () => {

@@ -22,6 +22,10 @@ export type FolderTrust = ReturnType<typeof createFolderTrust>
 
 const [TRUST, REFUSE, CLOSE] = [0, 1, 2]
 
+/** Told where `mayTeamWork` says no. */
+export const TEAM_NOT_TRUSTED =
+  'This team would run what came with the folder, and you don’t trust that. To be asked again, add the folder to your projects again.'
+
 export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustNeeds<Window>) {
   const { git, dialog, windows } = needs
   const folders = createTrustedFolders(needs)
@@ -81,11 +85,9 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
     /** For whoever is about to run something that the folder brought. `page` is the one that the question belongs to. */
     mayRun: (folder: string, page?: Page): Promise<boolean> => mayRun(folder, page),
 
-    /** Teammates may begin by themselves unless they came with a folder that isn't trusted. */
-    mayTeamWork: async (folder: string): Promise<boolean> =>
-      (await folders.isTrusted(folder)) ||
-      !(await wishesOf(folder)).some(({ of }) => of === 'team') ||
-      mayRun(folder),
+    /** A team whose engines can't leave out what came with the folder may work only where nothing did, or it is trusted. */
+    mayTeamWork: async (folder: string, page?: Page): Promise<boolean> =>
+      (await folders.isTrusted(folder)) || (await wishesOf(folder)).length === 0 || mayRun(folder, page),
 
     /** Before an engine works there. It can leave out what isn't trusted, so the answer stops no work. */
     askBeforeWork: (folder: string, page: Page): Promise<boolean> =>
