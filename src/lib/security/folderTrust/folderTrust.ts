@@ -85,9 +85,15 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
     /** For whoever is about to run something that the folder brought. `page` is the one that the question belongs to. */
     mayRun: (folder: string, page?: Page): Promise<boolean> => mayRun(folder, page),
 
-    /** A team whose engines can't leave out what came with the folder may work only where nothing did, or it is trusted. */
-    mayTeamWork: async (folder: string, page?: Page): Promise<boolean> =>
-      (await folders.isTrusted(folder)) || (await wishesOf(folder)).length === 0 || mayRun(folder, page),
+    /**
+     * A team whose engines can't leave out what came with the folder may work only where nothing did, or it is trusted.
+     * `startedOn` is the page on which the person has started a teammate themselves: then the team is no question.
+     */
+    async mayTeamWork(folder: string, startedOn?: Page): Promise<boolean> {
+      if (await folders.isTrusted(folder)) return true
+      const isMeant = ({ of }: FolderWish) => of !== 'team' || !startedOn
+      return !(await wishesOf(folder)).some(isMeant) || mayRun(folder, startedOn)
+    },
 
     /** Before an engine works there. It can leave out what isn't trusted, so the answer stops no work. */
     askBeforeWork: (folder: string, page: Page): Promise<boolean> =>
