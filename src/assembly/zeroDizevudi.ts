@@ -23,7 +23,7 @@ export function assembleZeroDizevudi(areas: Areas): Pick<ZeroDizevudi, 'projectC
       checkouts: [settings.nuvroCliCheckout],
       nuvroCli: productCli.nuvroCli,
       runProcessCapture,
-      mayTeamWork: security.folderTrust.mayTeamWork,
+      mayStartTeam: security.folderTrust.mayStartTeam,
     }),
     askModel: createAskModel({ claude: areas.engines.forOneRun.claude, runProcessCapture }),
     publishLab: createLabPublisher({

@@ -37,7 +37,7 @@ export function campaignsAtWork() {
       checkouts: [],
       nuvroCli,
       runProcessCapture,
-      mayTeamWork: async () => true,
+      mayStartTeam: async () => true,
     })
     const campaigns = createZeroDizevudi({
       indexFile,

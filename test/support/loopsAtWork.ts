@@ -44,7 +44,7 @@ export function loopsAtWork() {
   const folderTrust = {
     trust: vi.fn(async () => {}),
     askBeforeWork: vi.fn(async () => true),
-    mayTeamWork: vi.fn(async () => true),
+    mayStartTeam: vi.fn(async () => true),
   }
   const scriptPath = vi.fn(() => scriptedTickPath)
   const operateScript = createOperateScript({ scriptPath, agentPathEnv: nuvroCli.agentPathEnv })

@@ -70,7 +70,7 @@ describe('waking', () => {
     expect(await turn(true, { confirmAutonomyPolicy: null })).toMatchObject({
       code: 'confirm_autonomy_policy_required',
     })
-    folderTrust.mayTeamWork.mockResolvedValueOnce(false)
+    folderTrust.mayStartTeam.mockResolvedValueOnce(false)
     expect((await wake()).error).toContain('trust')
     isLocked.mockReturnValue(true)
     for (const { error } of [await wake(), await turn(true)]) expect(error).toBe('Teammate is being removed')

@@ -22,7 +22,7 @@ export interface StartGuardNeeds extends MemberGuardNeeds {
 
 export interface LoopsFeatureNeeds extends Omit<StartGuardNeeds, 'askBeforeWork'> {
   /** The tool's loop can't keep its engines from running what came with the folder. */
-  mayTeamWork: FolderTrust['mayTeamWork']
+  mayStartTeam: FolderTrust['mayStartTeam']
   loops: LoopProcess
   keepWorking: KeepWorkingSwitch
   projectMemberLoopStatus: (root: string, slug: string) => Promise<ProjectMemberLoopStatus>
@@ -39,7 +39,7 @@ export function loopsFeature(needs: LoopsFeatureNeeds): void {
     if ((options.alive || options.execute) && !hasAutonomyPolicyConfirmation(request, 'member-loop-run'))
       return autonomyPolicyRequiredResult()
     if (options.execute) {
-      if (!(await needs.mayTeamWork(member.root, message.sender))) return refuse(TEAM_NOT_TRUSTED)
+      if (!(await needs.mayStartTeam(member.root, message.sender))) return refuse(TEAM_NOT_TRUSTED)
       await clearMemberStopRequest(member.root, member.slug)
     }
     return loops.startMemberLoopProcess(message.sender, member.root, member.slug, options)

@@ -26,7 +26,7 @@ export interface MemberLoopsNeeds extends Omit<StartGuardNeeds, 'askBeforeWork'>
   runs: Pick<Runs, 'activeMemberLoops' | 'activeMemberOperates'>
   queueFileOperation: QueueFileOperation
   operateScript: OperateScript
-  folderTrust: Pick<FolderTrust, 'trust' | 'askBeforeWork' | 'mayTeamWork'>
+  folderTrust: Pick<FolderTrust, 'trust' | 'askBeforeWork' | 'mayStartTeam'>
   findQv: () => Promise<string>
   desks: Pick<
     MemberDesks,
@@ -102,7 +102,7 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
   }
   loopsFeature({
     ...guards,
-    mayTeamWork: folderTrust.mayTeamWork,
+    mayStartTeam: folderTrust.mayStartTeam,
     loops,
     keepWorking,
     projectMemberLoopStatus,

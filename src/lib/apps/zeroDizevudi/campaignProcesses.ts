@@ -25,7 +25,7 @@ export interface CampaignProcessesNeeds {
   nuvroCli: Pick<NuvroCli, 'nuvroCliBin' | 'nuvroCliLaunchAsync' | 'agentPathEnv'>
   runProcessCapture: RunProcessCapture
   /** The tool can't keep its engines from running what came with the folder. */
-  mayTeamWork: FolderTrust['mayTeamWork']
+  mayStartTeam: FolderTrust['mayStartTeam']
 }
 
 export interface CliOptions {
@@ -95,7 +95,7 @@ export function createCampaignProcesses(needs: CampaignProcessesNeeds) {
 
     /** It outlives the application. It is never the person, so its agents can't answer a question in their name. */
     async spawnRun(cli: string, cwd: string, cliArgs: string[], logFile: string) {
-      if (!(await needs.mayTeamWork(cwd))) throw new Error(TEAM_NOT_TRUSTED)
+      if (!(await needs.mayStartTeam(cwd))) throw new Error(TEAM_NOT_TRUSTED)
       const { command, args, place } = await launchOf(cli, cwd, cliArgs, false)
       const log = await open(logFile, 'a')
       try {

@@ -79,6 +79,8 @@ test('teammates whom the application hired work on; those who come with a later 
   await trust.noteHired(folder, ['ada'])
   expect([await trust.mayTeamWork(folder), questions()]).toEqual([true, []])
   write({ 'nuvro/team/helper/MEMBER.md': '' })
+  // Whom the person starts themselves is no question.
+  expect(await trust.mayStartTeam(folder)).toBe(true)
   expect([await trust.mayTeamWork(folder), questions().length]).toEqual([false, 1])
   // Their engines would take these up.
   await trust.noteHired(folder, ['helper'])

@@ -22,7 +22,7 @@ export type FolderTrust = ReturnType<typeof createFolderTrust>
 
 const [TRUST, REFUSE, CLOSE] = [0, 1, 2]
 
-/** Told where `mayTeamWork` says no. */
+/** Told where a team may not work. */
 export const TEAM_NOT_TRUSTED =
   'This team would run what came with the folder, and you don’t trust that. To be asked again, add the folder to your projects again.'
 
@@ -72,6 +72,11 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
     return shareQuestion(resolve(folder), () => ask(folder, wishes, page)).catch(() => false)
   }
 
+  const mayWorkFreely = async (folder: string, isMeant: (wish: FolderWish) => boolean, page?: Page) =>
+    (await folders.isTrusted(folder)) ||
+    !(await wishesOf(folder)).some(isMeant) ||
+    mayRun(folder, page, isMeant)
+
   return {
     isTrusted: folders.isTrusted,
     trust: folders.trust,
@@ -85,15 +90,12 @@ export function createFolderTrust<Window extends PageWindow>(needs: FolderTrustN
     /** For whoever is about to run something that the folder brought. `page` is the one that the question belongs to. */
     mayRun: (folder: string, page?: Page): Promise<boolean> => mayRun(folder, page),
 
-    /**
-     * A team whose engines can't leave out what came with the folder may work only where nothing did, or it is trusted.
-     * `startedOn` is the page on which the person has started a teammate themselves: then the team is no question.
-     */
-    async mayTeamWork(folder: string, startedOn?: Page): Promise<boolean> {
-      if (await folders.isTrusted(folder)) return true
-      const isMeant = ({ of }: FolderWish) => of !== 'team' || !startedOn
-      return !(await wishesOf(folder)).some(isMeant) || mayRun(folder, startedOn)
-    },
+    /** A team whose engines can't leave out what came with the folder may work only where nothing did, or it is trusted. */
+    mayTeamWork: (folder: string): Promise<boolean> => mayWorkFreely(folder, () => true),
+
+    /** The same for work that the person has just started themselves: that there is a team is no question then. */
+    mayStartTeam: (folder: string, page?: Page): Promise<boolean> =>
+      mayWorkFreely(folder, ({ of }) => of !== 'team', page),
 
     /** Before an engine works there. It can leave out what isn't trusted, so the answer stops no work. */
     askBeforeWork: (folder: string, page: Page): Promise<boolean> =>
