@@ -14,6 +14,7 @@ export function assembleMissions(areas: Areas): void {
     isTrustedSender: security.isTrustedSender,
     hasAutonomyPolicyConfirmation: security.confirmations.hasAutonomyPolicyConfirmation,
     safeProjectPathAsync,
+    mayStartTeam: security.folderTrust.mayStartTeam,
     runs: createMissionRuns({
       nuvroCli: productCli.nuvroCli,
       activeMissionRuns: application.runs.activeMissionRuns,

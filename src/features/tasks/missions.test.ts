@@ -4,12 +4,13 @@ import { writeTree } from '../../../test/support/cloudFolders/trees'
 import { fakeBridge } from '../../../test/support/fakeIpc'
 import { nuvroCliAtWork } from '../../../test/support/nuvroCliAtWork'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
+import { TEAM_NOT_TRUSTED } from '../../lib/security/folderTrust/folderTrust'
 import type { MissionBlocks } from '../../lib/tasks/missions/block/missionBlocks'
 import { createMissionRuns } from '../../lib/tasks/missions/missionRuns'
 import type { MissionEvent } from '../../types'
 import { missionsFeature } from './missions'
 
-function withMissions({ isConfirmed = true, isTrusted = true } = {}) {
+function withMissions({ isConfirmed = true, isTrusted = true, mayStart = true } = {}) {
   const home = temporaryFolder()
   const [root, other] = [join(home, 'garden'), join(home, 'orchard')]
   const lines = ['fails', 'sleeps', 'rambles', '--yes'].map(id =>
@@ -28,6 +29,7 @@ function withMissions({ isConfirmed = true, isTrusted = true } = {}) {
     isTrustedSender: () => isTrusted,
     hasAutonomyPolicyConfirmation: () => isConfirmed,
     safeProjectPathAsync: async path => [root, other].find(known => known === path) ?? null,
+    mayStartTeam: async () => mayStart,
     runs: createMissionRuns({ nuvroCli, activeMissionRuns, noteMissionRunExit }),
     blocks: {} as MissionBlocks,
     logTelemetry() {},
@@ -75,6 +77,7 @@ test('a mission runs once at a time, in whatever project, until it is stopped', 
 test.each([
   [{ isTrusted: false }, 'fails', 'untrusted sender'],
   [{ isConfirmed: false }, 'fails', 'confirm autonomy policy required'],
+  [{ mayStart: false }, 'fails', TEAM_NOT_TRUSTED],
   [{}, 'other', 'mission not found'],
   [{}, '--yes', 'mission id cannot start with -'],
 ])('nothing starts with %j for "%s"', async (window, missionId, error) => {
