@@ -108,9 +108,10 @@ function drop(event: Event): void {
   event.stopImmediatePropagation()
 }
 
+/** What a script sends isn't the person's, and means what it says. */
 function on<Type extends keyof WindowEventMap>(
   type: Type,
   hear: (event: WindowEventMap[Type]) => unknown,
 ): void {
-  addEventListener(type, event => void hear(event), { capture: true })
+  addEventListener(type, event => void (event.isTrusted && hear(event)), { capture: true })
 }
