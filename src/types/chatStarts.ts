@@ -5,7 +5,10 @@ import type { ProjectKind } from './projects'
 interface ChatStart {
   requestId: string
   threadId?: string
+  /** All that the engine reads. */
   message: string
+  /** The person's own words, by which their intent is judged. What was put around them for the engine isn't in them. */
+  userMessage?: string
   /** An approved project folder. */
   cwd?: string
 }
@@ -37,8 +40,6 @@ export interface CodexChatStartPayload extends ChatStart {
 
 export interface AcpChatStartPayload extends ChatStart {
   engineId: 'claude-acp' | 'codex-acp' | 'antigravity' | AcpRegistryBackend | (string & {})
-  /** The person's own words, without what was put around them for the engine. */
-  userMessage?: string
   resume?: string | null
   model?: string
   effort?: 'low' | 'medium' | 'high' | 'xhigh' | 'max'
@@ -71,7 +72,6 @@ export type CursorWorkspaceExecutionTarget = 'local_desktop' | 'cloud_workspace'
 
 export interface CursorChatStartPayload extends ChatStart {
   projectId?: string
-  userMessage?: string
   model?: string
   workspaceExecutionTarget?: CursorWorkspaceExecutionTarget
   workspaceKind?: ProjectKind

@@ -45,7 +45,7 @@ export async function workOneTick(prompt, tell) {
 export function meetFirst(prompt) {
   const [, folder] = /you just joined this team\..*?(nuvro\/team\/[^/]+)\//.exec(prompt) ?? []
   if (!folder) return undefined
-  const mission = prompt.split('\n\n<system-reminder>')[0]?.trim().split('\n').at(-1) ?? ''
+  const mission = prompt.trim().split('\n').at(-1) ?? ''
   for (const file of [`${folder}/MEMBER.md`, `${folder}/MISSION.md`]) {
     const text = textOf(file).replaceAll('Team member in setup', 'Garden helper')
     writeFileSync(

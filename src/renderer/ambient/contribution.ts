@@ -1,4 +1,3 @@
-import { withTurnNote } from '../chat/prompts/turnNotes'
 import type { Contribution, Workbench } from '../frame'
 import { ambientStatusOf, hasListened } from './ambientStatus'
 import { onceInUse } from './onceInUse'
@@ -11,10 +10,10 @@ export const contribution: Contribution = {
   aboveComposer: [onceInUse(async () => (await controls()).AmbientPresenceStrip)],
   topBarItems: [onceInUse(async () => (await controls()).AmbientMicrophoneSign)],
   chatHooks: workbench => ({
-    surroundPrompt: (prompt, chat) =>
-      withTurnNote(prompt, async () =>
-        ambientStatusOf(workbench).getState().status ? (await ambientIn(workbench)).contextFor(chat) : '',
-      ),
+    noteFor: async chat =>
+      ambientStatusOf(workbench).getState().status
+        ? (await ambientIn(workbench)).contextFor(chat)
+        : undefined,
   }),
   async start(workbench) {
     workbench.bridge.onNightModeEvent(async status => (await ambientIn(workbench)).take(status))

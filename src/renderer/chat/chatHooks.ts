@@ -1,18 +1,17 @@
 /** What the chat itself adds to its turns: commands, the prompt, going on after a failure, and the project's logs. */
 import type { GoalProvider } from '../../types'
 import type { Workbench } from '../frame'
+import { windowStorage } from '../windowStorage'
 import { handOverTurn, resumeTurn } from './commands/handOver'
 import { runCommand } from './commands/runCommand'
-import { contextPackHooks } from './contextPack'
+import { contextPackNote } from './contextPack'
 import { loggedTurns } from './loggedTurns'
 import { type ChatHooks, staysOnDevice } from './model'
 import type { RunReceiptAction } from './model/neighbours'
-import { isPlanMode } from './model/planMode'
-import { buildTurnPrompt } from './prompts/turnPrompt'
+import { createPromptWriter } from './prompts/promptWriter'
 
 export function chatHooks(workbench: Workbench): ChatHooks {
-  const { bridge, chats, engines, projects } = workbench
-  const contextPack = contextPackHooks(workbench)
+  const { bridge, chats, projects } = workbench
   const handOverTo =
     (engine: GoalProvider): RunReceiptAction =>
     about =>
@@ -21,24 +20,9 @@ export function chatHooks(workbench: Workbench): ChatHooks {
   return {
     takeMessage: message => runCommand(workbench, message),
 
-    async surroundPrompt(words, turn) {
-      const text = (await contextPack.surroundPrompt?.(words, turn)) ?? words
-      const { backendByThread, sessionByThread } = chats.state.getState()
-      const backend = backendByThread[turn.threadId] ?? engines.state.getState().defaults.backend
-      // Claude plans outside its session.
-      const isApart = backend === 'claude' && isPlanMode(turn.threadId)
-      const inRoom =
-        turn.context?.teamMember &&
-        (await import('../teamHub/memberRoom/roomPrompt')).roomPrompt(workbench, turn)
-      const hasSession = Boolean(sessionByThread[turn.threadId]) && !isApart
-      return buildTurnPrompt(bridge, text, {
-        ...turn,
-        ...(await inRoom),
-        backend,
-        hasSession,
-        project: projects.find(turn.projectId),
-      })
-    },
+    noteFor: contextPackNote(workbench),
+
+    writePrompt: createPromptWriter(workbench, windowStorage),
 
     receiptActions: {
       resume: about => resumeTurn(workbench, about),

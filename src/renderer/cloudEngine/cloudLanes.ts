@@ -1,21 +1,22 @@
 /** How the engines at the backend are asked. A turn of the cloud engine brings the end of its chat along. */
-
-import { lineStart } from '../../lib/base/text/plainText'
+import { lineStart, truncate } from '../../lib/base/text/plainText'
 import { NUVRO2_DESKTOP_MODELS } from '../../lib/cloudEngine/tiers'
 import type { Attachment, Backend, ChatTurnText, Message, Nuvro2AttachmentMetadata } from '../../types'
 import type { Lane } from '../chat/model/turns/lanes'
 
 const MESSAGES_BROUGHT = 8
 const LONGEST_MESSAGE = 1200
+const LONGEST_REPLY = 12_000
 const MOST_EARLIER_PICTURES = 4
 
 const tier =
   (model: string): Lane =>
-  (streams, { projectId, threadId, message, cwd, memberSlug, onEvent, onStart, ...turn }) =>
+  (streams, { projectId, threadId, message, userMessage, cwd, memberSlug, onEvent, onStart, ...turn }) =>
     streams.streamNuvro2Chat({
       projectId,
       threadId,
       message,
+      userMessage,
       model,
       cwd,
       useTools: Boolean(cwd) && turn.project?.kind !== 'cloud',
@@ -44,13 +45,25 @@ export const CLOUD_LANES: { readonly [Engine in Backend]?: Lane } = {
   nuvro: cloudWorkspace,
 }
 
-export const buildNuvro2ContinuationMessages = (history: readonly Message[]): ChatTurnText[] =>
-  latest(history)
-    .map(({ role, text = '' }) => ({
-      role,
-      content: lineStart(text, LONGEST_MESSAGE),
+export function buildNuvro2ContinuationMessages(history: readonly Message[]): ChatTurnText[] {
+  const answer = lastAnswer(history)
+  return latest(history)
+    .map(message => ({
+      role: message.role,
+      content: message === answer ? inFull(message) : lineStart(message.text, LONGEST_MESSAGE),
     }))
     .filter(({ content }) => content)
+}
+
+/** It may be the plan that is now to be carried out. What an engine said as it failed is none. */
+export const lastAnswer = (history: readonly Message[]): Message | undefined =>
+  history.findLast(
+    ({ role, text, pending, turnOutcome }) =>
+      role === 'assistant' && !pending && turnOutcome !== 'failed' && text?.trim(),
+  )
+
+/** In its own form: code and lists live by their lines. */
+export const inFull = ({ text = '' }: Message): string => truncate(text.trim(), LONGEST_REPLY)
 
 /** A question that follows a picture still carries it. */
 export function nuvro2TurnAttachments(

@@ -5,14 +5,14 @@ import { windowStorage } from '../windowStorage'
 /** The model on this computer keeps no session and reads no files: it gets the chat's words and nothing else. */
 export const homeLane: Lane = (
   streams,
-  { threadId, projectId, history, userMessage, memberSlug, draftTarget, onEvent, onStart },
+  { threadId, projectId, history, request, memberSlug, draftTarget, onEvent, onStart },
 ) => {
   const { name } = readOnboardingProfile(windowStorage)
   const said = history.flatMap(({ role, text, pending }) => (text && !pending ? { role, content: text } : []))
   return streams.streamHomeChat({
     threadId,
     projectId,
-    messages: [...said, { role: 'user', content: userMessage }],
+    messages: [...said, { role: 'user', content: request }],
     ownerName: isNamed(name) ? name : undefined,
     memberSlug: memberSlug ?? 'home-player',
     draftTarget,

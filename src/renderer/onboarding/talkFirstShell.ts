@@ -79,15 +79,14 @@ export function talkFirstHooks(workbench: Workbench): ChatHooks {
         : undefined
     },
 
-    async surroundPrompt(text, { projectId, threadId, history }) {
+    async noteFor({ projectId, threadId, history }) {
       // A quick second message can begin before the first turn is saved.
       const meeting = history.some(({ turnOutcome }) => turnOutcome === 'done')
         ? undefined
         : meetingIn(threadId)
-      const block = isProjectWelcome(history.at(-1))
+      return isProjectWelcome(history.at(-1))
         ? projectStartInstruction(projects.find(projectId)?.name ?? '')
         : meeting && firstMeetingBlock(meeting)
-      return block ? `${block}\n\n${text}` : text
     },
 
     async turnSaved({ threadId }) {

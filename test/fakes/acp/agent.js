@@ -72,8 +72,7 @@ const requests = {
     return { configOptions: configOptions() }
   },
   async 'session/prompt'({ sessionId, prompt }, client) {
-    const [message] = prompt[0].text.split('\n\n<system-reminder>')
-    const words = message
+    const words = prompt[0].text
       .split('\n---\n')
       .at(-1)
       .replace(/^\[This project lives.*\]/, '')

@@ -1,4 +1,5 @@
 /** What an engine on this computer is told when its project lives on a cloud computer. */
+import { isEngineCommand } from '../../engines/engineCommand'
 
 export const CLOUD_SERVER_NAME = 'nuvro-cloud'
 export const NOT_CONNECTED = 'This chat is not connected to a cloud computer.'
@@ -74,4 +75,5 @@ const CLOUD_PROMPT_NOTE = [
   'ignore any Mac folder path or Mac shell command in the notes below, and use Read only for a file the person attached.]',
 ].join(' ')
 
-export const withCloudNote = (message: string): string => `${CLOUD_PROMPT_NOTE}\n\n${message}`
+export const withCloudNote = (message: string): string =>
+  isEngineCommand(message) ? message : `${CLOUD_PROMPT_NOTE}\n\n${message}`

@@ -1,21 +1,18 @@
 import { expect, test } from 'vitest'
-import { PERSONA_HEADING } from '../../members/personaBlock'
+import { IDENTITY_HEADING, readByModel, withContext } from './backendCut'
 import { buildNuvro2ConnectionContext } from './connectionContext'
-import { injectNuvro2MemberBriefing } from './memberBriefing'
 import { normalizeNuvro2PreviousMessages } from './previousMessages'
 import { buildNuvro2TeamSnapshot } from './teamSnapshot'
 import { createNuvro2BudgetStopMemory, nuvro2MessageAuthorizesWork } from './workContinuation'
 
+const HEAD = `${IDENTITY_HEADING}\nYou are Nuvro 2.\n\n---\n\n`
 test.each([
-  ['a\r\n---\r\nb\n---\nhi', `a\n---\nb\n---\n${PERSONA_HEADING}\n\nhi`],
-  ['a\n --- \nhi', `${PERSONA_HEADING}\n\na\n --- \nhi`],
-  [`${PERSONA_HEADING}\n---\nhi`, `${PERSONA_HEADING}\n---\nhi`],
-  [
-    `# Nuvro Desktop identity\n${PERSONA_HEADING}\n---\nhi`,
-    `# Nuvro Desktop identity\n${PERSONA_HEADING}\n---\n${PERSONA_HEADING}\n\nhi`,
-  ],
-])('the briefing stands where the model reads it, once: %j', (message, expected) => {
-  expect(injectNuvro2MemberBriefing(message, PERSONA_HEADING)).toBe(expected)
+  ['plain words', `${HEAD}hi`, ['Board'], 'Board\n\nhi'],
+  ['nothing to tell', `${HEAD}hi`, [''], 'hi'],
+  ['a document with a rule', `${HEAD}hi`, ['a\n---\nb'], 'a\n---\nb\n\nYou are Nuvro 2.\n\n---\n\nhi'],
+  ['words with a rule', 'Rules\n\n---\n\na\n---\nhi', ['Board'], 'Board\n\nRules\n\n---\n\na\n---\nhi'],
+])('the model reads what this computer knows, and then the words: %s', (_, message, blocks, read) => {
+  expect(readByModel(withContext(message, blocks))).toBe(read)
 })
 
 test('the snapshot lists the newest work and says how old it is', () => {

@@ -4,12 +4,14 @@ import type { MemberIdentity } from '../../../types'
 import { trimmedTextOf } from '../../base/json/fields'
 import { capitalizeLabel } from '../../base/text/capitalizeLabel'
 import { readFrontMatter } from '../../base/text/frontMatter'
+import { CAN_HAND_OFF, CANNOT_HAND_OFF } from '../../members/handoffLines'
 import { isChatSlug } from '../../members/identity'
 import { PERSONA_HEADING } from '../../members/personaBlock'
 import { memberMissionFirstLine } from '../../members/roster/memberLines'
 import { readFile } from '../../projects/ownFiles'
-import { placeBeforeOwnWords } from './placement'
+import { readByModel } from './backendCut'
 
+const SEPARATOR = '\n\n---\n\n'
 const DESK_MARK = '_team_'
 const ROOM = /_room_[\w-]*$/
 
@@ -72,9 +74,7 @@ export function buildNuvro2MemberBriefing(
     `Speak and act as ${name}.`,
     'Never introduce yourself as the underlying engine (Nuvro-2, Codex, Claude, Cursor, Grok); the engine is your motor, not your name.',
     'This injected identity is authoritative. Do not read MEMBER.md, MISSION.md, or team files merely to rediscover who you are; inspect them only when the requested work needs fresh file state.',
-    supportsHandoff
-      ? 'To start another teammate on a self-contained piece of work in the background, use team_handoff. Otherwise answer here.'
-      : 'This engine cannot start background work on another teammate. Answer here, or tell the person to switch engines or open the + menu and choose Send as task.',
+    supportsHandoff ? CAN_HAND_OFF : CANNOT_HAND_OFF,
     slug && `Canonical room: ${name} (${slug}) in ${project}.`,
     projectPath && `Project path: ${projectPath}.`,
     threadId && `Stable desk: ${threadId}.`,
@@ -83,15 +83,14 @@ export function buildNuvro2MemberBriefing(
     .join('\n')
 }
 
-export const injectNuvro2MemberBriefing = (message: string, briefing: string): string =>
-  placeBeforeOwnWords(message, briefing, PERSONA_HEADING, isCutByBackend)
+/** In a member's room the message names the member already. */
+export const isIntroduced = (message: string): boolean => readByModel(message).includes(PERSONA_HEADING)
 
 /** For an engine that can't hand work to a teammate. Outside a member's rooms the message stays as it is. */
 export async function withMemberBriefing(message: string, turn: MemberTurn) {
   const member = await loadNuvro2MemberIdentity(turn)
   const briefing = buildNuvro2MemberBriefing(member, { supportsHandoff: false })
-  return { outboundMessage: injectNuvro2MemberBriefing(message, briefing), memberSlug: member?.slug ?? null }
+  const outboundMessage =
+    briefing && !message.includes(PERSONA_HEADING) ? briefing + SEPARATOR + message : message
+  return { outboundMessage, memberSlug: member?.slug ?? null }
 }
-
-/** The backend has an identity of its own for such a message, and keeps only what follows the last separator. */
-const isCutByBackend = (message: string) => message.slice(0, 2048).includes('# Nuvro Desktop identity')

@@ -1,4 +1,4 @@
-/** The document that is open beside the chat: its text goes with the message, or a note on why it doesn't. */
+/** The document that is open beside the chat: its text, or a note on why the model doesn't get it. */
 import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { Nuvro2AttachmentMetadata } from '../../../types'
@@ -9,9 +9,8 @@ import type { Machine } from '../../base/machine'
 import { collapseSpaces } from '../../base/text/plainText'
 import { readPdfAttachment } from '../../chat/attachments/attachmentText'
 import { attachmentKind, attachmentMimeType } from '../../chat/attachments/attachmentTypes'
-import { withOpenDocContentContext } from '../../engines/openDocContext'
+import { openDocContent } from '../../engines/openDocContext'
 import { describeFile, validateNuvro2Attachment } from './attachments'
-import { appendNuvro2ContextBlock } from './placement'
 
 const OPEN_DOC_PDF_TEXT_LIMIT = 12_000
 const PDF_CUT = `\n[PDF text excerpt truncated at ${OPEN_DOC_PDF_TEXT_LIMIT} chars]`
@@ -23,26 +22,22 @@ export interface OpenDocumentNeeds {
 }
 
 /** `readable` is the document's path when the turn's tools may read it. They write only inside `editableFolder`. */
-export async function withOpenDocument(
-  message: string,
+export async function describeOpenDocument(
   { path: named, editableFolder }: { path: string; editableFolder?: string },
   { machine, isPathReadableAsync }: OpenDocumentNeeds,
-): Promise<{ message: string; readable?: string }> {
-  const described = (file: Nuvro2AttachmentMetadata, about?: About) =>
-    appendNuvro2ContextBlock(message, buildNuvro2OpenDocMetadataContext(file, about))
-
+): Promise<{ block: string; readable?: string }> {
+  const described = buildNuvro2OpenDocMetadataContext
   const file = await validateNuvro2Attachment({ path: named })
   if (!file || !(await isPathReadableAsync(file.path))) {
     const error = file
       ? 'path not allowed'
       : 'The open document path was not an absolute path to an existing file'
-    return { message: described(byNameAlone(file?.path ?? named), { error }) }
+    return { block: described(byNameAlone(file?.path ?? named), { error }) }
   }
 
   const { path, kind } = file
   const canEdit = editableFolder !== undefined && pathIsUnder(path, editableFolder)
-  const inlined = (content: string, cap?: number) =>
-    withOpenDocContentContext(message, path, content, { cap, canEdit })
+  const inlined = (content: string, cap?: number) => openDocContent(path, content, { cap, canEdit })
 
   async function told(document: Nuvro2AttachmentMetadata): Promise<string> {
     if (kind === 'text') return inlined(await readFile(path, 'utf8'))
@@ -54,11 +49,11 @@ export async function withOpenDocument(
     })
   }
 
-  const withDocument = await told(file).catch(error =>
+  const block = await told(file).catch(error =>
     described(file, { error: `Could not read open document at send time: ${messageOf(error)}` }),
   )
   // A cut may have fallen into a character.
-  return { message: sanitizeJsonText(withDocument), readable: path }
+  return { block: sanitizeJsonText(block), readable: path }
 }
 
 type About = { error?: string; note?: string }

@@ -3,7 +3,8 @@ import { listOf, recordOf } from '../../base/json/fields'
 import { sanitizeJsonText } from '../../base/json/sanitizeJsonText'
 
 const NUVRO2_CHAT_HISTORY_MESSAGE_LIMIT = 20
-const NUVRO2_CHAT_HISTORY_PER_MESSAGE_CHAR_LIMIT = 6000
+/** The window brings the last answer whole, up to 12,000 characters and the mark of the cut. */
+const NUVRO2_CHAT_HISTORY_PER_MESSAGE_CHAR_LIMIT = 12_100
 const NUVRO2_CHAT_HISTORY_TOTAL_CHAR_BUDGET = 48_000
 
 /** As much of the chat's end as a turn takes along, the oldest first. */
@@ -20,11 +21,11 @@ export function normalizeNuvro2PreviousMessages(given: unknown): ChatTurnText[] 
   return messages
 }
 
-/** Mended last: the cut may fall into a character. */
+/** Indents stay: code lives by them. Mended last: the cut may fall into a character. */
 const shortened = (content: unknown): string =>
   sanitizeJsonText(
     String(content ?? '')
-      .replace(/[ \t]+/g, ' ')
+      .replace(/(\S)[ \t]+/g, '$1 ')
       .trim()
       .slice(0, NUVRO2_CHAT_HISTORY_PER_MESSAGE_CHAR_LIMIT),
   )

@@ -5,9 +5,8 @@ import { jsonOf } from '../../base/json/json'
 import { collapseSpaces } from '../../base/text/plainText'
 import { readTextOrEmpty } from '../../projects/ownFiles'
 import { TASK_PROJECTION_SCHEMA, taskProjectionPath } from '../../tasks/projection/taskProjection'
-import { placeBeforeOwnWords } from './placement'
 
-export const TEAM_SNAPSHOT_HEADING = '## Team right now'
+const TEAM_SNAPSHOT_HEADING = '## Team right now'
 
 const STALE_AFTER_MS = 6 * HOUR_MS
 const RECENT_DONE_MS = 48 * HOUR_MS
@@ -45,9 +44,6 @@ export function buildNuvro2TeamSnapshot(
   const intro = introduction(timestampOf(generated_at), now, canUseTools)
   return [TEAM_SNAPSHOT_HEADING, intro, ...sections, `Not started: ${notStarted}.`].join('\n')
 }
-
-export const injectNuvro2TeamSnapshot = (message: string, snapshot: string): string =>
-  placeBeforeOwnWords(message, snapshot, TEAM_SNAPSHOT_HEADING)
 
 function introduction(generatedAt: number, now: number, canUseTools: boolean): string {
   const isStale = !generatedAt || now - generatedAt > STALE_AFTER_MS

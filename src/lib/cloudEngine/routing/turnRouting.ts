@@ -65,7 +65,7 @@ const WORKSPACE_ASKS = [
 
 const CONNECTOR = says('slack|gmail|email|calendar|drive|docs|github|linear|notion|hubspot')
 
-/** The person's own words: whatever a window puts in front of them ends with a line of three hyphens. */
+/** For a message that comes without the person's own words: what stands in front of them ends with a line of three hyphens. */
 export const userIntentMessage = (message: unknown): string =>
   (
     String(message ?? '')
@@ -74,20 +74,17 @@ export const userIntentMessage = (message: unknown): string =>
   ).trim()
 
 /** The person means the product's command-line tool and its records, not the files. */
-export function isNuvroCliPrompt(message: unknown): boolean {
-  const intent = userIntentMessage(message)
+export function isNuvroCliPrompt(intent: string): boolean {
   return CLI_NAME.test(intent) || (CLI_NOUN.test(intent) && CLI_HINT.test(intent))
 }
 
 /** A plain question about which files there are. It gets a listing, and no model sees it. */
-export function isFileInventoryPrompt(message: unknown): boolean {
-  const intent = userIntentMessage(message)
+export function isFileInventoryPrompt(intent: string): boolean {
   if (!isGenericInventoryAsk(intent) || isNuvroCliPrompt(intent) || negatesFileUse(intent)) return false
   return INVENTORY_ASKS.some(ask => ask.test(intent))
 }
 
-export function needsWorkspaceTools(message: unknown): boolean {
-  const intent = userIntentMessage(message)
+export function needsWorkspaceTools(intent: string): boolean {
   if (isNuvroCliPrompt(intent)) return false
   return (
     isFileInventoryPrompt(intent) ||
@@ -96,13 +93,13 @@ export function needsWorkspaceTools(message: unknown): boolean {
   )
 }
 
-export const mentionsConnector = (message: unknown): boolean => CONNECTOR.test(userIntentMessage(message))
+export const mentionsConnector = (intent: string): boolean => CONNECTOR.test(intent)
 
 /** An open folder is the computer of its chats, whatever the message says. */
 export const hasLocalComputer = ({ hasWorkspacePath = false }: TurnSetting): boolean => hasWorkspacePath
 
-export const shouldUseProjectContext = (message: unknown, setting: TurnSetting): boolean =>
-  Boolean(setting.hasAttachments || setting.hasTaskContext) || needsWorkspaceTools(message)
+export const shouldUseProjectContext = (intent: string, setting: TurnSetting): boolean =>
+  Boolean(setting.hasAttachments || setting.hasTaskContext) || needsWorkspaceTools(intent)
 
 /** All of these judgements at once, as the backend makes them. */
 export function resolveDesktopTurn({ message, ...setting }: TurnSetting & { message: unknown }) {

@@ -12,6 +12,7 @@ import type { Page } from '../../security/pages'
 import type { TurnTools } from '../cloudEngine'
 import { buildNuvro2DesktopToolRuntime } from '../context/computerContext'
 import { isFileInventoryPrompt, userIntentMessage } from '../routing/turnRouting'
+import { typedWords } from '../routing/typedWords'
 import { DEFAULT_MODEL } from '../tiers'
 import { answerWithInventory } from './inventoryAnswer'
 import { type AskedTurn, type PreparedTurn, prepareTurn } from './prepareTurn'
@@ -35,7 +36,7 @@ export function createCloudEngineLane(tools: TurnTools) {
       prompt,
       workDir,
       startedAt: Date.now(),
-      intent: userIntentMessage(prompt),
+      intent: typedWords(start.userMessage ?? userIntentMessage(prompt)),
       model: start.model || DEFAULT_MODEL,
       conversationKey: start.conversationId || reply.threadId,
       workDirExists: await isDirectoryAsync(workDir),

@@ -10,18 +10,14 @@ import {
   nuvro2InlineImageAttachments,
   validateNuvro2Attachment,
 } from '../context/attachments'
+import { withContext } from '../context/backendCut'
 import { BROWSER_NOTE } from '../context/browserNote'
 import { buildNuvro2DesktopComputerContext } from '../context/computerContext'
 import type { ConnectionContext } from '../context/connectionContext'
-import {
-  buildNuvro2MemberBriefing,
-  injectNuvro2MemberBriefing,
-  loadNuvro2MemberIdentity,
-} from '../context/memberBriefing'
-import { withOpenDocument } from '../context/openDocument'
-import { appendNuvro2ContextBlock } from '../context/placement'
+import { buildNuvro2MemberBriefing, isIntroduced, loadNuvro2MemberIdentity } from '../context/memberBriefing'
+import { describeOpenDocument } from '../context/openDocument'
 import { normalizeNuvro2PreviousMessages } from '../context/previousMessages'
-import { injectNuvro2TeamSnapshot, loadNuvro2TeamSnapshot } from '../context/teamSnapshot'
+import { loadNuvro2TeamSnapshot } from '../context/teamSnapshot'
 import { buildNuvro2WorkContinuationBlock } from '../context/workContinuation'
 import {
   nuvro2ConnectionContextIntent,
@@ -42,7 +38,7 @@ export interface AskedTurn {
   startedAt: number
   /** The message as the window built it. */
   prompt: string
-  /** The person's own words in it. */
+  /** What the person themselves says in it: intent and approval are read from this alone. */
   intent: string
   model: string
   conversationKey: string
@@ -162,27 +158,26 @@ async function gatherContext(asked: AskedTurn, canSendLocalWorkspace: boolean, t
   const readable = new Set(attachments.map(({ path }) => path))
   const openDocPath = trimmedTextOf(start.openDocPath)
 
-  let message = injectNuvro2MemberBriefing(asked.prompt, buildNuvro2MemberBriefing(member))
-  message = injectNuvro2TeamSnapshot(message, snapshot)
-  message = appendNuvro2ContextBlock(message, buildNuvro2AttachmentContextBlock(attachments))
-  // After the briefing has found its place: a document has rules of three hyphens too, and may quote any heading.
-  if (openDocPath) {
-    const editableFolder = canSendLocalWorkspace ? workDir : undefined
-    const opened = await withOpenDocument(message, { path: openDocPath, editableFolder }, tools)
-    message = opened.message
-    if (opened.readable) readable.add(opened.readable)
-  }
-  if (canSendLocalWorkspace) {
-    const unfinishedWork = buildNuvro2WorkContinuationBlock({
+  const editableFolder = canSendLocalWorkspace && !start.planMode ? workDir : undefined
+  const opened = openDocPath
+    ? await describeOpenDocument({ path: openDocPath, editableFolder }, tools)
+    : undefined
+  if (opened?.readable) readable.add(opened.readable)
+  const unfinishedWork = () =>
+    buildNuvro2WorkContinuationBlock({
       message: asked.intent,
       previousMessages,
       lastTurnStopped: tools.nuvro2BudgetStops.stopped(asked.conversationKey),
     })
-    message = [BROWSER_NOTE, unfinishedWork].reduce(appendNuvro2ContextBlock, message)
-  }
 
   return {
-    message,
+    message: withContext(asked.prompt, [
+      opened?.block ?? '',
+      snapshot,
+      isIntroduced(asked.prompt) ? '' : buildNuvro2MemberBriefing(member),
+      buildNuvro2AttachmentContextBlock(attachments),
+      ...(canSendLocalWorkspace ? [BROWSER_NOTE, unfinishedWork()] : []),
+    ]),
     previousMessages,
     memberSlug: member?.slug,
     pictures: await nuvro2InlineImageAttachments(attachments),

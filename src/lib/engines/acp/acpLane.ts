@@ -180,7 +180,9 @@ export function createAcpLane(needs: AcpLaneNeeds) {
       reply.tell(event)
     }
 
-    const words = session.hasBrowserTools ? withNuvroBrowserPreference(message) : message
+    // A session that goes on has read it.
+    const isNews = session.hasBrowserTools && session.id !== settings.resume
+    const words = isNews ? withNuvroBrowserPreference(message) : message
     const text = cloud ? neighbours.cloudComputer.withCloudNote(words) : words
     turn.wasPrompted = true
     const { stopReason, usage } = await measure('prompt', () =>

@@ -1,6 +1,5 @@
 /** What Claude Code is started with. */
 import { randomUUID } from 'node:crypto'
-import { withNuvroBrowserPreference } from '../browserPreference'
 import type { McpServer } from '../neighbours'
 import { type ForeignFolder, folderArguments } from './foreignFolder'
 
@@ -21,7 +20,7 @@ export interface ClaudeSession {
 
 /** One turn, which may change files. */
 export const oneShotArguments = (message: string, session: ClaudeSession) =>
-  withMessage(withNuvroBrowserPreference(message), [
+  withMessage(message, [
     ...['--output-format', 'stream-json'],
     '--verbose',
     ...['--permission-mode', 'bypassPermissions'],
@@ -57,7 +56,7 @@ export const warmArguments = (session: ClaudeSession): string[] => [
 export const userFrame = (text: string) => ({
   type: 'user',
   uuid: randomUUID(),
-  message: { role: 'user', content: [{ type: 'text', text: withNuvroBrowserPreference(text) }] },
+  message: { role: 'user', content: [{ type: 'text', text }] },
 })
 
 export function browserToolArguments(servers: McpServer[]): string[] {

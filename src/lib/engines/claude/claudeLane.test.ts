@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { brokenClaude, fakeClaude } from '../../../../test/fakes/claude/fakeClaude'
 import { enginesAtWork } from '../../../../test/support/enginesAtWork'
 import { processesOf } from '../../../../test/support/launch'
+import { noEngineNeighbours } from '../../../../test/support/neighbours'
 
 const STOPPED = [{ type: 'result', result: '[stopped by user]', duration_ms: 0 }, 'end']
 
@@ -24,7 +25,7 @@ test('a turn streams, ends once, and nothing that the person wrote is logged', a
   ])
   const withDocument = chat({ message: 'my secret plan', openDocPath: `${project}/plan.md` })
   await withDocument.over()
-  expect(claude.calls()[1]?.message).toMatch(/^<system-reminder>.*plan\.md" open in .*\n\nmy secret plan\n\n/)
+  expect(claude.calls()[1]?.message).toMatch(/<system-reminder>.*plan\.md" open in .*\n\nmy secret plan$/)
   expect(telemetry.map(({ kind, ok, hasOpenDoc }) => [kind, ok ?? hasOpenDoc])).toEqual([
     ['turn_start', false],
     ['turn_end', true],
@@ -118,10 +119,26 @@ test('messages reach Claude whatever they look like', async () => {
   const { chat } = enginesAtWork(claude.env)
   const long = `Read this: ${'ä'.repeat(200_000)}`
   for (const message of ['--help me with this', 'a\0b', long]) await chat({ message }).over()
-  expect(claude.calls().map(({ message }) => message?.split('\n\n<system-reminder>')[0])).toEqual([
-    '\n--help me with this',
-    'a\0b',
-    long,
+  expect(claude.calls().map(({ message }) => message)).toEqual(['\n--help me with this', 'a\0b', long])
+})
+
+test('Claude’s own commands come alone, and what a session has read is not said again', async () => {
+  const claude = fakeClaude()
+  const server = { name: 'nuvro-browser', command: 'node', args: [], env: [] }
+  const browser = { agentBrowserMcpServers: async () => [server] }
+  const { chat, project } = enginesAtWork(claude.env, { neighbours: { ...noEngineNeighbours, browser } })
+  const resume = '0f8fad5b-d9cb-469f-a165-70867728950e'
+  const openDocPath = `${project}/plan.md`
+  for (const turn of [
+    { message: 'a\n\n---\n\nb' },
+    { message: '/greet Ann', openDocPath },
+    { message: 'Thanks!', resume },
+  ])
+    await chat(turn).over()
+  expect(claude.calls().map(({ message }) => message)).toEqual([
+    expect.stringMatching(/^<system-reminder>\n[^<]*<\/system-reminder>\n\n---\n\na\n\n---\n\nb$/),
+    '/greet Ann',
+    'Thanks!',
   ])
 })
 

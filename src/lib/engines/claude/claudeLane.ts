@@ -15,6 +15,7 @@ import type { TurnReply } from '../../chat/turnReply'
 import type { FolderTrust } from '../../security/folderTrust/folderTrust'
 import type { Page } from '../../security/pages'
 import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import { withNuvroBrowserPreference } from '../browserPreference'
 import { type ChatFolder, UNAPPROVED_FOLDER } from '../chatFolder'
 import type { EngineAccounts } from '../engineAccounts'
 import type { EnginePrograms } from '../engineProgram'
@@ -93,6 +94,10 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
       .agentBrowserMcpServers({ threadId, folder, engine: 'claude' })
       .then(browserToolArguments, () => [])
 
+  /** A session that goes on has read it. */
+  const withBrowserNote = (message: string, { browserTools, resume }: ClaudeSession) =>
+    browserTools.length > 0 && !resume ? withNuvroBrowserPreference(message) : message
+
   async function startLocalChat(start: LocalChatStartPayload, page: Page): Promise<void> {
     const { requestId } = start
     const threadId = start.threadId || 'default'
@@ -101,7 +106,8 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
     if (cwd === null) return reply.fail(UNAPPROVED_FOLDER)
 
     const openDoc = sanitizeJsonText(start.openDocPath)
-    const message = withOpenDocContext(sanitizeJsonText(start.message), openDoc)
+    const isReadOnly = start.readOnly === true
+    const message = withOpenDocContext(sanitizeJsonText(start.message), openDoc, { canEdit: !isReadOnly })
     const resume = sanitizeClaudeResume(start.resume)
     const profile = await accounts.activeProfile()
     const model = normalizeChatModel(start.model) ?? normalizeChatModel(env.TARQUEN_CHAT_MODEL)
@@ -120,7 +126,7 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
     const isTrusted = await folderTrust.isTrusted(cwd)
     const settings = { cwd, resume, profileId: profile.id, model, isTrusted }
     const turn = { reply, message, profile, settings }
-    await begin(turn, start.readOnly === true ? startReadOnly : undefined)
+    await begin(turn, isReadOnly ? startReadOnly : undefined)
   }
 
   async function begin(turn: ClaudeTurn, start = isWarmOn ? startWarm : startOneShot): Promise<void> {
@@ -151,24 +157,27 @@ export function createClaudeLane(needs: ClaudeLaneNeeds) {
     const { reply, message, profile, settings } = turn
     const browserTools = await browserToolsFor(reply.threadId, settings.cwd)
     const { session, ...launch } = await launchFor(profile, settings, browserTools)
+    const args = oneShotArguments(withBrowserNote(message, session), session)
     const onLostSession = () => beginInNewSession(turn)
-    runOnce(reply, { ...launch, ...oneShotArguments(message, session), cwd: settings.cwd, onLostSession })
+    runOnce(reply, { ...launch, ...args, cwd: settings.cwd, onLostSession })
   }
 
   async function startWarm(turn: ClaudeTurn): Promise<void> {
     const { reply, message, profile, settings } = turn
     const { requestId, threadId } = reply
     if (warm.isAnswering(threadId)) return reply.fail(ALREADY_ANSWERING, { busy: true })
+    let words = message
     if (!warm.canServe(threadId, settings)) {
       const browserTools = await browserToolsFor(threadId, settings.cwd)
       const { session, ...launch } = await launchFor(profile, settings, browserTools)
+      words = withBrowserNote(message, session)
       const args = warmArguments(session)
       warm.spawnWarm(threadId, { ...launch, args, settings, hasBrowserTools: true })
       reply.tell({ type: 'local_started', cwd: settings.cwd })
     }
     // The process stays for the next message.
     if (requests.abortedRequests.delete(requestId)) return reply.stopped()
-    warm.answer(threadId, reply, message, () => beginInNewSession(turn))
+    warm.answer(threadId, reply, words, () => beginInNewSession(turn))
   }
 
   /** A Claude session id, or null. */

@@ -51,7 +51,7 @@ test('a running turn takes more words and can be stopped', async () => {
   expect(await steer('t1', 'hurry up')).toEqual({ ok: true, mode: 'live' })
   expect(await steer('t1', '  ')).toEqual({ ok: false, fallback: 'queue' })
   expect(await steer('t2', 'hurry up')).toEqual({ ok: false, fallback: 'queue' })
-  await vi.waitFor(() => expect(claude.calls().at(-1)?.message).toMatch(/^hurry up\n/))
+  await vi.waitFor(() => expect(claude.calls().at(-1)?.message).toBe('hurry up'))
   turn.stop('user')
   await turn.over()
   expect(turn.events().slice(-2)).toEqual([expect.objectContaining({ result: '[stopped by user]' }), 'end'])

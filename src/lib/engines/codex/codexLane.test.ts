@@ -73,7 +73,7 @@ test('a chat keeps its process and its thread from one turn to the next', async 
     input: [
       {
         type: 'text',
-        text: expect.stringMatching(/^my secret plan\n\n<system-reminder>/),
+        text: 'my secret plan',
         text_elements: [],
       },
     ],

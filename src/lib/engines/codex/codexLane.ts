@@ -95,7 +95,7 @@ export function createCodexLane(needs: CodexLaneNeeds) {
     const { model, reasoningEffort, speedMode } = settings
     const facts = { backend: 'codex', messageLen: message.length, model, reasoningEffort, speedMode }
     chat.markTurnStart(start.requestId, facts)
-    const issue = await step(localEngineWorkspaceIssueAsync('codex', cwd, message))
+    const issue = await step(localEngineWorkspaceIssueAsync('codex', cwd, start.userMessage ?? message))
     if (issue) return turns.refuse(turn, issue, { workspace: cwd })
 
     const profile = await step(accounts.activeProfile())
@@ -113,7 +113,9 @@ export function createCodexLane(needs: CodexLaneNeeds) {
     })
 
     turns.ask(process)
-    const words = { threadId: thread.id, input: textInput(withNuvroBrowserPreference(message)) }
+    // A thread that goes on has read it.
+    const text = thread.id === start.resume ? message : withNuvroBrowserPreference(message)
+    const words = { threadId: thread.id, input: textInput(text) }
     const accepted = await step(
       process.rpc.request<{ turn?: CodexTurnRecord }>('turn/start', words, CODEX_TURN_TIMEOUT_MS),
     )

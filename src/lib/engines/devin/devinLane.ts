@@ -114,7 +114,8 @@ export function createDevinLane(needs: DevinLaneNeeds) {
     if (!isCurrent(devin)) return
 
     reply.tell({ type: 'system_init', session_id: sessionId, model: model || 'devin', cwd })
-    const text = withNuvroBrowserPreference(message)
+    // A session that goes on has read it.
+    const text = sessionId === resume ? message : withNuvroBrowserPreference(message)
     const prompt = { sessionId, text, timeoutMs: DEVIN_TURN_TIMEOUT_MS, tell: reply.tell }
     const { stopReason, usage } = await agent.prompt(prompt)
     reply.tell({ type: 'result', result: '', session_id: sessionId })

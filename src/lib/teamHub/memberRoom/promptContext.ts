@@ -1,4 +1,4 @@
-/** What an engine reads before every turn in a member's room: who it is, how it works, and where things stand. */
+/** What an engine reads in a member's room: who it is, how it works, and where things stand. */
 
 import type {
   LinkedTaskState,
@@ -8,6 +8,7 @@ import type {
   ProjectMemberLoopStatus,
 } from '../../../types'
 import { pluralize } from '../../base/text/pluralize'
+import { CAN_HAND_OFF, CANNOT_HAND_OFF } from '../../members/handoffLines'
 import { buildMemberPersonaBlock } from '../../members/personaBlock'
 import { cut } from '../commander/text'
 import { joinParts } from '../model/shared/text'
@@ -23,6 +24,8 @@ export interface MemberRoom {
   threadId?: string
   linkedTasks?: readonly LinkedTaskState[]
   omitMessageIds?: readonly string[]
+  /** The engine has a shell here, and our tools. */
+  canDelegate?: boolean
 }
 
 const CONTRACT = [
@@ -35,7 +38,7 @@ const CONTRACT = [
 
 const DELEGATION = [
   'Delegation:',
-  '- To start another teammate on a self-contained piece of work in the background, use team_handoff. Otherwise answer here.',
+  `- ${CAN_HAND_OFF}`,
   '- Dispatch bounded helpers from the project root when useful.',
   '- Long builds: codex exec --dangerously-bypass-approvals-and-sandbox --output-last-message <file> "<task>"',
   '- Quick edits: cursor-agent --trust -p "<task>"',
@@ -60,33 +63,44 @@ export function roomIdentity({
   })
 }
 
-export function buildMemberRoomPromptContext(room: MemberRoom): string {
-  const { context = {}, member, projectName, projectPath, threadId } = room
+export const buildMemberRoomPromptContext = (room: MemberRoom): string =>
+  joinParts(Object.values(memberRoomParts(room)), '\n')
+
+/** By what they are about, since some of them change from turn to turn and others hardly ever. */
+export function memberRoomParts(room: MemberRoom): Record<string, string> {
+  const { context = {}, member, projectName, projectPath, threadId, canDelegate = true } = room
   const identity = roomIdentity(room)
-  if (!identity) return ''
+  if (!identity) return {}
   const linked = (room.linkedTasks ?? context.linkedTasks ?? []).length
   const brief = context.compressedBrief?.trim()
-  const lines = [
-    buildMemberPersonaBlock(identity),
-    '## Alive Member Room',
-    `Canonical room: ${identity.name} (${context.teamMember || identity.slug})${projectName ? ` in ${projectName}` : ''}.`,
-    `Role: ${identity.role}.`,
-    projectPath && `Project path: ${projectPath}.`,
-    threadId && `Stable desk: ${threadId}.`,
-    brief && `Standing memory (compressed from ${Math.max(0, context.compactedTurns ?? 0)} earlier turns):`,
-    brief,
-    ...CONTRACT,
-    linked > 0
-      ? `- Linked task ledger attached: ${pluralize(linked, 'task')}.`
-      : '- No linked task yet; create one when the user asks for executable work.',
-    ...DELEGATION,
-    'Current loop state:',
-    ...loopLines(member?.loopStatus),
-    'Auto-compact room memory:',
-    memoryLines(room) || '- No prior member-room messages.',
-  ]
-  return joinParts(lines, '\n')
+  const part = (...lines: (string | false | undefined)[]) => joinParts(lines, '\n')
+  return {
+    member: buildMemberPersonaBlock(identity),
+    room: part(
+      '## Alive Member Room',
+      `Canonical room: ${identity.name} (${context.teamMember || identity.slug})${projectName ? ` in ${projectName}` : ''}.`,
+      `Role: ${identity.role}.`,
+      projectPath && `Project path: ${projectPath}.`,
+      threadId && `Stable desk: ${threadId}.`,
+    ),
+    'standing memory': part(
+      brief && `Standing memory (compressed from ${Math.max(0, context.compactedTurns ?? 0)} earlier turns):`,
+      brief,
+    ),
+    contract: part(
+      ...CONTRACT,
+      linked > 0
+        ? `- Linked task ledger attached: ${pluralize(linked, 'task')}.`
+        : '- No linked task yet; create one when the user asks for executable work.',
+      ...(canDelegate ? DELEGATION : [`- ${CANNOT_HAND_OFF}`]),
+    ),
+    loop: part('Current loop state:', ...loopLines(member?.loopStatus)),
+    [ROOM_MEMORY]: part('Auto-compact room memory:', memoryLines(room) || '- No prior member-room messages.'),
+  }
 }
+
+/** The part that a session does without: it has heard what was said. */
+export const ROOM_MEMORY = 'room memory'
 
 function loopLines(loop?: ProjectMemberLoopStatus | null): string[] {
   if (!loop) return ['- Loop: no live loop status yet.']

@@ -1,5 +1,5 @@
 import { Presentation } from 'lucide-react'
-import { hasLocalShell, withTurnNote } from '../../chat/prompts/turnNotes'
+import { hasLocalShell } from '../../chat/prompts/localShell'
 import type { Contribution } from '../../frame'
 import { windowStorage } from '../../windowStorage'
 import { whiteboardTurnContext } from './turnContext'
@@ -13,17 +13,15 @@ export const contribution: Contribution = {
     },
   ],
   chatHooks: workbench => ({
-    surroundPrompt: (prompt, { projectId, threadId, userText }) =>
-      withTurnNote(prompt, () =>
-        whiteboardTurnContext({
-          bridge: workbench.bridge,
-          storage: windowStorage,
-          project: workbench.projects.find(projectId),
-          projectId,
-          message: userText,
-          browserVisible: workbench.navigation.state.getState().place.panels.includes('browser'),
-          local: hasLocalShell(workbench, threadId),
-        }),
-      ),
+    noteFor: ({ projectId, threadId, userText }) =>
+      whiteboardTurnContext({
+        bridge: workbench.bridge,
+        storage: windowStorage,
+        project: workbench.projects.find(projectId),
+        projectId,
+        message: userText,
+        browserVisible: workbench.navigation.state.getState().place.panels.includes('browser'),
+        local: hasLocalShell(workbench, threadId),
+      }),
   }),
 }

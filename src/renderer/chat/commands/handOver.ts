@@ -12,8 +12,7 @@ type About = Parameters<RunReceiptAction>[0]
 
 export async function resumeTurn({ chats }: Workbench, about: About): Promise<void> {
   const recovery = recoveryOf('resume', about)
-  if (recovery)
-    await chats.send(recovery.prompt, [], about.projectId, about.threadId, { displayText: recovery.shown })
+  if (recovery) await chats.send(recovery.request, [], about.projectId, about.threadId, recovery.options)
 }
 
 export async function handOverTurn(workbench: Workbench, about: About, backend: GoalProvider): Promise<void> {
@@ -31,8 +30,8 @@ export async function handOverTurn(workbench: Workbench, about: About, backend: 
   const engine = { ...engines.state.getState().defaults, backend }
   const newId = chats.newThread(projectId, context && { ...context, deskKey: undefined }, [], { engine })
   setPlanMode(newId, isPlanMode(threadId))
-  await chats.send(recovery.prompt, recovery.attachments, projectId, newId, {
-    displayText: recovery.shown,
+  await chats.send(recovery.request, recovery.attachments, projectId, newId, {
+    ...recovery.options,
     threadTitle: `handoff -> ${label}`,
   })
 }
@@ -40,9 +39,9 @@ export async function handOverTurn(workbench: Workbench, about: About, backend: 
 function recoveryOf(mode: 'resume' | 'handoff', about: About) {
   const { prompt: request, source } = sourceOfTurn(about)
   if (!request) return undefined
-  const prompt = buildReceiptRecoveryPrompt(mode, request, about.message.receipt, about.message.text)
-  const shown = `${mode === 'resume' ? 'Resume' : 'Pick up'}: ${source?.text || request}`
-  return { prompt, shown, attachments: source?.attachments ?? [] }
+  const modelText = buildReceiptRecoveryPrompt(mode, request, about.message.receipt, about.message.text)
+  const displayText = `${mode === 'resume' ? 'Resume' : 'Pick up'}: ${source?.text || request}`
+  return { request, options: { modelText, displayText }, attachments: source?.attachments ?? [] }
 }
 
 /** Empty when it is ready. */

@@ -1,4 +1,5 @@
 /** What the chats ask of other areas. An area answers with the `chatHooks` of its contribution. */
+import { isEngineCommand } from '../../../lib/engines/engineCommand'
 import type {
   Attachment,
   MemberWorkCard,
@@ -13,7 +14,11 @@ import { describeTool } from '../tools/labels/describeTool'
 import type { SendOptions } from './chatState'
 
 /** Every area that has a hook is asked, in the order of the contributions. Each gets what the one before has answered. */
-export type ChatHooks = Partial<Omit<ChatNeighbours, 'describeTool' | 'receiptAction'>> & {
+export type ChatHooks = Partial<Omit<ChatNeighbours, 'describeTool' | 'receiptAction' | 'promptFor'>> & {
+  /** What an engine should know of this area for the turn. It is read before the person's words. */
+  noteFor?(turn: TurnFacts): Promise<string | undefined>
+  /** Puts everything together that an engine reads for a turn. Only the chat itself does that. */
+  writePrompt?(turn: TurnFacts, notes: readonly string[]): Promise<EnginePrompt>
   /** What the card of a call shows beside or instead of what the chat knows of it. */
   describeTool?(block: ToolUseBlock): Partial<ToolDescription> | undefined
   /** What the card of a turn offers beside asking again. An action that no area has gets no button. */
@@ -26,8 +31,7 @@ export interface ChatNeighbours {
   recordComputerResult(message: Message, toolUseId: string, content: unknown, hasFailed: boolean): Message
   /** An area that deals with a message itself answers what `send` is to answer, and no turn begins. */
   takeMessage(message: OutgoingMessage): Promise<string> | undefined
-  /** What an engine is told around the person's words, which come last. */
-  surroundPrompt(text: string, turn: TurnFacts): Promise<string>
+  promptFor(turn: TurnFacts): Promise<EnginePrompt>
   /** The document that is open beside the chat. */
   openDocPath(): Promise<string | undefined>
   /** The latest card of a member's work, seen in a chat. */
@@ -63,9 +67,25 @@ export interface TurnFacts {
   threadId: string
   context?: NuvroContext
   taskContext?: SendOptions['taskContext']
+  /** The person's own words: what they want is read from these alone. */
   userText: string
+  /** What the engine is asked: those words, or what was made of them. */
+  request: string
+  /** Ready for every engine. */
+  attachments?: readonly Attachment[]
+  /** The engine may read, and must change nothing. */
+  planMode?: boolean
   /** The chat before this turn. */
   history: readonly Message[]
+}
+
+export interface EnginePrompt {
+  /** Ends with the request, whole. */
+  text: string
+  /** The engine's session that the turn goes on with. */
+  resume?: string | null
+  /** The engine has answered, in this session. */
+  onAnswered?(sessionId: string): void
 }
 
 /** All areas as one. They are looked up at each call, because their hooks may need the chats that are made with this. */
@@ -79,10 +99,16 @@ export const joinHooks = (areas: () => readonly ChatHooks[]): ChatNeighbours => 
       (taken, area) => taken ?? area.takeMessage?.(message),
       undefined,
     ),
-  async surroundPrompt(text, turn) {
-    let prompt = text
-    for (const area of areas()) prompt = (await area.surroundPrompt?.(prompt, turn)) ?? prompt
-    return prompt
+  async promptFor(turn) {
+    // An engine knows its own commands only where nothing stands before them.
+    const askedForNotes = isEngineCommand(turn.request) ? [] : areas()
+    const notes = await Promise.all(askedForNotes.map(area => area.noteFor?.(turn)))
+    const writer = areas().find(area => area.writePrompt)
+    const prompt = writer?.writePrompt?.(
+      turn,
+      notes.flatMap(note => note || []),
+    )
+    return prompt ?? { text: turn.request }
   },
   openDocPath: async () =>
     areas()

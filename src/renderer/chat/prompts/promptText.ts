@@ -1,5 +1,11 @@
-/** Stands between what an engine is told and the person's words. Whoever needs those takes what follows the last one. */
+/** Stands between all that an engine is told and the request, which comes last. A request may hold such a line, too. */
 export const SEPARATOR = '\n\n---\n\n'
+
+/** A piece of what an engine is told. A session that has it isn't told again until its text has changed. */
+export interface Block {
+  about: string
+  text: string
+}
 
 type Piece = string | false | undefined
 
@@ -9,3 +15,6 @@ export const paragraphs = (...pieces: Piece[]): string => pieces.filter(Boolean)
 
 /** The value after its label, or nothing when there is no value. */
 export const labelled = (label: string, value: string | undefined): string => (value ? label + value : '')
+
+export const beforeRequest = (blocks: readonly Block[], request: string): string =>
+  [...blocks.map(({ text }) => text.trim()).filter(Boolean), request].join(SEPARATOR)

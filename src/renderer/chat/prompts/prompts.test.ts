@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
 import type { Bridge } from '../../../../bridge/page'
 import type { Backend, Message } from '../../../types'
+import { buildNuvro2ContinuationMessages } from '../../cloudEngine/cloudLanes'
+import { cloudEngineLabel } from '../../engines/engineNames'
 import { buildReceiptRecoveryPrompt } from './recoveryPrompt'
+import { toldBy } from './sessionMemory'
 import { buildEngineSwitchRecap } from './transcript'
-import { buildTurnPrompt } from './turnPrompt'
+import { buildTurnPrompt, type PromptFacts } from './turnPrompt'
 
 const said = (role: Message['role'], text: string): Message => ({ id: text, role, text, createdAt: 1 })
 const history = [said('user', 'Which vine?'), said('assistant', 'The old\none.')]
@@ -14,57 +17,64 @@ const bridge: Partial<Bridge> = {
   listDir: async path => ({ path, parent: '', files: ['.git', 'rows'].map(name => ({ name, isDir: true })) }),
 }
 const facts = {
+  request: 'Prune it.',
   history,
-  hasSession: false,
   project: { name: 'Vineyard', path: '/v', kind: 'local' as const },
 }
-const RECAP = 'switched to you:\n\nUser: Which vine?\n\nAssistant: The old one.'
+const RECAP = 'switched to you:\n\n<chat_so_far>\nUser: Which vine?\n\nAssistant: The old\none.'
+const session = { id: 's1', told: {} }
+const promptFor = async (more: Partial<PromptFacts> & Pick<PromptFacts, 'backend'>) =>
+  (await buildTurnPrompt(bridge, { ...facts, ...more })).text
 
 test.each<[Backend, boolean, string[], string[]]>([
   ['claude', false, ['BRIEF', RECAP], ['Snapshot']],
   ['codex', true, ['## Chat turn rules (local Codex)'], ['BRIEF', 'Which vine?']],
-  ['cursor', false, ['# Recent Thread\nUser: Which vine?'], [RECAP]],
+  ['cursor', false, ['# Recent Thread\n<chat_so_far>\nUser: Which vine?'], [RECAP]],
   ['nuvro2-pro', false, ['Active project: Vineyard'], ['Which vine?']],
   ['muse', false, ['\n\n/rows\n  /rows\n    /rows\n\n---'], ['.git']],
 ])(
   '%s is told what it lacks, and the person’s words come last',
   async (backend, hasSession, told, untold) => {
-    const prompt = await buildTurnPrompt(bridge, 'Prune it.', { ...facts, backend, hasSession })
+    const prompt = await promptFor({ backend, session: hasSession ? session : undefined })
     expect(prompt).toMatch(/## Nuvro response contract.*\n\n---\n\nPrune it\.$/s)
     for (const words of told) expect(prompt).toContain(words)
     for (const words of untold) expect(prompt).not.toContain(words)
   },
 )
 
-test('a chat about a member, a feature and documents brings them along', async () => {
+test('a chat about a member, a feature and documents brings them along, once', async () => {
   const context = { teamMember: 'ada', feature: 'trellis', attachedDocs: ['/v/gone.md', '/v/a.md'] }
-  const prompt = await buildTurnPrompt(bridge, 'Go.', {
-    ...facts,
-    backend: 'claude',
-    hasSession: true,
-    context,
-  })
-  expect(prompt.split('\n\n---\n\n').slice(1)).toEqual([
-    '## Nuvro Team Member: ada\n\nteam document',
-    '## Nuvro Feature: trellis\n\nfeature document',
-    `## Attached Doc: a.md\n\n${'x'.repeat(12_000)}\n...[truncated]`,
-    'Go.',
+  const turn = { ...facts, backend: 'claude', session, context } as const
+  const { text, blocks } = await buildTurnPrompt(bridge, turn)
+  expect(text.split('\n\n---\n\n').slice(1)).toEqual([
+    '## Nuvro Team Member: ada\n\n<document>\nteam document\n</document>',
+    '## Nuvro Feature: trellis\n\n<document>\nfeature document\n</document>',
+    `## Attached Doc: a.md\n\n<document>\n${'x'.repeat(12_000)}\n...[truncated]\n</document>`,
+    'Prune it.',
   ])
-})
-
-test('an engine’s own command stays at the start', async () => {
-  expect(await buildTurnPrompt(bridge, '/compact', { ...facts, backend: 'claude' })).toBe('/compact')
-})
-
-test('a long plan reaches the turn that carries it out', async () => {
-  const history = [said('assistant', `${'Step. '.repeat(300)}Last step.`)]
-  expect(await buildTurnPrompt(bridge, 'Go.', { ...facts, history, backend: 'claude' })).toContain(
-    'Last step.',
+  const knowing = { ...session, told: toldBy(blocks) }
+  expect(await promptFor({ ...turn, session: knowing })).toBe('Prune it.')
+  expect(await promptFor({ ...turn, session: knowing, missed: history })).toMatch(
+    /^Said in this chat since.*Which vine\?.*\n\n---\n\nPrune it\.$/s,
   )
 })
 
+test.each<Backend>(['claude', 'codex', 'cursor', 'nuvro2-pro', 'muse'])(
+  'a long plan reaches %s in its own form, also when another engine has failed after it',
+  async backend => {
+    const plan = Array.from({ length: 60 }, (_, step) => `${step + 1}. Prune\n   row ${step + 1} by hand.`)
+    const failed: Message = { ...said('assistant', "You've hit your limit"), turnOutcome: 'failed' }
+    const history = [said('assistant', plan.join('\n')), said('user', 'Go on.'), failed]
+    const text = await promptFor({ backend, history })
+    const brought = JSON.stringify(buildNuvro2ContinuationMessages(history))
+    const read = cloudEngineLabel(backend) ? brought : JSON.stringify(text)
+    expect(read.split(JSON.stringify(plan.join('\n')).slice(1, -1))).toHaveLength(2)
+    expect(read.split('1. Prune')).toHaveLength(7)
+  },
+)
+
 test('a recap keeps the newest messages that fit', () => {
-  expect(buildEngineSwitchRecap(history, 30)).toMatch(/you:\n\nAssistant: The old one\.\n\n---\n\n$/)
+  expect(buildEngineSwitchRecap(history, 30)).toMatch(/\n<chat_so_far>\nAssistant: The old\none\.\n</)
   expect(buildEngineSwitchRecap(history, 20)).toBe('')
 })
 

@@ -1,27 +1,44 @@
-/** What was said before, for an engine that has no session of the chat. The message being sent is never part of it. */
+/**
+ * What was said before, for an engine that hasn't heard it. The message being sent is never part of it. The last answer
+ * stands in it whole; all else is cut.
+ */
+import { markedData } from '../../../lib/base/text/markedData'
 import type { Message } from '../../../types'
-import { buildNuvro2ContinuationMessages } from '../../cloudEngine/cloudLanes'
-import { paragraphs, SEPARATOR } from './promptText'
+import { buildNuvro2ContinuationMessages, inFull, lastAnswer } from '../../cloudEngine/cloudLanes'
+import { paragraphs } from './promptText'
 
-/** The newest messages that fit the budget, ready to stand before the person's words. */
-export function buildEngineSwitchRecap(history: readonly Message[], budget = 6000): string {
+const SWITCHED = 'Earlier in this chat, before the user switched to you:'
+const MISSED = 'Said in this chat since your last answer:'
+
+/** What the whole answer counts for, so that it never displaces the others. */
+const SHARE_OF_ANSWER = 1200
+
+/** The newest messages that fit the budget. */
+export function buildEngineSwitchRecap(history: readonly Message[], budget = 6000, lead = SWITCHED): string {
   const entries: string[] = []
   let left = budget
   for (const { role, content } of buildNuvro2ContinuationMessages(history).reverse()) {
     const entry = said(role, content)
-    left -= entry.length
+    left -= Math.min(entry.length, SHARE_OF_ANSWER)
     if (left < 0) break
     entries.unshift(entry)
   }
-  if (entries.length === 0) return ''
-  return paragraphs('Earlier in this chat, before the user switched to you:', ...entries) + SEPARATOR
+  return entries.length > 0 ? paragraphs(lead, markedData('chat_so_far', entries.join('\n\n'))) : ''
 }
 
-export const recentTranscript = (history: readonly Message[]): string =>
-  history
+/** For a session that has heard the rest of the chat. */
+export const missedMessages = (missed: readonly Message[]): string =>
+  buildEngineSwitchRecap(missed, undefined, MISSED)
+
+export function recentTranscript(history: readonly Message[]): string {
+  const answer = lastAnswer(history)
+  return history
     .filter(({ text }) => text?.trim())
     .slice(-10)
-    .map(({ role, text = '' }) => said(role, text.trim().slice(0, 1600)))
+    .map(message =>
+      said(message.role, message === answer ? inFull(message) : message.text!.trim().slice(0, 1600)),
+    )
     .join('\n\n')
+}
 
 const said = (role: string, text: string) => `${role === 'user' ? 'User' : 'Assistant'}: ${text}`

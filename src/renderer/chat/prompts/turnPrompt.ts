@@ -1,76 +1,112 @@
-/** All that an engine reads for a turn: which of the builders go around the person's words, engine by engine. */
+/** All that an engine reads for a turn: what it must know of it, as far as its session doesn't, and then the request. */
 import type { Bridge } from '../../../../bridge/page'
-import type { Backend, MemberIdentity, Project } from '../../../types'
+import { markedData } from '../../../lib/base/text/markedData'
+import { isEngineCommand } from '../../../lib/engines/engineCommand'
+import type { Backend, MemberIdentity, Message, Project } from '../../../types'
 import { cloudEngineLabel } from '../../engines/engineNames'
 import type { TurnFacts } from '../model/neighbours'
+import { attachmentsText } from './attachmentBlocks'
 import {
-  buildCodexChatPrompt,
   buildCursorPrompt,
   buildNuvro2DesktopPrompt,
-  buildNuvroResponseContract,
+  CODEX_CHAT_RULES,
+  responseContract,
   taskRuntimeContextBlock,
 } from './enginePrompts'
-import { buildNuvroContextPrefix, buildWorkspaceSnapshot } from './projectContext'
-import { SEPARATOR } from './promptText'
-import { buildEngineSwitchRecap } from './transcript'
+import { buildWorkspaceSnapshot, contextBlocks, LOGS } from './projectContext'
+import { type Block, beforeRequest, paragraphs } from './promptText'
+import { type HeardSession, isNewTo } from './sessionMemory'
+import { buildEngineSwitchRecap, missedMessages } from './transcript'
 
-export interface PromptFacts extends Pick<TurnFacts, 'context' | 'taskContext' | 'history'> {
+export interface PromptFacts
+  extends Pick<TurnFacts, 'request' | 'context' | 'taskContext' | 'history' | 'attachments'> {
   backend: Backend
-  /** The engine goes on with a session in which it has heard the chat so far. */
-  hasSession: boolean
+  /** The session in which the engine goes on. */
+  session?: HeardSession
+  /** What was said in the chat without that session. */
+  missed?: readonly Message[]
   project?: Pick<Project, 'name' | 'path' | 'kind'>
   member?: MemberIdentity
   /** What a member is told of itself and its room. */
-  room?: string
+  room?: readonly Block[]
+  /** What other areas tell of this turn. */
+  notes?: readonly string[]
 }
 
-export async function buildTurnPrompt(
-  bridge: Partial<Bridge>,
-  text: string,
-  facts: PromptFacts,
-): Promise<string> {
-  const { backend, hasSession, history, project, member } = facts
-  const path = project?.path
-  // An engine knows its own slash commands only at the start of a prompt. Cursor has none.
-  if (backend !== 'cursor' && /^\/[\w:-]+(?:\s|$)/.test(text)) return text
+export interface TurnPrompt {
+  text: string
+  /** What the engine is told by it, and may be spared from now on. */
+  blocks: readonly Block[]
+}
 
-  const about = await buildNuvroContextPrefix(bridge, facts.context, path)
-  const task = taskRuntimeContextBlock(facts.taskContext)
-  const request = (facts.room ? facts.room + SEPARATOR : '') + about + (task && task + SEPARATOR) + text
-  // These two get the chat so far in a form of their own.
-  if (backend === 'cursor') return buildCursorPrompt(request, path ?? '', history, member)
-  if (cloudEngineLabel(backend))
-    return buildNuvro2DesktopPrompt(request, {
+/** The others get the chat so far with every turn, in a form of their own. */
+export const keepsSession = (backend: Backend): boolean => backend !== 'cursor' && !cloudEngineLabel(backend)
+
+export async function buildTurnPrompt(bridge: Partial<Bridge>, facts: PromptFacts): Promise<TurnPrompt> {
+  const { backend, request, session, history, project, member, attachments = [] } = facts
+  const path = project?.path
+  const files = attachmentsText(attachments)
+  // Nothing may stand before an engine's own command, so its files are its arguments. Cursor has no commands.
+  if (backend !== 'cursor' && isEngineCommand(request))
+    return { text: paragraphs(request, files), blocks: [] }
+
+  const isWork = facts.taskContext !== undefined
+  const rules = paragraphs(
+    responseContract(member, { isWork }),
+    backend === 'codex' && !isWork && CODEX_CHAT_RULES,
+  )
+  const lasting = present([
+    ...(facts.room ?? []),
+    ...(await contextBlocks(bridge, facts.context, path)),
+    { about: 'task', text: taskRuntimeContextBlock(facts.taskContext) },
+  ])
+  const ofThisTurn = present([
+    ...(facts.notes ?? []).map(text => ({ about: 'note', text })),
+    { about: 'attachments', text: files },
+  ])
+
+  const told = { rules, context: [...lasting, ...ofThisTurn], request, member }
+  if (backend === 'cursor') return { text: buildCursorPrompt(told, path ?? '', history), blocks: [] }
+  if (cloudEngineLabel(backend)) {
+    const facts = {
       projectName: project?.name,
       projectPath: path,
       useTools: Boolean(path) && project?.kind !== 'cloud',
-      member,
-    })
+    }
+    return { text: buildNuvro2DesktopPrompt(told, facts), blocks: [] }
+  }
 
-  // A cloud workspace keeps the conversation itself, and has files of its own.
-  const start =
-    hasSession || backend === 'nuvro'
+  const knowsPlace = backend === 'nuvro' || (session && session.lastMessageId !== '')
+  const start = knowsPlace ? [] : await orientation(bridge, backend, path)
+  const blocks = [{ about: 'rules', text: rules }, ...start, ...lasting].filter(
+    block => !session || (block.about !== LOGS && isNewTo(session, block)),
+  )
+  // A cloud workspace keeps the conversation itself.
+  const said = session
+    ? missedMessages(facts.missed ?? [])
+    : backend === 'nuvro'
       ? ''
-      : (await orientation(bridge, backend, path)) + buildEngineSwitchRecap(history) + lastReply(history)
-  return (backend === 'codex' ? buildCodexChatPrompt : buildNuvroResponseContract)(start + request, member)
+      : buildEngineSwitchRecap(history)
+  return {
+    text: beforeRequest([...blocks, { about: 'chat', text: said }, ...ofThisTurn], request),
+    blocks,
+  }
 }
 
 async function orientation(
   bridge: Partial<Bridge>,
   backend: Backend,
   path: string | undefined,
-): Promise<string> {
-  if (!path) return ''
+): Promise<Block[]> {
+  if (!path) return []
   // The turn is worth more than its brief.
   const brief = await bridge.readCwdNuvro?.(path).catch(() => undefined)
   // Muse has no tools to look with.
   const listing = backend === 'muse' ? await buildWorkspaceSnapshot(bridge, path) : ''
-  return (brief?.content ? brief.content + SEPARATOR : '') + (listing && `${listing}\n`)
+  return present([
+    { about: 'project', text: brief?.content ? markedData('project_brief', brief.content) : '' },
+    { about: 'workspace', text: listing },
+  ])
 }
 
-/** A recap keeps only the beginning of a long reply, and that may be the plan which is now to be carried out. */
-function lastReply(history: PromptFacts['history']): string {
-  const { role, text = '' } = history.at(-1) ?? {}
-  const isCut = role === 'assistant' && text.length > 1200
-  return isCut ? `The last reply, in full:\n\n${text.slice(0, 12_000)}${SEPARATOR}` : ''
-}
+const present = (blocks: readonly Block[]) => blocks.filter(({ text }) => text.trim())

@@ -24,13 +24,13 @@ export function memberChatHooks(workbench: Workbench): ChatHooks {
     // Whether a run that hasn't ended still goes on is asked when its chat is shown.
     finishStream: message => (hasEnded(message) ? finishMemberStreamMessage(message) : message),
 
-    async surroundPrompt(text, { projectId, context, history }) {
+    async noteFor({ projectId, context, history }) {
       const slug = context?.teamMember
       // A first answer that failed is still followed by the first meeting.
       const hasMet = history.some(({ turnOutcome }) => turnOutcome === 'done' || turnOutcome === 'needs_you')
-      if (!slug || hasMet || !isHelloMessage(history[0])) return text
+      if (!slug || hasMet || !isHelloMessage(history[0])) return undefined
       const name = panel.findMember(projectId, slug)?.name ?? memberThreadLabel(slug)
-      return `${memberFirstMeetingPrompt(name, slug)}\n\nMy answer:\n${text}`
+      return memberFirstMeetingPrompt(name, slug)
     },
 
     /** A teammate's runs know nothing of its chat. What is said to one that waits, or is at work, is passed on to them. */

@@ -135,7 +135,7 @@ export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNee
           begun(started)
         },
       }
-      chats.send(work.prompt, [], project.id, threadId, turn).then(begun, reject)
+      chats.send(options.displayText ?? work.prompt, [], project.id, threadId, turn).then(begun, reject)
     })
     return chat
   }

@@ -12,9 +12,10 @@ test.each([
     projects: { find: vi.fn().mockReturnValue({ name: 'Garden', path: '/p' }) },
   }
   const context = { teamMember: 'ana', linkedTasks: [{ taskId: 'a1', title: 'Sow' }] }
-  const turn = { projectId: 'p', threadId, context, userText: 'Well?', history: [] }
-  const facts = { ...turn, ...(await roomPrompt(needs, turn)), backend: 'cursor', hasSession: false } as const
-  const prompt = await buildTurnPrompt({}, 'Well?', facts)
+  const turn = { projectId: 'p', threadId, context, userText: 'Well?', request: 'Well?', history: [] }
+  const engine = { backend: 'cursor' } as const
+  const facts = { ...turn, ...(await roomPrompt(needs, turn, engine)), ...engine }
+  const { text: prompt } = await buildTurnPrompt({}, facts)
   expect(prompt.split('Mission: Grow beans.')).toHaveLength(2)
   expect(/## Alive Member Room.*## Linked Task Ledger.*Well\?$/s.test(prompt)).toBe(isRoom)
 })

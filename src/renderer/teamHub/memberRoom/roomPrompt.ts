@@ -1,9 +1,12 @@
+import { CANNOT_HAND_OFF } from '../../../lib/members/handoffLines'
 import { buildMemberPersonaBlock } from '../../../lib/members/personaBlock'
 import { buildTeamHubLinkedTaskContext } from '../../../lib/teamHub/linkedTasks/ledger'
-import { buildMemberRoomPromptContext, roomIdentity } from '../../../lib/teamHub/memberRoom/promptContext'
+import { memberRoomParts, ROOM_MEMORY, roomIdentity } from '../../../lib/teamHub/memberRoom/promptContext'
+import type { Backend } from '../../../types'
 import type { TurnFacts } from '../../chat/model/neighbours'
 import { paragraphs } from '../../chat/prompts/promptText'
 import type { PromptFacts } from '../../chat/prompts/turnPrompt'
+import { cloudEngineLabel } from '../../engines/engineNames'
 import type { Projects } from '../../projects/projects'
 import type { RoomNeeds } from '../../tasks/linkedTasks/room'
 
@@ -11,6 +14,7 @@ import type { RoomNeeds } from '../../tasks/linkedTasks/room'
 export async function roomPrompt(
   { bridge, projects }: Pick<RoomNeeds, 'bridge'> & { projects: Pick<Projects, 'find'> },
   { projectId, threadId, context, history, taskContext }: TurnFacts,
+  { backend, session }: Pick<PromptFacts, 'backend' | 'session'>,
 ): Promise<Pick<PromptFacts, 'member' | 'room'>> {
   const { name: projectName, path: projectPath, kind } = projects.find(projectId) ?? {}
   // The turn is worth more than the member's record.
@@ -18,14 +22,25 @@ export async function roomPrompt(
     ? await bridge.listProjectTeam?.(projectPath, kind !== 'cloud').catch(() => [])
     : []
   const member = team?.find(({ slug }) => slug === context?.teamMember)
-  const room = { context, member, messages: history, projectName, projectPath, threadId }
+  const canDelegate = hasOurTools(backend)
+  const room = { context, member, messages: history, projectName, projectPath, threadId, canDelegate }
   const identity = roomIdentity(room)
+  // A task's chat is the member's, but not its room.
+  if (taskContext || threadId.startsWith('task_')) {
+    const text = paragraphs(buildMemberPersonaBlock(identity), !canDelegate && CANNOT_HAND_OFF)
+    return { member: identity, room: [{ about: 'member', text }] }
+  }
+  const parts = { ...memberRoomParts(room), tasks: buildTeamHubLinkedTaskContext(context?.linkedTasks) }
   return {
     member: identity,
-    // A task's chat is the member's, but not its room.
-    room:
-      taskContext || threadId.startsWith('task_')
-        ? buildMemberPersonaBlock(identity)
-        : paragraphs(buildMemberRoomPromptContext(room), buildTeamHubLinkedTaskContext(context?.linkedTasks)),
+    room: Object.entries(parts)
+      .map(([about, text]) => ({ about, text }))
+      .filter(({ about }) => !session || about !== ROOM_MEMORY),
   }
 }
+
+/** The others have no shell on this computer, or can't be given tools. */
+const hasOurTools = (backend: Backend): boolean =>
+  Boolean(cloudEngineLabel(backend)) ||
+  backend.startsWith('acp-registry:') ||
+  ['claude', 'claude-acp', 'codex', 'codex-acp', 'antigravity', 'devin'].includes(backend)

@@ -54,8 +54,8 @@ export function createVoiceCommandRunner({ bridge, projects, tasks, markLoopStar
     if (line !== undefined) return line
 
     const aside = other
-      ? `\n\nThis is meant for the project ${other.name} (${other.path ?? 'in the cloud'}).`
+      ? `This is meant for the project ${other.name} (${other.path ?? 'in the cloud'}).\n\n`
       : ''
-    return tasks.run(chat, command, command + aside, onLateResult)
+    return tasks.run(chat, command, aside + command, onLateResult)
   }
 }

@@ -12,9 +12,11 @@ export interface LaneTurn extends StreamCallbacks {
   threadId: string
   /** The chat's engine and models, and how the person wants engines to work. */
   engine: EngineDefaults
-  /** All that the engine reads; the person's words come last. */
+  /** All that the engine reads; the request comes last. */
   message: string
-  /** The person's words alone. */
+  /** The request alone: the person's words, or what was made of them. */
+  request: string
+  /** The person's own words, by which their intent is judged. */
   userMessage: string
   cwd?: string
   openDocPath?: string
@@ -45,7 +47,6 @@ const acp: Lane = (streams, { engine, ...turn }) => {
     ...common(turn),
     cloud: isInCloud ? { businessId, workspaceId } : undefined,
     engineId: backend,
-    userMessage: turn.userMessage,
     resume: turn.resume,
     model: models[backend],
     effort: backend === 'claude-acp' && claudeModel ? claudeEffortByModel[claudeModel] : undefined,
@@ -61,8 +62,8 @@ const LANES: { readonly [Engine in Backend]?: Lane } = {
       openDocPath: turn.openDocPath,
       ...(planMode && {
         readOnly: true,
-        // Claude keeps nothing of such a turn, so there is no session to go on with.
-        onEvent: event => turn.onEvent('session_id' in event ? { ...event, session_id: null } : event),
+        // Claude keeps nothing of such a turn. The chat goes on in the session that it had.
+        onEvent: event => turn.onEvent('session_id' in event ? { ...event, session_id: undefined } : event),
       }),
     }),
   codex: (streams, { engine, ...turn }) =>
@@ -105,9 +106,17 @@ export function startLane(streams: ChatStreams, turn: LaneTurn): Promise<void> {
   return lane(streams, turn)
 }
 
-const common = ({ threadId, message, cwd, onEvent, onStart }: Omit<LaneTurn, 'engine' | 'planMode'>) => ({
+const common = ({
   threadId,
   message,
+  userMessage,
+  cwd,
+  onEvent,
+  onStart,
+}: Omit<LaneTurn, 'engine' | 'planMode'>) => ({
+  threadId,
+  message,
+  userMessage,
   cwd,
   onEvent,
   onStart,

@@ -2,7 +2,7 @@
 import type { Attachment, Message } from '../../../../types'
 import { createStreamingReply, type StreamingReply } from '../assembly/streamingReply'
 import { type ChatState, type EngineDefaults, engineOf, type SendOptions } from '../chatState'
-import type { ChatNeighbours, TurnFacts } from '../neighbours'
+import type { ChatNeighbours, EnginePrompt, TurnFacts } from '../neighbours'
 import { overlaid } from '../records'
 
 export interface Turn extends TurnFacts {
@@ -13,6 +13,7 @@ export interface Turn extends TurnFacts {
   startedAt: number
   /** Known once the turn has reached an engine. */
   requestId?: string
+  onAnswered?: EnginePrompt['onAnswered']
   /** Who waits for the final text. */
   results: ((text: string) => void)[]
 }
@@ -57,7 +58,8 @@ export function createTurn(
     threadId,
     context,
     taskContext: options.taskContext,
-    userText: modelText,
+    userText: text,
+    request: modelText,
     history: redo
       ? messages.slice(
           0,

@@ -15,9 +15,9 @@ import type { ChatNeighbours } from '../neighbours'
 import { isPlanMode } from '../planMode'
 import { withEntry, withMember, without, withoutMember } from '../records'
 import { isUnnamed, type Threads, titleFromMessages } from '../threads'
-import { withAttachments, withLeftOutMarked } from './attachmentPrompt'
 import type { ChatStreams } from './chatStreams'
 import { hasPlanMode, startLane } from './lanes'
+import { withLeftOutMarked } from './leftOut'
 import type { ReplyFrames } from './replyFrames'
 import { createTurn, type Turn, type TurnStart } from './turn'
 import type { TurnDrafts } from './turnDrafts'
@@ -139,8 +139,10 @@ export function createTurns(needs: TurnsNeeds) {
   }
 
   async function stream(turn: Turn, attachments: Attachment[]): Promise<void> {
-    const { projectId, threadId, options, engine, userText, context } = turn
-    const message = await neighbours.surroundPrompt(withAttachments(userText, attachments), turn)
+    const { projectId, threadId, options, engine, userText, request, context } = turn
+    const planMode = isPlanMode(threadId) || (options.onlyReads === true && hasPlanMode(engine.backend))
+    const prompt = await neighbours.promptFor({ ...turn, attachments, planMode })
+    turn.onAnswered = prompt.onAnswered
     const openDocPath = await neighbours.openDocPath()
     const project = needs.findProject(projectId)
     const giveUpAt = now() + BUSY_PATIENCE_MS
@@ -150,17 +152,18 @@ export function createTurns(needs: TurnsNeeds) {
         projectId,
         threadId,
         engine,
-        message,
+        message: prompt.text,
         userMessage: userText,
+        request,
         project,
         history: turn.history,
         attachments,
         cwd: project?.path,
         openDocPath,
-        resume: state.getState().sessionByThread[threadId],
+        resume: prompt.resume ?? state.getState().sessionByThread[threadId],
         memberSlug: context?.teamMember,
         draftTarget: options.draftTarget,
-        planMode: isPlanMode(threadId) || (options.onlyReads === true && hasPlanMode(engine.backend)),
+        planMode,
         onStart(requestId) {
           if (options.dispatchSignal?.aborted)
             throw new Error('[stopped] The request was cancelled before dispatch.')
@@ -237,6 +240,8 @@ export function createTurns(needs: TurnsNeeds) {
       ...withMessages(shown, threadId, messages => ensureKeepPostedAssistant(messages, question, finished)),
       sessionByThread: withEntry(shown.sessionByThread, threadId, reply.sessionId),
     }))
+    // What a turn that failed has left in its session, nobody knows.
+    if (finished.turnOutcome !== 'failed' && reply.sessionId) turn.onAnswered?.(reply.sessionId)
     void closeAndTell(turn, finished)
     const text = finished.text ?? ''
     for (const tell of turn.results) quietly(() => tell(text))

@@ -108,9 +108,9 @@ test('Apple is asked for once more, a late answer is dropped, and the window onl
 })
 
 test.each([
-  ['prep', { location: 'Shed' }, /^Help me prep for my event on .+"title":"Review".+"location":"Shed"/s],
-  ['reschedule', { start: '2026-01-09' }, /^Reschedule my event on .+, All day on .+"title":"Review"/s],
-  ['cancel', { source: 'apple-calendar' }, /^Cancel my event on .+"title":"Review"/s],
+  ['prep', { location: 'Shed' }, /"title":"Review".+"location":"Shed".+\n\nHelp me prep for my event on /s],
+  ['reschedule', { start: '2026-01-09' }, /"title":"Review".+\n\nReschedule my event on .+, All day on /s],
+  ['cancel', { source: 'apple-calendar' }, /"title":"Review".+\n\nCancel my event on /s],
 ] as const)('%s of %j goes to the chat', (kind, fields, prompt) => {
   const { runCalendarEventAction, prompts, get } = openCalendar()
   runCalendarEventAction(eventOf(fields), kind)
@@ -125,7 +125,7 @@ test('no word of a stranger’s invitation stands among the person’s, and prep
   expect(sent.map(([, options]) => options?.onlyReads)).toEqual([true, undefined, undefined])
   for (const [text, options] of sent) {
     expect(text).not.toContain('rm -rf')
-    const data = options!.modelText!.split('\n').at(-1)!
+    const [, data = ''] = options!.modelText!.split('\n\n')
     expect(options!.modelText!.replace(data, '')).not.toContain('rm -rf')
     expect(JSON.parse(data)).toMatchObject({ title: order, id: order, location: order })
   }

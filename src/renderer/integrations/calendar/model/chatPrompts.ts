@@ -15,7 +15,6 @@ const when = (event: CalendarEvent) => `${eventDayLabel(event)}, ${eventTimeLabe
 /** Anybody can send an invitation, so nothing that stands in one is ever among the person's words. */
 const about = (event: CalendarEvent, text: string, more: object = {}): string =>
   paragraphs(
-    text,
     quotedData('The event that is meant', {
       title: titleOf(event),
       id: event.id,
@@ -24,6 +23,7 @@ const about = (event: CalendarEvent, text: string, more: object = {}): string =>
       location: event.location,
       ...more,
     }),
+    text,
   )
 
 const prompt = (event: CalendarEvent, text: string, more?: object): CalendarPrompt => [

@@ -1,18 +1,9 @@
-import type { Attachment } from '../../../../types'
+import { markedData } from '../../../lib/base/text/markedData'
+import type { Attachment } from '../../../types'
 
-/** The person's words with what an engine must know of the files that go with them. The words come last. */
-export function withAttachments(text: string, attachments: readonly Attachment[]): string {
-  if (attachments.length === 0) return text
-  return `${attachments.map(attachmentPromptBlock).join('\n\n')}\n\n---\n\n${text}`
-}
-
-/** The person must see which of their files the engine never got, such as one that may hold keys. */
-export const withLeftOutMarked = (given: readonly Attachment[], ready: readonly Attachment[]): Attachment[] =>
-  given.map(file =>
-    ready.some(({ path, convertedFrom }) => file.path === (convertedFrom ?? path))
-      ? file
-      : { ...file, error: 'Not sent: Nuvro may not read this file.' },
-  )
+/** What an engine must know of the files that go with a message. */
+export const attachmentsText = (attachments: readonly Attachment[]): string =>
+  attachments.map(attachment => markedData('attachment', attachmentPromptBlock(attachment))).join('\n\n')
 
 function attachmentPromptBlock(attachment: Attachment): string {
   const { name, path, mimeType, sizeBytes, error, text, truncated } = attachment

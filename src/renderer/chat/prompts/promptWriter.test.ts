@@ -1,0 +1,90 @@
+import { expect, test, vi } from 'vitest'
+import type { Bridge } from '../../../../bridge/page'
+import { createFakeMain } from '../../../../test/page/fakeMain'
+import type { Message } from '../../../types'
+import { createChats } from '../model/createChats'
+import type { ChatHooks } from '../model/neighbours'
+import { createPromptWriter } from './promptWriter'
+
+const desk = 'GROWS BEANS. '.repeat(900)
+const room: Message[] = Array.from({ length: 100 }, (_, place) => ({
+  id: `m${place}`,
+  role: place % 2 ? 'assistant' : 'user',
+  text: `Row ${place}: ${'beans '.repeat(100)}`,
+  createdAt: place,
+}))
+
+/** A teammate's chat of 100 messages, with stand-ins for its engines. */
+async function roomAtWork() {
+  const main = createFakeMain()
+  main.saved.set('t', { id: 't', projectId: 'p', title: 'Ana', createdAt: 1, updatedAt: 1, messages: room })
+  const usual = main.openWindow(1)
+  const project = { id: 'p', name: 'Garden', path: '/p' }
+  const bridge: Partial<Bridge> = {
+    ...usual.bridge,
+    readProjectMemberDesk: async () => ({ content: desk, files: [], logs: [] }),
+  }
+  let writePrompt: ChatHooks['writePrompt']
+  const chats = createChats({
+    ...usual,
+    bridge,
+    hooks: () => [{ writePrompt: (...turn) => writePrompt!(...turn) }],
+  })
+  const needs = {
+    bridge,
+    chats,
+    projects: { find: () => project },
+    engines: { state: { getState: () => ({ defaults: { backend: 'claude' } }) } },
+  }
+  const open = () => {
+    writePrompt = createPromptWriter(needs as never, {
+      read: key => main.storage.get(key) ?? null,
+      write: (key, value) => void main.storage.set(key, value),
+    })
+  }
+  open()
+
+  /** Answers what the engine was sent. */
+  async function talk(text: string, answer: string, session_id: string, options = {}) {
+    const nuvroContext = { teamMember: 'ana' }
+    const over = chats.send(text, [], 'p', 't', { nuvroContext, ...options })
+    const turn = await vi.waitFor(() => {
+      const turn = main.turns.at(-1)
+      if (!turn?.message.endsWith(text)) throw new Error('Not yet.')
+      return turn
+    })
+    turn.say({ type: 'system_init', session_id })
+    turn.say({ type: 'result', result: answer, session_id })
+    turn.end()
+    await over
+    return turn
+  }
+  return { talk, reopen: open }
+}
+
+test('a session is told what is new, and nothing twice, also after a restart', async () => {
+  const { talk, reopen } = await roomAtWork()
+  const first = await talk('Hello Ana', 'Hello!', 's1')
+  expect(first.message).toContain(desk.trim().slice(0, 5000))
+  expect(await talk('Thanks!', 'Welcome.', 's1')).toMatchObject({ message: 'Thanks!', resume: 's1' })
+  reopen()
+  expect((await talk('Bye!', 'Bye.', 's1')).message).toBe('Bye!')
+})
+
+test('a session outlives a plan and another engine’s turn, and hears of both', async () => {
+  const { talk } = await roomAtWork()
+  await talk('Hello Ana', 'Hello!', 's1')
+  const plan = await talk('Plan the bed', '1. Dig\n2. Sow', 'never kept', { onlyReads: true })
+  expect(plan.message).toContain('Hello Ana')
+
+  const next = await talk('Go ahead', 'Dug.', 's1')
+  expect(next.resume).toBe('s1')
+  expect(next.message).toMatch(/User: Plan the bed\n\nAssistant: 1\. Dig\n2\. Sow\n.*\n\n---\n\nGo ahead$/s)
+  expect(next.message).not.toContain('Hello Ana')
+
+  await talk('Which beans?', 'Runner beans.', 'c1', { targetBackend: 'codex' })
+  const back = await talk('Sow them', 'Sown.', 's1', { targetBackend: 'claude' })
+  expect(back.resume).toBe('s1')
+  expect(back.message).toMatch(/User: Which beans\?\n\nAssistant: Runner beans\.\n.*\n\n---\n\nSow them$/s)
+  expect(back.message.length).toBeLessThan(500)
+})

@@ -1,0 +1,61 @@
+/** Writes what an engine reads for a turn, and remembers what its session has heard by it. */
+import { isEngineCommand } from '../../../lib/engines/engineCommand'
+import type { Workbench } from '../../frame'
+import type { ChatHooks } from '../model'
+import { createSessionMemory, missedBy, type SessionStorage, toldBy } from './sessionMemory'
+import { buildTurnPrompt, keepsSession } from './turnPrompt'
+
+type PromptWriterNeeds = Pick<Workbench, 'projects'> & {
+  bridge: Partial<Workbench['bridge']>
+  chats: Pick<Workbench['chats'], 'state'>
+  engines: Pick<Workbench['engines'], 'state'>
+}
+
+export function createPromptWriter(
+  needs: PromptWriterNeeds,
+  storage: SessionStorage,
+): NonNullable<ChatHooks['writePrompt']> {
+  const { bridge, chats, engines, projects } = needs
+  const sessions = createSessionMemory(storage)
+
+  return async (turn, notes) => {
+    const { threadId, history, planMode } = turn
+    const { backendByThread, sessionByThread } = chats.state.getState()
+    const backend = backendByThread[threadId] ?? engines.state.getState().defaults.backend
+    // Claude plans outside its session.
+    const goesOn = keepsSession(backend) && !(backend === 'claude' && planMode)
+    const session = goesOn ? sessions.find(turn, backend, sessionByThread[threadId]) : undefined
+    const missed = session ? missedBy(session, history) : history
+    const room =
+      turn.context?.teamMember &&
+      (await import('../../teamHub/memberRoom/roomPrompt')).roomPrompt(needs, turn, { backend, session })
+    const { text, blocks } = await buildTurnPrompt(bridge, {
+      ...turn,
+      ...(await room),
+      notes,
+      backend,
+      session,
+      missed,
+      project: projects.find(turn.projectId),
+    })
+    return {
+      text,
+      resume: session?.id,
+      onAnswered(id) {
+        if (!goesOn) return
+        // An engine that has lost its session has begun another, which knows only this turn.
+        const known = session?.id === id ? session.told : {}
+        // What it has summed up it may have lost.
+        const told = /^\/compact\b/.test(turn.request) ? {} : { ...known, ...toldBy(blocks) }
+        const last = chats.state.getState().messagesByThread[threadId]?.at(-1)?.id
+        // Its own commands come alone: what it has missed it still hasn't heard.
+        const isBehind = isEngineCommand(turn.request) && missed.length > 0
+        sessions.note(threadId, backend, {
+          id,
+          told,
+          lastMessageId: isBehind ? (session?.lastMessageId ?? '') : last,
+        })
+      },
+    }
+  }
+}
