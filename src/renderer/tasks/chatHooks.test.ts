@@ -14,6 +14,7 @@ async function roomWithTask() {
   const bridge = {
     readTaskProjection: vi.fn().mockResolvedValue({ projection: { tasks: [task] } }),
     createTask: done(),
+    readTaskDetail: done(),
     claimTask: done(),
     noteTask: done(),
     stopTask: done(),
@@ -71,7 +72,8 @@ test('a room’s task is started once, steered, noted on and asked about, all wi
 
 test('words sent as a task become the one that "start it" means, and a refusal leaves the room as it was', async () => {
   const { main, bridge, chats, room, task, say, texts } = await roomWithTask()
-  const sendAsTask = () => chats.send('- Water the figs\nTwice', [], 'p', room, { asTask: true })
+  const file = { path: '/p/figs.txt', name: 'figs.txt', mimeType: 'text/plain', source: 'file' }
+  const sendAsTask = () => chats.send('- Water the figs\nTwice', [file], 'p', room, { asTask: true })
   bridge.createTask.mockResolvedValueOnce({ ok: false })
   await expect(sendAsTask()).rejects.toThrow('Could not create task.')
   expect(texts()).toHaveLength(2)
@@ -84,7 +86,19 @@ test('words sent as a task become the one that "start it" means, and a refusal l
     { title: 'Water the figs', note: expect.stringContaining('Twice') },
   ])
   expect(main.turns).toHaveLength(1)
+  bridge.readTaskDetail.mockResolvedValue({
+    ok: true,
+    task: {
+      messages: [
+        { actor: 'human', content: bridge.createTask.mock.lastCall?.[0].note },
+        { actor: 'ada', content: 'Looked at it.' },
+      ],
+    },
+  })
   expect(await say('start it')).toBe('Started "Water the figs" in a chat of its own.')
+  expect(main.turns[1]?.message).toMatch(
+    /^Water the figs\n\nAsked in the chat: - Water the figs\nTwice\nAttached: \/p\/figs\.txt\n.*\n\nstart it$/,
+  )
 })
 
 test.each([

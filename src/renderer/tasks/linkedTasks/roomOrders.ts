@@ -13,7 +13,9 @@ import {
 import type { LinkedTaskState, Message, RoomMessageMeta } from '../../../types'
 import { engineOf } from '../../chat/model/chatState'
 import type { ChatNeighbours, OutgoingMessage } from '../../chat/model/neighbours'
+import { paragraphs } from '../../chat/prompts/promptText'
 import { toolErrorText } from '../../ui/plainErrorText'
+import { personsNotes } from '../model/personsNotes'
 import { type Room, type RoomNeeds, roomOf } from './room'
 
 const LONGEST_TITLE = 120
@@ -85,10 +87,12 @@ export function createRoomOrders(needs: RoomNeeds): ChatNeighbours['takeMessage'
     const engine = backend && { backend, ...models }
     const isThere = await chats.ensureThread(projectId, threadId, { title, context, engine })
     if (!isThere) throw new Error("The task's chat could not be read.")
+    const taskContext = addressOf(room, task)
+    const notes = await personsNotes(bridge, taskContext)
     await new Promise((onBackgroundStart, reject) => {
-      const options = { origin: 'task', taskContext: addressOf(room, task), onBackgroundStart } as const
+      const options = { origin: 'task', taskContext, onBackgroundStart } as const
       chats
-        .send(`${task.title}\n\n${words}`, [], projectId, threadId, options)
+        .send(paragraphs(task.title, notes, words), [], projectId, threadId, options)
         .then(onBackgroundStart, reject)
     })
   }

@@ -1,6 +1,7 @@
 /** What the board says to the agent in a task's chat. */
 import { trimmedTextOf } from '../../../lib/base/json/fields'
-import { taskDisplayRef, taskDisplayTitle } from '../../../lib/tasks/taskDisplay'
+import { markedData } from '../../../lib/base/text/markedData'
+import { taskDisplayRef } from '../../../lib/tasks/taskDisplay'
 import type { TaskAutomationMode } from '../../../types'
 import { labelled, lines } from '../../chat/prompts/promptText'
 import type { TaskBoardItem } from './boardState'
@@ -12,13 +13,13 @@ export function buildTaskChatPrompt(
   { project, task }: TaskBoardItem,
   head: string,
   policy: ExecutionPolicy,
-  owner?: string,
+  { owner, notes, isToBeDone = false }: { owner?: string; notes?: string; isToBeDone?: boolean } = {},
 ): string {
   const fact = (name: string, value: unknown) => labelled(`- ${name}: `, trimmedTextOf(value))
   return lines(
     head,
     'Task context:',
-    fact('title', taskDisplayTitle(task, 72)),
+    fact('title', task.title),
     fact('board_lane', LANE_LABELS[laneForTask(task)]),
     fact('status', task.status),
     fact('tag', task.tag),
@@ -29,11 +30,13 @@ export function buildTaskChatPrompt(
     fact('objective', task.objective),
     fact('proof', task.review?.proof),
     fact('lesson', task.review?.lesson),
+    labelled('What was asked for:\n', notes && markedData('task_notes', notes)),
     'Execution policy:',
     fact('driver', policy.driver),
     fact('reviewer', policy.reviewer),
     fact('timebox', policy.timebox),
-    automationPolicyText('manual'),
+    // Whoever says "Get it done" wants no more shaping.
+    !isToBeDone && automationPolicyText('manual'),
     'Use this same task chat as the working room. Update the task DB as state changes with `nuvro task say`, `nuvro task claim`, `nuvro task ready --proof`, and request approval only when proof is real.',
     'Work the task directly. Validate with concrete proof before claiming it is done.',
     'If the task cannot fit one pass, report the blocker and the next smallest task.',

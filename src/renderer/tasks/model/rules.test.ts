@@ -90,17 +90,21 @@ test('whether an agent may take a review lane can depend on its selected task', 
 
 test('a chat prompt leaves out what the task lacks, and is manual in every mode', () => {
   const item = { key: '', lane: 'capture', project: { id: 'p', name: 'Garden' }, task: task() } as const
-  const prompt = buildTaskChatPrompt(item, 'Go.', {
+  const policy = {
     driver: 'Codex',
     reviewer: 'Council',
     timebox: '1 hour',
     automation: 'turbo',
     autoApprove: false,
-  })
+  } as const
+  const prompt = buildTaskChatPrompt(item, 'Go.', policy)
   expect(prompt).toContain(
     '- status: open\n- human_needed: shape\n- project: Garden\nExecution policy:\n- driver: Codex',
   )
   expect(prompt).toContain('- timebox: 1 hour\nAutomation: manual.')
+  const order = buildTaskChatPrompt(item, 'Get it done.', policy, { notes: 'No discount.', isToBeDone: true })
+  expect(order).toContain('What was asked for:\n<task_notes>\nNo discount.')
+  expect(order).not.toContain('before execution')
 })
 
 test('a failed verification shows when its attempt ends, and stays until it is cleared', () => {

@@ -4,6 +4,7 @@ import type { Backend } from '../../../types'
 import { deskThreadsOf } from '../../chat/desks'
 import type { Workbench } from '../../frame'
 import type { TaskBoardItem } from './boardState'
+import { personsNotes } from './personsNotes'
 import type { ExecutionPolicy } from './policy'
 import { advancePrompt, buildTaskChatPrompt } from './prompts'
 
@@ -50,14 +51,20 @@ export function createTaskChats(workbench: Workbench, policy: StoreApi<Execution
     const isInChat = new Promise<void>(resolve => {
       stopWatching = chats.state.subscribe(() => lastMessage() !== before && resolve())
     })
+    const taskContext = { projectPath: item.project.path ?? '', taskId: item.task.id }
+    const notes = await personsNotes(workbench.bridge, taskContext, item.task.messages)
     const turn = chats.send(text, [], projectId, threadId, {
       modelText:
         purpose === 'advance'
           ? advancePrompt(item, text, choices.automation)
-          : buildTaskChatPrompt(item, text, choices, owner),
+          : buildTaskChatPrompt(item, text, choices, {
+              owner,
+              notes,
+              isToBeDone: purpose === 'get_it_done',
+            }),
       statusLabel: STATUS_LABELS[purpose],
       targetBackend: DRIVER_ENGINES[choices.driver],
-      taskContext: { projectPath: item.project.path ?? '', taskId: item.task.id },
+      taskContext,
     })
     await Promise.race([isInChat, turn]).finally(stopWatching)
   }

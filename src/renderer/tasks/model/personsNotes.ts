@@ -1,0 +1,19 @@
+import type { Bridge } from '../../../../bridge/page'
+import { listOf } from '../../../lib/base/json/fields'
+import type { TaskMessage } from '../../../types'
+
+/**
+ * What people have written to a task: its title is only the beginning of what was asked. `known` is what the board has of
+ * them, which may lack the older ones.
+ */
+export async function personsNotes(
+  bridge: Partial<Pick<Bridge, 'readTaskDetail'>>,
+  address: { projectPath: string; taskId: string },
+  known: readonly TaskMessage[] = [],
+): Promise<string> {
+  const read = await bridge.readTaskDetail?.(address).catch(() => undefined)
+  return listOf(read?.task?.messages ?? known)
+    .filter(({ actor, content }) => actor === 'human' && content?.trim())
+    .map(({ content }) => content.trim())
+    .join('\n\n')
+}
