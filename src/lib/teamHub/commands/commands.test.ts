@@ -56,8 +56,8 @@ test('a captured task carries the end of the conversation', () => {
   const intent = classifyTeamHubCommand('go on', inRoom)
   const { note, prompt } = buildTeamHubTaskCapture('go on', intent, [...turns, { role: 'system', text: 'x' }])
   expect(note).toMatch(/Input: go on\nConversation so far:\nPerson: two\n.*five$/s)
-  expect(prompt).toMatch(/go on\n\nConversation so far:.*unclear\.\n\nWork it/s)
-  expect(buildTeamHubTaskCapture('go on', intent).prompt).toContain('go on\n\n\nWork it')
+  expect(prompt).toMatch(/\n\nConversation so far:.*unclear\.\n\nWork it.*\n\nUser input: go on$/s)
+  expect(buildTeamHubTaskCapture('go on', intent).prompt).not.toContain('Conversation')
 })
 
 test.each([

@@ -29,6 +29,8 @@ export function buildTeamHubTaskCapture(
   const rawInput = folded(text)
   const stated = parseTeamHubGoalCommand(rawInput)
   const command = stated?.goal ?? rawInput
+  // Code and lists live by their lines.
+  const typed = text.trim().includes('\n') ? text.trim() : command
   const label = intent.label || 'Command'
   const isInspiration = intent.kind === 'inspiration'
   const conversation = buildTeamHubChatContext(turns)
@@ -38,7 +40,7 @@ export function buildTeamHubTaskCapture(
     `Team command inbox captured this as ${label}.`,
     `Route: ${intent.route}.`,
     stated && `Source: ${stated.source}.\nRaw input: ${rawInput}`,
-    `Input: ${command}`,
+    `Input: ${typed}`,
     isInspiration &&
       'Constraint: turn the raw inspiration into owned Nuvro work without making the human project-manage it.',
     conversation,
@@ -46,9 +48,13 @@ export function buildTeamHubTaskCapture(
   const prompt = [
     'Team created a durable task for this command.',
     `Intent: ${label}.`,
-    `User input: ${command}`,
-    conversation &&
-      `\n${conversation}\nRead the request in light of this conversation. Ask only if it still leaves the work unclear.`,
+    ...(conversation
+      ? [
+          '',
+          conversation,
+          'Read the request in light of this conversation. Ask only if it still leaves the work unclear.',
+        ]
+      : []),
     '',
     'Work it through plan -> do -> review.',
     'Do only what the request needs. Do not open task lists, TODO files, or other project files unless the request is about them.',
@@ -58,6 +64,8 @@ export function buildTeamHubTaskCapture(
     'Do not overload the human; ask only for one high-level decision if judgment is actually required.',
     'Reply to the person in plain words: lead with the result, then one line on what they can do next.',
     'Mention a risk only if there is a real one. Do not use Plan, Do, Review, Proof, or Risk headings in the reply.',
+    '',
+    `User input: ${typed}`,
   ]
   const title = prefix ? `${prefix}: ${command}` : normalizeTaskCaptureTitle(command)
   return { title: title.slice(0, 120), tag, note: joinParts(note, '\n'), prompt: prompt.join('\n') }

@@ -249,7 +249,7 @@ async function startTaskWork(workbench: Workbench, prompt: string, target: TaskT
   const { chats } = workbench
   await chats.ensureThread(projectId, chat.threadId, { title: taskTitle, context: { teamMember } })
   chats
-    .send(prompt, [], projectId, chat.threadId, { displayText: note, taskContext: { projectPath, taskId } })
+    .send(note, [], projectId, chat.threadId, { modelText: prompt, taskContext: { projectPath, taskId } })
     .catch(error => teamPanelOf(workbench).setCommandNotice(messageOf(error, 'Could not start the task.')))
 }
 

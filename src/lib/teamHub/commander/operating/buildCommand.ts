@@ -23,7 +23,9 @@ export interface OperatingCommandContext extends CommanderSelection {
 }
 
 export interface OperatingCommand {
+  /** On one line, for matching. */
   text: string
+  typed: string
   source: string
   owner: string
   targetBackend: Backend
@@ -67,7 +69,7 @@ export function buildOperatingCommand(
   const codexModel = context.codexModel || FALLBACK_RECOMMENDED.codex
   const activeMember = owner === DEFAULT_OWNER ? null : owner
   const intent = classifyTeamHubCommand(text, { activeGoal, activeMember, activeFeature })
-  const capture = buildTeamHubTaskCapture(text, intent)
+  const capture = buildTeamHubTaskCapture(typed, intent)
   const engine =
     targetBackend === 'codex'
       ? `Local Codex (${codexModel})`
@@ -90,14 +92,14 @@ export function buildOperatingCommand(
     'When the child run reaches a boundary, return exact proof and a next decision using one of: next | wait | ask | stop.',
     'If the decision is ask, keep the human gate intact but do not idle: prepare safe independent proof/review/planning sidecar work without assuming approval or mutating the blocked surface.',
     ...guidance,
-    '',
-    capture.prompt,
-    '',
     'Do not create duplicate durable work for the same command; update the existing task when it exists.',
     'Keep the task thread as the execution/proof lane and return a short result for the human.',
+    '',
+    capture.prompt,
   ]
   return {
     text,
+    typed: typed.trim(),
     source,
     owner,
     targetBackend,

@@ -45,6 +45,14 @@ test('a command names its engine, and gets only the guidance that is about it', 
   expect(prompt).not.toContain('Voice desktop action:')
 })
 
+test('what is pasted keeps its lines for the worker, and is one line as a title', () => {
+  const typed = 'Fix this function:\ndef f(x):\n    if x:\n        return 1\n    return 2'
+  const { note, prompt, title } = buildOperatingCommand(typed, context)
+  expect(prompt.endsWith(`User input: ${typed}`)).toBe(true)
+  expect(note).toContain(typed)
+  expect(title).toContain('Fix this function: def f(x): if x: return 1 return 2')
+})
+
 test('work goes on with the owner’s newest open task, unless another serves the goal', () => {
   const tasks = [
     task('old', { updated_at: 1, objective: 'Ship the beta' }),

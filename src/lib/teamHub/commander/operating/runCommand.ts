@@ -86,7 +86,15 @@ export async function runOperatingCommand({
     created: boolean,
   ): DelegatedCommand => {
     const taskTitle = collapseSpaces(task?.title) || command.title
-    const target = { projectId, projectPath, taskId, taskTitle, owner, teamMember: owner, note: command.text }
+    const target = {
+      projectId,
+      projectPath,
+      taskId,
+      taskTitle,
+      owner,
+      teamMember: owner,
+      note: command.typed,
+    }
     return {
       ...outcomeOf(command),
       mode: 'delegate',
@@ -111,7 +119,7 @@ export async function runOperatingCommand({
         DEFAULT_OWNER,
         ...remarks,
         `Operating source: ${command.source}.`,
-        `Input: ${command.text}`,
+        `Input: ${command.typed}`,
       )
     return delegated(task.id, task, false)
   }
