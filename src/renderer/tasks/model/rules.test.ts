@@ -47,6 +47,15 @@ test('the last stage block counts, up to its first blank line', () => {
   expect(parseTaskStageUpdate(text)).not.toHaveProperty('blocker')
   expect(parseTaskStageUpdate('TASK_STAGE_UPDATE\nstage: plan\nconfidence: high')?.confidence).toBeNull()
   expect(parseTaskStageUpdate('TASK_STAGE_UPDATE\nstage: doing')).toBeNull()
+  for (const dressed of [
+    '- stage: do\n- proof_needed: npm test',
+    '**stage:** do\n**proof_needed:** `npm test`',
+    '* **Stage**: **Do** (in progress)\n* **Proof needed**: npm test',
+  ])
+    expect(parseTaskStageUpdate(`**TASK_STAGE_UPDATE**\n${dressed}`), dressed).toMatchObject({
+      stage: 'do',
+      proofNeeded: 'npm test',
+    })
 })
 
 test('a page adds to a task and takes nothing away', () => {

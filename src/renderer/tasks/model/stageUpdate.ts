@@ -21,6 +21,9 @@ export interface TaskStageUpdate {
 
 export const STAGE_UPDATE_REQUEST = `End your reply with a line ${MARKER}, and below it one "key: value" line each for stage (${STAGES.join(', ')}), confidence (0 to 1), summary, owner, goal, exit, proof_needed, first_move and, if there is one, blocker.`
 
+/** Engines like to make a list of them, and to stress the keys. */
+const FIELD = /^(?:[-*+>]\s+)*[*`_]*([a-z]+(?:[ _][a-z]+)*)[*`_]*\s*:(?:\*+|[`_]+)?\s*(\S.*)$/i
+
 export function parseTaskStageUpdate(text: string): TaskStageUpdate | null {
   const start = text.lastIndexOf(MARKER)
   if (start < 0) return null
@@ -28,12 +31,14 @@ export function parseTaskStageUpdate(text: string): TaskStageUpdate | null {
   const fields = new Map<string, string>()
   for (const line of text.slice(start).split(/\r?\n/).slice(1)) {
     if (!line.trim() && fields.size > 0) break
-    const [, key, value] = /^([a-z_]+)\s*:\s*(\S.*)$/i.exec(line.trim()) ?? []
-    if (key && value) fields.set(key.toLowerCase(), value.replace(/^(["'`])(.*)\1$/, '$2').trim())
+    const [, key, value] = FIELD.exec(line.trim()) ?? []
+    if (key && value)
+      fields.set(key.toLowerCase().replaceAll(' ', '_'), value.replace(/^(["'`]|\*+)(.*)\1$/, '$2').trim())
   }
 
   const field = (key: string) => fields.get(key) ?? ''
-  const stage = STAGES.find(known => known === field('stage').toLowerCase())
+  // "Do (in progress)"
+  const stage = STAGES.find(known => known === /[a-z]+/.exec(field('stage').toLowerCase())?.[0])
   if (!stage) return null
   const confidence = finiteNumber(fields.get('confidence'))
   return {

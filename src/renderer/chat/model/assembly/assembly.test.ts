@@ -138,6 +138,15 @@ test.each([
   ['Say `OPTIONS: [a, b]` at the end.', 'Say `OPTIONS: [a, b]` at the end.', []],
   ['```\nOPTIONS: [a, b]\n```', '```\nOPTIONS: [a, b]\n```', []],
   ['Done.\nOPTIONS: []', 'Done.', []],
+  ...[
+    '**OPTIONS:** [a, b]',
+    '**Options**: [a, b]',
+    'Options: [a, b]',
+    '- `OPTIONS: [a, b]`',
+    '**OPTIONS: [a, b]**',
+  ].map((line): [string, string, string[]] => [`Done.\n\n${line}`, 'Done.', ['a', 'b']]),
+  ['Pass options: [a, b], or Options: [c].', 'Pass options: [a, b], or Options: [c].', []],
+  ['```\n**OPTIONS:** [a, b]\n```', '```\n**OPTIONS:** [a, b]\n```', []],
 ])('offered moves leave the text: %j', (text, left, labels) => {
   expect(liftOptionsLine(text)).toEqual({ text: left, labels })
 })

@@ -5,16 +5,22 @@ const MOST_OPTIONS = 4
 
 /** Its list ends on the same line. */
 const OPTIONS_LINE = /(?<=^|\s)OPTIONS:[ \t]*\[([^\]\n]*)\][ \t]*(\n?)/g
+
+/** Engines like to dress it up. Then it has to be a line of its own, as prose speaks of options too. */
+const DRESSED_LINE =
+  /^[ \t]*(?:[-*+][ \t]+)?[*_`]*(?:OPTIONS|Options)[*_]*:[*_]*[ \t]*(\[[^\]\n]*\])[*_`]*[ \t]*$/gm
+
 export interface LiftedOptions {
   text: string
   labels: string[]
 }
 
-export const mayHoldOptions = (text: string): boolean => /OPTIONS:\s*\[/.test(text)
+export const mayHoldOptions = (text: string): boolean => /O(?:PTIONS|ptions)[*_]*:[*_]*\s*\[/.test(text)
 
 /** The text without its option lines, and what the last of them offered. Lines in code stay: they are shown, not meant. */
-export function liftOptionsLine(text: string): LiftedOptions {
-  if (!mayHoldOptions(text)) return { text, labels: [] }
+export function liftOptionsLine(reply: string): LiftedOptions {
+  if (!mayHoldOptions(reply)) return { text: reply, labels: [] }
+  const text = undressed(reply)
   const code = codeRanges(text)
   let labels: string[] = []
 
@@ -28,6 +34,14 @@ export function liftOptionsLine(text: string): LiftedOptions {
     return isWholeLine ? '' : lineBreak
   })
   return { text: left.replace(/^(?:[^\S\n]*\n)+/, '').trimEnd(), labels }
+}
+
+/** Where the whole line is code, only the marks around it made it so. */
+function undressed(text: string): string {
+  const code = codeRanges(text)
+  return text.replace(DRESSED_LINE, (line, list: string, start: number) =>
+    code.some(([from, to]) => from < start && to >= start + line.length) ? line : `OPTIONS: ${list}`,
+  )
 }
 
 /** Separated by commas, or by bars where a label holds a comma; quoted or not. */
