@@ -16,7 +16,7 @@ test.each<[Partial<BootPromptFacts>, string, RegExp]>([
   [
     { wallSeconds: 900, scoreGated: true },
     'cut off after about 15 minutes.',
-    /commits and pushes are already/,
+    /commits and pushes are already|Commit or save|[Cc]laim (?:the|an)|nuvro task (?:ready|review <|note)|Record the branch/,
   ],
   [{ handoff: { id: '', from: 'bo', ask: 'Dig\nWeed' } }, '\n> Dig\n> Weed\n', /feedback\.md/],
 ])('a prompt for %j', (facts, told, untold) => {

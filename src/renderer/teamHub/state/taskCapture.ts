@@ -249,7 +249,10 @@ async function startTaskWork(workbench: Workbench, prompt: string, target: TaskT
   const { chats } = workbench
   await chats.ensureThread(projectId, chat.threadId, { title: taskTitle, context: { teamMember } })
   chats
-    .send(note, [], projectId, chat.threadId, { modelText: prompt, taskContext: { projectPath, taskId } })
+    .send(note || prompt, [], projectId, chat.threadId, {
+      modelText: prompt,
+      taskContext: { projectPath, taskId },
+    })
     .catch(error => teamPanelOf(workbench).setCommandNotice(messageOf(error, 'Could not start the task.')))
 }
 
