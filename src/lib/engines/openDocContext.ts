@@ -3,12 +3,18 @@ import { isEngineCommand } from './engineCommand'
 
 const TAG = 'system-reminder'
 
-/** Puts in front of a message which document is open beside the chat, for an engine that can work on files here. */
-export function withOpenDocContext(message: string, path: string, { canEdit = true } = {}): string {
+/** Which document is open beside the chat, for an engine that can work on files here. Empty without one. */
+export function openDocNote(path: string, { canEdit = true } = {}): string {
   const openDoc = path.trim()
-  if (!openDoc || isEngineCommand(message)) return message
+  if (!openDoc) return ''
   const ability = canEdit ? 'read and edit' : 'read'
-  return `<system-reminder>The user has "${keptInside(TAG, openDoc)}" open in the markdown editor beside this chat. You can ${ability} this file directly with your file tools.</system-reminder>\n\n${message}`
+  return `<system-reminder>The user has "${keptInside(TAG, openDoc)}" open in the markdown editor beside this chat. You can ${ability} this file directly with your file tools.</system-reminder>`
+}
+
+/** Puts that in front of a message. */
+export function withOpenDocContext(message: string, path: string, can?: { canEdit: boolean }): string {
+  const note = isEngineCommand(message) ? '' : openDocNote(path, can)
+  return note ? `${note}\n\n${message}` : message
 }
 
 const OPEN_DOC_CONTENT_MAX_CHARS = 24_000

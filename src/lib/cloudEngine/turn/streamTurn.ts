@@ -127,7 +127,7 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
       backendUrl: backend.url,
       token: backend.token,
       model: turn.model,
-      userMessage: turn.prompt,
+      userMessage: turn.intent,
       onToolEvent: toolEvent => record.toolEvents.push(toolEvent),
       onDeliveryFailure: failRelayDelivery,
     })

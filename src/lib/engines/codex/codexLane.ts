@@ -114,7 +114,8 @@ export function createCodexLane(needs: CodexLaneNeeds) {
 
     turns.ask(process)
     // A thread that goes on has read it.
-    const text = thread.id === start.resume ? message : withNuvroBrowserPreference(message)
+    const isNews = process.hasBrowserTools && thread.id !== start.resume
+    const text = isNews ? withNuvroBrowserPreference(message) : message
     const words = { threadId: thread.id, input: textInput(text) }
     const accepted = await step(
       process.rpc.request<{ turn?: CodexTurnRecord }>('turn/start', words, CODEX_TURN_TIMEOUT_MS),

@@ -27,6 +27,8 @@ export interface CodexProcess {
   key: string
   readonly settings: CodexSettings
   readonly program: EngineProgram
+  /** It can work in the browser beside the chat. */
+  readonly hasBrowserTools: boolean
   readonly rpc: JsonRpc
   readonly approvals: CodexApprovals
   /** What it does for its chat. Only `codexTurns.ts` changes it. */
@@ -97,6 +99,7 @@ export function createCodexProcesses(needs: CodexProcessesNeeds) {
       key,
       settings,
       program,
+      hasBrowserTools: toolServers.length > 0,
       rpc: createJsonRpc(program.write, { label: 'codex' }),
       approvals: createCodexApprovals({
         cwd: settings.cwd,

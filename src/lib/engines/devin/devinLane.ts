@@ -52,6 +52,7 @@ interface DevinChat {
   reply?: TurnReply
   agent?: AcpAgent
   sessionId?: string
+  hasBrowserTools?: boolean
 }
 
 export function createDevinLane(needs: DevinLaneNeeds) {
@@ -115,7 +116,8 @@ export function createDevinLane(needs: DevinLaneNeeds) {
 
     reply.tell({ type: 'system_init', session_id: sessionId, model: model || 'devin', cwd })
     // A session that goes on has read it.
-    const text = sessionId === resume ? message : withNuvroBrowserPreference(message)
+    const isNews = devin.hasBrowserTools && sessionId !== resume
+    const text = isNews ? withNuvroBrowserPreference(message) : message
     const prompt = { sessionId, text, timeoutMs: DEVIN_TURN_TIMEOUT_MS, tell: reply.tell }
     const { stopReason, usage } = await agent.prompt(prompt)
     reply.tell({ type: 'result', result: '', session_id: sessionId })
@@ -143,6 +145,7 @@ export function createDevinLane(needs: DevinLaneNeeds) {
     })
     const { appVersion, noteResumeLost } = needs
     const options = { engine: DEVIN, appVersion, cwd, resume, model, mcpServers, noteResumeLost }
+    devin.hasBrowserTools = mcpServers.length > 0
     devin.sessionId = (await initializeAcpSession(devin.agent, options)).id
   }
 

@@ -75,6 +75,8 @@ export interface TurnFacts {
   attachments?: readonly Attachment[]
   /** The engine may read, and must change nothing. */
   planMode?: boolean
+  /** The document that is open beside the chat. */
+  openDocPath?: string
   /** The chat before this turn. */
   history: readonly Message[]
 }

@@ -73,6 +73,13 @@ test.each<Backend>(['claude', 'codex', 'cursor', 'nuvro2-pro', 'muse'])(
   },
 )
 
+test('work on a task is no chat reply for Codex, and nobody is there to reply', async () => {
+  const CHAT = /not a dispatched mission|wait for the reply/
+  expect(await promptFor({ backend: 'codex' })).toMatch(CHAT)
+  const work = await promptFor({ backend: 'codex', taskContext: { taskId: 'a1', projectPath: '/v' } })
+  expect(work).not.toMatch(CHAT)
+})
+
 test('a recap keeps the newest messages that fit', () => {
   expect(buildEngineSwitchRecap(history, 30)).toMatch(/\n<chat_so_far>\nAssistant: The old\none\.\n</)
   expect(buildEngineSwitchRecap(history, 20)).toBe('')

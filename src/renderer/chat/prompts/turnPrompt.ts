@@ -2,6 +2,7 @@
 import type { Bridge } from '../../../../bridge/page'
 import { markedData } from '../../../lib/base/text/markedData'
 import { isEngineCommand } from '../../../lib/engines/engineCommand'
+import { openDocNote } from '../../../lib/engines/openDocContext'
 import type { Backend, MemberIdentity, Message, Project } from '../../../types'
 import { cloudEngineLabel } from '../../engines/engineNames'
 import type { TurnFacts } from '../model/neighbours'
@@ -19,7 +20,10 @@ import { type HeardSession, isNewTo } from './sessionMemory'
 import { buildEngineSwitchRecap, missedMessages } from './transcript'
 
 export interface PromptFacts
-  extends Pick<TurnFacts, 'request' | 'context' | 'taskContext' | 'history' | 'attachments'> {
+  extends Pick<
+    TurnFacts,
+    'request' | 'context' | 'taskContext' | 'history' | 'attachments' | 'openDocPath' | 'planMode'
+  > {
   backend: Backend
   /** The session in which the engine goes on. */
   session?: HeardSession
@@ -59,6 +63,7 @@ export async function buildTurnPrompt(bridge: Partial<Bridge>, facts: PromptFact
     ...(facts.room ?? []),
     ...(await contextBlocks(bridge, facts.context, path)),
     { about: 'task', text: taskRuntimeContextBlock(facts.taskContext) },
+    { about: 'open document', text: openDocument(facts) },
   ])
   const ofThisTurn = present([
     ...(facts.notes ?? []).map(text => ({ about: 'note', text })),
@@ -92,6 +97,12 @@ export async function buildTurnPrompt(bridge: Partial<Bridge>, facts: PromptFact
     blocks,
   }
 }
+
+/** The main process tells Claude and the cloud engine itself. The others here have no tools, or another computer. */
+const openDocument = ({ backend, openDocPath = '', planMode }: PromptFacts): string =>
+  ['claude', 'muse', 'nuvro', 'home'].includes(backend) || cloudEngineLabel(backend)
+    ? ''
+    : openDocNote(openDocPath, { canEdit: !planMode })
 
 async function orientation(
   bridge: Partial<Bridge>,

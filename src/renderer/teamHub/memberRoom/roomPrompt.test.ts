@@ -17,5 +17,7 @@ test.each([
   const facts = { ...turn, ...(await roomPrompt(needs, turn, engine)), ...engine }
   const { text: prompt } = await buildTurnPrompt({}, facts)
   expect(prompt.split('Mission: Grow beans.')).toHaveLength(2)
+  expect(prompt).toContain('This engine cannot start background work')
+  expect(prompt).not.toMatch(/team_handoff|codex exec/)
   expect(/## Alive Member Room.*## Linked Task Ledger.*Well\?$/s.test(prompt)).toBe(isRoom)
 })

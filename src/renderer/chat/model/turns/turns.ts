@@ -141,9 +141,9 @@ export function createTurns(needs: TurnsNeeds) {
   async function stream(turn: Turn, attachments: Attachment[]): Promise<void> {
     const { projectId, threadId, options, engine, userText, request, context } = turn
     const planMode = isPlanMode(threadId) || (options.onlyReads === true && hasPlanMode(engine.backend))
-    const prompt = await neighbours.promptFor({ ...turn, attachments, planMode })
-    turn.onAnswered = prompt.onAnswered
     const openDocPath = await neighbours.openDocPath()
+    const prompt = await neighbours.promptFor({ ...turn, attachments, planMode, openDocPath })
+    turn.onAnswered = prompt.onAnswered
     const project = needs.findProject(projectId)
     const giveUpAt = now() + BUSY_PATIENCE_MS
     for (;;) {
