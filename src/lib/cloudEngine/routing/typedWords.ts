@@ -2,14 +2,19 @@
  * What the person says themselves in a message that may bring a mail, a page or code along. Only that can order or
  * approve anything: whoever wrote the rest could have put orders in it.
  */
-export const typedWords = (message: string): string =>
-  message
-    .replaceAll('\r\n', '\n')
-    .replace(CODE, '\n')
-    .replace(QUOTED_LINES, '')
-    .split(REST_IS_BROUGHT)[0]!
-    .replace(AFTER_INTRODUCTION, '$1')
-    .trim()
+export function typedWords(message: string): string {
+  const text = message.replaceAll('\r\n', '\n').replace(CODE, '\n').replace(QUOTED_LINES, '')
+  const lines = text.split(REST_IS_BROUGHT)[0]!.split('\n')
+  const own: string[] = []
+  for (const line of lines) {
+    // "Summarize this mail: …"
+    const colon = line.search(/:(?:\s|$)/)
+    const introduction = line.slice(0, colon + 1)
+    if (INTRODUCES.test(introduction)) return [...own, introduction].join('\n').trim()
+    own.push(line)
+  }
+  return own.join('\n').trim()
+}
 
 const CODE = /(?:^|\n)[^\S\n]*(```|~~~)[\s\S]*?(?:\n[^\S\n]*\1|$)/g
 const QUOTED_LINES = /^[^\S\n]*>.*$/gm
@@ -18,6 +23,5 @@ const QUOTED_LINES = /^[^\S\n]*>.*$/gm
 const REST_IS_BROUGHT =
   /^[^\S\n]*(?:[-_=*]{3,}|-+ ?(?:original|forwarded) message.*|(?:from|sent|to|subject|date|von|an|betreff|datum|de|objet): .*)[^\S\n]*$/im
 
-/** "Summarize this mail: …" */
-const AFTER_INTRODUCTION =
-  /^([^\n:]*\b(?:e-?mails?|letter|message|text|page|article|document|transcript|log|notes?|post|thread|comment|summar\w*|translat\w*|proofread|rewrite|explain|quote)\b[^\n:]*:)\s[\s\S]*$/im
+const INTRODUCES =
+  /\b(?:e-?mails?|letter|message|text|page|article|document|transcript|log|notes?|post|thread|comment|summar\w*|translat\w*|proofread|rewrite|explain|quote)\b/i

@@ -53,6 +53,7 @@ export function createPromptWriter(
         sessions.note(threadId, backend, {
           id,
           told,
+          answers: session?.answers,
           lastMessageId: isBehind ? (session?.lastMessageId ?? '') : last,
         })
       },

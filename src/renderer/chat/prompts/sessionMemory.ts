@@ -11,6 +11,9 @@ import type { Block } from './promptText'
 const KEY = 'tarquen:engine-sessions'
 const MOST_SESSIONS = 200
 
+/** An engine sums a long session up by itself, and may lose who it is. So it is told again after so many answers. */
+const FADES_AFTER = 50
+
 export interface HeardSession {
   id: string
   /** The digests of the blocks that it was given, by what they are about. */
@@ -20,6 +23,8 @@ export interface HeardSession {
    * chat tells.
    */
   lastMessageId?: string
+  /** Its answers since it was told everything. */
+  answers?: number
 }
 
 export interface SessionStorage {
@@ -33,11 +38,12 @@ export function createSessionMemory(storage: SessionStorage) {
     new Map<string, HeardSession>(
       listOf(jsonOf(storage.read(KEY) ?? '')).map(entry => {
         const [key, session] = listOf(entry)
-        const { id, told, lastMessageId } = recordOf(session)
+        const { id, told, lastMessageId, answers } = recordOf(session)
         const heard = {
           id: textOf(id),
           told: recordOf(told) as HeardSession['told'],
           lastMessageId: textOf(lastMessageId),
+          answers: Number(answers) || 0,
         }
         return [textOf(key), heard]
       }),
@@ -60,8 +66,12 @@ export function createSessionMemory(storage: SessionStorage) {
     note(threadId: string, backend: Backend, session: HeardSession): void {
       const sessions = read()
       const key = keyOf(threadId, backend)
+      const answers = (session.answers ?? 0) + 1
       sessions.delete(key)
-      sessions.set(key, session)
+      sessions.set(
+        key,
+        answers < FADES_AFTER ? { ...session, answers } : { ...session, told: {}, answers: 0 },
+      )
       storage.write(KEY, JSON.stringify([...sessions].slice(-MOST_SESSIONS)))
     },
   }
