@@ -1,19 +1,28 @@
 /** Runs in a page: how much an engine reads for each kind of turn, in a project and a teammate's room that are well used. */
 import type { Bridge } from '../../../bridge/page'
+import {
+  buildTeamCommanderInlinePrompt,
+  buildTeamCommandSnapshot,
+} from '../../../src/lib/teamHub/commander/context/inlinePrompt'
+import type { CommanderMessage } from '../../../src/lib/teamHub/commander/context/transcript'
+import { formatTeamCommanderTranscriptForPrompt } from '../../../src/lib/teamHub/commander/context/transcript'
 import { buildOperatingCommand } from '../../../src/lib/teamHub/commander/operating/buildCommand'
 import { toldBy } from '../../../src/renderer/chat/prompts/sessionMemory'
 import { buildTurnPrompt, type PromptFacts } from '../../../src/renderer/chat/prompts/turnPrompt'
 import { buildTaskChatPrompt, getItDoneMessage } from '../../../src/renderer/tasks/model/prompts'
 import { roomPrompt } from '../../../src/renderer/teamHub/memberRoom/roomPrompt'
-import type { Backend, Message } from '../../../src/types'
+import type { Backend } from '../../../src/types'
 
 const text = (length: number) => 'Beans need water. '.repeat(length / 18)
-const history: Message[] = Array.from({ length: 100 }, (_, place) => ({
-  id: `m${place}`,
-  role: place % 2 ? 'assistant' : 'user',
-  text: text(1800),
-  createdAt: place,
-}))
+const history = Array.from(
+  { length: 100 },
+  (_, place): CommanderMessage => ({
+    id: `m${place}`,
+    role: place % 2 ? 'assistant' : 'user',
+    text: text(1800),
+    createdAt: place,
+  }),
+)
 const project = { id: 'p', name: 'Garden', path: '/p', kind: 'local', addedAt: 1 } as const
 const bridge: Partial<Bridge> = {
   readCwdNuvro: async () => ({ content: text(8000) }),
@@ -66,6 +75,13 @@ async function measureTurnTexts(): Promise<Record<string, number>> {
   }
   const item = { key: '', lane: 'capture', project, task } as const
   const order = buildTaskChatPrompt(item, getItDoneMessage('ana'), policy, { isToBeDone: true })
+  const talk = buildTeamCommanderInlinePrompt({
+    projectName: 'Garden',
+    triageReason: 'flow_talk',
+    transcript: formatTeamCommanderTranscriptForPrompt('p', history),
+    commandSnapshot: buildTeamCommandSnapshot({ tasks: [] }),
+    text: request,
+  })
   return {
     'Claude: the first message': claude,
     'Claude: a later message': claudeLater,
@@ -77,6 +93,7 @@ async function measureTurnTexts(): Promise<Record<string, number>> {
     'A teammate: the first message': room,
     'A teammate: a later message': roomLater,
     'A teammate on Cursor: every message': await lengthOf('cursor', { context, history }),
+    'Talk with the Commander': talk.length,
     'A worker of the Commander': await lengthOf('codex', { request: command.prompt, taskContext }),
     '"Get it done"': await lengthOf('codex', { request: order, taskContext }),
   }

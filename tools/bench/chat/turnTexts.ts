@@ -13,6 +13,7 @@ const AIMS: Record<string, number> = {
   'A teammate: the first message': 40_000,
   'A teammate: a later message': 3000,
   'A teammate on Cursor: every message': 50_000,
+  'Talk with the Commander': 25_000,
   'A worker of the Commander': 13_000,
   '"Get it done"': 13_000,
 }

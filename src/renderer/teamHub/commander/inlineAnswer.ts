@@ -51,6 +51,7 @@ export async function askCommanderInline(
     await streams.streamCodexChat({
       threadId: `team_commander_${id}`,
       message,
+      userMessage: text,
       cwd: path,
       model: defaults.codexModel,
       reasoningEffort: 'low',
