@@ -1,4 +1,5 @@
 import type {
+  ChangedElsewhere,
   CloudComputerChoice,
   CloudFolderEvent,
   CloudFolderSyncResult,
@@ -75,8 +76,8 @@ export const projects = {
   ),
   unlinkLocalBusiness: request<{ projectId: string }, Result>().on('tarquen:local-business-unlink'),
   publishLocalBusinessArtifact: request<
-    { projectId: string; relativePath: string; content: string },
-    Result
+    { projectId: string; relativePath: string; content: string; replaces?: string },
+    Result<ChangedElsewhere>
   >().on('tarquen:local-business-publish'),
 
   // A project folder kept in step with the same folder on a cloud computer.

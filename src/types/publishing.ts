@@ -12,16 +12,27 @@ export interface PublishDocRequest extends RenderedDocument {
   sourcePath?: string
   requireAuth?: boolean
   sourceMd?: string
+  /** The `unseen` text of an earlier answer, which the person agreed to replace. */
+  replaces?: string
 }
 
-export type PublishDocAnswer = Result<{
-  status?: string
-  shareToken?: string
-  url?: string
-  analyticsUrl?: string
-  requireAuth?: boolean
-  mode?: 'published' | 'updated'
-}>
+/** With the status `changed_elsewhere`: somebody has changed the copy that would be replaced. */
+export interface ChangedElsewhere {
+  /** Names the changed text. */
+  unseen?: string
+  changedAt?: string
+}
+
+export type PublishDocAnswer = Result<
+  {
+    status?: string
+    shareToken?: string
+    url?: string
+    analyticsUrl?: string
+    requireAuth?: boolean
+    mode?: 'published' | 'updated'
+  } & ChangedElsewhere
+>
 
 export interface DocViewer {
   email: string | null
@@ -52,6 +63,8 @@ export interface GoogleDocRequest extends RenderedDocument {
   /** Not used: the business is the project's. */
   businessId?: string
   projectId?: string
+  /** Where an update would replace the text of a Doc, the answer only says so, with the status `replaces_doc`. */
+  asksFirst?: boolean
 }
 
 export type GoogleDocAnswer = Result<{
@@ -59,4 +72,6 @@ export type GoogleDocAnswer = Result<{
   id?: string
   link?: string
   mode?: 'created' | 'updated' | 'recreated'
+  /** When it was last updated from here. */
+  updatedAt?: string
 }>

@@ -7,6 +7,7 @@ import { createFileQueue } from '../../src/lib/base/files/fileQueue'
 import { createLinkFile } from '../../src/lib/docs/linkFile'
 import { connectedClient } from '../fakes/backend/connectedClient'
 import { fakeBridge } from './fakeIpc'
+import { sharedCopiesAtWork } from './sharedCopiesAtWork'
 import { temporaryFolder } from './temporaryFolder'
 
 /** The requests about published documents, for somebody who is signed in at the stand-in backend. */
@@ -18,12 +19,14 @@ export async function publishingAtWork() {
   const folder = temporaryFolder()
   const config = { backendUrl: client.url, authToken: client.token, agentId: 'agent-1' }
   const linksFile = join(folder, 'links.json')
+  const { sharedCopies, kept } = sharedCopiesAtWork()
   const needs = {
     ...client,
     bridge,
     getConfigPayloadAsync: async () => config as MainConfig,
     links: createLinkFile(linksFile, createFileQueue().queueFileOperation),
     readDocument: (path: string) => readFile(path, 'utf8'),
+    sharedCopies,
   }
   publishingFeature(needs)
   return {
@@ -33,6 +36,7 @@ export async function publishingAtWork() {
     config,
     folder,
     linksFile,
+    kept,
     storedLinks: () => (existsSync(linksFile) ? JSON.parse(readFileSync(linksFile, 'utf8')) : {}),
   }
 }

@@ -7,6 +7,7 @@ import { createGoogleDocExport } from '../../lib/docs/export/googleDocExport'
 import { createVisualSummaries } from '../../lib/docs/export/visualSummary'
 import { createLinkFile } from '../../lib/docs/linkFile'
 import { readMarkdownPayload } from '../../lib/docs/readMarkdownPayload'
+import { createSharedCopies, type SharedCopies } from '../../lib/docs/sharedCopies'
 import { windowAsking } from '../../lib/security/pages'
 import type { Areas } from '..'
 import { docExportSlots } from '../slots'
@@ -14,6 +15,7 @@ import { docExportSlots } from '../slots'
 export interface DocSharingArea {
   /** A page stays its document's: it can still be taken down, and a new file of the old name doesn't inherit it. */
   followRename(from: string, to: string): Promise<void>
+  sharedCopies: SharedCopies
 }
 
 export function assembleDocSharing(areas: Areas): DocSharingArea {
@@ -23,6 +25,10 @@ export function assembleDocSharing(areas: Areas): DocSharingArea {
   const { apiJson, googleApiJson } = areas.backend
   const linksIn = (name: string) => createLinkFile(join(dataFolder, name), files.queueFileOperation)
 
+  const sharedCopies = createSharedCopies({
+    seen: linksIn('shared-copies.json'),
+    keepDraft: areas.docs.store.keepDraft,
+  })
   const publishLinks = linksIn('publish-links.json')
   publishingFeature({
     bridge,
@@ -33,6 +39,7 @@ export function assembleDocSharing(areas: Areas): DocSharingArea {
       if (!(await fileAccess.isPathReadableAsync(path))) throw new Error('path not allowed')
       return (await readMarkdownPayload(path)).content
     },
+    sharedCopies,
   })
   exportsFeature({
     bridge,
@@ -59,5 +66,5 @@ export function assembleDocSharing(areas: Areas): DocSharingArea {
     }),
   })
   // The file has its new name either way, and carries its token.
-  return { followRename: (from, to) => publishLinks.move(from, to).catch(() => {}) }
+  return { followRename: (from, to) => publishLinks.move(from, to).catch(() => {}), sharedCopies }
 }

@@ -43,6 +43,7 @@ export function assembleCloudProjects(areas: Areas): CloudProjectsArea {
     apiJson,
     projects,
     loadAccount: loadLocalFleetAccount,
+    sharedCopies: areas.docSharing.sharedCopies,
   })
   cloudProjectsFeature({ bridge, isTrustedSender, workspaces, firstProjects, businesses })
   return { ...sources, localCloudBusinesses: businesses }

@@ -48,6 +48,7 @@ test('a document has one Google Doc for each account, made anew when it was dele
   const { backend, toDrive, storedLinks } = await start()
   const first = await toDrive()
   expect(first.mode).toBe('created')
+  expect(await toDrive({ asksFirst: true })).toMatchObject({ status: 'replaces_doc', link: first.link })
   expect(await toDrive()).toEqual({ ...first, mode: 'updated' })
   backend.next(`PUT ${FILES}/${first.id}`, failures.broken, refuse(400, 'The file is trashed'))
   expect((await toDrive()).error).toBe('Could not make the Google Doc. Try again.')

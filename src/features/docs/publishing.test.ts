@@ -1,4 +1,4 @@
-import { readdirSync, writeFileSync } from 'node:fs'
+import { readdirSync, rmSync, writeFileSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -106,6 +106,30 @@ test('a pull is confirmed only for the very text and page that were pulled', asy
   expect(await confirm({ localStamp: '' })).toBe('The publication changed before sync confirmation.')
   expect(await confirm()).toBeUndefined()
   expect((await tarquen.getDocSource({ sourcePath })).serverNewer).toBe(false)
+})
+
+test('what was written on the web is replaced only once the person has agreed to that', async () => {
+  const { backend, kept, sourcePath, publish, sentTokens, linksFile, tarquen } = await start()
+  const { shareToken } = await publish()
+  const page = await tarquen.getDocSource({ sourcePath })
+  const source = `GET /api/apps/${page.identity}/source`
+  const written = (text: string) => ({ source_md: text, updated_at: '2026-01-02T00:00:00Z' })
+
+  backend.next(source, written('Web'), written('Web, later'), written('Web, later'))
+  const refused = await publish({ sourceMd: 'Mine' })
+  expect(refused).toMatchObject({ status: 'changed_elsewhere', changedAt: '2026-01-02T00:00:00Z' })
+  const again = await publish({ sourceMd: 'Mine', replaces: refused.unseen })
+  expect([again.status, kept, sentTokens().length]).toEqual(['changed_elsewhere', [], 1])
+  expect(await publish({ sourceMd: 'Mine', replaces: again.unseen })).toMatchObject({ mode: 'updated' })
+  expect(kept).toEqual([`${sourcePath}: Web, later`])
+  expect(await publish({ sourceMd: 'Mine, later' })).toMatchObject({ mode: 'updated' })
+
+  // As on another computer, where only the document itself knows its page.
+  rmSync(linksFile)
+  writeFileSync(sourcePath, `---\nshare_token: ${shareToken}\n---`)
+  backend.next(`GET /api/apps/${shareToken}/source`, written('Web again'), written('Web again'))
+  expect((await publish()).status).toBe('changed_elsewhere')
+  expect((await tarquen.getDocSource({ sourcePath })).sourceMd).toBe('Web again')
 })
 
 test('what is too large stays here, and nothing leaves without a sign-in', async () => {

@@ -1,4 +1,7 @@
-/** A document as a Google Doc. Later exports update that same Doc; one that was deleted in Drive is made anew. */
+/**
+ * A document as a Google Doc. Later exports update that same Doc; one that was deleted in Drive is made anew. Nobody
+ * here can see whether others have written in it, so the window asks before an update.
+ */
 import { resolve } from 'node:path'
 import type { GoogleDocAnswer, GoogleDocRequest } from '../../../types'
 import type { GetConfigPayload } from '../../account/configuration'
@@ -40,7 +43,16 @@ export function createGoogleDocExport({ googleApiJson, getConfigPayloadAsync, li
       )
 
     const key = keyOf(request.sourcePath, businessId, accountId)
-    const remembered = textOf((await links.read(key)).id)
+    const { id: known, link: knownLink, updatedAt } = await links.read(key)
+    const remembered = textOf(known)
+    if (remembered && request.asksFirst)
+      return {
+        ok: false,
+        status: 'replaces_doc',
+        error: 'It would replace the text of its Google Doc.',
+        link: textOf(knownLink),
+        updatedAt: textOf(updatedAt),
+      }
     try {
       const updated = remembered && (await update(remembered))
       const id =

@@ -9,8 +9,10 @@ import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { type Fields, firstText, hasText, recordOf, textOf } from '../../base/json/fields'
 import type { LinkFile } from '../linkFile'
 import { checkRenderedHtml, documentName, signedOut } from '../renderedDocument'
+import type { SharedCopies } from '../sharedCopies'
 import { readFrontMatterShareToken } from './shareToken'
 import { docAnalyticsUrl, publicDocUrl } from './shareUrls'
+import { type AskPage, identityOf, isNewer, pageRoute, readWebCopy } from './webCopy'
 
 const LARGEST_SOURCE_BYTES = 2_000_000
 /** After any other failure the page may well be there, and a post without its token would make a second one. */
@@ -22,9 +24,12 @@ export interface PublishNeeds {
   /** By the document's path. */
   links: LinkFile
   readDocument: (path: string) => Promise<string>
+  /** By the page's token. */
+  sharedCopies: SharedCopies
 }
 
-export function createPublishDoc({ apiJson, getConfigPayloadAsync, links, readDocument }: PublishNeeds) {
+export function createPublishDoc(needs: PublishNeeds) {
+  const { apiJson, getConfigPayloadAsync, links, readDocument, sharedCopies } = needs
   /** Two windows that publish one new document at a time must not make two pages. */
   const inTurn = createKeyedQueue()
 
@@ -33,20 +38,21 @@ export function createPublishDoc({ apiJson, getConfigPayloadAsync, links, readDo
     const requireAuth = Boolean(request.requireAuth)
     checkRenderedHtml(html)
     const config = await getConfigPayloadAsync({ includeCli: false })
-    const { backendUrl, authToken } = config
-    if (!authToken) return signedOut('Sign in to Nuvro to publish.')
+    const { backendUrl, authToken: token } = config
+    if (!token) return signedOut('Sign in to Nuvro to publish.')
 
     const sourceFits = typeof sourceMd === 'string' && Buffer.byteLength(sourceMd) <= LARGEST_SOURCE_BYTES
+    const source = sourceFits ? sourceMd : undefined
     const post = (shareToken: string) =>
       apiJson(backendUrl, '/api/apps/deck-share', {
         method: 'POST',
-        token: authToken,
+        token,
         timeoutMs: 60_000,
         body: {
           name: documentName(suggestedName),
           html,
           require_auth: requireAuth,
-          source_md: sourceFits ? sourceMd : undefined,
+          source_md: source,
           share_token: shareToken || undefined,
         },
       }).then(recordOf)
@@ -55,7 +61,13 @@ export function createPublishDoc({ apiJson, getConfigPayloadAsync, links, readDo
     const saved = await links.read(path)
     // Somebody else's page can't be updated: this person gets one of their own.
     const known = (saved.owner ?? owner) === owner ? saved : {}
-    const { answer, reused } = await postToItsPage(post, textOf(known.shareToken), path)
+    const page = textOf(known.shareToken) ? known : { ...(await pageInFrontMatter(path)), owner }
+    const ask: AskPage = (route, options) =>
+      apiJson(backendUrl, pageRoute(identityOf(page)) + route, { ...options, token })
+    const changed = identityOf(page) && (await changeOnTheWeb(request, path, page, ask))
+    if (changed) return changed
+
+    const { answer, reused } = await postToItsPage(post, textOf(page.shareToken), page === known)
     const shareToken = tokenOf(answer) || reused
     if (!shareToken) throw new Error(textOf(answer.error) || 'Publish did not return a link.')
 
@@ -63,28 +75,55 @@ export function createPublishDoc({ apiJson, getConfigPayloadAsync, links, readDo
     const appId = String(answer.id || recordOf(answer.app).id || textOf(known.appId))
     const link = { shareToken, appId, url, requireAuth, updatedAt: new Date().toISOString(), owner }
     // The page is live either way, and its token goes into the front matter too.
-    if (path) await links.change(path, () => link).catch(() => {})
+    if (path) {
+      await links.change(path, () => link).catch(() => {})
+      await sharedCopies.noteSeen(shareToken, source)
+    }
     const analyticsUrl = docAnalyticsUrl(backendUrl, shareToken)
     return { ok: true, shareToken, url, analyticsUrl, requireAuth, mode: reused ? 'updated' : 'published' }
   }
 
-  /** A token in the front matter may be somebody else's, or that of a page which is gone. Then a new page is made. */
-  async function postToItsPage(post: (token: string) => Promise<Fields>, remembered: string, path: string) {
-    const carried = path && !remembered && readFrontMatterShareToken(await readDocument(path).catch(() => ''))
-    if (carried) {
-      const answer = await post(carried).catch(error => {
-        if (TOKEN_REJECTED.has(statusOfError(error))) return {}
-        throw error
-      })
-      if (tokenOf(answer)) return { answer: recordOf(answer), reused: carried }
-    }
-    return { answer: await post(remembered), reused: remembered }
+  const pageInFrontMatter = async (path: string): Promise<Fields> => ({
+    shareToken: path && readFrontMatterShareToken(await readDocument(path).catch(() => '')),
+  })
+
+  /** The refusal to replace a text that was written on the web, unless the person has agreed to that. */
+  async function changeOnTheWeb(request: PublishDocRequest, path: string, page: Fields, ask: AskPage) {
+    const web = await readWebCopy(ask).catch(unlessTokenRejected)
+    const unseen =
+      web &&
+      (await sharedCopies.unseenText({
+        copy: textOf(page.shareToken),
+        theirs: web.text,
+        ours: request.sourceMd,
+        agreedTo: request.replaces,
+        path,
+        isKnown: Boolean(page.updatedAt) && !isNewer(web, page),
+      }))
+    if (!unseen) return
+    // It can be pulled only once it is known here, and not in the document alone.
+    await links.change(path, () => page)
+    const error = 'It was changed on the web. Pull it first, or replace it.'
+    return { ok: false, status: 'changed_elsewhere', error, unseen, changedAt: web.updatedAt } as const
   }
 
   return function publishDoc(request: PublishDocRequest): Promise<PublishDocAnswer> {
     const path = hasText(request.sourcePath) ? resolve(request.sourcePath) : ''
     return inTurn(path, () => publish(request, path))
   }
+}
+
+/** A token in the front matter may be somebody else's, or that of a page which is gone. Then a new page is made. */
+async function postToItsPage(post: (token: string) => Promise<Fields>, token: string, isRemembered: boolean) {
+  if (token && !isRemembered) {
+    const answer = recordOf(await post(token).catch(unlessTokenRejected))
+    return tokenOf(answer) ? { answer, reused: token } : { answer: await post(''), reused: '' }
+  }
+  return { answer: await post(token), reused: token }
+}
+
+function unlessTokenRejected(error: unknown): undefined {
+  if (!TOKEN_REJECTED.has(statusOfError(error))) throw error
 }
 
 const tokenOf = (answer: Fields): string =>

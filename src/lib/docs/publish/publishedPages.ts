@@ -5,6 +5,7 @@ import type { ApiJsonOptions } from '../../backend/apiJson'
 import { type Fields, hasText, listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
 import { signedOut } from '../renderedDocument'
 import type { PublishNeeds } from './publishDoc'
+import { identityOf, isNewer, pageRoute, readWebCopy } from './webCopy'
 
 interface PublishedPage {
   path: string
@@ -13,14 +14,16 @@ interface PublishedPage {
   ask(route: string, options: ApiJsonOptions): Promise<Fields>
 }
 
-export function createPublishedPages({ apiJson, getConfigPayloadAsync, links, readDocument }: PublishNeeds) {
+export function createPublishedPages(needs: PublishNeeds) {
+  const { apiJson, getConfigPayloadAsync, links, readDocument, sharedCopies } = needs
+
   async function withPage<const Answer>(sourcePath: unknown, work: (page: PublishedPage) => Promise<Answer>) {
     const path = pathOf(sourcePath)
     const { backendUrl, authToken: token } = await getConfigPayloadAsync({ includeCli: false })
     if (!token) return signedOut('Sign in to Nuvro.')
     const link = await links.read(path)
     if (!identityOf(link)) throw new Error('This doc is not published.')
-    const base = `/api/apps/${encodeURIComponent(identityOf(link))}`
+    const base = pageRoute(identityOf(link))
     return work({
       path,
       link,
@@ -58,11 +61,11 @@ export function createPublishedPages({ apiJson, getConfigPayloadAsync, links, re
 
     source: (sourcePath?: string) =>
       withPage(sourcePath, async ({ link, ask }) => {
-        const { source_md: sourceMd, updated_at } = await ask('/source', { timeoutMs: 30_000 })
-        if (typeof sourceMd !== 'string') throw new Error('No editable source stored for this doc.')
-        const [updatedAt, localStamp] = [textOf(updated_at), textOf(link.updatedAt)]
-        const serverNewer = Date.parse(updatedAt) > Date.parse(localStamp)
-        return { ok: true, sourceMd, updatedAt, serverNewer, identity: identityOf(link), localStamp }
+        const web = await readWebCopy(ask)
+        if (!web) throw new Error('No editable source stored for this doc.')
+        const { text: sourceMd, updatedAt } = web
+        const [identity, localStamp] = [identityOf(link), textOf(link.updatedAt)]
+        return { ok: true, sourceMd, updatedAt, serverNewer: isNewer(web, link), identity, localStamp }
       }),
 
     /** Moves the sync stamp, if exactly the pulled text is on disk and the page is still the one it came from. */
@@ -73,11 +76,14 @@ export function createPublishedPages({ apiJson, getConfigPayloadAsync, links, re
         throw new Error('Invalid source acknowledgement.')
       if ((await readDocument(path)) !== sourceMd)
         throw new Error('The local file changed before sync confirmation.')
+      let shareToken = ''
       await links.change(path, link => {
         if (!identity || identityOf(link) !== identity || textOf(link.updatedAt) !== localStamp)
           throw new Error('The publication changed before sync confirmation.')
+        shareToken = textOf(link.shareToken)
         return { ...link, updatedAt }
       })
+      await sharedCopies.noteSeen(shareToken, sourceMd)
       return { ok: true } as const
     },
   }
@@ -87,8 +93,6 @@ function pathOf(sourcePath: unknown): string {
   if (!hasText(sourcePath)) throw new Error('no doc')
   return resolve(sourcePath)
 }
-
-const identityOf = (link: Fields): string => textOf(link.appId) || textOf(link.shareToken)
 
 const flagOf = (value: unknown) => (typeof value === 'boolean' ? value : undefined)
 

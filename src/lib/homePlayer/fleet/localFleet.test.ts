@@ -5,6 +5,7 @@ import { failures, refuse } from '../../../../test/fakes/backend/answers'
 import { connectedClient } from '../../../../test/fakes/backend/connectedClient'
 import { fleetOf } from '../../../../test/fakes/backend/routes/localFleet'
 import { PATIENT } from '../../../../test/support/homePlayerAtWork'
+import { sharedCopiesAtWork } from '../../../../test/support/sharedCopiesAtWork'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import type { Project } from '../../../types'
 import type { ApiJson } from '../../backend/apiJson'
@@ -40,6 +41,7 @@ async function fleetAtWork(options: Partial<LocalFleetNeeds> = {}) {
   const businesses = createCloudLocalBusinessService({
     ...needs,
     projects: { ...needs, writeProjects } as never,
+    sharedCopies: sharedCopiesAtWork().sharedCopies,
   })
   await businesses.link({ projectId, businessId: 'acme' })
 

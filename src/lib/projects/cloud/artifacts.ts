@@ -1,4 +1,5 @@
 /** A text that is published into a business's workspace: what may go, and how we know that it has arrived. */
+import { statusOfError } from '../../backend/apiCallTelemetry'
 import { type Fields, listOf, recordOf, textOf, trimmedTextOf } from '../../base/json/fields'
 import { type BusinessFailure, failure } from './businessFailures'
 
@@ -42,6 +43,15 @@ export function validateArtifact(
   if (typeof content !== 'string' || Buffer.byteLength(content) > MOST_BYTES) return failure('artifact_size')
   if (SECRETS.some(secret => secret.test(content))) return failure('artifact_secret')
   return { ok: true, path, content }
+}
+
+/** The text that is at its place already. */
+export async function readCopy(transport: ArtifactTransport, path: string): Promise<string | undefined> {
+  const found = await transport.readArtifact(path).catch(error => {
+    if (statusOfError(error) !== 404) throw error
+  })
+  const { content } = recordOf(found)
+  return typeof content === 'string' ? content : undefined
 }
 
 /** Uploads it and reads it back. Throws when the backend doesn't answer. */

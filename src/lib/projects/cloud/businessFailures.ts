@@ -17,6 +17,7 @@ const SENTENCES = {
   binding_missing: 'Connect this registered local project to a cloud business first.',
   different_account: 'This connection belongs to another account.',
   membership_changed: 'Business membership or workspace binding changed. Reconnect before publishing.',
+  changed_elsewhere: 'Its copy in the workspace says something else, so nothing was sent.',
   publish_unconfirmed: 'The server rejected this artifact. Check the cloud workspace before retrying.',
   publish_uncertain: 'No server acknowledgement received. Check the cloud workspace before retrying.',
 }

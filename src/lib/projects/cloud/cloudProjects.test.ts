@@ -1,11 +1,13 @@
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { failures, json } from '../../../../test/fakes/backend/answers'
+import { failures, json, refuse } from '../../../../test/fakes/backend/answers'
 import { signInOf } from '../../../../test/fakes/backend/tokens'
 import { accountAtWork } from '../../../../test/support/account'
 import { noProjectsNeighbours } from '../../../../test/support/neighbours'
+import { sharedCopiesAtWork } from '../../../../test/support/sharedCopiesAtWork'
 import { accountOwner } from '../../backend/accountOwner'
 import { createFileQueue } from '../../base/files/fileQueue'
+import type { Fields } from '../../base/json/fields'
 import { createThreadStore } from '../../threads/threadStore'
 import { createProjectList } from '../projectList'
 import { validateArtifact } from './artifacts'
@@ -41,12 +43,14 @@ async function signedIn(folders: string[] = []) {
   const workspaces = createCloudWorkspaces({ ...shared, ...sources, ...projects })
   const first = createFirstProjects({ ...shared, ...threads, projects, workspaces })
   const person = { backendUrl: client.url, authToken: client.token, userId: 'ann' }
+  const { sharedCopies, kept } = sharedCopiesAtWork()
   const businesses = createCloudLocalBusinessService({
     ...client,
     projects,
     loadAccount: async () => ({ ...person }),
+    sharedCopies,
   })
-  const work = { account, backend, businesses, client, first, person, projects, requestsTo }
+  const work = { account, backend, businesses, client, first, kept, person, projects, requestsTo }
   return { ...work, sources, threads, workspaces }
 }
 
@@ -171,6 +175,7 @@ test('a text counts as published only when the same account has read it back', a
   const { backend, businesses, person, requestsTo } = await signedIn(['garden'])
   const publish = (relativePath = 'notes/a.md') =>
     businesses.publish({ projectId: 'garden', relativePath, content: 'Hello' })
+  const none = refuse(404, 'No such file')
   expect(await publish()).toMatchObject({ code: 'binding_missing' })
   await businesses.link({ projectId: 'garden', businessId: 'acme' })
   expect(await publish('my-token.txt')).toMatchObject({ code: 'unsafe_artifact_path' })
@@ -184,13 +189,31 @@ test('a text counts as published only when the same account has read it back', a
   )
   expect(await publish()).toMatchObject({ code: 'publish_unconfirmed' })
   expect(await publish()).toMatchObject({ code: 'publish_uncertain' })
-  backend.next(`GET ${WORKSPACE}/file`, { content: 'Hello\n' }, response => {
+  backend.next(`GET ${WORKSPACE}/file`, none, { content: 'Hello\n' }, none, response => {
     person.userId = 'bob'
     json({ content: 'Hello' })(response)
   })
   expect(await publish()).toMatchObject({ code: 'publish_unconfirmed' })
   expect(await publish()).toMatchObject({ code: 'publish_uncertain' })
   expect(await publish()).toMatchObject({ code: 'different_account' })
+})
+
+test('what a colleague wrote in the workspace is replaced only once the person has agreed to that', async () => {
+  const { backend, businesses, kept, requestsTo } = await signedIn(['garden'])
+  await businesses.link({ projectId: 'garden', businessId: 'acme' })
+  const publish = (content: string, replaces?: string) =>
+    businesses.publish({ projectId: 'garden', relativePath: 'a.md', content, replaces }) as Promise<Fields>
+  await publish('One')
+  expect(await publish('Two')).toMatchObject({ ok: true })
+
+  const theirs = { content: 'Theirs' }
+  backend.next(`GET ${WORKSPACE}/file`, theirs, { content: 'Theirs, later' }, { content: 'Theirs, later' })
+  const { code, unseen } = await publish('Three')
+  expect(code).toBe('changed_elsewhere')
+  const later = await publish('Three', String(unseen))
+  expect([later.code, kept, requestsTo('/sync').length]).toEqual(['changed_elsewhere', [], 2])
+  expect(await publish('Three', String(later.unseen))).toMatchObject({ ok: true })
+  expect(kept).toEqual([`${join('/garden', 'a.md')}: Theirs, later`])
 })
 
 test('what may be published', () => {

@@ -2,6 +2,7 @@
  * A project folder that works for a cloud business. The binding is a note on the project and grants nothing: at every use
  * the backend is asked anew which businesses the person belongs to.
  */
+import { join } from 'node:path'
 import type { CloudBinding, CloudBusinessBinding, LocalBusinessList, Project } from '../../../types'
 import type { MainConfig } from '../../account/configuration'
 import type { ApiJson } from '../../backend/apiJson'
@@ -9,8 +10,9 @@ import { workspaceRoute } from '../../backend/workspaceRoute'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { messageOf } from '../../base/errors'
 import { type Fields, hasText, recordOf, trimmedTextOf } from '../../base/json/fields'
+import type { SharedCopies } from '../../docs/sharedCopies'
 import type { ProjectList } from '../projectList'
-import { type ArtifactTransport, deliverArtifact, validateArtifact } from './artifacts'
+import { type ArtifactTransport, deliverArtifact, readCopy, validateArtifact } from './artifacts'
 import { type BusinessFailure, failure } from './businessFailures'
 import { businessesIn } from './fetchWorkspaces'
 
@@ -24,6 +26,7 @@ export interface LocalBusinessesNeeds {
   apiJson: ApiJson
   projects: Pick<ProjectList, 'readProjectsAsync' | 'writeProjects'>
   loadAccount: () => Promise<Account>
+  sharedCopies: SharedCopies
   now?: () => string
 }
 
@@ -31,7 +34,7 @@ export type LocalBusinesses = ReturnType<typeof createCloudLocalBusinessService>
 
 /** There is one of it: its queue is what keeps the limit. */
 export function createCloudLocalBusinessService(needs: LocalBusinessesNeeds) {
-  const { apiJson, projects, loadAccount, now = () => new Date().toISOString() } = needs
+  const { apiJson, projects, loadAccount, sharedCopies, now = () => new Date().toISOString() } = needs
   const inTurn = createKeyedQueue()
   const queued =
     <Answer>(work: (request: Fields) => Promise<Answer>) =>
@@ -121,12 +124,13 @@ export function createCloudLocalBusinessService(needs: LocalBusinessesNeeds) {
       : failure('invalid_project')
   }
 
-  async function publish({ projectId, relativePath, content }: Fields) {
+  async function publish({ projectId, relativePath, content, replaces }: Fields) {
     const artifact = validateArtifact(relativePath, content)
     if (!artifact.ok) return artifact
     const membership = await loadMembership()
     if (!membership.ok) return membership
-    const binding = (await localProjects()).find(({ id }) => id === projectId)?.cloudBusinessBinding
+    const project = (await localProjects()).find(({ id }) => id === projectId)
+    const binding = project?.cloudBusinessBinding
     if (!binding) return failure('binding_missing')
     const status = statusOf(binding, membership)
     if (status === 'different_account' || status === 'membership_changed') return failure(status)
@@ -134,9 +138,23 @@ export function createCloudLocalBusinessService(needs: LocalBusinessesNeeds) {
     if (!(await isStillSignedIn(account)))
       return failure('account_changed', 'The signed-in account changed. Reload before publishing.')
 
+    const transport = transportTo(binding, account, apiJson)
+    const copy = JSON.stringify([binding.businessId, binding.workspaceId, artifact.path])
     try {
-      const delivered = await deliverArtifact(artifact, transportTo(binding, account, apiJson))
+      const theirs = await readCopy(transport, artifact.path)
+      const unseen =
+        theirs !== undefined &&
+        (await sharedCopies.unseenText({
+          copy,
+          theirs,
+          ours: artifact.content,
+          agreedTo: replaces,
+          path: join(project.path!, artifact.path),
+        }))
+      if (unseen) return { ...failure('changed_elsewhere'), unseen }
+      const delivered = await deliverArtifact(artifact, transport)
       if (!delivered.ok) return delivered
+      await sharedCopies.noteSeen(copy, artifact.content)
       if (!(await isStillSignedIn(account)))
         throw new Error('The account changed after sending. Check the cloud workspace before retrying.')
       const evidence = {

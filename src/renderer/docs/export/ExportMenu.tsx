@@ -5,7 +5,9 @@ import { answerOrRefuse } from '../../../lib/base/answers'
 import { fileNameOf } from '../../../lib/docs/markdownPath'
 import { useActiveProject, useWorkbench } from '../../frame'
 import { Button, IconButton, Menu, MenuItem, MenuLine, Spinner } from '../../ui'
+import { onTheDay } from '../onTheDay'
 import type { HeaderActionProps } from '../overlay/headerAction'
+import { ReplaceQuestion, type Replacing } from './ReplaceQuestion'
 import { renderDocument } from './renderDocument'
 
 const TOLD_MS = 4000
@@ -22,6 +24,7 @@ export function ExportMenu({ session, surface }: HeaderActionProps) {
   const folder = `${project?.path}/`
   const [isExporting, setExporting] = useState(false)
   const [offersDrive, setOffersDrive] = useState(false)
+  const [replacing, setReplacing] = useState<Replacing>()
 
   useEffect(() => {
     if (!offersDrive) return
@@ -38,11 +41,20 @@ export function ExportMenu({ session, surface }: HeaderActionProps) {
     else if (answer.error) session.tell(answer.error, TOLD_MS)
   }
 
-  async function exportGoogleDoc() {
+  async function exportGoogleDoc(asksFirst: boolean) {
     const sourcePath = session.state.getState().path
     const answer = await renderDocument(surface(), sourcePath)
-      .then(rendered => bridge.exportDocGdoc({ ...rendered, sourcePath, projectId }))
+      .then(rendered => bridge.exportDocGdoc({ ...rendered, sourcePath, projectId, asksFirst }))
       .catch(() => undefined)
+    if (answer?.status === 'replaces_doc') {
+      const { link = '', updatedAt } = answer
+      return setReplacing({
+        title: 'Replace the text of the Google Doc?',
+        description: `It was last updated from here${onTheDay(updatedAt)}. What others have written in it since is replaced, too; Google keeps it in the Doc’s version history.`,
+        look: { label: 'Open the Doc', open: () => void bridge.openExternal(link) },
+        replace: () => work(() => exportGoogleDoc(false)),
+      })
+    }
     if (answer?.ok && answer.link) {
       void bridge.openExternal(answer.link)
       return session.tell(answer.mode === 'updated' ? 'updated in Drive' : 'opened in Drive', TOLD_MS)
@@ -53,27 +65,30 @@ export function ExportMenu({ session, surface }: HeaderActionProps) {
   }
 
   /** The text as it is, at its own place in the business's workspace. */
-  async function sendToBusiness() {
-    const { ok, error } = await answerOrRefuse(() =>
-      bridge.publishLocalBusinessArtifact({
-        projectId: projectId ?? '',
-        relativePath: path.slice(folder.length),
-        content: session.latestText(),
-      }),
+  async function sendToBusiness(replaces?: string) {
+    const relativePath = path.slice(folder.length)
+    const content = session.latestText()
+    const answer = await answerOrRefuse(() =>
+      bridge.publishLocalBusinessArtifact({ projectId: projectId ?? '', relativePath, content, replaces }),
     )
+    if ('unseen' in answer && answer.unseen)
+      return setReplacing({
+        title: `Replace ${fileNameOf(path)} at ${business}?`,
+        description: `Somebody has changed it in the workspace of ${business}. If you replace it, their text stays in this document’s version history.`,
+        replace: () => work(() => sendToBusiness(answer.unseen)),
+      })
+    const { ok, error } = answer
     session.tell(ok ? `Sent to ${business}` : (error ?? ''), ok ? TOLD_MS : LONGER_MS)
   }
 
-  const choice = (label: string, detail: string, work: () => Promise<void>) => (
-    <MenuItem
-      detail={detail}
-      disabled={isExporting}
-      onSelect={() => {
-        setExporting(true)
-        setOffersDrive(false)
-        void work().finally(() => setExporting(false))
-      }}
-    >
+  function work(exporting: () => Promise<void>): void {
+    setExporting(true)
+    setOffersDrive(false)
+    void exporting().finally(() => setExporting(false))
+  }
+
+  const choice = (label: string, detail: string, exporting: () => Promise<void>) => (
+    <MenuItem detail={detail} disabled={isExporting} onSelect={() => work(exporting)}>
       {label}
     </MenuItem>
   )
@@ -92,11 +107,12 @@ export function ExportMenu({ session, surface }: HeaderActionProps) {
         {choice('PDF', 'A4 pages', () => exportPdf(false))}
         {choice('Slides as PDF', 'A new slide at each divider', () => exportPdf(true))}
         <MenuLine />
-        {choice('Google Doc', 'Updates the same Doc each time', exportGoogleDoc)}
+        {choice('Google Doc', 'Updates the same Doc each time', () => exportGoogleDoc(true))}
         {business &&
           path.startsWith(folder) &&
-          choice(`Send to ${business}`, 'Into its cloud workspace', sendToBusiness)}
+          choice(`Send to ${business}`, 'Into its cloud workspace', () => sendToBusiness())}
       </Menu>
+      <ReplaceQuestion of={replacing} onClose={() => setReplacing(undefined)} />
     </>
   )
 }

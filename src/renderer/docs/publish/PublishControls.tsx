@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import { pluralize } from '../../../lib/base/text/pluralize'
 import type { DocStats } from '../../../types'
 import { Button, IconButton } from '../../ui'
+import { onTheDay } from '../onTheDay'
 import type { Publication } from './publication'
 import './publish.css'
 
@@ -14,7 +15,7 @@ interface PublishControlsProps {
 }
 
 export function PublishControls({ publication, message, onOpenLink }: PublishControlsProps) {
-  const { published, requireAuth, working, copied, serverNewer, stats } = useStore(publication.state)
+  const { published, requireAuth, working, copied, serverNewer, changed, stats } = useStore(publication.state)
   const audience = requireAuth ? 'private · sign-in required' : 'public'
   return (
     <>
@@ -47,7 +48,7 @@ export function PublishControls({ publication, message, onOpenLink }: PublishCon
         />
         Viewers must sign in
       </label>
-      {serverNewer && (
+      {serverNewer && !changed && (
         <Button busy={working === 'pull'} busyLabel="pulling…" onClick={publication.pull}>
           Pull newer web copy
         </Button>
@@ -78,7 +79,7 @@ export function PublishControls({ publication, message, onOpenLink }: PublishCon
           </>
         )}
         <Button
-          look="primary"
+          look={serverNewer || changed ? 'plain' : 'primary'}
           busy={working === 'publish'}
           busyLabel={published ? 'republishing…' : 'publishing…'}
           onClick={publication.publish}
@@ -86,6 +87,21 @@ export function PublishControls({ publication, message, onOpenLink }: PublishCon
           {published ? 'Republish' : 'Publish'}
         </Button>
       </footer>
+      {/* Below the button that asked, so that a second press there doesn't answer it. */}
+      {changed && (
+        <section className="docs-publish-changed" role="alert">
+          <p>
+            It was changed on the web{onTheDay(changed.changedAt)}. Pull it first, or replace it: the replaced
+            text then stays in this document’s version history.
+          </p>
+          <Button look="danger" busy={working === 'publish'} onClick={publication.replace}>
+            Replace
+          </Button>
+          <Button look="primary" busy={working === 'pull'} busyLabel="pulling…" onClick={publication.pull}>
+            Pull newer web copy
+          </Button>
+        </section>
+      )}
       {message && <p>{message}</p>}
     </>
   )

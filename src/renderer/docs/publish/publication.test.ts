@@ -11,7 +11,7 @@ async function behindTheWeb() {
   const path = disk.at('a.md')
   await web.publishDoc({ html: '<p>', sourcePath: path })
   const source = { source_md: 'Web', updated_at: '2999-01-01T00:00:00Z' }
-  backend.next(`GET /api/apps/${storedLinks()[path].appId}/source`, source)
+  backend.next(`GET /api/apps/${storedLinks()[path].appId}/source`, source, source)
 
   const writeFile = vi.fn(disk.tarquen.writeFile)
   const session = createDocumentSession({
@@ -33,6 +33,15 @@ test('the web copy replaces the text, and what was not saved yet is in the histo
   await publication.pull()
   expect(outcome()).toEqual(['Web', 'Web', 'Saved the web copy.'])
   expect(await disk.history('a.md')).toContain('draft: Typed')
+})
+
+test('publishing over the web copy waits for the person’s word', async () => {
+  const { publication } = await behindTheWeb()
+  const { state, publish, replace } = publication
+  await publish()
+  expect(state.getState()).toMatchObject({ changed: { changedAt: '2999-01-01T00:00:00Z' }, published: undefined })
+  await replace()
+  expect(state.getState()).toMatchObject({ changed: undefined, published: { requireAuth: false } })
 })
 
 test('typing while the web copy loads stops the pull', async () => {

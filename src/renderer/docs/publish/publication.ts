@@ -24,6 +24,8 @@ export interface PublicationState {
   working?: 'publish' | 'update' | 'pull' | 'stats'
   copied?: boolean
   serverNewer?: boolean
+  /** Somebody has edited the page's text, and publishing would replace that. */
+  changed?: { unseen: string; changedAt: string }
   stats?: DocStats
 }
 
@@ -65,19 +67,21 @@ export function createPublication({ bridge, session, render }: PublicationNeeds)
     copiedEnd = setTimeout(() => state.setState({ copied: false }), COPIED_MS)
   }
 
-  async function publish() {
+  async function publish(replaces?: string) {
     const { requireAuth } = state.getState()
     const { readOnly } = session.state.getState()
     // A text whose letters were replaced for showing it is nobody's source.
     const sourceMd = readOnly ? undefined : session.latestText()
-    const answer = await bridge.publishDoc({ ...(await render()), sourcePath: path(), requireAuth, sourceMd })
-    const { url, analyticsUrl = '', shareToken } = answer
+    const document = { ...(await render()), sourcePath: path(), sourceMd }
+    const answer = await bridge.publishDoc({ ...document, requireAuth, replaces })
+    const { url, analyticsUrl = '', shareToken, unseen, changedAt = '' } = answer
+    state.setState({ changed: unseen ? { unseen, changedAt } : undefined })
+    if (unseen) return
     if (!answer.ok || !url) return answer.error ?? ''
     const withToken = (text: string) => upsertFrontMatterShareToken(text, shareToken)
     if (!readOnly && withToken(session.latestText()) !== session.latestText()) session.edit(withToken)
     remember({ url, analyticsUrl, requireAuth: Boolean(answer.requireAuth) })
     state.setState({ serverNewer: false })
-    void copyLink()
     return answer.mode === 'updated' ? 'updated' : 'live'
   }
 
@@ -85,7 +89,7 @@ export function createPublication({ bridge, session, render }: PublicationNeeds)
     const answer = await bridge.updatePublishedDoc({ sourcePath: path(), isPublished: false })
     if (!answer.ok) return answer.error ?? ''
     remember(undefined)
-    state.setState({ stats: undefined, serverNewer: false })
+    state.setState({ stats: undefined, serverNewer: false, changed: undefined })
     return 'Unpublished. The link is off.'
   }
 
@@ -119,7 +123,7 @@ export function createPublication({ bridge, session, render }: PublicationNeeds)
 
     const acknowledge = { sourceMd, updatedAt, identity, localStamp }
     const confirmed = await bridge.getDocSource({ sourcePath: path(), acknowledge })
-    state.setState({ serverNewer: !confirmed.ok })
+    state.setState({ serverNewer: !confirmed.ok, changed: undefined })
     return confirmed.ok
       ? 'Saved the web copy.'
       : confirmed.error || 'Saved locally; sync confirmation failed.'
@@ -141,7 +145,11 @@ export function createPublication({ bridge, session, render }: PublicationNeeds)
     state,
     refresh,
     copyLink,
-    publish: () => run('publish', { failed: 'publish failed', toldMs: 4000 }, publish),
+    publish: () => run('publish', { failed: 'publish failed', toldMs: 4000 }, () => publish()),
+    replace: () =>
+      run('publish', { failed: 'publish failed', toldMs: 4000 }, () =>
+        publish(state.getState().changed?.unseen),
+      ),
     unpublish: () => run('update', { failed: 'unpublish failed', toldMs: 3500 }, unpublish),
     pull: () => run('pull', { failed: 'pull failed', toldMs: 4000 }, pull),
 
