@@ -39,7 +39,10 @@ test('publishing over the web copy waits for the person’s word', async () => {
   const { publication } = await behindTheWeb()
   const { state, publish, replace } = publication
   await publish()
-  expect(state.getState()).toMatchObject({ changed: { changedAt: '2999-01-01T00:00:00Z' }, published: undefined })
+  expect(state.getState()).toMatchObject({
+    changed: { changedAt: '2999-01-01T00:00:00Z' },
+    published: undefined,
+  })
   await replace()
   expect(state.getState()).toMatchObject({ changed: undefined, published: { requireAuth: false } })
 })

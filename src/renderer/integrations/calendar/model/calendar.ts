@@ -16,7 +16,7 @@ import { plainErrorText } from '../../../ui/plainErrorText'
 import { startGoogleProductSignIn } from '../../startGoogleProductSignIn'
 import { createCalendarLoads } from './calendarLoads'
 import type { CalendarNeeds, CalendarState, EventChoice, Work } from './calendarState'
-import { bookingPrompt, type CalendarPrompt, changePrompt, eventPrompts, headsUpPrompt } from './chatPrompts'
+import { bookingPrompt, type CalendarPrompt, changePrompt, headsUpPrompt, prepPrompt } from './chatPrompts'
 import { atMinute, dayKey, localDateTime, nextWholeHour, weeksShown, windowFor } from './days'
 import { chosenTarget, type EventForm, hourFrom, targetsOf, timesProblem, timestampsOf } from './eventForm'
 import { eventKey } from './eventLayout'
@@ -104,7 +104,9 @@ export function createCalendar(needs: CalendarNeeds) {
     const guests = guestsToTell(event, get().detail, ownAddress)
     const times = action === 'reschedule' ? timestampsOf(choice) : {}
     const request = { ...addressOf(event), action, summary: titleOf(event), ...times, scope }
-    const answer = await bridge.changeCalendarEvent(request)
+    const answer = isLeftToChat(event, action)
+      ? { ok: false, unsupported: true }
+      : await bridge.changeCalendarEvent(request)
     if (answer.unsupportedScope) throw new Error(answer.error || SERIES_CANNOT_MOVE)
     if (!answer.ok && !answer.unsupported) throw new Error(answer.error)
     // The person may have gone on to another event meanwhile.
@@ -216,11 +218,11 @@ export function createCalendar(needs: CalendarNeeds) {
         await loadDetail(event)
       }),
 
-    runCalendarEventAction(event: CalendarEvent, kind: 'open' | keyof typeof eventPrompts): void {
+    runCalendarEventAction(event: CalendarEvent, kind: 'open' | 'prep' | EventChoice['kind']): void {
       if (kind === 'open') {
         if (event.htmlLink) void bridge.openExternal(event.htmlLink)
-      } else if (kind === 'prep' || !isGoogleEvent(event) || (kind === 'reschedule' && event.allDay)) {
-        askChat(eventPrompts[kind](event))
+      } else if (kind === 'prep') {
+        askChat(prepPrompt(event))
       } else {
         const [start, end] = [
           localDateTime(parseEventTime(event.start)),
@@ -239,6 +241,10 @@ export function createCalendar(needs: CalendarNeeds) {
     },
   }
 }
+
+/** The backend changes only Google's events, and moves none that last all day. */
+export const isLeftToChat = (event: CalendarEvent, kind: EventChoice['kind']): boolean =>
+  !isGoogleEvent(event) || (kind === 'reschedule' && Boolean(event.allDay))
 
 /** Only those have guests that can be read, and can be changed from here. */
 export const isGoogleEvent = ({ source, id }: CalendarEvent): boolean =>

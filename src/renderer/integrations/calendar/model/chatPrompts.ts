@@ -1,5 +1,6 @@
 /** What the calendar asks its chat to do, where an agent does it better or the backend can't. */
 import { quotedData } from '../../../../lib/base/text/quotedData'
+import type { RepeatScope } from '../../../../lib/integrations/calendar/calendarRecurrence'
 import { systemTimeZone } from '../../../../lib/integrations/calendar/desktopCalendarShape'
 import type { CalendarEvent } from '../../../../types'
 import type { SendOptions } from '../../../chat/model/chatState'
@@ -31,24 +32,12 @@ const prompt = (event: CalendarEvent, text: string, more?: object): CalendarProm
   { modelText: about(event, text, more) },
 ]
 
-export const eventPrompts = {
-  prep(event: CalendarEvent): CalendarPrompt {
-    const text = lines(
-      `Help me prep for my event on ${when(event)}.`,
-      'Pull anything relevant from my notes, recent threads, and email, then give me a tight prep brief: who is likely there, what I need to know going in, and the 3 things I should decide or say.',
-    )
-    return [text, { modelText: about(event, text), onlyReads: true }]
-  },
-  reschedule: (event: CalendarEvent) =>
-    prompt(
-      event,
-      `Reschedule my event on ${when(event)} on my connected calendar. Look at my availability, propose a better slot, and move it — then confirm the new time. If the best slot isn't obvious, ask me first.`,
-    ),
-  cancel: (event: CalendarEvent) =>
-    prompt(
-      event,
-      `Cancel my event on ${when(event)} on my connected calendar: remove the event and confirm it's gone. If it has other attendees, draft a short heads-up note before deleting.`,
-    ),
+export function prepPrompt(event: CalendarEvent): CalendarPrompt {
+  const text = lines(
+    `Help me prep for my event on ${when(event)}.`,
+    'Pull anything relevant from my notes, recent threads, and email, then give me a tight prep brief: who is likely there, what I need to know going in, and the 3 things I should decide or say.',
+  )
+  return [text, { modelText: about(event, text), onlyReads: true }]
 }
 
 export const bookingPrompt = (form: EventForm, calendarName = 'connected calendar'): CalendarPrompt => [
@@ -65,21 +54,25 @@ export const bookingPrompt = (form: EventForm, calendarName = 'connected calenda
   ),
 ]
 
+/** For a change that the person has confirmed, and the backend can't make. */
 export const changePrompt = (
   event: CalendarEvent,
-  change: { action: string; businessId: string; start?: string; end?: string },
+  change: { action: string; scope: RepeatScope; businessId: string; start?: string; end?: string },
 ): CalendarPrompt =>
   prompt(
     event,
     lines(
       `Please ${change.action} my event on ${when(event)} and confirm the result.`,
+      change.scope === 'series'
+        ? 'I mean the whole series.'
+        : 'If it repeats, I mean only this one, not the rest of the series.',
       `Business: ${change.businessId || 'personal'}`,
       `Timezone: ${systemTimeZone()}`,
       change.start && `Requested start: ${change.start}`,
       change.end && `Requested end: ${change.end}`,
       'Verify the account and event ID before changing anything. If either cannot be verified, ask me instead of guessing.',
     ),
-    { start: event.start, end: event.end },
+    { start: event.start, end: event.end, allDay: event.allDay, calendar: event.source },
   )
 
 export const headsUpPrompt = (event: CalendarEvent, guests: string[]): CalendarPrompt =>

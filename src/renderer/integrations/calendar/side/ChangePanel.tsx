@@ -13,13 +13,22 @@ const SCOPES: [RepeatScope, string][] = [
 interface ChangePanelProps {
   choice: EventChoice
   repeats: boolean
+  /** An agent in the calendar's chat does it, and not the calendar itself. */
+  isLeftToChat: boolean
   isWorking: boolean
   /** Undefined leaves the event as it is. */
   onChange: (choice: EventChoice | undefined) => void
   onConfirm: () => void
 }
 
-export function ChangePanel({ choice, repeats, isWorking, onChange, onConfirm }: ChangePanelProps) {
+export function ChangePanel({
+  choice,
+  repeats,
+  isLeftToChat,
+  isWorking,
+  onChange,
+  onConfirm,
+}: ChangePanelProps) {
   const isCancel = choice.kind === 'cancel'
   const form = useRef<HTMLFormElement>(null)
   // The button that opened it has gone. On one of the choices, Enter would already cancel the event.
@@ -36,6 +45,13 @@ export function ChangePanel({ choice, repeats, isWorking, onChange, onConfirm }:
       <h3>{isCancel ? 'Cancel this event?' : 'Move it to'}</h3>
       {!isCancel && <TimeFields times={choice} onChange={times => onChange({ ...choice, ...times })} />}
       {repeats && !isCancel && <small>Only this one moves. The rest of the series stays.</small>}
+      {isLeftToChat && (
+        <small>
+          {isCancel
+            ? 'An agent in your chat removes it from your calendar. It can’t be brought back.'
+            : 'An agent in your chat moves it in your calendar.'}
+        </small>
+      )}
       {repeats && isCancel && (
         <div role="radiogroup" aria-label="Which events">
           {SCOPES.map(([scope, label]) => (

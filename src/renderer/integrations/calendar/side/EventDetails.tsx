@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { isRecurringInstance } from '../../../../lib/integrations/calendar/calendarRecurrence'
 import type { CalendarEvent } from '../../../../types'
 import { Button } from '../../../ui'
-import { type Calendar, isGoogleEvent } from '../model/calendar'
+import { type Calendar, isGoogleEvent, isLeftToChat } from '../model/calendar'
 import { isOwnAddress } from '../model/guests'
 import { eventDayLabel, formatEventTimeRange, titleOf } from '../model/labels'
 import { ChangePanel } from './ChangePanel'
@@ -55,6 +55,7 @@ export function EventDetails({ calendar, event, ownAddress }: EventDetailsProps)
         <ChangePanel
           choice={eventChoice}
           repeats={repeats}
+          isLeftToChat={isLeftToChat(event, eventChoice.kind)}
           isWorking={working.includes('change')}
           onChange={calendar.setEventChoice}
           onConfirm={() => calendar.confirmCalendarEventChange(event)}
