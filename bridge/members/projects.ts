@@ -28,6 +28,8 @@ export const projects = {
   upsertLocalProject: request<{ projectPath: string }, Project | null | { ok: false; error: string }>().args(
     'projectPath',
   ),
+  /** What is at work in the project, by name. It ends when the project is removed. */
+  listProjectWork: request<{ projectId: string }, string[]>().args('projectId'),
   removeProject: request<{ projectId: string }, boolean>().args('projectId'),
   renameProject: request<{ projectId: string; name: string }, boolean>().args('projectId', 'name'),
   reorderProjects: request<{ projectIds: string[] }, Project[]>().args('projectIds'),

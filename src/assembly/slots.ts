@@ -150,6 +150,13 @@ export const projectsSlots = (areas: EarlyAreas): ProjectsNeighbours => ({
     suggested: path => areas.ifLoaded()?.folderSearch.suggested(path) ?? null,
   },
   members: { ensureMemberTickWatchesForProject: watchMembers(areas) },
+  runningWork: {
+    async of(project) {
+      // The late areas know most of it.
+      await areas.all()
+      return areas.application.runningWork.list(project)
+    },
+  },
   google: { bind: (pageId, projectId) => areas.googleSession.googleProjectContext.bind(pageId, projectId) },
 })
 

@@ -7,6 +7,7 @@ import { protectedProjectFolderForPath } from '../lib/projects/protectedFolders'
 import { type BoundedRuns, createBoundedRuns } from '../lib/teamHub/loop/control/boundedRuns'
 import { createDurationRuns, type DurationRuns } from '../lib/teamHub/loop/control/durationRuns'
 import { createLoopFiles } from '../lib/teamHub/loop/control/loopFiles'
+import { createLoopWork } from '../lib/teamHub/loop/control/loopWork'
 import { createPauseSwitch, type PauseSwitch } from '../lib/teamHub/loop/control/pauseSwitch'
 import { createLoopResume } from '../lib/teamHub/loop/control/resume'
 import { createLoopState } from '../lib/teamHub/loopState'
@@ -67,6 +68,12 @@ export function assembleTeamHub({ application, launch, projects, security, windo
         if (folder) await projects.maybeEmitFilePermissionMoment(page, folder, 'loop_resume')
       }),
   })
+  application.runningWork.listWith(
+    createLoopWork({
+      durationRuns,
+      launchAgent: machine.platform === 'darwin' ? boundedRuns.launchAgent : undefined,
+    }),
+  )
   application.runningWork.enter('teamHubRuns', {
     end() {
       watchdog.stop()

@@ -86,6 +86,7 @@ export const noProjectsNeighbours: ProjectsNeighbours = {
   tasks: { taskDiscoveryRoots: () => [] },
   folderSearch: { suggested: () => null, shouldSkipPath: () => true },
   members: noMemberRuns,
+  runningWork: { of: async () => [] },
   google: { bind: async () => ({ ok: false, error: 'There is no Google here.' }) },
 }
 

@@ -1,6 +1,7 @@
 /** A project's teammates as folders of files. What they do is the business of `memberRuns`. */
 import { membersFeature } from '../../features/members/members'
 import { defaultPackRoot, loadAppCatalog } from '../../lib/apps/appCatalog'
+import { createTeamWork } from '../../lib/members/lifecycle/teamWork'
 import { createRoster, type Roster } from '../../lib/members/roster/roster'
 import type { Areas } from '..'
 import { membersSlots } from '../slots'
@@ -8,7 +9,8 @@ import { membersSlots } from '../slots'
 export type MembersArea = Roster & ReturnType<typeof membersFeature>
 
 export function assembleMembers(areas: Areas): MembersArea {
-  const { account, backend, docs, launch, productCli, projects, security, tasks, threads } = areas
+  const { account, application, backend, docs, launch, productCli, projects, security, tasks, threads } =
+    areas
   const neighbours = membersSlots(areas)
 
   const roster = createRoster({
@@ -31,5 +33,6 @@ export function assembleMembers(areas: Areas): MembersArea {
     runNuvroTaskCommand: tasks.runNuvroTaskCommand,
     neighbours,
   })
+  application.runningWork.listWith(createTeamWork({ runs: application.runs, stopWork: lifecycle.stopWork }))
   return { ...roster, ...lifecycle }
 }

@@ -1,6 +1,8 @@
 /** Missions: the command-line tool's runs, and the blocks of documents. */
+import { resolve } from 'node:path'
 import { missionsFeature } from '../../features/tasks/missions'
 import { createGit } from '../../lib/base/process/git'
+import { folderOf } from '../../lib/projects/projectPaths'
 import { createMissionBlocks } from '../../lib/tasks/missions/block/missionBlocks'
 import { createMissionRuns } from '../../lib/tasks/missions/missionRuns'
 import type { Areas } from '..'
@@ -8,6 +10,7 @@ import type { Areas } from '..'
 export function assembleMissions(areas: Areas): void {
   const { application, engines, launch, notifications, productCli, projects, security } = areas
   const { safeProjectPathAsync } = projects
+  const { activeMissionRuns } = application.runs
 
   missionsFeature({
     bridge: security.bridge,
@@ -17,7 +20,7 @@ export function assembleMissions(areas: Areas): void {
     mayStartTeam: security.folderTrust.mayStartTeam,
     runs: createMissionRuns({
       nuvroCli: productCli.nuvroCli,
-      activeMissionRuns: application.runs.activeMissionRuns,
+      activeMissionRuns,
       noteMissionRunExit: notifications.sources.noteMissionRunExit,
     }),
     blocks: createMissionBlocks({
@@ -30,4 +33,12 @@ export function assembleMissions(areas: Areas): void {
     }),
     logTelemetry: launch.telemetry.logTelemetry,
   })
+  application.runningWork.listWith(project =>
+    [...activeMissionRuns.values()]
+      .filter(({ projectPath }) => !project || resolve(projectPath) === folderOf(project))
+      .map(({ missionId, child }) => ({
+        what: `the mission “${missionId}”`,
+        end: () => child.kill('SIGTERM'),
+      })),
+  )
 }

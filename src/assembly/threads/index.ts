@@ -10,6 +10,7 @@ import { within } from '../../lib/base/async/within'
 import { createChatDrafts } from '../../lib/threads/drafts/chatDrafts'
 import { createDraftFiles } from '../../lib/threads/drafts/draftFiles'
 import { chatOfDraft } from '../../lib/threads/drafts/draftKey'
+import { createRunningReplies } from '../../lib/chat/runningReplies'
 import { createImprovementStatus } from '../../lib/threads/improvementStatus'
 import { createThreadStore, type ThreadStore } from '../../lib/threads/threadStore'
 import { createTurnReceipts, type TurnReceipts } from '../../lib/threads/turnReceipts'
@@ -89,5 +90,14 @@ export function assembleThreads(areas: EarlyAreas): ThreadsArea {
       loadLatestLocalCodexImproveReceipt,
     }),
   })
+  areas.application.runningWork.listWith(
+    createRunningReplies({
+      turns,
+      ownership,
+      abortChatRequest: areas.chat.abortChatRequest,
+      readProjects: areas.projects.readProjectsAsync,
+      listThreads: threads.listThreadsAsync,
+    }),
+  )
   return { ...threads, receipts, broadcastChatEvent }
 }

@@ -52,5 +52,5 @@ export function membersFeature(needs: MembersNeeds) {
     work,
     chats: createMemberChats({ readProjectsAsync, threads, now }),
   })
-  return { memberLifecycle: lifecycle, memberLifecycleRoute: route }
+  return { memberLifecycle: lifecycle, memberLifecycleRoute: route, stopWork }
 }

@@ -27,6 +27,8 @@ export function projectListFeature({ bridge, projects, openPath }: ProjectListNe
     return true
   })
 
+  bridge.handle('listProjectWork', async ({ projectId }) => projects.workIn(projectId))
+
   bridge.handle('openInFinder', async ({ projectPath }) => {
     const folder = await projects.safeProjectPathAsync(projectPath)
     if (!folder) return false

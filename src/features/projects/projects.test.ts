@@ -24,7 +24,11 @@ function workbench(home = temporaryFolder()) {
   const dataFolder = join(home, '.tarquen')
   const userDataFolder = join(home, 'app-data')
   const settings = { nuvroCliCheckout: '', workspaceFolder: '' }
-  const neighbours = { ...noProjectsNeighbours, feed: { setupNew: vi.fn(async () => {}) } }
+  const neighbours = {
+    ...noProjectsNeighbours,
+    feed: { setupNew: vi.fn(async () => {}) },
+    runningWork: { ...noProjectsNeighbours.runningWork },
+  }
   const files = createFileQueue()
   const [trustFolder, forgetRefusal] = [vi.fn(async () => {}), vi.fn(async () => {})]
   const approved = createApprovedPaths({ userDataFolder })
@@ -164,6 +168,21 @@ test.each([
   expect(await tarquen.upsertLocalProject(site)).toMatchObject(
     staysOpen ? { path: site } : { error: 'path not approved' },
   )
+})
+
+test('a project leaves the list only once its team’s work has ended', async () => {
+  const { home, tarquen, neighbours, pick } = workbench()
+  const { id } = (await pick(folderIn(home, 'site')))!
+  const ids = async () => (await tarquen.listProjects()).map(project => project.id)
+  const end = vi.fn(async () => expect(await ids()).toEqual([id]))
+  neighbours.runningWork.of = async project => (project.id === id ? [{ what: 'Basil’s work', end }] : [])
+  expect(await tarquen.listProjectWork(id)).toEqual(['Basil’s work'])
+
+  end.mockRejectedValueOnce(new Error('Background work is still stopping.'))
+  await expect(tarquen.removeProject(id)).rejects.toThrow('still stopping')
+  expect(await ids()).toEqual([id])
+  await tarquen.removeProject(id)
+  expect([await ids(), end.mock.calls.length]).toEqual([[], 2])
 })
 
 test('access given for good outlives the run, and is taken back with everything below', async () => {

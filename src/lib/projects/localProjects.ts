@@ -11,12 +11,12 @@ import { bothPathsOf, withdrawReadRoots } from './readApprovals'
 import type { ProjectSetup } from './setup/projectSetup'
 
 export interface LocalProjectsNeeds {
-  projectList: Pick<ProjectList, 'hasProject' | 'writeProjects'>
+  projectList: Pick<ProjectList, 'readProjectsAsync' | 'writeProjects'>
   approved: ApprovedPaths
   approveReadRoot: FileAccess['approveReadRoot']
   ensureBundledNuvroProjectSetup: ProjectSetup['ensureBundledNuvroProjectSetup']
   readFolderAccessStore: FolderAccess['readFolderAccessStore']
-  neighbours: Pick<ProjectsNeighbours, 'feed'>
+  neighbours: Pick<ProjectsNeighbours, 'feed' | 'runningWork'>
   now?: () => number
 }
 
@@ -63,9 +63,20 @@ export function createLocalProjects(needs: LocalProjectsNeeds) {
       return project!
     },
 
-    /** The folder and the project's chats stay where they are. */
+    /** What is at work there, by name. It ends with the project's removal. */
+    async workIn(id: string): Promise<string[]> {
+      const project = (await projectList.readProjectsAsync()).find(project => project.id === id)
+      return project ? (await neighbours.runningWork.of(project)).map(({ what }) => what) : []
+    },
+
+    /**
+     * The folder and the project's chats stay where they are. Its team ends its work first: once the project has left
+     * the list, nobody could stop it. When that fails, the project stays.
+     */
     async removeProject(id: string): Promise<void> {
-      if (!(await projectList.hasProject(id))) return
+      const project = (await projectList.readProjectsAsync()).find(project => project.id === id)
+      if (!project) return
+      for (const { end } of await neighbours.runningWork.of(project)) await end?.()
       let removed: Project[] = []
       const kept = await projectList.writeProjects(projects => {
         removed = projects.filter(project => project.id === id)

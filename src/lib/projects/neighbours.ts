@@ -1,5 +1,6 @@
 /** What projects ask of other areas. `src/assembly/slots.ts` says who answers. */
-import type { Result } from '../../types'
+import type { Project, Result } from '../../types'
+import type { RunningThing } from '../application/requests/runningWork'
 
 export interface ProjectsNeighbours {
   cloudFolders: {
@@ -22,6 +23,10 @@ export interface ProjectsNeighbours {
   }
   members: {
     ensureMemberTickWatchesForProject(projectPath: string): Promise<unknown>
+  }
+  runningWork: {
+    /** What is at work in the project or would begin there by itself, each with its end. */
+    of(project: Project): Promise<RunningThing[]>
   }
   google: {
     /** Makes the project the one for which a page uses Google, once the person's right to it is verified. */

@@ -223,6 +223,9 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     /** Does nothing unless the flag is on for this project and no run of it is alive. */
     resumeDurationRun: (root: string) => inTurn(root, () => resume(root)),
 
+    /** The projects whose loop this application runs. */
+    projectsAtWork: (): string[] => [...runs.keys()],
+
     /** For a quit. The flag stays as it is. */
     end() {
       isQuitting = true

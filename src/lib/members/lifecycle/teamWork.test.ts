@@ -1,0 +1,35 @@
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { writeTree } from '../../../../test/support/cloudFolders/trees'
+import { temporaryFolder } from '../../../../test/support/temporaryFolder'
+import type { Project } from '../../../types'
+import { createRunningWork } from '../../application/requests/runningWork'
+import { createRuns } from '../../application/requests/runs'
+import { createTeamWork } from './teamWork'
+
+test('a quit hears who is at work, and a project also who would begin there again', async () => {
+  const home = temporaryFolder()
+  const members = { ada: { on: true }, basil: { on: false }, cleo: { on: true } }
+  writeTree(home, {
+    'site/nuvro/team/ada/MEMBER.md': '# Ada\n',
+    'site/nuvro/team/basil/MEMBER.md': '---\nname: Basil the Great\n---\n# Basil\n',
+    'site/.nuvro/state/member-loops.json': JSON.stringify({ schema: 'nuvro.member_loops.v1', members }),
+  })
+  const [site, shop] = ['site', 'shop'].map(name => join(home, name)) as [string, string]
+  const runs = createRuns(createRunningWork())
+  const atWork = (slug: string, projectPath: string) => ({ slug, projectPath, startedAt: 0, options: {} })
+  runs.activeMemberLoops.set('1', atWork('basil', site)).set('2', atWork('dora', shop))
+  const stopWork = vi.fn(async () => {})
+  const teamWork = createTeamWork({ runs, stopWork })
+  const names = async (path?: string) =>
+    (await teamWork(path ? ({ path } as Project) : undefined)).map(({ what }) => what)
+
+  expect(await names()).toEqual(['Basil the Great’s work', 'dora’s work'])
+  expect(await names(site)).toEqual(['Basil the Great’s work', 'Ada’s work', 'cleo’s work'])
+  for (const { end } of await teamWork({ path: site } as Project)) await end?.()
+  expect(stopWork.mock.calls).toEqual([
+    [site, 'basil'],
+    [site, 'ada'],
+    [site, 'cleo'],
+  ])
+})

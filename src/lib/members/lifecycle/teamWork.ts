@@ -1,0 +1,56 @@
+/** A team at work, for whoever is about to end that: a quit, or a project that leaves the list. */
+import { resolve } from 'node:path'
+import type { Project } from '../../../types'
+import type { RunningThing } from '../../application/requests/runningWork'
+import type { Runs } from '../../application/requests/runs'
+import { isDirectoryAsync, readTextOrEmpty } from '../../base/files/fileProbes'
+import { readFrontMatter } from '../../base/text/frontMatter'
+import { folderOf } from '../../projects/projectPaths'
+import { memberTickWatchKey } from '../identity'
+import { readProjectMemberLoopsState } from '../loops/loopsState'
+import { memberProfilePath, titleOf } from '../memberFiles'
+import type { MemberWork } from './memberWork'
+
+export interface TeamWorkNeeds {
+  runs: Pick<Runs, 'activeMemberLoops' | 'activeMemberOperates' | 'memberAlwaysOnTimers'>
+  stopWork: MemberWork['stopWork']
+}
+
+export function createTeamWork({ runs, stopWork }: TeamWorkNeeds) {
+  const atWork = () =>
+    [...runs.activeMemberLoops.values(), ...runs.activeMemberOperates.values()].map(
+      ({ projectPath: root, slug }) => ({ root, slug }),
+    )
+
+  /** With those who would begin again by themselves. The switch outlives the application, and so does a Mac's agent. */
+  async function switchedOn(root: string) {
+    const { members } = await readProjectMemberLoopsState(root)
+    const stored = Object.keys(members).filter(slug => members[slug]?.on === true)
+    return [
+      ...atWork(),
+      ...runs.memberAlwaysOnTimers.values(),
+      ...stored.map(slug => ({ root, slug })),
+    ].filter(member => resolve(member.root) === root)
+  }
+
+  return async function teamWork(project?: Project): Promise<RunningThing[]> {
+    const root = project && folderOf(project)
+    const members = root ? await switchedOn(root) : project ? [] : atWork()
+    const each = new Map(members.map(member => [memberTickWatchKey(member.root, member.slug), member]))
+    return Promise.all(
+      [...each.values()].map(async ({ root, slug }) => ({
+        what: `${await nameOf(root, slug)}’s work`,
+        end: () =>
+          stopWork(root, slug).catch(async error => {
+            // Its timer is off by then. There is no switch to turn where the folder itself has gone.
+            if (await isDirectoryAsync(root)) throw error
+          }),
+      })),
+    )
+  }
+}
+
+async function nameOf(root: string, slug: string): Promise<string> {
+  const { fields, body } = readFrontMatter(await readTextOrEmpty(memberProfilePath(root, slug)))
+  return fields.name || titleOf(body) || slug
+}

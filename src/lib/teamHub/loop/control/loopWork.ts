@@ -1,0 +1,41 @@
+/** The team's loop in the list of what runs. For a project that leaves the list, a Mac's agent is stopped with it. */
+import type { Project } from '../../../../types'
+import type { RunningThing } from '../../../application/requests/runningWork'
+import { refuse } from '../../../base/answers'
+import { folderOf } from '../../../projects/projectPaths'
+import type { BoundedRuns } from './boundedRuns'
+import type { DurationRuns } from './durationRuns'
+
+export interface LoopWorkNeeds {
+  durationRuns: DurationRuns
+  /** Absent where there is no launchd. */
+  launchAgent?: BoundedRuns['launchAgent']
+}
+
+const WHAT = 'the team’s loop'
+
+export function createLoopWork({ durationRuns, launchAgent }: LoopWorkNeeds) {
+  return async function loopWork(project?: Project): Promise<RunningThing[]> {
+    if (!project) return durationRuns.projectsAtWork().map(() => ({ what: WHAT }))
+    const root = folderOf(project)
+    if (!root) return []
+    const [{ running }, agent] = await Promise.all([
+      durationRuns.readTeamHubDurationStatus(root),
+      launchAgent?.status(root).catch(() => undefined),
+    ])
+    if (!running && !agent?.loaded) return []
+    return [
+      {
+        what: WHAT,
+        async end() {
+          if (running) ended(await durationRuns.stopTeamHubDurationRun(root))
+          if (agent?.loaded) ended(await launchAgent!.unload(root))
+        },
+      },
+    ]
+  }
+}
+
+function ended(answer: { ok: boolean; error?: unknown } = refuse('')): void {
+  if (!answer.ok) throw new Error(String(answer.error || 'The team’s loop could not be stopped.'))
+}
