@@ -8,6 +8,7 @@ import type {
   Result,
   UpdateStatus,
   WindowChatTabs,
+  WorkerAsked,
 } from '../../src/types'
 import { bareRequest, event, request } from '../kinds'
 
@@ -71,7 +72,10 @@ export const windows = {
   ),
   openFullDiskAccess: bareRequest<Result>(),
   dismissPermissionMoment: bareRequest<{ ok: boolean }>().on('tarquen:permission-moment-dismiss'),
-  createActionIntentTicket: request<{ kind: string; scope?: AutonomyPolicyScope }, ActionIntentTicket>(),
+  createActionIntentTicket: request<
+    { kind: string; scope?: AutonomyPolicyScope } & WorkerAsked,
+    ActionIntentTicket
+  >(),
 
   // What only a page can measure. Pages ignore the answers.
   recordInputLatency: request<{ firstFrameMs: number; frameGapMs: number }, boolean>().on(

@@ -53,7 +53,7 @@ export interface SecurityArea {
 
 export function assembleSecurity(areas: EarlyAreas): SecurityArea {
   const { appPath, dataFolder, env, files, home, isPackaged, platform } = areas.launch
-  const { browser, computerUse, messages, orb, voice } = securitySlots(areas)
+  const { browser, computerUse, members, messages, orb, voice } = securitySlots(areas)
 
   const openWindows = () => BrowserWindow.getAllWindows()
   const pageAddress = servePage(join(appPath, 'dist/page/index.html'))
@@ -72,6 +72,7 @@ export function assembleSecurity(areas: EarlyAreas): SecurityArea {
     windows: openWindows,
     isTrustedSender,
     issueActionIntentTicket: tickets.issueActionIntentTicket,
+    findWorker: members.findWorker,
   })
   instrumentIpcMain(ipcMain, { stalls, isTrustedSender, authorize })
   const bridge = createMainBridge(ipcMain)

@@ -27,7 +27,9 @@ import type { FilesNeighbours } from '../lib/files/neighbours'
 import type { AlwaysOn } from '../lib/memberRuns/alwaysOn/alwaysOn'
 import type { DeskNeighbours } from '../lib/members/desk/neighbours'
 import { memberDeskThreadId } from '../lib/members/deskKey'
+import { safeNuvroSlug } from '../lib/members/identity'
 import type { LoopsNeighbours } from '../lib/members/loops/neighbours'
+import { memberNameIn } from '../lib/members/memberFiles'
 import type { MembersNeighbours } from '../lib/members/neighbours'
 import { shouldSkipPath } from '../lib/projects/folderSearch/shouldSkipPath'
 import type { ProjectsNeighbours } from '../lib/projects/neighbours'
@@ -70,6 +72,14 @@ export const securitySlots = (areas: EarlyAreas): SecurityNeighbours => ({
     askForAccess: async pane => (await areas.all()).computerUse.askForAccess(pane),
   },
   voice: { noteFrontApp: async () => areas.ifLoaded()?.voiceActions.frontApp.note() },
+  members: {
+    async findWorker(projectPath, slug) {
+      const root = await areas.projects.safeProjectPathAsync(projectPath)
+      if (!root || !safeNuvroSlug(slug)) return undefined
+      const choice = await (await areas.all()).memberDesks.memberContinuousChoice(root, slug)
+      return { name: await memberNameIn(root, slug), engine: choice.ok ? choice.engine : undefined }
+    },
+  },
   messages: {
     triggerPermission: async () => (await areas.all()).integrations.messages.triggerIMessagePermission(),
   },

@@ -42,6 +42,13 @@ export interface BootstrapInstallerConfirmation {
   issuedAt: number
 }
 
+/** For the question's words: the teammate that would work, and how often. */
+export interface WorkerAsked {
+  projectPath?: string
+  slug?: string
+  everyMinutes?: number
+}
+
 /** The answer to a request for a ticket. */
 export type ActionIntentTicket = Result<{
   source?: 'main-process-action-ticket'

@@ -108,7 +108,7 @@ test('a page gets a ticket for what the person has allowed', async () => {
   const wanted = { kind: 'autonomy-policy', scope: 'mission-run' } as const
   const answer = app.inPage((tarquen, wanted) => tarquen.createActionIntentTicket(wanted), wanted)
   const question = await app.otherWindow('Allow Nuvro action?')
-  await question.getByText('Scope: mission-run').waitFor()
+  await question.getByText('Start this mission?').waitFor()
   await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
   expect(await answer).toMatchObject({ ok: true, ticket: expect.any(String), ...wanted })
 })

@@ -30,6 +30,7 @@ export const noSecurityNeighbours: SecurityNeighbours = {
     permissionStatus: async () => ({ screenRecording: 'not-determined' }),
     askForAccess: () => {},
   },
+  members: { findWorker: async () => undefined },
   messages: { triggerPermission: async () => ({ ok: false, error: 'There is no Messages here.' }) },
 }
 

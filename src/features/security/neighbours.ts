@@ -1,4 +1,6 @@
 /** What the permission rules ask of other areas. `src/assembly/slots.ts` says who answers. */
+
+import type { Worker } from '../../lib/security/autonomyQuestions'
 import type { Page } from '../../lib/security/pages'
 import type { ComputerUsePane } from '../../lib/security/privacyPanes'
 import type { ComputerUsePermission } from '../../types/computerUse'
@@ -30,6 +32,10 @@ export interface Neighbours {
   voice: {
     /** The question about a spoken action is about to take the front from the person's application. Never fails. */
     noteFrontApp(): Promise<void>
+  }
+  members: {
+    /** A teammate of one of the person's projects. */
+    findWorker(projectPath: string, slug: string): Promise<Worker | undefined>
   }
   messages: {
     triggerPermission(): Promise<Result<{ status?: unknown }>>

@@ -1,5 +1,7 @@
 /** Where a project keeps its team. Slugs come checked (`identity.ts`). */
 import { join } from 'node:path'
+import { readTextOrEmpty } from '../base/files/fileProbes'
+import { readFrontMatter } from '../base/text/frontMatter'
 
 export const teamFolder = (root: string): string => join(root, 'nuvro', 'team')
 
@@ -8,6 +10,12 @@ export const memberFolder = (root: string, slug: string): string => join(teamFol
 /** The file that makes a folder a member. */
 export const memberProfilePath = (root: string, slug: string): string =>
   join(memberFolder(root, slug), 'MEMBER.md')
+
+/** As its profile says, else its slug. */
+export async function memberNameIn(root: string, slug: string): Promise<string> {
+  const { fields, body } = readFrontMatter(await readTextOrEmpty(memberProfilePath(root, slug)))
+  return fields.name || titleOf(body) || slug
+}
 
 /** The text of a markdown file's first top-level heading; empty without one. */
 export const titleOf = (markdown: string): string => /^#[ \t]+(\S.*)$/m.exec(markdown)?.[1]?.trim() ?? ''

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { fakeWindow } from '../../../test/support/fakeWindow'
-import { createActionTickets } from './actionTickets'
+import { AUTONOMY_POLICY_CONFIRMATION_SCOPES, createActionTickets } from './actionTickets'
 import { createAllowOnce } from './allowOnce'
 import { createRendererExecutionPolicy } from './executionPolicy'
 
@@ -20,6 +20,7 @@ function policy(...answers: (number | Promise<number>)[]) {
     allowOnce: createAllowOnce({ showMessageBox }),
     windows: () => [window, other],
     isTrustedSender,
+    findWorker: async (_, slug) => ({ name: slug === 'basil' ? 'Basil' : '', engine: 'claude' }),
     ...createActionTickets(),
   })
   const asked = () => showMessageBox.mock.calls.map(([, { message, detail }]) => [message, detail])
@@ -60,7 +61,7 @@ test.each<[string, string, Record<string, unknown>, string[]]>([
 ])('the question shows what the handler will use: %s', async (_, action, payload, detail) => {
   const { authorize, window, asked } = policy()
   expect(await authorize(`tarquen:${action}`, window.message, payload)).toBe(true)
-  expect(asked()).toEqual([[`Allow ${action}?`, detail.join('\n\n')]])
+  expect(asked()).toEqual([[expect.stringMatching(/^[A-Z][^_]+ .+\?$/), detail.join('\n\n')]])
 })
 
 test('neither a long folder nor blank lines push the words out of sight', async () => {
@@ -113,13 +114,27 @@ test('a yes counts only while the window is still there and still trusted', asyn
 })
 
 test.each([
-  ['for a desktop action', { kind: 'open_app' }, 'Allow this desktop action once.'],
-  ['for autonomous work', { kind: 'autonomy-policy', scope: 'mission-run' }, 'Scope: mission-run'],
-])('the person gives out a ticket %s', async (_, wanted, detail) => {
+  ['for a spoken action', { kind: 'open_app' }, /^Do what you just said\? .+“open app”/],
+  [
+    'for a teammate’s work',
+    { kind: 'autonomy-policy', scope: 'member-loop-run', projectPath: '/p', slug: 'basil', everyMinutes: 60 },
+    /^Let Basil work without you every hour\? .+ This uses your Claude account\.$/,
+  ],
+])('the person gives out a ticket %s', async (_, wanted, question) => {
   const { requestTicket, window, asked } = policy(ALLOW, CANCEL)
-  expect(await requestTicket(window.message, wanted)).toMatchObject({ ok: true, scope: null, ...wanted })
-  expect(asked()).toEqual([[`Allow ${wanted.kind}?`, detail]])
+  const { kind, scope = null } = wanted as { kind: string; scope?: string }
+  expect(await requestTicket(window.message, wanted)).toMatchObject({ ok: true, kind, scope })
+  expect(asked()[0]?.join(' ')).toMatch(question)
   expect(await requestTicket(window.message, wanted)).toEqual({ ok: false, error: 'Action canceled.' })
+})
+
+test('no question about autonomous work shows the name of its scope', async () => {
+  for (const scope of AUTONOMY_POLICY_CONFIRMATION_SCOPES) {
+    const { requestTicket, window, asked } = policy()
+    await requestTicket(window.message, { kind: 'autonomy-policy', scope })
+    expect(asked()[0]?.join(' ')).toMatch(/^[A-Z][^_]+\? [A-Z].+\.$/)
+    expect(asked()[0]?.join(' ')).not.toContain(scope)
+  }
 })
 
 test.each([{ kind: 'open app' }, { kind: 'autonomy-policy', scope: 'everything' }, null])(

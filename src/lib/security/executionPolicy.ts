@@ -2,9 +2,11 @@
  * Requests that run code or start work by themselves wait for the person. The question is a native one, outside
  * any page, and shows what the channel's handler will really use: a page could add fields that only look like it.
  */
+import { hasText, numberOf } from '../base/json/fields'
 import type { ActionTicketResult, ActionTickets } from './actionTickets'
 import { cleanActionIntentKind, isAutonomyPolicyScope } from './actionTickets'
-import { type Act, type AllowOnce, describeAct } from './allowOnce'
+import { type Act, type AllowOnce, describeAct, type Question } from './allowOnce'
+import { autonomyQuestion, spokenActionQuestion, type Worker } from './autonomyQuestions'
 import { type PageMessage, type PageWindow, windowOfPage } from './pages'
 
 const LONGEST_TOOL = 80
@@ -12,15 +14,23 @@ const LONGEST_TOOL = 80
 type Payload = Record<string, unknown>
 
 /** What each channel's handler takes from its payload: the places it works in and the words it acts on. */
-const EXECUTION_CHANNELS: Record<string, (payload: Payload) => Act> = {
-  'tarquen:refresh-acp-test-now': ({ cwd }) => ({ places: [cwd] }),
+const EXECUTION_CHANNELS: Record<string, (payload: Payload) => Act & { question: string }> = {
+  'tarquen:refresh-acp-test-now': ({ cwd }) => ({
+    question: 'Start your agents once, to see whether they answer?',
+    places: [cwd],
+  }),
   'tarquen:run-mission-block': ({ projectPath, documentPath, prompt }) => ({
+    question: 'Let an agent carry out this document’s mission?',
     places: [projectPath, documentPath],
     words: prompt,
   }),
-  'tarquen:run-local-codex-improvement': ({ projectPath }) => ({ places: [projectPath] }),
+  'tarquen:run-local-codex-improvement': ({ projectPath }) => ({
+    question: 'Let Codex improve this project once?',
+    places: [projectPath],
+  }),
   // Without one of the two the job works on this application itself, whatever project the page names.
   'tarquen:start-problem-loop': ({ target, kind, projectPath, problem }) => ({
+    question: kind === 'app' ? 'Let an agent build this app?' : 'Let an agent fix this problem?',
     places: target === 'project' || kind === 'app' ? [projectPath] : [],
     words: problem,
   }),
@@ -31,6 +41,7 @@ export interface ExecutionPolicyNeeds<Window extends PageWindow> {
   windows: () => readonly Window[]
   isTrustedSender: (message: PageMessage) => boolean
   issueActionIntentTicket: ActionTickets['issueActionIntentTicket']
+  findWorker: (projectPath: string, slug: string) => Promise<Worker | undefined>
 }
 
 export function createRendererExecutionPolicy<Window extends PageWindow>({
@@ -38,30 +49,36 @@ export function createRendererExecutionPolicy<Window extends PageWindow>({
   windows,
   isTrustedSender,
   issueActionIntentTicket,
+  findWorker,
 }: ExecutionPolicyNeeds<Window>) {
   const pagesWithQuestion = new Set<number>()
 
-  async function ask(from: PageMessage, message: string, detail: string): Promise<boolean> {
+  async function ask(from: PageMessage, question: Question): Promise<boolean> {
     if (!isTrustedSender(from)) return false
     const page = from.sender.id
     const window = windowOfPage(windows(), page)
     if (!window || pagesWithQuestion.has(page)) return false
     pagesWithQuestion.add(page)
     try {
-      return (await allowOnce(window, { message, detail })) && isTrustedSender(from)
+      return (await allowOnce(window, question)) && isTrustedSender(from)
     } finally {
       pagesWithQuestion.delete(page)
     }
   }
 
+  /** By name, as its own file has it: the page only says which teammate it is. */
+  async function workerIn({ projectPath, slug }: Payload): Promise<Worker | undefined> {
+    if (!hasText(projectPath) || !hasText(slug)) return undefined
+    return findWorker(projectPath, slug).catch(() => undefined)
+  }
+
   async function askToInstall(from: PageMessage, payload: Payload): Promise<boolean> {
     const tool = typeof payload.tool === 'string' ? payload.tool.trim().slice(0, LONGEST_TOOL) : ''
     if (!tool) return false
-    return ask(
-      from,
-      `Allow installing ${tool}?`,
-      `Nuvro will run the built-in ${tool} installer on this computer. It downloads and runs the vendor's install script.`,
-    )
+    return ask(from, {
+      message: `Allow installing ${tool}?`,
+      detail: `Nuvro will run the built-in ${tool} installer on this computer. It downloads and runs the vendor's install script.`,
+    })
   }
 
   return {
@@ -71,8 +88,7 @@ export function createRendererExecutionPolicy<Window extends PageWindow>({
       if (channel === 'tarquen:install-bootstrap-tool') return askToInstall(from, payload)
       const taken = EXECUTION_CHANNELS[channel]?.(payload)
       if (!taken) return null
-      const action = channel.replace('tarquen:', '')
-      return ask(from, `Allow ${action}?`, describeAct(taken))
+      return ask(from, { message: taken.question, detail: describeAct(taken) })
     },
 
     /** A one-use ticket for one privileged action, once the person has allowed it. */
@@ -83,11 +99,8 @@ export function createRendererExecutionPolicy<Window extends PageWindow>({
       if (!kind || (scope !== undefined && !isAutonomyPolicyScope(scope))) {
         return { ok: false, error: 'invalid action intent' }
       }
-      const allowed = await ask(
-        from,
-        `Allow ${kind}?`,
-        scope ? `Scope: ${scope}` : 'Allow this desktop action once.',
-      )
+      const about = { worker: await workerIn(payload), everyMinutes: numberOf(payload.everyMinutes) ?? 0 }
+      const allowed = await ask(from, scope ? autonomyQuestion(scope, about) : spokenActionQuestion(kind))
       return allowed ? issueActionIntentTicket({ kind, scope }) : { ok: false, error: 'Action canceled.' }
     },
   }

@@ -1,16 +1,17 @@
 import type { Bridge } from '../../../bridge/page'
-import type { AutonomyPolicyConfirmation, AutonomyPolicyScope } from '../../types'
+import type { AutonomyPolicyConfirmation, AutonomyPolicyScope, WorkerAsked } from '../../types'
 
 /** Has the main process ask "Allow once". The answer serves one request, at once. Rejects when the person says no. */
 export async function confirmAutonomy(
   bridge: Pick<Bridge, 'createActionIntentTicket'>,
   scope: AutonomyPolicyScope,
+  asked: WorkerAsked = {},
 ): Promise<AutonomyPolicyConfirmation> {
   const {
     ticket,
     issuedAt = Date.now(),
     error,
-  } = await bridge.createActionIntentTicket({ kind: 'autonomy-policy', scope })
+  } = await bridge.createActionIntentTicket({ kind: 'autonomy-policy', scope, ...asked })
   if (!ticket) throw new Error(error || 'That was not allowed.')
   return { confirmed: true, source: 'renderer-autonomy-policy', scope, issuedAt, ticket }
 }

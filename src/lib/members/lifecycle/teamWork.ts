@@ -3,12 +3,11 @@ import { resolve } from 'node:path'
 import type { Project } from '../../../types'
 import type { RunningThing } from '../../application/requests/runningWork'
 import type { Runs } from '../../application/requests/runs'
-import { isDirectoryAsync, readTextOrEmpty } from '../../base/files/fileProbes'
-import { readFrontMatter } from '../../base/text/frontMatter'
+import { isDirectoryAsync } from '../../base/files/fileProbes'
 import { folderOf } from '../../projects/projectPaths'
 import { memberTickWatchKey } from '../identity'
 import { readProjectMemberLoopsState } from '../loops/loopsState'
-import { memberProfilePath, titleOf } from '../memberFiles'
+import { memberNameIn } from '../memberFiles'
 import type { MemberWork } from './memberWork'
 
 export interface TeamWorkNeeds {
@@ -39,7 +38,7 @@ export function createTeamWork({ runs, stopWork }: TeamWorkNeeds) {
     const each = new Map(members.map(member => [memberTickWatchKey(member.root, member.slug), member]))
     return Promise.all(
       [...each.values()].map(async ({ root, slug }) => ({
-        what: `${await nameOf(root, slug)}’s work`,
+        what: `${await memberNameIn(root, slug)}’s work`,
         end: () =>
           stopWork(root, slug).catch(async error => {
             // Its timer is off by then. There is no switch to turn where the folder itself has gone.
@@ -48,9 +47,4 @@ export function createTeamWork({ runs, stopWork }: TeamWorkNeeds) {
       })),
     )
   }
-}
-
-async function nameOf(root: string, slug: string): Promise<string> {
-  const { fields, body } = readFrontMatter(await readTextOrEmpty(memberProfilePath(root, slug)))
-  return fields.name || titleOf(body) || slug
 }

@@ -106,7 +106,8 @@ export function createMemberActions({
       void runs.refreshStatus(projectId, slug)
       runs.recordActivity(actorId, 'Wake', `${label} is waking${suffix}.`, { force: true })
       tell(`Waking ${label}${suffix}...`)
-      const confirmAutonomyPolicy = await confirmAutonomy(bridge, 'member-loop-run')
+      const worker = { projectPath: path, slug }
+      const confirmAutonomyPolicy = await confirmAutonomy(bridge, 'member-loop-run', worker)
       const alive = options.alive !== false
       const answer = await bridge.runMemberLoop(path, slug, {
         ...options,
@@ -146,7 +147,8 @@ export function createMemberActions({
       await openDesk(member)
       runs.mark('operating', actorId, true)
       tell(`Running one ${label} tick...`)
-      const confirmAutonomyPolicy = await confirmAutonomy(bridge, 'member-operate')
+      const worker = { projectPath: path, slug }
+      const confirmAutonomyPolicy = await confirmAutonomy(bridge, 'member-operate', worker)
       const answer = await bridge.runMemberOperate(path, slug, {
         execute: true,
         maxWallSeconds,
@@ -235,7 +237,13 @@ export function createMemberActions({
         slug,
         on,
         ...(intervalMinutes !== undefined && { intervalMinutes }),
-        ...(on && { confirmAutonomyPolicy: await confirmAutonomy(bridge, 'member-loop-run') }),
+        ...(on && {
+          confirmAutonomyPolicy: await confirmAutonomy(bridge, 'member-loop-run', {
+            projectPath: path,
+            slug,
+            everyMinutes: intervalMinutes,
+          }),
+        }),
       })
       if (!ok) return fail(error || `Could not turn ${on ? 'on' : 'off'} ${label}'s always-on loop.`)
       if (on && state?.running) runs.mark('awake', actorId, true)
