@@ -29,38 +29,46 @@ export interface HeldActionsNeeds {
 }
 
 export function createHeldActions({ place, send, onChange }: HeldActionsNeeds) {
-  const timers = new Map<HeldAction, ReturnType<typeof setTimeout>>()
+  /** What was put away together is taken back together. */
+  const timers = new Map<readonly HeldAction[], ReturnType<typeof setTimeout>>()
   const underWay = new Set<string>()
 
   const stored = () => listOf<StoredAction>(jsonOf(windowStorage.read(STORAGE_KEY) ?? '')).filter(isRecord)
   const store = (actions: StoredAction[]) => windowStorage.write(STORAGE_KEY, JSON.stringify(actions))
-  const forget = ({ id }: HeldAction) =>
-    store(stored().filter(other => other.place !== place || other.id !== id))
+  function forget(gone: readonly HeldAction[]): void {
+    const ids = new Set(gone.map(({ id }) => id))
+    store(stored().filter(other => other.place !== place || !ids.has(other.id)))
+  }
+  const waiting = () => [...timers.keys()].flat()
 
-  function release(held: HeldAction): void {
+  function release(held: readonly HeldAction[]): void {
     clearTimeout(timers.get(held))
     timers.delete(held)
-    onChange([...timers.keys()])
+    onChange(waiting())
   }
 
-  async function commit(held: HeldAction): Promise<void> {
+  async function commit(held: readonly HeldAction[]): Promise<void> {
     release(held)
-    underWay.add(held.id)
-    if (await send(held)) forget(held)
-    underWay.delete(held.id)
+    for (const { id } of held) underWay.add(id)
+    // One after the other: together they can be more than the mailbox takes at a time.
+    for (const action of held) {
+      if (await send(action)) forget([action])
+      underWay.delete(action.id)
+    }
   }
 
   return {
-    hold(held: HeldAction): void {
-      store([...stored(), { ...held, place, dueAt: Date.now() + GRACE_MS }])
+    hold(held: readonly HeldAction[]): void {
+      const dueAt = Date.now() + GRACE_MS
+      store([...stored(), ...held.map(action => ({ ...action, place, dueAt }))])
       timers.set(held, setTimeout(commit, GRACE_MS, held))
-      onChange([...timers.keys()])
+      onChange(waiting())
     },
 
     /** Takes back the newest. */
-    undo(): HeldAction | undefined {
+    undo(): readonly HeldAction[] {
       const held = [...timers.keys()].at(-1)
-      if (!held) return undefined
+      if (!held) return []
       release(held)
       forget(held)
       return held
@@ -72,11 +80,11 @@ export function createHeldActions({ place, send, onChange }: HeldActionsNeeds) {
 
     /** Sends what an earlier inbox left behind, and answers it. */
     sendLeftovers(): HeldAction[] {
-      const own = new Set([...underWay, ...[...timers.keys()].map(({ id }) => id)])
+      const own = new Set([...underWay, ...waiting().map(({ id }) => id)])
       const left = stored().filter(
         held => held.place === place && held.dueAt < Date.now() && !own.has(held.id),
       )
-      for (const { id, action, accountId } of left) void commit({ id, action, accountId })
+      void commit(left.map(({ id, action, accountId }) => ({ id, action, accountId })))
       return left
     },
   }

@@ -80,6 +80,24 @@ test('an archive waits for an undo, and comes back when it fails', async () => {
   expect([ids(), state().notice?.isFailure]).toEqual([['b', 'c'], true])
 })
 
+test('a clean-up archives as one act, with one undo', async () => {
+  const { inbox, bridge, ids, done, state } = await openInbox()
+  bridge.getInboxSnapshot.mockResolvedValueOnce(listOf('b', 'x')).mockResolvedValueOnce(listOf('y'))
+  bridge.getInboxSnapshot.mockResolvedValueOnce({ ok: false, messages: [] })
+  await inbox.cleanUp()
+  expect([ids(), state().held.length]).toEqual([['a', 'c'], 3])
+  inbox.undo()
+  await settle(GRACE_MS)
+  expect([ids(), done()]).toEqual([['a', 'b', 'c'], []])
+
+  bridge.getInboxSnapshot.mockResolvedValueOnce(listOf('x', 'y')).mockResolvedValue(listOf())
+  await inbox.cleanUp()
+  await settle(GRACE_MS)
+  expect(done()).toEqual(['archive x in default', 'archive y in default'])
+  await inbox.cleanUp()
+  expect(state().notice?.text).toContain('Nothing was found')
+})
+
 test('what was archived is found by the next search, and stays out of the inbox', async () => {
   const { inbox, ids } = await openInbox()
   inbox.putAway('a', 'archive')

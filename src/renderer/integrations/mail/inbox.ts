@@ -1,17 +1,18 @@
 /** The inbox of one person in one project. It outlives its screen, which opens it with `refresh` and ends with `close`. */
 import { createStore } from 'zustand/vanilla'
+import { unique } from '../../../lib/base/lists'
 import type { InboxSnapshot, InboxView } from '../../../types'
 import { plainErrorText } from '../../ui/plainErrorText'
 import { startGoogleProductSignIn } from '../startGoogleProductSignIn'
 import { markActiveGmailAccount, readActiveGmailAccount, storeActiveGmailAccount } from './activeGmailAccount'
 import { asRefusal, type InboxBridge, type InboxContext } from './inboxContext'
 import { emptyMailbox, type InboxState, leftForLater, shownRows } from './inboxState'
-import { cleanupText } from './inboxTexts'
 import { keptDrafts } from './keptDrafts'
 import { createTriage } from './triage'
 import { createWriting } from './writing'
 
 const PAGE_SIZE = 50
+const NOISE_VIEWS: readonly InboxView[] = ['promotions', 'updates', 'social']
 const NOT_LOADED = 'Could not load your inbox. Refresh to try again.'
 const NOT_CONNECTED = 'Could not connect Gmail. Check your connection and try again.'
 const NOT_SAVED = 'Could not save your mail preference. Try again.'
@@ -156,16 +157,27 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], o
         set({ notice: { text: saved?.error || NOT_SAVED, isFailure: true } })
     },
 
+    /** Archives what nobody wrote to the person themselves. It can be undone like any other archive. */
     async cleanUp(): Promise<void> {
       const { request, set, isCurrent } = inMailbox()
       if (state.getState().isCleaning) return
-      set({ isCleaning: true })
-      const answer = await bridge.inboxBulkArchive(request).catch(asRefusal(''))
-      const text = answer.ok
-        ? cleanupText(answer)
-        : plainErrorText(answer.error, 'Could not clean up. Try again.')
-      set({ isCleaning: false, notice: { text, isFailure: !answer.ok } })
-      if (answer.ok && isCurrent()) await load()
+      set({ isCleaning: true, notice: undefined })
+      const lists = await Promise.all(
+        NOISE_VIEWS.map(view =>
+          bridge.getInboxSnapshot({ ...request, view, limit: PAGE_SIZE }).catch(asRefusal('')),
+        ),
+      )
+      set({ isCleaning: false })
+      if (!isCurrent()) return
+      const { putAway } = state.getState()
+      const found = lists.flatMap(list => ('messages' in list && list.ok && list.messages) || [])
+      const ids = unique(found.map(({ id }) => id)).filter(id => !putAway.has(id))
+      if (ids.length > 0) return triage.archiveTogether(ids)
+      const failed = lists.every(({ ok }) => !ok) && lists[0]
+      const text = failed
+        ? plainErrorText(failed.error, 'Could not clean up. Try again.')
+        : 'Nothing was found to archive in Promotions, Updates or Social.'
+      set({ notice: { text, isFailure: Boolean(failed) } })
     },
 
     async connectGmail(): Promise<void> {

@@ -11,7 +11,6 @@ export type InboxBridge = Pick<
   | 'getInboxMessage'
   | 'inboxAction'
   | 'inboxSend'
-  | 'inboxBulkArchive'
   | 'googleAccounts'
   | 'startIntegration'
 >

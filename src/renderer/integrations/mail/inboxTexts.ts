@@ -1,6 +1,6 @@
 import { MINUTE_MS } from '../../../lib/base/durations'
 import { pluralize } from '../../../lib/base/text/pluralize'
-import type { InboxBulkArchiveResult, InboxView } from '../../../types'
+import type { InboxView } from '../../../types'
 
 export const VIEW_LABELS: Record<InboxView, string> = {
   inbox: 'All',
@@ -32,9 +32,3 @@ export const formatSentAt = (date: string): string =>
   Number.isNaN(Date.parse(date)) ? date : dateAndTime.format(Date.parse(date))
 
 export const countOfMessages = (count: number) => pluralize(count, 'message')
-
-export function cleanupText({ archived = 0, failed = 0 }: InboxBulkArchiveResult): string {
-  if (archived + failed === 0) return 'Nothing was found to archive in Promotions, Updates or Social.'
-  const done = `Archived ${countOfMessages(archived)} from Promotions, Updates and Social.`
-  return failed > 0 ? `${done} ${failed} could not be archived.` : done
-}

@@ -26,7 +26,7 @@ export function createTriage(
       if (!isOwnerSignedIn()) return false
       const { ok } = await bridge.inboxAction({ ...scope, ...action }).catch(asRefusal(''))
       if (!ok) {
-        setPutAway(action.id)
+        setPutAway([action.id])
         state.setState({ notice: { text: FAILED[action.action], isFailure: true } })
       }
       // Nobody would see this failure: the next inbox tries again, and tells.
@@ -34,12 +34,14 @@ export function createTriage(
     },
   })
 
-  /** Without an action, the message is back. */
-  function setPutAway(id: string, action?: HeldAction['action']): void {
+  /** Without an action, the messages are back. */
+  function setPutAway(ids: readonly string[], action?: HeldAction['action']): void {
     state.setState(shown => {
       const putAway = new Map(shown.putAway)
-      if (action) putAway.set(id, { action, list: shown.list })
-      else putAway.delete(id)
+      for (const id of ids) {
+        if (action) putAway.set(id, { action, list: shown.list })
+        else putAway.delete(id)
+      }
       return { putAway, rows: shownRows({ ...shown, putAway }) }
     })
   }
@@ -85,16 +87,24 @@ export function createTriage(
       const { rows, selectedId, opened, accountId } = state.getState()
       const index = rows.findIndex(row => row.id === id)
       if (index < 0 && opened?.id !== id) return
-      setPutAway(id, action)
+      setPutAway([id], action)
       if (id === selectedId) select((rows[index + 1] ?? rows[index - 1])?.id)
-      held.hold({ id, action, accountId })
+      held.hold([{ id, action, accountId }])
+    },
+
+    /** Messages of any view, as one act with one undo. */
+    archiveTogether(ids: readonly string[]): void {
+      const { accountId, selectedId } = state.getState()
+      setPutAway(ids, 'archive')
+      if (ids.includes(selectedId)) select()
+      held.hold(ids.map(id => ({ id, action: 'archive', accountId })))
     },
 
     undo(): void {
-      const { id } = held.undo() ?? {}
-      if (!id) return
-      setPutAway(id)
-      select(id)
+      const ids = held.undo().map(({ id }) => id)
+      setPutAway(ids)
+      const [only, ...others] = ids
+      if (only && others.length === 0) select(only)
     },
 
     async mark(id: string, action: 'read' | 'unread'): Promise<void> {
@@ -109,7 +119,7 @@ export function createTriage(
     sendHeld: held.sendAll,
 
     sendLeftovers(): void {
-      for (const { id, action } of held.sendLeftovers()) setPutAway(id, action)
+      for (const { id, action } of held.sendLeftovers()) setPutAway([id], action)
     },
 
     stopReading: () => clearTimeout(settling),
