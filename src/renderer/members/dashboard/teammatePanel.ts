@@ -4,11 +4,14 @@ import { failureText, plainErrorText } from '../../ui/plainErrorText'
 
 export type OpenTasks = readonly { id: string; title: string }[]
 
+/** What became of the tasks that the teammate still owned. Bringing it back doesn't change that. */
+export type TasksWent = 'stop' | 'reassign'
+
 type Stage =
   | { kind: 'closed' | 'checking' | 'waiting' }
   | { kind: 'ready'; tasks: OpenTasks }
   | { kind: 'failed'; message: string }
-  | { kind: 'archived'; entry: ArchivedTeamMember; wasOpen: boolean }
+  | { kind: 'archived'; entry: ArchivedTeamMember; tasksWent?: TasksWent; wasOpen: boolean }
 
 interface Lasting {
   request: 'idle' | 'working'
@@ -28,7 +31,8 @@ export type TeammatePanelAction =
     }
   | { type: 'checked' | 'tasks'; tasks: OpenTasks }
   | { type: 'checkFailed' | 'error'; message: string }
-  | { type: 'archived' | 'delete'; entry: ArchivedTeamMember }
+  | { type: 'archived'; entry: ArchivedTeamMember; tasksWent?: TasksWent }
+  | { type: 'delete'; entry: ArchivedTeamMember }
   | { type: 'confirm'; text: string }
 
 export const closedPanel: TeammatePanelState = {
@@ -79,7 +83,15 @@ function nextPanel(state: TeammatePanelState, action: TeammatePanelAction): Team
     case 'error':
       return kind === 'failed' ? { ...state, message: action.message } : { ...state, error: action.message }
     case 'archived':
-      return !isIdle && to({ kind: 'archived', entry: action.entry, wasOpen: kind !== 'closed' })
+      return (
+        !isIdle &&
+        to({
+          kind: 'archived',
+          entry: action.entry,
+          tasksWent: action.tasksWent,
+          wasOpen: kind !== 'closed',
+        })
+      )
     case 'restored':
       return kind === 'archived' && to({ kind: state.wasOpen ? 'checking' : 'closed' })
     case 'delete':

@@ -5,10 +5,10 @@ import { teamPanelOf } from '../../teamHub/state/teamPanel'
 import { plainErrorText, saveErrorText } from '../../ui/plainErrorText'
 import { teammatesOf } from '../teammates'
 import { teamScreenOf } from '../teamScreen'
-import { archiveTeammate, type OpenTasks } from './teammatePanel'
+import { archiveTeammate, type OpenTasks, type TasksWent } from './teammatePanel'
 
 export interface WorkChoice {
-  taskAction: 'stop' | 'reassign'
+  taskAction: TasksWent
   target?: string
 }
 
@@ -85,7 +85,7 @@ export const teammateRemovalOf = perWindow(workbench => {
         const entry = team.state
           .getState()
           .archivedByProject[projectId]?.find(({ slug }) => slug === member.slug)
-        dispatch(entry ? { type: 'archived', entry } : { type: 'close' })
+        dispatch(entry ? { type: 'archived', entry, tasksWent: choice?.taskAction } : { type: 'close' })
       }),
 
     async restore({ archiveId, slug }: ArchivedTeamMember): Promise<void> {

@@ -6,6 +6,12 @@ import { Button, IconButton } from '../../ui'
 import { teammateRemovalOf } from '../dashboard/teammateRemoval'
 import { teamScreenOf } from '../teamScreen'
 
+/** "Undo" brings the teammate back, but not its tasks. */
+const TASKS_STAY = {
+  stop: 'Their tasks stay stopped, also after “Undo”.',
+  reassign: 'Their tasks stay with the new owner, also after “Undo”.',
+}
+
 /** How the last thing that was done to the team went; the hub tells it itself. Archiving can be taken back here. */
 export function TeamNotice() {
   const workbench = useWorkbench()
@@ -13,10 +19,10 @@ export function TeamNotice() {
   const screen = teamScreenOf(workbench)
   const notice = useStore(panel.state, state => state.commandNotice)
   const isInHub = usePlace(({ mainView }) => mainView === 'teamHub')
-  const archived = useStore(screen.state, ({ panel }) =>
-    panel.kind === 'archived' ? panel.entry : undefined,
-  )
-  const text = archived ? `Archived ${archived.name}.` : !isInHub && notice
+  const removal = useStore(screen.state, ({ panel }) => (panel.kind === 'archived' ? panel : undefined))
+  const archived = removal?.entry
+  const tasksStay = removal?.tasksWent ? ` ${TASKS_STAY[removal.tasksWent]}` : ''
+  const text = archived ? `Archived ${archived.name}.${tasksStay}` : !isInHub && notice
   function dismiss(): void {
     panel.setCommandNotice(null)
     if (archived) screen.setDashboardOpen(false)
