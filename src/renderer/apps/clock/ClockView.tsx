@@ -17,7 +17,7 @@ const REFRESH_MS = 5000
 export function ClockView() {
   const { bridge } = useWorkbench()
   const [{ state, run, refresh, clearOutcome }] = useState(() => createClockScreen(bridge.clock))
-  const { clock, isBusy, error, notice } = useStore(state)
+  const { clock, isBusy, error, notice, undo } = useStore(state)
 
   useEffect(() => void run({ op: 'read' }), [run])
   usePoll(refresh, REFRESH_MS)
@@ -31,7 +31,14 @@ export function ClockView() {
   const outcome = (
     <div className="apps-clock-outcome">
       <Warning>{error}</Warning>
-      <p role="status">{notice}</p>
+      <p role="status">
+        {notice}{' '}
+        {undo && (
+          <Button size="small" onClick={() => run(undo)}>
+            Undo
+          </Button>
+        )}
+      </p>
     </div>
   )
   const retry = <Button onClick={() => run({ op: 'read' })}>Try again</Button>

@@ -8,10 +8,16 @@ export interface ClockShown {
   isBusy: boolean
   error: string
   notice: string
+  /** Takes back what the notice tells. */
+  undo?: ClockRequest
 }
 
 /** Answers whether it worked. */
-export type RunClock = (request: ClockRequest, noticeFor?: (clock: ClockState) => string) => Promise<boolean>
+export type RunClock = (
+  request: ClockRequest,
+  noticeFor?: (clock: ClockState) => string,
+  undo?: ClockRequest,
+) => Promise<boolean>
 
 export function createClockScreen(transport: ClockTransport = unavailable) {
   const state = createStore<ClockShown>(() => ({ isBusy: false, error: '', notice: '' }))
@@ -20,13 +26,13 @@ export function createClockScreen(transport: ClockTransport = unavailable) {
   let actions = 0
   let readError = ''
 
-  const run: RunClock = async (request, noticeFor) => {
+  const run: RunClock = async (request, noticeFor, undo) => {
     if (state.getState().isBusy) return false
     actions++
-    state.setState({ isBusy: true, error: '', notice: '' })
+    state.setState({ isBusy: true, error: '', notice: '', undo: undefined })
     const answer = await ask(request)
     const outcome = answer.ok
-      ? { clock: answer.state, notice: noticeFor?.(answer.state) ?? '' }
+      ? { clock: answer.state, notice: noticeFor?.(answer.state) ?? '', undo }
       : { error: answer.error }
     state.setState({ ...outcome, isBusy: false })
     return answer.ok
@@ -44,7 +50,7 @@ export function createClockScreen(transport: ClockTransport = unavailable) {
     readError = answer.ok ? '' : answer.error
   }
 
-  const clearOutcome = () => state.setState({ error: '', notice: '' })
+  const clearOutcome = () => state.setState({ error: '', notice: '', undo: undefined })
 
   return { state, run, refresh, clearOutcome }
 }

@@ -1,4 +1,4 @@
-import type { ClockAlarm, ClockRun } from '../../../types'
+import type { ClockAlarm, ClockRequest, ClockRun } from '../../../types'
 
 export const STATUS_WORDS = {
   running: 'Running',
@@ -33,3 +33,10 @@ export const alarmDate = ({ deadlineMs, timeZone }: ClockAlarm): string =>
     year: 'numeric',
     timeZone,
   })
+
+/** Sets the alarm again. One that has gone off has nothing left to do. */
+export function sameAlarm({ label, deadlineMs, status }: ClockAlarm): ClockRequest | undefined {
+  // Swedish writes a date as the inputs do.
+  const [date, time = ''] = new Date(deadlineMs).toLocaleString('sv').split(' ')
+  return status === 'scheduled' ? { op: 'set-alarm', date, time: time.slice(0, 5), label } : undefined
+}

@@ -6,7 +6,7 @@ import { Button, EmptyState, IconButton, TextField } from '../../ui'
 import { ClockForm } from './ClockForm'
 import { Countdown } from './Countdown'
 import type { RunClock } from './clockScreen'
-import { alarmDate, alarmTime, countdownText, STATUS_WORDS } from './clockTexts'
+import { alarmDate, alarmTime, countdownText, STATUS_WORDS, sameAlarm } from './clockTexts'
 
 export interface TabProps {
   clock: ClockState
@@ -128,7 +128,9 @@ const AlarmRow = ({ alarm, run }: { alarm: ClockAlarm; run: RunClock }) => (
     <IconButton
       label={`Remove ${alarm.label}`}
       icon={<X />}
-      onClick={() => run({ op: 'remove-alarm', id: alarm.id })}
+      onClick={() =>
+        run({ op: 'remove-alarm', id: alarm.id }, () => `Removed ${alarm.label}.`, sameAlarm(alarm))
+      }
     />
   </li>
 )
