@@ -22,6 +22,8 @@ interface AppEvents {
   'window-all-closed': []
   /** On macOS: the application's icon was clicked. */
   activate: []
+  /** The person chose to quit. Prevented, nothing happens; a quit that anybody else asks for isn't told here. */
+  'quit-chosen': [event: ShellEvent]
   'before-quit': [event: ShellEvent]
   'will-quit': [event: ShellEvent]
   quit: [event: ShellEvent, exitCode: number]
@@ -82,6 +84,13 @@ class App extends EventEmitter<AppEvents> {
     if (asked.defaultPrevented) return
     quitting = true
     void leave()
+  }
+
+  /** From a menu. */
+  quitChosen(): void {
+    const chosen = new ShellEvent()
+    this.emit('quit-chosen', chosen)
+    if (!chosen.defaultPrevented) this.quit()
   }
 
   /** Ends the process without asking anybody. */

@@ -45,7 +45,8 @@ type WindowEvents = Record<PlaceEvent, []> & {
   hide: []
   focus: []
   blur: []
-  close: []
+  /** Prevented, the window stays. One that the person closes can be held only where the browser hosts its page. */
+  close: [event: ShellEvent]
   closed: []
   unresponsive: []
   responsive: []
@@ -108,7 +109,9 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
       ...observer,
       painted: () => this.#firstPainted(),
       resized: size => this.#resized(size),
-      closing: () => this.#close(),
+      closing: () => {
+        this.#closing = true
+      },
     })
     if (options.backgroundColor) this.setBackgroundColor(options.backgroundColor)
     // Until there is a document the window's own colour shows, not the white of an empty page.
@@ -220,8 +223,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   }
 
   close(): void {
-    this.#close()
-    this.destroy()
+    if (this.#mayClose()) this.destroy()
   }
   /** Closes the window without telling that it is about to. */
   destroy(): void {
@@ -237,6 +239,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     const engine = await runningEngine()
     const window = await engine.openWindow({ title: this.#title, backgroundColor, bounds, partition })
     window.events.on('focus', focused => this.#focusMoved(this, focused))
+    window.events.on('closing', event => this.#mayClose(event))
     if (parent) keepInFront(window, parent)
     if (show) this.#shown(!engine.headless)
     else if (!engine.headless) this.minimize()
@@ -299,10 +302,11 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     this.setTitle(event.defaultPrevented ? this.#title : title)
   }
 
-  #close() {
-    if (this.#closing) return
-    this.#closing = true
-    this.emit('close')
+  #mayClose(event = new ShellEvent()): boolean {
+    if (this.#closing) return true
+    this.emit('close', event)
+    this.#closing = !event.defaultPrevented
+    return this.#closing
   }
 
   #over() {

@@ -14,6 +14,8 @@ export const terminal = {
   terminalWrite: request<{ id: string; data: string }, Taken>(),
   terminalResize: request<{ id: string; cols: number; rows: number }, Taken>(),
   terminalAck: request<{ id: string; length: number }, Taken>(),
+  /** What runs in the terminal and would end with it. Nothing while the shell waits for a command. */
+  terminalProgram: request<{ id: string }, Outcome<{ program?: string }>>(),
   terminalStop: request<{ id: string }, Taken>(),
   onTerminalEvent: event<
     { id: string } & ({ type: 'data'; data: string } | { type: 'exit'; exitCode: number })

@@ -6,6 +6,7 @@
 import type { EventEmitter } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { evaluate } from '../evaluate'
+import type { ShellEvent } from '../events'
 import type { Rectangle } from '../geometry'
 import type { ProtocolSession } from './protocolPipe'
 
@@ -29,8 +30,7 @@ export interface EngineWindow {
   /** The browser that shows it, and the window's number there, for `Browser.setWindowBounds` and its like. */
   readonly browser: ProtocolSession
   readonly windowId: number
-  /** The top document itself got or lost the focus. Its pages tell their own. */
-  readonly events: EventEmitter<{ focus: [focused: boolean] }>
+  readonly events: EventEmitter<EngineWindowEvents>
   /** Settles when the window has closed, whoever closed it. */
   readonly closed: Promise<void>
   close(): Promise<void>
@@ -40,6 +40,13 @@ export interface EngineWindow {
   ownPage(partition: string): Promise<EnginePage>
   /** A further page, hidden at first. It goes with the window. */
   openView(partition: string): Promise<EnginePage>
+}
+
+export interface EngineWindowEvents {
+  /** The top document itself got or lost the focus. Its pages tell their own. */
+  focus: [focused: boolean]
+  /** It is about to close. Prevented, it stays, but only where windows are hosted. */
+  closing: [event: ShellEvent]
 }
 
 /** One page of the browser. It begins empty. */

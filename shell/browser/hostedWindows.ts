@@ -5,6 +5,7 @@
 import { EventEmitter } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { evaluate } from '../evaluate'
+import { ShellEvent } from '../events'
 import {
   type EnginePage,
   type EngineWindow,
@@ -111,6 +112,7 @@ function hostedWindow(
   const views = new Map<string, Target>()
   const host = (method: string, ...args: unknown[]) =>
     evaluate(top, `host.${method}(...${JSON.stringify(args)})`)
+  let told: Promise<unknown> | undefined
   /** The window has one focus to lend. */
   let keyboard: Promise<unknown> = Promise.resolve()
 
@@ -126,8 +128,11 @@ function hostedWindow(
   })
 
   top.on('Page.javascriptDialogOpening', async () => {
-    await Promise.race([tellOwnPage(), sleep(FAREWELL_PATIENCE_MS, undefined, { ref: false })]).catch(gone)
-    await top.send('Page.handleJavaScriptDialog', { accept: true }).catch(gone)
+    const closing = new ShellEvent()
+    events.emit('closing', closing)
+    const accept = !closing.defaultPrevented
+    if (accept) await farewell()
+    await top.send('Page.handleJavaScriptDialog', { accept }).catch(gone)
   })
 
   return {
@@ -136,7 +141,10 @@ function hostedWindow(
     windowId,
     events,
     closed,
-    close,
+    async close() {
+      await farewell()
+      await close()
+    },
     setTitle: title => evaluate(top, `document.title = ${JSON.stringify(hostTitle(title))}`),
     setBackground: color => host('setBackground', color),
     ownPage: async partition => ({ ...(await openView(partition)), close }),
@@ -144,6 +152,12 @@ function hostedWindow(
   }
 
   /** The browser takes the views of a closing window away without a word. The page may have text to save or a call to end. */
+  function farewell() {
+    const patience = sleep(FAREWELL_PATIENCE_MS, undefined, { ref: false })
+    told ??= Promise.race([tellOwnPage(), patience]).catch(gone)
+    return told
+  }
+
   async function tellOwnPage() {
     const [ownPage] = views.values()
     if (!ownPage) return

@@ -57,7 +57,7 @@ const ROLES: Record<Role, () => Options> = {
       for (const other of openWindows) if (other.isVisible() && !other.isMinimized()) other.moveTop()
       window.focus()
     }),
-  quit: () => ({ label: `Quit ${app.getName()}`, accelerator: 'CmdOrCtrl+Q', click: () => app.quit() }),
+  quit: () => ({ label: `Quit ${app.getName()}`, accelerator: 'CmdOrCtrl+Q', click: () => app.quitChosen() }),
 
   appMenu: () => ({ label: app.getName(), submenu: [{ role: 'quit' }] }),
   editMenu: () => ({

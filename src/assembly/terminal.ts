@@ -2,7 +2,7 @@ import { terminalFeature } from '../features/terminal/terminal'
 import type { Areas } from '.'
 
 export function assembleTerminal({ application, launch, projects, security }: Areas): void {
-  const { closeAll } = terminalFeature({
+  const { closeAll, running } = terminalFeature({
     bridge: security.bridge,
     isTrustedSender: security.isTrustedSender,
     safeTaskProjectPathAsync: projects.safeTaskProjectPathAsync,
@@ -10,4 +10,6 @@ export function assembleTerminal({ application, launch, projects, security }: Ar
     home: launch.home,
   })
   application.runningWork.enter('terminals', { end: closeAll })
+  // They are their windows', not their projects'.
+  application.runningWork.listWith(project => (project ? [] : running()))
 }

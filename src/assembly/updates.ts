@@ -50,7 +50,14 @@ export function assembleUpdates({ launch, application, security: { bridge }, win
     app: { quit: () => app.quit(), exit: app.exit },
     telemetry,
   })
-  updatesFeature({ bridge, updater })
+  updatesFeature({
+    bridge,
+    updater,
+    async mayRestart(message) {
+      const window = windows.windowOf(message)
+      return window !== null && windows.mayEnd(window, 'update')
+    },
+  })
   // Ahead of whoever might hold the quit or throw. It only sets a timer, so the others lose nothing.
   app.prependListener('before-quit', updater.aboutToQuit)
   process.once('exit', code => code === 0 && updater.exiting())

@@ -11,6 +11,7 @@ import {
   type WebContents,
   webContents,
 } from '../../shell'
+import { createEndingQuestion, type EndingQuestion } from '../features/application/endingQuestion'
 import { applicationMenuFeature } from '../features/windows/applicationMenu'
 import { childViewsFeature } from '../features/windows/childViews'
 import { clipboardFeature } from '../features/windows/clipboard'
@@ -36,6 +37,8 @@ export interface WindowsArea extends MainWindows {
   /** Opens the windows of the last launch, or a first one. */
   openSaved(): BrowserWindow
   appBrowserWindows: AppBrowserWindows<BrowserSurface>
+  /** Whoever is about to end what runs asks here first. */
+  mayEnd: EndingQuestion<BrowserWindow>['mayEnd']
 }
 
 export function assembleWindows(areas: EarlyAreas): WindowsArea {
@@ -79,6 +82,14 @@ export function assembleWindows(areas: EarlyAreas): WindowsArea {
     onState: (page, state) => bridge.push(page, 'onBrowserState', state),
   })
 
+  const endingQuestion = createEndingQuestion<BrowserWindow>({
+    app,
+    platform: machine.platform,
+    dialog,
+    runningWork: application.runningWork,
+    openWindows,
+  })
+  windows.accompany({ opened: endingQuestion.watch })
   windows.accompany({ opened: layout.track })
   childViewsFeature({ windows, browsers, orb })
   windows.accompany({
@@ -119,6 +130,7 @@ export function assembleWindows(areas: EarlyAreas): WindowsArea {
     ...windows,
     windowOf,
     appBrowserWindows: browsers,
+    mayEnd: endingQuestion.mayEnd,
     openSaved: () => layout.openSaved(windows.createWindow),
     pages: () => windows.mainAppWindows().map(({ webContents }) => webContents),
   }

@@ -55,6 +55,18 @@ export function assembleBrowser(areas: Areas): BrowserArea {
   })
   application.closeBeforeQuit.push(sessionFile.flush)
 
+  application.runningWork.listWith(project =>
+    windows
+      .pages()
+      .flatMap(page =>
+        project
+          ? []
+          : (browsers.peek(page)?.getState().downloads ?? [])
+              .filter(({ state }) => state === 'in_progress')
+              .map(({ fileName }) => ({ what: `the download of “${fileName}”`, pageId: page.id })),
+      ),
+  )
+
   surfaceRequestsFeature({ bridge, isTrustedSender, browserSurfaceFor: browsers.forSender })
   libraryRequestsFeature({
     bridge,

@@ -1,5 +1,6 @@
 /** Terminal tabs. Each belongs to the page that started it, and ends with that page. */
 import type { MainBridge, Payload } from '../../../bridge/main'
+import type { RunningThing } from '../../lib/application/requests/runningWork'
 import { type Refusal, refuse } from '../../lib/base/answers'
 import { messageOf } from '../../lib/base/errors'
 import type { Page, PageMessage } from '../../lib/security/pages'
@@ -24,7 +25,7 @@ interface Tab {
   shell?: ShellSession
 }
 
-export function terminalFeature(needs: TerminalNeeds): { closeAll(): void } {
+export function terminalFeature(needs: TerminalNeeds) {
   const { bridge, isTrustedSender, safeTaskProjectPathAsync, agentPathEnv, home } = needs
   const owners = new Map<OwningPage, { tabs: Map<string, Tab>; closeAll(): void }>()
   const tabOf = (page: OwningPage, id: string) => owners.get(page)?.tabs.get(id)
@@ -59,6 +60,11 @@ export function terminalFeature(needs: TerminalNeeds): { closeAll(): void } {
   bridge.handle(
     'terminalStop',
     guarded(({ id }, page) => stop(page, id)),
+  )
+
+  bridge.handle(
+    'terminalProgram',
+    guarded(async ({ id }, page) => ({ ok: true, program: await tabOf(page, id)?.shell?.program() })),
   )
 
   async function start({ id, projectPath, cols, rows }: Payload<'terminalStart'>, page: OwningPage) {
@@ -122,6 +128,17 @@ export function terminalFeature(needs: TerminalNeeds): { closeAll(): void } {
   }
 
   return {
+    /** The programs in all tabs. */
+    async running(): Promise<RunningThing[]> {
+      const tabs = [...owners].flatMap(([page, { tabs }]) => [...tabs.values()].map(tab => ({ page, tab })))
+      const found = await Promise.all(
+        tabs.map(async ({ page, tab }) => ({ pageId: page.id, program: await tab.shell?.program() })),
+      )
+      return found.flatMap(({ pageId, program }) =>
+        program ? { what: `${program} in a terminal`, pageId } : [],
+      )
+    },
+
     closeAll() {
       for (const owner of owners.values()) owner.closeAll()
     },

@@ -1,6 +1,8 @@
 /** One login shell in a pseudo-terminal. It is held back while its output runs too far ahead of who draws it. */
+import { basename } from 'node:path'
 import type { spawn } from '@lydell/node-pty'
 import { runsOnWindows } from '../base/machine'
+import { descendantPids, readProcessTable } from '../base/process/processTable'
 import { tie } from '../base/process/tiedChild'
 import { terminalLimits } from './limits'
 import { loginShell, TERMINAL_NAME } from './loginShell'
@@ -19,6 +21,8 @@ export interface ShellSession {
   write(data: string): void
   resize(cols: number, rows: number): void
   acknowledge(length: number): void
+  /** What it runs at the moment, by name. Nothing while it waits for a command. */
+  program(): Promise<string | undefined>
   /** Ends the shell with all that it has started. Nothing is heard of it afterwards. */
   end(): void
 }
@@ -63,6 +67,13 @@ export function startShellSession(
         isPaused = false
         pty.resume()
       }
+    },
+
+    async program() {
+      const table = await readProcessTable()
+      if (hasExited || !table || descendantPids(pty.pid, table).size === 0) return undefined
+      // What runs behind the prompt has no name here: the shell itself is in front.
+      return pty.process && basename(pty.process) !== basename(command) ? pty.process : 'a program'
     },
 
     end() {

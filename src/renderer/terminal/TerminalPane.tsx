@@ -1,10 +1,12 @@
 import { SquareTerminal, X } from 'lucide-react'
-import { type KeyboardEvent, useReducer } from 'react'
+import { type KeyboardEvent, useReducer, useRef, useState } from 'react'
+import { useWorkbench } from '../frame'
 import { EmptyState, IconButton } from '../ui'
+import { EndProgramQuestion, type RunningTerminal } from './EndProgramQuestion'
 import { TerminalSession } from './TerminalSession'
 import { panelId, TerminalTabStrip, tabId } from './TerminalTabStrip'
 import './terminal.css'
-import { actionOfKey, changeTabs, firstTabs } from './terminalTabs'
+import { actionOfKey, changeTabs, firstTabs, type TabAction } from './terminalTabs'
 
 export interface TerminalPaneProps {
   /** For new tabs. */
@@ -15,7 +17,25 @@ export interface TerminalPaneProps {
 
 /** Its shells go on while it is hidden. */
 export function TerminalPane({ projectPath, active, onHide }: TerminalPaneProps) {
-  const [state, dispatch] = useReducer(changeTabs, projectPath, firstTabs)
+  const { bridge } = useWorkbench()
+  const [state, change] = useReducer(changeTabs, projectPath, firstTabs)
+  const [closing, setClosing] = useState<RunningTerminal>()
+  /** The shell of each tab, as the main process knows it. */
+  const shells = useRef(new Map<number, string>())
+
+  function dispatch(action: TabAction): void {
+    if (action.type === 'close') void close(action.number)
+    else change(action)
+  }
+
+  /** Asks first when that ends a program. */
+  async function close(number: number): Promise<void> {
+    const id = shells.current.get(number)
+    const answer = id ? await bridge.terminalProgram({ id }).catch(() => undefined) : undefined
+    const program = answer?.ok && answer.program
+    if (program) setClosing({ number, program })
+    else change({ type: 'close', number })
+  }
 
   function takeKey(event: KeyboardEvent): void {
     const action = actionOfKey(event, state, projectPath)
@@ -52,9 +72,21 @@ export function TerminalPane({ projectPath, active, onHide }: TerminalPaneProps)
           aria-labelledby={tabId(number)}
           hidden={number !== state.selected}
         >
-          <TerminalSession projectPath={projectPath} active={active && number === state.selected} />
+          <TerminalSession
+            projectPath={projectPath}
+            active={active && number === state.selected}
+            onShell={id => shells.current.set(number, id)}
+          />
         </div>
       ))}
+      <EndProgramQuestion
+        of={closing}
+        onCancel={() => setClosing(undefined)}
+        onConfirm={number => {
+          setClosing(undefined)
+          change({ type: 'close', number })
+        }}
+      />
       {state.tabs.length === 0 && (
         <EmptyState icon={<SquareTerminal />} title="No terminal is open">
           A new tab starts a shell in the project’s folder.

@@ -1,7 +1,7 @@
 import type { Terminal } from '@xterm/xterm'
 import { useEffect, useRef, useState } from 'react'
 import { perWindow, useWorkbench } from '../frame'
-import { Button } from '../ui'
+import { Button, useStableCallback } from '../ui'
 import { connectShell, type ShellEnd } from './connectShell'
 import { createEventRouter } from './eventRouter'
 
@@ -10,6 +10,8 @@ const routerOf = perWindow(({ bridge }) => createEventRouter(bridge))
 export interface TerminalSessionProps {
   projectPath: string | null
   active: boolean
+  /** Hears the id of each shell that is started. */
+  onShell: (id: string) => void
 }
 
 /** One shell. What it has printed stays to be read when it has ended. */
@@ -18,11 +20,18 @@ export function TerminalSession(props: TerminalSessionProps) {
   return <Shell key={attempt} {...props} onRestart={() => setAttempt(attempt + 1)} />
 }
 
-function Shell({ projectPath, active, onRestart }: TerminalSessionProps & { onRestart: () => void }) {
+function Shell({
+  projectPath,
+  active,
+  onShell,
+  onRestart,
+}: TerminalSessionProps & { onRestart: () => void }) {
   const workbench = useWorkbench()
   const holder = useRef<HTMLDivElement>(null)
   const [terminal, setTerminal] = useState<Terminal>()
   const [end, setEnd] = useState<ShellEnd>()
+
+  const tellShell = useStableCallback(onShell)
 
   useEffect(() => {
     const shown = new AbortController()
@@ -32,7 +41,10 @@ function Shell({ projectPath, active, onRestart }: TerminalSessionProps & { onRe
         if (shown.signal.aborted || !holder.current) return
         const { terminal, close } = openEmulator(holder.current)
         const route = routerOf(workbench)
-        const stop = connectShell({ bridge: workbench.bridge, route, terminal, projectPath, onEnd: setEnd })
+        const id = crypto.randomUUID()
+        const { bridge } = workbench
+        const stop = connectShell({ bridge, id, route, terminal, projectPath, onEnd: setEnd })
+        tellShell(id)
         shown.signal.addEventListener('abort', () => {
           stop()
           close()
@@ -41,7 +53,7 @@ function Shell({ projectPath, active, onRestart }: TerminalSessionProps & { onRe
       })
       .catch(() => setEnd({ error: 'Terminal could not open.' }))
     return () => shown.abort()
-  }, [workbench, projectPath])
+  }, [workbench, projectPath, tellShell])
 
   useEffect(() => {
     if (active) terminal?.focus()

@@ -9,6 +9,8 @@ const ACKNOWLEDGE_EVERY = 32_768
 
 export interface ShellConnection {
   bridge: Bridge
+  /** A new name for the shell. */
+  id: string
   route: RouteEvents
   terminal: Terminal
   projectPath: string | null
@@ -19,8 +21,14 @@ export interface ShellConnection {
 export type ShellEnd = { exitCode: number } | { error: string }
 
 /** Answers the function that stops the shell. */
-export function connectShell({ bridge, route, terminal, projectPath, onEnd }: ShellConnection): () => void {
-  const id = crypto.randomUUID()
+export function connectShell({
+  bridge,
+  id,
+  route,
+  terminal,
+  projectPath,
+  onEnd,
+}: ShellConnection): () => void {
   let isStopped = false
   let drawn = 0
 

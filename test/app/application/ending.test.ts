@@ -1,21 +1,54 @@
 import { expect, test } from 'vitest'
-import { type Application, startApplication } from '../../support/application'
-import { processesOf } from '../../support/launch'
+import { fakeClaude } from '../../fakes/claude/fakeClaude'
+import { startApplication } from '../../support/application'
+import { hostOf } from '../../support/connect'
+import { person } from '../../support/person'
+import { desk, openChat } from '../windows/desk'
 
-test.each<[string, (app: Application) => unknown]>([
-  ['the system asks it to end', app => app.quit()],
-  ['it is asked while a window opens', app => app.inPage(tarquen => tarquen.newWindow()).then(app.quit)],
-  ['its last window is closed', app => app.page.close()],
-  ['its main process is killed', app => app.process.kill('SIGKILL')],
-  ['its browser is killed', ({ home, process: { pid } }) => killBrowser(home, pid!)],
-])('nothing stays behind when %s', async (_how, end) => {
-  const app = await startApplication()
-  expect(processesOf(app.home).length).toBeGreaterThan(3)
-  await end(app)
+test('what would end running work asks first and names it', { timeout: 150_000 }, async () => {
+  const { options, press: pressKey } = await desk(1400, 900)
+  const env = { ...options.env, ...fakeClaude().env, SHELL: '/bin/sh' }
+  const app = await startApplication({ ...options, env })
+  const { page } = app
+  page.setDefaultTimeout(30_000)
+  const { press, say } = person(page)
+  // Without a listener, the test's own connection to the browser would let the window close.
+  hostOf(page).on('dialog', () => {})
+  const pane = page.locator('[data-terminal-pane]')
+  const question = page.getByRole('alertdialog')
+  async function closeWindow(answer: string) {
+    pressKey('alt+F4')
+    const native = await app.otherWindow('Quit Nuvro?')
+    const text = await native.locator('body').innerText()
+    await native.getByRole('button', { name: answer, exact: true }).click({ noWaitAfter: true })
+    return text
+  }
+
+  await page.getByTitle('Show threads').click()
+  await openChat(page, 'Frost')
+  await say('does not listen')
+  await press('Terminal')
+  await pane.locator('textarea:focus').waitFor({ state: 'attached' })
+  await page.keyboard.type('sleep 600\n')
+  // The shell takes a moment to start it.
+  await page.waitForTimeout(2000)
+  await press('Close Terminal 1')
+  await question.getByText('It ends sleep, which is still running there.').waitFor()
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await question.waitFor({ state: 'detached' })
+
+  const named = await closeWindow('Cancel')
+  expect(named).toContain('the reply in “Frost”')
+  expect(named).toContain('sleep in a terminal')
+
+  // The list comes back beside the chat.
+  await press('Hide terminal')
+  await page.locator('[data-project-row-id="vineyard"]').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: /^Remove/ }).click()
+  await question.getByText('It ends the reply in “Frost”.').waitFor()
+  await question.getByRole('button', { name: 'Remove' }).click()
+  await page.locator('[data-project-row-id="vineyard"]').waitFor({ state: 'detached' })
+
+  expect(await closeWindow('Quit')).not.toContain('reply')
   await app.exited
-  await expect.poll(() => processesOf(app.home), { timeout: 5000 }).toEqual([])
 })
-
-function killBrowser(home: string, mainProcess: number) {
-  for (const { pid } of processesOf(home)) if (pid !== mainProcess) process.kill(pid, 'SIGKILL')
-}

@@ -112,6 +112,13 @@ test('a document is presented, published and printed, and a reply is summed up',
   await press('Share: live on the web')
   await press('Republish')
   await told('updated')
+  const theirs = { source_md: 'Theirs', updated_at: '2026-02-03T12:00:00Z' }
+  backend.next('GET /api/apps/abc/source', theirs, theirs)
+  await press('Republish')
+  await page.getByText('It was changed on the web on Tuesday').waitFor()
+  await takeScreenshots(page, 'docs-publish-changed')
+  await press('Replace')
+  await told('updated')
   backend.next('GET /api/apps/abc/users', { users: [{ email: 'ben@example.com', view_count: 4 }] })
   await press('Stats')
   await page.getByText('ben@example.com').waitFor()
