@@ -16,13 +16,6 @@ test('what would end running work asks first and names it', { timeout: 150_000 }
   hostOf(page).on('dialog', () => {})
   const pane = page.locator('[data-terminal-pane]')
   const question = page.getByRole('alertdialog')
-  async function closeWindow(answer: string) {
-    pressKey('alt+F4')
-    const native = await app.otherWindow('Quit Nuvro?')
-    const text = await native.locator('body').innerText()
-    await native.getByRole('button', { name: answer, exact: true }).click({ noWaitAfter: true })
-    return text
-  }
 
   await page.getByTitle('Show threads').click()
   await openChat(page, 'Frost')
@@ -37,9 +30,12 @@ test('what would end running work asks first and names it', { timeout: 150_000 }
   await question.getByRole('button', { name: 'Cancel' }).click()
   await question.waitFor({ state: 'detached' })
 
-  const named = await closeWindow('Cancel')
+  pressKey('alt+F4')
+  const native = await app.otherWindow('Quit Nuvro?')
+  const named = await native.locator('body').innerText()
   expect(named).toContain('the reply in “Frost”')
   expect(named).toContain('sleep in a terminal')
+  await native.getByRole('button', { name: 'Cancel', exact: true }).click({ noWaitAfter: true })
 
   // The list comes back beside the chat.
   await press('Hide terminal')
@@ -49,6 +45,7 @@ test('what would end running work asks first and names it', { timeout: 150_000 }
   await question.getByRole('button', { name: 'Remove' }).click()
   await page.locator('[data-project-row-id="vineyard"]').waitFor({ state: 'detached' })
 
-  expect(await closeWindow('Quit')).not.toContain('reply')
+  // Nothing is left that would end.
+  pressKey('alt+F4')
   await app.exited
 })
