@@ -46,6 +46,7 @@ test('a person works in several terminals, which go on out of sight and end with
   await takeScreenshots(page, 'terminal')
 
   await pane.getByRole('tab', { name: 'Terminal 2' }).click({ button: 'middle' })
+  await press('End and close')
   await press('New terminal tab')
   await selected('Terminal 4')
   app.pressKey('ctrl+shift+w')
