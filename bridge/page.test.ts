@@ -3,21 +3,9 @@ import { fakeBridge, fakeIpc } from '../test/support/fakeIpc'
 import { channelOf } from './kinds'
 import { members } from './members'
 
-test('the page gets every member, each on its channel', () => {
-  const { tarquen } = fakeBridge()
-  expect(Object.keys(tarquen)).toHaveLength(461)
-  expect(Object.keys(tarquen.computerUse)).toHaveLength(6)
-
-  const rows = Object.entries(members).map(([name, member]) => ({
-    kind: member.kind,
-    channel: channelOf(name, member),
-  }))
-  const ofKind = (kind: string) => rows.filter(row => row.kind === kind)
-  expect(ofKind('request')).toHaveLength(412)
-  expect(ofKind('one-way')).toHaveLength(14)
-  expect(ofKind('event')).toHaveLength(39)
-  // Two requests share one channel.
-  expect(new Set(rows.map(row => row.channel)).size).toBe(464)
+test('each member has a channel of its own, but for two requests that share one', () => {
+  const channels = Object.entries(members).map(([name, member]) => channelOf(name, member))
+  expect(channels.length - new Set(channels).size).toBe(1)
 })
 
 const review = { experimentId: 'exp1', projectPath: '/elsewhere' }

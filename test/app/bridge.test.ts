@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import { startApplication } from '../support/application'
+import { fakeBridge } from '../support/fakeIpc'
 
 test('the page has the whole bridge, a frame inside it has none', async () => {
   const app = await startApplication()
-  expect(await app.inPage(tarquen => Object.keys(tarquen).length)).toBe(461)
+  expect(await app.inPage(tarquen => Object.keys(tarquen))).toEqual(Object.keys(fakeBridge().tarquen))
   expect(await app.page.evaluate('__NUVRO_BENCH__')).toBe(true)
   const frame = await app.page.evaluate(`new Promise(resolve => {
     const frame = document.createElement('iframe')
