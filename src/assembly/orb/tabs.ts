@@ -19,7 +19,7 @@ export interface OrbTabsArea extends Pick<OrbTabs, 'allowsNavigation' | 'handles
 
 export function assembleOrbTabs(areas: Areas): OrbTabsArea {
   const { account, application, backend, launch, projects, windows } = areas
-  const { bridge, isTrustedSender } = areas.security
+  const { bridge, folderTrust, isTrustedSender } = areas.security
   const { nuvroCli } = areas.productCli
   const { env, home, isPackaged } = launch
   const userData = app.getPath('userData')
@@ -29,6 +29,7 @@ export function assembleOrbTabs(areas: Areas): OrbTabsArea {
 
   const servers = createOrbServers({
     machine: launch.machine,
+    mayStartTeam: folderTrust.mayStartTeam,
     bins: () => (env.NUVRO_CLI_BIN ? [env.NUVRO_CLI_BIN] : nuvroCli.orbNuvroCliCandidates()),
     launch: nuvroCli.nuvroCliLaunch,
     env: () => ({

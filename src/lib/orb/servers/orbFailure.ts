@@ -1,4 +1,5 @@
 import { NUVRO_CLI_INSTALL_COMMAND } from '../../productCli/installCommand'
+import { TEAM_NOT_TRUSTED } from '../../security/folderTrust/folderTrust'
 
 export const START_TIMEOUT_MS = 20_000
 const LONGEST_DETAIL = 160
@@ -9,6 +10,7 @@ const LINES = {
   timeout: `The orb didn't start within ${START_TIMEOUT_MS / 1000} seconds.`,
   stopped: 'The orb stopped before it was ready.',
   not_local: 'The orb was stopped because it would have been reachable from your wifi.',
+  not_trusted: TEAM_NOT_TRUSTED,
 }
 
 export interface OrbFailure {
@@ -29,6 +31,6 @@ export function orbFailure(reason: OrbFailure['reason'], printed = ''): OrbFailu
     ok: false,
     reason,
     line: reason === 'stopped' && detail ? `The orb couldn't start: ${detail}` : LINES[reason],
-    installCommand: reason === 'not_local' ? '' : NUVRO_CLI_INSTALL_COMMAND,
+    installCommand: ['not_local', 'not_trusted'].includes(reason) ? '' : NUVRO_CLI_INSTALL_COMMAND,
   }
 }

@@ -25,6 +25,7 @@ function serversAtWork(more: Partial<OrbServersNeeds> = {}, variables = {}) {
   const servers = createOrbServers({
     ...cli,
     machine: detectMachine({}),
+    mayStartTeam: async () => true,
     stateDir: join(root, 'orb'),
     ...more,
   })
@@ -51,6 +52,12 @@ test('a workspace gets one server, a new one when it has died, and none once the
   expect(await overtaken).toMatchObject({ line: 'The orb stopped before it was ready.' })
   await haveGone()
   expect(started()).toHaveLength(2)
+})
+
+test('a folder that the person doesn’t trust gets no server', async () => {
+  const { root, servers, started } = serversAtWork({ mayStartTeam: async () => false })
+  expect(await servers.ensure(root)).toMatchObject({ reason: 'not_trusted', installCommand: '' })
+  expect(started()).toEqual([])
 })
 
 test("the person's own server is adopted and left running, but not by a nested project", async () => {

@@ -15,6 +15,8 @@ export type OrbServerResult = (OrbAddress & { ok: true; reused: boolean; externa
 
 export interface OrbServersNeeds extends OrbTool {
   machine: Machine
+  /** The server puts the workspace's team to work. */
+  mayStartTeam: (workspace: string) => Promise<boolean>
   /** Where the loopback add-on is written. */
   stateDir: string
   /** The tool's saved links. Without it no running server is adopted. */
@@ -75,6 +77,7 @@ export function createOrbServers(needs: OrbServersNeeds) {
       seenKeys.add(found.saved.token)
       return { ok: true, ...orbAddress(found.port, found.saved.token), reused: true, external: true }
     }
+    if (!(await needs.mayStartTeam(workspace))) return orbFailure('not_trusted')
     if (stops !== stopsBefore) return orbFailure('stopped')
     const bin = await pickCli(needs, workspace)
     if (typeof bin !== 'string') return bin
