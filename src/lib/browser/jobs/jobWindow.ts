@@ -35,11 +35,11 @@ export function createBrowserJobWindow({ shell, focusedWindow, onStop }: JobWind
     })
     const opened: Opened = { ...strip, mode }
     pages.add(opened.window.webContents).add(opened.site)
-    opened.window.on('close', () => {
-      // After the close has finished: a stop closes the window too.
-      if (current === opened && opened.mode === 'job') setImmediate(onStop, 'window_close')
+    opened.window.on('closed', () => {
+      if (current !== opened) return
+      forget(opened)
+      if (opened.mode === 'job') onStop('window_close')
     })
-    opened.window.on('closed', () => forget(opened))
     return opened
   }
 
