@@ -71,7 +71,7 @@ export function painsAtWork(tests?: Record<string, string>) {
     resolveTeamRoot: () =>
       findTeamRoot({
         env: {},
-        mayRun: async () => true,
+        isTrusted: async () => true,
         listProjectRoots: async () => [null, team.home, team.root],
       }),
   }

@@ -22,7 +22,8 @@ export function assemblePainFinder({
     const local = (await projects.readProjectsAsync()).filter(({ kind }) => kind !== 'cloud')
     return Promise.all(local.map(({ path }) => resolveProjectDirectoryAsync(path)))
   }
-  const resolveTeamRoot = () => findTeamRoot({ env, listProjectRoots, mayRun: security.folderTrust.mayRun })
+  const resolveTeamRoot = () =>
+    findTeamRoot({ env, listProjectRoots, isTrusted: security.folderTrust.isTrusted })
 
   return createPainFinder({
     dataFolder,

@@ -24,6 +24,9 @@ test('what went wrong in one session is ranked in the next, and handed to its ow
   const first = await startApplication({ home, env })
   const { press, reads, say } = person(first.page)
   await press('Add a folder')
+  // The team came with it.
+  const question = await first.otherWindow('Trust this folder?')
+  await question.getByRole('button', { name: 'Trust folder' }).click({ noWaitAfter: true })
   await press('Engine:')
   await first.page.getByRole('menuitemradio', { name: 'Antigravity', exact: true }).click()
   await first.page.getByRole('button', { name: 'Engine: Antigravity' }).waitFor()

@@ -12,17 +12,17 @@ const APP_PACKAGE_NAMES = ['project-tarquen', 'nuvro-desktop']
 
 export interface TeamRootSearch {
   /** Anybody's folder can look like ours, and its tests would run. */
-  mayRun: (root: string) => Promise<boolean>
+  isTrusted: (root: string) => Promise<boolean>
   env: NodeJS.ProcessEnv
   listProjectRoots: () => Promise<(string | null)[]>
 }
 
 export async function findTeamRoot(search: TeamRootSearch): Promise<string | null> {
-  const { env, listProjectRoots, mayRun } = search
+  const { env, listProjectRoots, isTrusted } = search
   const named = env.TARQUEN_PAIN_TEAM_ROOT
   if (named && (await isTeamRoot(named))) return named
   for (const path of await listProjectRoots().catch(() => []))
-    if (path && (await isTeamRoot(path)) && (await mayRun(path))) return path
+    if (path && (await isTeamRoot(path)) && (await isTrusted(path))) return path
   return null
 }
 
