@@ -45,7 +45,7 @@ test('a room starts its task, a document gets its plan, and a mission tells how 
   await reads('Started "Sow beans" in a chat of its own.')
   await expect
     .poll(() => tool.calls().flatMap(({ args }) => (args[0] === 'task' ? args[1] : [])), { timeout: 30_000 })
-    .toEqual(['claim', 'say'])
+    .toEqual(['claim', 'show', 'say'])
   await say('is it done yet?')
   await reads('"Sow beans": claimed.')
   await takeScreenshots(app.page, 'linked-task')

@@ -32,11 +32,14 @@ export function ClockView() {
     <div className="apps-clock-outcome">
       <Warning>{error}</Warning>
       <p role="status">
-        {notice}{' '}
+        {notice}
         {undo && (
-          <Button size="small" onClick={() => run(undo)}>
-            Undo
-          </Button>
+          <>
+            {' '}
+            <Button size="small" onClick={() => run(undo)}>
+              Undo
+            </Button>
+          </>
         )}
       </p>
     </div>

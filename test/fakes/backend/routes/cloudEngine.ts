@@ -11,7 +11,6 @@
 import { randomUUID } from 'node:crypto'
 import type { ServerResponse } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
-import { userIntentMessage } from '../../../../src/lib/cloudEngine/routing/turnRouting'
 import { NUVRO2_DESKTOP_MODELS } from '../../../../src/lib/cloudEngine/tiers'
 import { events, type Reply, refuse } from '../answers'
 import { blockAnswer } from '../blockAnswers'
@@ -149,13 +148,8 @@ const endless: Reply = async response => {
   }
 }
 
-/** Without the blocks of context before and after them. */
-const ownWords = ({ message }: Call['body']) =>
-  userIntentMessage(message)
-    .split(/\n\n<(?:nuvro_|system-reminder)/)[0]!
-    .split('\n\n')
-    .at(-1)!
-    .trim()
+/** Everything that is added stands before them. */
+const ownWords = ({ message }: Call['body']) => String(message).trim().split('\n\n').at(-1)!.trim()
 
 const spoken = (...pieces: string[]) => [
   { type: 'text_start', index: 0 },
