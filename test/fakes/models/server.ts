@@ -74,7 +74,7 @@ function whatMatters(history: Told[]): Pick<Asked, 'messages' | 'results'> {
 const withoutNotes = (text: string) =>
   text
     .replace(/<([\w-]+)>[\s\S]*?<\/\1>/g, '')
-    .split('\n\n---\n\n')
+    .split(/(?:^|\n\n)\s*---\n\n/)
     .at(-1)!
     .trim()
 
