@@ -1,5 +1,4 @@
-import { useRef } from 'react'
-import { Button, Dialog } from '../ui'
+import { LossQuestion } from '../ui'
 
 export interface RunningTerminal {
   number: number
@@ -14,26 +13,14 @@ interface EndProgramQuestionProps {
 }
 
 export function EndProgramQuestion({ of: terminal, onCancel, onConfirm }: EndProgramQuestionProps) {
-  const cancel = useRef<HTMLButtonElement>(null)
   return (
-    <Dialog
+    <LossQuestion
       open={terminal !== undefined}
-      onOpenChange={onCancel}
-      isQuestion
-      size="small"
-      firstFocus={cancel}
       title={`Close Terminal ${terminal?.number}?`}
       description={`It ends ${terminal?.program}, which is still running there.`}
-      actions={
-        <>
-          <Button ref={cancel} onClick={onCancel}>
-            Cancel
-          </Button>
-          <Button look="danger" onClick={() => terminal && onConfirm(terminal.number)}>
-            End and close
-          </Button>
-        </>
-      }
+      confirm="End and close"
+      onCancel={onCancel}
+      onConfirm={() => terminal && onConfirm(terminal.number)}
     />
   )
 }

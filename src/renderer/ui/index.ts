@@ -7,6 +7,7 @@ export { EmptyState, type EmptyStateProps } from './EmptyState'
 export { IconButton, type IconButtonProps } from './IconButton'
 export { KeyCap } from './KeyCap'
 export { LoadingScene, type LoadingSceneProps } from './LoadingScene'
+export { LossQuestion } from './LossQuestion'
 export { fetchViewsAhead, lazyView, ViewLoadError } from './lazyView'
 export { WindowedList, type WindowedListProps } from './list/WindowedList'
 export {

@@ -1,5 +1,4 @@
-import { useRef } from 'react'
-import { Button, Dialog } from '../../ui'
+import { Button, LossQuestion } from '../../ui'
 
 /** A copy of the document that others can edit, and what would be lost there. */
 export interface Replacing {
@@ -11,33 +10,19 @@ export interface Replacing {
 }
 
 export function ReplaceQuestion({ of: replacing, onClose }: { of?: Replacing; onClose: () => void }) {
-  const cancel = useRef<HTMLButtonElement>(null)
   return (
-    <Dialog
+    <LossQuestion
       open={replacing !== undefined}
-      onOpenChange={onClose}
-      isQuestion
-      size="small"
-      firstFocus={cancel}
       title={replacing?.title}
       description={replacing?.description}
-      actions={
-        <>
-          <Button ref={cancel} onClick={onClose}>
-            Cancel
-          </Button>
-          {replacing?.look && <Button onClick={replacing.look.open}>{replacing.look.label}</Button>}
-          <Button
-            look="danger"
-            onClick={() => {
-              onClose()
-              replacing?.replace()
-            }}
-          >
-            Replace
-          </Button>
-        </>
-      }
-    />
+      confirm="Replace"
+      onCancel={onClose}
+      onConfirm={() => {
+        onClose()
+        replacing?.replace()
+      }}
+    >
+      {replacing?.look && <Button onClick={replacing.look.open}>{replacing.look.label}</Button>}
+    </LossQuestion>
   )
 }

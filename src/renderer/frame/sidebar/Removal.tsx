@@ -1,6 +1,6 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { Project, ThreadSummary } from '../../../types'
-import { Button, Dialog } from '../../ui'
+import { LossQuestion } from '../../ui'
 import { useWorkbench } from '../workbench/useWorkbench'
 
 interface RemovalProps {
@@ -11,33 +11,22 @@ interface RemovalProps {
 
 /** Asks before something goes that doesn't come back, or that ends work. */
 export function Removal({ of: gone, onCancel, onConfirm }: RemovalProps) {
-  const cancel = useRef<HTMLButtonElement>(null)
   const isChat = gone !== undefined && 'title' in gone
   const work = useProjectWork(isChat ? undefined : gone?.id)
   const ends = work?.length ? ` It ends ${new Intl.ListFormat('en').format(work)}.` : ''
   return (
-    <Dialog
+    <LossQuestion
       open={gone !== undefined}
-      onOpenChange={onCancel}
-      isQuestion
-      size="small"
-      firstFocus={cancel}
       title={isChat ? 'Delete this chat?' : 'Remove this project from the list?'}
       description={
         isChat
           ? `“${gone.title}” can’t be brought back.`
           : `The chats of “${gone?.name}” leave the list with it. Its folder stays as it is.${ends}`
       }
-      actions={
-        <>
-          <Button ref={cancel} onClick={onCancel}>
-            Cancel
-          </Button>
-          <Button look="danger" busy={!isChat && !work} onClick={() => gone && onConfirm(gone)}>
-            {isChat ? 'Delete' : 'Remove'}
-          </Button>
-        </>
-      }
+      confirm={isChat ? 'Delete' : 'Remove'}
+      busy={!isChat && !work}
+      onCancel={onCancel}
+      onConfirm={() => gone && onConfirm(gone)}
     />
   )
 }
