@@ -44,7 +44,8 @@ test('a person focuses and meditates, sets alarms and timers, and keeps an idea'
   await press('Focus')
   await takeScreenshots(page, '99-lengths')
   await page.keyboard.press('Enter')
-  await reads(/^(25:00|24:\d\d)$/)
+  // Until the first second has gone, Space would count as the second stroke of a double press.
+  await reads(/^24:\d\d$/)
   await takeScreenshots(page, '99-focus')
   await page.keyboard.press('Space')
   await reads('Paused')
