@@ -12,7 +12,7 @@ import { type CursorNeeds, createCursor } from '../../src/lib/engines/cursor/cur
 import type { CursorAgentMaker } from '../../src/lib/engines/cursor/sdk/cursorSdk'
 import { loadCursorSdkAgentConstructor } from '../../src/lib/engines/cursor/sdk/loadSdk'
 import { createNuvroCli } from '../../src/lib/productCli/nuvroCli'
-import type { LogTelemetry } from '../../src/lib/telemetry/telemetryLog'
+import type { LogTelemetry } from '../../src/lib/telemetry/logTelemetry'
 import type { ChatEventEnvelope, CursorChatStartPayload } from '../../src/types'
 import { connectedClient } from '../fakes/backend/connectedClient'
 import { fakeNuvro } from '../fakes/nuvro/fakeNuvro'

@@ -4,7 +4,7 @@ import type { BrowserSignIn } from '../../lib/account/browserSignIn'
 import type { AccountNeighbours } from '../../lib/account/neighbours'
 import { answerOrRefuse } from '../../lib/base/answers'
 import type { PageWindow } from '../../lib/security/pages'
-import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 import { bringToFront, type RaisableWindow } from '../../lib/windows/bringToFront'
 import type { TarquenConfig } from '../../types'
 

@@ -1,7 +1,7 @@
 /** What the system asks of the running application. */
 import { resolve } from 'node:path'
 import { isMarkdownPath } from '../../lib/docs/markdownPath'
-import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 
 /** Such an argument is a link that any web page may have opened. A single letter is a disk. */
 const BEGINS_WITH_SCHEME = /^[a-z][a-z\d+.-]+:/i

@@ -4,7 +4,7 @@ import { answerOrRefuse } from '../../lib/base/answers'
 import type { BrowserBookmarksStore } from '../../lib/browser/stores/bookmarksStore'
 import type { ChromeBookmarks } from '../../lib/browser/stores/chromeBookmarks'
 import type { BrowserHistoryStore } from '../../lib/browser/stores/historyStore'
-import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 import { type IsTrustedSender, trustedOnly } from './trusted'
 
 export interface LibraryRequestsNeeds {

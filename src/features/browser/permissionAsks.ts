@@ -1,7 +1,7 @@
 /** Carries a tab's question to the window that holds it, and the person's answer back. */
 import type { MainBridge } from '../../../bridge/main'
 import { type BrowserPermissionGate, createBrowserPermissionGate } from '../../lib/browser/permissionGate'
-import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 import type { AppBrowserWindows } from '../../lib/windows/appBrowserWindows'
 import { askedWindows } from './askedWindows'
 import { type IsTrustedSender, trustedOnly } from './trusted'

@@ -6,7 +6,7 @@ import { hasText } from '../../lib/base/json/fields'
 import type { LocalMind } from '../../lib/homePlayer/mind/localMind'
 import { isMindId } from '../../lib/homePlayer/mind/mindId'
 import type { PageMessage } from '../../lib/security/pages'
-import type { TelemetryFields } from '../../lib/telemetry/telemetryLog'
+import type { TelemetryFields } from '../../lib/telemetry/logTelemetry'
 import type { MindIdea, MindResult } from '../../types'
 
 export interface MindNeeds {

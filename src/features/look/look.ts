@@ -1,7 +1,7 @@
 import type { MainBridge } from '../../../bridge/main'
 import { createInterfaceStore, type InterfaceStore } from '../../lib/look/store/interfaceStore'
 import type { PageWindow } from '../../lib/security/pages'
-import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 
 export interface LookNeeds {
   bridge: MainBridge

@@ -15,7 +15,7 @@ import { createMemberCommand, type MemberCommandNeeds } from '../../lib/members/
 import { createOperateRuns } from '../../lib/members/operate/operateRuns'
 import type { OperateScript } from '../../lib/members/operate/operateScript'
 import type { FolderTrust } from '../../lib/security/folderTrust/folderTrust'
-import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 import type { Project } from '../../types'
 import { loopsFeature, type StartGuardNeeds } from './loops'
 import type { MemberDesks } from './memberDesks'

@@ -5,7 +5,7 @@ import { type Notice, shownRow } from '../../lib/notifications/notice'
 import { createNotificationCenter, type NotificationCenter } from '../../lib/notifications/notificationCenter'
 import { createSystemBanners, type SystemNotices } from '../../lib/notifications/systemBanners'
 import type { Page } from '../../lib/security/pages'
-import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 import { type ChatAttention, chatBadgeCount } from '../../lib/threads/chatAttention'
 import { bringToFront } from '../../lib/windows/bringToFront'
 

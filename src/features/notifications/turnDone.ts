@@ -9,7 +9,7 @@ import { rowThreadId } from '../../lib/notifications/notice'
 import type { NotificationCenter } from '../../lib/notifications/notificationCenter'
 import type { SystemNotices } from '../../lib/notifications/systemBanners'
 import { buildTurnDoneNotice } from '../../lib/notifications/turnDoneNotice'
-import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 import type { NoticeWindow } from './notifications'
 
 export interface TurnDoneNeeds {

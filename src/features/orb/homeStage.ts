@@ -7,7 +7,7 @@ import { collectOrbContext, UNREADABLE_PROJECT } from '../../lib/orb/context/orb
 import type { OrbFeedGlance } from '../../lib/orb/feedGlance'
 import { failedLoopFeed, readOrbLoopFeed } from '../../lib/orb/loopFeed/orbLoopFeed'
 import type { PageMessage } from '../../lib/security/pages'
-import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 import type { ThreadStore } from '../../lib/threads/threadStore'
 
 export interface HomeStageNeeds {

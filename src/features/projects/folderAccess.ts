@@ -3,7 +3,7 @@ import { answerOrRefuse, refuse } from '../../lib/base/answers'
 import type { FolderAccess } from '../../lib/projects/folderAccess'
 import { probeFullDiskAccess } from '../../lib/projects/fullDiskAccess'
 import type { PageMessage } from '../../lib/security/pages'
-import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 import type { FolderAccessGrant } from '../../types'
 
 export interface FolderAccessFeatureNeeds {

@@ -8,7 +8,7 @@ import { type FolderTrust, TEAM_NOT_TRUSTED } from '../../lib/security/folderTru
 import type { Page, PageMessage } from '../../lib/security/pages'
 import { blockRefusal, type MissionBlocks } from '../../lib/tasks/missions/block/missionBlocks'
 import type { MissionRuns } from '../../lib/tasks/missions/missionRuns'
-import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 import type { MissionEvent } from '../../types'
 
 export interface MissionsNeeds {

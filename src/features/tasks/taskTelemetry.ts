@@ -4,8 +4,8 @@ import type { MainBridge } from '../../../bridge/main'
 import { refuse } from '../../lib/base/answers'
 import type { PageMessage } from '../../lib/security/pages'
 import { linkedTaskStartFailureReason } from '../../lib/tasks/linkedTaskStartFailure'
+import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 import { compactTaskUxTelemetry } from '../../lib/telemetry/taskUxTelemetry'
-import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
 
 export interface TaskTelemetryNeeds {
   bridge: MainBridge

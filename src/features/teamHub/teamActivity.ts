@@ -5,7 +5,7 @@ import type { Fields } from '../../lib/base/json/fields'
 import { GM_SNAPSHOT_SCHEMA, readGmSnapshot } from '../../lib/teamHub/activity/gmSnapshot'
 import { readTeamLoopPulse } from '../../lib/teamHub/activity/loopPulse'
 import { readTeamScoreboard, TEAM_SCOREBOARD_SCHEMA } from '../../lib/teamHub/activity/scoreboard'
-import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 import type { GmSnapshot, TeamScoreboard } from '../../types'
 import type { InProject } from './projectRequest'
 

@@ -1,4 +1,4 @@
-import type { TelemetryFields } from '../../lib/telemetry/telemetryLog'
+import type { TelemetryFields } from '../../lib/telemetry/logTelemetry'
 import { choice, count, flag } from './shaping'
 
 const dispatchKinds = [

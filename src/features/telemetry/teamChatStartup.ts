@@ -1,5 +1,5 @@
 import { isRecord } from '../../lib/base/json/json'
-import type { TelemetryFields } from '../../lib/telemetry/telemetryLog'
+import type { TelemetryFields } from '../../lib/telemetry/logTelemetry'
 import { choice, count, flag } from './shaping'
 
 const stages = ['workspace-config', 'active-project-threads', 'roster-ready', 'first-paint'] as const

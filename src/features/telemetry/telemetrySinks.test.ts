@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { fakeBridge } from '../../../test/support/fakeIpc'
-import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 import { telemetrySinksFeature } from './telemetrySinks'
 
 const stages = { 'workspace-config': null, 'active-project-threads': null, 'roster-ready': null }

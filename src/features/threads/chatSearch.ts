@@ -1,7 +1,7 @@
 import type { MainBridge } from '../../../bridge/main'
 import { messageOf } from '../../lib/base/errors'
 import type { PageMessage } from '../../lib/security/pages'
-import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 import type { ChatSearchIndex } from '../../lib/threads/search/chatSearchIndex'
 
 const LONGEST_QUERY = 200

@@ -3,7 +3,7 @@ import type { MainBridge } from '../../../bridge/main'
 import { answerOrRefuse } from '../../lib/base/answers'
 import { messageOf } from '../../lib/base/errors'
 import { recordOf } from '../../lib/base/json/fields'
-import type { LogTelemetry } from '../../lib/telemetry/telemetryLog'
+import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 import { createVoiceSession } from '../../lib/voice/session/broker'
 import {
   buildVoiceCreditUsage,

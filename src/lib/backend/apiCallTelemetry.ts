@@ -1,4 +1,4 @@
-import type { LogTelemetry } from '../telemetry/telemetryLog'
+import type { LogTelemetry } from '../telemetry/logTelemetry'
 import { scrubApiRoute } from './scrubApiRoute'
 
 /** A settled call. The path stands as it was called, for whoever must know what the call has changed. */

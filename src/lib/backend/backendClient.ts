@@ -1,4 +1,4 @@
-import type { LogTelemetry } from '../telemetry/telemetryLog'
+import type { LogTelemetry } from '../telemetry/logTelemetry'
 import { createApiCallTelemetry } from './apiCallTelemetry'
 import { type ApiJsonNeeds, createApiJson } from './apiJson'
 import { createConnectionPools } from './connectionPools'

@@ -4,7 +4,7 @@ import type { ChatEventMeta } from '../application/requests/chatBroadcast'
 import type { createSendFailures } from '../application/requests/sendFailures'
 import { messageOf } from '../base/errors'
 import type { Page } from '../security/pages'
-import type { LogTelemetry } from '../telemetry/telemetryLog'
+import type { LogTelemetry } from '../telemetry/logTelemetry'
 import { createChatTextBatcher } from './chatTextBatcher'
 import type { WindowChatOwnership } from './ownership/windowChatOwnership'
 

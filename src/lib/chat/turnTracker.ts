@@ -3,7 +3,7 @@
  * closing of its window or the quit.
  */
 
-import type { LogTelemetry } from '../telemetry/telemetryLog'
+import type { LogTelemetry } from '../telemetry/logTelemetry'
 import type { WindowChatOwnership } from './ownership/windowChatOwnership'
 import { type TurnEnd, turnErrorClass } from './turnOutcome'
 

@@ -5,7 +5,7 @@ import { isSmokeEnv } from '../application/startup/selfTest'
 import type { ApiJson } from '../backend/apiJson'
 import { isLocalBackendUrl } from '../backend/backendUrl'
 import { finiteNumber, recordOf } from '../base/json/fields'
-import type { LogTelemetry } from '../telemetry/telemetryLog'
+import type { LogTelemetry } from '../telemetry/logTelemetry'
 
 export const HEALTH_ROUTE = '/api/nuvro2/health'
 

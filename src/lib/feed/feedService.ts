@@ -3,7 +3,7 @@
  * This file only joins the parts.
  */
 import type { BackendClient } from '../backend/backendClient'
-import type { LogTelemetry } from '../telemetry/telemetryLog'
+import type { LogTelemetry } from '../telemetry/logTelemetry'
 import { answered, failed } from './answers'
 import { createBackendCall, createFeedRoute, type SignIn } from './business/backendCall'
 import { createCloudFeed } from './business/cloudFeed'

@@ -2,7 +2,7 @@
 import { type FSWatcher, watch } from 'node:fs'
 import { join } from 'node:path'
 import { isDirectoryAsync } from '../base/files/fileProbes'
-import type { LogTelemetry } from '../telemetry/telemetryLog'
+import type { LogTelemetry } from '../telemetry/logTelemetry'
 import { answered } from './answers'
 import type { FeedSetup } from './setup'
 import type { KeyedSource } from './source'

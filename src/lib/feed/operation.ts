@@ -1,5 +1,5 @@
 import type { Fields } from '../base/json/fields'
-import type { LogTelemetry } from '../telemetry/telemetryLog'
+import type { LogTelemetry } from '../telemetry/logTelemetry'
 import type { FeedAnswer } from './answers'
 import type { FeedRoute } from './business/backendCall'
 import type { CloudFeed } from './business/cloudFeed'

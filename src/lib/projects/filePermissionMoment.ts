@@ -8,7 +8,7 @@ import { permissionMomentSeen } from '../application/startup/resumeGate'
 import type { Page } from '../security/pages'
 import type { PermissionMoment } from '../security/permissionMoment'
 import { FULL_DISK_ACCESS_SETTINGS_URL } from '../security/privacyPanes'
-import type { LogTelemetry } from '../telemetry/telemetryLog'
+import type { LogTelemetry } from '../telemetry/logTelemetry'
 import { protectedProjectFolderForPath } from './protectedFolders'
 
 /** What brought the person to the folder. */

@@ -3,13 +3,8 @@
  * Callers give counts, durations and short codes, never tokens, prompts or what is in a file.
  */
 import type { QueueFileOperation } from '../base/files/fileQueue'
+import type { LogTelemetry } from './logTelemetry'
 import { createTelemetryBuffer, type TelemetryBuffer } from './telemetryBuffer'
-
-/** An event's own fields. The line's three are taken. */
-export type TelemetryFields = { [field: string]: unknown; ts?: never; kind?: never; agentRun?: never }
-
-/** Records one event. Never fails: what can't be written as JSON is left out. */
-export type LogTelemetry = (kind: string, fields?: TelemetryFields) => void
 
 export interface TelemetryLogNeeds {
   filePath: string

@@ -14,7 +14,7 @@ import { isRecord } from '../base/json/json'
 import { normalizeEscalationMetadata } from '../chat/escalation'
 import { classifyReceiptFailure, receiptExpectation } from '../cloudEngine/receipts/receiptRules'
 import type { Page } from '../security/pages'
-import type { LogTelemetry } from '../telemetry/telemetryLog'
+import type { LogTelemetry } from '../telemetry/logTelemetry'
 
 const LONGEST_PROMPT = 8000
 /** After the last turn of a chat. */

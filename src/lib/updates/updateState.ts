@@ -1,6 +1,6 @@
 /** Where the update stands: one record for the process. Every change is broadcast, and logged when it is news. */
 import type { UpdateStatus } from '../../types'
-import type { LogTelemetry } from '../telemetry/telemetryLog'
+import type { LogTelemetry } from '../telemetry/logTelemetry'
 
 export interface UpdateStateNeeds {
   feedUrl: string

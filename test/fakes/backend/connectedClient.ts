@@ -1,6 +1,6 @@
 import { onTestFinished } from 'vitest'
 import { type BackendClientNeeds, createBackendClient } from '../../../src/lib/backend/backendClient'
-import type { TelemetryFields } from '../../../src/lib/telemetry/telemetryLog'
+import type { TelemetryFields } from '../../../src/lib/telemetry/logTelemetry'
 import { startFakeBackend } from './server'
 import { signInOf } from './tokens'
 

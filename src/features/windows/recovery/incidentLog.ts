@@ -1,6 +1,6 @@
 /** What the telemetry log learns of one window's crashes and hangs: never a project, a title or a key that was typed. */
 import type { WebContents } from '../../../../shell'
-import type { LogTelemetry } from '../../../lib/telemetry/telemetryLog'
+import type { LogTelemetry } from '../../../lib/telemetry/logTelemetry'
 import { tabShortcut } from '../../../lib/windows/recovery/tabShortcut'
 
 type Fields = Parameters<LogTelemetry>[1]

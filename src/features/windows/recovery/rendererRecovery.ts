@@ -4,7 +4,7 @@
  * the reload or the replacement that it belongs to is still the present one.
  */
 import type { BrowserWindow, dialog, ProcessMetric } from '../../../../shell'
-import type { LogTelemetry } from '../../../lib/telemetry/telemetryLog'
+import type { LogTelemetry } from '../../../lib/telemetry/logTelemetry'
 import { ERROR_PAGE, RELOAD_TARGET } from '../../../lib/windows/recovery/errorPage'
 import { createIncidentLog } from './incidentLog'
 import { metricOf, ownedProcess, type Processes } from './pageProcess'

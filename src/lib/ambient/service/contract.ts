@@ -10,7 +10,7 @@ import type {
 import type { QueueFileOperation } from '../../base/files/fileQueue'
 import type { Fields } from '../../base/json/fields'
 import type { Machine } from '../../base/machine'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import type { JobsHost, JobsLane } from './jobsLane'
 import type { Screen } from './judge/screen'
 import type { JudgeVerdict } from './judge/tier'

@@ -1,6 +1,6 @@
 /** Where the service meets the lane that hands heard work to members. That lane outlives the sessions, as its jobs do. */
 import type { Result } from '../../../types'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import type { SavedJob } from './day/dayState'
 import type { DayStore } from './day/dayStore'
 import type { Decision, Session } from './session'

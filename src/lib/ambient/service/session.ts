@@ -5,7 +5,7 @@
  */
 import type { NightModeStatus } from '../../../types'
 import type { Fields } from '../../base/json/fields'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import type { Children } from './children'
 import type { NewOutcomeItem, NightModeNeeds } from './contract'
 import type { DayFolder } from './day/dayFolder'

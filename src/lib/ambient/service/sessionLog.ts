@@ -1,4 +1,4 @@
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 
 const PRIVATE_FIELDS = ['ms', 'ok', 'words', 'wakeToAnswerMs', 'answerMs', 'code']
 

@@ -2,7 +2,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { isPidAlive } from '../../base/process/processIdentity'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { MARKER_FILENAME, runBootComplete, runBootStart } from './bootMarker'
 import { type BootTiming, createBootTiming } from './bootTiming'
 

@@ -5,7 +5,7 @@
  */
 
 import { DAY_MS } from '../../base/durations'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { type BootMarks, numericMarks } from './bootTiming'
 
 export const MARKER_FILENAME = 'boot-in-progress.json'

@@ -6,7 +6,7 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { DAY_MS } from '../../base/durations'
 import { readJsonFields } from '../../base/files/fileProbes'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 
 const DELAY_MS = 60_000
 const PERIOD_MS = 7 * DAY_MS

@@ -1,6 +1,6 @@
 /** What happens when something goes wrong and no other code has dealt with it. */
 import { format } from 'node:util'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import type { WriteLaunchTrace } from './launchTrace'
 
 export interface ProcessGuardNeeds {

@@ -2,7 +2,7 @@
  * A start that fails can leave a copy without a window that still holds the lock and sends every later launch away.
  * So the failure is noted, the person is told, and the process ends.
  */
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import type { WriteLaunchTrace } from './launchTrace'
 import { describeError } from './processGuards'
 

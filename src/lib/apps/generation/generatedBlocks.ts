@@ -4,7 +4,7 @@ import type { Account } from '../../account/account'
 import type { ApiJson } from '../../backend/apiJson'
 import { refuse } from '../../base/answers'
 import { listOf, recordOf, textOf } from '../../base/json/fields'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import type { GenerationEngines } from './generationEngines'
 
 const LOCAL_TEXT_TURN = { model: 'claude-sonnet-5-5', timeoutMs: 90_000, budgetUsd: '0.50' }

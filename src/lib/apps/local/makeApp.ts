@@ -2,7 +2,7 @@
 import type { AppDescriptor, Result } from '../../../types'
 import { answerOrRefuse, refuse } from '../../base/answers'
 import { extractExperienceJson } from '../../base/json/modelReply'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import type { GenerationEngines, GenerationTurn } from '../generation/generationEngines'
 import { buildLocalAppFiles, buildLocalAppPrompt, cleanRequest } from './design'
 import type { LocalCatalog } from './localCatalog'

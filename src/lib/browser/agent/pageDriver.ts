@@ -2,7 +2,7 @@
 import { once } from 'node:events'
 import type { WebContents } from '../../../../shell'
 import { isRecord, jsonOf } from '../../base/json/json'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { agentClickBlock, type ElementDescription } from './clickGate'
 import { checkExpression, isPropertyPath } from './expression'
 import { formatSnapshot, type ListedTab, type Snapshot } from './formatSnapshot'

@@ -1,5 +1,5 @@
 import type { BrowserWindow, Menu, Session, WebContentsView, WebPreferences } from '../../../../shell'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import type { BrowserHistoryStore } from '../stores/historyStore'
 import type { BrowserZoomStore } from '../stores/zoomStore'
 import type { BrowserSession } from './session'

@@ -5,7 +5,7 @@ import { statusOfError } from '../../backend/apiCallTelemetry'
 import type { ApiJson } from '../../backend/apiJson'
 import { MINUTE_MS } from '../../base/durations'
 import { recordOf } from '../../base/json/fields'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { WAKE_WAIT_MS } from './cloudToolTable'
 
 const WAKE_POLL_MS = 3000

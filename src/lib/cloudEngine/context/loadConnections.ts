@@ -8,7 +8,7 @@ import {
   type IntegrationsStatusStore,
   type KnownStatus,
 } from '../../integrations/connections/statusCache'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { authTokenForBackend, nuvro2IntegrationStatusApiBase } from '../backendChoice'
 import type { CloudEngineNeighbours } from '../neighbours'
 import { buildNuvro2ConnectionContext, type ConnectionContext, STATUS_FRESH_MS } from './connectionContext'

@@ -9,7 +9,7 @@ import { isLocalBackendUrl } from '../../backend/backendUrl'
 import { within } from '../../base/async/within'
 import { messageOf } from '../../base/errors'
 import { type Fields, recordOf } from '../../base/json/fields'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { authTokenForBackend } from '../backendChoice'
 import { NUVRO2_MAX_TURNS } from '../routing/turnIntents'
 

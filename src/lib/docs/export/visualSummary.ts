@@ -9,7 +9,7 @@ import { messageOf } from '../../base/errors'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { listOf, recordOf, textOf } from '../../base/json/fields'
 import { lineStart } from '../../base/text/plainText'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 
 const PICTURE = {
   n: 1,

@@ -1,6 +1,6 @@
 /** Writes down how long each step of a turn takes, so that a slow start can be told from a slow model. */
 import { messageOf } from '../../base/errors'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 
 export type Measure = <Value>(phase: string, operation: () => Value | Promise<Value>) => Promise<Value>
 

@@ -1,6 +1,6 @@
 /** Which Codex model a turn really uses. A chat may remember one that the signed-in account no longer has. */
 import { trimmedTextOf } from '../../base/json/fields'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { FALLBACK_ENGINE_MODELS, FALLBACK_RECOMMENDED } from '../catalog/builtInModels'
 import { listCodexModels } from '../catalog/codexModelLists'
 import { MODEL_ID_PATTERN } from '../catalog/modelIds'

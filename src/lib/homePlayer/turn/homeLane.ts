@@ -14,7 +14,7 @@ import {
 } from '../../cloudEngine/context/memberBriefing'
 import { loadNuvro2TeamSnapshot } from '../../cloudEngine/context/teamSnapshot'
 import type { Page } from '../../security/pages'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import type { ModelMessage } from '../helper/protocol'
 import { asStep, stoppable } from '../helper/stoppable'
 import type { HomePlayer } from '../homePlayer'

@@ -15,7 +15,7 @@ import {
   trimmedTextOf,
 } from '../../base/json/fields'
 import { isoLocalDateTimeWithOffset } from '../../base/text/timeTexts'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { EVENT_UNCONFIRMED, SIGNED_OUT_CALENDAR_ERROR } from '../failureTexts'
 import { ifUnanswered } from '../google/unansweredWrite'
 import { type CalendarError, normalizeGoogleCalendarCoverage } from './calendarAnswers'

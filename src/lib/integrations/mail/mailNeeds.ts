@@ -1,5 +1,5 @@
 import type { NotificationSources } from '../../notifications/notificationSources'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import type { IntegrationsStatusStore } from '../connections/statusCache'
 import type { GoogleMailCache } from '../google/cache/mailCache'
 import type { GoogleCallerNeeds } from '../google/googleCaller'

@@ -1,7 +1,7 @@
 /** Tells whether members who keep working really work. Only fixed codes and a duration: no name, goal or path. */
 import { startFailureCode } from '../../chat/startFailure'
 import type { MemberRunOutcome } from '../../members/runChat/outcome'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 
 const RUN_STARTED = 'member_always_on_run_started'
 const RUN_ENDED = 'member_always_on_run_ended'

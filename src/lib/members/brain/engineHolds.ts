@@ -7,7 +7,7 @@ import { HOUR_MS } from '../../base/durations'
 import { firstText, recordOf, textOf } from '../../base/json/fields'
 import { capitalizeLabel } from '../../base/text/capitalizeLabel'
 import { rejectedModel } from '../../engines/codex/rejectedModel'
-import type { DeskEdit } from '../desk/deskThread'
+import type { DeskEdit } from '../desk/deskEdit'
 
 const HOLD_MS = 6 * HOUR_MS
 

@@ -11,6 +11,7 @@ import { threadSummaryForEvent } from '../../threads/threadSummaryForEvent'
 import { appendEngineLimitNote, type EngineHold } from '../brain/engineHolds'
 import type { MemberBrains } from '../brain/memberBrains'
 import { memberDeskThreadId, memberThreadLabel } from '../deskKey'
+import type { DeskEdit } from './deskEdit'
 
 export interface DeskThreadNeeds {
   readProjectsAsync: () => Promise<Project[]>
@@ -29,15 +30,6 @@ export interface DeskRow {
   buildMessage: (stored: Message[]) => Omit<Message, 'id' | 'role'> | null
   /** Names the sender in the log when a window can't be told. */
   backend: string
-}
-
-export interface DeskEdit {
-  /** The whole new list. */
-  messages: Message[]
-  /** The rows that are new or replaced. */
-  upserted: Message[]
-  removedIds: string[]
-  moveToEnd?: boolean
 }
 
 export type DeskThread = ReturnType<typeof createDeskThread>

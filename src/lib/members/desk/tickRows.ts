@@ -2,7 +2,7 @@
 
 import type { Message } from '../../../types'
 import type { Fields } from '../../base/json/fields'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { TICK_ROW } from '../../threads/memberRooms'
 import { memberDeskBackfillAllowed } from '../ticks/backfillRules'
 import { memberTickReceiptFingerprint } from '../ticks/evidence'

@@ -1,4 +1,4 @@
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 
 const SLOW_MS = 100
 

@@ -6,7 +6,7 @@ import { messageOf } from '../../base/errors'
 import { readWorkerLines } from '../../base/process/readWorkerLines'
 import { memberOperateProgressFromLine } from '../../memberRuns/memberRuns'
 import type { Page } from '../../security/pages'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 
 const LONGEST_LINE = 6000
 

@@ -7,7 +7,7 @@ import { type Fields, finiteNumber, firstText, recordOf, textOf } from '../../ba
 import { isRecord } from '../../base/json/json'
 import { parseLastJsonLine, parseTrailingJsonObject } from '../../base/json/trailingJson'
 import { MEMBER_OPERATE_PROGRESS_PREFIX } from '../../memberRuns/memberRuns'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { memberOperateKey } from '../identity'
 import { memberRunIn, newMemberRunId } from '../loops/activeRuns'
 import { type EngineChoosers, engineArguments } from '../loops/engineArguments'

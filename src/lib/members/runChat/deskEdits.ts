@@ -1,7 +1,7 @@
 /** What a card or a next-run line does to the desk. Each edit is worked out on what is stored when its turn comes. */
 import type { Message } from '../../../types'
 import { isMemberRunMessage, preferredMemberRunMessage } from '../../threads/mergeMessages'
-import type { DeskEdit } from '../desk/deskThread'
+import type { DeskEdit } from '../desk/deskEdit'
 import { isMemberRunCard, memberNextRunMessageId } from './messageIds'
 import type { NextRun } from './nextRunText'
 import type { MemberRunOutcome } from './outcome'

@@ -12,7 +12,7 @@ import { messageOf } from '../../base/errors'
 import { readJsonFields } from '../../base/files/fileProbes'
 import type { QueueFileWrite } from '../../base/files/fileQueue'
 import { hasText, listOf, numberOf, recordOf } from '../../base/json/fields'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import type { ProjectList } from '../projectList'
 import { createCloudProjectFromWorkspace } from '../projectRows'
 

@@ -3,7 +3,7 @@ import childProcess from 'node:child_process'
 import fs from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import { textOf } from '../../base/json/fields'
-import type { LogTelemetry } from '../telemetryLog'
+import type { LogTelemetry } from '../logTelemetry'
 import { MAIN_LOOP_LAG_REPORT_MS } from './lagMonitor'
 
 type Call = (...args: unknown[]) => unknown

@@ -4,7 +4,7 @@
  */
 import { type IntervalHistogram, monitorEventLoopDelay } from 'node:perf_hooks'
 import type { StallAttribution } from '../../security/stallAttribution'
-import type { LogTelemetry } from '../telemetryLog'
+import type { LogTelemetry } from '../logTelemetry'
 import type { CpuProfiler } from './profiler'
 import { cpuMsFromUsage, looksLikeIdleGap } from './sleepGap'
 import { FRAMES_MAX_CHARS, stallProfileTopFrames } from './topFrames'

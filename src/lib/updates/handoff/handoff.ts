@@ -1,7 +1,7 @@
 /** Covers the gap between the quit for an update and the next start, with a note on disk and a notice on the screen. */
 
 import { MINUTE_MS } from '../../base/durations'
-import type { LogTelemetry } from '../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { clearHandoff, type HandoffNote, readHandoff, writeHandoff } from './note'
 import { closeUpdatingNotice, type NoticeNeeds, showUpdatingNotice } from './notice'
 

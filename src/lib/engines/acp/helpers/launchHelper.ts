@@ -2,7 +2,7 @@
 import type { ClaudeAccountProfile } from '../../../../types'
 import type { AgentPathEnv } from '../../../base/process/agentPathEnv'
 import type { FolderTrust } from '../../../security/folderTrust/folderTrust'
-import type { LogTelemetry } from '../../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../../telemetry/logTelemetry'
 import { readForeignFolder } from '../../claude/foreignFolder'
 import type { EngineAccounts } from '../../engineAccounts'
 import type { EnginePrograms } from '../../engineProgram'

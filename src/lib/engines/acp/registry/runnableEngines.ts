@@ -5,7 +5,7 @@
 import { readFile } from 'node:fs/promises'
 import { isSwitchedOn } from '../../../application/settings'
 import { codeOf, messageOf } from '../../../base/errors'
-import type { LogTelemetry } from '../../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../../telemetry/logTelemetry'
 import { approvedAgentsOf } from '../gates/approvedAgents'
 import { readReceipt, receiptPathIn, stateFolderOf } from '../gates/stateFiles'
 import { type ResolvedEngine, resolveAcpEngineCommand } from './engineCommand'

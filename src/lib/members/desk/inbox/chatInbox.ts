@@ -2,7 +2,7 @@
 import type { Project } from '../../../../types'
 import { singleFlight } from '../../../base/async/singleFlight'
 import { resolveProjectDirectoryAsync } from '../../../projects/projectPaths'
-import type { LogTelemetry } from '../../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../../telemetry/logTelemetry'
 import { INBOX_ROW } from '../../../threads/memberRooms'
 import { listLocalMemberSlugsForProject } from '../../roster/localTeam'
 import { type DeskThread, deskRowId } from '../deskThread'

@@ -1,7 +1,7 @@
 /** Brings back a loop that the person left on: when the application starts, and whenever it is found dead later. */
 import { shouldDeferLoopResume } from '../../../application/startup/resumeGate'
 import { hasText } from '../../../base/json/fields'
-import type { LogTelemetry } from '../../../telemetry/telemetryLog'
+import type { LogTelemetry } from '../../../telemetry/logTelemetry'
 import type { createLoopState } from '../../loopState'
 import { readTeamHubLoopControl } from './pauseSwitch'
 
