@@ -96,6 +96,7 @@ export function createMainBridge(ipcMain: Pick<MessageEndpoint, 'handle' | 'on'>
       if (member.kind === 'event') continue
       const channel = channelOf(name, member)
       const refuse: Listener = ({ sender }, start) => {
+        console.error(`Nothing in the main process answers "${name}".`)
         if (member.kind === 'request') throw new Error(FAILED_TO_START)
         if (!member.startsChat) return
         const { requestId, threadId } = start as { requestId: string; threadId?: string }

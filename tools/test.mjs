@@ -1,6 +1,6 @@
 /**
  * `npm test`: types, lint and format, the unit tests, and the tests that drive the running application.
- * `npm test -- <area>…`: only the tests of these areas.
+ * `npm test -- <area>…`: only the tests of these areas, and the bridge's, which every new request concerns.
  * `npm test -- --engines`: everything, with the tests of `npm run test:engines` in the same run.
  */
 import { parseArgs } from 'node:util'
@@ -15,7 +15,7 @@ const { values, positionals: areas } = parseArgs({
 })
 const files = areas.flatMap(area => {
   const tests = testsOf(area, sourceFiles())
-  if (tests.length > 0) return tests
+  if (tests.length > 0) return ['bridge/', ...tests]
   console.error(`"${area}" has no tests. docs/architecture.md names the areas.`)
   return process.exit(1)
 })

@@ -6,15 +6,11 @@ import { members } from '.'
 
 const src = fileURLToPath(new URL('../../src', import.meta.url))
 
-/** That every request and chat start has its handler shows in the running application: test/app/nonsense.test.ts. */
-test('every event has a sender in the main process, and every message a listener', () => {
+test('every request and message has its handler in the main process, and every event a sender', () => {
   const code = readdirSync(src, { recursive: true, encoding: 'utf8' })
     .filter(file => /^(assembly|features|lib)\b.*(?<!\.test)\.ts$/.test(file))
     .map(file => readFileSync(join(src, file), 'utf8'))
     .join('\n')
-  const unserved = Object.entries(members)
-    .filter(([, member]) => member.kind === 'event' || (member.kind === 'one-way' && !member.startsChat))
-    .map(([name]) => name)
-    .filter(name => !code.includes(`'${name}'`))
-  expect(unserved).toEqual(['onOpenThread'])
+  const words = new Set(code.match(/\w[\w.]*/g))
+  expect(Object.keys(members).filter(name => !words.has(name))).toEqual(['onOpenThread'])
 })
