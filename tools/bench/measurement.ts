@@ -13,9 +13,3 @@ export interface Measurement {
 export type Screen = Record<string, string>
 
 export type Measure = (screen: Screen) => Promise<Measurement[]>
-
-export function median(values: number[]): number {
-  const sorted = [...values].sort((a, b) => a - b)
-  const middle = sorted.length / 2
-  return (sorted[Math.floor(middle)]! + sorted[Math.ceil(middle) - 1]!) / 2
-}

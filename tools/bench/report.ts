@@ -2,8 +2,17 @@
  * Takes the measurements of the areas named on the command line, or of all, and prints the medians. A new one is a
  * file in its area's folder here that exports `measure`.
  */
+import { within } from '../../src/lib/base/async/within'
+import { MINUTE_MS } from '../../src/lib/base/durations'
+import { messageOf } from '../../src/lib/base/errors'
+import { descendantPids, readProcessTable } from '../../src/lib/base/process/processTable'
+import { sendSignal } from '../../src/lib/base/process/sendSignal'
+import { median } from '../../src/lib/base/statistics'
 import { openDisplay } from '../../test/support/display'
-import { type Measure, type Measurement, median } from './measurement'
+import type { Measure, Measurement } from './measurement'
+
+/** On a busy machine the longest takes a few. */
+const LIMIT_MS = 10 * MINUTE_MS
 
 const files = Object.entries(import.meta.glob<{ measure: Measure }>('./*/*.ts'))
 const areaOf = (file: string) => file.split('/')[1]!
@@ -17,24 +26,46 @@ if (unknown) {
 }
 
 const display = await openDisplay()
+const before = await ownChildren()
 console.log('Medians; the aim in brackets.\n')
 for (const [file, load] of files) {
   if (wanted.length > 0 && !wanted.includes(areaOf(file))) continue
-  const { measure } = await load()
-  for (const line of await measure(display.env)) print(line)
+  try {
+    const { measure } = await load()
+    const lines = await within(LIMIT_MS, measure(display.env))
+    if (!lines) throw new Error(`it took more than ${LIMIT_MS / MINUTE_MS} minutes`)
+    for (const line of lines) print(line)
+  } catch (error) {
+    fail(file, messageOf(error))
+    // What it left running would be measured along with the next.
+    for (const pid of await ownChildren()) if (!before.has(pid)) sendSignal(pid, 'SIGKILL')
+  }
 }
 display.close()
+process.exit()
+
+async function ownChildren(): Promise<Set<number>> {
+  const table = await readProcessTable()
+  return table ? descendantPids(process.pid, table) : new Set()
+}
 
 function print({ name, unit, runs, bare, aim }: Measurement) {
   const value = median(runs)
   const beside = bare && median(bare.runs)
+  if (value === null || beside === null) return fail(name, 'nothing was measured')
   const met = value <= aim * (beside ?? 1)
-  const comparison = beside
-    ? `${(value / beside).toFixed(2)} times ${bare.name}'s ${format(beside)} ${unit} (${aim})`
-    : `(${aim} ${unit})`
+  const comparison =
+    beside === undefined
+      ? `(${aim} ${unit})`
+      : `${(value / beside).toFixed(2)} times ${bare?.name}'s ${format(beside)} ${unit} (${aim})`
   console.log(
     `${met ? '✓' : '✗'} ${name.padEnd(38)} ${format(value).padStart(7)} ${unit.padEnd(3)} ${comparison}`,
   )
+}
+
+function fail(what: string, why: string) {
+  console.log(`✗ ${what}: ${why}`)
+  process.exitCode = 1
 }
 
 function format(value: number): string {

@@ -1,8 +1,9 @@
+import { sum } from '../../../src/lib/base/statistics'
 import type { PageActionKind } from '../../../src/lib/voice/actions/browser/pageKinds'
 import type { Desktop } from '../../../src/lib/voice/actions/desktop'
 import { runPageAction } from '../../../src/lib/voice/browser/runPageAction'
 import { frontBrowser, launchPageBrowser } from '../../../test/fakes/mac/frontBrowser'
-import { type Measure, median } from '../measurement'
+import type { Measure } from '../measurement'
 
 /** Ten elements. */
 const card = (
@@ -55,7 +56,7 @@ export const measure: Measure = async () => {
         await runPageAction(kind, { query: '999', target: 'next_invalid' }, desktop)
         runs.push(lastRunMs)
       }
-      if (median(runs) > median(slowest)) slowest = runs
+      if (sum(runs) > sum(slowest)) slowest = runs
     }
     return [{ name: 'The slowest page script, among 10,000 elements', unit: 'ms', runs: slowest, aim: 100 }]
   } finally {

@@ -1,5 +1,6 @@
+import { sum } from '../../../src/lib/base/statistics'
 import { parseVoiceDesktopAction } from '../../../src/lib/voice/intent/parseVoiceDesktopAction'
-import { type Measure, median } from '../measurement'
+import type { Measure } from '../measurement'
 
 /** Talk for the chat is the slow case: every parser tries it. */
 const talk = 'can you look at why the build of the pricing page has become so slow since last week'
@@ -17,7 +18,7 @@ const hostile = [
 ].map(piece => `${piece.repeat(10_000).slice(0, 9_999)}x`)
 
 export const measure: Measure = async () => {
-  const slowest = hostile.map(timesOf).sort((a, b) => median(b) - median(a))[0]!
+  const slowest = hostile.map(timesOf).sort((a, b) => sum(b) - sum(a))[0]!
   return [
     { name: 'Parsing a spoken sentence', unit: 'ms', runs: timesOf(talk), aim: 2 },
     { name: 'Parsing 10,000 hostile characters', unit: 'ms', runs: slowest, aim: 20 },
