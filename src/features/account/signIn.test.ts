@@ -61,13 +61,15 @@ test('a code that cannot be used says why', async () => {
 test('the link from the browser brings the window forward with its code', async () => {
   const { tarquen, handleNuvroAuthUrl, openWindow, seen, link, code, told, telemetry } = await signingIn()
   openWindow()
+  openWindow()
   handleNuvroAuthUrl(link)
   expect(seen).toEqual(['restored', 'shown', 'focused'])
   expect(told).toEqual([code])
   expect(telemetry).toEqual([{ kind: 'auth_deep_link', ok: true }])
   expect(await tarquen.exchangeNuvroCode(told[0]!)).toMatchObject({ ok: true })
   handleNuvroAuthUrl(link)
-  expect(told).toEqual([code, 'rejected'])
+  // Either may be the one that shows the sign-in.
+  expect(told).toEqual([code, 'rejected', 'rejected'])
 })
 
 test('a link that comes before any window waits for one, and is handed out once', async () => {

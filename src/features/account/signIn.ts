@@ -59,11 +59,12 @@ export function signInFeature(needs: SignInNeeds): { handleNuvroAuthUrl: (link: 
     handleNuvroAuthUrl(link) {
       const answer = signIn.acceptLink(link)
       if (answer === 'ignored') return
-      const [window] = mainAppWindows()
       if (answer === 'rejected') {
-        if (window) bridge.push(window.webContents, 'onNuvroAuthRejected')
+        // Whichever shows the sign-in says so.
+        for (const { webContents } of mainAppWindows()) bridge.push(webContents, 'onNuvroAuthRejected')
         return
       }
+      const [window] = mainAppWindows()
       logTelemetry('auth_deep_link', { ok: true })
       // Without a window the code waits for the next one to ask.
       if (!window) return
