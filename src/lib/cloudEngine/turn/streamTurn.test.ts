@@ -17,6 +17,7 @@ const toolRequest = {
   name: 'local_file_op',
   args: { type: 'write' },
 }
+const CUT_SHORT = 'Nuvro 2 lost the connection before its answer was complete. Retry the turn.'
 const LONG = 'A sentence that is long enough to be a replay. '.repeat(5)
 
 test.each([
@@ -58,17 +59,14 @@ test.each([
   [
     'a connection lost after it',
     [cut(text('Hi'))],
-    [text('Hi'), { error: 'Nuvro 2 connection dropped before the stream started. Retry the turn.' }],
+    [text('Hi'), { error: CUT_SHORT }],
     { status: 'error', stream_timing: { retry_count: 0 } },
     'network',
   ],
   [
     'half an answer, whose stream ends in order',
     [events(text('First, open the file and then'))],
-    [
-      text('First, open the file and then'),
-      { error: 'Nuvro 2 lost the connection before its answer was complete. Retry the turn.' },
-    ],
+    [text('First, open the file and then'), { error: CUT_SHORT }],
     { status: 'error', success: false },
     'network',
   ],

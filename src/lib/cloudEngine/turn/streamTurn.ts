@@ -6,6 +6,7 @@ import type { TarquenEvent } from '../../../types'
 import { createReplaySafeSseEventHandler } from '../../backend/replayFilter'
 import type { StreamEvent } from '../../backend/sseFrames'
 import type { StreamRequest } from '../../backend/streamSsePost'
+import { isRetryableSseTransportError } from '../../backend/transportError'
 import { messageOf } from '../../base/errors'
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
@@ -40,6 +41,7 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
   const filter = createReplaySafeSseEventHandler(take)
   let request: StreamRequest | undefined
   let receipt: Fields | undefined
+  let hasBegun = false
   /** The backend has said that this is all of the answer. */
   let isComplete = false
 
@@ -77,8 +79,9 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
       else endAnswered(turn, record, answer, receipt ?? {})
     })
   } catch (error) {
+    const cause = hasBegun && isRetryableSseTransportError(error) ? cutShort(error) : error
     // A quit is no failure.
-    end(() => chat.wasCutOff(requestId) || endFailed(turn, record, error))
+    end(() => chat.wasCutOff(requestId) || endFailed(turn, record, cause))
   } finally {
     requests.clearActiveRequest(requestId)
     requests.abortedRequests.delete(requestId)
@@ -98,6 +101,7 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
   function take(event: StreamEvent): void {
     isComplete ||= event.status === 'complete' || event.type === 'result'
     if (event.status === 'complete') return
+    hasBegun = true
     completion.observe(event as TarquenEvent)
     record.mark('first_event_ms')
     if (event.type === 'system_init') record.mark('system_init_ms')
@@ -163,7 +167,8 @@ export async function streamTurn(turn: PreparedTurn, tools: TurnTools): Promise<
   }
 }
 
-const cutShort = () =>
-  Object.assign(new Error('Nuvro 2 lost the connection before its answer was complete. Retry the turn.'), {
-    code: 'NUVRO2_ANSWER_CUT_SHORT',
-  })
+const cutShort = (cause?: unknown) =>
+  Object.assign(
+    new Error('Nuvro 2 lost the connection before its answer was complete. Retry the turn.', { cause }),
+    { code: 'NUVRO2_ANSWER_CUT_SHORT' },
+  )
