@@ -16,7 +16,7 @@ import type {
   Result,
   TurnDone,
 } from '../../src/types'
-import { chatStart, event, oneWay, request } from '../kinds'
+import { bareRequest, chatStart, event, oneWay, request } from '../kinds'
 
 /**
  * A turn of a chat. The start names the turn by a `requestId`; all that happens then arrives on `onChatEvent`, until
@@ -49,6 +49,8 @@ export const chat = {
     Result<{ mode?: 'live'; fallback?: 'queue' }>
   >(),
   respondCodexApproval: request<{ approvalId: string; decision: 'accept' | 'decline' }, Result>(),
+  /** For a page that has just loaded: Codex may wait for an answer since before, while it pursues a goal. */
+  repeatCodexApprovals: bareRequest<void>(),
   notifyTurnDone: request<TurnDone, { shown: boolean; reason?: string; title?: string }>(),
   /** The receipt of a turn that a reload or quit cut off. */
   persistInterruptedTurnReceipt: request<NuvroTurnReceipt, NuvroTurnReceipt>(),

@@ -5,7 +5,7 @@ import type { CodexLane } from '../../lib/engines/codex/codexLane'
 
 export interface CodexRequestsNeeds {
   bridge: MainBridge
-  codex: Pick<CodexLane, 'answerApproval'>
+  codex: Pick<CodexLane, 'answerApproval' | 'repeatApprovals'>
 }
 
 const ApprovalResponse = z.object({ approvalId: z.string(), decision: z.enum(['accept', 'decline']) })
@@ -18,4 +18,5 @@ export function codexRequestsFeature({ bridge, codex }: CodexRequestsNeeds): voi
       return codex.answerApproval(approvalId, decision, sender)
     }),
   )
+  bridge.handle('repeatCodexApprovals', (_, { sender }) => codex.repeatApprovals(sender))
 }

@@ -208,11 +208,12 @@ async function serve() {
       answer(turn, 'On it.')
       setGoal(turn.threadId, 'complete')
     },
-    /** Goes on after the answer, in a turn of its own that never ends by itself. */
+    /** Goes on after the answer, in a turn of its own: "pursues a goal: runs ls", or without an end. */
     'pursues a goal'(turn) {
+      const [, message = 'sleeps'] = /^pursues a goal: (.+)/.exec(turn.message) ?? []
       setGoal(turn.threadId, 'active')
       answer(turn, 'On it.')
-      run({ id: randomUUID(), threadId: turn.threadId, message: 'sleeps' })
+      run({ id: randomUUID(), threadId: turn.threadId, message })
     },
     /** A step that ends after the reply. */
     async 'leaves a server running'(turn) {

@@ -129,6 +129,11 @@ export function createCodexApprovals({ cwd, turnOf, write, publish }: ApprovalsN
       return { ok: true }
     },
 
+    /** Asks once more what this page hasn't answered. */
+    repeat(page: Page): void {
+      for (const asked of pending.values()) if (asked.page.id === page.id) publish(page, asked.packet)
+    },
+
     /** Nobody is going to answer. A server that has gone needs no word of it. */
     cancelAll({ tellServer = true } = {}): void {
       for (const [id, asked] of [...pending]) settle(id, asked, tellServer ? 'cancel' : undefined)

@@ -261,6 +261,15 @@ test('Codex pursues a goal after its reply for as long as it takes, and can be s
   await soon(() => expect(processes()).toEqual([]))
 })
 
+test('what Codex asks while it pursues a goal is asked again once the page has been loaded anew', async () => {
+  const { chat, tarquen, heard } = codexAtWork()
+  await chat({ message: 'pursues a goal: runs ls' }).over()
+  const asked = () => heard.filter(({ type }) => type === 'codex-approval')
+  await soon(() => expect(asked()).toHaveLength(1))
+  await tarquen.repeatCodexApprovals()
+  expect(asked()).toEqual([asked()[0], asked()[0]])
+})
+
 test('a step that ends after its reply is news to the chat', async () => {
   const { chat, heard } = codexAtWork()
   await chat({ message: 'leaves a server running' }).over()

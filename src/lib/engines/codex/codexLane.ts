@@ -178,5 +178,11 @@ export function createCodexLane(needs: CodexLaneNeeds) {
       }
       return { ok: false, error: APPROVAL_GONE }
     },
+
+    /** A page that was loaded anew ends the turns that it ran, but goals go on. */
+    repeatApprovals(page: Page): void {
+      for (const { approvals, work } of processes.codexProcesses.values())
+        if (work.step === 'pursuing') approvals.repeat(page)
+    },
   }
 }

@@ -125,6 +125,7 @@ export function createChats({
       followUps.follow(change)
     }),
   ]
+  bridge?.repeatCodexApprovals?.().catch(() => {})
   page.addEventListener('pagehide', turnDrafts.handOverAll)
   if (bridge?.keepChatDraft) takeOverEarlierDrafts(storageOf(page), bridge.keepChatDraft)
   bridge?.listChatDrafts?.().then(followUps.restore, () => {})
