@@ -20,21 +20,21 @@ test('Ann signs out and Bob signs in, and nothing of hers is shown to him, sent 
 }, async () => {
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
-  const [home, garden, desktop] = [temporaryFolder(), vineyard(), fakeDesktop()]
+  const [home, garden, desktop, claude] = [temporaryFolder(), vineyard(), fakeDesktop(), fakeClaude()]
   mkdirSync(join(home, '.nuvro'))
   writeFileSync(join(home, '.nuvro/credentials.json'), JSON.stringify(signInOf('ann')))
   writeFileSync(join(garden, 'notes.md'), 'Prune the pear trees.')
   const { page, inPage } = await startApplication({
     home,
     env: {
-      ...fakeClaude().env,
+      ...claude.env,
       ...desktop.env,
       TARQUEN_BACKEND_URL: backend.url,
       TARQUEN_APP_URL: backend.url,
       TARQUEN_FAKE_PICK_DIRECTORY: garden,
     },
   })
-  const { composer, list, press, reads } = person(page)
+  const { composer, list, press, reads, say } = person(page)
   const open = (view: string) => page.locator(`[data-sidebar-nav=${view}]`).click()
   const shown = () => page.locator('body').innerText()
   async function fromProfile(item: string) {
@@ -50,6 +50,9 @@ test('Ann signs out and Bob signs in, and nothing of hers is shown to him, sent 
     await tarquen.macBrowserJobsSet(true)
   })
   expect(pathsIn(backend.computers.ofPerson('ann').folder)).toContain('projects/vineyard/notes.md')
+  await say('walks the rows')
+  await page.getByText('stands well.').first().waitFor()
+  await say('Send Rosa the keys.')
   await press('Add project')
   await page.getByRole('region', { name: 'Cloud workspaces' }).getByText('Acme').click()
   await list.getByText('Acme').waitFor()
@@ -92,6 +95,8 @@ test('Ann signs out and Bob signs in, and nothing of hers is shown to him, sent 
   await page.getByRole('button', { name: 'Open profile menu' }).getByText('bob@nuvro.example').waitFor()
   const signedInAt = Date.now()
   writeFileSync(join(garden, 'notes.md'), 'Cover the vines.')
+  // The reply ends behind which she has left a message waiting.
+  claude.enough()
 
   // A link that was used changes nothing.
   await launchForTest({ home, args: [link] }).exited
@@ -124,4 +129,5 @@ test('Ann signs out and Bob signs in, and nothing of hers is shown to him, sent 
     .slice(before)
     .flatMap(({ token }) => readToken(token, 'access')?.person.id ?? [])
   expect(new Set(senders)).toEqual(new Set(['bob']))
+  expect(claude.calls().map(({ message }) => message)).not.toContainEqual(expect.stringContaining('Rosa'))
 })

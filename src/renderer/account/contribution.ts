@@ -28,7 +28,11 @@ export const contribution: Contribution = {
     // A window in the background must not go on showing the mail of somebody who has signed out in another.
     const otherWindows = new BroadcastChannel('tarquen:account')
     otherWindows.onmessage = load
+    let person = ''
     accountOf(workbench).state.subscribe(({ config }, before) => {
+      const owner = config?.accountOwner || person
+      if (person && owner !== person) workbench.chats.holdQueued()
+      person = owner
       if (!before.config || before.config.accountSession === config?.accountSession) return
       otherWindows.postMessage('changed')
       void workbench.listActions.followAccount()

@@ -71,7 +71,7 @@ export interface QueuedFollowUp {
   text: string
   attachments: Attachment[]
   options: SendOptions
-  /** From before a reload or a restart: only the person sends it. */
+  /** From before a reload, a restart or another person's sign-in: it goes out only when somebody sends it. */
   isLeftOver?: boolean
 }
 

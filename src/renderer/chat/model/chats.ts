@@ -95,6 +95,8 @@ export interface Chats {
   steerQueuedFollowUps(threadId: string): Promise<void>
   /** The same with all that waits: the person has asked for it. */
   sendQueuedNow(threadId: string): Promise<void>
+  /** Somebody else has signed in. What waits in any chat goes out only when they send it. */
+  holdQueued(): void
   /** Hands over what belongs to a chat and isn't in it yet. */
   keepDraft: KeepDraft
   /** Gives the chat a goal. `status` is that of its present one. */

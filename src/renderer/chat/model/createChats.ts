@@ -151,7 +151,7 @@ export function createChats({
     takeMessage: neighbours.takeMessage,
     engineDefaults,
   })
-  const { queueFollowUp, cancelQueued, steerQueuedFollowUps, sendQueuedNow } = followUps
+  const { queueFollowUp, cancelQueued, steerQueuedFollowUps, sendQueuedNow, holdQueued } = followUps
   return {
     state,
     replies,
@@ -176,6 +176,7 @@ export function createChats({
     cancelQueued,
     steerQueuedFollowUps,
     sendQueuedNow,
+    holdQueued,
     keepDraft,
     runGoalCommand,
     ...createReceiptActions({ threads, send, ofOthers: neighbours.receiptAction }),

@@ -171,6 +171,15 @@ export function createFollowUps({
       return steerQueuedFollowUps(threadId)
     },
 
+    /** Whoever is here now didn't write it: nothing that waits goes out by itself. */
+    holdQueued(): void {
+      for (const [threadId, queue] of Object.entries(state.getState().queuedByThread))
+        show(
+          threadId,
+          queue.map(followUp => ({ ...followUp, isLeftOver: true })),
+        )
+    },
+
     /** What has waited since before the window's start. */
     restore(drafts: readonly ChatDraft[]): void {
       for (const { key, queued = [] } of drafts) {
