@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { answerOrRefuse } from '../../../lib/base/answers'
 import { fileNameOf } from '../../../lib/docs/markdownPath'
+import { accountOf } from '../../account/accountOf'
 import { useActiveProject, useWorkbench } from '../../frame'
 import { Button, IconButton, Menu, MenuItem, MenuLine, Spinner } from '../../ui'
 import { onTheDay } from '../onTheDay'
@@ -16,10 +17,13 @@ const LONGER_MS = 12_000
 const NO_GOOGLE_DOC = 'Could not make the Google Doc. Try again.'
 
 export function ExportMenu({ session, surface }: HeaderActionProps) {
-  const { bridge, dialogs } = useWorkbench()
+  const workbench = useWorkbench()
+  const { bridge, dialogs } = workbench
   const project = useActiveProject()
   const projectId = project?.id
-  const business = project?.cloudBusinessBinding?.name
+  const userId = useStore(accountOf(workbench).state, ({ config }) => config?.userId)
+  const binding = project?.cloudBusinessBinding
+  const business = binding?.accountId === userId ? binding?.name : undefined
   const path = useStore(session.state, ({ path }) => path)
   const folder = `${project?.path}/`
   const [isExporting, setExporting] = useState(false)
