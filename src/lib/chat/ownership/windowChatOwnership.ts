@@ -143,6 +143,8 @@ export function createWindowChatOwnership({ changed = () => {} }: WindowChatOwne
       changed(threadId)
     },
 
+    pursuits: () => [...pursuits].map(([threadId, requestId]) => ({ threadId, requestId })),
+
     /** Only the window that began a turn may stop it. What goes on after a turn, the chat's editor may. */
     canAbort(windowId: number, requestId: string): boolean {
       const turn = turns.get(requestId)
