@@ -26,14 +26,17 @@ test('a window that opens starts no engine; who asks for certainty has them run'
   expect(engines.checkCliReadiness()).toEqual(cli)
 })
 
-test('programs that only the PATH knows are found by who waits for them', async () => {
+test('programs that only the PATH knows are found, also by a window that opens', async () => {
   const folder = temporaryFolder()
   for (const name of ['grok', 'agy']) writeFileSync(join(folder, name), '', { mode: 0o755 })
   const { engines } = enginesAtWork({ PATH: `${folder}:${process.env.PATH}` })
-  expect(await engines.checkCliReadinessAsync()).toMatchObject({
+  const found = {
     grok: { ok: true, command: join(folder, 'grok') },
     antigravity: { ok: true, command: join(folder, 'agy') },
-  })
+  }
+  expect(engines.checkCliReadiness()).toMatchObject(found)
+  engines.clearCliReadinessCache()
+  expect(await engines.checkCliReadinessAsync()).toMatchObject(found)
 })
 
 test('what a list of accounts finds out holds for the windows that open next', async () => {

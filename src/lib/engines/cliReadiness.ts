@@ -7,12 +7,17 @@ import type { CliReadiness, CodexCliReadiness } from '../../types'
 import type { Account } from '../account/account'
 import type { NuvroCredentials } from '../account/credentials'
 import { isRecent } from '../base/durations'
+import type { AgentPathEnv } from '../base/process/agentPathEnv'
+import { pathsOnPath } from '../base/process/findExecutable'
 import { buildCursorEngineReadiness } from '../productCli/cursorReadiness'
-import { antigravityStartupReadinessFromPathScan } from './acp/antigravity/antigravityProgram'
+import {
+  ANTIGRAVITY_BIN_NAME,
+  antigravityStartupReadinessFromPathScan,
+} from './acp/antigravity/antigravityProgram'
 import type { createClaudeReadiness } from './claude/claudeReadiness'
 import type { CodexReadiness, ReadinessOptions } from './codex/codexReadiness'
 import { type EngineSearch, firstExistingFileSync } from './findEngine'
-import { grokStartupReadinessFromPathScan } from './grok/grokProgram'
+import { GROK_BIN_NAME, grokStartupReadinessFromPathScan } from './grok/grokProgram'
 import { createLocalEnv } from './localEnv'
 import { museConnectionStatus } from './muse/museKey'
 import { readinessByPath } from './readinessByPath'
@@ -23,6 +28,7 @@ export interface CliReadinessNeeds {
   home: string
   env: NodeJS.ProcessEnv
   appFolder: string
+  agentPathEnv: AgentPathEnv
   search: Pick<
     EngineSearch,
     | 'codexBinaryCandidates'
@@ -81,11 +87,15 @@ export function createCliReadiness(needs: CliReadinessNeeds) {
       claude: claude.readiness.checkClaudeStartupReadiness(),
       codex: codexByItsPath(codexBin),
       ...knownByPath(
-        firstExistingFileSync(search.grokCandidates()),
-        firstExistingFileSync(search.antigravityCandidates()),
+        lookFor(GROK_BIN_NAME, search.grokCandidates()),
+        lookFor(ANTIGRAVITY_BIN_NAME, search.antigravityCandidates()),
       ),
     }
   }
+
+  /** Where their lanes find them, too: nobody asks again about an engine that isn't there. */
+  const lookFor = (name: string, candidates: string[]) =>
+    firstExistingFileSync([...candidates, ...pathsOnPath(needs.agentPathEnv(), name)])
 
   async function runPrograms(options?: ReadinessOptions): Promise<FoundEngines> {
     const [claudeReadiness, codexReadiness, ...others] = await Promise.all([
