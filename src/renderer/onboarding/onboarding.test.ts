@@ -12,6 +12,7 @@ import {
 } from './meeting/firstMeeting'
 import { worldPersona } from './meeting/worldPersona'
 import { readQueuedTalkFirstMessage, routeTalkFirstTarget } from './signInQueue/queuedMessage'
+import { queueUntilSignIn } from './signInQueue/signInQueue'
 
 const holding = (value: unknown) => ({ read: () => JSON.stringify(value), write() {} })
 
@@ -97,6 +98,13 @@ test('a waiting message whose project is gone goes to the desk in the open one',
     routeTalkFirstTarget({ projectId, threadId: 't', teamMember: 'Ada' }, projects, { openProjectId: 'b' })
   expect(route('a')).toMatchObject({ projectId: 'a', threadId: 't' })
   expect(route('gone')).toMatchObject({ projectId: 'b', threadId: 'desk_b_team_ada' })
+})
+
+test('what has waited behind a reply is not for the next person to send', async () => {
+  const bridge = { onNuvroAuthCode() {}, onNuvroAuthRejected() {} }
+  const message = { text: 'Pay Rosa', options: { isUnattended: true } }
+  const queueing = queueUntilSignIn({ bridge } as never, 'nuvro2-fast', message as OutgoingMessage)
+  await expect(queueing).rejects.toThrow('The message waits in its chat.')
 })
 
 test.each([

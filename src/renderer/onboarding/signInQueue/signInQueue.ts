@@ -24,6 +24,9 @@ export async function queueUntilSignIn(
 ): Promise<string> {
   const { chats } = workbench
   const { text, attachments, projectId, options } = message
+  const owner = accountOf(workbench).state.getState().config?.accountOwner
+  // It has waited behind a reply, and its writer has signed out since. Whoever signs in next may be somebody else.
+  if (options.isUnattended && !owner) throw new Error('Sign in first. The message waits in its chat.')
   const waiting = readQueuedTalkFirstMessage(windowStorage)
   if (waiting && waiting.threadId !== message.threadId) {
     accountOf(workbench).showSignIn(true)
@@ -50,7 +53,7 @@ export async function queueUntilSignIn(
     attachments: [...(waiting?.attachments ?? []), ...attachments],
     teamMember: chats.state.getState().contextByThread[threadId]?.teamMember,
     queuedAt: Date.now(),
-    owner: accountOf(workbench).state.getState().config?.accountOwner,
+    owner,
     messageIds: [...(waiting?.messageIds ?? []), question.id],
   }
   windowStorage.write(QUEUE_KEY, JSON.stringify(queued))
