@@ -22,6 +22,7 @@ export function assembleNotifications(areas: Areas): NotificationsArea {
   const { logTelemetry } = telemetry
   const { bridge } = areas.security
   const { accompany, mainAppWindows } = areas.windows
+  const { othersProjectIds } = areas.projects
 
   const center = notificationsFeature({
     bridge,
@@ -39,14 +40,14 @@ export function assembleNotifications(areas: Areas): NotificationsArea {
     bounceDock: () => app.dock.bounce('informational'),
     mainAppWindows,
     shownChats: areas.chat.shownChats,
+    othersProjectIds,
     logTelemetry,
   })
   accompany({ opened: window => window.on('focus', () => windowFocused(window.webContents.id)) })
 
   const { getConfigPayloadAsync } = areas.account
-  const sources = createNotificationSources(center, Date.now, async () =>
-    accountOwner(await getConfigPayloadAsync({ includeCli: false })),
-  )
+  const whoIsIn = async () => accountOwner(await getConfigPayloadAsync({ includeCli: false }))
+  const sources = createNotificationSources(center, Date.now, whoIsIn, othersProjectIds)
   sources.forgetOthers().catch(() => {})
   sources.startSoonSweep()
 

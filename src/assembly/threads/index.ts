@@ -95,7 +95,8 @@ export function assembleThreads(areas: EarlyAreas): ThreadsArea {
       turns,
       ownership,
       abortChatRequest: areas.chat.abortChatRequest,
-      readProjects: areas.projects.readProjectsAsync,
+      // The titles of another person's chats aren't for whoever quits.
+      readProjects: () => areas.projects.listProjects().catch(() => []),
       listThreads: threads.listThreadsAsync,
     }),
   )

@@ -40,7 +40,8 @@ function setUp() {
     attention,
     setBadge: badge => Object.assign(desktop, { badge }),
   })
-  const { windowFocused } = turnDoneFeature({ ...shared, center, shownChats, bounceDock })
+  const othersProjectIds = async () => ['theirs']
+  const { windowFocused } = turnDoneFeature({ ...shared, center, shownChats, bounceDock, othersProjectIds })
   const finish = (threadId: string, more?: Partial<TurnDone>) =>
     tarquen.notifyTurnDone({ projectId: 'p', threadId, threadTitle: threadId, status: 'done', ...more })
   async function titles() {
@@ -56,6 +57,7 @@ test('a chat counts as seen only in a focused window that has it on its screen',
   shownChats.show(id, 'beside', 'split')
   shownChats.screen(id, false)
   for (const chat of ['main', 'beside', 'elsewhere']) await finish(chat)
+  await finish('of whoever was signed in before', { projectId: 'theirs' })
   await center.emit({ title: 'Of no chat' })
   window.focus()
   expect(await titles()).toEqual(['main finished', 'elsewhere finished'])

@@ -19,6 +19,7 @@ export interface TurnDoneNeeds {
   bounceDock: () => void
   mainAppWindows: () => readonly NoticeWindow[]
   shownChats: Pick<ShownChats, 'visibleIn' | 'watch'>
+  othersProjectIds: () => Promise<string[]>
   logTelemetry: LogTelemetry
 }
 
@@ -35,6 +36,9 @@ export function turnDoneFeature(needs: TurnDoneNeeds): { windowFocused(pageId: n
     const notice = buildTurnDoneNotice({ ...turn, windowFocused: chatsInView().includes(threadId) })
     if (!notice.show) return { shown: false, reason: notice.reason }
     if (!Notification.isSupported()) return { shown: false, reason: 'unsupported' }
+    // It may have begun before somebody else signed in.
+    const isOthers = (await needs.othersProjectIds()).includes(projectId)
+    if (isOthers) return { shown: false, reason: 'of another account' }
     const { title, body, needsUser } = notice
     const told = await center.emit({
       kind: 'turn-done',

@@ -45,12 +45,15 @@ test('notices that the person before has left are put away at the start', async 
   const journalPath = join(temporaryFolder(), 'notices.jsonl')
   async function start(person: string) {
     const center = createNotificationCenter({ journalPath })
-    const sources = createNotificationSources(center, Date.now, async () => person)
+    const othersProjects = async () => (person === 'ann' ? [] : ['acme'])
+    const sources = createNotificationSources(center, Date.now, async () => person, othersProjects)
     await sources.forgetOthers()
-    return { ...sources, titles: () => center.unread().map(({ title }) => title) }
+    return { ...sources, emit: center.emit, titles: () => center.unread().map(({ title }) => title) }
   }
-  await (await start('ann')).noteCrmDeskToday({ replies: [{ id: 1, name: 'Amara' }] })
-  expect((await start('ann')).titles()).toEqual(['Amara replied'])
+  const ann = await start('ann')
+  await ann.noteCrmDeskToday({ replies: [{ id: 1, name: 'Amara' }] })
+  await ann.emit({ title: 'Prices finished', action: { view: 'thread', projectId: 'acme' } })
+  expect((await start('ann')).titles().sort()).toEqual(['Amara replied', 'Prices finished'])
   expect((await start('ben')).titles()).toEqual([])
 })
 

@@ -45,6 +45,8 @@ export function createNotificationSources(
   now = Date.now,
   /** As `accountOwner` names the signed-in person. */
   whoIsIn = async () => '',
+  /** Cloud projects that aren't theirs. */
+  othersProjectIds = async (): Promise<string[]> => [],
 ) {
   const inboxCounts = new Map<string, number>()
   let isNewReply = firstSight()
@@ -84,6 +86,13 @@ export function createNotificationSources(
     return [{ kind: 'crm_reply', source: 'crm', title, dedupeKey: `crm:${id}`, action: { view: 'crm', id } }]
   }
 
+  /** What is told of another person's project is theirs, too. */
+  async function putAway(isOthers: (row: Notice) => boolean) {
+    const projectIds = await othersProjectIds()
+    const isGone = (row: Notice) => isOthers(row) || projectIds.includes(row.action?.projectId ?? '')
+    return center.markReadWhere(unread => unread.filter(isGone).map(({ id }) => id)).catch(() => null)
+  }
+
   const scanCalendar = () => tellAll(calendar.flatMap(soonNotice))
   const tellOfMission = (notice: NoticeInput) =>
     tell({ kind: 'mission_failed', source: 'mission', action: { view: 'teamHub' }, ...notice })
@@ -117,25 +126,22 @@ export function createNotificationSources(
       return scanCalendar()
     },
 
-    /** Whoever signs in next hears nothing of this person's mail, contacts and events. */
+    /** Whoever signs in next hears nothing of this person's mail, contacts, events and projects. */
     async forgetPerson() {
       inboxCounts.clear()
       calendar = []
       isNewReply = firstSight()
       isNewOccurrence = firstSight()
-      return center
-        .markReadWhere(unread =>
-          unread.filter(row => PERSONAL_SOURCES.includes(row.source)).map(({ id }) => id),
-        )
-        .catch(() => null)
+      return putAway(({ source }) => PERSONAL_SOURCES.includes(source))
     },
 
     /** For a start: somebody else may have signed in while the application was closed. */
     async forgetOthers() {
       const person = await whoIsIn()
-      const isOthers = ({ source, meta }: Notice) =>
-        PERSONAL_SOURCES.includes(source) && hasText(meta?.owner) && meta.owner !== person
-      return center.markReadWhere(unread => unread.filter(isOthers).map(({ id }) => id)).catch(() => null)
+      return putAway(
+        ({ source, meta }) =>
+          PERSONAL_SOURCES.includes(source) && hasText(meta?.owner) && meta.owner !== person,
+      )
     },
 
     /** Looks again and again at the events that were last handed in. It fetches nothing. */

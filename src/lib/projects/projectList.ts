@@ -85,8 +85,15 @@ export function createProjectList(needs: ProjectListNeeds) {
   const hasProject = async (id: string): Promise<boolean> =>
     (await readAll()).some(project => project.id === id)
 
+  /** Cloud projects that somebody else has added. What is told of them isn't for the person who is signed in. */
+  async function othersProjectIds(): Promise<string[]> {
+    const [all, owner] = await Promise.all([readAll().catch((): Project[] => []), whoIsIn()])
+    return all.filter(project => isOfAnother(project, owner)).map(({ id }) => id)
+  }
+
   return {
     listProjects,
+    othersProjectIds,
     hasProject,
     writeProjects,
 
