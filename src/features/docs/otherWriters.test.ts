@@ -14,11 +14,12 @@ function replace({ at, write }: Disk, name: string, text: string) {
 }
 
 test.each<[string, string, string[], (disk: Disk) => unknown]>([
-  ['is replaced by a rename', 'a.md', ['2', '1'], disk => replace(disk, 'a.md', '4')],
+  ['is replaced by a rename', 'a.md', ['3', '2', '1'], disk => replace(disk, 'a.md', '4')],
+  ['is written over', 'a.md', ['3', '2', '1'], ({ write }) => write('a.md', '4')],
   [
     'is replaced twice',
     'a.md',
-    ['2', '1'],
+    ['3', '2', '1'],
     async disk => {
       replace(disk, 'a.md', '4')
       await disk.history('a.md')
@@ -28,7 +29,7 @@ test.each<[string, string, string[], (disk: Disk) => unknown]>([
   [
     'is checked out under a name that differs in its capitals',
     'A.md',
-    ['2', '1'],
+    ['3', '2', '1'],
     ({ at, write }) => {
       rmSync(at('a.md'))
       write('A.md', '4')
@@ -70,7 +71,7 @@ test('a history that was taken over is removed after some weeks, and its version
   expect(histories()).toContain(first)
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5 * WEEK_MS })
   replace(disk, 'a.md', '4')
-  expect(await disk.history('a.md')).toEqual(['1'])
+  expect(await disk.history('a.md')).toEqual(['2', '1'])
   expect(histories()).not.toContain(first)
 })
 

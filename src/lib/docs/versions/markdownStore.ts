@@ -11,7 +11,7 @@ import { refuseOutside } from '../../projects/ownFolders'
 import { editableText } from '../documentText'
 import { MARKDOWN_MAX_BYTES } from '../markdownPath'
 import { createDocumentPaths } from './documentPaths'
-import { keepVersion, listVersions, readVersion } from './versionFolder'
+import { keepLastSaved, keepVersion, listVersions, noteSaved, readVersion } from './versionFolder'
 
 /** Somebody who changes a document at each look would hold the application up for ever. */
 const MOST_TRIES = 50
@@ -46,10 +46,15 @@ export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeed
     return outcome
   }
 
-  async function folderOf(file: string): Promise<string> {
+  /** With the text in it that somebody else has replaced since the last save. */
+  async function inHistory<Result>(file: string, work: (folder: string) => Promise<Result>): Promise<Result> {
     const found = await stat(file, { bigint: true })
     if (!found.isFile()) throw new Error('Not a document.')
-    return paths.folderOf(resolve(file), found)
+    const folder = await paths.folderOf(resolve(file), found)
+    return inIdentityQueue(folder, async () => {
+      await keepLastSaved(folder, await readFile(file))
+      return work(folder)
+    })
   }
 
   async function save(path: string, text: string, { expected, mayCreate }: SaveOptions) {
@@ -105,17 +110,15 @@ export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeed
         throw new Error(`${path} is being changed all the time.`)
       }),
 
-    async keepDraft(file: string, text: string): Promise<void> {
-      const folder = await folderOf(file)
-      await inIdentityQueue(folder, () => keepVersion(folder, Buffer.from(text), '.draft'))
-    },
+    keepDraft: (file: string, text: string): Promise<void> =>
+      inHistory(file, folder => keepVersion(folder, Buffer.from(text), '.draft')),
 
-    async readVersions(file: string, id?: unknown) {
-      const folder = await folderOf(file)
-      return id === undefined
-        ? { versions: await listVersions(folder) }
-        : { content: await readVersion(folder, id) }
-    },
+    readVersions: (file: string, id?: unknown) =>
+      inHistory(file, async folder =>
+        id === undefined
+          ? { versions: await listVersions(folder) }
+          : { content: await readVersion(folder, id) },
+      ),
 
     /** The person has renamed a document here, or deleted it. */
     followMove: (from: string, to?: string): Promise<void> =>
@@ -162,6 +165,7 @@ async function replaceText(file: OpenFile, bytes: Buffer, expected?: string): Pr
   if (isChanged) {
     const text = editableText(current)
     if (expected !== undefined && text !== expected) return conflict(current)
+    await keepLastSaved(folder, current)
     if (!isNew || current.length > 0) await keepVersion(folder, current)
   }
 
@@ -176,6 +180,8 @@ async function replaceText(file: OpenFile, bytes: Buffer, expected?: string): Pr
   })
   // A program that put another file there meanwhile has left the new text in one that nobody finds.
   await assertInPlace(file, start)
+  // The text is in the file; the disk may be full by now.
+  await noteSaved(folder, bytes).catch(() => {})
 }
 
 async function readIfTouched(file: OpenFile, start: BigIntStats): Promise<Buffer | undefined> {

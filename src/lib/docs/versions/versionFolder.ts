@@ -4,7 +4,7 @@
  */
 import { randomUUID } from 'node:crypto'
 import type { BigIntStats } from 'node:fs'
-import { copyFile, link, mkdir, readdir, readFile, rm } from 'node:fs/promises'
+import { copyFile, link, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MarkdownVersion } from '../../../types'
 import { DAY_MS } from '../../base/durations'
@@ -12,6 +12,7 @@ import { codeOf, ifMissing } from '../../base/errors'
 import { utf8Text } from '../../base/files/utf8Text'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 
+const LAST_SAVED = 'last-saved'
 const VERSION_NAME = /^\d{13}-\d{1,8}-[\da-f-]{36}(\.draft)?$/
 const RECENT_VERSIONS = 20
 const RECENT_BYTES = 48 * 1024 * 1024
@@ -34,21 +35,42 @@ export async function readVersion(folder: string, id: unknown): Promise<string> 
   return text
 }
 
-export async function keepVersion(folder: string, bytes: Buffer, suffix: '' | '.draft' = ''): Promise<void> {
+export async function keepVersion(
+  folder: string,
+  bytes: Buffer,
+  suffix: '' | '.draft' = '',
+  savedAt = Date.now(),
+): Promise<void> {
   await mkdir(folder, { recursive: true, mode: 0o700 })
   const older = await namesIn(folder)
   // A save that fails is tried at every pause in the typing, and would fill the history with one text.
   const isKnown =
     older[0] && (suffix || !older[0].endsWith('.draft')) && (await holds(folder, older[0], bytes))
   if (isKnown) return
-  const time = Math.max(Date.now(), older[0] ? timeOf(older[0]) + 1 : 0)
+  const time = Math.max(savedAt, older[0] ? timeOf(older[0]) + 1 : 0)
   const name = `${String(time).padStart(13, '0')}-${bytes.length}-${randomUUID()}${suffix}`
   await writeFileAtomic(join(folder, name), bytes, { mode: 0o600 })
   await Promise.all(versionsToDrop([name, ...older]).map(old => rm(join(folder, old), { force: true })))
 }
 
+/** Another program may replace this text without having seen it, also while nobody has the document open. */
+export async function noteSaved(folder: string, bytes: Buffer): Promise<void> {
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  await writeFileAtomic(join(folder, LAST_SAVED), bytes, { mode: 0o600 })
+}
+
+/** What was saved last becomes a version once the document holds another text. */
+export async function keepLastSaved(folder: string, current?: Buffer): Promise<void> {
+  const file = join(folder, LAST_SAVED)
+  const bytes = await readFile(file).catch(ifMissing)
+  if (!bytes || current?.equals(bytes)) return
+  await keepVersion(folder, bytes, '', Math.floor((await stat(file)).mtimeMs))
+  await rm(file, { force: true })
+}
+
 /** A version never changes, so both folders can have the same file. The next one that is kept drops what is too much. */
 export async function takeOverVersions(from: string, to: string): Promise<void> {
+  await keepLastSaved(from)
   const names = await namesIn(from)
   if (names.length > 0) await mkdir(to, { recursive: true, mode: 0o700 })
   for (const name of names) {
