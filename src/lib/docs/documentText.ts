@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer'
 import { utf8Text } from '../base/files/utf8Text'
 
 const NOT_UTF8 =
@@ -22,9 +23,12 @@ export function editableText(bytes: Buffer): string {
   return content
 }
 
-/** A guess that is good enough to read by: UTF-16, of whose plain letters each has an empty byte, or else Western letters. */
+/** A guess that is good enough to read by. In UTF-16 each plain letter has an empty byte; in UTF-8 a few may have strayed in. */
 function legibleText(bytes: Buffer): string {
-  const isWide = bytes.includes(0)
+  const fitsUtf8 = isUtf8(bytes)
+  const isWide =
+    bytes.includes(0) && (!fitsUtf8 || /^(\0[^\0]|[^\0]\0){2}/.test(bytes.toString('latin1', 0, 4)))
   const isHighByteFirst = bytes[0] === 0 || bytes[0] === 0xfe
-  return new TextDecoder(!isWide ? 'windows-1252' : isHighByteFirst ? 'utf-16be' : 'utf-16le').decode(bytes)
+  const encoding = isWide ? `utf-16${isHighByteFirst ? 'be' : 'le'}` : fitsUtf8 ? 'utf-8' : 'windows-1252'
+  return new TextDecoder(encoding).decode(bytes)
 }

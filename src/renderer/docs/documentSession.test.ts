@@ -44,15 +44,27 @@ test.each([
   expect([read('a.md'), await history('a.md')]).toEqual([inFile, kept])
 })
 
-test('what was saved is in the history when somebody replaces the file who never saw it', async () => {
+test('what was opened or saved is in the history when somebody replaces the file who never saw it', async () => {
   const { session, at, write, history, now } = open()
+  write('a.md', 'B')
+  await session.checkDisk()
   session.edit(() => 'mine')
   await session.flush()
   write('new.md', 'theirs')
   renameSync(at('new.md'), at('a.md'))
   await session.checkDisk()
   expect(now().text).toBe('theirs')
-  await expect.poll(() => history('a.md')).toEqual(['draft: mine', 'A'])
+  await expect.poll(() => history('a.md')).toEqual(['mine', 'B', 'draft: A'])
+})
+
+test('a file that is saved elsewhere in an encoding that can be edited is opened for that', async () => {
+  const { session, write, now } = open()
+  write('a.md', Buffer.from('Größe', 'latin1'))
+  await session.checkDisk()
+  expect(now()).toMatchObject({ text: 'Größe', readOnly: expect.any(String) })
+  write('a.md', 'Größe')
+  await session.checkDisk()
+  expect(now()).toMatchObject({ text: 'Größe', readOnly: undefined })
 })
 
 test('edits of a deleted file hold it open until it is saved again, and go along with a rename', async () => {

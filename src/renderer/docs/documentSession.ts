@@ -57,8 +57,6 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
   let noticeEnd: ReturnType<typeof setTimeout> | undefined
   /** Not in the file, and not to be rescued: it is in the version history, or was given up. */
   let settledText: string | undefined
-  /** As the file was opened or saved here: a program that replaces it may have read it earlier. */
-  let ownText: string | undefined = opened.text
   let textBeingWritten: string | undefined
   let peekTyped: (() => string | undefined) | undefined
 
@@ -101,23 +99,22 @@ export function createDocumentSession({ bridge, onRenamed, ...opened }: Document
     return answer.ok
   }
 
-  async function put(path: string, text: string, expected?: string) {
-    const answer = await answerOrRefuse(() => bridge.writeFile(path, text, expected))
-    if (answer.ok) ownText = text
-    return answer
-  }
+  const put = (path: string, text: string, expected?: string) =>
+    answerOrRefuse(() => bridge.writeFile(path, text, expected))
 
   function fail(error: string): void {
     state.setState({ problem: isMissingFile(error) ? { kind: 'missing' } : { kind: 'failed', error } })
   }
 
   function meetDisk(diskContent: string, readOnly?: string): void {
-    const { path, text, savedText, problem } = latest()
+    const { path, text, savedText, problem, ...shown } = latest()
     const decision = decideDocReload({ diskContent, draft: text, savedDraft: savedText })
-    if (decision === 'reload') {
-      // Else it would be nowhere: nobody kept it for whoever has replaced it.
-      if (ownText === savedText) void answerOrRefuse(() => bridge.keepMarkdownDraft(path, savedText))
-      ownText = undefined
+    // The same letters can be in another encoding now.
+    const isRecoded = readOnly !== shown.readOnly && text === diskContent
+    if (decision === 'reload' || isRecoded) {
+      // What was saved is in the version history; as the file was opened, it may be nowhere else.
+      if (savedText === opened.text && savedText !== diskContent)
+        void answerOrRefuse(() => bridge.keepMarkdownDraft(path, savedText))
       load(diskContent, readOnly)
     } else if (decision === 'banner') state.setState({ problem: { kind: 'conflict', diskContent, readOnly } })
     else if (problem && problem.kind !== 'failed') {
