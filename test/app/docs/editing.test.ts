@@ -23,7 +23,12 @@ const typing: Record<string, [string, string, string][]> = {
     ['a\n‹one› two', '{Delete}new', 'a\nnew two'],
     ['a   \nb\\\nc\t \none‹›\nd  ', '!', 'a   \nb\\\nc\t \none!\nd  '],
     ['> a  \n> one‹›\n> b  ', '!', '> a  \n> one!\n> b  '],
-    ['``` js\none‹›\n```', '!', '``` js\none!\n```'],
+    ['``` js\none‹›\n\n```', '!', '``` js\none!\n\n```'],
+    ['one\n\n    code‹›\n      more', '!{Home}{Delete}- ', 'one\n\n```\n- ode!\n  more\n```'],
+    ['one\n\n\tcode‹›\n\t  more', '!{Enter}new', 'one\n\n\tcode!\n\tnew\n\t  more'],
+    ['Title‹›\n---', 's', 'Titles\n---'],
+    ['«\u00a0mot‹›\u00a0»,  two,\n  `three`', 's', '«\u00a0mots\u00a0»,  two,\n  `three`'],
+    ['two,\n  `three‹›`', '{ArrowLeft}{ArrowLeft}{ArrowLeft}{ArrowLeft}{ArrowLeft}x', 'two,\n  x`three`'],
     ['# Head‹›\nclose', '{Enter}new', '# Head\n\nnew\n\nclose'],
     ['# Head‹›', '{Home}{Enter}{Backspace}{Backspace}', 'Head'],
     ['# Head\n\nwords‹›', '{Home}{Backspace}', '# Headwords'],
@@ -50,7 +55,12 @@ const typing: Record<string, [string, string, string][]> = {
   ],
   'tables, columns and cards': [
     [TABLE, '|{Tab}{Tab}x', '| a | b |\n|:--|--:|\n| one\\| | two |\n| x |   |'],
-    ['  |a|b|\n  |-|-|\n  |one‹›|`x|y`|  more|', '!', '  |a|b|\n  |-|-|\n  | one! |`x|y`|  more|'],
+    ['  |a|b|\n  |-|-|\n  |one‹›|`x|y`|  more|', '!', '  |a|b|\n  |-|-|\n  |one!|`x|y`|  more|'],
+    [
+      '| a     | b |\n|-------|---|\n| one‹›   |   2 |',
+      '!!{Tab}0',
+      '| a     | b |\n|-------|---|\n| one!! |  20 |',
+    ],
     [
       '<div class="md-cols"><div>a</div></div>\n\none‹›',
       '!',

@@ -1,6 +1,6 @@
 import { groupBy } from '../../base/lists'
 import { BYTE_ORDER_MARK } from './blocks'
-import { isBlank, isQuoteLine } from './lineRules'
+import { isBlank } from './lineRules'
 
 /**
  * An edited text, with what no block holds of the text before it: the byte-order mark, how each line ends, and the white
@@ -31,24 +31,38 @@ export function likeBefore(before: string, edited: string): string {
 }
 
 /**
- * An edited block of prose, whose other lines end as they did: with blanks that no page shows, or with a backslash in
- * place of the two that make a break.
+ * An edited line or block of prose. Two words that stay neighbours keep the white space between them as it was, of which a
+ * page shows little: several blanks, one that doesn't break, a backslash in place of the two that make a break. Beside a
+ * word that is edited, the other one tells.
  */
-export function withLineEndsOf(before: string, edited: string): string {
-  const known = groupBy(linesByMeaning(before), ({ meaning }) => meaning)
-  return linesByMeaning(edited)
-    .map(({ line, meaning }) => known.get(meaning)?.shift()?.line ?? line)
-    .join('\n')
+export function withSpacesOf(before: string, edited: string): string {
+  const known = groupBy(spacesIn(before), ({ place }) => place)
+  const found = spacesIn(edited).map(each => ({ ...each, same: known.get(each.place)?.shift() }))
+  const left = [...known.values()].flat().filter(({ space, next }) => next && space !== ' ')
+  return found
+    .map(({ same, ...each }) => {
+      if (same) return each.word + same.space
+      const at = left.findIndex(
+        ({ kind, word, next }) => kind === each.kind && (word === each.word || next === each.next),
+      )
+      return each.word + (at < 0 ? each : left.splice(at, 1)[0]!).space
+    })
+    .join('')
 }
 
-const linesByMeaning = (text: string) =>
-  text.split('\n').map((line, index, lines) => {
-    const words = line.endsWith('\\') ? line.slice(0, -1) : line.trimEnd()
+/** Each with the words beside it. */
+function spacesIn(text: string) {
+  const pieces = text.split(/((?:\\(?=\n))?\s+)/)
+  const spaces = []
+  for (let at = 0; at < pieces.length; at += 2) {
+    const [word = '', space = '', next = ''] = pieces.slice(at, at + 3)
     // In a quote, every line has a break.
-    const isBreak = !isQuoteLine(line) && / {2}$|\\$/.test(line)
-    const end = index === lines.length - 1 ? 'end' : isBreak ? 'break' : 'wrap'
-    return { line, meaning: `${words} ${end}` }
-  })
+    const isBreak = next !== '>' && /(\\| {2})\n/.test(space)
+    const kind = isBreak ? 'break' : space.includes('\n') ? 'wrap' : 'blank'
+    spaces.push({ word, space, next, kind, place: `${word} ${kind} ${next}` })
+  }
+  return spaces
+}
 
 /** Each with its line break. */
 const linesOf = (text: string) => text.split(/(?<=\n)/)

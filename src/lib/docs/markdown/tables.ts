@@ -1,4 +1,5 @@
 import { inlineMdToHtml } from './inlineHtml'
+import { withSpacesOf } from './likeBefore'
 import { isBlank } from './lineRules'
 import { EDITABLE, orBreak, tag } from './markup'
 
@@ -54,5 +55,20 @@ export function writeTable(rows: string[][]): string {
 
 export const writeTableRow = (cells: string[]): string => `|${cells.map(writeCell).join('')}`
 
-/** With the "|" behind it. */
-export const writeCell = (text: string): string => ` ${text.replaceAll('|', '\\|') || ' '} |`
+const writeCell = (text: string): string => ` ${escapeCell(text) || ' '} |`
+const escapeCell = (text: string) => text.replaceAll('|', '\\|')
+
+/** A cell's source with other words. It stays as wide as it was while there is room: many align their columns. */
+export function rewriteCell(source: string, column: number, text: string): string {
+  const start = column === 0 ? (/^\s*\|/.exec(source)?.[0] ?? '') : ''
+  const [, inner = '', end = ''] = /^(.*?)((?:(?<!\\)\|)?\s*)$/s.exec(source.slice(start.length))!
+  const [before, after] = [inner.trim(), escapeCell(text)]
+  let left = /^\s?/.exec(inner)![0]
+  let right = inner.slice(left.length)
+  if (before) [left = '', right = ''] = inner.split(before)
+  const fitted = (blanks: string) =>
+    blanks.length > 1 ? ' '.repeat(Math.max(1, blanks.length + before.length - after.length)) : blanks
+  if (left.length > right.length) left = fitted(left)
+  else right = fitted(right)
+  return start + (left + withSpacesOf(before, after) + right || ' ') + end
+}

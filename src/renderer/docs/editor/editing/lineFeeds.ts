@@ -4,7 +4,15 @@ import { rangeIn } from './caret'
  * Where the browser types or deletes, it writes anew the white space around, with a plain blank for a line feed: a wrapped
  * paragraph would lose its lines. This puts them back right after its next change.
  */
-export function keepLineFeeds(root: HTMLElement, { startContainer: text, startOffset: start }: Range): void {
+export function keepLineFeeds(root: HTMLElement, { startContainer, startOffset }: Range): void {
+  keepIn(root, startContainer, startOffset)
+  // At the start of a mark, the browser goes on in the text before it.
+  const mark = startOffset === 0 && startContainer instanceof Text && startContainer.parentElement
+  const above = mark && mark.firstChild === startContainer && mark.previousSibling
+  if (above instanceof Text) keepIn(root, above, above.length)
+}
+
+function keepIn(root: HTMLElement, text: Node, start: number): void {
   if (!(text instanceof Text) || !text.data.includes('\n')) return
   const before = text.data
 

@@ -71,7 +71,8 @@ export function removeTable(cell: Cell): void {
 function spliceDelimiters(cell: Cell, column: number, removed: number, ...added: string[]): void {
   const { dataset } = wrapperOf(cell)
   dataset.mdAlign = writeTableRow(splitTableRow(dataset.mdAlign!).toSpliced(column, removed, ...added))
-  for (const each of tableOf(cell).querySelectorAll('th, td')) each.removeAttribute('data-md-raw')
+  for (const each of tableOf(cell).querySelectorAll('th, td'))
+    for (const name of ['data-md-raw', 'data-md-before']) each.removeAttribute(name)
 }
 
 const emptyCell = (name: 'th' | 'td') =>

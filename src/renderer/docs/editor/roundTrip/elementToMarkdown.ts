@@ -1,11 +1,11 @@
 /** The way back from the page. An untouched block gives the source that it carries, an edited one what it shows. */
 import { DEFAULT_FENCE, headingMarker } from '../../../../lib/docs/markdown/blocks'
-import { withLineEndsOf } from '../../../../lib/docs/markdown/likeBefore'
-import { closesFence, isBlank } from '../../../../lib/docs/markdown/lineRules'
+import { withSpacesOf } from '../../../../lib/docs/markdown/likeBefore'
+import { closesFence, fenceRunOf, isBlank, isIndentedCode } from '../../../../lib/docs/markdown/lineRules'
 import { parseMarkdownBlocks } from '../../../../lib/docs/markdown/parseMarkdownBlocks'
 import { parseColsHtml, writeCols } from '../../../../lib/docs/markdown/rawHtml'
 import { fenced, quoteLines } from '../../../../lib/docs/markdown/serializeMarkdownBlocks'
-import { writeCell } from '../../../../lib/docs/markdown/tables'
+import { rewriteCell } from '../../../../lib/docs/markdown/tables'
 import { type BlockCache, type ConvertedBlock, currentCache } from './editWatch'
 import { getText, imageMarkdown, inlineLinesByBr, withPlainSpaces } from './inlineMarkdown'
 import { blanksOf, convertList, HARD_BREAK, joinLines, openingOf } from './listMarkdown'
@@ -40,8 +40,9 @@ function tableToMarkdown(wrapper: HTMLElement): string {
   const delimiters = wrapper.dataset.mdAlign!
   const [header, ...rows] = Array.from(wrapper.querySelectorAll('tr'), row =>
     Array.from(row.cells, (cell, column) => {
-      const opening = column === 0 ? `${/^\s*/.exec(delimiters)![0]}|` : ''
-      return cell.dataset.mdRaw ?? opening + writeCell(getText(cell))
+      const empty = column === 0 ? `${/^\s*/.exec(delimiters)![0]}|   |` : '   |'
+      const { mdRaw, mdBefore = empty } = cell.dataset
+      return mdRaw ?? rewriteCell(mdBefore, column, getText(cell))
     }).join(''),
   )
   return [header, delimiters, ...rows].join('\n')
@@ -102,10 +103,10 @@ function convertNode(node: Node): string {
   if (source !== null && (rendered === null || rendered === node.textContent)) return source
 
   const { mdBefore = '' } = node.dataset
-  if (/^h[1-6]$/.test(name)) return `${headingMarker(name)} ${getText(node)}`
+  if (/^h[1-6]$/.test(name)) return convertHeading(node)
   switch (name) {
     case 'blockquote':
-      return withLineEndsOf(mdBefore, quoteLines(inlineLinesByBr(node).join('\n').split('\n')))
+      return withSpacesOf(mdBefore, quoteLines(inlineLinesByBr(node).join('\n').split('\n')))
     case 'hr':
       return '---'
     case 'pre':
@@ -117,7 +118,7 @@ function convertNode(node: Node): string {
     default: {
       const indent = openingOf(node) ?? ''
       const text = joinLines(inlineLinesByBr(node), indent).trim()
-      return text && withLineEndsOf(mdBefore, indent + text)
+      return text && withSpacesOf(mdBefore, indent + text)
     }
   }
 }
@@ -150,19 +151,39 @@ function convertContainer(element: HTMLElement): string {
   return element.localName === 'blockquote' ? quoteLines(text.split('\n')) : text
 }
 
+/** One that was underlined stays so, unless its new words would read as something else. */
+function convertHeading(heading: HTMLElement): string {
+  const { localName: type, dataset } = heading
+  const { mdBefore = '' } = dataset
+  const text = getText(heading)
+  const underlined = [text, ...mdBefore.split('\n').slice(1)].join('\n')
+  const [block] = parseMarkdownBlocks(underlined)
+  const isUnderlined = block!.type === type && block!.raw === underlined
+  return withSpacesOf(mdBefore, isUnderlined ? underlined : `${headingMarker(type)} ${text}`)
+}
+
 function convertListing(listing: HTMLElement): string {
-  const text = withoutFinalBreaks(listingText(listing))
+  const { mdLang: lang, mdFence = DEFAULT_FENCE, mdFenceIndent: fenceIndent, mdBefore = '' } = listing.dataset
+  const shown = listingText(listing)
+  const [opening = '', ...body] = mdBefore.split('\n')
+  const breaks = Math.min(finalBreaks(shown), finalBreaks(body.slice(0, -1).join('\n')))
+  const text = withoutFinalBreaks(shown) + '\n'.repeat(breaks)
+  if (isIndentedCode(opening) && !fenceRunOf(opening)) {
+    const indented = text.replace(/^(?=.*\S)/gm, /^ {4}|\t/.exec(opening)![0])
+    // Some of what code can begin with reads as a list or a table all the same.
+    if (parseMarkdownBlocks(indented).every(({ type, fence }) => type === 'code' && !fence)) return indented
+  }
   const lines = text.split('\n')
-  let fence = listing.dataset.mdFence ?? DEFAULT_FENCE
+  let fence = mdFence
   while (lines.some(line => closesFence(line, fence))) fence += fence[0]
-  const { mdLang: lang, mdFenceIndent: fenceIndent, mdBefore = '' } = listing.dataset
   // Its first line may hold blanks, as in "``` js".
-  const opening = mdBefore.split('\n', 1)[0]!
   const withoutBlanks = (line: string) => line.replace(/\s/g, '')
   return fenced({ text, fence, lang, fenceIndent }).replace(/.*/, line =>
     withoutBlanks(line) === withoutBlanks(opening) ? opening : line,
   )
 }
+
+const finalBreaks = (text: string) => text.slice(text.trimEnd().length).split('\n').length - 1
 
 /** Without the blank lines at its end. */
 function withoutFinalBreaks(text: string): string {

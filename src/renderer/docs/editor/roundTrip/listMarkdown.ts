@@ -1,5 +1,5 @@
 /** A list as markdown: every item as it is written, and a new or moved one like its neighbours. */
-import { withLineEndsOf } from '../../../../lib/docs/markdown/likeBefore'
+import { withSpacesOf } from '../../../../lib/docs/markdown/likeBefore'
 import { inlineLinesByBr } from './inlineMarkdown'
 
 /** Between two lines of one block. */
@@ -86,7 +86,7 @@ function itemSource(item: HTMLElement, opening: string): string {
   // An empty line would end the item.
   const words = () => joinLines(inlineLinesByBr(item).filter(Boolean), innerIndent(written))
   const { mdRaw, mdBefore = '' } = item.dataset
-  const source = mdRaw ?? withLineEndsOf(mdBefore, written + (box ? '[ ] ' : '') + words())
+  const source = mdRaw ?? withSpacesOf(mdBefore, written + (box ? '[ ] ' : '') + words())
   const placed = withOpening(source, written, opening)
   return box ? withBox(placed, box.checked) : placed
 }
