@@ -65,6 +65,7 @@ test('a list that a person has made is used inside a document', async () => {
   await page.keyboard.press('Enter')
   await surface.getByRole('heading', { name: 'Dune' }).waitFor()
   expect(await draft()).toBe('```app\n{"slug":"books"}\n```')
+  await surface.locator('[data-md-block-config]').getByText('My books').waitFor()
 })
 
 test('a widget runs walled off, a mission is run, taken up, steered and sent to a task', async () => {

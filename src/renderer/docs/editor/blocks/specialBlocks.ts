@@ -22,7 +22,7 @@ import { configFence, type EmbedConfig } from '../../../../lib/docs/markdown/emb
 import { renderEmbedBlockHtml } from '../../../apps/screen/renderEmbedBlockHtml'
 import { drawMarkdown } from '../roundTrip/drawMarkdown'
 import type { Surface } from '../surface'
-import { renderAppCard, toggleAppPanel } from './app/appBlock'
+import { renderAppCard, showAppName, toggleAppPanel } from './app/appBlock'
 import { blockBody, blockConfig, blockKind } from './blockConfig'
 import { replaceBlock } from './blockDisplay'
 import { generateAnswer, generateChart, generatePicture, generateSection, generateWidget } from './generate'
@@ -114,6 +114,7 @@ export const specialBlocks: Record<string, SpecialBlock> = {
   },
   app: {
     render: renderAppCard,
+    mount: showAppName,
     actions: { 'open-app': toggleAppPanel },
     insert: entry('app', 'App', AppWindow, {}),
   },

@@ -25,6 +25,16 @@ export function renderAppCard(body: string): string {
   return tag('div', { 'data-md-block-card': true }, card) + tag('div', { 'data-md-app-host': true }, '')
 }
 
+/** An app that a person has made has a name, but its slug is a mere number. */
+export async function showAppName(block: HTMLElement, surface: Surface): Promise<void> {
+  const { bridge, projectPath } = surface.host
+  const slug = textOf(blockConfig(block).slug)
+  if (!slug || !projectPath) return
+  const listed = await bridge?.listApps?.(projectPath).catch(() => undefined)
+  const name = listed?.ok && listed.apps.find(app => app.slug === slug)?.name
+  if (blockConfig(block).slug === slug) showInBlock(block, surface, 'config', name || slug)
+}
+
 export function toggleAppPanel(block: HTMLElement, surface: Surface): void {
   const wasOpen = open?.block === block
   open?.close()
@@ -53,7 +63,7 @@ export function toggleAppPanel(block: HTMLElement, surface: Surface): void {
 
   function pick(slug: string) {
     surface.edit(() => writeBlockFence(block, { ...blockConfig(block), slug }))
-    showInBlock(block, surface, 'config', slug)
+    void showAppName(block, surface)
     draw()
   }
 
