@@ -52,7 +52,8 @@ export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeed
     if (!found.isFile()) throw new Error('Not a document.')
     const folder = await paths.folderOf(resolve(file), found)
     return inIdentityQueue(folder, async () => {
-      await keepLastSaved(folder, await readFile(file))
+      // On a full disk it stays where it was noted.
+      await keepLastSaved(folder, await readFile(file)).catch(() => {})
       return work(folder)
     })
   }
