@@ -9,6 +9,8 @@ export interface ConvertedBlock {
   blanks: number | undefined
   /** The block that it was last found able to follow without a blank line. */
   standsUnder?: ConvertedBlock
+  /** What has to end it before another block can follow. */
+  closing?: string
 }
 
 export type BlockCache = WeakMap<Node, ConvertedBlock>

@@ -20,6 +20,7 @@ export function elementToMarkdown(root: HTMLElement): string {
     const blanks = block.blanks ?? (above ? 1 : 0)
     const breaks = !above ? blanks : blanks === 0 && !standsUnder(above, block) ? 2 : blanks + 1
     text += '\n'.repeat(breaks) + block.text
+    if (index < blocks.length - 1) text += block.closing ??= closingOf(block.text)
   })
   // A rule on the first line and another further down would be read as front matter.
   if (blocks[0]?.text === '---' && text.startsWith('---') && /\n[^\S\n]*---[^\S\n]*(\n|$)/.test(text))
@@ -85,6 +86,15 @@ function standsUnder(above: ConvertedBlock, block: ConvertedBlock): boolean {
     above.text === '---' || count(`${above.text}\n${block.text}`) === count(above.text) + count(block.text)
   if (stands) block.standsUnder = above
   return stands
+}
+
+/** A fence or comment that is left open would take along whatever stands below it. */
+function closingOf(text: string): string {
+  if (!/^\s*(```|~~~|<!--)/m.test(text)) return ''
+  const { type, text: shown, raw, fence, fenceIndent = '' } = parseMarkdownBlocks(text).at(-1)!
+  if (type === 'comment') return shown.includes('-->') ? '' : ' -->'
+  const isOpen = fence && raw && !raw.split('\n').some((line, index) => index > 0 && closesFence(line, fence))
+  return isOpen ? `\n${fenceIndent}${fence}` : ''
 }
 
 function convertNode(node: Node): string {
