@@ -18,6 +18,8 @@ const typing: Record<string, [string, string, string][]> = {
     ['', '`b`{ArrowLeft}{ArrowRight}{ArrowRight}x {Mod+b}bold{Mod+b} c', '`b`x **bold** c'],
     ['**one‹›two**', '{Enter}x', '**one**\n\n**xtwo**'],
     ['one‹›', '{Shift+Enter}two', 'one  \ntwo'],
+    ['~~~\none‹›', '{ArrowDown}below', '~~~\none\n~~~\n\nbelow'],
+    ['one‹›\n\ntwo', '{Enter}<!-- a{Enter}~~~ b', 'one\n\n<!-- a -->\n\n~~~ b\n~~~\n\ntwo'],
     ['soft\nwrapped‹›', '{Enter}new', 'soft\nwrapped\n\nnew'],
     ['a\none‹›\nb', ' two!', 'a\none two!\nb'],
     ['a\n‹one› two', '{Delete}new', 'a\nnew two'],
@@ -32,6 +34,8 @@ const typing: Record<string, [string, string, string][]> = {
     ['# Head‹›\nclose', '{Enter}new', '# Head\n\nnew\n\nclose'],
     ['# Head‹›', '{Home}{Enter}{Backspace}{Backspace}', 'Head'],
     ['# Head\n\nwords‹›', '{Home}{Backspace}', '# Headwords'],
+    ['Use `npm` now.\n\nThen‹› run.', '{Home}{Backspace} ', 'Use `npm` now. Then run.'],
+    ['a **[he‹›re](b)** c', '{Enter}{Backspace}!', 'a **[he!re](b)** c'],
     ['---\na: 1\n---\n\nwords‹›', '{Home}{Backspace}{Alt+ArrowUp}!', '---\na: 1\n---\n\n!words'],
     ['# Head\n\n- one‹›', '{Mod+a}{Backspace}{Backspace}new', 'new'],
     [
@@ -51,6 +55,11 @@ const typing: Record<string, [string, string, string][]> = {
     ['*   a  b\n*   one‹›\n    + c', '!{Enter}x', '*   a  b\n*   one!\n*   x\n    + c'],
     ['1. a\n\n1. one‹›\n\n   more', '!{Enter}x', '1. a\n\n1. one!\n\n1. x\n\n   more'],
     ['* a  b\n* one‹›\n  wrapped\n* c', '{Tab}', '* a  b\n  * one\n    wrapped\n* c'],
+    [
+      '* a\n* ‹b\n* c›\n\nd\n\n1. one\n2. two',
+      '{Mod+x}{ArrowDown}{ArrowDown}{ArrowDown}{End}{Mod+v}!',
+      '* a\n* \n\nd\n\n1. one\n2. two\n3. b\n4. c!',
+    ],
     ['3. one‹›\n4. b\n   - c  d', '{Home}{Backspace}', 'one\n\n4. b\n   - c  d'],
   ],
   'tables, columns and cards': [

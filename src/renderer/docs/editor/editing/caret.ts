@@ -5,6 +5,7 @@ const LINE = 'p, div, h1, h2, h3, h4, h5, h6, li, blockquote, pre, th, td, [data
 
 export const FIELD = 'th, td, [data-md-block-prompt]'
 export const HEADING = 'h1, h2, h3, h4, h5, h6'
+export const MARK = 'a, b, strong, i, em, del, s, strike, code'
 
 /** The selection, when all of it lies in the root. */
 export function rangeIn(root: Node): Range | undefined {
@@ -120,7 +121,7 @@ export const emptyParagraph = () => element('p', element('br'))
 
 /** Clears away the marks that a split has emptied, and leaves the caret a line to stand in. */
 export function settleLine(line: Element): void {
-  for (const mark of line.querySelectorAll('a, b, strong, i, em, del, s, strike, code'))
+  for (const mark of line.querySelectorAll(MARK))
     if (!mark.textContent && !mark.querySelector('img')) mark.remove()
   if (showsNothing(line) && !line.querySelector('br')) line.append(element('br'))
 }

@@ -15,6 +15,7 @@ import {
   isAtStart,
   isEmptyParagraph,
   lineAt,
+  MARK,
   placeCaret,
   rangeIn,
   settleLine,
@@ -174,7 +175,22 @@ function mergeLines(first: HTMLElement, second: HTMLElement): void {
       next.remove()
     }
   settleLine(words)
-  caretBetween(words, place)
+  caretBetween(...joinMarks(words, place))
+}
+
+/** Of two equal marks side by side makes one: a line that was split inside it is whole again. Answers where they meet. */
+function joinMarks(words: Node, place: number): [holder: Node, place: number] {
+  const [mark, next] = [words.childNodes[place - 1], words.childNodes[place]]
+  const isOne =
+    mark instanceof Element &&
+    next instanceof Element &&
+    mark.matches(MARK) &&
+    mark.cloneNode().isEqualNode(next.cloneNode())
+  if (!isOne) return [words, place]
+  const middle = mark.childNodes.length
+  mark.append(...next.childNodes)
+  next.remove()
+  return joinMarks(mark, middle)
 }
 
 /** And the lists and items around it, if they hold nothing else. */
@@ -206,7 +222,7 @@ function endOfWords(words: HTMLElement): [place: number, next: ChildNode | null]
 }
 
 /** A plain space beside another, or at the end of a line, takes no room, and the next letter would take its place. */
-function caretBetween(words: HTMLElement, place: number): void {
+function caretBetween(words: Node, place: number): void {
   const [before, after] = [words.childNodes[place - 1], words.childNodes[place]]
   if (before instanceof Text) before.data = before.data.replace(/ $/, '\u00a0')
   if (after instanceof Text) after.data = after.data.replace(/^ /, '\u00a0')
@@ -222,7 +238,7 @@ function outermostList(item: Element): Element | undefined {
 
 /** Where the words of a line are: behind the box of a task, in the code of a listing. */
 export const wordsOf = (line: HTMLElement): HTMLElement =>
-  line.querySelector<HTMLElement>(':scope > input + span, :scope > code:only-child') ?? line
+  line.querySelector<HTMLElement>(line.matches('pre') ? ':scope > code' : ':scope > input + span') ?? line
 
 export function endOf(range: Range): Range {
   const end = range.cloneRange()

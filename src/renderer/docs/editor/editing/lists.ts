@@ -1,6 +1,7 @@
 import { getText } from '../roundTrip/inlineMarkdown'
 import { checkBoxOf, isList, openingOf } from '../roundTrip/listMarkdown'
 import {
+  caretToEnd,
   caretToStart,
   element,
   emptyParagraph,
@@ -57,6 +58,15 @@ export function makeItemTask(item: HTMLElement): void {
   task.append(...nestedLists(item))
   item.replaceWith(task)
   caretToStart(task)
+}
+
+/** Items from elsewhere, which take the place of an empty one and begin like their new neighbours. */
+export function insertListItems(item: HTMLElement, caret: Range, items: HTMLElement[]): void {
+  for (const each of items) each.dataset.mdDepth = 'elsewhere'
+  if (caretAtItemStart(item, caret) && !isEmptyItem(item)) item.before(...items)
+  else item.after(...items)
+  if (isEmptyItem(item) && nestedLists(item).length === 0) item.remove()
+  caretToEnd(items.at(-1)!)
 }
 
 export function exitListItem(item: Element): void {

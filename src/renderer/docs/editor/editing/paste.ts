@@ -1,6 +1,7 @@
 import { isLinkAddress, postLinkToQuote, readsAsMarkdown } from '../../../../lib/docs/markdown/typedText'
 import { drawMarkdown } from '../roundTrip/drawMarkdown'
 import { elementToMarkdown } from '../roundTrip/elementToMarkdown'
+import { isList } from '../roundTrip/listMarkdown'
 import { sanitizeRenderedHtml } from '../roundTrip/sanitize'
 import type { Surface } from '../surface'
 import { emptyBlockAt, replaceBlockWithMarkdown } from './blockKinds'
@@ -20,6 +21,7 @@ import {
 } from './caret'
 import { MARKDOWN_TYPE } from './copy'
 import { emptiedSelection } from './deletion'
+import { insertListItems } from './lists'
 import { insertInline, makeLink } from './marks'
 import { insertPictureFile } from './pictures'
 import { breakLine } from './typing'
@@ -115,7 +117,9 @@ const ownMarkdown: Rule = ({ root, line, text, isOwnMarkdown }) => {
       const words = new DocumentFragment()
       words.append(...first.childNodes)
       insertInline(caret, words)
-    } else if (block.matches('p')) replaceInParagraphs([block], caret, text)
+    } else if (childElementCount === 1 && isList(first!) && line?.isConnected && line.matches('li'))
+      insertListItems(line, caret, Array.from(first.children) as HTMLElement[])
+    else if (block.matches('p')) replaceInParagraphs([block], caret, text)
     else replaceBlockWithMarkdown(emptyBlockAt(block), text)
   }
 }
