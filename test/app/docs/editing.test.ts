@@ -28,6 +28,7 @@ const typing: Record<string, [string, string, string][]> = {
     ['``` js\none‹›\n\n```', '!', '``` js\none!\n\n```'],
     ['one\n\n    code‹›\n      more', '!{Home}{Delete}- ', 'one\n\n```\n- ode!\n  more\n```'],
     ['one\n\n\tcode‹›\n\t  more', '!{Enter}new', 'one\n\n\tcode!\n\tnew\n\t  more'],
+    ['1. a\n   ```\n   one‹›\n   ```', '{Enter}x', '1. a\n   ```\n   one\n   x\n   ```'],
     ['Title‹›\n---', 's', 'Titles\n---'],
     ['«\u00a0mot‹›\u00a0»,  two,\n  `three`', 's', '«\u00a0mots\u00a0»,  two,\n  `three`'],
     ['two,\n  `three‹›`', '{ArrowLeft}{ArrowLeft}{ArrowLeft}{ArrowLeft}{ArrowLeft}x', 'two,\n  x`three`'],

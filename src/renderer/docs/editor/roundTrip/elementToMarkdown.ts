@@ -173,7 +173,12 @@ function convertHeading(heading: HTMLElement): string {
 }
 
 function convertListing(listing: HTMLElement): string {
-  const { mdLang: lang, mdFence = DEFAULT_FENCE, mdFenceIndent: fenceIndent, mdBefore = '' } = listing.dataset
+  const {
+    mdLang: lang,
+    mdFence = DEFAULT_FENCE,
+    mdFenceIndent: fenceIndent = '',
+    mdBefore = '',
+  } = listing.dataset
   const shown = listingText(listing)
   const [opening = '', ...body] = mdBefore.split('\n')
   const breaks = Math.min(finalBreaks(shown), finalBreaks(body.slice(0, -1).join('\n')))
@@ -183,15 +188,21 @@ function convertListing(listing: HTMLElement): string {
     // Some of what code can begin with reads as a list or a table all the same.
     if (parseMarkdownBlocks(indented).every(({ type, fence }) => type === 'code' && !fence)) return indented
   }
-  const lines = text.split('\n')
+  // In a list item, a new line without the fence's indent would end the item and the listing with it.
+  const known = new Set(body)
+  const lines = text
+    .split('\n')
+    .map(line => (isBlank(line) || known.has(line) ? line : line.replace(/^\s*/, deeper(fenceIndent))))
   let fence = mdFence
   while (lines.some(line => closesFence(line, fence))) fence += fence[0]
   // Its first line may hold blanks, as in "``` js".
   const withoutBlanks = (line: string) => line.replace(/\s/g, '')
-  return fenced({ text, fence, lang, fenceIndent }).replace(/.*/, line =>
+  return fenced({ text: lines.join('\n'), fence, lang, fenceIndent }).replace(/.*/, line =>
     withoutBlanks(line) === withoutBlanks(opening) ? opening : line,
   )
 }
+
+const deeper = (indent: string) => (own: string) => (own.startsWith(indent) ? own : indent)
 
 const finalBreaks = (text: string) => text.slice(text.trimEnd().length).split('\n').length - 1
 
