@@ -12,19 +12,3 @@ export function isoLocalDateTimeWithOffset(date: Date): string {
 
 /** For file names, such as 2026-01-05T15-07-09-123Z. */
 export const isoFileStamp = (date = new Date()): string => date.toISOString().replace(/[:.]/g, '-')
-
-/** Such as "Sunday, March 1, 2026 at 9:05 PM"; empty when the text is no date. */
-export function appleScriptDateString(text: string): string {
-  const date = new Date(text)
-  if (Number.isNaN(date.getTime())) return ''
-  const written = date.toLocaleString('en-US', {
-    weekday: 'long',
-    month: 'long',
-    day: 'numeric',
-    year: 'numeric',
-    hour: 'numeric',
-    minute: '2-digit',
-  })
-  // The blank before AM is one that AppleScript doesn't know.
-  return written.replace(/\s/g, ' ')
-}

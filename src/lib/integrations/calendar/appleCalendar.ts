@@ -2,7 +2,6 @@
 import type { CalendarEvent } from '../../../types'
 import { MINUTE_MS } from '../../base/durations'
 import type { RunAppleScript } from '../../base/process/runAppleScript'
-import { appleScriptDateString } from '../../base/text/timeTexts'
 import {
   createScript,
   PROBE_SCRIPT,
@@ -70,9 +69,7 @@ export function createAppleCalendar({
 
     async createAppleCalendarEvent(event: NewEvent): Promise<CalendarEvent> {
       if (!isMac) throw new Error(ONLY_ON_MAC)
-      const [start, end] = [appleScriptDateString(event.start), appleScriptDateString(event.end)]
-      if (!start || !end) throw new Error('Start and end must be valid local dates for Apple Calendar.')
-      const run = await runAppleScript(createScript({ ...event, start, end }), 10_000)
+      const run = await runAppleScript(createScript(event), 10_000)
       // Also after a failure: a script that ran out of time may have made the event.
       appleCalendarFetchCache.clear()
       if (!run.ok) throw new Error(run.error || 'Could not create Apple Calendar event.')

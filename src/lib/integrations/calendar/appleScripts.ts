@@ -1,6 +1,6 @@
 /** What Calendar.app is asked, and how its answers are read. They come as rows of fields, with times on the local clock. */
 import type { CalendarEvent } from '../../../types'
-import { escapeAppleScriptString } from '../../base/text/appleScript'
+import { appleScriptDate, escapeAppleScriptString } from '../../base/text/appleScript'
 import {
   APPLE_CALENDAR,
   type CalendarWindow,
@@ -83,12 +83,12 @@ export const scanScript = ({ days, pastDays }: CalendarWindow): string[] =>
     end tell
     return joinTexts(eventRows, rowDelimiter)`)
 
-/** The first calendar that takes the event gets it. Its times are in AppleScript's own form. */
+/** The first calendar that takes the event gets it. */
 export function createScript({ summary, start, end, location, description }: NewEvent): string[] {
   const quoted = (text: string) => `"${escapeAppleScriptString(text)}"`
   return withPreamble(`
-    set eventStart to date ${quoted(start)}
-    set eventEnd to date ${quoted(end)}
+    ${appleScriptDate('eventStart', start).join('\n')}
+    ${appleScriptDate('eventEnd', end).join('\n')}
     set lastError to "No writable Calendar.app calendar was available."
     tell application "Calendar"
       repeat with aCalendar in (get calendars)

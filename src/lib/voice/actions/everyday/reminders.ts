@@ -1,5 +1,5 @@
 import type { Fields } from '../../../base/json/fields'
-import { appleScriptDateString } from '../../../base/text/timeTexts'
+import { appleScriptDate } from '../../../base/text/appleScript'
 import type { Desktop } from '../desktop'
 import { quoted, tell } from '../mac/appleScript'
 import { openMacApplication } from '../opening/apps'
@@ -15,14 +15,17 @@ export async function createReminder(
   { title, dueAtIso, openAfterCreate }: Fields,
 ): Promise<Done> {
   const name = asText(title).slice(0, 240) || 'Reminder'
-  const due = appleScriptDateString(asText(dueAtIso))
-  const script = tell(
-    app,
-    'activate',
-    `set newReminder to make new reminder with properties {name:${quoted(name)}}`,
-    ...(due ? [`set remind me date of newReminder to date ${quoted(due)}`] : []),
-    'return name of newReminder',
-  )
+  const due = appleScriptDate('dueDate', asText(dueAtIso))
+  const script = [
+    ...due,
+    ...tell(
+      app,
+      'activate',
+      `set newReminder to make new reminder with properties {name:${quoted(name)}}`,
+      ...(due.length > 0 ? ['set remind me date of newReminder to dueDate'] : []),
+      'return name of newReminder',
+    ),
+  ]
   const created = await desktop.mac.script(script, 10_000, { app })
   // The reminder is made, however this goes.
   if (openAfterCreate) await openReminders(desktop).catch(() => {})
