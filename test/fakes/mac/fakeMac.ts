@@ -12,7 +12,6 @@ const programs = [
   'launchctl',
   'lsof',
   'mdfind',
-  'mdls',
   'nuvro-computer-helper',
   'open',
   'osacompile',

@@ -22,18 +22,33 @@ export async function readTextAttachment(
   return { text: start.slice(0, limit), truncated: start.length > limit }
 }
 
-/** The text that the Mac's search index holds. Empty where it has none, and on every other system. */
+/**
+ * macOS reads a PDF itself, page by page, so that a long book costs no more than its start. The search index has the
+ * text too, but gives it to nobody.
+ */
+const READ_PDF = `
+ObjC.import('Quartz')
+function run([path, limit]) {
+  const file = $.PDFDocument.alloc.initWithURL($.NSURL.fileURLWithPath(path))
+  if (file.isNil()) return ''
+  let text = ''
+  for (let page = 0; page < file.pageCount && text.length <= limit; page++)
+    text += (file.pageAtIndex(page).string.js || '') + '\\n'
+  return text.trim().slice(0, Number(limit) + 1)
+}`
+
+/** Empty for a file without text, such as a scan, and on every system but a Mac. */
 export async function readPdfAttachment(
   path: string,
   machine: Machine,
   limit = ATTACHMENT_TEXT_LIMIT,
 ): Promise<AttachmentText> {
-  const { stdout, stdoutTruncated } = await runBufferedCommand(
-    machine.program('/usr/bin/mdls'),
-    ['-raw', '-name', 'kMDItemTextContent', path],
-    { maxBytes: limit + 2048 },
+  if (machine.platform !== 'darwin') return { text: '', truncated: false }
+  const { stdout } = await runBufferedCommand(
+    machine.program('osascript'),
+    ['-l', 'JavaScript', '-e', READ_PDF, path, String(limit)],
+    { maxBytes: MOST_BYTES_PER_CHARACTER * (limit + 2) },
   )
   const text = stdout.trim()
-  if (!text || text === '(null)') return { text: '', truncated: false }
-  return { text: text.slice(0, limit), truncated: stdoutTruncated || text.length > limit }
+  return { text: text.slice(0, limit), truncated: text.length > limit }
 }

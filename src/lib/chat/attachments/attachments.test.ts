@@ -31,7 +31,7 @@ function setUp() {
 
 test('files bring as much of their text as a prompt takes; those that may not be read are left out', async () => {
   const { mac, start, picked } = setUp()
-  mac.answer('mdls', { when: 'long.pdf', stdout: 'p'.repeat(50_000) }, { stdout: '(null)' })
+  mac.answer('osascript', { when: 'long.pdf 12000', stdout: 'p'.repeat(12_001) }, { stdout: '\n' })
   const gone = picked('gone.txt')
   rmSync(gone.path)
   const prepared = await start().prepareAttachments([

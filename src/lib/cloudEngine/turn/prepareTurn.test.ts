@@ -105,7 +105,7 @@ test.each([
 
 test('an open document that cannot be sent is explained to the model', async () => {
   const mac = fakeMac()
-  mac.answer('mdls', { when: 'long.pdf', stdout: '0'.repeat(30_000) }, { stdout: '(null)' })
+  mac.answer('osascript', { when: 'long.pdf', stdout: '0'.repeat(12_001) }, { stdout: '\n' })
   const { ask, write } = await cloudEngineAtWork({ machine: mac.machine })
   for (const [openDocPath, told] of [
     ['notes.md', 'Read note: The open document path was not an absolute path to an existing file.'],
