@@ -44,25 +44,32 @@ test('a calendar search is not made for a project that has gone', async () => {
 test('the keys go to the application that was in front before the question, or to none', async () => {
   const { act, send, frontApp, standIn, scripts } = voiceActionsAtWork()
   const inFront = { when: 'frontmostApplication', stdout: '4711\n' }
-  standIn.answer('osascript', inFront)
+  const comesBack = { when: 'unix id is 4711', stdout: 'back\n' }
+  standIn.answer('osascript', inFront, comesBack)
   await frontApp.note()
-  await act('type_text', { text: 'hello' })
-  expect(scripts().slice(1).map(String)).toEqual([
-    expect.stringContaining('(4711)'),
-    expect.stringContaining('keystroke "hello"'),
+  await act('type_text', { text: 'Grüße' })
+  expect(
+    standIn
+      .calls('osascript')
+      .slice(1)
+      .map(({ args }) => args.join('\n')),
+  ).toEqual([
+    expect.stringContaining('unix id is 4711'),
+    expect.stringMatching(/KeyboardSetUnicodeString.*\nGrüße$/s),
   ])
 
-  standIn.answer('osascript', inFront, { when: '(4711)', status: 1 })
+  // macOS takes it for a wish, and another application stays in front.
+  standIn.answer('osascript', inFront)
   await frontApp.note()
   expect(await act('type_text', { text: 'again' })).toMatchObject({
     error: 'Could not return to the app you were in.',
   })
-  expect(String(scripts())).not.toContain('again')
+  expect(JSON.stringify(standIn.calls())).not.toContain('again')
 
   // After a Cancel the person goes on where they were.
-  standIn.answer('osascript', inFront)
+  standIn.answer('osascript', inFront, comesBack)
   await frontApp.note()
   const before = scripts().length
   await send({ kind: 'type_text', text: 'never' })
-  await expect.poll(() => String(scripts().slice(before)), { timeout: 10_000 }).toContain('(4711)')
+  await expect.poll(() => String(scripts().slice(before)), { timeout: 10_000 }).toContain('unix id is 4711')
 })

@@ -13,11 +13,12 @@ test.each([
   ['go_to_folder_query', 'path'],
   ['create_reminder', 'title'],
 ])('no spoken word changes what the script of %s does', async (kind, field) => {
-  const { act, scripts } = voiceActionsAtWork()
-  await Promise.all(['plain', HOSTILE].map(words => act(kind, { [field]: words })))
-  const [one, other] = scripts().map(lines => lines.map(line => line.replace(LITERAL, '""')))
-  expect(one).toEqual(other)
-  expect(String(scripts())).toContain(String.raw`do shell script \"rm -rf ~\" -- \\"`)
+  const { act, standIn, scripts } = voiceActionsAtWork()
+  for (const words of ['plain', HOSTILE]) await act(kind, { [field]: words })
+  const told = scripts().map(lines => lines.map(line => line.replace(LITERAL, '""')))
+  expect(told.splice(0, told.length / 2)).toEqual(told)
+  // It got there all the same: inside of a literal, or as a value after the options.
+  expect(standIn.calls('osascript').at(-1)!.args.join('\n')).toMatch(/(\n--\n.*"|\\")rm -rf ~/)
 })
 
 test.each([

@@ -4,6 +4,7 @@ import { basename, isAbsolute } from 'node:path'
 import { messageOf } from '../../../base/errors'
 import type { Desktop } from '../desktop'
 import { press, systemEvents, tell } from '../mac/appleScript'
+import { typeText } from '../mac/typeText'
 import { type Done, fail, rowOf } from '../outcome'
 import { cleanText, joinLines, linesOf } from '../words'
 import { openIn, VOICE_DESKTOP_PROJECT_APP_TARGETS } from './folders'
@@ -46,8 +47,9 @@ export async function runVoiceFinderWindowControl({ mac }: Desktop, target: stri
 export async function searchVoiceFinder({ mac }: Desktop, words: unknown): Promise<Done> {
   mac.require('Finder search requires macOS.')
   const query = cleanText(words, 120) || fail('Missing Finder search query.')
-  const typing = systemEvents(press('f', 'command'), 'delay 0.12', press('a', 'command'), press(query))
-  await mac.script([...SHOW_WINDOW, 'delay 0.12', ...typing], 5000)
+  const keys = systemEvents(press('f', 'command'), 'delay 0.12', press('a', 'command'))
+  await mac.script([...SHOW_WINDOW, 'delay 0.12', ...keys], 5000)
+  await typeText(mac, query)
   return { message: `Searching Finder for ${query}.`, observed: { query } }
 }
 

@@ -1,6 +1,7 @@
-/** Keys, shortcuts and typing in the front application. Each action is one script, with its repeats inside. */
+/** Keys, shortcuts and typing in the front application. Repeats are part of the script, so they cost one start. */
 import type { Desktop } from '../desktop'
 import { modifierText, press, systemEvents } from '../mac/appleScript'
+import { typeText } from '../mac/typeText'
 import { type Done, fail, rowOf } from '../outcome'
 import { cleanText, repeatCount, repeated } from '../words'
 import {
@@ -35,36 +36,40 @@ export const runVoiceWindowControl = (desktop: Desktop, target: string) =>
 
 export async function searchVoiceSpotlight(desktop: Desktop, words: unknown): Promise<Done> {
   const query = cleanText(words, 120) || fail('Missing Spotlight query.')
-  await type(desktop, press(KEY.space, 'command'), UNTIL_SHOWN, press(query))
+  await typeAfter(desktop, query, press(KEY.space, 'command'), UNTIL_SHOWN)
   return { message: `Searching Spotlight for ${query}.`, observed: { query } }
 }
 
 export async function searchVoiceMenu(desktop: Desktop, words: unknown): Promise<Done> {
   const query = cleanText(words, 120) || fail('Missing menu search query.')
-  await type(desktop, press(KEY.slash, 'command', 'shift'), UNTIL_SHOWN, press(query))
+  await typeAfter(desktop, query, press(KEY.slash, 'command', 'shift'), UNTIL_SHOWN)
   return { message: `Searching app menus for ${query}.`, observed: { query } }
 }
 
 /** Return is left to the person. */
 export async function stageVoiceGoToFolder(desktop: Desktop, words: unknown): Promise<Done> {
   const path = cleanText(words, 180) || fail('Missing folder path.')
-  await type(desktop, press('g', 'command', 'shift'), UNTIL_SHOWN, press(path))
+  await typeAfter(desktop, path, press('g', 'command', 'shift'), UNTIL_SHOWN)
   return { message: `Staged Go to Folder path ${path}.`, observed: { path } }
 }
 
 export async function typeVoiceText(desktop: Desktop, words: unknown): Promise<Done> {
   const text = cleanText(words, 240) || fail('Missing text to type.')
-  await type(desktop, press(text))
+  await typeText(desktop.mac, text)
   return { message: 'Typed the requested text.', observed: { characterCount: text.length } }
 }
 
 export async function findVoiceInPage(desktop: Desktop, words: unknown): Promise<Done> {
   const query = cleanText(words, 120) || fail('Missing find query.')
-  await type(desktop, press('f', 'command'), 'delay 0.08', press('a', 'command'), press(query))
+  await typeAfter(desktop, query, press('f', 'command'), 'delay 0.08', press('a', 'command'))
   return { message: `Searching this page for ${query}.`, observed: { query } }
 }
 
-const type = ({ mac }: Desktop, ...lines: string[]) => mac.script(systemEvents(...lines), 5000)
+/** The keys open the field that the text is for. */
+async function typeAfter({ mac }: Desktop, text: string, ...keys: string[]): Promise<void> {
+  await mac.script(systemEvents(...keys), 5000)
+  await typeText(mac, text)
+}
 
 async function pressRepeatedly(
   { mac }: Desktop,

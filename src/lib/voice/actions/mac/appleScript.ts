@@ -16,7 +16,7 @@ export const systemEvents = (...lines: string[]): string[] => tell('System Event
 
 export const FRONT_PROCESS = 'first application process whose frontmost is true'
 
-/** Types a text, or presses the key with that code. */
+/** Presses the key that bears the character, or the one with that code. */
 export function press(key: string | number, ...modifiers: Modifier[]): string {
   const stroke = typeof key === 'number' ? `key code ${key}` : `keystroke ${quoted(key)}`
   return modifiers.length > 0 ? `${stroke} using ${modifierText(modifiers)}` : stroke

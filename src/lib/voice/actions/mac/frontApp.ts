@@ -2,6 +2,8 @@
  * Asking the person's permission brings this application to the front, where it would get the keys and the questions
  * that were meant for another. So the one in front is noted before the question, and brought back before the action.
  */
+import { fail } from '../outcome'
+import { systemEvents } from './appleScript'
 import { APP_KIT, type Mac } from './runner'
 
 const NOT_BACK = 'Could not return to the app you were in.'
@@ -20,21 +22,24 @@ export function createFrontApp(mac: Mac, isOwnWindowFocused: () => boolean) {
       previous = Number(await mac.javaScript(lines, '').catch(() => 0)) || 0
     },
 
-    /** Fails when the application has gone: whichever is in front now was not meant. */
+    /**
+     * Fails when the application has gone or doesn't come: whichever is in front now was not meant. System Events can
+     * insist, while macOS takes the application's own `activate` for a mere wish.
+     */
     async bringBack(): Promise<void> {
       const pid = previous
       previous = 0
       if (!pid) return
-      await mac.javaScript(
-        [
-          APP_KIT,
-          `const app = $.NSRunningApplication.runningApplicationWithProcessIdentifier(${pid})`,
-          `if (app.isNil()) throw new Error('${NOT_BACK}')`,
-          'app.activateWithOptions($.NSApplicationActivateIgnoringOtherApps)',
-          'delay(0.2)',
-        ],
-        NOT_BACK,
+      // In a variable it would be known by its name, which another may have too.
+      const wanted = `(first application process whose unix id is ${pid})`
+      const script = systemEvents(
+        'repeat 15 times',
+        `set frontmost of ${wanted} to true`,
+        'delay 0.1',
+        `if frontmost of ${wanted} then return "back"`,
+        'end repeat',
       )
+      if ((await mac.script(script, 4000).catch(() => '')) !== 'back') fail(NOT_BACK)
     },
   }
 }

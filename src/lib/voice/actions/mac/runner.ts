@@ -41,11 +41,19 @@ export function createMac(machine: Machine, runProcessCapture: RunProcessCapture
       return ended.ok ? ended.stdout : fail(ended.error, factsOfFailure)
     },
 
-    /** JavaScript for Automation, for what AppleScript can't reach. Nothing but numbers is ever put into it. */
-    javaScript: (lines: readonly string[], otherwise: string): Promise<string> =>
+    /**
+     * JavaScript for Automation, for what AppleScript can't reach. Its `run` gets the values; nothing but numbers is ever
+     * put into the script itself.
+     */
+    javaScript: (lines: readonly string[], otherwise: string, ...values: string[]): Promise<string> =>
       runQuickProcess(
         'osascript',
-        ['-l', 'JavaScript', ...lines.flatMap(line => ['-e', line])],
+        [
+          '-l',
+          'JavaScript',
+          ...lines.flatMap(line => ['-e', line]),
+          ...(values.length > 0 ? ['--', ...values] : []),
+        ],
         otherwise,
         4000,
       ),

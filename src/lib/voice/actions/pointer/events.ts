@@ -55,7 +55,7 @@ export async function turnWheel(
   { vertical, horizontal, count }: Record<'vertical' | 'horizontal' | 'count', number>,
 ): Promise<void> {
   await warpVoiceMouse(desktop, point)
-  const turn = `$.CGEventPost(0, $.CGEventCreateScrollWheelEvent(null, 1, 2, ${vertical}, ${horizontal}))`
+  const turn = `$.CGEventPost(0, $.CGEventCreateScrollWheelEvent2(null, 1, 2, ${vertical}, ${horizontal}, 0))`
   await run(desktop, Array(count).fill(turn), 'Mouse wheel scroll failed.')
 }
 
