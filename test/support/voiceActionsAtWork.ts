@@ -5,6 +5,7 @@ import { nearestDisplay } from '../../shell/displays'
 import { type DesktopActionsNeeds, desktopActionsFeature } from '../../src/features/voice/desktopActions'
 import type { Fields } from '../../src/lib/base/json/fields'
 import { createProcessCapture, type RunProcessCapture } from '../../src/lib/base/process/runProcessCapture'
+import { createMacAccess } from '../../src/lib/computerUse/macAccess'
 import { createActionTickets } from '../../src/lib/security/actionTickets'
 import { createConfirmations } from '../../src/lib/security/confirmations'
 import type { Desktop } from '../../src/lib/voice/actions/desktop'
@@ -52,6 +53,7 @@ export function voiceActionsAtWork({ platform = 'darwin', programs, loop }: Opti
   const safeProjectPathAsync = async (path: string) => (path === loop?.projectPath ? path : null)
   const desktop = {
     mac,
+    access: createMacAccess(standIn.machine),
     home,
     screenshotFolder: join(home, 'screenshots'),
     clipboard,

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { clipboard, screen, shell } from '../../../shell'
 import { desktopActionsFeature } from '../../features/voice/desktopActions'
 import { detectMachine } from '../../lib/base/machine'
+import { createMacAccess } from '../../lib/computerUse/macAccess'
 import type { Dispatcher } from '../../lib/voice/actions/dispatcher'
 import { createFrontApp, type FrontApp } from '../../lib/voice/actions/mac/frontApp'
 import { createMac } from '../../lib/voice/actions/mac/runner'
@@ -30,6 +31,7 @@ export function assembleVoiceActions(areas: Areas): VoiceActionsArea {
     return createDispatcher({
       desktop: {
         mac,
+        access: createMacAccess(machine),
         home: launch.home,
         screenshotFolder: join(launch.dataFolder, 'attachments', 'voice-screenshots'),
         clipboard,

@@ -6,6 +6,7 @@
 import type { ComputerUseStatus } from '../../types'
 import { ignoreFailure } from '../base/async/outcomes'
 import { within } from '../base/async/within'
+import { LISTED_AS } from '../security/privacyPanes'
 import type { AppName } from './apps/app'
 import { type ConsentAnswer, type ConsentQuestion, createTurnConsent } from './apps/consent'
 import { type ComputerResult, failure, Refusal, refusal, stoppedByPerson } from './call/results'
@@ -86,7 +87,7 @@ export function createComputerUse(needs: ComputerUseNeeds) {
     if (permissions.screenRecording !== 'granted' || !permissions.accessibility)
       return new Refusal(
         'permission_missing',
-        'macOS Screen Recording and Accessibility must both be allowed for Nuvro in System Settings.',
+        `macOS Screen Recording and Accessibility must both be allowed for Nuvro in System Settings. ${LISTED_AS}`,
       )
   }
 

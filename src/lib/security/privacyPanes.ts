@@ -10,4 +10,8 @@ export const COMPUTER_USE_PANES = {
   accessibility: privacyPane('Accessibility'),
 }
 
+/** macOS gives a permission to whoever started us, and that program learns of it when it is opened anew. */
+export const LISTED_AS =
+  'macOS lists Nuvro as the app that you started it from, such as Terminal. Quit and reopen that app afterwards.'
+
 export type ComputerUsePane = keyof typeof COMPUTER_USE_PANES

@@ -1,4 +1,5 @@
 import { useEffect, useReducer } from 'react'
+import { LISTED_AS } from '../../lib/security/privacyPanes'
 import type { ComputerUseStatus } from '../../types'
 import { atRest, Badge, Group, Note, nextRequestId, Row, Switch, thrownText } from '../settings'
 import { Button, useStableCallback } from '../ui'
@@ -72,6 +73,7 @@ export function ComputerUseSettings() {
             granted={status.accessibility}
             onOpen={() => openPane('accessibility')}
           />
+          <Note>{!(status.screenRecording === 'granted' && status.accessibility) && LISTED_AS}</Note>
           {status.allowedApps.map(name => (
             <Row
               key={name}

@@ -1,5 +1,6 @@
 import { Folder, FolderPlus } from 'lucide-react'
 import { type DragEvent, useEffect, useReducer } from 'react'
+import { LISTED_AS } from '../../lib/security/privacyPanes'
 import type { Result } from '../../types'
 import { useWorkbench } from '../frame'
 import { atRest, Group, Note, nextRequestId, Row, thrownText } from '../settings'
@@ -7,7 +8,7 @@ import { Button, useStableCallback } from '../ui'
 import { machine } from '../ui/machine'
 import { type FolderAccess, type FolderAccessState, folderAccessReducer } from './folderAccess'
 
-const FULL_DISK = { granted: 'Granted', not_granted: 'Not granted', unknown: 'Not known' }
+const FULL_DISK = { granted: 'Granted', not_granted: `Not granted. ${LISTED_AS}`, unknown: 'Not known' }
 
 /** The folders beyond the projects that engines may read. */
 export function FolderAccessSettings() {

@@ -3,6 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { messageOf } from '../../base/errors'
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
+import { LISTED_AS } from '../../security/privacyPanes'
 import { type App, normalizeApp, sameApp } from '../apps/app'
 import { blockedReason, type OwnApp } from '../apps/appRules'
 import type { Consent } from '../apps/consent'
@@ -67,7 +68,7 @@ export async function runAction(
     if (reply.error === 'secure_input') throw new Refusal('secure_input', SECURE_FIELD)
     if (reply.error === 'app_not_found') throw appNotFound('app' in args ? args.app : '')
     if (reply.error === 'screen_recording_denied' || reply.error === 'accessibility_denied') {
-      const missing = 'macOS Screen Recording and Accessibility must both be allowed for Nuvro.'
+      const missing = `macOS Screen Recording and Accessibility must both be allowed for Nuvro. ${LISTED_AS}`
       return refusal(action, new Refusal('permission_missing', missing))
     }
     return { ...failure(action, errorOf(reply)), ...look(reply) }

@@ -1,3 +1,4 @@
+import type { MacAccess } from '../../computerUse/macAccess'
 import type { Rectangle } from '../../windows/layout/grid'
 import type { Mac } from './mac/runner'
 
@@ -11,6 +12,8 @@ export interface Display {
 /** What spoken actions work with. */
 export interface Desktop {
   mac: Mac
+  /** Whether the screen may be recorded, and macOS's own question for it. */
+  access: Pick<MacAccess, 'computerUsePermissionStatus' | 'prompt'>
   home: string
   screenshotFolder: string
   clipboard: { readText(): Promise<string>; writeText(text: string): Promise<void> }

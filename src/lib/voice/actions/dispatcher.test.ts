@@ -123,4 +123,9 @@ test('the front window is told, and captured into a file that windows may read',
   standIn.answer('screencapture', { status: 1 })
   expect((await act('capture_screenshot')).error).toBe('Screenshot capture failed.')
   expect(desktop.approveReadPath.mock.calls).toEqual([[path]])
+
+  // The picture would show the wallpaper alone.
+  standIn.answer('osascript', { when: 'CGPreflight', stdout: '{"screen":false,"accessibility":true}' })
+  expect((await act('capture_screenshot_clipboard')).error).toMatch(/^Allow Screen Recording/)
+  expect(standIn.calls('screencapture')).toHaveLength(2)
 })

@@ -1,3 +1,4 @@
+import { LISTED_AS } from '../../../lib/security/privacyPanes'
 import { Note, Row } from '../../settings'
 import { Button } from '../../ui'
 import type { IMessageStatus, IntegrationsState } from './integrationsReducer'
@@ -39,6 +40,7 @@ export function IMessageSetupCoach({
         ))}
       </div>
       <Note tone="warning">{status?.issues?.[0]}</Note>
+      <Note>{LISTED_AS}</Note>
       <div className="settings-row-controls">
         <Button busy={isBusy} onClick={onOpenSettings}>
           {action === 'open-settings' ? 'Opening…' : 'Open System Settings'}

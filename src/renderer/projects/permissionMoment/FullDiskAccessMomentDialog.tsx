@@ -1,5 +1,6 @@
 import { useId, useReducer, useRef, useState } from 'react'
 import { messageOf } from '../../../lib/base/errors'
+import { LISTED_AS } from '../../../lib/security/privacyPanes'
 import type { PermissionMomentPayload, Result } from '../../../types'
 import { Button, Dialog } from '../../ui'
 import './permissionMoment.css'
@@ -10,7 +11,7 @@ const CHOICES = [
   {
     id: 'privacy',
     title: 'Use Full Disk Access',
-    detail: 'One switch in System Settings, and macOS stops asking.',
+    detail: `One switch in System Settings, and macOS stops asking. ${LISTED_AS}`,
   },
   { id: 'dismiss', title: 'Not now', detail: 'macOS asks whenever an engine needs the folder.' },
 ] as const

@@ -1,6 +1,7 @@
 /** Why voice can't hear, and what the person can do about it. */
 import { messageOf } from '../../../lib/base/errors'
 import { recordOf, textOf } from '../../../lib/base/json/fields'
+import { LISTED_AS } from '../../../lib/security/privacyPanes'
 import type { VoiceError } from '../session/connectErrors'
 import type { Remedy, VoiceNotice } from './notices'
 
@@ -29,7 +30,7 @@ const REFRESH: Remedy = { action: 'refresh_session', label: 'Refresh' }
 
 const RECOVERIES = {
   prompt: ['Microphone off', '', ENABLE, CHECK],
-  denied: ['Microphone access is blocked', 'Allow Nuvro in macOS settings.', SETTINGS, CHECK],
+  denied: ['Microphone access is blocked', `Allow Nuvro in macOS settings. ${LISTED_AS}`, SETTINGS, CHECK],
   no_device: ['No microphone found', 'Connect a microphone.', CHECK, SETTINGS],
   busy: ['Microphone is busy', 'Close the app using it.', CHECK, SETTINGS],
   unsupported: ['Voice cannot use this window', 'Refresh or update Nuvro.', REFRESH, CHECK],

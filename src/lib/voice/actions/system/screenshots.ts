@@ -2,8 +2,9 @@
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isoFileStamp } from '../../../base/text/timeTexts'
+import { LISTED_AS } from '../../../security/privacyPanes'
 import type { Desktop } from '../desktop'
-import type { Done } from '../outcome'
+import { type Done, fail } from '../outcome'
 import { frontVoiceWindowBounds } from '../pointer/geometry'
 
 const SUBJECTS = {
@@ -32,8 +33,14 @@ export async function captureVoiceScreenshotClipboard(desktop: Desktop, subject:
   return { message: `Copied ${spoken} to clipboard.`, observed: { destination: 'clipboard', ...facts } }
 }
 
-const capture = ({ mac }: Desktop, args: string[], otherwise: string) =>
-  mac.runQuickProcess('screencapture', ['-x', ...args], otherwise, 8000)
+async function capture({ mac, access }: Desktop, args: string[], otherwise: string): Promise<void> {
+  // Without it the picture shows the wallpaper and no window, and nothing complains.
+  if ((await access.computerUsePermissionStatus()).screenRecording === 'denied') {
+    void access.prompt('screen')
+    fail(`Allow Screen Recording for Nuvro in System Settings first. ${LISTED_AS}`)
+  }
+  await mac.runQuickProcess('screencapture', ['-x', ...args], otherwise, 8000)
+}
 
 async function regionOf(desktop: Desktop, subject: Subject) {
   if (subject === 'screen') return { args: [] }
