@@ -33,6 +33,7 @@ runScript({ strict: false }, async ({ args, machine, appPath }) => {
     requireCleanupConfirmation(given)
     const result = await manageLaunchAgent(requestOf(given), {
       appPath: resolve(appPath),
+      path: env.PATH ?? '',
       scriptWords: createScriptHost(appPath, env).scriptWords,
       maintenanceEnv: backendEnvironment(env),
       launchctl: createLaunchctl(env.TEAM_HUB_LAUNCHCTL_BIN || machine.program('launchctl')),

@@ -180,7 +180,7 @@ export const team = {
       reservationUsd?: string | number | null
       confirmAutonomyPolicy?: AutonomyPolicyConfirmation
     },
-    Result<{ code?: string; state?: ProjectMemberAlwaysOnState | null; agent?: Result }>
+    Result<{ code?: string; state?: ProjectMemberAlwaysOnState | null; agent?: Result<{ note?: string }> }>
   >(),
   setMemberSpendLimit: request<
     MemberAddress & { dailyCapUsd: string | number | null },

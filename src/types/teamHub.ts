@@ -35,6 +35,8 @@ export interface TeamHubLaunchAgentStatus {
   removedStaleWorkerLaunchAgentCount?: number
   failedStaleWorkerLaunchAgentCount?: number
   launchctl?: unknown
+  /** What keeps the agent from working, for the person. */
+  note?: string
   receiptPath?: string
   latestCadenceReceiptPath?: string
   latestCadenceOk?: boolean

@@ -1,6 +1,9 @@
 /** Teammates who keep working by themselves, and the two watches on them: for ticks that end, and for ticks that don't come. */
 
+import { dirname } from 'node:path'
 import { ignoreFailure } from '../../lib/base/async/outcomes'
+import { renewLaunchAgents } from '../../lib/base/process/changeLaunchAgent'
+import { createLaunchctl } from '../../lib/base/process/launchAgent'
 import { type AlwaysOn, createAlwaysOn } from '../../lib/memberRuns/alwaysOn/alwaysOn'
 import { createBackgroundAgents } from '../../lib/memberRuns/launchAgent/backgroundAgents'
 import { createTeammateStallWatch } from '../../lib/memberRuns/watch/stallWatch'
@@ -65,6 +68,19 @@ export function assembleAlwaysOn(areas: Areas): AlwaysOnArea {
       center: notifications.center,
       projectRoots: async () => (await projects.readProjectsAsync()).flatMap(({ path }) => path || []),
     }).start()
+
+  if (machine.platform === 'darwin' && !launch.agentRun)
+    void ignoreFailure(() =>
+      renewLaunchAgents(
+        {
+          home,
+          scripts: dirname(application.scripts.scriptPath('member-always-on-runner')),
+          nodeBin: process.execPath,
+          path: application.agentPathEnv().PATH ?? '',
+        },
+        createLaunchctl(machine.program('launchctl')),
+      ),
+    )
 
   return { ...alwaysOn, tickWatcher }
 }

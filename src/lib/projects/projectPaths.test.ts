@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import type { Project } from '../../types'
 import { createProjectPaths, pathInsideRoot } from './projectPaths'
-import { protectedProjectFolderForPath } from './protectedFolders'
+import { backgroundWorkNote, protectedProjectFolderForPath } from './protectedFolders'
 
 test('only the folder of a project passes, named as it was added', async () => {
   const folder = temporaryFolder()
@@ -74,4 +74,12 @@ test.each([
   ['/home/ada/code', 'darwin', null],
 ] as const)('%s on %s lies in the protected folder %s', (path, platform, label) => {
   expect(protectedProjectFolderForPath(path, '/home/ada', platform)).toBe(label)
+})
+
+test.each([
+  ['/Users/ada/Documents/site', /out of Documents\. Give "node" Full Disk Access/],
+  ['/Volumes/Backup/site', /out of other disks/],
+  ['/Users/ada/code/site', /^$/],
+])('what launchd may do in %s is told', (path, note) => {
+  expect(backgroundWorkNote([path], '/Users/ada', 'darwin')).toMatch(note)
 })

@@ -27,6 +27,19 @@ export function protectedProjectFolderForPath(
   return row?.[0] ?? null
 }
 
+/** Why launchd's programs can't work with one of these paths, in a sentence for the person. Empty when they can. */
+export function backgroundWorkNote(paths: string[], home: string, platform: NodeJS.Platform): string {
+  const closed = paths
+    .map(
+      path =>
+        protectedProjectFolderForPath(path, home, platform) ??
+        (path.startsWith('/Volumes/') ? 'other disks' : null),
+    )
+    .find(Boolean)
+  if (platform !== 'darwin' || !closed) return ''
+  return `macOS keeps background work out of ${closed}. Give "node" Full Disk Access in System Settings, or move the project.`
+}
+
 export function pathIsInsideOrSame(path: string, folder: string, platform: NodeJS.Platform): boolean {
   const ignoresCase = platform === 'darwin' || platform === 'win32'
   const spelled = (given: string) => (ignoresCase ? resolve(given).toLowerCase() : resolve(given))

@@ -69,6 +69,8 @@ export function fakeMac({ arch = 'arm64' as NodeJS.Architecture } = {}) {
         .filter(Boolean)
         .map(line => JSON.parse(line))
         .filter(call => !program || call.program === program),
+    /** A launch agent's file as launchd holds it, whatever became of the file since. */
+    loadedAgent: (label: string) => readFileSync(join(folder, 'loaded', label), 'utf8'),
     /** From now on the program gives the first of these answers that fits its call. */
     answer: (program: MacProgram, ...answers: MacAnswer[]) =>
       writeFileSync(join(folder, `${program}.answers.json`), JSON.stringify(answers)),

@@ -2,7 +2,15 @@
 // Every system program of the stand-in Mac is a link to this file. It notes its call in the link's folder, and answers
 // what the test has laid there (fakeMac.ts), else as the program does when all is well.
 import { spawn } from 'node:child_process'
-import { appendFileSync, copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import {
+  appendFileSync,
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { helperReply } from './desktop.js'
@@ -44,8 +52,21 @@ if (answer) {
   process.stderr.write(answer.stderr ?? '')
   process.exitCode = answer.status ?? 0
   if (answer.hangs) setTimeout(() => {}, 120_000)
-} else if (program === 'sandbox-exec') runWithoutSandbox(args.slice(2))
+} else if (program === 'launchctl') launchd(args)
+else if (program === 'sandbox-exec') runWithoutSandbox(args.slice(2))
 else if (program === 'nuvro-computer-helper') console.log(JSON.stringify(helperReply(JSON.parse(input))))
+
+/** It keeps an agent as it was when it was loaded, in the folder `loaded`, and takes no second one of the same label. */
+function launchd([verb, target, file]) {
+  const agent = join(folder, 'loaded', basename(file ?? target, '.plist'))
+  const isLoaded = existsSync(agent)
+  mkdirSync(dirname(agent), { recursive: true })
+  if (verb === 'bootstrap' ? isLoaded : !isLoaded) {
+    console.error(verb === 'bootstrap' ? 'Bootstrap failed: 5: Input/output error' : 'Could not find service')
+    process.exitCode = verb === 'bootstrap' ? 5 : 113
+  } else if (verb === 'bootstrap') copyFileSync(file, agent)
+  else if (verb === 'bootout') rmSync(agent)
+}
 
 /** The bundle of a script that was saved as an application. */
 function writeApplet(bundle) {

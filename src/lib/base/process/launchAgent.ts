@@ -1,5 +1,5 @@
 /** A job that macOS starts on an interval, with the application open or closed: its property list, and the calls to launchd. */
-import { spawnSync } from 'node:child_process'
+import { execFile } from 'node:child_process'
 import { join } from 'node:path'
 import { readTextOrEmpty } from '../files/fileProbes'
 
@@ -11,9 +11,7 @@ export interface LaunchAgent {
   environment?: Record<string, string>
   intervalMinutes: number
   runAtLoad: boolean
-  outLog: string
-  errorLog: string
-  workingDirectory: string
+  home: string
 }
 
 /** What an installed file says. */
@@ -41,6 +39,12 @@ export const launchAgentsFolder = (home: string): string => join(home, 'Library/
 export const launchAgentPath = (home: string, label: string): string =>
   join(launchAgentsFolder(home), `${label}.plist`)
 
+/** launchd opens them itself, and is let into no project in Documents or on another disk. It works in the home folder too. */
+export function launchAgentLogs(home: string, label: string) {
+  const log = (stream: string) => join(home, 'Library/Logs/Nuvro', `${label}.${stream}.log`)
+  return { out: log('out'), error: log('err') }
+}
+
 /** Any name as a part of a label. */
 export const agentSlugPart = (name: string, otherwise: string): string =>
   name
@@ -57,7 +61,8 @@ export function hashString(text: string): string {
 }
 
 export function launchAgentPlist(agent: LaunchAgent): string {
-  const { label, programArguments, environment, intervalMinutes, runAtLoad } = agent
+  const { label, programArguments, environment, intervalMinutes, runAtLoad, home } = agent
+  const logs = launchAgentLogs(home, label)
   const string = (text: string) => `<string>${plistEscape(text)}</string>`
   const entry = (key: string, ...value: string[]) => [`<key>${plistEscape(key)}</key>`, ...value]
   const nested = (tag: string, lines: string[]) => [
@@ -76,9 +81,9 @@ export function launchAgentPlist(agent: LaunchAgent): string {
       ...(environment ? entry('EnvironmentVariables', ...nested('dict', variables)) : []),
       ...entry('StartInterval', `<integer>${Math.max(60, Math.round(intervalMinutes * 60))}</integer>`),
       ...entry('RunAtLoad', `<${runAtLoad}/>`),
-      ...entry('StandardOutPath', string(agent.outLog)),
-      ...entry('StandardErrorPath', string(agent.errorLog)),
-      ...entry('WorkingDirectory', string(agent.workingDirectory)),
+      ...entry('StandardOutPath', string(logs.out)),
+      ...entry('StandardErrorPath', string(logs.error)),
+      ...entry('WorkingDirectory', string(home)),
     ]),
     '</plist>\n',
   ].join('\n')
@@ -98,15 +103,39 @@ export async function readLaunchAgent(path: string): Promise<InstalledLaunchAgen
   }
 }
 
-/** For scripts: each call blocks until launchd has answered. None throws. */
+/**
+ * The same agent on today's Node.js, if it runs one of these scripts. A PATH that lacks nothing stays: the application may
+ * have been started from a place that knows fewer folders.
+ */
+export function renewedPlist(
+  plist: string,
+  scripts: string,
+  { nodeBin, path }: { nodeBin: string; path: string },
+): string {
+  if (!plist.includes(`<string>${plistEscape(scripts)}/`)) return plist
+  return plist
+    .replace(
+      /(<key>ProgramArguments<\/key>\s*<array>\s*<string>)[^<]*/,
+      (_, start) => start + plistEscape(nodeBin),
+    )
+    .replace(/(<key>PATH<\/key>\s*<string>)([^<]*)/, (whole, start, written) => {
+      const known = plistUnescape(written).split(':')
+      return path.split(':').every(folder => known.includes(folder)) ? whole : start + plistEscape(path)
+    })
+}
+
+/** None of its calls rejects. */
 export function createLaunchctl(program: string) {
   const domain = `gui/${process.getuid?.()}`
 
-  function call(...args: string[]): LaunchctlResult {
-    const limit = { timeout: LAUNCHCTL_TIMEOUT_MS, killSignal: 'SIGKILL' } as const
-    const { status, stdout, stderr, error } = spawnSync(program, args, { encoding: 'utf8', ...limit })
-    return { ok: status === 0, status, stdout: stdout ?? '', stderr: stderr || error?.message || '' }
-  }
+  const call = (...args: string[]) =>
+    new Promise<LaunchctlResult>(resolve => {
+      const limit = { timeout: LAUNCHCTL_TIMEOUT_MS, killSignal: 'SIGKILL' } as const
+      execFile(program, args, limit, (error, stdout, stderr) => {
+        const status = error ? (typeof error.code === 'number' ? error.code : null) : 0
+        resolve({ ok: !error, status, stdout, stderr: stderr || error?.message || '' })
+      })
+    })
 
   return {
     bootstrap: (path: string) => call('bootstrap', domain, path),

@@ -18,7 +18,7 @@ export interface BackgroundAgentsNeeds {
   agentPathEnv: AgentPathEnv
 }
 
-export type AgentAnswer = { ok: boolean; error?: string; [detail: string]: unknown }
+export type AgentAnswer = { ok: boolean; error?: string; note?: string; [detail: string]: unknown }
 
 export type BackgroundAgents = ReturnType<typeof createBackgroundAgents>
 

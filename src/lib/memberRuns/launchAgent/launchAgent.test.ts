@@ -76,7 +76,7 @@ test('an agent is installed and loaded, reports what is installed, and is remove
   <key>RunAtLoad</key>
   <false/>
   <key>StandardOutPath</key>
-  <string>${written}/nuvro/runs/member-always-on-qa_bot.out.log</string>`)
+  <string>${home}/Library/Logs/Nuvro/${label}.out.log</string>`)
   expect(receiptOf(await manage({}))).toMatchObject({
     action: 'status',
     intervalMinutes: 90,

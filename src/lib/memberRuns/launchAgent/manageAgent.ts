@@ -1,14 +1,11 @@
 /** Installs, loads, unloads, removes or only reports a member's launch agent, and leaves a receipt of it. */
-import { rm } from 'node:fs/promises'
-import { dirname, join, resolve } from 'node:path'
-import { writeFileAtomic } from '../../base/files/writeFileAtomic'
+import { resolve } from 'node:path'
 import { type Fields, textOf } from '../../base/json/fields'
+import { changeLaunchAgent, refusalOf } from '../../base/process/changeLaunchAgent'
 import { createLaunchctl, launchAgentPlist, readLaunchAgent } from '../../base/process/launchAgent'
 import type { ScriptLauncher } from '../../base/process/scriptLauncher'
 import { DEFAULT_MEMBER_ALWAYS_ON_INTERVAL_MINUTES } from '../../members/roster/alwaysOnState'
-import { mkdir } from '../../projects/ownFiles'
-import { refuseOutside } from '../../projects/ownFolders'
-import { runsFolder } from '../../projects/runsFolder'
+import { backgroundWorkNote } from '../../projects/protectedFolders'
 import { type AgentPlace, memberAlwaysOnAgent } from './memberAlwaysOnAgent'
 import { memberFromArguments, numberAtLeast, writeAgentReceipt } from './scriptParts'
 
@@ -39,37 +36,25 @@ export async function manageMemberAgent(values: Fields, needs: ManageAgentNeeds)
     ['--project', project, '--member', member, '--max-wall', String(maxWallSeconds)],
     env.PATH ? { PATH: env.PATH } : {},
   )
-  const log = (stream: string) => join(runsFolder(project), `member-always-on-${member}.${stream}.log`)
   const plist = launchAgentPlist({
     ...asked,
     label,
     programArguments: [runner.command, ...runner.args],
     environment: runner.env as Record<string, string>,
-    outLog: log('out'),
-    errorLog: log('err'),
-    workingDirectory: project,
+    home,
   })
   if (values['print-plist']) needs.print(plist)
 
-  const action = ACTIONS.find(name => values[name]) ?? 'status'
   const launchd = createLaunchctl(agent.launchctlProgram)
-  if (action === 'install') {
-    for (const folder of [dirname(plistPath), runsFolder(project)]) await mkdir(folder, { recursive: true })
-    // launchd writes them, and follows any link.
-    for (const stream of ['out', 'err']) await refuseOutside(log(stream))
-    await writeFileAtomic(plistPath, plist)
-  }
-  const isLoading = values.load && action !== 'uninstall'
-  const isUnloading = values.unload && action !== 'install'
-  const launchctl = isLoading ? launchd.bootstrap(plistPath) : isUnloading ? launchd.bootout(label) : null
-  if (action === 'uninstall') await rm(plistPath, { force: true })
+  const file = { home, label, path: plistPath, plist }
+  const launchctl = await changeLaunchAgent(file, step => values[step], launchd)
 
   const installed = await readLaunchAgent(plistPath)
-  const known = launchd.print(label)
+  const known = await launchd.print(label)
   const result = {
     ok: true,
     supported: true,
-    action,
+    action: ACTIONS.find(name => values[name]) ?? 'status',
     member,
     label,
     plistPath,
@@ -78,6 +63,9 @@ export async function manageMemberAgent(values: Fields, needs: ManageAgentNeeds)
     runAtLoad: installed?.runAtLoad ?? asked.runAtLoad,
     loaded: known.ok,
     launchctl,
+    note: installed
+      ? refusalOf(launchctl) || backgroundWorkNote([project, runner.args[0]!], home, machine.platform)
+      : '',
   }
   const receiptPath = await writeAgentReceipt(project, KIND, {
     kind: KIND,

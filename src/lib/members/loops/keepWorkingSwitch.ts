@@ -32,7 +32,11 @@ export interface SwitchSettings {
   reservationUsd?: unknown
 }
 
-type SwitchAnswer = Result<{ code?: string; state?: ProjectMemberAlwaysOnState | null; agent?: Result }>
+type SwitchAnswer = Result<{
+  code?: string
+  state?: ProjectMemberAlwaysOnState | null
+  agent?: Result<{ note?: string }>
+}>
 
 export interface KeepWorkingSwitchNeeds {
   updateMemberRow: LoopsState['updateMemberRow']

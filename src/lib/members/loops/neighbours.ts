@@ -7,12 +7,12 @@ export interface LoopsNeighbours {
     /** Sets the member's timer; a new one checks at once. `sender` hears of the runs. */
     armMemberAlwaysOnLoop(root: string, slug: string, sender: Page, intervalMinutes: number): Promise<unknown>
     disarmMemberAlwaysOnLoop(root: string, slug: string): void
-    /** Installs or removes the agent that keeps the member working after a quit. */
+    /** Installs or removes the agent that keeps the member working after a quit. `note` tells what is in its way. */
     syncMemberAlwaysOnAgent(
       root: string,
       slug: string,
       wanted: { on: boolean; intervalMinutes?: number },
-    ): Promise<Result>
+    ): Promise<Result<{ note?: string }>>
     projectMemberAlwaysOnStatus(root: string, slug: string): Promise<ProjectMemberAlwaysOnState | null>
   }
   tickWatcher: {

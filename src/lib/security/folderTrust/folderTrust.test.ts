@@ -93,7 +93,7 @@ test('whoever had switched a teammate on before there was a list isn’t asked',
   mkdirSync(join(home, 'Library/LaunchAgents'), { recursive: true })
   const label = 'example.member-always-on.sundial.ada.x'
   const plist = launchAgentPlist({
-    ...{ label, intervalMinutes: 15, runAtLoad: true, outLog: '', errorLog: '', workingDirectory: folder },
+    ...{ label, intervalMinutes: 15, runAtLoad: true, home },
     programArguments: ['node', 'runner.js', '--project', folder, '--member', 'ada'],
   })
   writeFileSync(launchAgentPath(home, label), plist)

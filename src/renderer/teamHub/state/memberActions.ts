@@ -232,7 +232,7 @@ export function createMemberActions({
       const deskId = on && (await select(member))
       if (deskId) await pinModel(projectId, deskId)
       tell(on ? `Waking ${label}…` : `Putting ${label} to sleep…`)
-      const { ok, error, state } = await bridge.setMemberLoopAlwaysOn({
+      const { ok, error, state, agent } = await bridge.setMemberLoopAlwaysOn({
         projectPath: path,
         slug,
         on,
@@ -256,7 +256,11 @@ export function createMemberActions({
       }
       await panel.reloadProjectTeam(projectId)
       if (!on) runs.markAsleep(projectId, slug)
-      tell(on ? switchedOnNotice(label, state) : `${label} is sleeping.`)
+      tell(
+        on
+          ? [switchedOnNotice(label, state), agent?.note].filter(Boolean).join(' ')
+          : `${label} is sleeping.`,
+      )
       return { ok: true }
     } catch (error) {
       return fail(messageOf(error, `Could not update ${label}'s always-on loop.`))

@@ -143,4 +143,5 @@ const agentFacts = (step: string, status: Status, { withExecute = false } = {}) 
   Loaded: Boolean(status.loaded),
   ...(withExecute && { Execute: Boolean(status.execute) }),
   RunAtLoad: Boolean(status.runAtLoad),
+  ...(status.note && { Note: status.note }),
 })

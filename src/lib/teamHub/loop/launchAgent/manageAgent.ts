@@ -1,18 +1,14 @@
 /** The launch agent that gives a project's loop one tick every few minutes, also while the application is closed. */
 import { existsSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
 import type { Settings } from '../../../application/settings'
-import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
+import { changeLaunchAgent, refusalOf } from '../../../base/process/changeLaunchAgent'
 import {
   type Launchctl,
   launchAgentPath,
   launchAgentPlist,
   readLaunchAgent,
 } from '../../../base/process/launchAgent'
-import { mkdir } from '../../../projects/ownFiles'
-import { refuseOutside } from '../../../projects/ownFolders'
-import { RUNS_FOLDER } from '../../../projects/runsFolder'
+import { backgroundWorkNote } from '../../../projects/protectedFolders'
 import { writeReceipt } from '../receipts'
 import type { ScriptHost } from '../scriptHost'
 import { teamHubLaunchAgentLabel } from './label'
@@ -49,6 +45,8 @@ export interface AgentRequest {
 
 export interface AgentNeeds {
   appPath: string
+  /** Where the agent's programs are found. */
+  path: string
   scriptWords: ScriptHost['scriptWords']
   /** What the proof maintenance needs to find the backend. */
   maintenanceEnv?: Record<string, string>
@@ -76,18 +74,20 @@ export async function manageLaunchAgent(request: AgentRequest, needs: AgentNeeds
   const staleWorkers = () => listStaleWorkers(home, settings.workerLaunchAgentPrefix)
   const staleBefore = await staleWorkers()
   if (steps.includes('print-plist')) needs.print(plist)
-  const launchctlResult = await changeAgent(request, { label, plistPath, plist }, launchctl)
+  const file = { home, label, path: plistPath, plist }
+  const launchctlResult = await changeLaunchAgent(file, step => steps.includes(step), launchctl)
   const attempted = steps.includes('cleanup-stale-workers')
   const { removed, failed } = await removeStaleWorkers(attempted ? staleBefore : [], launchctl)
 
-  const held = launchctl.print(label)
+  const held = await launchctl.print(label)
+  const installed = existsSync(plistPath)
   const staleAfter = await staleWorkers()
   const result = {
     ok: failed.length === 0,
     action: AGENT_STEPS.find(step => steps.includes(step)) ?? 'status',
     label,
     plistPath,
-    installed: existsSync(plistPath),
+    installed,
     ...(await readSchedule(plistPath, schedule)),
     loaded: held.ok,
     staleWorkerLaunchAgentCountBefore: staleBefore.length,
@@ -97,40 +97,18 @@ export async function manageLaunchAgent(request: AgentRequest, needs: AgentNeeds
     removedStaleWorkerLaunchAgentCount: removed.length,
     failedStaleWorkerLaunchAgentCount: failed.length,
     launchctl: launchctlResult,
+    note: installed
+      ? refusalOf(launchctlResult) || backgroundWorkNote([projectPath, needs.appPath], home, 'darwin')
+      : '',
   }
   const receipt = { ...result, projectPath, home, loadedStatus: held.status }
   return { ...result, receiptPath: await writeReceipt(projectPath, LAUNCH_AGENT, receipt) }
 }
 
-/** Answers what launchd said, where it was asked. */
-async function changeAgent(
-  { projectPath, steps }: AgentRequest,
-  { label, plistPath, plist }: Record<'label' | 'plistPath' | 'plist', string>,
-  launchctl: Launchctl,
-) {
-  const load = () => (steps.includes('load') ? launchctl.bootstrap(plistPath) : null)
-  const unload = () => (steps.includes('unload') ? launchctl.bootout(label) : null)
-  if (steps.includes('install')) {
-    for (const folder of [dirname(plistPath), join(projectPath, RUNS_FOLDER)])
-      await mkdir(folder, { recursive: true })
-    // launchd writes them, and follows any link.
-    for (const stream of ['out', 'err']) await refuseOutside(logPath(projectPath, stream))
-    await writeFileAtomic(plistPath, plist)
-    return load()
-  }
-  if (!steps.includes('uninstall')) return load() ?? unload()
-  const unloaded = unload()
-  await rm(plistPath, { force: true })
-  return unloaded
-}
-
-const logPath = (projectPath: string, stream: string) =>
-  join(projectPath, RUNS_FOLDER, `${LAUNCH_AGENT}.${stream}.log`)
-
 function plistOf(
   label: string,
-  { projectPath, schedule }: AgentRequest,
-  { appPath, scriptWords, maintenanceEnv }: AgentNeeds,
+  { projectPath, home, schedule }: AgentRequest,
+  { path, scriptWords, maintenanceEnv }: AgentNeeds,
 ) {
   const { execute, autonomyConfirmed, maintainCompanyShapeProof, intervalMinutes, limit, runAtLoad } =
     schedule
@@ -150,12 +128,11 @@ function plistOf(
       ...(execute && autonomyConfirmed ? ['--confirm-autonomy-policy'] : []),
       ...(maintainCompanyShapeProof ? ['--maintain-company-shape-proof'] : []),
     ]),
-    environment: maintainCompanyShapeProof ? maintenanceEnv : undefined,
+    // launchd's own PATH finds no engine.
+    environment: { PATH: path, ...(maintainCompanyShapeProof && maintenanceEnv) },
     intervalMinutes,
     runAtLoad,
-    outLog: logPath(projectPath, 'out'),
-    errorLog: logPath(projectPath, 'err'),
-    workingDirectory: appPath,
+    home,
   })
 }
 

@@ -19,7 +19,7 @@ export async function removeStaleWorkers(workers: StaleWorker[], launchctl: Laun
   const [removed, failed]: [object[], object[]] = [[], []]
   for (const worker of workers) {
     // It fails for one that isn't loaded, whose file goes all the same.
-    const bootout = launchctl.bootout(worker.label)
+    const bootout = await launchctl.bootout(worker.label)
     await rm(worker.plistPath, { force: true }).then(
       () => removed.push({ ...worker, bootout }),
       error => failed.push({ ...worker, bootout, error: messageOf(error) }),
