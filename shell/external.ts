@@ -6,9 +6,11 @@ import { spawn } from 'node:child_process'
 import { dirname, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { type Command, macScript, outputOf, powerShell } from './command'
+import { macLinkOpener } from './macLinks'
 
 interface Desktop {
-  openLink(url: string): Command
+  /** `id` names an application, where the system has such names. */
+  openLink(url: string, id?: string): Command | Promise<Command>
   openPath(path: string): Command
   /** The second way is tried when the first one fails. */
   reveal(path: string): Command[]
@@ -17,7 +19,7 @@ interface Desktop {
 }
 
 const mac: Desktop = {
-  openLink: url => ({ program: 'open', args: [url] }),
+  openLink: macLinkOpener,
   openPath: path => ({ program: 'open', args: [path] }),
   reveal: path => [{ program: 'open', args: ['-R', path] }],
   trash: path =>
@@ -75,9 +77,12 @@ const windows: Desktop = {
 const desktop = { darwin: mac, win32: windows }[process.platform as string] ?? linux
 
 export const shell = {
-  /** Opens a link with the person's own program for it. Fails when there is none. */
-  async openExternal(url: string): Promise<void> {
-    await run(desktop.openLink(new URL(url).href))
+  /**
+   * Opens a link with the person's own program for it, or on a Mac with the one of that bundle id. Fails when there is
+   * none.
+   */
+  async openExternal(url: string, { macApplication }: { macApplication?: string } = {}): Promise<void> {
+    await run(await desktop.openLink(new URL(url).href, macApplication))
   },
 
   /** Opens a file or folder as a double click would. Answers what went wrong, or nothing. */

@@ -39,7 +39,7 @@ export function assembleAccount(areas: EarlyAreas): AccountArea {
   // A new home folder gets its first files while the browser comes up. Whoever needs them hears what went wrong.
   account.defaultConfigCwdAsync().catch(() => {})
 
-  const links = createExternalLinks({ openExternal: shell.openExternal, machine, runProcessCapture })
+  const links = createExternalLinks({ openExternal: shell.openExternal })
   const signIn = createBrowserSignIn({
     settings,
     apiJson: backend.apiJson,

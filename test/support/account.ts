@@ -8,7 +8,6 @@ import { createBrowserSignIn } from '../../src/lib/account/browserSignIn'
 import { createExternalLinks } from '../../src/lib/account/externalLinks'
 import { readSettings } from '../../src/lib/application/settings'
 import { createFileQueue } from '../../src/lib/base/files/fileQueue'
-import { detectMachine } from '../../src/lib/base/machine'
 import type { LogTelemetry } from '../../src/lib/telemetry/logTelemetry'
 import { connectedClient } from '../fakes/backend/connectedClient'
 import { fakeBridge } from './fakeIpc'
@@ -44,13 +43,7 @@ export async function accountAtWork({
   })
 
   const { bridge, page, tarquen } = fakeBridge()
-  const links = createExternalLinks({
-    openExternal: async url => void opened.push(url),
-    runProcessCapture: async () => {
-      throw new Error('There is no Chrome here.')
-    },
-    machine: { ...detectMachine({}), platform: 'linux' },
-  })
+  const links = createExternalLinks({ openExternal: async url => void opened.push(url) })
   const signIn = createBrowserSignIn({ ...links, ...account, settings, apiJson: client.apiJson, now })
   const windows: SignInWindow[] = []
   const seen: string[] = []

@@ -1,31 +1,23 @@
 import { expect, test } from 'vitest'
-import { fakeMac } from '../../../test/fakes/mac/fakeMac'
 import { createExternalLinks } from './externalLinks'
 
 test.each([
-  [
-    'a web link opens in Chrome',
-    'https://nuvro.example/',
-    0,
-    ['-b com.google.Chrome https://nuvro.example/'],
-  ],
+  ['a web link opens in Chrome', 'https://nuvro.example/', true, ['com.google.Chrome']],
   [
     'without Chrome it opens where every other link does',
     'https://nuvro.example/',
-    1,
-    ['-b com.google.Chrome https://nuvro.example/', 'https://nuvro.example/'],
+    false,
+    ['com.google.Chrome', undefined],
   ],
-  ['mail has a program of its own', 'mailto:ann@nuvro.example', 0, ['mailto:ann@nuvro.example']],
-])('on a Mac, %s', async (_, link, status, expected) => {
-  const opened: string[] = []
+  ['mail has a program of its own', 'mailto:ann@nuvro.example', true, [undefined]],
+])('%s', async (_, link, hasChrome, expected) => {
+  const asked: (string | undefined)[] = []
   const { openLink } = createExternalLinks({
-    machine: fakeMac().machine,
-    openExternal: async url => void opened.push(url),
-    async runProcessCapture(_program, args) {
-      opened.push(args.join(' '))
-      return { ok: status === 0, status, stdout: '', stderr: '', error: '', timedOut: false, durationMs: 1 }
+    async openExternal(_url, options) {
+      asked.push(options?.macApplication)
+      if (options && !hasChrome) throw new Error('open could not open it (1).')
     },
   })
   expect(await openLink(link, 'chrome')).toBe(true)
-  expect(opened).toEqual(expected)
+  expect(asked).toEqual(expected)
 })

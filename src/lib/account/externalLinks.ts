@@ -1,27 +1,21 @@
-import type { Machine } from '../base/machine'
-import type { RunProcessCapture } from '../base/process/runProcessCapture'
+import { succeeds } from '../base/async/outcomes'
 import { isHttpUrl, validateExternalUrl } from '../base/text/webAddress'
 
+const CHROME = { macApplication: 'com.google.Chrome' }
+
 export interface ExternalLinksNeeds {
-  /** Opens a link with the person's own program for it. */
-  openExternal: (url: string) => Promise<void>
-  runProcessCapture: RunProcessCapture
-  machine: Machine
+  /** Opens a link with the person's own program for it, or on a Mac with the one that is named. */
+  openExternal: (url: string, options?: { macApplication?: string }) => Promise<void>
 }
 
 export type ExternalLinks = ReturnType<typeof createExternalLinks>
 
 /** The one gate through which links leave the application for the person's browser or mail program. */
-export function createExternalLinks({ openExternal, runProcessCapture, machine }: ExternalLinksNeeds) {
+export function createExternalLinks({ openExternal }: ExternalLinksNeeds) {
   async function openOrdinaryExternal(value: unknown): Promise<void> {
     const link = validateExternalUrl(value)
     if (!link) throw new Error('Unsupported external URL.')
     await openExternal(link)
-  }
-
-  async function openInChrome(link: string): Promise<boolean> {
-    if (machine.platform !== 'darwin' || !isHttpUrl(link)) return false
-    return (await runProcessCapture(machine.program('/usr/bin/open'), ['-b', 'com.google.Chrome', link])).ok
   }
 
   return {
@@ -31,11 +25,9 @@ export function createExternalLinks({ openExternal, runProcessCapture, machine }
     async openLink(value: unknown, browser?: string): Promise<boolean> {
       const link = validateExternalUrl(value)
       if (!link) return false
-      if (browser === 'chrome' && (await openInChrome(link))) return true
-      return openOrdinaryExternal(link).then(
-        () => true,
-        () => false,
-      )
+      const isInChrome =
+        browser === 'chrome' && isHttpUrl(link) && (await succeeds(openExternal(link, CHROME)))
+      return isInChrome || succeeds(openExternal(link))
     },
   }
 }

@@ -1,0 +1,27 @@
+/**
+ * macOS knows an application by its name, whoever started it. While we draw our windows with the browser that the person
+ * uses too, `open` may hand a link to ours, where it is closed again. That browser's own program, started without our
+ * profile, hands it to the person's, or becomes it.
+ */
+import { findBrowser } from './browser/findBrowser'
+import { type Command, macScript, outputOf } from './command'
+
+const APPLICATION_FOR = `
+ObjC.import('AppKit')
+function run([link, id]) {
+  const { sharedWorkspace } = $.NSWorkspace
+  const found = id
+    ? sharedWorkspace.URLForApplicationWithBundleIdentifier(id)
+    : sharedWorkspace.URLForApplicationToOpenURL($.NSURL.URLWithString(link))
+  return found.isNil() ? '' : found.path.js
+}`
+
+/** With the application of that bundle id, else with the person's own choice. */
+export async function macLinkOpener(link: string, id = '', program = findBrowser()): Promise<Command> {
+  const ordinary = { program: 'open', args: id ? ['-b', id, link] : [link] }
+  if (!program || !/^https?:/.test(link)) return ordinary
+  const application = await outputOf(macScript(APPLICATION_FOR, link, id)).catch(() => '')
+  return application.trim() && program.startsWith(`${application.trim()}/`)
+    ? { program, args: [link] }
+    : ordinary
+}
