@@ -1,35 +1,17 @@
 /**
- * The person's own browser as `osascript` reaches it. It reads a script's lines as the real one does, knows each browser's
- * own phrases only, and runs page scripts in a real page.
+ * The person's own browser as `osascript` reaches it. It runs a script as the real one does, knows each browser's own
+ * words only, and runs page scripts in a real page.
  */
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import { createRequire } from 'node:module'
 import type { AddressInfo } from 'node:net'
 import { json } from 'node:stream/consumers'
+import { runInNewContext } from 'node:vm'
 import type * as Playwright from 'playwright-core'
 import { findBrowser } from '../../../shell/browser/findBrowser'
 
-/** Ends at the first quote that isn't escaped, and holds no escape that AppleScript lacks. */
-const STRING = String.raw`("(?:[^"\\]|\\["\\nrt])*")`
-
-const PHRASES = {
-  safari: {
-    status: /^return \(name of front document\) & linefeed & \(URL of front document\)$/m,
-    script: new RegExp(`^return do JavaScript ${STRING} in current tab of front window$`, 'm'),
-    newTab: new RegExp(
-      `^set current tab to \\(make new tab at end of tabs with properties {URL:${STRING}}\\)$`,
-      'm',
-    ),
-    tabs: /index of current tab of front window$.*\(name of tabRef\)/ms,
-  },
-  chrome: {
-    status: /^return \(title of active tab of front window\) & linefeed & \(URL of active tab/m,
-    script: new RegExp(`^return execute active tab of front window javascript ${STRING}$`, 'm'),
-    newTab: new RegExp(`^make new tab at end of tabs of front window with properties {URL:${STRING}}$`, 'm'),
-    tabs: /active tab index of front window$.*\(title of tabRef\)/ms,
-  },
-}
+const FRONT_PID = 4711
 
 export type FrontBrowser = ReturnType<typeof frontBrowser>
 
@@ -53,37 +35,46 @@ export function frontBrowser(page: Playwright.Page, app = 'Google Chrome') {
     scripts: [] as string[],
   }
 
-  async function run(script: string): Promise<string> {
-    if (script.startsWith('tell application "System Events"')) return state.app
-    const [, told] = new RegExp(`^tell application ${STRING}`).exec(script) ?? []
-    if (unquoted(told).toLowerCase() !== state.app.toLowerCase())
-      throw new Error(`Can’t get application ${told}.`)
-    if (!state.hasWindow) throw new Error(unquoted(new RegExp(`then error ${STRING}`).exec(script)?.[1]))
-
-    const phrases = state.app.toLowerCase() === 'safari' ? PHRASES.safari : PHRASES.chrome
-    const [code, address] = [phrases.script.exec(script)?.[1], phrases.newTab.exec(script)?.[1]]
-    if (code) {
-      const result =
-        phrases === PHRASES.safari ? page.evaluate(unquoted(code)) : runApart(page, unquoted(code))
-      return result.then(
-        value => String(value ?? 'missing value'),
-        () => 'missing value',
-      )
+  /** What JavaScript for Automation finds under the process. A page's own script answers late, so it has to be the result. */
+  function browserFor(pid: number, title: string) {
+    if (pid !== FRONT_PID) throw new Error('Application can’t be found.')
+    const url = () => page.url()
+    const tabs = {
+      length: state.tabs.length,
+      url: () => state.tabs.map(tab => tab.url),
+      push: (tab: { url: string }) => state.opened.push(tab.url),
     }
-    if (address) return `tab id ${state.opened.push(unquoted(address))}`
-    if (phrases.status.test(script)) return `${await page.title()}\n${page.url()}`
-    if (!phrases.tabs.test(script)) throw new Error('Expected end of line but found identifier.')
-    const records = state.tabs.map(
-      ({ title, url }, at) => `${at + 1 === state.activeTab ? '*' : ' '}${title}\n${url}`,
-    )
-    return `${records.length}\n${state.activeTab}\n${records.join('\n--TAB--\n')}`
+    const titles = () => state.tabs.map(tab => tab.title)
+    const own = { Tab: (properties: object) => properties }
+    if (state.app.toLowerCase() === 'safari') {
+      const currentTab = { name: () => title, url, index: () => state.activeTab }
+      return {
+        ...own,
+        windows: state.hasWindow ? [{ currentTab, tabs: { ...tabs, name: titles } }] : [],
+        doJavaScript: (code: string) => page.evaluate(code).catch(() => null),
+      }
+    }
+    const execute = ({ javascript }: { javascript: string }) => runApart(page, javascript)
+    const front = {
+      activeTab: { title: () => title, url, execute },
+      activeTabIndex: () => state.activeTab,
+      tabs: { ...tabs, title: titles },
+    }
+    return { ...own, windows: state.hasWindow ? [front] : [] }
+  }
+
+  async function run(script: string, values: string[]): Promise<unknown> {
+    if (script.startsWith('tell application "System Events"')) return `${FRONT_PID}\n${state.app}`
+    const title = await page.title()
+    const globals = { Application: (pid: number) => browserFor(pid, title), values }
+    return runInNewContext(`${script}\nrun(values)`, globals)
   }
 
   return Object.assign(state, {
     osascript(args: readonly string[]): Promise<{ stdout: string; stderr: string; status: number }> {
       const script = args.filter((_, at) => args[at - 1] === '-e').join('\n')
       state.scripts.push(script)
-      return run(script).then(
+      return run(script, args.includes('--') ? args.slice(args.indexOf('--') + 1) : []).then(
         stdout => ({ stdout: `${stdout}\n`, stderr: '', status: 0 }),
         (error: Error) => ({ stdout: '', stderr: `execution error: ${error.message} (-2700)\n`, status: 1 }),
       )
@@ -118,8 +109,3 @@ async function runApart(page: Playwright.Page, expression: string): Promise<unkn
   const run = await session.send('Runtime.evaluate', { expression, contextId: world.executionContextId })
   return run.result.value
 }
-
-const ESCAPES: Record<string, string> = { n: '\n', r: '\r', t: '\t' }
-
-const unquoted = (literal = '""') =>
-  literal.slice(1, -1).replace(/\\(.)/g, (_, mark) => ESCAPES[mark] ?? mark)

@@ -52,8 +52,8 @@ export const reasonOf = (page: Fields, otherwise: string): string =>
   compactVoiceText(page.error, 120) || otherwise
 
 async function runPageScript(desktop: Desktop, script: string, unparsed: string) {
-  const { front } = await readFrontTab(desktop)
+  const { front, browser } = await readFrontTab(desktop)
   requireBrowser(front.frontApp)
-  const answer = jsonOf((await runInFrontTab(desktop, front.frontApp, script)) || '{}')
-  return { front, answer: answer === undefined ? fail(unparsed) : answer }
+  const answer = jsonOf((await runInFrontTab(desktop, browser, script)) || '{}')
+  return { front, answer: answer ?? fail(unparsed) }
 }

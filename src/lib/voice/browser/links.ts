@@ -1,11 +1,11 @@
 /** Addresses that came from a page: checked once more here, then opened or written as Markdown. */
 import type { Fields } from '../../base/json/fields'
 import { isHttpUrl } from '../../base/text/webAddress'
-import { isSafari, tellBrowser } from '../actions/browser/frontTab'
+import { askBrowser, frontAppOf, isSafari } from '../actions/browser/frontTab'
 import type { Desktop } from '../actions/desktop'
-import { quoted } from '../actions/mac/appleScript'
 import { fail } from '../actions/outcome'
 import { asText } from '../actions/words'
+import { requireBrowser } from './bridge'
 
 const LONGEST_MARKDOWN = 700
 
@@ -20,15 +20,13 @@ export function addressToOpen(href: unknown, subject: string, observed: Fields):
 }
 
 /** At the end of the front window, and shown. */
-export async function openInNewTab({ mac }: Desktop, browser: string, address: string): Promise<void> {
-  const properties = `with properties {URL:${quoted(address)}}`
-  const lines = isSafari(browser)
-    ? ['tell front window', `set current tab to (make new tab at end of tabs ${properties})`, 'end tell']
-    : [
-        `make new tab at end of tabs of front window ${properties}`,
-        'set active tab index of front window to (count tabs of front window)',
-      ]
-  await mac.script(tellBrowser(browser, ...lines), 5000)
+export async function openInNewTab(desktop: Desktop, url: string): Promise<void> {
+  const browser = await frontAppOf(desktop)
+  requireBrowser(browser.name)
+  const show = isSafari(browser.name) ? 'front.currentTab = tab' : 'front.activeTabIndex = front.tabs.length'
+  await askBrowser(desktop, browser, `const tab = browser.Tab({ url })\n  front.tabs.push(tab)\n  ${show}`, {
+    url,
+  })
 }
 
 /** Where it gets too long the text gives way, down to one character: a cut address would be another address. */

@@ -74,7 +74,7 @@ async function showForm(peer: VoicePeer, mac: string): Promise<void> {
   const [site, relay] = await Promise.all([startFakeSite(), relayTo(frontBrowser(page).osascript)])
   const answerWith = (...answers: MacAnswer[]) =>
     writeFileSync(join(mac, 'osascript.answers.json'), JSON.stringify(answers))
-  answerWith({ when: 'tell application', relay: relay.url })
+  answerWith({ when: 'tell application', relay: relay.url }, { when: 'Application(', relay: relay.url })
   void peer.ended.then(() => {
     answerWith()
     site.close()

@@ -1,7 +1,6 @@
 /** The tab that is in front in the person's own browser. */
-import { escapeAppleScriptString } from '../../../base/text/appleScript'
 import type { Desktop } from '../desktop'
-import { FRONT_PROCESS, systemEvents, tell } from '../mac/appleScript'
+import { FRONT_PROCESS, systemEvents } from '../mac/appleScript'
 import { compactVoiceText, linesOf } from '../words'
 
 const CHROME_FAMILY = ['google chrome', 'chrome', 'chromium', 'brave browser', 'microsoft edge']
@@ -10,14 +9,39 @@ export const isSafari = (app: string): boolean => app.toLowerCase() === 'safari'
 export const isSupportedBrowser = (app: string): boolean =>
   isSafari(app) || CHROME_FAMILY.includes(app.toLowerCase())
 
-/** The script fails in plain words when the browser has no window. */
-export function tellBrowser(browser: string, ...lines: string[]): string[] {
-  const [app, name] = isSafari(browser) ? ['Safari', 'Safari'] : [browser, 'browser']
-  return tell(app, `if not (exists front window) then error "No active ${name} window."`, ...lines)
+/** The application in front. Two browsers may bear one name, ours among them, so scripts go to the process. */
+export interface FrontApp {
+  name: string
+  pid: number
 }
 
-export const frontAppName = ({ mac }: Desktop): Promise<string> =>
-  mac.script(systemEvents(`return name of ${FRONT_PROCESS}`), 3000)
+export async function frontAppOf({ mac }: Desktop): Promise<FrontApp> {
+  const script = systemEvents(
+    `set front to {unix id, name} of (${FRONT_PROCESS})`,
+    'return (item 1 of front as text) & linefeed & item 2 of front',
+  )
+  const [pid, name = ''] = linesOf(await mac.script(script, 3000))
+  return { name, pid: Number(pid) || 0 }
+}
+
+/**
+ * Runs the body of a function in JavaScript for Automation, with the values that it names. It has the `browser` and its
+ * `front` window, and fails in plain words when there is none.
+ */
+export function askBrowser(
+  { mac }: Desktop,
+  { name, pid }: FrontApp,
+  body: string,
+  values: Record<string, string> = {},
+): Promise<string> {
+  const script = `function run([${Object.keys(values)}]) {
+  const browser = Application(${pid})
+  if (browser.windows.length === 0) throw new Error('No active ${isSafari(name) ? 'Safari' : 'browser'} window.')
+  const front = browser.windows[0]
+  ${body}
+}`
+  return mac.javaScript([script], 'The browser did not answer.', ...Object.values(values))
+}
 
 export async function getVoiceBrowserStatus(desktop: Desktop): Promise<{
   message: string
@@ -38,42 +62,43 @@ export async function getVoiceBrowserStatus(desktop: Desktop): Promise<{
 /** What every answer about the page begins with. Title and address are cut, and empty outside a supported browser. */
 export type FrontPage = { frontApp: string; title: string; url: string }
 
-export async function readFrontTab(desktop: Desktop): Promise<{ front: FrontPage; wholeUrl: string }> {
+export async function readFrontTab(
+  desktop: Desktop,
+): Promise<{ front: FrontPage; wholeUrl: string; browser: FrontApp }> {
   desktop.mac.require('Browser page status requires macOS.')
-  const frontApp = await frontAppName(desktop)
-  const [title, url] = isSupportedBrowser(frontApp) ? await titleAndUrl(desktop, frontApp) : []
+  const browser = await frontAppOf(desktop)
+  const [title, url] = isSupportedBrowser(browser.name) ? await titleAndUrl(desktop, browser) : []
   const wholeUrl = tabAddress(url)
   return {
-    front: { frontApp, title: compactVoiceText(title, 220), url: compactVoiceText(wholeUrl, 300) },
+    front: {
+      frontApp: browser.name,
+      title: compactVoiceText(title, 220),
+      url: compactVoiceText(wholeUrl, 300),
+    },
     wholeUrl,
+    browser,
   }
 }
 
 /** A new tab has no address, and Safari says so in words. */
 export const tabAddress = (url = ''): string => (url === 'missing value' ? '' : url)
 
-/** Answers the text that the code ends in. Its line breaks travel as AppleScript's `\n`, so it needs no semicolons. */
-export function runInFrontTab({ mac }: Desktop, browser: string, code: string): Promise<string> {
-  const lines = code.split('\n').map(line => escapeAppleScriptString(line, 0))
-  const literal = `"${lines.join('\\n')}"`
-  const run = isSafari(browser)
-    ? `do JavaScript ${literal} in current tab of front window`
-    : `execute active tab of front window javascript ${literal}`
-  return mac.script(tellBrowser(browser, `return ${run}`), 5000)
-}
+/** Answers the text that the code ends in. */
+export const runInFrontTab = (desktop: Desktop, browser: FrontApp, code: string): Promise<string> =>
+  askBrowser(
+    desktop,
+    browser,
+    isSafari(browser.name)
+      ? 'return browser.doJavaScript(code, { in: front.currentTab })'
+      : 'return front.activeTab.execute({ javascript: code })',
+    { code },
+  )
 
-async function titleAndUrl({ mac }: Desktop, browser: string): Promise<string[]> {
-  const script = isSafari(browser)
-    ? tell(
-        'Safari',
-        'if not (exists front document) then error "No active Safari document."',
-        'return (name of front document) & linefeed & (URL of front document)',
-      )
-    : tellBrowser(
-        browser,
-        'return (title of active tab of front window) & linefeed & (URL of active tab of front window)',
-      )
-  const lines = linesOf(await mac.script(script, 5000))
+async function titleAndUrl(desktop: Desktop, browser: FrontApp): Promise<string[]> {
+  const [tab, title] = isSafari(browser.name) ? ['currentTab', 'name'] : ['activeTab', 'title']
+  const lines = linesOf(
+    await askBrowser(desktop, browser, `return front.${tab}.${title}() + '\\n' + (front.${tab}.url() || '')`),
+  )
   // An empty title is trimmed away with its line.
   return lines.length === 1 && URL.canParse(lines[0]!) ? ['', ...lines] : lines
 }

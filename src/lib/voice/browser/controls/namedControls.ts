@@ -87,7 +87,7 @@ async function openVoiceBrowserNamedLinkNewTab(desktop: Desktop, payload: Fields
     notFound: query => `No safe browser link found named ${query}.`,
   })
   const address = addressToOpen(page.href, MATCHED_LINK, situation)
-  await openInNewTab(desktop, match.frontApp, address)
+  await openInNewTab(desktop, address)
   return {
     message: `Opened browser link ${name} in a new tab.`,
     observed: { ...match, hrefPreview: compactVoiceText(address, 160), openedInNewTab: true },

@@ -92,7 +92,7 @@ const openVoiceBrowserFocusedLinkNewTab: PageAction = async desktop => {
     },
     refusal: code => `No safe focused browser link found for new tab: ${code}.`,
   })
-  await openInNewTab(desktop, link.frontApp, address)
+  await openInNewTab(desktop, address)
   return {
     message: sentence('Opened focused browser link', link.label, 'in a new tab'),
     observed: { ...link, hrefPreview: compactVoiceText(address, 160), openedInNewTab: true },

@@ -1,6 +1,14 @@
 /** What the browser tells of its tabs without a script in the page: their titles and addresses. */
-import { finiteNumber } from '../../../base/json/fields'
-import { frontAppName, isSafari, readFrontTab, tabAddress, tellBrowser } from '../../actions/browser/frontTab'
+import { finiteNumber, listOf, recordOf, textOf } from '../../../base/json/fields'
+import { jsonOf } from '../../../base/json/json'
+import {
+  askBrowser,
+  type FrontApp,
+  frontAppOf,
+  isSafari,
+  readFrontTab,
+  tabAddress,
+} from '../../actions/browser/frontTab'
 import type { Desktop } from '../../actions/desktop'
 import { type Done, fail } from '../../actions/outcome'
 import { compactVoiceText, joinLines } from '../../actions/words'
@@ -48,7 +56,7 @@ async function duplicateVoiceBrowserTab(desktop: Desktop): Promise<Done> {
     'Current browser tab',
     URL.canParse(wholeUrl) ? { frontApp, url } : { frontApp },
   )
-  await openInNewTab(desktop, frontApp, address)
+  await openInNewTab(desktop, address)
   return {
     message: 'Opened current page in a new tab.',
     observed: { ...front, url: address, openedInNewTab: true, duplicatedCurrentTab: true },
@@ -76,9 +84,10 @@ async function copyVoiceBrowserTabsSummary(desktop: Desktop): Promise<Done> {
 
 async function readVoiceBrowserTabsSummary(desktop: Desktop) {
   desktop.mac.require('Browser tab summary requires macOS.')
-  const frontApp = await frontAppName(desktop)
+  const browser = await frontAppOf(desktop)
+  const frontApp = browser.name
   requireBrowser(frontApp)
-  const { count, activeIndex, tabs } = parseTabListing(await desktop.mac.script(listTabs(frontApp), 5000))
+  const { count, activeIndex, tabs } = await listTabs(desktop, browser)
   if (tabs.length === 0) fail('No browser tabs to copy.')
 
   const lines = tabs.map(
@@ -92,43 +101,23 @@ async function readVoiceBrowserTabsSummary(desktop: Desktop) {
   }
 }
 
-function listTabs(browser: string): string[] {
-  const [activeIndex, title] = isSafari(browser)
-    ? ['index of current tab', 'name']
-    : ['active tab index', 'title']
-  return tellBrowser(
+async function listTabs(desktop: Desktop, browser: FrontApp) {
+  const [place, name] = isSafari(browser.name)
+    ? ['currentTab.index()', 'name']
+    : ['activeTabIndex()', 'title']
+  const listing = await askBrowser(
+    desktop,
     browser,
-    'set tabCount to count of tabs of front window',
-    `set activeIndex to ${activeIndex} of front window`,
-    'set tabLines to {}',
-    'repeat with i from 1 to tabCount',
-    'set tabRef to tab i of front window',
-    'set activeMark to " "',
-    'if i is activeIndex then set activeMark to "*"',
-    `set end of tabLines to activeMark & (${title} of tabRef) & linefeed & (URL of tabRef)`,
-    'end repeat',
-    `set AppleScript's text item delimiters to linefeed & "--TAB--" & linefeed`,
-    'return (tabCount as text) & linefeed & (activeIndex as text) & linefeed & (tabLines as text)',
+    `return JSON.stringify({ active: front.${place}, titles: front.tabs.${name}(), urls: front.tabs.url() })`,
   )
-}
-
-function parseTabListing(listing: string) {
-  const [total, activeLine, ...lines] = listing.split(/\r?\n/)
-  const activeIndex = finiteNumber(activeLine)
-  const tabs = lines
-    .join('\n')
-    // A last tab with neither title nor address has been trimmed away.
-    .split(/\n--TAB--(?:\n|$)/)
-    .map((record, position) => {
-      const [markedTitle = '', url] = record.split('\n')
-      return {
-        index: position + 1,
-        active: markedTitle.startsWith('*') || position + 1 === activeIndex,
-        title: compactVoiceText(markedTitle.slice(1), 120),
-        url: compactVoiceText(tabAddress(url), 180),
-      }
-    })
-    .filter(({ title, url }) => title || url)
-    .slice(0, 12)
-  return { count: finiteNumber(total) || tabs.length, activeIndex, tabs }
+  const { active, titles, urls } = recordOf(jsonOf(listing))
+  const activeIndex = finiteNumber(active)
+  const all = listOf(titles).map((title, position) => ({
+    index: position + 1,
+    active: position + 1 === activeIndex,
+    title: compactVoiceText(title, 120),
+    url: compactVoiceText(tabAddress(textOf(listOf(urls)[position])), 180),
+  }))
+  const tabs = all.filter(({ title, url }) => title || url).slice(0, 12)
+  return { count: all.length, activeIndex, tabs }
 }
