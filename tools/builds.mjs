@@ -85,6 +85,11 @@ function makeCopy(copy) {
  * @param {string} appPath
  */
 function build(appPath) {
+  // The page's bundler takes both for the end of a path.
+  if (/[#?]/.test(root)) {
+    console.error(`Nuvro can't be built in a folder with # or ? in its path: move it. It lies in ${root}`)
+    process.exit(1)
+  }
   const { status } = spawnSync(process.execPath, [join(root, 'tools/build.mjs'), appPath], {
     stdio: ['ignore', 2, 2],
   })

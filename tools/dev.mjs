@@ -15,7 +15,13 @@ const vite = await import('vite')
 const { bridgeScript, developmentMain, helpers, scripts } = await import('./bundles.mjs')
 
 const pageServer = await vite.createServer({ root })
-await pageServer.listen()
+await pageServer.listen().catch(error => {
+  // The pages' content policy names it.
+  console.error(
+    /already in use/.test(error.message) ? `${error.message}: end the other \`npm run dev\` first.` : error,
+  )
+  process.exit(1)
+})
 
 /** @type {NodeJS.Timeout | undefined} */
 let startSoon

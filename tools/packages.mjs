@@ -30,13 +30,20 @@ function changed(file) {
 
 function install() {
   console.error('Installing packages. This takes a minute or two, and only happens when they have changed.')
-  const { status } = spawnSync('npm', ['ci', '--include=dev', '--no-audit', '--no-fund'], {
-    cwd: root,
-    stdio: ['ignore', 2, 2],
-    shell: process.platform === 'win32',
-  })
-  if (status !== 0) {
+  if (!npm(['ci', '--include=dev', '--ignore-scripts', '--no-audit', '--no-fund'], 2)) {
     console.error('The packages could not be installed: npm says why above.')
     process.exit(1)
   }
+  // It fetches its compiled part from elsewhere, which not every network allows, and nothing fails without it.
+  if (!npm(['rebuild', 'better-sqlite3'], 'ignore'))
+    console.error('better-sqlite3 could not be prepared. Long lists of chats will be slower.')
+}
+
+/**
+ * @param {string[]} args
+ * @param {2 | 'ignore'} output
+ */
+function npm(args, output) {
+  const stdio = /** @type {import('node:child_process').StdioOptions} */ (['ignore', output, output])
+  return spawnSync('npm', args, { cwd: root, stdio, shell: process.platform === 'win32' }).status === 0
 }

@@ -85,6 +85,7 @@ const mac: Chooser = question => ({
         return [].concat(chosen).map(String).join('\\n')
       } catch (error) {
         if (error.errorNumber !== -128) throw error // Not because the person gave up.
+        return ''
       }
     }`,
     JSON.stringify(question),

@@ -14,7 +14,8 @@
   /** What text needs, and what is the system's on a Mac. Every other command would be the browser's. */
   const EDITING = /^mod\+((shift\+)?(arrow\w+|home|end|backspace|enter|v|z)|delete|insert|[acxy])$/
   const FORMATTING = /^mod\+[biu]$/
-  const MAC_SYSTEM = /^(mod\+((alt\+)?h|`)|alt\+(shift\+)?[^+]+|ctrl\+(shift\+)?[^+]+)$/
+  const MAC_SYSTEM =
+    /^(mod\+((alt\+)?h|(shift\+)?[`~]|ctrl\+[ d])|alt\+(shift\+)?[^+]+|ctrl\+(shift\+)?[^+]+)$/
   /** These the browser leaves alone, and so does the shell. */
   const HARMLESS = /^(escape|alt\+f4|shift\+f10)$/
 

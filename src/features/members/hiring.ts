@@ -39,8 +39,8 @@ export function hiringFeature(needs: HiringFeatureNeeds): void {
     }
     return refuse(
       payload.projectPath
-        ? 'This project folder is not on this Mac anymore. Open it again to add a teammate.'
-        : 'This project lives in the cloud. Open a folder on this Mac to add a teammate.',
+        ? 'This project folder is not on this computer anymore. Open it again to add a teammate.'
+        : 'This project lives in the cloud. Open a folder on this computer to add a teammate.',
     )
   })
 }

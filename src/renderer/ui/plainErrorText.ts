@@ -4,6 +4,7 @@ const LONGEST = 160
 const NETWORK =
   /fetch failed|Failed to fetch|ENOTFOUND|\bECONN|EAI_AGAIN|ETIMEDOUT|socket hang up|getaddrinfo/i
 const DISK_FULL = /\b(?:ENOSPC|EDQUOT)\b/
+const WRITE_REFUSED = /\b(?:EACCES|EPERM|EROFS): .*, (?:mkdir|open|rename|link|copyfile)\b/
 const STACK_LINE = /^\s+at .*:\d+/m
 const NOT_STARTED = /^spawn .* E[A-Z]+$/
 const TECHNICAL =
@@ -17,14 +18,19 @@ export function plainErrorText(failure: unknown, fallback: string): string {
   return TECHNICAL.test(text) || text.length > LONGEST || !/^[A-Z]/.test(text) ? fallback : text
 }
 
-/** The same for work that writes: a full disk is something that the person can mend. */
-export const saveErrorText = (failure: unknown, fallback: string): string =>
-  isDiskFull(failure) ? 'The disk is full. Free some space and try again.' : plainErrorText(failure, fallback)
+/** The same for work that writes: a full disk or a closed folder is something that the person can mend. */
+export function saveErrorText(failure: unknown, fallback: string): string {
+  if (isDiskFull(failure)) return 'The disk is full. Free some space and try again.'
+  if (WRITE_REFUSED.test(failureText(failure)))
+    return 'Nuvro may not write in that folder. Change its permissions, or choose another one.'
+  return plainErrorText(failure, fallback)
+}
 
 /** A tool's refusal is worth its own words, however they are spelt. Its crash is not. */
 export function toolErrorText(failure: unknown, fallback: string): string {
   const text = failureText(failure)
-  const isCrash = !text || isDiskFull(text) || STACK_LINE.test(text) || NOT_STARTED.test(text)
+  const isCrash =
+    !text || isDiskFull(text) || WRITE_REFUSED.test(text) || STACK_LINE.test(text) || NOT_STARTED.test(text)
   return isCrash ? saveErrorText(text, fallback) : text
 }
 

@@ -124,8 +124,9 @@ function withOffspring(all, isChosen) {
  * @returns {Promise<Running[] | undefined>}
  */
 function runningProcesses({ withEnvironment }) {
-  const columns = 'pid=,ppid=,pgid=,stat='
-  const args = withEnvironment ? ['axeww', '-o', `${columns},command=`] : ['ax', '-o', columns]
+  const columns = ['pid', 'ppid', 'pgid', 'stat', ...(withEnvironment ? ['command'] : [])]
+  // Some systems take all that follows the first "=" for that column's heading.
+  const args = [withEnvironment ? 'axeww' : 'ax', ...columns.flatMap(column => ['-o', `${column}=`])]
   return new Promise(resolve =>
     execFile('ps', args, { maxBuffer: Number.POSITIVE_INFINITY }, (error, list) => {
       if (error) return resolve(undefined)

@@ -8,9 +8,9 @@ export type ProcessTable = ReadonlyMap<number, readonly number[]>
 /** Null where the system won't tell. */
 export async function readProcessTable(): Promise<ProcessTable | null> {
   const limits = { timeout: 5000, maxBuffer: 8 * 1024 * 1024 }
-  const list = await promisify(execFile)('ps', ['-A', '-o', 'pid=,ppid=,stat='], limits).catch(
-    () => undefined,
-  )
+  // Some systems take all that follows the first "=" for that column's heading.
+  const args = ['-A', '-o', 'pid=', '-o', 'ppid=', '-o', 'stat=']
+  const list = await promisify(execFile)('ps', args, limits).catch(() => undefined)
   const table = new Map<number, number[]>()
   for (const [, pid, parent] of list?.stdout.matchAll(/^\s*(\d+)\s+(\d+)\s+[^Z\s]/gm) ?? []) {
     const children = table.get(Number(parent)) ?? []

@@ -28,8 +28,8 @@ export interface BoardServiceNeeds {
 
 export function createBoardService(needs: BoardServiceNeeds) {
   const { resourceDir, home, port, machine, env } = needs
-  const { interpreter = machine.program(machine.platform === 'darwin' ? '/usr/bin/python3' : 'python3') } =
-    needs
+  // The system's own on a Mac may only offer to install Apple's developer tools. The PATH's comes first.
+  const { interpreter = machine.program('python3') } = needs
   const library = join(home, 'Whiteboard')
   const standalonePath = join(home, 'Applications/Whiteboard.app/Contents/Resources/server.py')
   let known: BoardFiles | undefined
