@@ -35,8 +35,14 @@ export async function runSidecarWorker(work: SidecarWork, host: ScriptHost) {
     { cwd: projectPath, timeoutMs, input: prompt, isTied: true },
   )
   const answer = truncateOutput(run.stdout.trim())
-  const ok = run.ok && answer !== ''
-  const error = ok ? null : run.error || run.stderr.trim().slice(-1000) || 'Codex gave no answer.'
+  // On a Mac a pass runs in a sandbox, in which the system allows Codex none of its own. It answers without having looked.
+  const blindness =
+    run.stderr.includes('sandbox_apply: Operation not permitted') &&
+    'macOS let Codex run no command inside of the loop, so it could not look at the project.'
+  const ok = run.ok && answer !== '' && !blindness
+  const error = ok
+    ? null
+    : blindness || run.error || run.stderr.trim().slice(-1000) || 'Codex gave no answer.'
   const result = { ok, taskId, taskRef, threadId, model, answer, error }
   const receiptPath = await writeReceipt(projectPath, SIDECAR_WORKER, result)
 
