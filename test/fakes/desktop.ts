@@ -7,7 +7,11 @@ export function fakeDesktop() {
   const folder = temporaryFolder()
   const record = join(folder, 'opened')
   for (const opener of ['open', 'xdg-open']) {
-    writeFileSync(join(folder, opener), `#!/bin/sh\nprintf '%s\\n' "$1" >> '${record}'\n`, { mode: 0o755 })
+    writeFileSync(
+      join(folder, opener),
+      `#!/bin/sh\nfor link; do :; done\nprintf '%s\\n' "$link" >> '${record}'\n`,
+      { mode: 0o755 },
+    )
   }
   return {
     /** For the application that runs for the test. */

@@ -54,6 +54,7 @@ export function voiceActionsAtWork({ platform = 'darwin', programs, loop }: Opti
   const desktop = {
     mac,
     access: createMacAccess(standIn.machine),
+    ownProcessIds: () => [4712],
     home,
     screenshotFolder: join(home, 'screenshots'),
     clipboard,

@@ -1,6 +1,6 @@
 /** What a spoken sentence can do on this computer. Only the gate is loaded before the first action. */
 import { join } from 'node:path'
-import { clipboard, screen, shell } from '../../../shell'
+import { app, clipboard, screen, shell } from '../../../shell'
 import { desktopActionsFeature } from '../../features/voice/desktopActions'
 import { detectMachine } from '../../lib/base/machine'
 import { createMacAccess } from '../../lib/computerUse/macAccess'
@@ -32,6 +32,7 @@ export function assembleVoiceActions(areas: Areas): VoiceActionsArea {
       desktop: {
         mac,
         access: createMacAccess(machine),
+        ownProcessIds: app.getProcessIds,
         home: launch.home,
         screenshotFolder: join(launch.dataFolder, 'attachments', 'voice-screenshots'),
         clipboard,

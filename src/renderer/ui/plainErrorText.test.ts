@@ -5,7 +5,10 @@ test.each([
   ['meaningful proof required', 'meaningful proof required'],
   ['SyntaxError: Unexpected end\n    at readJson (/tool.js:20:58)', 'Could not save.'],
   ['spawn nuvro ENOENT', 'The Nuvro CLI is not installed. Add it in Settings, under Computer.'],
-  ["EACCES: permission denied, mkdir '/srv/app/nuvro'", expect.stringContaining('may not write')],
+  [
+    "EACCES: permission denied, mkdir '/srv/app/nuvro'",
+    'Nuvro may not write in that folder. Change its permissions, or choose another one.',
+  ],
   ['ENOSPC: no space left on device, write', 'The disk is full. Free some space and try again.'],
 ])('a tool that answers %j', (output, told) => {
   expect(toolErrorText(new Error(output), 'Could not save.')).toBe(told)

@@ -5,14 +5,12 @@ import { startApplication } from '../../support/application'
 import { openVineyard, person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
-test('on a Mac the page knows it, and a link is handed to Chrome by the system', async () => {
-  const mac = fakeMac()
-  const { inPage, page } = await startApplication({ env: mac.env })
+test('on a Mac the page knows it, and a link is handed to the person’s own browser', async () => {
+  const desktop = fakeDesktop()
+  const { inPage, page } = await startApplication({ env: { ...fakeMac().env, ...desktop.env } })
   expect(await page.evaluate('__NUVRO_MACHINE__')).toMatchObject({ platform: 'darwin', arch: 'arm64' })
   await inPage(tarquen => tarquen.openExternal('https://nuvro.example/', 'chrome'))
-  expect(mac.calls()).toEqual([
-    { program: 'open', args: ['-b', 'com.google.Chrome', 'https://nuvro.example/'] },
-  ])
+  expect(desktop.opened()).toEqual(['https://nuvro.example/'])
 })
 
 test('on a Mac the sign-in asks for the code until links come back by themselves', async () => {

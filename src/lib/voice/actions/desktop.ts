@@ -14,6 +14,8 @@ export interface Desktop {
   mac: Mac
   /** Whether the screen may be recorded, and macOS's own question for it. */
   access: Pick<MacAccess, 'computerUsePermissionStatus' | 'prompt'>
+  /** This application's and its browser's. */
+  ownProcessIds(): readonly number[]
   home: string
   screenshotFolder: string
   clipboard: { readText(): Promise<string>; writeText(text: string): Promise<void> }

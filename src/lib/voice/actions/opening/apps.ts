@@ -1,6 +1,5 @@
 /** The applications that can be opened by name, and the browser's own pages. */
 import type { Desktop } from '../desktop'
-import { quoted, tell } from '../mac/appleScript'
 import { type Done, rowOf } from '../outcome'
 
 const VOICE_DESKTOP_APP_TARGETS = {
@@ -43,18 +42,31 @@ export async function openMacApplication({ mac }: Desktop, app: string): Promise
   return { message: `Opened ${app}.`, app }
 }
 
-export async function openVoiceBrowserPage(
-  { mac, openOrdinaryExternal }: Desktop,
-  target: string,
-): Promise<Done> {
+/** Two browsers may run under one name: the person's, and ours, whose page would be gone. */
+const SHOW_IN_CHROME = `
+function run([name, address, own]) {
+  const running = Application('System Events').applicationProcesses.whose({ name }).unixId()
+  const persons = running.find(pid => !own.split(',').includes(String(pid)))
+  if (running.length > 0 && !persons) throw new Error('Open your own ' + name + ' first.')
+  const browser = Application(persons || name)
+  browser.activate()
+  if (browser.windows.length === 0) browser.Window().make()
+  browser.windows[0].activeTab.url = address
+}`
+
+export async function openVoiceBrowserPage(desktop: Desktop, target: string): Promise<Done> {
+  const { mac, ownProcessIds, openOrdinaryExternal } = desktop
   const url = rowOf(VOICE_DESKTOP_BROWSER_PAGE_URLS, target, 'Unsupported browser page.')
   const label = `browser ${target}`
-  const script = tell(
-    VOICE_DESKTOP_APP_TARGETS.browser,
-    'activate',
-    'if (count of windows) is 0 then make new window',
-    `set URL of active tab of front window to ${quoted(url)}`,
-  )
-  await (mac.isMac ? mac.script(script) : openOrdinaryExternal(url))
+  const own = ownProcessIds().join()
+  await (mac.isMac
+    ? mac.javaScript(
+        [SHOW_IN_CHROME],
+        `Could not open ${label}.`,
+        VOICE_DESKTOP_APP_TARGETS.browser,
+        url,
+        own,
+      )
+    : openOrdinaryExternal(url))
   return { message: `Opened ${label}.`, url, label }
 }
