@@ -2,7 +2,7 @@
  * Installs, loads and removes launch agents. launchd keeps what it once loaded, whatever becomes of the file, so a change
  * is carried through to it: what is installed is what runs.
  */
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdir, readdir, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { sleep } from '../async/sleep'
 import { ifMissing } from '../errors'
@@ -59,7 +59,7 @@ export async function renewLaunchAgents(
   for (const name of (await readdir(folder).catch(ifMissing)) ?? []) {
     if (!name.endsWith('.plist')) continue
     const path = join(folder, name)
-    const installed = await readFile(path, 'utf8')
+    const installed = await readTextOrEmpty(path)
     const plist = renewedPlist(installed, scripts, runtime)
     if (plist === installed) continue
     await install({ home, label: name.slice(0, -'.plist'.length), path, plist }, false, launchctl)
