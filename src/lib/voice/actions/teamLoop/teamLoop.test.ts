@@ -48,7 +48,7 @@ test('what lets the team work needs a second confirmation, and keeps within its 
   expect((await ask('status')).message).toBe('Orchestrator is paused; next decision idle.')
   await act('copy_orchestration_context', { projectPath })
   expect(clipboard.text).toMatch(
-    /Loop: paused\n.*blocked lanes 0; nuvro\/runs\/.*\nTimed loop: not running\nAlways-on: loaded$/s,
+    /Loop: paused\n.*blocked lanes 0; nuvro\/runs\/.*\nTimed loop: not running\nAlways-on: not installed$/s,
   )
 })
 
