@@ -21,14 +21,13 @@ import {
   useIsReadOnly,
   useIsRunning,
   useIsStopping,
-  useQueued,
   useRunStart,
 } from '../model'
+import { ChatQueue } from './ChatQueue'
 import { ComposerNotices } from './ComposerNotices'
 import { activeChatTaskMembers } from './chatTaskMembers'
 import { useComposing } from './composing'
 import { Input, type InputProps } from './Input'
-import { QueuedMessages } from './QueuedMessages'
 import { lastUserMessageId } from './useChatSendFeedback'
 
 export interface ChatComposerProps extends Pick<InputProps, 'ref'> {
@@ -66,7 +65,7 @@ export function ChatComposer({ ref, projectId, threadId, projectPath, isCloudPro
         }
         run={isRunning ? { startedAt, isStopping, onStop: () => chats.stopThread(threadId) } : undefined}
         lock={isReadOnly && <HeldElsewhere onNewChat={() => chats.newChat(projectId)} />}
-        queue={!isReadOnly && <Queue threadId={threadId} />}
+        queue={!isReadOnly && <ChatQueue threadId={threadId} />}
         picker={
           // Another engine would read all that was said to him in private.
           member !== HOME_PLAYER && (
@@ -87,23 +86,6 @@ const HeldElsewhere = ({ onNewChat }: { onNewChat: () => void }) => (
     </Button>
   </>
 )
-
-function Queue({ threadId }: { threadId: string }) {
-  const chats = useChats()
-  const queued = useQueued(threadId)
-  const isRunning = useIsRunning(threadId)
-  const isSteering = useChatState(state => state.steeringThreads.has(threadId))
-  if (queued.length === 0) return null
-  return (
-    <QueuedMessages
-      queued={queued}
-      isRunning={isRunning}
-      isSendingNow={isSteering}
-      onSendNow={() => chats.sendQueuedNow(threadId)}
-      onCancel={() => chats.cancelQueued(threadId)}
-    />
-  )
-}
 
 /** Nothing speaks against a teammate whom the roster doesn't list, or not yet. */
 function useTakesTasks(projectId: string, slug: string): boolean {

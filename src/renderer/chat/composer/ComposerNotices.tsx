@@ -8,14 +8,18 @@ import { useChatState } from '../model'
 import './composerNotices.css'
 
 export function ComposerNotices({ threadId, engineId }: { threadId: string; engineId: Backend }) {
-  // When a chat can't be saved, its draft can't either.
-  const saveFailure = useChatState(state => state.saveFailures[threadId] ?? state.draftFailure)
   return (
     <>
-      {saveFailure && <Notice role="alert">{saveFailure}</Notice>}
+      <SaveNotice threadId={threadId} />
       <EngineNotice engineId={engineId} />
     </>
   )
+}
+
+export function SaveNotice({ threadId }: { threadId: string }) {
+  // When a chat can't be saved, its draft can't either.
+  const failure = useChatState(state => state.saveFailures[threadId] ?? state.draftFailure)
+  return failure && <Notice role="alert">{failure}</Notice>
 }
 
 function EngineNotice({ engineId }: { engineId: Backend }) {

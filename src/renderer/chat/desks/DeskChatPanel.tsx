@@ -3,7 +3,7 @@ import { memo, useEffect, useState } from 'react'
 import { readLifeAppEngine } from '../../engines/lifeApps/lifeAppEngine'
 import { useActiveProject } from '../../frame'
 import { EmptyState, IconButton } from '../../ui'
-import { Input } from '../composer'
+import { ChatQueue, Input, SaveNotice } from '../composer'
 import { lastUserMessageId } from '../composer/useChatSendFeedback'
 import { useChats, useIsReadOnly, useIsRunning, useIsStopping, useMessages, useRunStart } from '../model'
 import { appDeskKey } from '../model/deskKey'
@@ -74,6 +74,7 @@ function DeskChat({
       />
       <div className="chat-foot">
         {isNotKept && <p role="alert">Could not save the previous chat. It stays here.</p>}
+        {!isReadOnly && <SaveNotice threadId={threadId} />}
         <Input
           conversationKey={`${projectId}:${threadId}`}
           projectPath={projectPath}
@@ -82,6 +83,7 @@ function DeskChat({
           onSend={(text, attachments) => send(desk, text, readLifeAppEngine(), attachments)}
           run={isRunning ? { startedAt, isStopping, onStop: () => stop(desk) } : undefined}
           lock={isReadOnly && <span role="status">{OPEN_ELSEWHERE}</span>}
+          queue={!isReadOnly && <ChatQueue threadId={threadId} />}
         />
       </div>
     </>
