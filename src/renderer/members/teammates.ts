@@ -147,7 +147,8 @@ export function createTeammates({ bridge, projects, chats, desks, navigation, pa
   function stopChats(projectId: string, slug: string): void {
     for (const row of chats.state.getState().threadsByProject[projectId] ?? []) {
       if (!isChatOfMember(row, slug)) continue
-      chats.cancelQueued(row.id)
+      // It comes back with the teammate, and goes with them for good.
+      chats.holdQueued(row.id)
       chats.stopThread(row.id)
     }
   }

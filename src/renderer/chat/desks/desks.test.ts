@@ -83,10 +83,15 @@ test('a new chat at a desk begins only once the old one is kept, and gets none o
   expect(await apps.newChat('calendar')).toBe(false)
   expect([shown(id)?.[0], turn.stoppedBy]).toEqual(['What is next?', undefined])
 
+  await apps.send('calendar', 'Cancel lunch', 'claude')
   const begun = apps.newChat('calendar')
   await vi.waitFor(() => expect(turn.stoppedBy).toBe('new_chat'))
   turn.end()
   expect([await begun, shown(id)]).toEqual([true, []])
+  // What still waited goes with the conversation, and to no engine.
+  const waited = expect.objectContaining({ role: 'user', text: 'Cancel lunch' })
+  expect(bridge.keepDeskChat).toHaveBeenLastCalledWith('p', id, expect.arrayContaining([waited]))
+  expect(main.turns).toHaveLength(1)
   expect(main.saved.get(id)).toMatchObject({ title: 'Calendar', messages: [], sessionId: null })
 
   const listed = chats.state.getState().threadsByProject.p
@@ -136,7 +141,11 @@ test('a new teammate says hello at its desk; archiving stops its turn and asks a
   bridge.archiveProjectMember = async ({ taskAction }) =>
     taskAction ? { ok: true } : { ok: false, tasks: [{ id: '1', title: 'Dig' }] }
   expect(await team.archiveTeammate('p', 'ada')).toMatchObject({ tasks: [{ id: '1' }] })
-  expect([main.turns[0]?.stoppedBy, chats.state.getState().queuedByThread[DESK]]).toEqual(['user', undefined])
+  // What waits stays for the day that the teammate comes back.
+  main.turns[0]!.end()
+  await vi.waitFor(() => expect(chats.state.getState().runningThreads.size).toBe(0))
+  expect([main.turns.length, main.turns[0]!.stoppedBy]).toEqual([1, 'user'])
+  expect(chats.state.getState().queuedByThread[DESK]).toMatchObject([{ text: 'Then sow', isLeftOver: true }])
   await team.archiveTeammate('p', 'ada', { taskAction: 'stop' })
   expect(panel.state.getState()).toMatchObject({ commandBusy: false, commandNotice: 'Archived Ada.' })
   expect(place()).toMatchObject({ memberSlug: 'nuvro', threadId: '' })

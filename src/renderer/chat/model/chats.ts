@@ -91,12 +91,12 @@ export interface Chats {
   /** Keeps a message until the running turn is over. Then all that waits goes out as one message. */
   queueFollowUp(threadId: string, followUp: NewFollowUp): void
   cancelQueued(threadId: string): void
+  /** From now on only the person sends what waits there, or without a chat, what waits anywhere. */
+  holdQueued(threadId?: string): void
   /** Hands what waits to the running turn, if its engine can take it. What is left over from a reload or a restart stays. */
   steerQueuedFollowUps(threadId: string): Promise<void>
   /** The same with all that waits: the person has asked for it. */
   sendQueuedNow(threadId: string): Promise<void>
-  /** Somebody else has signed in. What waits in any chat goes out only when they send it. */
-  holdQueued(): void
   /** Hands over what belongs to a chat and isn't in it yet. */
   keepDraft: KeepDraft
   /** Gives the chat a goal. `status` is that of its present one. */

@@ -151,7 +151,7 @@ export function createChats({
     takeMessage: neighbours.takeMessage,
     engineDefaults,
   })
-  const { queueFollowUp, cancelQueued, steerQueuedFollowUps, sendQueuedNow, holdQueued } = followUps
+  const { queueFollowUp, cancelQueued, holdQueued, steerQueuedFollowUps, sendQueuedNow } = followUps
   return {
     state,
     replies,
@@ -174,9 +174,9 @@ export function createChats({
     stopThread: turns.stopThread,
     queueFollowUp,
     cancelQueued,
+    holdQueued,
     steerQueuedFollowUps,
     sendQueuedNow,
-    holdQueued,
     keepDraft,
     runGoalCommand,
     ...createReceiptActions({ threads, send, ofOthers: neighbours.receiptAction }),

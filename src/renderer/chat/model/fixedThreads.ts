@@ -1,7 +1,8 @@
 /** Chats whose id follows from what they belong to. There is never a second one: it is found again, or begun anew. */
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
-import { type ChatState, withEngine } from './chatState'
+import type { Message } from '../../../types'
+import { type ChatState, type QueuedFollowUp, withEngine } from './chatState'
 import type { Chats } from './chats'
 import type { ChatWindows } from './chatWindows'
 import { without } from './records'
@@ -47,8 +48,9 @@ export function createFixedThreads(
 
   const startOver: Chats['startOver'] = async (projectId, id, desk) => {
     if (!(await ensureThread(projectId, id, { ...desk, engine: undefined }))) return false
+    const waiting = state.getState().queuedByThread[id]?.map(asAsked) ?? []
     const kept = await bridge
-      ?.keepDeskChat?.(projectId, id, threads.currentMessages(id))
+      ?.keepDeskChat?.(projectId, id, [...threads.currentMessages(id), ...waiting])
       .catch(() => undefined)
     if (!kept) return false
     if (kept.keptId) {
@@ -98,3 +100,12 @@ export function createFixedThreads(
 
   return { ensureThread, startOver, takeBack }
 }
+
+/** What waited belongs to the conversation that it was written in. */
+const asAsked = ({ id, text, attachments, options }: QueuedFollowUp): Message => ({
+  id,
+  role: 'user',
+  text: options.displayText ?? text,
+  createdAt: Date.now(),
+  ...(attachments.length > 0 && { attachments }),
+})

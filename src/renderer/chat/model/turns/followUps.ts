@@ -157,6 +157,16 @@ export function createFollowUps({
     queueFollowUp: (threadId: string, followUp: NewFollowUp) =>
       setQueue(threadId, [...queueOf(threadId), { id: newMessageId(), ...followUp }]),
     cancelQueued: (threadId: string) => setQueue(threadId, []),
+    /** Of one chat, or of all. */
+    holdQueued(threadId?: string): void {
+      for (const id of threadId ? [threadId] : Object.keys(state.getState().queuedByThread))
+        setQueue(
+          id,
+          queueOf(id)
+            .filter(isKept)
+            .map(followUp => ({ ...followUp, isLeftOver: true })),
+        )
+    },
     steerQueuedFollowUps,
     flush,
 
@@ -169,15 +179,6 @@ export function createFollowUps({
           queue.map(({ isLeftOver: _, ...followUp }) => followUp),
         )
       return steerQueuedFollowUps(threadId)
-    },
-
-    /** Whoever is here now didn't write it: nothing that waits goes out by itself. */
-    holdQueued(): void {
-      for (const [threadId, queue] of Object.entries(state.getState().queuedByThread))
-        show(
-          threadId,
-          queue.map(followUp => ({ ...followUp, isLeftOver: true })),
-        )
     },
 
     /** What has waited since before the window's start. */
