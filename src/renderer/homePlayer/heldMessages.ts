@@ -6,7 +6,8 @@ import { createStore } from 'zustand'
 import { recordOf } from '../../lib/base/json/fields'
 import { jsonOf } from '../../lib/base/json/json'
 import { chatDrafts } from '../chat/composer/drafts/chatDrafts'
-import { EVERY, emptyDraft, withoutContents } from '../chat/composer/drafts/draftStore'
+import { EVERY, withoutContents } from '../chat/composer/drafts/draftStore'
+import { keptTexts } from '../chat/composer/drafts/keptTexts'
 import type { OutgoingMessage } from '../chat/model'
 import { perWindow } from '../frame'
 
@@ -35,10 +36,7 @@ export const heldMessagesOf = perWindow(() => {
     }))
 
   const keep = (message: HeldMessage) =>
-    chatDrafts.write(PREFIX + message.id, {
-      text: JSON.stringify(withoutContents(message)),
-      attachments: [],
-    })
+    keptTexts.write(PREFIX + message.id, JSON.stringify(withoutContents(message)))
 
   // What was sent from another window must not be sent again from this one.
   chatDrafts.subscribe(EVERY, () => {
@@ -61,7 +59,7 @@ export const heldMessagesOf = perWindow(() => {
       replace(message.id, [message])
     },
     drop({ id }: HeldMessage): void {
-      chatDrafts.write(PREFIX + id, emptyDraft)
+      keptTexts.remove(PREFIX + id)
       replace(id, [])
     },
   }

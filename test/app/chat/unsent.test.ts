@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { startApplication } from '../../support/application'
@@ -8,10 +10,15 @@ import { openVineyard, person } from '../../support/person'
 const isBrowser = ({ command }: { command: string }) =>
   command.includes('chrom') && !command.includes('--type=') && !command.includes('crashpad')
 
-test('what waits and what is half written outlasts a kill of the browser', { timeout: 90_000 }, async () => {
+test('what waits and what is half written outlasts a kill of the browser', { timeout: 120_000 }, async () => {
   const claude = fakeClaude()
   const before = await openVineyard(claude)
   const writer = person(before.page)
+  const [project] = await before.inPage(tarquen => tarquen.listProjects())
+  writeFileSync(join(project!.path!, 'cellar.txt'), 'barrels')
+  for (const name of ['Show project files', 'cellar.txt', 'Edit']) await writer.press(name)
+  await before.page.keyboard.type('Forty ')
+
   await writer.say('works on it')
   await writer.chat.getByText('So it went and went').waitFor()
   await writer.say('And then?')
@@ -30,4 +37,7 @@ test('what waits and what is half written outlasts a kill of the browser', { tim
   await press('Send now')
   await reads('You said: And then?')
   expect(await composer.inputValue()).toBe('Half a thought')
+  for (const name of ['Show project files', 'cellar.txt']) await press(name)
+  const editor = app.page.getByRole('complementary', { name: 'Files' }).getByRole('textbox')
+  await expect.poll(() => editor.inputValue()).toBe('Forty barrels')
 })

@@ -1,7 +1,7 @@
-/** Edits of files that don't save themselves. They outlast a look at something else, a reload and a quit. */
+/** Edits of files that don't save themselves. They outlast a look at something else, a reload, a quit and a kill. */
 import { recordOf } from '../../../lib/base/json/fields'
 import { jsonOf } from '../../../lib/base/json/json'
-import { windowStorage } from '../../windowStorage'
+import { keptTexts } from '../../chat/composer/drafts/keptTexts'
 
 export interface UnsavedEdit {
   text: string
@@ -11,25 +11,25 @@ export interface UnsavedEdit {
 
 export type UnsavedEdits = ReturnType<typeof createUnsavedEdits>
 
-const keyOf = (path: string) => `tarquen:unsaved-edit:${path}`
+const keyOf = (path: string) => `unsaved-edit:${path}`
 
 export function createUnsavedEdits() {
-  /** The storage may be full. */
-  const inMemory = new Map<string, UnsavedEdit>()
+  /** Another window may edit the same file. */
+  const ownEdits = new Map<string, UnsavedEdit>()
   return {
-    get: (path: string): UnsavedEdit | undefined => inMemory.get(path) ?? readStored(path),
+    get: (path: string): UnsavedEdit | undefined => ownEdits.get(path) ?? readKept(path),
     set(path: string, edit: UnsavedEdit): void {
-      inMemory.set(path, edit)
-      windowStorage.write(keyOf(path), JSON.stringify(edit))
+      ownEdits.set(path, edit)
+      keptTexts.write(keyOf(path), JSON.stringify(edit))
     },
     delete(path: string): void {
-      inMemory.delete(path)
-      windowStorage.remove(keyOf(path))
+      ownEdits.delete(path)
+      keptTexts.remove(keyOf(path))
     },
   }
 }
 
-function readStored(path: string): UnsavedEdit | undefined {
-  const { text, replaces } = recordOf(jsonOf(windowStorage.read(keyOf(path)) ?? ''))
+function readKept(path: string): UnsavedEdit | undefined {
+  const { text, replaces } = recordOf(jsonOf(keptTexts.read(keyOf(path))))
   if (typeof text === 'string' && typeof replaces === 'string') return { text, replaces }
 }

@@ -1,7 +1,7 @@
 /** Unsent mails are kept as a chat's draft is: by the window they are written in, over a reload and a restart. */
 import { listOf, recordOf } from '../../../lib/base/json/fields'
 import { jsonOf } from '../../../lib/base/json/json'
-import { chatDrafts } from '../../chat/composer/drafts/chatDrafts'
+import { keptTexts } from '../../chat/composer/drafts/keptTexts'
 import type { ComposeDraft, ReplyDraft } from './drafts'
 import type { MailboxState } from './inboxState'
 
@@ -18,7 +18,7 @@ export function keptDrafts(place: string) {
   const keyOf = (accountId: string) => `mail:${place}:${accountId}:`
   return {
     read(accountId: string): MailDrafts {
-      const { compose, replies }: StoredDrafts = recordOf(jsonOf(chatDrafts.read(keyOf(accountId)).text))
+      const { compose, replies }: StoredDrafts = recordOf(jsonOf(keptTexts.read(keyOf(accountId))))
       return { compose, replies: new Map(listOf(replies)) }
     },
 
@@ -30,8 +30,7 @@ export function keptDrafts(place: string) {
         compose: compose && unsent(compose),
         replies: written.map(([id, reply]) => [id, unsent(reply)]),
       }
-      const text = compose || written.length > 0 ? JSON.stringify(drafts) : ''
-      chatDrafts.write(keyOf(accountId), { text, attachments: [] })
+      keptTexts.write(keyOf(accountId), compose || written.length > 0 ? JSON.stringify(drafts) : '')
     },
   }
 }

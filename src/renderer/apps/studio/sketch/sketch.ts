@@ -2,7 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import { messageOf } from '../../../../lib/base/errors'
 import type { StudioResult } from '../../../../types'
-import { windowStorage } from '../../../windowStorage'
+import { keptTexts } from '../../../chat/composer/drafts/keptTexts'
 import { askStudio, NO_MESSAGE, type StudioMember, type StudioMessage } from '../askStudio'
 import { BAR_SECONDS, type Drawing, instrumentOf, keyOf, storedDrawing } from './drawing'
 import type { Speaker } from './speaker'
@@ -19,12 +19,12 @@ export interface SketchState extends StudioMessage {
   kept?: string
 }
 
-const STORAGE_KEY = 'tarquen:studio-drawing:v1'
+const KEPT_AS = 'studio-drawing:v1'
 
 export function createSketch(studio: StudioMember, speaker: Speaker) {
   const state = createStore<SketchState>(() => ({
     ...NO_MESSAGE,
-    drawing: storedDrawing(windowStorage.read(STORAGE_KEY)),
+    drawing: storedDrawing(keptTexts.read(KEPT_AS)),
     instruments: [],
   }))
   const tell = (message: string) => state.setState({ message, isError: false })
@@ -95,7 +95,7 @@ export function createSketch(studio: StudioMember, speaker: Speaker) {
   function change(changes: Partial<Drawing>): void {
     const drawing = { ...state.getState().drawing, ...changes }
     state.setState({ drawing })
-    windowStorage.write(STORAGE_KEY, JSON.stringify({ version: 1, ...drawing }))
+    keptTexts.write(KEPT_AS, JSON.stringify({ version: 1, ...drawing }))
   }
 
   /** False when the words were refused. */

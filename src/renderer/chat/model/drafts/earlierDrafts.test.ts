@@ -23,6 +23,7 @@ test.each([
     { text, teamMember: 'mia' },
   ],
   ['that was held', 'tarquen.heldMessage.v1:m', words, 'held:m', { text: words }],
+  ['in a file', 'tarquen:unsaved-edit:/a.txt', words, 'unsaved-edit:/a.txt', { text: words }],
 ])('words %s leave the storage of the browser once they are safe', async (_, name, stored, key, unsent) => {
   const items = new Map([
     [name, stored],

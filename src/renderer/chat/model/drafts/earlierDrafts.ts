@@ -13,6 +13,7 @@ const COPY = /^tarquen\.chatDraftCopy\.v1:([^/]*)\/tarquen\.chatDraft\.v1:(.*)$/
 const OF_MEMBER = /^tarquen\.ideaDraft\.v1:project\/([^/]*)\/([^/]*)\/([^/]*)$/
 const OF_MEMBER_TIME = /^tarquen\.ideaDraft\.v1:.*\/updated$/
 const HELD = /^tarquen\.heldMessage\.v1:(.*)$/
+const OTHER_TEXT = /^tarquen:((?:unsaved-edit|studio-drawing):.*)$/s
 
 /** `keep` ends once the draft is safe; only then it leaves the storage. */
 export function takeOverEarlierDrafts(
@@ -37,7 +38,9 @@ function draftIn(name: string, stored: unknown): ChatDraftChange | undefined {
     return { key: conversation.endsWith(':') ? windowsOwnKey(owner, conversation) : conversation, unsent }
   }
   const [, heldId] = HELD.exec(name) ?? []
-  if (heldId) return { key: `held:${heldId}`, unsent: { text: JSON.stringify(stored), attachments: [] } }
+  const [, otherKey] = OTHER_TEXT.exec(name) ?? []
+  const key = heldId ? `held:${heldId}` : otherKey
+  if (key) return { key, unsent: { text: JSON.stringify(stored), attachments: [] } }
   const [, projectId = '', teamMember = '', threadId = ''] = OF_MEMBER.exec(name)?.map(decodedPart) ?? []
   return threadId
     ? { key: draftKeyOf(projectId, threadId), unsent: { ...wordsOf(stored), teamMember } }
