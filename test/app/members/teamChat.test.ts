@@ -21,7 +21,7 @@ test('a morning with the team: search, feedback, hiring, the first meeting, and 
     env: { ...fakeNuvro().env, ...codex.env, TARQUEN_START_VIEW: '' },
   })
   const { page } = app
-  const { chat, list, press, say } = person(page)
+  const { chat, composer, list, press, say } = person(page)
   const reads = (words: string | RegExp) => page.getByText(words).first().waitFor()
   const row = (slug: string) => page.locator(`[data-member="${slug}"]`)
 
@@ -100,6 +100,9 @@ test('a morning with the team: search, feedback, hiring, the first meeting, and 
   await press('New chat with Fern')
   await say('A second matter')
   await list.getByRole('group', { name: 'Fern conversations' }).getByText('A second matter').waitFor()
+  await press('New chat with Fern')
+  await composer.pressSequentially('Half a thought')
+  await list.getByRole('group', { name: 'Fern conversations' }).getByText('Draft').waitFor()
   await press('Main chat')
   await reads("Hi, I'm Fern.")
 
@@ -113,6 +116,7 @@ test('a morning with the team: search, feedback, hiring, the first meeting, and 
   await page.keyboard.press('Enter')
   await question.waitFor({ state: 'detached' })
   expect(existsSync(join(team, 'fern'))).toBe(false)
+  await expect.poll(() => app.inPage(tarquen => tarquen.listChatDrafts())).toEqual([])
 
   await page.reload()
   await chat.getByText("Hi, I'm Nuvro.").first().waitFor()

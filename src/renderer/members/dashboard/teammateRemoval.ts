@@ -1,5 +1,6 @@
 /** Archiving a teammate, bringing it back, and deleting it for good. One such request runs at a time. */
 import type { ArchivedTeamMember } from '../../../types'
+import { deleteMemberDrafts } from '../../chat/composer/drafts/memberDrafts'
 import { perWindow } from '../../frame'
 import { teamPanelOf } from '../../teamHub/state/teamPanel'
 import { plainErrorText, saveErrorText } from '../../ui/plainErrorText'
@@ -105,6 +106,7 @@ export const teammateRemovalOf = perWindow(workbench => {
           bridge.uninstallHomePlayer({ confirmation: asked.text.trim() }),
         )
       if (asked.kind !== 'delete') return
+      const { projectId } = activeProject()
       const isDeleted = await change('Could not delete the teammate.', () =>
         bridge.deleteArchivedMember({
           ...activeProject(),
@@ -112,6 +114,7 @@ export const teammateRemovalOf = perWindow(workbench => {
           confirmation: asked.text,
         }),
       )
+      if (isDeleted) deleteMemberDrafts(chats, projectId, asked.entry.slug)
       // There is nothing left to take back.
       if (isDeleted && state.getState().panel.kind === 'archived')
         teamScreenOf(workbench).setDashboardOpen(false)

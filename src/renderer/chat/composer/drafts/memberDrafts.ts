@@ -4,8 +4,10 @@
  */
 import { useMemo, useSyncExternalStore } from 'react'
 import { chatOfDraft, draftKeyOf } from '../../../../lib/threads/drafts/draftKey'
+import type { Chats } from '../../model'
 import { chatDrafts } from './chatDrafts'
 import { EVERY } from './draftStore'
+import { keptTexts } from './keptTexts'
 
 export interface MemberDraft {
   /** Empty where the chat itself tells it. */
@@ -31,3 +33,13 @@ export const memberDrafts = (projectId: string): MemberDraft[] =>
       threadId: chatOfDraft(key).threadId,
       updatedAt: writtenAt,
     }))
+
+/** The member is gone for good. Nothing else would ever delete a chat that was never saved. */
+export function deleteMemberDrafts(chats: Pick<Chats, 'state' | 'forget'>, projectId: string, slug: string) {
+  for (const { threadId, memberSlug } of memberDrafts(projectId)) {
+    const { contextByThread } = chats.state.getState()
+    if ((contextByThread[threadId]?.teamMember ?? memberSlug) !== slug) continue
+    keptTexts.remove(draftKeyOf(projectId, threadId))
+    chats.forget(projectId, threadId)
+  }
+}
