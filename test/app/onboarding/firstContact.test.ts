@@ -59,6 +59,7 @@ test('a newcomer meets Nuvro, gets a first pass and signs in', { timeout: 120_00
   await say('And tomorrow?')
   await reads('And tomorrow?')
   await queued.waitFor()
+  const storage = await page.evaluate('({ ...localStorage })')
   await chat.getByRole('button', { name: 'Sign in' }).click()
   await takeScreenshots(page, 'sign-in')
   await press('Continue in your browser')
@@ -72,6 +73,10 @@ test('a newcomer meets Nuvro, gets a first pass and signs in', { timeout: 120_00
   await page.keyboard.press('Enter')
   await queued.waitFor({ state: 'hidden' })
   await reads('Will it rain? And tomorrow?')
+  // After a crash the browser may have its storage as it was some seconds before.
+  await page.evaluate(`void Object.assign(localStorage, ${JSON.stringify(storage)})`)
+  await page.reload()
+  await expect.poll(() => page.evaluate(`localStorage['tarquen:talk-first-queue:v1']`)).toBeUndefined()
 
   await fakeMembers(page, async tarquen => {
     const stats = { reviewedTasks: 3, prooffulReviews: 2, commits: 1204 }
@@ -98,6 +103,7 @@ test('a newcomer meets Nuvro, gets a first pass and signs in', { timeout: 120_00
     /Level 7 · 500\/2,000 toward Level 8 · No accepted proof yet.*Good progress today/s,
   )
   await takeScreenshots(page, 'profile')
+  expect(await page.getByText('Will it rain? And tomorrow?', { exact: true }).count()).toBe(1)
 })
 
 test('whoever goes straight to work gets their first turn at once', async () => {

@@ -12,6 +12,7 @@ import {
   type QueuedTalkFirstMessage,
   readQueuedTalkFirstMessage,
   routeTalkFirstTarget,
+  type TalkFirstTarget,
 } from './queuedMessage'
 
 const AT_FIRST_MEETING =
@@ -71,23 +72,39 @@ export function sendQueuedAfterSignIn(workbench: Workbench): void {
     if (!queued || (queued.owner && queued.owner !== config?.accountOwner)) return
     // Before anything is awaited, so that no other window sends it too.
     windowStorage.remove(QUEUE_KEY)
-    const { projectId, threadId } = routeTalkFirstTarget(queued, list, {
-      openProjectId: navigation.state.getState().place.projectId,
-    })
-    void send(workbench, { ...queued, projectId, threadId })
+    const { projectId: openProjectId } = navigation.state.getState().place
+    void send(workbench, queued, routeTalkFirstTarget(queued, list, { openProjectId }))
   }
   account.state.subscribe(look)
   projects.state.subscribe(look)
 }
 
-async function send({ chats }: Workbench, queued: QueuedTalkFirstMessage): Promise<void> {
-  const { text, attachments, projectId, threadId, modelText, backend, messageIds = [] } = queued
+/** A crash can bring back a queue that was sent, or whose chat was deleted: then the message isn't in its chat any more. */
+async function stillWaits({ chats }: Workbench, queued: QueuedTalkFirstMessage): Promise<boolean> {
+  const { projectId, threadId, messageIds } = queued
+  await chats.loadThreadIntoWindow(projectId, threadId)
+  const { loadFailures, messagesByThread } = chats.state.getState()
+  if (!messageIds || loadFailures[threadId] === 'failed') return true
+  return messagesByThread[threadId]?.some(({ id }) => messageIds.includes(id)) ?? false
+}
+
+async function send(
+  workbench: Workbench,
+  queued: QueuedTalkFirstMessage,
+  { projectId, threadId }: TalkFirstTarget,
+): Promise<void> {
+  if (!(await stillWaits(workbench, queued))) return
+  const { chats } = workbench
+  const { text, attachments, modelText, backend, messageIds = [] } = queued
   const edit = (change: (known: Message[]) => Message[]) => chats.editMessages(projectId, threadId, change)
+  let left = queued
   try {
     // The turn says it anew.
     const isWaiting = (message: Message) => isSignInPrompt(message) || messageIds.includes(message.id)
-    if (await chats.selectThread(projectId, threadId))
+    if (await chats.selectThread(projectId, threadId)) {
       await edit(known => known.filter(message => !isWaiting(message)))
+      left = { ...queued, messageIds: undefined }
+    }
     await chats.send(text, attachments, projectId, threadId, { modelText, targetBackend: backend })
   } catch (error) {
     const unsent = [
@@ -96,7 +113,7 @@ async function send({ chats }: Workbench, queued: QueuedTalkFirstMessage): Promi
     ]
     // Where the chat can't be written to either, the message waits for the next start.
     await edit(known => [...known, ...unsent]).catch(() =>
-      windowStorage.write(QUEUE_KEY, JSON.stringify(queued)),
+      windowStorage.write(QUEUE_KEY, JSON.stringify(left)),
     )
   }
 }
