@@ -179,6 +179,7 @@ export interface RoomMessageMeta {
   requestId?: string
   taskId?: string
   taskRef?: string
+  taskTitle?: string
   taskOwner?: string
   taskEngine?: string
   taskStatus?: string

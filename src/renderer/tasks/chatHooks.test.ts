@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createFakeMain } from '../../../test/page/fakeMain'
 import { createChats } from '../chat/model/createChats'
+import { insertStoppedTaskUpdates } from '../chat/thread/stoppedTasks'
+import { taskWorkRows } from '../members/work/workRows'
 import { taskChatHooks } from './chatHooks'
 
 const address = { projectPath: '/p', taskId: 'a1' }
@@ -40,14 +42,35 @@ async function roomWithTask() {
 }
 
 test('a room’s task is started once, steered, noted on and asked about, all without the member', async () => {
-  const { main, bridge, task, say, reply, ledger, onTasksChanged } = await roomWithTask()
+  const { main, bridge, chats, room, task, say, reply, ledger, onTasksChanged } = await roomWithTask()
   expect(ledger()).toMatchObject([{ taskId: 'a1', title: 'Sow beans', owner: 'ada' }])
+  const fromBoard = { title: 'Sow beans', context: { linkedTasks: [{ taskId: 'a1', title: 'Sow beans' }] } }
+  await chats.ensureThread('p', 'task_p_a1', fromBoard)
 
   expect(await Promise.all([say('do it'), say('start it')])).toEqual([
     'Started "Sow beans" in a chat of its own.',
     '"Sow beans" is already running.',
   ])
   expect(bridge.claimTask.mock.calls).toEqual([[{ ...address, owner: 'ada' }]])
+  const workRows = (...running: string[]) =>
+    taskWorkRows(main.saved.get(room)?.messages ?? [], {
+      members: [],
+      feed: [],
+      running: new Set(running),
+      startedThisSession: new Set(),
+    })
+  const row = { what: 'Sow beans', slug: 'ada', taskId: 'a1' }
+  expect([workRows('task_p_a1'), workRows()]).toMatchObject([
+    [{ ...row, state: 'running' }],
+    [{ ...row, state: 'stopped' }],
+  ])
+  expect(
+    insertStoppedTaskUpdates(main.saved.get(room)?.messages ?? [], new Set(), new Set()).at(-1),
+  ).toMatchObject({ statusLabel: 'Task update', meta: { threadId: 'task_p_a1' } })
+  expect(main.saved.get('task_p_a1')?.nuvroContext).toMatchObject({
+    teamMember: 'ada',
+    linkedTasks: [{ taskId: 'a1', sourceThreadId: room }],
+  })
 
   await say('use two rows for that task')
   await expect

@@ -156,7 +156,7 @@ export function taskWorkRows(messages: readonly Message[], facts: WorkFacts): Wo
     return {
       key: `task:${threadId}`,
       who: slug ? displayName(slug, facts.members) : 'Teammate',
-      what: asWhat(ask || start.meta?.taskRef || 'Handed-off work'),
+      what: asWhat(start.meta?.taskTitle || ask || start.meta?.taskRef || 'Handed-off work'),
       slug,
       threadId,
       taskId: start.meta?.taskId,

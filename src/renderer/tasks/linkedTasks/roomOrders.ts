@@ -1,6 +1,6 @@
 /** What the person says to a task in a member's room is carried out by the window: make it, start it, tell its state, steer it. */
 import { messageOf } from '../../../lib/base/errors'
-import { taskThreadId, taskThreadTitle } from '../../../lib/tasks/taskDisplay'
+import { taskThreadId } from '../../../lib/tasks/taskDisplay'
 import {
   resolveTeamHubLinkedTaskStart,
   resolveTeamHubLinkedTaskStatus,
@@ -16,6 +16,7 @@ import type { ChatNeighbours, OutgoingMessage } from '../../chat/model/neighbour
 import { paragraphs } from '../../chat/prompts/promptText'
 import { toolErrorText } from '../../ui/plainErrorText'
 import { personsNotes } from '../model/personsNotes'
+import { startTaskTurn } from '../startTaskTurn'
 import { type Room, type RoomNeeds, roomOf } from './room'
 
 const LONGEST_TITLE = 120
@@ -65,12 +66,15 @@ export function createRoomOrders(needs: RoomNeeds): ChatNeighbours['takeMessage'
     starting.delete(threadId)
     if (failure) return answerInRoom(room, task, message, { reason: failure, isClaimed })
 
-    const { taskId, taskRef } = task
+    const { taskId, taskRef, title: taskTitle } = task
+    const taskEngine = known().backendByThread[threadId]
     const meta = {
       kind: 'task_started',
       taskId,
       taskRef,
-      taskEngine: known().backendByThread[threadId],
+      taskTitle,
+      taskOwner: room.member,
+      taskEngine,
       threadId,
     }
     const said = await answer(message, `Started "${task.title}" in a chat of its own.`, meta)
@@ -78,22 +82,19 @@ export function createRoomOrders(needs: RoomNeeds): ChatNeighbours['takeMessage'
     return said
   }
 
-  /** Settles once the engine has the turn, long before its end. It runs on the room's engine. */
+  /** It runs on the room's engine. */
   async function beginTurn(room: Room, task: LinkedTaskState, words: string): Promise<void> {
-    const { projectId, member } = room
-    const [threadId, title] = [chatOf(room, task), taskThreadTitle(task)]
-    const context = { teamMember: member, linkedTasks: [task] }
+    const { projectId, projectPath, member } = room
     const { backend, ...models } = engineOf(known(), room.threadId)
-    const engine = backend && { backend, ...models }
-    const isThere = await chats.ensureThread(projectId, threadId, { title, context, engine })
-    if (!isThere) throw new Error("The task's chat could not be read.")
-    const taskContext = addressOf(room, task)
-    const notes = await personsNotes(bridge, taskContext)
-    await new Promise((onBackgroundStart, reject) => {
-      const options = { origin: 'task', taskContext, onBackgroundStart } as const
-      chats
-        .send(paragraphs(task.title, notes, words), [], projectId, threadId, options)
-        .then(onBackgroundStart, reject)
+    const notes = await personsNotes(bridge, addressOf(room, task))
+    await startTaskTurn(chats, {
+      projectId,
+      projectPath,
+      threadId: chatOf(room, task),
+      task,
+      teamMember: member,
+      engine: backend && { backend, ...models },
+      words: paragraphs(task.title, notes, words),
     })
   }
 
@@ -144,7 +145,9 @@ export function createRoomOrders(needs: RoomNeeds): ChatNeighbours['takeMessage'
     reply: string,
     meta?: RoomMessageMeta,
   ) {
-    const rows = [rowOf('user', text), { ...rowOf('assistant', reply), meta }]
+    // What tells of a task's own chat is looked for by its origin.
+    const origin = meta?.threadId ? ({ origin: 'task' } as const) : {}
+    const rows = [rowOf('user', text), { ...rowOf('assistant', reply), ...origin, meta }]
     await chats.editMessages(projectId, threadId, messages => [...messages, ...rows])
     return reply
   }

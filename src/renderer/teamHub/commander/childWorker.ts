@@ -1,7 +1,6 @@
 /** Runs a command's task in the task's own chat, and keeps the Commander's chat and record up with it. */
 import type { Bridge } from '../../../../bridge/page'
 import { messageOf } from '../../../lib/base/errors'
-import { taskThreadTitle } from '../../../lib/tasks/taskDisplay'
 import { DEFAULT_OWNER } from '../../../lib/teamHub/commander/operating/buildCommand'
 import { taskGoalText } from '../../../lib/teamHub/commander/operating/existingWork'
 import type { DelegatedCommand } from '../../../lib/teamHub/commander/operating/runCommand'
@@ -14,6 +13,7 @@ import { buildLoopSupervisorSidecarPrompt } from '../../../lib/teamHub/commander
 import type { Project, RoomMessageMeta } from '../../../types'
 import type { Chats, SendOptions } from '../../chat/model'
 import { engineDisplayLabel, LOCAL_ORDER } from '../../engines/engineNames'
+import { startTaskTurn } from '../../tasks/startTaskTurn'
 import type { TeamPanel } from '../state/teamPanel'
 import type { CommanderLog, CommanderProject } from './commanderLog'
 import { type ChildWorkerRun, createWorkerCallbacks, reportMeta } from './workerCallbacks'
@@ -73,9 +73,7 @@ export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNee
       },
     )
     watched.add(threadId)
-    await begin(project, work, {
-      displayText: words,
-      taskContext: { projectPath: project.path ?? '', taskId },
+    await begin(project, work, words, {
       onBackgroundStart(turn) {
         void log.changeSupervisor(project, afterStart(known(), child, words, Date.now()))
         onCommanderWorkerStart(turn)
@@ -111,33 +109,19 @@ export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNee
     return evaluateCommanderSupervisorBoundary({ body, status })
   }
 
-  async function begin(
-    project: CommanderProject,
-    work: ChildWork,
-    options: SendOptions,
-  ): Promise<'found' | 'made'> {
-    const { taskId, taskRef, taskTitle: title, threadId, owner } = work
-    const context = {
-      linkedTasks: [{ taskId, taskRef, title, owner }],
-      ...(owner !== DEFAULT_OWNER && { teamMember: owner }),
+  function begin(project: CommanderProject, work: ChildWork, words: string, options: SendOptions) {
+    const { taskId, taskRef, taskTitle: title, threadId, owner, prompt, targetBackend, codexModel } = work
+    const turn = {
+      projectId: project.id,
+      projectPath: project.path ?? '',
+      threadId,
+      task: { taskId, taskRef, title, owner },
+      teamMember: owner === DEFAULT_OWNER ? undefined : owner,
+      engine: { backend: targetBackend, codexModel },
+      words,
+      prompt,
     }
-    const chat = await chats.ensureThread(project.id, threadId, { title: taskThreadTitle(title), context })
-    if (!chat) throw new Error("The task's chat could not be read.")
-    await new Promise((begun, reject) => {
-      const turn: SendOptions = {
-        ...options,
-        origin: 'task',
-        modelText: work.prompt,
-        targetBackend: work.targetBackend,
-        targetCodexModel: work.codexModel,
-        onBackgroundStart(started) {
-          options.onBackgroundStart?.(started)
-          begun(started)
-        },
-      }
-      chats.send(options.displayText ?? work.prompt, [], project.id, threadId, turn).then(begun, reject)
-    })
-    return chat
+    return startTaskTurn(chats, turn, options)
   }
 
   /** Side work behind a person's gate starts at once. While proof is awaited it is left to the team's loop, as a note. */
@@ -167,7 +151,8 @@ export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNee
       childReport: answer,
     })
     const lane = { ...work, threadId, prompt, taskTitle: `Sidecar: ${taskTitle}` }
-    const told = await begin(project, lane, { displayText: sidecar }).then(
+    // What it says is no news of the task.
+    const told = await begin(project, lane, sidecar, { taskContext: undefined }).then(
       chat =>
         `Loop Supervisor started a safe sidecar. It only checks and plans, and decides nothing for you.\nState: safe sidecar ${chat === 'made' ? 'started' : 'reused'}.`,
       error => `Side work could not start: ${messageOf(error)}`,

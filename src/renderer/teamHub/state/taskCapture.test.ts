@@ -19,14 +19,14 @@ async function open() {
     readTaskProjection: async () => ({ projection }),
   })
   await window.panel.reloadTaskProjection()
-  const startTaskWork = vi.fn()
+  const startTurn = vi.fn()
   const capture = createTaskCapture({
     ...window,
     findProject: window.projects.find,
     chats: { send: vi.fn() },
-    startTaskWork,
+    startTurn,
   })
-  return { ...window, ...capture, requests, startTaskWork }
+  return { ...window, ...capture, requests, startTurn }
 }
 
 test.each([
@@ -51,7 +51,7 @@ test.each([
 })
 
 test('a line for the selected member becomes their task, once, and starts', async () => {
-  const { captureTeamHubCommand, delegateTaskFromHub, navigation, requests, startTaskWork } = await open()
+  const { captureTeamHubCommand, delegateTaskFromHub, navigation, requests, startTurn } = await open()
   navigation.go({ memberSlug: 'ada' })
   const line = 'find 3 high quality customer leads'
   expect(
@@ -65,13 +65,20 @@ test('a line for the selected member becomes their task, once, and starts', asyn
     ['createTask', { note: expect.stringMatching(/\nMember owner: ada\.$/) }],
     ['claimTask', { taskId: 'new', owner: 'ada' }],
   ])
-  expect(startTaskWork.mock.calls).toMatchObject([
-    [expect.stringMatching(/^Selected Team member: ada\.\n\n/), { teamMember: 'ada' }],
+  expect(startTurn.mock.calls).toMatchObject([
+    [
+      {
+        threadId: 'task_p_new',
+        teamMember: 'ada',
+        words: line,
+        prompt: expect.stringMatching(/^Selected Team member: ada\.\n\n/),
+      },
+    ],
   ])
 })
 
 test('scheduled work starts for its owner, and is no note on the active task', async () => {
-  const { runScheduledWork, requests, startTaskWork } = await open()
+  const { runScheduledWork, requests, startTurn } = await open()
   await runScheduledWork({
     commandText: 'run loop for Sow beans; do not start duplicate work',
     goalLine: 'Sow beans',
@@ -81,13 +88,13 @@ test('scheduled work starts for its owner, and is no note on the active task', a
     ['createTask', { title: 'Loop tick: Sow beans', tag: 'agent' }],
     ['claimTask', { owner: 'ada' }],
   ])
-  expect(startTaskWork).toHaveBeenCalledOnce()
+  expect(startTurn).toHaveBeenCalledOnce()
 })
 
 test('a task that can’t be claimed stays created; one that can’t be created leaves the line in the box', async () => {
-  const { captureTeamHubCommand, bridge, startTaskWork, notice } = await open()
+  const { captureTeamHubCommand, bridge, startTurn, notice } = await open()
   bridge.claimTask = async () => ({ ok: false })
-  expect([await captureTeamHubCommand('fix the valve'), notice(), startTaskWork.mock.calls]).toEqual([
+  expect([await captureTeamHubCommand('fix the valve'), notice(), startTurn.mock.calls]).toEqual([
     true,
     'Created task GAR-2; start failed: unknown error',
     [],

@@ -1,7 +1,7 @@
 /** Turns a line typed into the hub into work on tasks, and hands a task to an owner. */
 import type { Bridge } from '../../../../bridge/page'
 import { messageOf } from '../../../lib/base/errors'
-import { taskDisplayRef } from '../../../lib/tasks/taskDisplay'
+import { taskDisplayRef, taskThreadId } from '../../../lib/tasks/taskDisplay'
 import { classifyTeamHubCommand } from '../../../lib/teamHub/commands/classifyCommand'
 import { buildTeamHubTaskCapture } from '../../../lib/teamHub/commands/taskCapture'
 import type {
@@ -11,12 +11,12 @@ import type {
   TeamHubTaskCapture,
 } from '../../../lib/teamHub/model'
 import { goalCopyForCommand } from '../../../lib/teamHub/model'
-import type { Project, TaskAskTarget, TaskProjectionTask } from '../../../types'
-import { DEFAULT_MEMBER, deskThreadsOf } from '../../chat/desks/deskThreads'
+import type { Project, TaskProjectionTask } from '../../../types'
+import { DEFAULT_MEMBER } from '../../chat/desks/deskThreads'
 import type { Chats } from '../../chat/model'
 import type { Navigation } from '../../frame/navigation/navigation'
 import { perWindow } from '../../frame/workbench/perWindow'
-import type { Workbench } from '../../frame/workbench/workbench'
+import { startTaskTurn, type TaskTurn } from '../../tasks/startTaskTurn'
 import { toolErrorText } from '../../ui/plainErrorText'
 import { memberActorId, parseActorId } from './actorId'
 import { activeGoalPacket, hubModelOf, taskIdOf } from './hubModel'
@@ -29,7 +29,6 @@ const APPROVAL = /^(?:approved?|accept(?:ed)?|lgtm|looks good|ship it)(?: (?:thi
 const REJECTION = /^(?:reject(?:ed)?|revise)(?: (?:this|it|that)(?: task)?)?(?:[.!]*$|\s*[:,-]\s*\S)/i
 const NOTE_KINDS = ['decision', 'goal_update', 'steering_note', 'taste_correction']
 
-type TaskTarget = TaskAskTarget & { projectId: string; projectPath: string }
 type TaskAnswer = { ok: boolean; error?: string; task?: TaskProjectionTask; task_id?: string }
 type ScheduledWork = Pick<TeamHubLoopExecution, 'commandText' | 'goalLine' | 'ownerActorId'>
 type Request = Pick<
@@ -44,7 +43,7 @@ export interface TaskCaptureNeeds {
   navigation: Pick<Navigation, 'state'>
   chats: Pick<Chats, 'send'>
   panel: TeamPanel
-  startTaskWork(prompt: string, target: TaskTarget): Promise<void>
+  startTurn(turn: TaskTurn): Promise<unknown>
 }
 
 export const taskCaptureOf = perWindow(workbench => {
@@ -58,7 +57,7 @@ export const taskCaptureOf = perWindow(workbench => {
       projects.find(id) ??
       projects.find(navigation.state.getState().place.projectId) ??
       projects.state.getState().list?.[0],
-    startTaskWork: (prompt, target) => startTaskWork(workbench, prompt, target),
+    startTurn: turn => startTaskTurn(chats, turn),
   })
 })
 
@@ -76,7 +75,7 @@ export function createTaskCapture({
   navigation,
   chats,
   panel,
-  startTaskWork,
+  startTurn,
 }: TaskCaptureNeeds) {
   const tell = panel.setCommandNotice
   const isBusy = () => panel.state.getState().commandBusy
@@ -110,7 +109,7 @@ export function createTaskCapture({
     const title = `Loop tick: ${goalCopyForCommand(goalLine)}`.slice(0, 120)
     const capture = { ...buildTeamHubTaskCapture(commandText, intent), title }
     await whileBusy('Saving the task…', 'Could not save command.', project, () =>
-      startNewTask(capture, { projectId: project.id, projectPath, teamMember, note: commandText }),
+      startNewTask(capture, { projectId: project.id, projectPath, teamMember, words: commandText }),
     )
   }
 
@@ -166,14 +165,18 @@ export function createTaskCapture({
         return `Added to active task ${ref}.`
       }
     }
-    return startNewTask(capture, { projectId: project.id, projectPath, teamMember: member, note: text })
+    return startNewTask(capture, { projectId: project.id, projectPath, teamMember: member, words: text })
   }
 
   async function startNewTask(
     { title, tag, note, prompt }: TeamHubTaskCapture,
-    target: Omit<TaskTarget, 'taskId' | 'taskTitle'>,
+    {
+      projectId,
+      projectPath,
+      teamMember,
+      words,
+    }: Pick<TaskTurn, 'projectId' | 'projectPath' | 'teamMember' | 'words'>,
   ): Promise<string> {
-    const { projectPath, teamMember } = target
     const owner = teamMember ?? DEFAULT_MEMBER
     const ownedNote = teamMember ? `${note}\nMember owner: ${teamMember}.` : note
     const created = await saved(
@@ -184,13 +187,14 @@ export function createTaskCapture({
     if (!taskId) throw new Error('Task created without an id.')
     try {
       await saved(bridge.claimTask?.({ projectPath, taskId, owner }), 'unknown error')
-      await startTaskWork(teamMember ? `Selected Team member: ${teamMember}.\n\n${prompt}` : prompt, {
-        ...target,
-        taskId,
-        taskTitle: title,
-        lane: 'doing',
-        automationMode: 'auto',
-        owner,
+      await startTurn({
+        projectId,
+        projectPath,
+        threadId: taskThreadId(projectId, taskId),
+        task: { taskId, taskRef: created.task?.display_id ?? undefined, title, owner },
+        teamMember,
+        words,
+        prompt: teamMember ? `Selected Team member: ${teamMember}.\n\n${prompt}` : prompt,
       })
       return `Created task ${refOf(created)} and started a run.`
     } catch (error) {
@@ -239,21 +243,6 @@ export function createTaskCapture({
     panel.setCommandBusy(false)
     return outcome
   }
-}
-
-/** Settles once the chat is there; the turn goes on in the background. */
-async function startTaskWork(workbench: Workbench, prompt: string, target: TaskTarget): Promise<void> {
-  const { projectId, projectPath, taskId, taskTitle, teamMember, note } = target
-  const chat = await deskThreadsOf(workbench).ensureTaskThread(projectId, target)
-  if (!chat) throw new Error('Could not open its chat.')
-  const { chats } = workbench
-  await chats.ensureThread(projectId, chat.threadId, { title: taskTitle, context: { teamMember } })
-  chats
-    .send(note || prompt, [], projectId, chat.threadId, {
-      modelText: prompt,
-      taskContext: { projectPath, taskId },
-    })
-    .catch(error => teamPanelOf(workbench).setCommandNotice(messageOf(error, 'Could not start the task.')))
 }
 
 async function saved(request: Promise<TaskAnswer> | undefined, failure: string): Promise<TaskAnswer> {
