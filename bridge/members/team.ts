@@ -159,6 +159,8 @@ export const team = {
         model?: string
         maxWallSeconds?: number
         forceWake?: boolean
+        /** The one piece of work that is to be done, ahead of the member's own goal. It waits while they are busy. */
+        ask?: string
         confirmAutonomyPolicy?: AutonomyPolicyConfirmation
       }
     },

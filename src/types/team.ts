@@ -342,6 +342,8 @@ export interface MemberOperateEvent extends Omit<MemberLoopEvent, 'type'> {
   progress?: MemberOperateProgress
   /** With the exit of a tick that left a receipt: what came of it. One that was held back exits with 0 too. */
   outcome?: { status: string; statusLabel: string; text: string }
+  /** With the start of a run for one piece of work: the words in which the person gave it. */
+  ask?: string
 }
 
 export interface MemberOperateProgress {

@@ -23,7 +23,7 @@ import { operateFeature } from './operate'
 
 export interface MemberLoopsNeeds extends Omit<StartGuardNeeds, 'askBeforeWork'>, MemberCommandNeeds {
   readProjectsAsync: () => Promise<Project[]>
-  runs: Pick<Runs, 'activeMemberLoops' | 'activeMemberOperates'>
+  runs: Pick<Runs, 'memberRuns'>
   queueFileOperation: QueueFileOperation
   operateScript: OperateScript
   folderTrust: Pick<FolderTrust, 'trust' | 'askBeforeWork' | 'mayStartTeam'>
@@ -42,14 +42,15 @@ export type MemberLoops = ReturnType<typeof memberLoopsFeature>
 
 export function memberLoopsFeature(needs: MemberLoopsNeeds) {
   const { bridge, isTrustedSender, hasAutonomyPolicyConfirmation, safeProjectPathAsync, isLocked } = needs
-  const { runs, queueFileOperation, nuvroCli, runProcessCapture, operateScript, desks } = needs
+  const { queueFileOperation, nuvroCli, runProcessCapture, operateScript, desks } = needs
   const { folderTrust, logTelemetry, neighbours } = needs
+  const { memberRuns } = needs.runs
 
   const state = createLoopsState({ queueFileOperation })
   const events = createRunEvents({ push: bridge.push, logTelemetry })
   const watches = createTickWatches({ tickWatcher: neighbours.tickWatcher })
   const loops = createLoopProcess({
-    activeMemberLoops: runs.activeMemberLoops,
+    memberRuns,
     nuvroCli,
     runProcessCapture,
     brains: desks,
@@ -57,9 +58,9 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
     watchMemberTickIfNeeded: watches.watchMemberTickIfNeeded,
     isLocked,
   })
-  const { activeMemberLoopFor, stopMemberLoopProcess } = loops
+  const { stopMemberLoopProcess } = loops
   const projectMemberLoopStatus = createLoopStatus({
-    isInFlight: (root, slug) => Boolean(activeMemberLoopFor(root, slug)?.run.child),
+    isInFlight: (root, slug) => Boolean(loops.lastingRun(root, slug)?.child),
   })
   const keepWorking = createKeepWorkingSwitch({
     updateMemberRow: state.updateMemberRow,
@@ -70,20 +71,19 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
     alwaysOn: neighbours.alwaysOn,
   })
   const operates = createOperateRuns({
-    activeMemberOperates: runs.activeMemberOperates,
+    memberRuns,
     operateScript,
     brains: desks,
     events,
     isLocked,
     logTelemetry,
   })
-  const { activeMemberOperateFor } = operates
   const teamHandoff = createTeamHandoff({
     listProjects: needs.readProjectsAsync,
     chooseEngine: desks.memberContinuousChoice,
     operateScript,
     findQv: needs.findQv,
-    isAtWork: (...member) => Boolean(activeMemberLoopFor(...member) ?? activeMemberOperateFor(...member)),
+    memberRuns,
     isLocked,
     postResult: ({ root, from, isAtDesk, threadId }, text) =>
       isAtDesk
@@ -118,21 +118,15 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
     ...state,
     ...events,
     ...watches,
-    activeMemberLoopFor,
     stopMemberLoopProcess,
     projectMemberLoopStatus,
-    activeMemberOperateFor,
     operateScript,
     teamHandoff,
 
-    /** Of any kind: a loop, a tick, or a handoff. */
-    hasMemberRun: (root: string, slug: string): boolean =>
-      Boolean(activeMemberLoopFor(root, slug) ?? activeMemberOperateFor(root, slug)) ||
-      teamHandoff.isRunning(root, slug),
+    /** Of any kind. */
+    hasMemberRun: (root: string, slug: string): boolean => memberRuns.find(root, slug) !== undefined,
 
-    signalMemberOperate(root: string, slug: string): void {
-      operates.stopMemberOperate(root, slug)
-      teamHandoff.stop(root, slug)
-    },
+    signalMemberOperate: (root: string, slug: string): void =>
+      void memberRuns.find(root, slug, { kinds: ['tick', 'handoff'] })?.child?.kill('SIGTERM'),
   }
 }

@@ -56,6 +56,26 @@ test('a tick shows its progress, runs alone, and answers what the script printed
   ])
 })
 
+test('work given in words waits until the member is free, and reaches the run whole', async () => {
+  const { operate, isAtWork, write, read, ticks, events, isStopped } = withTick({
+    stderr: [progressLine('Reading')],
+    until: 'go',
+    payload: {},
+  })
+  const first = operate()
+  await isAtWork()
+  const ask = `Water the beans\n${'slowly '.repeat(100)}`
+  const second = operate({ ask })
+  await eventually(() => !isStopped())
+  expect(ticks()).toHaveLength(1)
+
+  write({ go: '' })
+  expect(await Promise.all([first, second])).toMatchObject([{ ok: true }, { ok: true }])
+  const file = /--handoff-file .*(\.nuvro\/.*\.json)$/.exec(ticks()[1]!)![1]!
+  expect(JSON.parse(read(file))).toMatchObject({ from: 'nuvro', to: 'scout', ask })
+  expect(events.filter(({ type }) => type === 'started').map(event => event.ask)).toEqual([undefined, ask])
+})
+
 test('only a tick that does nothing needs no confirmation, and it leaves the stop in place', async () => {
   const { tarquen, root, ticks, isStopped, scriptPath, operate } = withTick({ payload: {} })
   expect(await tarquen.runMemberOperate(root, 'scout')).toMatchObject({

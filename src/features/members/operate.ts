@@ -38,8 +38,8 @@ export function operateFeature(needs: OperateFeatureNeeds): void {
   bridge.handle('getMemberOperateStatus', async (request, message) => {
     const member = await guard.named(request, message)
     if (!member.ok) return { ...member, running: false }
-    const found = operates.activeMemberOperateFor(member.root, member.slug, trimmedTextOf(request.runId))
-    return { ok: true, running: found !== null, runId: found?.runId ?? null }
+    const found = operates.activeTick(member.root, member.slug, trimmedTextOf(request.runId))
+    return { ok: true, running: found !== undefined, runId: found?.runId ?? null }
   })
 
   bridge.handle('stopMemberOperate', async (request, message) => {

@@ -6,7 +6,7 @@ import { isRecord, jsonOf } from '../base/json/json'
 import { parseTrailingJsonObject } from '../base/json/trailingJson'
 import { readProjectJson } from '../projects/projectJson'
 import { memberLoopFilePath } from './loopFiles'
-import { isOperateReceipt } from './receiptKind'
+import { isOperateReceipt } from './receipt/tickReceipt'
 
 /** Opens each line with which a run tells how far it has come. */
 export const MEMBER_OPERATE_PROGRESS_PREFIX = 'NUVRO_MEMBER_OPERATE_PROGRESS\t'

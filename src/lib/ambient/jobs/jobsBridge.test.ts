@@ -44,7 +44,7 @@ test('heard work becomes a task, one run of its owner, and after a restart a job
   expect(run!.join(' ')).toBe(
     `member run designer --mission ${missionId} --max-ticks 1 --max-wall 600 --no-drain --json`,
   )
-  expect(first.runs.activeMemberLoops.size).toBe(0)
+  expect(first.runs.memberRuns.all().length).toBe(0)
   expect(await first.learning.itemsFor(first.today.date)).toMatchObject([
     { id: outcomeId, kind: 'job', probability: 0.9 },
   ])
@@ -168,7 +168,7 @@ test.each([
     },
   })
   expect(await started).toMatchObject({ ok: false, error })
-  expect([commands(), runs.activeMemberLoops.size, existsSync(join(root, STOP))]).toEqual([
+  expect([commands(), runs.memberRuns.all().length, existsSync(join(root, STOP))]).toEqual([
     ['mission start'],
     0,
     true,

@@ -1,11 +1,11 @@
 /** Starts a job's owner for one tick, on a mission that is bound to the job's task. A job never rides along on other work. */
 import type { Result } from '../../../types'
-import type { MemberLoop, Runs } from '../../application/requests/runs'
+import type { Runs } from '../../application/requests/runs'
 import { refuse } from '../../base/answers'
 import { messageOf } from '../../base/errors'
 import { listOf, recordOf } from '../../base/json/fields'
 import { memberLoopFilePath } from '../../memberRuns/loopFiles'
-import { memberRunIn } from '../../members/loops/activeRuns'
+import { LASTING, type MemberRun } from '../../members/loops/activeRuns'
 import type { RunEvents, Sender } from '../../members/loops/runEvents'
 import { spawnMemberWorker, toolLaunch } from '../../members/loops/worker'
 import type { NuvroCli } from '../../productCli/nuvroCli'
@@ -23,7 +23,7 @@ export const busyLine = (owner: string): string => `${owner} is busy with other 
 export type OwnedJob = SavedJob & { owner: string; taskId: string }
 
 export interface LaunchNeeds {
-  runs: Pick<Runs, 'activeMemberLoops' | 'activeMemberOperates'>
+  runs: Pick<Runs, 'memberRuns'>
   nuvroCli: Pick<NuvroCli, 'nuvroCliBin' | 'nuvroCliLaunchAsync' | 'agentPathEnv' | 'spawnNuvroCliAsync'>
   streamMemberLoopLines: RunEvents['streamMemberLoopLines']
   /** The page that is shown the run's output. */
@@ -44,18 +44,18 @@ export type Launch = Result & {
 }
 
 export function createJobLauncher({ runs, nuvroCli, streamMemberLoopLines, firstPage }: LaunchNeeds) {
-  const { activeMemberLoops, activeMemberOperates } = runs
+  const { memberRuns } = runs
 
-  /** By a single tick of ours, or by a loop of the tool that somebody else started. */
+  /** By a single piece of work of ours, or by a loop of the tool that somebody else started. */
   async function heldElsewhere(root: string, owner: string) {
     const lease = recordOf(await readProjectJson(root, memberLoopFilePath(root, owner, 'lock')))
-    if (memberRunIn(activeMemberOperates, root, owner)) return 'operate'
+    if (memberRuns.find(root, owner, { kinds: ['tick', 'handoff'] })) return 'operate'
     return Number(lease.expires_at_ms) > Date.now() ? 'lease' : null
   }
 
   function loopOf(root: string, { owner, taskId }: OwnedJob) {
-    const run = memberRunIn(activeMemberLoops, root, owner)?.run
-    return run && { isOwn: recordOf(run.options).ambientTaskId === taskId }
+    const run = memberRuns.find(root, owner, { kinds: LASTING })
+    return run && { isOwn: run.taskId === taskId }
   }
 
   async function ambientJobOwnerBusy(root: string, job: OwnedJob) {
@@ -68,36 +68,20 @@ export function createJobLauncher({ runs, nuvroCli, streamMemberLoopLines, first
     if (!(await ambientJobMembers(root)).some(({ slug }) => slug === owner))
       return later('inactive', OWNER_INACTIVE)
     const isHeld = await heldElsewhere(root, owner)
-    // No wait from this look to the reservation, so that no other launch of the owner gets in between.
-    const loop = loopOf(root, job)
-    if (loop?.isOwn) return { ok: true, code: 'already_running' }
-    if (loop || isHeld) return later('busy', busyLine(owner))
-
-    const startedAt = Date.now()
-    const runId = `ambient_${owner}_${startedAt}`
-    const run: MemberLoop = {
-      slug: owner,
-      projectPath: root,
-      startedAt,
-      options: { ambientTaskId: job.taskId },
-    }
-    activeMemberLoops.set(runId, run)
+    if (loopOf(root, job)?.isOwn) return { ok: true, code: 'already_running' }
+    const run = isHeld ? undefined : memberRuns.take({ kind: 'job', root, slug: owner, taskId: job.taskId })
+    if (!run) return later('busy', busyLine(owner))
     try {
-      return await launchReserved(runId, run, job, hooks)
+      return await launchReserved(run, job, hooks)
     } catch (error) {
       return refuse(messageOf(error))
     } finally {
-      if (!run.child) activeMemberLoops.delete(runId)
+      if (!run.child) memberRuns.end(run)
     }
   }
 
-  async function launchReserved(
-    runId: string,
-    run: MemberLoop,
-    job: OwnedJob,
-    hooks: LaunchHooks,
-  ): Promise<Launch> {
-    const { projectPath: root, slug } = run
+  async function launchReserved(run: MemberRun, job: OwnedJob, hooks: LaunchHooks): Promise<Launch> {
+    const { runId, root, slug } = run
     if (!hooks.isCurrent()) return later('capture_stopped', 'Listening stopped before launch')
     const missionId = job.missionId || (await prepareMission(root, job))
     if (!job.missionId) await hooks.onPrepared(missionId)
@@ -109,9 +93,9 @@ export function createJobLauncher({ runs, nuvroCli, streamMemberLoopLines, first
     // Only now, and without a wait before the spawn: until here the request may be meant for another run.
     rmSync(memberLoopFilePath(root, slug, 'stop'), { force: true })
     const child = spawnMemberWorker(root, launch)
-    Object.assign(run, { child, pid: child.pid })
+    run.child = child
     const finish = (code: number | null, signal: string | null) => {
-      if (activeMemberLoops.delete(runId)) hooks.onFinished({ code, signal })
+      if (memberRuns.end(run)) hooks.onFinished({ code, signal })
     }
     child.on('close', finish).on('error', () => finish(null, 'spawn_error'))
     for (const output of ['stdout', 'stderr'] as const)

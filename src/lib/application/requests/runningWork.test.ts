@@ -38,19 +38,13 @@ test('a quit ends everything, in its order, whatever fails on the way', async ()
   })
   const child = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)'])
   onTestFinished(() => void child.kill('SIGKILL'))
-  runs.activeMemberLoops.set('waiting', { slug: 'bo', projectPath: '/shop', startedAt: 0, options: {} })
-  runs.activeMemberLoops.set('running', {
-    child,
-    slug: 'ada',
-    projectPath: '/shop',
-    startedAt: 0,
-    options: {},
-  })
+  runs.memberRuns.take({ kind: 'loop', root: '/shop', slug: 'bo' })
+  Object.assign(runs.memberRuns.take({ kind: 'loop', root: '/shop', slug: 'ada' })!, { child })
 
   runningWork.endAll()
   expect(steps).toEqual(['orb servers', 'first request', 'second request', 'meter', 'cancel', 'team hub'])
   expect([activeRequests.size, runs.activeCursorRuns.size, runs.memberAlwaysOnTimers.size]).toEqual([0, 0, 0])
   expect(await once(child, 'exit')).toEqual([null, 'SIGTERM'])
   expect(tick).not.toHaveBeenCalled()
-  expect(runs.activeMemberLoops.size, 'a loop writes down its own end').toBe(2)
+  expect(runs.memberRuns.all(), 'a loop writes down its own end').toHaveLength(2)
 })

@@ -30,10 +30,9 @@ const WORK = {
   acp: 'turns',
   engineLogins: 'service',
   memberInboxes: 'service',
-  memberOperates: 'service',
   missionRuns: 'service',
   alwaysOnTimers: 'service',
-  memberLoops: 'service',
+  memberRuns: 'service',
   teamHubRuns: 'service',
 } as const
 

@@ -4,6 +4,7 @@
  */
 
 import { ignoreFailure } from '../../base/async/outcomes'
+import { createActiveRuns } from '../../members/loops/activeRuns'
 import type { Page } from '../../security/pages'
 import type { RunningWork } from './runningWork'
 
@@ -29,23 +30,6 @@ export interface MissionRun {
   options: unknown
 }
 
-export interface MemberLoop {
-  /** Not there yet while an ambient job holds the place before its launch. */
-  child?: Process
-  slug: string
-  pid?: number
-  projectPath: string
-  startedAt: number
-  options: unknown
-}
-
-export interface MemberOperate {
-  child: Process
-  slug: string
-  projectPath: string
-  startedAt: number
-}
-
 export interface AlwaysOnTimer {
   root: string
   slug: string
@@ -61,10 +45,9 @@ export type Runs = ReturnType<typeof createRuns>
 export function createRuns(runningWork: RunningWork) {
   /** By the request id of the turn. */
   const activeCursorRuns = new Map<string, CursorRun>()
-  /** By run id, like the next two. */
+  /** By run id. */
   const activeMissionRuns = new Map<string, MissionRun>()
-  const activeMemberLoops = new Map<string, MemberLoop>()
-  const activeMemberOperates = new Map<string, MemberOperate>()
+  const memberRuns = createActiveRuns()
   /** By project root and member. */
   const memberAlwaysOnTimers = new Map<string, AlwaysOnTimer>()
 
@@ -78,12 +61,6 @@ export function createRuns(runningWork: RunningWork) {
       activeCursorRuns.clear()
     },
   })
-  runningWork.enter('memberOperates', {
-    end() {
-      terminateAll(activeMemberOperates)
-      activeMemberOperates.clear()
-    },
-  })
   runningWork.enter('alwaysOnTimers', {
     end() {
       for (const { timer } of memberAlwaysOnTimers.values()) clearInterval(timer)
@@ -91,18 +68,17 @@ export function createRuns(runningWork: RunningWork) {
     },
   })
   // These two stay listed: their own ends still write down how they went.
-  runningWork.enter('missionRuns', { end: () => terminateAll(activeMissionRuns) })
-  runningWork.enter('memberLoops', { end: () => terminateAll(activeMemberLoops) })
+  runningWork.enter('missionRuns', {
+    end() {
+      for (const { child } of activeMissionRuns.values()) ignoreFailure(() => child.kill('SIGTERM'))
+    },
+  })
+  runningWork.enter('memberRuns', { end: memberRuns.stopAll })
 
   return {
     activeCursorRuns,
     activeMissionRuns,
-    activeMemberLoops,
-    activeMemberOperates,
+    memberRuns,
     memberAlwaysOnTimers,
   }
-}
-
-function terminateAll(runs: Map<string, { child?: Process }>): void {
-  for (const { child } of runs.values()) ignoreFailure(() => child?.kill('SIGTERM'))
 }

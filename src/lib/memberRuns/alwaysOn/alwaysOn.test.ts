@@ -125,7 +125,7 @@ test('a switch that came with the folder asks first, counts as off until then, a
   scout.isTrusted.mockResolvedValue(false)
   await scout.arm()
   await until(() => expect(scout.mayRun).toHaveBeenCalledOnce())
-  expect([scout.runs.activeMemberLoops.size, vi.getTimerCount()]).toEqual([0, 0])
+  expect([scout.runs.memberRuns.all().length, vi.getTimerCount()]).toEqual([0, 0])
   expect(await scout.status()).toMatchObject({ on: false })
 
   scout.mayRun.mockResolvedValue(true)
@@ -137,7 +137,7 @@ test('a switch that came with the folder asks first, counts as off until then, a
 test('checks that race start one run, and a request made meanwhile starts the next at once', async () => {
   const scout = await scoutWhoKeepsWorking([{ ...IDLE, until: 'go' }])
   await Promise.all([scout.arm(), scout.arm(), scout.arm().then(scout.check), scout.arm().then(scout.check)])
-  expect(scout.runs.activeMemberLoops.size).toBe(1)
+  expect(scout.runs.memberRuns.all().length).toBe(1)
   expect(await scout.check()).toMatchObject({ code: 'already_running', pid: expect.any(Number) })
   expect(await scout.status()).toMatchObject({ running: true, workingSince: expect.any(Number) })
 
@@ -151,7 +151,7 @@ test('a start that was being prepared when the member was switched off spawns no
   const scout = await scoutWhoKeepsWorking([IDLE], { dailyCapUsd: 3 })
   scout.choice.mockImplementation(() => scout.alwaysOn.switchOff(scout.root, 'scout').then(() => CODEX))
   await scout.arm()
-  expect([scout.runs.activeMemberLoops.size, vi.getTimerCount()]).toEqual([0, 0])
+  expect([scout.runs.memberRuns.all().length, vi.getTimerCount()]).toEqual([0, 0])
   expect(await scout.status()).toMatchObject({ on: false, lastTickAt: null, dailyCapUsd: 3 })
   expect(scout.syncMemberAlwaysOnAgent).toHaveBeenCalledWith(scout.root, 'scout', { on: false })
 })

@@ -11,7 +11,7 @@ import { messageOf } from '../../base/errors'
 import { pathExistsAsync } from '../../base/files/fileProbes'
 import { type Fields, finiteNumber, textOf } from '../../base/json/fields'
 import { memberAlwaysOnKey, memberLoopSlug } from '../../members/identity'
-import { memberRunIn } from '../../members/loops/activeRuns'
+import { LASTING } from '../../members/loops/activeRuns'
 import { readProjectMemberLoopsState } from '../../members/loops/loopsState'
 import { memberProfilePath } from '../../members/memberFiles'
 import { resolveMemberAlwaysOnIntervalMinutes } from '../../members/roster/alwaysOnState'
@@ -39,7 +39,7 @@ export type AlwaysOn = ReturnType<typeof createAlwaysOn>
 
 export function createAlwaysOn(needs: AlwaysOnNeeds) {
   const { agents, folderTrust, memberRunChat, updateProjectMemberLoopsState, now = Date.now } = needs
-  const { activeMemberLoops, memberAlwaysOnTimers } = needs.runs
+  const { memberRuns, memberAlwaysOnTimers } = needs.runs
 
   const armedLoop = (root: string, slug: string) => memberAlwaysOnTimers.get(memberAlwaysOnKey(root, slug))
   const rows = createMemberRows({ updateProjectMemberLoopsState, now })
@@ -79,8 +79,7 @@ export function createAlwaysOn(needs: AlwaysOnNeeds) {
       }, intervalMs).unref(),
     }
     memberAlwaysOnTimers.set(memberAlwaysOnKey(root, slug), loop)
-    if (!before)
-      await memberRunChat.settleOrphans({ root, slug, isActive: runId => activeMemberLoops.has(runId) })
+    if (!before) await memberRunChat.settleOrphans({ root, slug })
     await check(loop)
   }
 
@@ -139,7 +138,7 @@ export function createAlwaysOn(needs: AlwaysOnNeeds) {
       agents.agentStatus(root, slug),
     ])
     const on = row.on && isTrusted
-    const live = on ? memberRunIn(activeMemberLoops, root, slug) : null
+    const live = on ? memberRuns.find(root, slug, { kinds: LASTING }) : undefined
     // Older rows have these beside the record.
     const { noProgressCount, lastOutcomeKey, lastOutcomeAt, pausedReason } = row.keepWorking ?? {}
     return {
@@ -147,8 +146,8 @@ export function createAlwaysOn(needs: AlwaysOnNeeds) {
       ...agent,
       on,
       spend,
-      running: live !== null,
-      workingSince: live?.run.startedAt ?? null,
+      running: live?.child !== undefined,
+      workingSince: live?.child ? live.startedAt : null,
       noProgressCount: finiteNumber(noProgressCount) ?? row.noProgressCount,
       lastOutcomeKey: textOf(lastOutcomeKey) || row.lastOutcomeKey,
       lastOutcomeAt: textOf(lastOutcomeAt) || row.lastOutcomeAt,

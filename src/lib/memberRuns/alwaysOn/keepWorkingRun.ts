@@ -8,7 +8,7 @@ import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { keepNewest } from '../../base/process/runProcessCapture'
 import type { ContinuousChoice } from '../../members/brain/memberEngines'
 import { memberAlwaysOnKey } from '../../members/identity'
-import { memberRunIn, newMemberRunId } from '../../members/loops/activeRuns'
+import type { MemberRun } from '../../members/loops/activeRuns'
 import type { RunEvents, Sender } from '../../members/loops/runEvents'
 import type { Worker } from '../../members/loops/worker'
 import type { OperateScript } from '../../members/operate/operateScript'
@@ -49,7 +49,7 @@ export interface ClosedRun {
 }
 
 export interface KeepWorkingRunsNeeds {
-  runs: Pick<Runs, 'activeMemberLoops' | 'memberAlwaysOnTimers'>
+  runs: Pick<Runs, 'memberRuns' | 'memberAlwaysOnTimers'>
   operateScript: OperateScript
   memberContinuousChoice: (root: string, slug: string, alwaysOn: boolean) => Promise<ContinuousChoice>
   findQv: () => Promise<string>
@@ -66,38 +66,36 @@ export function createKeepWorkingRuns(
   { rows, telemetry, now }: { rows: MemberRows; telemetry: AlwaysOnTelemetry; now: () => number },
 ) {
   const { operateScript, memberRunChat, events } = needs
-  const { activeMemberLoops, memberAlwaysOnTimers } = needs.runs
-  /** The start gate: members whose start is being prepared. */
-  const starting = new Set<string>()
+  const { memberRuns, memberAlwaysOnTimers } = needs.runs
 
   /** Whatever started it. */
   function alreadyRunning({ root, slug }: Omit<Member, 'sender'>): TickResult | null {
-    const live = memberRunIn(activeMemberLoops, root, slug)
-    return live && { ok: true, code: 'already_running', runId: live.runId, pid: live.run.pid ?? null }
+    const live = memberRuns.inTheWayOf('keepWorking', root, slug)
+    return live
+      ? { ok: true, code: 'already_running', runId: live.runId, pid: live.child?.pid ?? null }
+      : null
   }
 
   async function startKeepWorkingMemberRun(
     member: Member,
     onClosed: (run: ClosedRun) => Promise<void>,
   ): Promise<TickResult> {
-    const key = memberAlwaysOnKey(member.root, member.slug)
-    const live = alreadyRunning(member)
-    if (live) return live
-    if (starting.has(key)) return { ok: true, code: 'already_running', runId: null, pid: null }
-    // Before the first wait, so that a check and a closing run can't both start one.
-    starting.add(key)
+    const { root, slug } = member
+    const run = memberRuns.take({ kind: 'keepWorking', root, slug })
+    if (!run) return alreadyRunning(member)!
     try {
       const began = now()
-      const result = await spawnKeepWorkingMemberRun(member, onClosed)
+      const result = await spawnKeepWorkingMemberRun(member, run, onClosed)
       if (!result.ok || !result.code) telemetry.startResult(result, now() - began)
       return result
     } finally {
-      starting.delete(key)
+      if (!run.child) memberRuns.end(run)
     }
   }
 
   async function spawnKeepWorkingMemberRun(
     member: Member,
+    run: MemberRun,
     onClosed: (run: ClosedRun) => Promise<void>,
   ): Promise<TickResult> {
     const { root, slug } = member
@@ -119,25 +117,22 @@ export function createKeepWorkingRuns(
       readMemberSteeringItems(root, slug),
     ])
 
-    // Nothing waits from here on: a start that was prepared before a stop, or before a wake, never spawns after it.
+    // Nothing waits from here on: a start that was prepared before a stop never spawns after it.
     if (isCalledOff()) return { ok: true, code: 'off' }
-    const woken = alreadyRunning(member)
-    if (woken) return woken
     let child: Worker
     try {
       child = operateScript.spawn(root, script, [slug, '--json', ...flags, ...(qv ? ['--qv-bin', qv] : [])])
     } catch (error) {
       return refuse(messageOf(error))
     }
-    const [runId, startedAt] = [newMemberRunId('member', slug), now()]
-    const options = { keepWorking: true, maxWallSeconds: KEEP_WORKING_MAX_WALL_SECONDS, execute: true }
-    activeMemberLoops.set(runId, { child, slug, pid: child.pid, projectPath: root, startedAt, options })
+    run.child = child
+    const [{ runId }, startedAt] = [run, now()]
     const plan = { goal: textOf(recordOf(latest.active_goal).title), next: textOf(latest.next_step) }
     void memberRunChat.runStarted({ root, slug, runId, startedAt, ...plan })
     needs.watchMemberTickIfNeeded(root, slug, tickBefore)
 
     void ignoreFailure(async () => {
-      const { output, ...exit } = await follow(child, member, runId)
+      const { output, ...exit } = await follow(child, member, run)
       const receipt = await keepWorkingRunReceipt(root, slug, output, tickBefore)
       const outcome = await memberRunChat.runClosed(runId, { ...exit, receipt })
       telemetry.ended(outcome, now() - startedAt)
@@ -147,7 +142,8 @@ export function createKeepWorkingRuns(
   }
 
   /** Settles when the process has closed. The person reads the card, so raw lines go to no window. */
-  function follow(child: Worker, { root, slug, sender }: Member, runId: string) {
+  function follow(child: Worker, { root, slug, sender }: Member, memberRun: MemberRun) {
+    const { runId } = memberRun
     const run = { slug, projectPath: root, runId, keepWorking: true }
     function tellBoth(news: Pick<MemberLoopEvent, 'type' | 'line' | 'code' | 'signal'>) {
       events.sendMemberLoopEvent(sender, { ...run, ...news })
@@ -161,7 +157,7 @@ export function createKeepWorkingRuns(
     const output = keepNewest(child.stdout, OUTPUT_KEPT)
     const closed = new Promise<{ code: number | null; signal: string | null; output: string }>(resolve =>
       child.on('close', (code, signal) => {
-        activeMemberLoops.delete(runId)
+        memberRuns.end(memberRun)
         tellBoth({ type: 'exit', code, signal, line: exitLine(slug, code, signal) })
         resolve({ code, signal, output: output() })
       }),

@@ -8,12 +8,12 @@ import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { isPidAlive } from '../../base/process/processIdentity'
 import type { ScriptLauncher } from '../../base/process/scriptLauncher'
 import { spawnTied } from '../../base/process/tiedChild'
-import { isoFileStamp } from '../../base/text/timeTexts'
 import { memberAlwaysOnKey } from '../../members/identity'
 import { normalizeMemberAlwaysOnState } from '../../members/roster/alwaysOnState'
 import { readProjectJson } from '../../projects/projectJson'
 import { runsFolder } from '../../projects/runsFolder'
 import { keepWorkingArguments } from '../alwaysOn/operateArguments'
+import { tickReceiptName } from '../receipt/tickReceipt'
 import { memberFromArguments, writeAgentReceipt } from './scriptParts'
 
 const LATE_CHECK_MS = 5000
@@ -49,7 +49,7 @@ export async function runBackgroundTick(values: Fields, needs: BackgroundTickNee
   const { ok: canRun, agent, model } = recordOf(state.continuousChoice)
   if (canRun === false) return skip('unsupported_engine')
 
-  const operateReceipt = join(runsFolder(project), `member-operate-${member}-${isoFileStamp()}.json`)
+  const operateReceipt = join(runsFolder(project), tickReceiptName(member, new Date()))
   const flags = keepWorkingArguments({ agent: textOf(agent), model: textOf(model) }, maxWallSeconds)
   const ended = await operate(project, [member, '--receipt', operateReceipt, ...flags], maxWallSeconds, needs)
 

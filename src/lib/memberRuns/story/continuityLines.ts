@@ -2,7 +2,7 @@
 import { type Fields, firstText, listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
 import { oneLine } from '../../base/text/plainText'
 import { pluralize } from '../../base/text/pluralize'
-import { isOperateReceipt } from '../receiptKind'
+import { isOperateReceipt } from '../receipt/tickReceipt'
 
 export interface NextRun {
   goalTitle?: string

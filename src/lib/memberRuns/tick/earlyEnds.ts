@@ -9,6 +9,7 @@ import { wakeFailureCause } from '../wake/runNuvro'
 import { type ForcedWake, forcedWakeHold, type WakeHold } from '../wake/wakeDecision'
 import { wakeLine } from '../wake/wakePlan'
 import type { Cleanup } from '../worktree/cleanUpWorktree'
+import { isolationFailureReason, whyNotIsolated } from '../worktree/isolationFailure'
 import type { Isolation } from '../worktree/prepareWorktree'
 import { executionWorktreeRecord } from '../worktree/worktreeRecord'
 import type { ModelBlock } from './engineChoice'
@@ -100,11 +101,14 @@ export function isolationFailed(
   plan: TickPlan,
   failure: Extract<Isolation, { ok: false }>,
 ): TickEnd {
+  const base = basePayload(tick, plan, 'failed')
+  const [reason, { error }] = [isolationFailureReason(failure.code), failure]
   const outcome = {
-    ...basePayload(tick, plan, 'failed'),
+    ...base,
+    reflection: { ...base.reflection, summary: `${whyNotIsolated({ reason, error })}.` },
     ok: false,
-    reason: `worktree_isolation_failed:${failure.code}`,
-    error: failure.error,
+    reason,
+    error,
     execution_worktree: executionWorktreeRecord(failure),
     next_command: `Inspect the project git state, then re-run: ${tick.rerunCommand}`,
   }

@@ -11,7 +11,7 @@ import { memberTickWatchKey } from '../../members/identity'
 import { readProjectJson } from '../../projects/projectJson'
 import { memberLoopFilePath } from '../loopFiles'
 import { latestMemberTickMtime } from '../memberRuns'
-import { isOperateReceipt } from '../receiptKind'
+import { isOperateReceipt } from '../receipt/tickReceipt'
 
 const MEMBER_TICK_POLL_INTERVAL_MS = 20_000
 

@@ -2,7 +2,7 @@
 
 import { type Fields, firstText, hasText, listOf, recordOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
-import { isOperateReceipt } from '../../memberRuns/receiptKind'
+import { isOperateReceipt } from '../../memberRuns/receipt/tickReceipt'
 
 const TIME_FIELDS = ['finished', 'created', 'started', 'requested'].flatMap(event => [
   `${event}_at`,

@@ -1,8 +1,10 @@
 /** How a handoff ended, in the words that the asker reads. */
 import { recordOf, trimmedTextOf } from '../../base/json/fields'
 import { plainStartFailure, startFailureReason } from '../../chat/startFailure'
+import { engineWorked } from '../../memberRuns/receipt/tickReceipt'
 import { joinSentences } from '../../memberRuns/story/sentences'
 import { engineLabel } from '../brain/engineHolds'
+import type { MemberRunOutcome } from '../runChat/outcome'
 import type { HandoffRecord } from './handoffRecord'
 import type { HandoffRun } from './handoffRun'
 import { HANDOFF_FALLBACK_CLAUDE_MODEL } from './modelFallback'
@@ -15,27 +17,33 @@ export type HandoffResult = ReturnType<typeof handoffResult>
 export function handoffResult(
   { exit, failureLines }: HandoffRun,
   { payload, outcome }: Awaited<HandoffRun['ended']>,
-  fellBackFrom?: string,
+  { to, fell_back_from }: HandoffRecord,
 ) {
-  const isClean = exit?.code === 0
-  // A run that was held back ends cleanly, but no engine has seen the ask.
-  const wasHeld = Boolean(outcome?.heldBecause)
-  const status = wasHeld ? 'failed' : (outcome?.status ?? (isClean ? 'done' : 'failed'))
+  // A run that was held back, or whose model was refused, may end cleanly, but no engine has seen the ask.
+  const hasWorked = engineWorked(payload)
+  const told = outcome?.status ?? (hasWorked ? 'done' : 'failed')
+  const status = hasWorked || !FINISHED.includes(told) ? told : 'failed'
   const { line, plainReason } = failureOf(failureLines)
-  const failed = plainReason ? `Failed: ${plainReason}` : 'Failed.'
-  const told = outcome?.text || (isClean ? 'Finished.' : failed)
-  const labels = fellBackFrom && fallbackLabels(fellBackFrom)
+  const text = wordsFor(outcome, to) || (hasWorked ? 'Finished.' : 'Failed.')
+  const labels = fell_back_from && fallbackLabels(fell_back_from)
   const fields = {
     status,
-    text: labels ? `${labels.first} hit its limit, so this ran on ${labels.second}. ${told}` : told,
-    answer: trimmedTextOf(recordOf(payload.agent).output).slice(0, LONGEST_ANSWER),
+    text: labels ? `${labels.first} hit its limit, so this ran on ${labels.second}. ${text}` : text,
+    answer: hasWorked ? trimmedTextOf(recordOf(payload.agent).output).slice(0, LONGEST_ANSWER) : '',
     exit_code: exit?.code ?? null,
     signal: exit?.signal ?? null,
     ...(line && { failure_reason: line }),
-    ...(fellBackFrom && { model: HANDOFF_FALLBACK_CLAUDE_MODEL }),
+    ...(fell_back_from && { model: HANDOFF_FALLBACK_CLAUDE_MODEL }),
   } satisfies Partial<HandoffRecord>
-  return { ok: FINISHED.includes(status), wasHeld, plainReason: wasHeld ? '' : plainReason, fields }
+  // A receipt knows better than the error output why nothing was begun.
+  return { ok: FINISHED.includes(status), plainReason: told === 'failed' ? plainReason : '', fields }
 }
+
+/** The model is chosen in the receiver's chat, and these words are read in the asker's. */
+const wordsFor = (outcome: MemberRunOutcome | null, to: string): string | undefined =>
+  outcome?.waitCode === 'model_unavailable'
+    ? `${outcome.waitingOn}. Choose another model in ${to}'s chat.`
+    : outcome?.text
 
 /** The line that says what went wrong, and the same for the person. Both are empty without one. */
 export function failureOf(output: string[]) {

@@ -1,10 +1,10 @@
 /** One run of the operate script for a handoff. It shows as a card in the receiver's desk. */
-import { randomBytes } from 'node:crypto'
 import type { MemberOperateProgress } from '../../../types'
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { parseTrailingJsonObject } from '../../base/json/trailingJson'
 import { readWorkerLines } from '../../base/process/readWorkerLines'
 import { MEMBER_OPERATE_PROGRESS_PREFIX, memberOperateProgressFromLine } from '../../memberRuns/memberRuns'
+import { type MemberRun, newMemberRunId } from '../loops/activeRuns'
 import { keepTail, type Worker } from '../loops/worker'
 import type { OperateScript } from '../operate/operateScript'
 import type { MemberRunChat } from '../runChat/controller'
@@ -20,10 +20,11 @@ export interface Handoff {
   asker: Asker
   script: string
   record: HandoffRecord
+  /** Holds the receiver until the handoff has settled, whatever runs it takes. */
+  place: MemberRun
 }
 
 export interface HandoffRun {
-  runId: string
   child: Worker
   engine: HandoffEngine | null
   failureLines: string[]
@@ -43,7 +44,7 @@ export interface HandoffRunNeeds {
 /** Rejects when the process can't be spawned. */
 export async function launchHandoffRun(
   { operateScript, findQv, chat }: HandoffRunNeeds,
-  { asker: { root }, script, record }: Handoff,
+  { asker: { root }, script, record, place }: Handoff,
   engine: HandoffEngine | null,
 ): Promise<HandoffRun> {
   const { id, from, to, ask } = record
@@ -55,7 +56,9 @@ export async function launchHandoffRun(
     ...(engine?.model ? ['--model', engine.model] : []),
     ...(qv ? ['--qv-bin', qv] : []),
   ])
-  const runId = `member_${to}_${Date.now()}_${randomBytes(3).toString('hex')}`
+  // A second run gets a card of its own.
+  const runId = place.child ? newMemberRunId('handoff', to) : place.runId
+  Object.assign(place, { runId, child })
   chat.runStarted({ root, slug: to, runId, goal: `${from}'s handoff: ${ask}` })
 
   function noteFailure(line: string): void {
@@ -78,7 +81,7 @@ export async function launchHandoffRun(
       resolve({ payload: receipt ?? {}, outcome })
     })
   })
-  const run: HandoffRun = { runId, child, engine, failureLines: [], ended }
+  const run: HandoffRun = { child, engine, failureLines: [], ended }
   return run
 }
 

@@ -9,6 +9,7 @@ import {
   type ScriptedTick,
 } from '../../../../test/support/loopsAtWork'
 import type { ToolCaller } from '../../security/engineQuestions'
+import { createActiveRuns } from '../loops/activeRuns'
 import { handoffPath, readRecord } from './handoffRecord'
 import { handoffModelFallback } from './modelFallback'
 import { createTeamHandoff } from './teamHandoff'
@@ -35,7 +36,7 @@ function withTick(tick: ScriptedTick, engine = { agent: 'claude', model: 'claude
     chooseEngine: async () => ({ ok: true, engine: engine.agent, ...engine }),
     operateScript: at.operateScript,
     findQv: async () => '/bin/qv',
-    isAtWork: () => false,
+    memberRuns: createActiveRuns(),
     isLocked: () => false,
     postResult: ({ root, from }, text) => desks.postMemberNote(root, from, text, 'member_handoff_result'),
     chat: desks.memberRunChat,
@@ -156,6 +157,16 @@ test('a request that can’t be met is refused, and leaves no record', async () 
   expect(existsSync(join(root, '.nuvro'))).toBe(false)
 })
 
+test('a teammate who was put to sleep stays asleep, and the asker hears how to wake them', async () => {
+  const { hand, write, ticks } = withTick({ payload: WORKED })
+  write({ '.nuvro/state/member-loops/bob.stop.json': '{}' })
+  expect(await hand()).toEqual({
+    ok: false,
+    error: 'Bob was put to sleep. Press Run once or Keep working to wake them.',
+  })
+  expect(ticks).toThrow('ENOENT')
+})
+
 test.each<[ScriptedTick, string]>([
   [
     { code: 1, stderr: ["Error: Cannot find module '/app/x.js'", '    at load'] },
@@ -163,7 +174,17 @@ test.each<[ScriptedTick, string]>([
   ],
   [
     { payload: { ok: true, status: 'skipped', reason: 'member_already_running' } },
-    'bob could not start. Nothing changed this run, because member already running.',
+    'bob could not start. Nothing changed this run, because it is already working on something.',
+  ],
+  [
+    {
+      code: 1,
+      payload: {
+        ...{ ok: false, status: 'failed', needs_user: true, agent: { engine: 'codex', output: '{}' } },
+        ...{ reason: 'model_unavailable', rejected_model: { model: 'gpt-9' } },
+      },
+    },
+    "bob could not start. Codex cannot use gpt-9 with this account. Choose another model in bob's chat.",
   ],
 ])('a run that ends at once without working is told in the answer only: %j', async (tick, error) => {
   const { hand, record, desks } = withTick(tick)
@@ -181,9 +202,19 @@ test.each<[object, number, string]>([
     'could not finish your handoff. Nothing changed this run, because its daily',
   ],
   [
-    { ok: false, status: 'waiting', needs_user: true, ask: 'Which bed?' },
+    { ok: true, status: 'stopped', reason: 'operator_stopped', member: 'bob' },
+    0,
+    'could not finish your handoff. Bob was put to sleep. Press Run once or',
+  ],
+  [
+    { ok: false, status: 'waiting', needs_user: true, ask: 'Which bed?', agent: { output: 'I looked.' } },
     1,
     'bob finished your handoff. Waiting on you',
+  ],
+  [
+    { ok: false, status: 'waiting', needs_user: true, ask: 'Which goal?' },
+    1,
+    'bob could not finish your handoff. Waiting on you',
   ],
 ])('a run that ends later with %j', async (payload, code, words) => {
   const { hand, write, posts } = withTick({ until: 'go', payload, code })

@@ -3,7 +3,6 @@
  * from a teammate whom they have let work by itself. The asker is told once how it went: in the tool's answer when the
  * run dies at once, else later in its chat.
  */
-import { resolve } from 'node:path'
 import type { Project } from '../../../types'
 import { answerOrRefuse, refuse } from '../../base/answers'
 import { within } from '../../base/async/within'
@@ -13,8 +12,11 @@ import { type Fields, recordOf, trimmedTextOf } from '../../base/json/fields'
 import type { ToolCaller } from '../../security/engineQuestions'
 import type { ContinuousChoice } from '../brain/memberEngines'
 import { memberThreadLabel } from '../deskKey'
-import { memberLoopSlug, memberOperateKey } from '../identity'
+import { memberLoopSlug } from '../identity'
+import type { ActiveRuns, MemberRun } from '../loops/activeRuns'
+import { isPutToSleep } from '../loops/stopRequest'
 import { memberProfilePath } from '../memberFiles'
+import { asleepText } from '../runChat/runText'
 import { type Asker, resolveAsker } from './asker'
 import {
   type HandoffEngine,
@@ -43,8 +45,7 @@ export type TeamToolAnswer = Fields & { ok: boolean; text?: string; error?: stri
 export interface TeamHandoffNeeds extends HandoffRunNeeds {
   listProjects: () => Promise<Project[]>
   chooseEngine: (root: string, slug: string) => Promise<ContinuousChoice>
-  /** The member runs in this application, on its own work or on the person's. */
-  isAtWork: (root: string, slug: string) => boolean
+  memberRuns: ActiveRuns
   /** The member is being moved or removed. */
   isLocked: (root: string, slug: string) => boolean
   /** Into the asker's chat. */
@@ -54,42 +55,33 @@ export interface TeamHandoffNeeds extends HandoffRunNeeds {
 }
 
 export function createTeamHandoff(needs: TeamHandoffNeeds) {
-  const { listProjects, startProofMs = START_PROOF_MS } = needs
-  /** By receiver, from the last check until the handoff has settled. */
-  const running = new Map<string, { run?: HandoffRun }>()
-  const keyOf = (root: string, slug: string) => memberOperateKey(resolve(root), slug)
-  const isRunning = (root: string, slug: string): boolean => running.has(keyOf(root, slug))
-
-  const isAtWork = (root: string, slug: string) => isRunning(root, slug) || needs.isAtWork(root, slug)
+  const { listProjects, memberRuns, startProofMs = START_PROOF_MS } = needs
 
   async function start(args: Fields, caller: ToolCaller): Promise<TeamToolAnswer> {
     const asker = await resolveAsker(await listProjects(), args, caller)
     const { root, from, isAtDesk } = asker
     const [to, ask] = [trimmedTextOf(args.to), trimmedTextOf(args.ask)]
     await checkRequest(root, from, to, ask)
-    checkIsFree(root, to)
-    if (!isAtDesk || !isAtWork(root, from)) {
+    const busy = `${to} is already working on something. Try again when that run ends.`
+    const isTaken = () => needs.isLocked(root, to) || memberRuns.inTheWayOf('handoff', root, to)
+    if (isTaken()) return refuse(busy)
+    if (await isPutToSleep(root, to)) return refuse(asleepText(to))
+    if (!isAtDesk || !memberRuns.find(root, from)) {
       const question = `Let ${memberThreadLabel(to)} start on this by itself?`
       await caller.askPerson({ question, places: [root], words: ask })
-      checkIsFree(root, to)
     }
 
-    const place: { run?: HandoffRun } = {}
-    running.set(keyOf(root, to), place)
+    const place = isTaken() ? undefined : memberRuns.take({ kind: 'handoff', root, slug: to })
+    if (!place) return refuse(busy)
     try {
-      return await begin(asker, newHandoffRecord(from, to, ask))
+      return await begin(asker, newHandoffRecord(from, to, ask), place)
     } finally {
       // With a run, the place is given up when that has settled.
-      if (!place.run) running.delete(keyOf(root, to))
+      if (!place.child) memberRuns.end(place)
     }
   }
 
-  function checkIsFree(root: string, to: string): void {
-    if (isAtWork(root, to) || needs.isLocked(root, to))
-      throw new Error(`${to} is already working on something. Try again when that run ends.`)
-  }
-
-  async function begin(asker: Asker, record: HandoffRecord): Promise<TeamToolAnswer> {
+  async function begin(asker: Asker, record: HandoffRecord, place: MemberRun): Promise<TeamToolAnswer> {
     const { root } = asker
     const { id, to } = record
     await saveRecord(root, record)
@@ -98,7 +90,7 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
       await saveRecord(root, record, { status: 'failed', result: NO_RUNNER })
       return { ...refuse(`${NO_RUNNER} Update Nuvro to the latest version.`), id }
     }
-    const handoff = { asker, script, record }
+    const handoff = { asker, script, record, place }
     const choice = await needs.chooseEngine(root, to).catch(() => null)
     const engine = choice?.ok && choice.agent ? { agent: choice.agent, model: choice.model } : null
     let first: HandoffRun
@@ -119,7 +111,7 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
     const settled = settle(handoff, first)
     await within(startProofMs, first.ended)
     const early = first.exit && (await within(2 * startProofMs + 50, settled))
-    if (early && !early.ok && (early.wasHeld || first.exit?.code !== 0))
+    if (early && !early.ok)
       return couldNotStart(record, early.plainReason ? `: ${early.plainReason}` : `. ${early.fields.text}`)
 
     // The record has the result too, for a chat that can't be written.
@@ -137,13 +129,11 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
   }
 
   async function launch(handoff: Handoff, engine: HandoffEngine | null, fellBackFrom?: string | null) {
-    const { asker, record } = handoff
     const run = await launchHandoffRun(needs, handoff, engine)
-    Object.assign(running.get(keyOf(asker.root, record.to))!, { run })
     await note(handoff, {
       status: 'running',
       pid: run.child.pid ?? null,
-      run_id: run.runId,
+      run_id: handoff.place.runId,
       engine,
       ...(fellBackFrom && { fell_back_from: fellBackFrom }),
     })
@@ -152,7 +142,6 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
 
   /** Never rejects. */
   async function settle(handoff: Handoff, run: HandoffRun): Promise<HandoffResult> {
-    const { asker, record } = handoff
     const end = await run.ended
     const hasFailed = run.exit?.code !== 0 && !run.child.killed
     const fallback = hasFailed && handoffModelFallback(run.engine, failureTextOf(run, end.payload))
@@ -161,8 +150,8 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
     } catch (error) {
       run.failureLines.push(messageOf(error))
     }
-    running.delete(keyOf(asker.root, record.to))
-    const result = handoffResult(run, end, record.fell_back_from)
+    memberRuns.end(handoff.place)
+    const result = handoffResult(run, end, handoff.record)
     await finish(handoff, result.fields)
     return result
   }
@@ -183,12 +172,6 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
         if (name === 'team_handoff_status') return status(recordOf(args), caller)
         return refuse(`Unknown team tool ${name}.`)
       }),
-
-    isRunning,
-
-    /** Tells the run that the member does for another to end, and doesn't wait. */
-    stop: (root: string, slug: string): void =>
-      void running.get(keyOf(root, slug))?.run?.child.kill('SIGTERM'),
   }
 }
 

@@ -17,8 +17,8 @@ test('a quit hears who is at work, and a project also who would begin there agai
   })
   const [site, shop] = ['site', 'shop'].map(name => join(home, name)) as [string, string]
   const runs = createRuns(createRunningWork())
-  const atWork = (slug: string, projectPath: string) => ({ slug, projectPath, startedAt: 0, options: {} })
-  runs.activeMemberLoops.set('1', atWork('basil', site)).set('2', atWork('dora', shop))
+  runs.memberRuns.take({ kind: 'loop', root: site, slug: 'basil' })
+  runs.memberRuns.take({ kind: 'handoff', root: shop, slug: 'dora' })
   const stopWork = vi.fn(async () => {})
   const teamWork = createTeamWork({ runs, stopWork })
   const names = async (path?: string) =>

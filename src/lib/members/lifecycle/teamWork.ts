@@ -11,15 +11,12 @@ import { memberNameIn } from '../memberFiles'
 import type { MemberWork } from './memberWork'
 
 export interface TeamWorkNeeds {
-  runs: Pick<Runs, 'activeMemberLoops' | 'activeMemberOperates' | 'memberAlwaysOnTimers'>
+  runs: Pick<Runs, 'memberRuns' | 'memberAlwaysOnTimers'>
   stopWork: MemberWork['stopWork']
 }
 
 export function createTeamWork({ runs, stopWork }: TeamWorkNeeds) {
-  const atWork = () =>
-    [...runs.activeMemberLoops.values(), ...runs.activeMemberOperates.values()].map(
-      ({ projectPath: root, slug }) => ({ root, slug }),
-    )
+  const atWork = () => runs.memberRuns.all().map(({ root, slug }) => ({ root, slug }))
 
   /** With those who would begin again by themselves. The switch outlives the application, and so does a Mac's agent. */
   async function switchedOn(root: string) {

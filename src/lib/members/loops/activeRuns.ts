@@ -1,25 +1,130 @@
-/** Finds and names the runs of members in this application. */
-import { randomInt } from 'node:crypto'
+/**
+ * The runs of members in this application, whoever started them. A member does one thing at a time: whoever starts a run
+ * takes the member first, before anything that could wait, and lets it go when the process has closed.
+ */
+import { randomBytes } from 'node:crypto'
 import { resolve } from 'node:path'
+import { ignoreFailure } from '../../base/async/outcomes'
+import { memberOperateKey } from '../identity'
 
-export interface FoundRun<Run> {
+export type MemberRunKind =
+  /** The tool's own loop, which rests between its ticks. */
+  | 'loop'
+  | 'keepWorking'
+  /** Something that the ambient service has heard. */
+  | 'job'
+  /** One piece of work on the person's word. */
+  | 'tick'
+  /** One piece of work on another teammate's word. */
+  | 'handoff'
+
+/** The person sees a member with one of these as awake. */
+export const LASTING: readonly MemberRunKind[] = ['loop', 'keepWorking', 'job']
+const EVERY: readonly MemberRunKind[] = [...LASTING, 'tick', 'handoff']
+
+/** Single pieces of work fit between the ticks of a loop; only a teammate doesn't choose that moment. */
+const WAITS_FOR: Record<MemberRunKind, readonly MemberRunKind[]> = {
+  loop: LASTING,
+  keepWorking: EVERY,
+  job: EVERY,
+  tick: EVERY.filter(kind => kind !== 'loop'),
+  handoff: EVERY,
+}
+
+const ID_PREFIX: Record<MemberRunKind, string> = {
+  loop: 'member',
+  keepWorking: 'member',
+  job: 'ambient',
+  tick: 'operate',
+  handoff: 'member',
+}
+
+export interface MemberRun {
   runId: string
-  run: Run
+  kind: MemberRunKind
+  root: string
+  slug: string
+  startedAt: number
+  /** Not there yet while the start is prepared. */
+  child?: { pid?: number; kill(signal: 'SIGTERM'): unknown }
+  /** Of a job. */
+  taskId?: string
 }
 
-/** The member's run in `activeMemberLoops` or `activeMemberOperates`. With an id, only that run counts. */
-export function memberRunIn<Run extends { projectPath: string; slug: string }>(
-  runs: ReadonlyMap<string, Run>,
-  root: string,
-  slug: string,
-  wantedId = '',
-): FoundRun<Run> | null {
-  for (const [runId, run] of runs) {
-    const isTheirs = run.slug === slug && resolve(run.projectPath) === resolve(root)
-    if (isTheirs && (!wantedId || runId === wantedId)) return { runId, run }
+type Wanted = Pick<MemberRun, 'kind' | 'root' | 'slug' | 'taskId'>
+
+export type ActiveRuns = ReturnType<typeof createActiveRuns>
+
+export function createActiveRuns() {
+  const runs = new Set<MemberRun>()
+  const waiting = new Map<Wanted, (run: MemberRun | null) => void>()
+
+  const runsOf = (root: string, slug: string) => {
+    const key = keyOf(root, slug)
+    return [...runs].filter(run => keyOf(run.root, run.slug) === key)
   }
-  return null
+
+  /** The member's run of one of these kinds. With an id, only that run counts. */
+  const find = (
+    root: string,
+    slug: string,
+    { kinds = EVERY, runId = '' }: { kinds?: readonly MemberRunKind[]; runId?: string } = {},
+  ): MemberRun | undefined =>
+    runsOf(root, slug).find(run => kinds.includes(run.kind) && (!runId || run.runId === runId))
+
+  /** What a run of this kind would have to wait for. */
+  const inTheWayOf = (kind: MemberRunKind, root: string, slug: string) =>
+    find(root, slug, { kinds: WAITS_FOR[kind] })
+
+  /** Nothing when the member is taken. */
+  function take(wanted: Wanted): MemberRun | undefined {
+    const { kind, root, slug } = wanted
+    if (inTheWayOf(kind, root, slug)) return undefined
+    const run = { ...wanted, runId: newMemberRunId(kind, slug), startedAt: Date.now() }
+    runs.add(run)
+    return run
+  }
+
+  /** Those who have waited longest come first. */
+  function admit(): void {
+    for (const [wanted, begin] of waiting) {
+      const run = take(wanted)
+      if (run && waiting.delete(wanted)) begin(run)
+    }
+  }
+
+  return {
+    find,
+    inTheWayOf,
+    take,
+
+    /** As soon as the member is free. Null when the application ends first. */
+    takeInTurn: (wanted: Wanted): Promise<MemberRun | null> =>
+      new Promise(begin => {
+        waiting.set(wanted, begin)
+        admit()
+      }),
+
+    byId: (runId: string): MemberRun | undefined => [...runs].find(run => run.runId === runId),
+    all: (): MemberRun[] => [...runs],
+
+    /** False for one that has been let go already. */
+    end(run: MemberRun): boolean {
+      const isNews = runs.delete(run)
+      admit()
+      return isNews
+    },
+
+    /** They stay listed: their own ends still write down how they went. */
+    stopAll(): void {
+      for (const begin of waiting.values()) begin(null)
+      waiting.clear()
+      for (const { child } of runs) ignoreFailure(() => child?.kill('SIGTERM'))
+    },
+  }
 }
 
-export const newMemberRunId = (kind: 'member' | 'operate', slug: string, now = Date.now()): string =>
-  `${kind}_${slug}_${now}_${randomInt(36 ** 5, 36 ** 6).toString(36)}`
+export const newMemberRunId = (kind: MemberRunKind, slug: string): string =>
+  `${ID_PREFIX[kind]}_${slug}_${Date.now()}_${randomBytes(3).toString('hex')}`
+
+const keyOf = (root: string, slug: string) => memberOperateKey(resolve(root), slug)

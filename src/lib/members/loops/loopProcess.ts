@@ -1,6 +1,5 @@
 /** Waking a member starts the tool's loop for it. Stopping ends whichever loop it has, and keeps it asleep. */
 import type { MemberLoopEvent, MemberLoopRunResult, Result } from '../../../types'
-import type { MemberLoop } from '../../application/requests/runs'
 import { answerOrRefuse, refuse } from '../../base/answers'
 import { messageOf } from '../../base/errors'
 import type { RunProcessCapture } from '../../base/process/runProcessCapture'
@@ -8,7 +7,7 @@ import { latestMemberTickMtime } from '../../memberRuns/memberRuns'
 import { CLI_MISSING, isCliMissing } from '../../productCli/missingCli'
 import { refuseForeignFolders } from '../../projects/ownFolders'
 import type { MemberCommandNeeds } from '../memberCommand'
-import { memberRunIn, newMemberRunId } from './activeRuns'
+import { type ActiveRuns, LASTING, type MemberRun } from './activeRuns'
 import { type EngineChoosers, engineArguments } from './engineArguments'
 import { type MemberLoopOptions, memberLoopArguments } from './loopOptions'
 import type { RunEvents, Sender } from './runEvents'
@@ -20,7 +19,7 @@ const STOP_TIMEOUT_MS = 10_000
 export const BEING_REMOVED = 'Teammate is being removed'
 
 export interface LoopProcessNeeds {
-  activeMemberLoops: Map<string, MemberLoop>
+  memberRuns: ActiveRuns
   nuvroCli: MemberCommandNeeds['nuvroCli']
   runProcessCapture: RunProcessCapture
   brains: EngineChoosers
@@ -32,9 +31,10 @@ export interface LoopProcessNeeds {
 export type LoopProcess = ReturnType<typeof createLoopProcess>
 
 export function createLoopProcess(needs: LoopProcessNeeds) {
-  const { activeMemberLoops, nuvroCli, runProcessCapture, brains, events } = needs
+  const { memberRuns, nuvroCli, runProcessCapture, brains, events } = needs
 
-  const activeMemberLoopFor = (root: string, slug: string) => memberRunIn(activeMemberLoops, root, slug)
+  /** Of whatever kind keeps the member awake. */
+  const lastingRun = (root: string, slug: string) => memberRuns.find(root, slug, { kinds: LASTING })
 
   async function startMemberLoopProcess(
     sender: Sender,
@@ -43,33 +43,31 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
     options: MemberLoopOptions,
   ): Promise<MemberLoopRunResult> {
     if (needs.isLocked(root, slug)) return refuse(BEING_REMOVED)
-    const awake = activeMemberLoopFor(root, slug)
-    if (awake) {
-      const { runId, run } = awake
-      return { ...refuse('member already awake'), code: 'already_running', runId, pid: run.pid ?? null }
+    const loop = memberRuns.take({ kind: 'loop', root, slug })
+    if (!loop) {
+      const awake = lastingRun(root, slug)
+      const known = { runId: awake?.runId, pid: awake?.child?.pid ?? null }
+      return { ...refuse('member already awake'), code: 'already_running', ...known }
     }
-    const runId = newMemberRunId('member', slug)
-    const loop: MemberLoop = { slug, projectPath: root, startedAt: Date.now(), options }
-    // Before the first wait, so that two quick wakes can't both start.
-    activeMemberLoops.set(runId, loop)
     try {
       await refuseForeignFolders(root)
       const engine = await engineArguments(brains, root, slug, options)
       const launch = await toolLaunch(nuvroCli, [...memberLoopArguments(slug, options), ...engine])
       const tickBefore = await latestMemberTickMtime(root, slug)
       const child = spawnMemberWorker(root, launch)
-      Object.assign(loop, { child, pid: child.pid })
-      follow(child, sender, { slug, projectPath: root, runId }, options.label)
+      loop.child = child
+      follow(child, sender, loop, options.label)
       needs.watchMemberTickIfNeeded(root, slug, tickBefore)
-      return { ok: true, runId, options }
+      return { ok: true, runId: loop.runId, options }
     } catch (error) {
-      if (!loop.child) activeMemberLoops.delete(runId)
+      if (!loop.child) memberRuns.end(loop)
       return refuse(messageOf(error))
     }
   }
 
-  function follow(child: Worker, sender: Sender, run: Omit<MemberLoopEvent, 'type'>, label?: string) {
-    const { slug, runId } = run
+  function follow(child: Worker, sender: Sender, loop: MemberRun, label?: string) {
+    const { slug, runId } = loop
+    const run = { slug, runId, projectPath: loop.root }
     const tell = (news: Pick<MemberLoopEvent, 'type' | 'line' | 'code' | 'signal'>) =>
       events.sendMemberLoopEvent(sender, { ...run, ...news })
 
@@ -80,7 +78,7 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
       tell({ type: 'error', line })
     })
     child.on('close', (code, signal) => {
-      activeMemberLoops.delete(runId)
+      memberRuns.end(loop)
       const how = signal ? `by ${signal}` : `with code ${code ?? 0}`
       tell({ type: 'exit', code, signal, line: startFailure || `${slug} loop exited ${how}.` })
     })
@@ -91,8 +89,8 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
 
   /** The run's id is enough. A member without a loop is put to sleep all the same. */
   async function stopMemberLoopProcess(root?: string | null, slug?: string, runId = ''): Promise<Result> {
-    const loop = activeMemberLoops.get(runId) ?? (root && slug ? activeMemberLoopFor(root, slug)?.run : null)
-    const [cwd, member] = [root || loop?.projectPath, slug || loop?.slug]
+    const loop = memberRuns.byId(runId) ?? (root && slug ? lastingRun(root, slug) : undefined)
+    const [cwd, member] = [root || loop?.root, slug || loop?.slug]
     if (!cwd || !member) return refuse('member loop not found')
     return answerOrRefuse(async () => {
       loop?.child?.kill('SIGTERM')
@@ -110,5 +108,5 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
     })
   }
 
-  return { activeMemberLoopFor, startMemberLoopProcess, stopMemberLoopProcess }
+  return { lastingRun, startMemberLoopProcess, stopMemberLoopProcess }
 }

@@ -1,15 +1,16 @@
 /** One tick of a member, started by the person: its progress goes to their window, its last word is the answer. */
 import type { MemberOperateEvent, MemberOperateResult } from '../../../types'
-import type { MemberOperate } from '../../application/requests/runs'
 import { refuse } from '../../base/answers'
+import { sleep } from '../../base/async/sleep'
 import { messageOf } from '../../base/errors'
-import { type Fields, finiteNumber, firstText, recordOf, textOf } from '../../base/json/fields'
+import { type Fields, finiteNumber, firstText, hasText, recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { parseLastJsonLine, parseTrailingJsonObject } from '../../base/json/trailingJson'
 import { MEMBER_OPERATE_PROGRESS_PREFIX } from '../../memberRuns/memberRuns'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
-import { memberOperateKey } from '../identity'
-import { memberRunIn, newMemberRunId } from '../loops/activeRuns'
+import { type HandoffRecord, handoffPath, newHandoffRecord, saveRecord } from '../handoff/handoffRecord'
+import { FRONT_DOOR_SLUG } from '../identity'
+import type { ActiveRuns, MemberRun } from '../loops/activeRuns'
 import { type EngineChoosers, engineArguments } from '../loops/engineArguments'
 import { BEING_REMOVED } from '../loops/loopProcess'
 import type { RunEvents, Sender } from '../loops/runEvents'
@@ -20,6 +21,7 @@ import type { OperateScript } from './operateScript'
 
 /** The script keeps its own limit; this much later it is told to end. */
 const BACKSTOP_SECONDS = 10
+const BUSY_PAUSE_MS = 10_000
 const STDOUT_KEPT = 8_000_000
 const STDERR_KEPT = 16_000
 
@@ -41,7 +43,7 @@ interface TickEnd {
 }
 
 export interface OperateRunsNeeds {
-  activeMemberOperates: Map<string, MemberOperate>
+  memberRuns: ActiveRuns
   operateScript: Pick<OperateScript, 'spawn'>
   brains: EngineChoosers
   events: RunEvents
@@ -52,21 +54,52 @@ export interface OperateRunsNeeds {
 export type OperateRuns = ReturnType<typeof createOperateRuns>
 
 export function createOperateRuns(needs: OperateRunsNeeds) {
-  const { activeMemberOperates, operateScript, brains, events, logTelemetry } = needs
-  /** From the request to its answer, which is longer than the process is listed. */
-  const inFlight = new Set<string>()
+  const { memberRuns, operateScript, brains, events, logTelemetry } = needs
 
-  const activeMemberOperateFor = (root: string, slug: string, runId?: string) =>
-    memberRunIn(activeMemberOperates, root, slug, runId)
+  const activeTick = (root: string, slug: string, runId?: string) => {
+    const run = memberRuns.find(root, slug, { kinds: ['tick'], runId })
+    return run?.child && run
+  }
 
   async function runMemberOperate(sender: Sender, tick: OperateTick): Promise<MemberOperateResult> {
     const { root, slug, options } = tick
-    const key = memberOperateKey(root, slug)
-    if (inFlight.has(key)) return alreadyRunning(slug)
-    inFlight.add(key)
+    if (hasText(options.ask)) return runAskedWork(sender, tick, options.ask)
+    const run = memberRuns.take({ kind: 'tick', root, slug })
+    return run ? runTaken(sender, tick, run) : alreadyRunning(slug)
+  }
+
+  /** Work that the person has given in words is never refused: it waits its turn. */
+  async function runAskedWork(sender: Sender, tick: OperateTick, ask: string): Promise<MemberOperateResult> {
+    const { root, slug } = tick
+    const record = newHandoffRecord(FRONT_DOOR_SLUG, slug, ask)
+    await saveRecord(root, record)
+    // Only now: who is put to sleep while the work waits stays asleep.
+    await clearMemberStopRequest(root, slug)
+    for (;;) {
+      const run = await memberRuns.takeInTurn({ kind: 'tick', root, slug })
+      if (!run) return refuse('Nuvro was closed before this could begin.')
+      const answer = await runTaken(sender, { ...tick, record }, run)
+      if (answer.reason !== 'member_already_running') {
+        const { status, text } = memberRunFinalOutcome({ receipt: answer, durationMs: 0 })
+        const finished_at = new Date().toISOString()
+        // The answer tells it all the same.
+        await saveRecord(root, record, { status, text, finished_at }).catch(() => {})
+        return answer
+      }
+      // A process of somebody else has the member.
+      await sleep(BUSY_PAUSE_MS)
+    }
+  }
+
+  async function runTaken(
+    sender: Sender,
+    tick: OperateTick & { record?: HandoffRecord },
+    run: MemberRun,
+  ): Promise<MemberOperateResult> {
+    const { root, slug, options, record } = tick
     try {
       const executes = options.execute !== false
-      if (executes) await clearMemberStopRequest(root, slug)
+      if (executes && !record) await clearMemberStopRequest(root, slug)
       const wallSeconds = Math.min(Math.max(finiteNumber(options.maxWallSeconds) || 900, 30), 1800)
       const args = [
         ...[slug, '--json'],
@@ -74,27 +107,35 @@ export function createOperateRuns(needs: OperateRunsNeeds) {
         ...(await engineArguments(brains, root, slug, options)),
         ...(options.forceWake === true || options.force === true ? ['--force'] : []),
         ...['--max-wall', String(wallSeconds)],
+        ...(record ? ['--handoff-file', handoffPath(root, record.id)] : []),
       ]
       // A removal that began during these waits has found no run to stop.
       if (needs.isLocked(root, slug)) return refuse(BEING_REMOVED)
-      const end = await capture(sender, tick, args, wallSeconds).catch(error => ({ error: messageOf(error) }))
+      const end = await capture(sender, run, tick, args, wallSeconds).catch(error => ({
+        error: messageOf(error),
+      }))
       return answerOf(end)
     } finally {
-      inFlight.delete(key)
+      memberRuns.end(run)
     }
   }
 
   /** Rejects when there is no process. */
-  async function capture(sender: Sender, tick: OperateTick, args: string[], wallSeconds: number) {
-    const { root, slug, script } = tick
+  async function capture(
+    sender: Sender,
+    place: MemberRun,
+    { root, slug, script, options }: OperateTick,
+    args: string[],
+    wallSeconds: number,
+  ) {
     const startedAt = Date.now()
-    const run = { slug, projectPath: root, runId: newMemberRunId('operate', slug, startedAt) }
-    const tell = (news: Pick<MemberOperateEvent, 'type' | 'line' | 'code' | 'signal' | 'outcome'>) =>
+    const run = { slug, projectPath: root, runId: place.runId }
+    const tell = (news: Pick<MemberOperateEvent, 'type' | 'line' | 'code' | 'signal' | 'outcome' | 'ask'>) =>
       events.sendMemberOperateEvent(sender, { ...run, ...news })
 
     const child = operateScript.spawn(root, script, args)
-    activeMemberOperates.set(run.runId, { child, slug, projectPath: root, startedAt })
-    tell({ type: 'started', line: `Started one ${slug} tick.` })
+    place.child = child
+    tell({ type: 'started', line: `Started one ${slug} tick.`, ask: textOf(options.ask) || undefined })
     const backstop = setTimeout(() => child.kill('SIGTERM'), (wallSeconds + BACKSTOP_SECONDS) * 1000)
     const [stdout, stderr] = [keepTail(child.stdout, STDOUT_KEPT), keepTail(child.stderr, STDERR_KEPT)]
     let progressEvents = 0
@@ -110,7 +151,7 @@ export function createOperateRuns(needs: OperateRunsNeeds) {
       })
     }).finally(() => {
       clearTimeout(backstop)
-      activeMemberOperates.delete(run.runId)
+      place.child = undefined
     })
     const durationMs = Date.now() - startedAt
     logTelemetry('member_work_card', {
@@ -129,13 +170,13 @@ export function createOperateRuns(needs: OperateRunsNeeds) {
 
   /** Doesn't wait: the script stops its engine and writes its receipt first. */
   function stopMemberOperate(root: string, slug: string, runId?: string) {
-    const found = activeMemberOperateFor(root, slug, runId)
+    const found = activeTick(root, slug, runId)
     if (!found) return { ...refuse('member operate not running'), code: 'not_running' }
-    found.run.child.kill('SIGTERM')
+    found.child?.kill('SIGTERM')
     return { ok: true, runId: found.runId }
   }
 
-  return { activeMemberOperateFor, runMemberOperate, stopMemberOperate }
+  return { activeTick, runMemberOperate, stopMemberOperate }
 }
 
 const alreadyRunning = (slug: string): MemberOperateResult => ({

@@ -42,7 +42,7 @@ test.each([
     'Waiting on you',
     'Waiting on you: its goal is tied to work that already finished. Reply with a new goal.',
   ],
-  [{ ok: false, reason: 'operator_stopped' }, 'Stopped', 'Stopped before finishing.'],
+  [{ reason: 'operator_stopped', agent: { ok: false } }, 'Stopped', 'Stopped before finishing.'],
   [
     { ok: false, keep_working: true, agent: { engine: 'claude', error: 'usage limit' } },
     'Out of usage',
@@ -55,6 +55,11 @@ test.each([
   ],
   [{ ok: false, reason: 'agent_exit_2' }, 'Failed', 'The engine stopped before reporting a result.'],
   [{ status: 'failed', reason: 'wake_failed' }, 'Failed', 'Failed: wake failed. Nothing changed.'],
+  [
+    { ok: false, reason: 'worktree_isolation_failed:not_a_git_repo' },
+    'Failed',
+    'Failed: teammates keep their work with git, and this folder is no git repository yet. Nothing changed.',
+  ],
   [
     {
       useful_change: true,
@@ -84,7 +89,7 @@ test.each([
 })
 
 test.each([
-  ['skipped', 'member_already_running', 'member already running'],
+  ['skipped', 'member_already_running', 'it is already working on something'],
   ['deferred', 'codex_transport_outage', 'its engine could not be reached'],
   ['budget_hold', 'budget_exceeded', 'its daily spend limit is reached'],
   ['budget_hold', 'accounting_corrupt', 'its spending could not be checked'],

@@ -3,6 +3,7 @@ import { type Fields, firstText, listOf, recordOf, textOf } from '../../base/jso
 import { isRecord } from '../../base/json/json'
 import { pluralize } from '../../base/text/pluralize'
 import { plainStartFailure } from '../../chat/startFailure'
+import { engineWorked } from '../../memberRuns/receipt/tickReceipt'
 import { safeWorkPhrase } from '../../memberRuns/story/safeWorkPhrase'
 import { joinSentences, withoutEndMarks, withoutTaskReference } from '../../memberRuns/story/sentences'
 import {
@@ -11,9 +12,10 @@ import {
   receiptWaitReason,
   waitsOnPerson,
 } from '../../memberRuns/story/waitReason'
+import { whyNotIsolated } from '../../memberRuns/worktree/isolationFailure'
 import { engineLabel, modelSelectionOutcome, rejectedMemberModel, usageLimitHit } from '../brain/engineHolds'
 import { MEMBER_RUN_OUTCOME_LABELS } from '../workCard/labels'
-import { compact, fileName, plainReason, sentence } from './runText'
+import { asleepText, compact, fileName, plainReason, sentence } from './runText'
 
 /** A run that ends this soon has done no work, whatever its exit code. */
 export const INSTANT_EXIT_MS = 1000
@@ -26,7 +28,7 @@ export interface MemberRunOutcome {
   failedToStart?: boolean
   /** For whoever looks into the run, never shown. */
   failureReason?: string
-  /** Why the run ended before an engine was started. Whoever handed it work must not tell that work as finished. */
+  /** Why the run ended before an engine was started. */
   heldBecause?: string
   /** Completes "Waiting on you: ". */
   waitingOn?: string
@@ -49,6 +51,7 @@ export interface RunEnd {
 const HELD_STATUSES = ['idle', 'skipped', 'waiting', 'wait', 'deferred', 'budget_hold']
 
 const HOLD_CAUSES: [reason: RegExp, cause: string][] = [
+  [/^member_already_running$/, 'it is already working on something'],
   [/^budget_exceeded$/, 'its daily spend limit is reached'],
   [/^accounting_/, 'its spending could not be checked'],
   [/^rate_limit$/, 'its engine is at a usage limit'],
@@ -89,6 +92,8 @@ function receiptOutcome(receipt: Fields, errorLine = ''): MemberRunOutcome {
   const rejectedModel = rejectedMemberModel(receipt)
   if (rejectedModel) return modelSelectionOutcome(rejectedModel)
   if (waitsOnPerson(receipt)) return waiting(receipt)
+  if (receipt.reason === 'operator_stopped' && !engineWorked(receipt))
+    return outcome('stopped', asleepText(textOf(receipt.member)), { heldBecause: 'they were put to sleep' })
   if (status === 'stopped' || receipt.reason === 'operator_stopped')
     return outcome('stopped', 'Stopped before finishing.')
   if (usageLimitHit(receipt)) return outOfUsage(receipt)
@@ -137,10 +142,12 @@ function outOfUsage({ agent, keep_working }: Fields): MemberRunOutcome {
   })
 }
 
-function failed({ blocked_reason, early_exit, reason, agent }: Fields, lastResort: string): MemberRunOutcome {
+function failed(receipt: Fields, lastResort: string): MemberRunOutcome {
+  const { blocked_reason, early_exit, reason, agent } = receipt
   if (!blocked_reason && /^(?:exited |agent_exit_)\d+$/.test(textOf(reason)))
     return outcome('failed', 'The engine stopped before reporting a result.')
-  const told = [blocked_reason, recordOf(early_exit).reason, reason, recordOf(agent).error]
+  const notIsolated = whyNotIsolated(receipt)
+  const told = [notIsolated, blocked_reason, recordOf(early_exit).reason, reason, recordOf(agent).error]
     .map(textOf)
     .find(Boolean)
   const why = plainReason(told ?? lastResort)

@@ -3,6 +3,7 @@ import { textOf } from '../../base/json/fields'
 import { capitalizeLabel } from '../../base/text/capitalizeLabel'
 import { compactPlainText } from '../../base/text/plainText'
 import { withoutEndMarks } from '../../memberRuns/story/sentences'
+import { memberThreadLabel } from '../deskKey'
 
 /** Without the marks of markdown. What a code block holds stays: it may be all that a step says. */
 export const compact = (value: unknown, limit: number): string =>
@@ -20,3 +21,7 @@ export function plainReason(reason: string): string {
 }
 
 export const fileName = (path: string): string => path.split(/[/\\]/).findLast(Boolean) ?? ''
+
+/** A stop holds whatever others start, until the person wakes the member themselves. */
+export const asleepText = (slug: string): string =>
+  `${memberThreadLabel(slug)} was put to sleep. Press Run once or Keep working to wake them.`

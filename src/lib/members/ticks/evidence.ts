@@ -1,7 +1,7 @@
 /** What in a receipt proves that work was done, and how the same receipt is known again. Counters prove nothing. */
 import { type Fields, firstText, recordOf, textOf, trimmedTextOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
-import { isOperateReceipt } from '../../memberRuns/receiptKind'
+import { isOperateReceipt } from '../../memberRuns/receipt/tickReceipt'
 
 export interface WorkEvidence {
   kind: 'worker' | 'mission' | 'task'

@@ -2,6 +2,7 @@
 import type { OrbHandoff, OrbJob } from '../../../types'
 import { firstText, hasText, listOf, recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
+import { lastWordsOf } from '../../memberRuns/receipt/tickReceipt'
 
 export const orbJobStateLabels: Record<OrbJob['state'], string> = {
   queued: 'Queued',
@@ -73,7 +74,7 @@ export function orbRunEvidence(run: unknown): { ok: boolean; evidence: string[];
   const evidence = labelled(
     {
       Status: run.status,
-      Summary: firstText(recordOf(run.agent), ['summary', 'result']) || run.summary,
+      Summary: firstText(recordOf(run.agent), ['summary', 'result']) || run.summary || lastWordsOf(run),
       Reason: run.reason,
       'Needs you': run.ask,
       Error: run.error,

@@ -10,6 +10,15 @@ type Summary = Pick<OrbLoopFeedRow, 'actor' | 'saw' | 'did' | 'ok'>
 
 /** By the beginning of the file's name. Where no actor is named, it was the loop. */
 const KINDS: Record<string, (receipt: Fields) => Partial<Summary>> = {
+  'member-operate-batch-': ({ started_count, useful_change_count, status }) => ({
+    actor: 'team',
+    saw: `work for ${pluralize(count(started_count), 'teammate')}`,
+    did: joinParts([
+      compact(status, 24) || 'ran',
+      count(useful_change_count) > 0 && pluralize(count(useful_change_count), 'useful change'),
+    ]),
+  }),
+
   'member-operate-'(receipt) {
     const target = firstLine(receipt.selected_target || receipt.next_step, 72)
     const status = compact(receipt.status || receipt.reason, 48) || (receipt.ok === false ? 'failed' : 'ran')

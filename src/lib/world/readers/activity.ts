@@ -4,13 +4,13 @@ import type { WorldReplayRun } from '../../../types'
 import { DAY_MS, MINUTE_MS } from '../../base/durations'
 import { demand, ifMissing } from '../../base/errors'
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
+import { tickOfReceipt } from '../../memberRuns/receipt/tickReceipt'
 import { runsFolder } from '../../projects/runsFolder'
 import { canonicalFolder, readWorldDirectory, readWorldRecord } from '../safeRead'
 import { cutLabel, isSlug, timeOf } from '../text'
 
 const MOST_LIVE = 200
 const MOST_RUNS = 300
-const RECEIPT = /^member-operate-(.+)-(\d{4}-\d\d-\d\d)T(\d\d)-(\d\d)-(\d\d)-(\d{3})Z\.json$/
 
 export interface WorldLiveNeeds {
   isPidAlive(pid: number): boolean
@@ -49,9 +49,8 @@ export async function readWorldReplay(folder: string, { before }: Fields) {
   const receipts = runsFolder(root)
   const eligible = (await namesIn(root, receipts))
     .flatMap(name => {
-      const [, slug, date, hours, minutes, seconds, millis] = RECEIPT.exec(name) ?? []
-      const at = Date.parse(`${date}T${hours}:${minutes}:${seconds}.${millis}Z`)
-      return isSlug(slug) && at <= latest ? [{ name, slug, at }] : []
+      const tick = tickOfReceipt(name)
+      return tick && isSlug(tick.slug) && tick.at <= latest ? [{ name, ...tick }] : []
     })
     .sort((a, b) => b.at - a.at)
   const runs: WorldReplayRun[] = []

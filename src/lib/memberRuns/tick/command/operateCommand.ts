@@ -6,7 +6,6 @@ import { pathExistsAsync } from '../../../base/files/fileProbes'
 import { createFileQueue } from '../../../base/files/fileQueue'
 import { createGit } from '../../../base/process/git'
 import { shellQuote } from '../../../base/text/shellQuote'
-import { isoFileStamp } from '../../../base/text/timeTexts'
 import { memberProfilePath } from '../../../members/memberFiles'
 import { createCliLocation } from '../../../productCli/cliLocation'
 import { quietGitEnv } from '../../../security/folderTrust/quietGit'
@@ -15,6 +14,7 @@ import { createActiveWorker } from '../../lanes'
 import { type HandoffRequest, readHandoffRequest } from '../../lanes/handoffRequest'
 import { selectRepoRootForMember } from '../../projectPaths'
 import { OPERATE_SCHEMA } from '../../receipt/payload'
+import { tickReceiptName } from '../../receipt/tickReceipt'
 import { createScoreStep } from '../../score/scoreStep'
 import { createRunNuvro } from '../../wake/runNuvro'
 import { runTick } from '../runTick'
@@ -88,7 +88,7 @@ export async function operateCommand({
   const git = createGit(() => env, { runsItsPrograms: isTrusted })
   const gitEnv = isTrusted ? {} : await quietGitEnv(git, root, env)
   const start = new Date()
-  const usualReceipt = join(root, `nuvro/runs/member-operate-${member}-${isoFileStamp(start)}.json`)
+  const usualReceipt = join(root, 'nuvro/runs', tickReceiptName(member, start))
   const script = shellQuote(join(appPath, 'scripts/member-operate'))
 
   const { payload, lines } = await runTick(

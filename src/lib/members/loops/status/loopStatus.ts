@@ -1,7 +1,6 @@
 /** A member's loop card, from what its workers leave in the project. It only reads; what can't be read counts as absent. */
 import { join } from 'node:path'
 import type { ProjectMemberLoopStatus, ProjectMemberTuskelEvent, TaskProjection } from '../../../../types'
-import { pathExistsAsync } from '../../../base/files/fileProbes'
 import { type Fields, finiteNumber, firstText, recordOf, textOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
 import { isPidAlive } from '../../../base/process/processIdentity'
@@ -10,6 +9,7 @@ import { readProjectJson, relativeProjectPath } from '../../../projects/projectJ
 import { taskProjectionPath } from '../../../tasks/projection/taskProjection'
 import { readLatestTuskelMemberEvents } from '../../../teamHub/memberFeed'
 import { memberDashboardTask, memberDashboardUpdate } from '../../desk/dashboard'
+import { isPutToSleep } from '../stopRequest'
 import { activeGoalTitleFromGoals, readMemberGoals, resolveMemberOpenExperiment } from './goals'
 import { buildMemberLoopNow, inferMemberLoopState, memberLoopBlocker, memberWakeNextCommand } from './rules'
 import { readLatestWakeReceipt } from './wakeReceipt'
@@ -35,7 +35,7 @@ export function createLoopStatus({ isInFlight, now = Date.now }: LoopStatusNeeds
     const [latest, lease, isStopped, goals] = await Promise.all([
       read('latest'),
       read('lock'),
-      pathExistsAsync(memberLoopFilePath(root, slug, 'stop')),
+      isPutToSleep(root, slug),
       readMemberGoals(root, slug),
     ])
     const wake = await readLatestWakeReceipt(root, latest, slug)
