@@ -1,10 +1,13 @@
-/** On this Mac the orb thinks with a Claude that may only read. A job is a task for the member, and one tick of theirs. */
+/** On this Mac the orb thinks with a Claude that may only read. A job is a task for the member, and one run of theirs for it. */
+import { refuse } from '../../../lib/base/answers'
+import { messageOf } from '../../../lib/base/errors'
 import {
   describeFeedForOrb,
   feedIntentReply,
   parseFeedIntent,
   runFeedIntent,
 } from '../../../lib/feed/relay/orbFeed'
+import { memberRunFinalOutcome } from '../../../lib/members/runChat/outcome'
 import {
   isFinished,
   newOrbJob,
@@ -13,12 +16,12 @@ import {
   orbTaskStatusFromProjection,
   patchOrbJob,
 } from '../../../lib/orb/desktop/orbJobs'
-import type { OrbJob } from '../../../types'
+import type { MemberOperateResult, OrbJob } from '../../../types'
 import { createChatStreams } from '../../chat/model/turns/chatStreams'
 import { feedInCommands, feedRelayOf } from '../../feed/feedRelay'
 import type { Workbench } from '../../frame'
-import { memberActorId } from '../../teamHub/state/actorId'
-import { memberActionsOf } from '../../teamHub/state/memberActions'
+import { confirmAutonomy } from '../../security/confirmAutonomy'
+import { ONE_JOB_SECONDS } from '../../teamHub/state/memberActions'
 import { orbJobStoreOf } from './orbJobStore'
 import type { OrbExecutor, OrbProject } from './orbSession'
 
@@ -45,30 +48,45 @@ export function localExecutor(workbench: Workbench, project: OrbProject): OrbExe
     return describeFeedForOrb({ snapshot: feed.snapshot, glance, looking })
   }
 
-  /** Goes on after the overlay has closed. */
-  async function run({ id, member }: OrbJob): Promise<void> {
-    const ended = orbRunEvidence(
-      await memberActionsOf(workbench).runMemberTick(memberActorId(projectId, member)),
+  /** Goes on after the overlay has closed. The job waits until the member is free. */
+  async function run(job: OrbJob): Promise<void> {
+    const { id, member, title, instruction, expectedResult, taskId } = job
+    const ask = [title, instruction, `Expected result: ${expectedResult}`, `This is task ${taskId}.`].join(
+      '\n',
     )
-    store.setState(({ runs }) => ({ runs: { ...runs, [id]: ended } }))
-    patch(id, { evidence: ended.evidence, ...(!ended.ok && { state: 'failed' }) })
+    const stopListening = bridge.onMemberOperateEvent(event => {
+      if (event.ask === ask) patch(id, { state: 'running' })
+    })
+    const answer = await giveWork(member, ask).catch(error => refuse(messageOf(error)))
+    stopListening()
+    const { evidence } = orbRunEvidence(answer)
+    const { status } = memberRunFinalOutcome({ receipt: answer, durationMs: 0 })
+    store.setState(({ runs }) => ({ runs: { ...runs, [id]: evidence } }))
+    patch(id, { evidence, state: status === 'done' ? 'done' : 'failed' })
     // The next reading makes up for it.
     await refreshJobs().catch(() => {})
   }
 
-  /** Only its task can say that a job is done: a run that went well may have left it open. */
+  async function giveWork(slug: string, ask: string): Promise<MemberOperateResult> {
+    const confirmAutonomyPolicy = await confirmAutonomy(bridge, 'member-operate', { projectPath, slug })
+    return bridge.runMemberOperate(projectPath, slug, {
+      ask,
+      execute: true,
+      forceWake: true,
+      maxWallSeconds: ONE_JOB_SECONDS,
+      confirmAutonomyPolicy,
+    })
+  }
+
+  /** The run says whether it did the job, and the task whether others think so. */
   async function refreshJobs(): Promise<void> {
     if (jobs().length === 0) return
     const { projection } = await bridge.readTaskProjection(projectPath)
     for (const job of jobs()) {
       const task = orbTaskStatusFromProjection(job, projectPath, projection)
       if (!task) continue
-      const ended = store.getState().runs[job.id]
-      const unfinished = !ended ? 'running' : ended.ok ? task.state : 'failed'
-      patch(job.id, {
-        state: isFinished(task) ? task.state : unfinished,
-        evidence: [...task.evidence, ...(ended?.evidence ?? [])],
-      })
+      const evidence = [...task.evidence, ...(store.getState().runs[job.id] ?? [])]
+      patch(job.id, { evidence, ...(isFinished(task) && { state: task.state }) })
     }
   }
 
@@ -124,9 +142,7 @@ export function localExecutor(workbench: Workbench, project: OrbProject): OrbExe
       // A task that may have been written is never asked for again.
       const job: OrbJob = {
         ...newOrbJob(projectPath, handoff),
-        ...(task.ok
-          ? { state: 'running', taskId: task.task_id }
-          : { state: 'failed', evidence: [task.error ?? ''] }),
+        ...(task.ok ? { taskId: task.task_id } : { state: 'failed', evidence: [task.error ?? ''] }),
       }
       store.setState(({ jobs }) => ({ jobs: [...jobs, job] }))
       if (task.ok) void run(job)

@@ -18,8 +18,8 @@ export const createOrbJobStore = () =>
   createStore(() => ({
     /** Those on this Mac, of all projects. */
     jobs: [] as OrbJob[],
-    /** How the member's run for a job has ended, by the job's id. */
-    runs: {} as Record<string, { ok: boolean; evidence: string[] }>,
+    /** What the member's run for a job has to show, by the job's id. */
+    runs: {} as Record<string, string[]>,
     /** The last turn for each project and computer. */
     turns: {} as Record<string, SavedTurn>,
     /** The ids of the jobs that the person has put away. */
