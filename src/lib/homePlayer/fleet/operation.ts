@@ -99,3 +99,7 @@ export async function openOperation(needs: FleetNeeds, { projectId, projectPath,
 /** With these the backend says that it has made nothing. Any other failure leaves that open. */
 export const isDefiniteRefusal = (failure: unknown): boolean =>
   [400, 401, 403, 404, 422].includes(recordOf(failure).statusCode as number)
+
+/** It never came to what was asked for. */
+export const isRefusedSignIn = (failure: unknown): boolean =>
+  [401, 403].includes(recordOf(failure).statusCode as number)
