@@ -1,10 +1,12 @@
 /** Tells the person, once for each stall, that a member who should keep working hasn't been checked on for too long. */
+import { stat } from 'node:fs/promises'
 import { DAY_MS, MINUTE_MS } from '../../base/durations'
 import { sha256 } from '../../base/sha256'
 import { capitalizeLabel } from '../../base/text/capitalizeLabel'
 import { readProjectMemberLoopsState } from '../../members/loops/loopsState'
 import { normalizeMemberAlwaysOnState } from '../../members/roster/alwaysOnState'
 import type { NotificationCenter } from '../../notifications/notificationCenter'
+import { memberLoopFilePath } from '../loopFiles'
 import { type Clocks, createAwakeClock, SAMPLE_MS } from './awakeClock'
 
 /** In intervals of awake time. */
@@ -27,13 +29,15 @@ export function createTeammateStallWatch({
   /** A row that was folded into a digest can't be found by its key. */
   const told = new Set<string>()
 
-  function stallFinding(slug: string, row: unknown) {
+  async function stallFinding(root: string, slug: string, row: unknown) {
     const { on, lastTickAt, intervalMinutes } = normalizeMemberAlwaysOnState(row)
-    const lastRun = Date.parse(lastTickAt ?? '')
-    if (!on || !lastRun || clock.awakeSince(lastRun) <= STALL_FACTOR * intervalMinutes * MINUTE_MS)
-      return null
+    const isStalled = (since: number) => clock.awakeSince(since) > STALL_FACTOR * intervalMinutes * MINUTE_MS
+    const lastCheck = Date.parse(lastTickAt ?? '')
+    if (!on || !lastCheck || !isStalled(lastCheck)) return null
+    const lastRun = Math.max(lastCheck, await lastSignOfWork(root, slug))
+    if (!isStalled(lastRun)) return null
     return {
-      stallId: `${slug}|${lastTickAt}`,
+      stallId: `${slug}|${new Date(lastRun).toISOString()}`,
       title: `${teammateName(slug)} has not run since ${clockLabel(new Date(lastRun), new Date(now()))}`,
     }
   }
@@ -44,7 +48,7 @@ export function createTeammateStallWatch({
     const known = new Set(center.list().map(({ dedupeKey }) => dedupeKey))
     for (const root of await projectRoots()) {
       for (const [slug, row] of Object.entries((await readProjectMemberLoopsState(root)).members)) {
-        const stall = stallFinding(slug, row)
+        const stall = await stallFinding(root, slug, row)
         if (!stall) continue
         const digest = sha256(`${root}|${stall.stallId}`)
         const dedupeKey = `stall:${digest.slice(0, 24)}`
@@ -74,6 +78,18 @@ export function createTeammateStallWatch({
   }
 
   return { sample: clock.sample, check, start }
+}
+
+/** Only the application's own timer notes its checks. A launch agent's run renews its lease, and leaves its record. */
+async function lastSignOfWork(root: string, slug: string): Promise<number> {
+  const files = [memberLoopFilePath(root, slug, 'lock'), memberLoopFilePath(root, slug, 'latest')]
+  const times = files.map(file =>
+    stat(file).then(
+      ({ mtimeMs }) => Math.floor(mtimeMs),
+      () => 0,
+    ),
+  )
+  return Math.max(...(await Promise.all(times)))
 }
 
 const teammateName = (slug: string) =>

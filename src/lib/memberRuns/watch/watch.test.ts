@@ -106,6 +106,16 @@ test('a stall is told after two and a half intervals, and once, also across a re
   expect(await restarted.toldAfter(60)).toEqual(told)
 })
 
+test('a member whose launch agent does the work has not stalled', async () => {
+  const { root, toldAfter } = await stallWatchFrom(AFTERNOON)
+  const latest = memberLoopFilePath(root, 'qa-bot', 'latest')
+  await writeJsonAtomic(latest, {})
+  const ranAt = new Date(+AFTERNOON + 30 * 60_000)
+  utimesSync(latest, ranAt, ranAt)
+  expect(await toldAfter(41)).toEqual([])
+  expect(await toldAfter(30)).toEqual(['Qa Bot has not run since 3:37 PM'])
+})
+
 test.each([
   ['stands still', 0],
   ['runs on', 7_200_000],
