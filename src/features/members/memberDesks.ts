@@ -61,18 +61,20 @@ export function memberDesksFeature(needs: MemberDesksNeeds) {
     broadcastChatEvent,
   })
   const appendMemberTickReceiptToThread = createTickRows({ desk, neighbours, logTelemetry })
+  const memberRunChat = createMemberRunChatController({
+    updateThread: desk.updateMemberDeskThreadMessages,
+    formatTime: time => new Date(time).toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' }),
+  })
   return {
     ...desk,
     ...createChatInbox({ readProjectsAsync, desk, logTelemetry }),
     ...createContinuousChoice({ readProjectsAsync, threads, brains, loops: neighbours.loops }),
-    memberRunChat: createMemberRunChatController({
-      updateThread: desk.updateMemberDeskThreadMessages,
-      formatTime: time => new Date(time).toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' }),
-    }),
+    memberRunChat,
     appendMemberTickReceiptToThread,
     backfillMemberDeskThread: createDeskBackfill({
       appendMemberTickReceiptToThread,
       watchMemberTickIfNeeded: neighbours.loops.watchMemberTickIfNeeded,
+      settleOrphans: memberRunChat.settleOrphans,
     }),
     mirrorMemberThreadBestEffort,
     removeMemberMirror,

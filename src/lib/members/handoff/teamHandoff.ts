@@ -16,6 +16,7 @@ import { memberLoopSlug } from '../identity'
 import type { ActiveRuns, MemberRun } from '../loops/activeRuns'
 import { isPutToSleep } from '../loops/stopRequest'
 import { memberProfilePath } from '../memberFiles'
+import { LOST_WITH_THE_APP } from '../runChat/runCard'
 import { asleepText } from '../runChat/runText'
 import { type Asker, resolveAsker } from './asker'
 import {
@@ -160,6 +161,14 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
     const { root } = await resolveAsker(await listProjects(), args, caller)
     const record = await readRecord(root, trimmedTextOf(args.id))
     if (!record) return refuse('No handoff with that id in this project.')
+    const isOpen = record.status === 'starting' || record.status === 'running'
+    // It went with an application that was closed, which could tell nobody.
+    if (isOpen && !memberRuns.byId(record.run_id ?? ''))
+      await saveRecord(root, record, {
+        status: 'stopped',
+        text: LOST_WITH_THE_APP,
+        finished_at: new Date().toISOString(),
+      })
     const { id, to, from, text = '', answer = '', created_at, finished_at = null } = record
     return { ok: true, id, to, from, status: record.status, text, answer, created_at, finished_at }
   }

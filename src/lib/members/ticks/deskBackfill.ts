@@ -7,6 +7,7 @@ import { readProjectJson } from '../../projects/projectJson'
 import { candidateReceiptsFromSource } from '../desk/tickReceipts'
 import { memberDeskThreadId } from '../deskKey'
 import { listLocalMemberSlugsForProject } from '../roster/localTeam'
+import type { MemberRunChat } from '../runChat/controller'
 import { listMemberRunFiles } from '../runFiles'
 import { memberDeskBackfillSelection } from './backfillRules'
 
@@ -21,11 +22,12 @@ export interface DeskBackfillNeeds {
     how: { backfill: true },
   ): Promise<boolean>
   watchMemberTickIfNeeded(root: string, slug: string, initialMtimeMs: number): void
+  settleOrphans: MemberRunChat['settleOrphans']
   now?: () => number
 }
 
 export function createDeskBackfill(needs: DeskBackfillNeeds) {
-  const { appendMemberTickReceiptToThread, watchMemberTickIfNeeded, now = Date.now } = needs
+  const { appendMemberTickReceiptToThread, watchMemberTickIfNeeded, settleOrphans, now = Date.now } = needs
 
   /** True when the chat has changed. One that is no member's desk is left alone. */
   return async function backfillMemberDeskThread(
@@ -42,6 +44,8 @@ export function createDeskBackfill(needs: DeskBackfillNeeds) {
       team.find(known => memberDeskThreadId(projectId, known) === threadId)
     if (!slug) return false
 
+    // A quit or a crash takes away who would have ended the card of a run.
+    const hasSettled = (await settleOrphans({ root, slug })) > 0
     // What ends from now on is the watch's to tell.
     watchMemberTickIfNeeded(root, slug, await latestMemberTickMtime(root, slug))
     const summaries = (await listMemberRunFiles(root, slug, 'loop')).slice(-SUMMARIES_READ).reverse()
@@ -49,6 +53,8 @@ export function createDeskBackfill(needs: DeskBackfillNeeds) {
     const sources = await Promise.all(files.map(file => readProjectJson(root, file)))
     const [newest] = memberDeskBackfillSelection(sources.flatMap(candidateReceiptsFromSource), { now: now() })
     const receipt = newest?.kind === 'path' ? await readProjectJson(root, newest.path) : newest?.source
-    return isRecord(receipt) && appendMemberTickReceiptToThread(root, slug, receipt, { backfill: true })
+    const hasNews =
+      isRecord(receipt) && (await appendMemberTickReceiptToThread(root, slug, receipt, { backfill: true }))
+    return hasNews || hasSettled
   }
 }

@@ -93,3 +93,19 @@ test.each([
   expect([await open('t_other'), await open(DESK), await open(DESK)]).toEqual([false, rows.length > 0, false])
   expect(await texts()).toEqual(['hi', ...rows])
 })
+
+test('an opened desk ends the card that a quit has left behind, and no living one', async () => {
+  const { root, threads, read, memberRunChat, backfillMemberDeskThread } = desksAtWork()
+  await memberRunChat.runStarted({ root, slug: 'scout', runId: 'lost' })
+  const [card] = (await read()).messages
+  await memberRunChat.runClosed('lost', { code: 0 })
+  await memberRunChat.runStarted({ root, slug: 'scout', runId: 'live' })
+  const live = (await read()).messages.at(-1)!
+  await threads.writeThread(room([card!, live]))
+  const open = () => backfillMemberDeskThread(root, 'p1', DESK)
+  expect([await open(), await open()]).toEqual([true, false])
+  expect((await read()).messages).toMatchObject([
+    { pending: false, statusLabel: 'Stopped' },
+    { pending: true, id: live.id },
+  ])
+})
