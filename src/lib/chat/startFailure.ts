@@ -133,6 +133,9 @@ export function startFailureReason(output: unknown): StartFailureReason {
 
 export const fixFor = (line: unknown): string => FIXES.find(([when]) => when.test(textOf(line)))?.[1] ?? ''
 
+/** Every tick begins with this line. */
+export const ENGINE_LINE = /^Engine for \S+: .* \(from \w+\)\.$/
+
 /** What a dying program writes around its reason: stacks, footers and the dumped fields of the error. */
 const NOISE = [
   /^$/,
@@ -146,8 +149,7 @@ const NOISE = [
   /^(?:code|requireStack|errno|syscall|path|spawnargs|url):/,
   /^Triggered by/i,
   /^\(Use `node --trace/,
-  // Every tick begins with this line.
-  /^Engine for \S+: .* \(from \w+\)\.$/,
+  ENGINE_LINE,
 ]
 
 const LOOKS_LIKE_AN_ERROR =

@@ -6,7 +6,9 @@ import { messageOf } from '../../base/errors'
 import { type Fields, finiteNumber, firstText, hasText, recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { parseLastJsonLine, parseTrailingJsonObject } from '../../base/json/trailingJson'
+import { ENGINE_LINE } from '../../chat/startFailure'
 import { MEMBER_OPERATE_PROGRESS_PREFIX } from '../../memberRuns/memberRuns'
+import { EXIT_AFTER_SIGTERM } from '../../memberRuns/tick/command/interruption'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { type HandoffRecord, handoffPath, newHandoffRecord, saveRecord } from '../handoff/handoffRecord'
 import { FRONT_DOOR_SLUG } from '../identity'
@@ -195,12 +197,12 @@ function answerOf({ code, signal, error, stdout = '', stderr = '' }: TickEnd): M
     if (!isRecord(printed)) return refuse('invalid member-operate output')
     return { ...payload, ok: payload.ok !== false, receiptPath }
   }
-  const why = [payload.reason, payload.error, error, withoutProgress(stderr), stdout]
+  const why = [payload.reason, payload.error, error, withoutRoutine(stderr), stdout]
+  const isStopped = signal !== null || code === EXIT_AFTER_SIGTERM
+  const silent = isStopped ? 'Stopped before finishing.' : `member operate exited ${code}`
   return {
     ...payload,
-    ...refuse(
-      why.map(text => textOf(text).trim()).find(Boolean) ?? `member operate exited ${code ?? signal}`,
-    ),
+    ...refuse(why.map(text => textOf(text).trim()).find(Boolean) ?? silent),
     status: textOf(payload.status) || (signal === 'SIGTERM' ? 'timed_out' : 'failed'),
     receiptPath,
   }
@@ -209,9 +211,9 @@ function answerOf({ code, signal, error, stdout = '', stderr = '' }: TickEnd): M
 /** The script prints its payload over many lines, and a program that it loads may have printed before it. */
 const payloadIn = (output: string) => parseTrailingJsonObject(output) ?? parseLastJsonLine(output)
 
-/** The window has shown those lines, and they don't say what went wrong. */
-const withoutProgress = (output: string) =>
+/** Without the lines that every tick writes: they don't say what went wrong. */
+const withoutRoutine = (output: string) =>
   output
     .split('\n')
-    .filter(line => !line.startsWith(MEMBER_OPERATE_PROGRESS_PREFIX))
+    .filter(line => !line.startsWith(MEMBER_OPERATE_PROGRESS_PREFIX) && !ENGINE_LINE.test(line))
     .join('\n')

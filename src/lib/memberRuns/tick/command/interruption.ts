@@ -4,7 +4,7 @@
  */
 import type { ActiveWorker } from '../../lanes'
 
-const EXIT_AFTER_SIGTERM = 143
+export const EXIT_AFTER_SIGTERM = 143
 const LAST_WORDS_MS = 15_000
 
 /** Marks work that a signal must not cut in two. */
