@@ -35,9 +35,9 @@ export async function ticksAtWork(files: Record<string, string> = {}) {
   ])
   const env = { ...repository.env, ...Object.fromEntries(engines) }
 
-  function start(args: string[], moreEnv: NodeJS.ProcessEnv = {}) {
+  function start(args: string[], moreEnv: NodeJS.ProcessEnv = {}, cwd = root) {
     const words = [script, ...args, '--nuvro-bin', join(home, 'tool')]
-    const child = startBound(process.execPath, words, { cwd: root, env: { ...env, ...moreEnv } })
+    const child = startBound(process.execPath, words, { cwd, env: { ...env, ...moreEnv } })
     onTestFinished(() => void child.kill('SIGKILL'))
     const ended = Promise.all([once(child, 'exit'), text(child.stdout!), text(child.stderr!)]).then(
       ([[exit], stdout, stderr]) => ({ exit, stdout, stderr, ...parsed(stdout) }),

@@ -22,13 +22,16 @@ export function isPidAlive(pid: unknown): boolean {
 export const processIdentity = (pid: unknown): Promise<string | null> =>
   askProcessList(pid, 'lstart', { TZ: 'UTC', LC_ALL: 'C' })
 
+/** The same as `ps` puts it here and now, for programs outside that compare it with their own reading. */
+export const localProcessIdentity = (pid: unknown): Promise<string | null> => askProcessList(pid, 'lstart')
+
 /**
  * Whether the id is proved to have gone to another process than the one that started at `identity`. Other programs
  * write that time in the local zone and language, so this form counts too. A system that won't tell proves nothing.
  */
 export async function isAnotherProcess(pid: unknown, identity: string): Promise<boolean> {
   const differs = (startTime: string | null) => startTime !== null && startTime !== identity
-  return differs(await processIdentity(pid)) && differs(await askProcessList(pid, 'lstart'))
+  return differs(await processIdentity(pid)) && differs(await localProcessIdentity(pid))
 }
 
 /** Null when there is no such process or the system won't tell. */

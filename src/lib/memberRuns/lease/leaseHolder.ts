@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { type Fields, finiteNumber, hasText } from '../../base/json/fields'
+import { type Fields, finiteNumber, firstText } from '../../base/json/fields'
 import { isAnotherProcess, isPidAlive, processCommandLine } from '../../base/process/processIdentity'
 
 /** The operate script, or the command-line tool's own member loop. */
@@ -23,7 +23,8 @@ export async function leaseIsAbandoned(lease: Fields): Promise<boolean> {
 async function leaseHolderIsAlive(lease: Fields): Promise<boolean> {
   const pid = finiteNumber(lease.pid)
   if (!isPidAlive(pid)) return false
-  if (hasText(lease.process_identity)) return !(await isAnotherProcess(pid, lease.process_identity))
+  const identity = firstText(lease, ['process_identity_utc', 'process_identity'])
+  if (identity) return !(await isAnotherProcess(pid, identity))
   if ((finiteNumber(lease.expires_at_ms) ?? 0) > Date.now()) return true
   const commandLine = await processCommandLine(pid)
   return commandLine === null || MEMBER_RUN.test(commandLine)

@@ -4,9 +4,9 @@
  */
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import type { Lock } from '../../base/files/lock'
+import { acquireLock as acquireGitLock, type Lock, type LockOptions } from '../../base/files/lock'
 import type { Fields } from '../../base/json/fields'
-import { processIdentity } from '../../base/process/processIdentity'
+import { localProcessIdentity, processIdentity } from '../../base/process/processIdentity'
 import { ensureKeeper } from '../../base/process/tiedChild'
 import { acquireLock } from '../../projects/ownFiles'
 import { memberLoopFilePath } from '../loopFiles'
@@ -23,6 +23,8 @@ export interface LeaseRecord {
   run_id: string
   pid: number
   process_identity: string | null
+  /** The same in a form that stands when the computer moves to another time zone. */
+  process_identity_utc: string | null
   /** Who ends the holder's engine when the holder is killed. */
   keeper_pid?: number
   started_at: string
@@ -34,6 +36,8 @@ export interface LeaseRequest {
   root: string
   member: string
   maxWallSeconds: number
+  /** A second file that a tick holds as long as the lease: another project's may share its checkout. */
+  checkoutLock?: string | null
   /** Called at most once, within a second of the stop file's appearing. */
   onStop?: () => void
 }
@@ -56,7 +60,7 @@ export type LeaseRefusal =
 
 /** Fails when the lease can't be written. */
 export async function acquireOperateLease(request: LeaseRequest): Promise<OperateLease | LeaseRefusal> {
-  const { root, member, maxWallSeconds, onStop } = request
+  const { root, member, maxWallSeconds, checkoutLock, onStop } = request
   const file = memberLoopFilePath(root, member, 'lock')
   const stopIsAsked = () => existsSync(memberLoopFilePath(root, member, 'stop'))
   if (stopIsAsked()) return { acquired: false, reason: 'operator_stopped', file }
@@ -67,17 +71,25 @@ export async function acquireOperateLease(request: LeaseRequest): Promise<Operat
     member,
     run_id: randomUUID(),
     pid: process.pid,
-    process_identity: await processIdentity(process.pid),
+    process_identity: await localProcessIdentity(process.pid),
+    process_identity_utc: await processIdentity(process.pid),
     keeper_pid: ensureKeeper(),
     started_at: new Date().toISOString(),
     expires_at_ms: expiry(),
   }
-  const lock = await acquireLock(file, {
+  const options: LockOptions = {
     record: lease,
     // A lease that can't be read may be anybody's.
     isStale: async ({ record }) => record !== null && leaseIsAbandoned(record),
-  })
+  }
+  const lock = await acquireLock(file, options)
   if (!lock.acquired) return { acquired: false, reason: 'member_already_running', file, lease: lock.heldBy }
+  // Where it can't be written there will be no checkout either, and that is told then.
+  const shared = checkoutLock ? await acquireGitLock(checkoutLock, options).catch(() => null) : null
+  if (shared?.acquired === false) {
+    await lock.release()
+    return { acquired: false, reason: 'member_already_running', file, lease: shared.heldBy }
+  }
 
   const stop = new AbortController()
   if (onStop) stop.signal.addEventListener('abort', () => onStop())
@@ -87,7 +99,11 @@ export async function acquireOperateLease(request: LeaseRequest): Promise<Operat
     heartbeat_at: new Date().toISOString(),
   }))
   const watcher = setInterval(() => (stopIsAsked() ? stop.abort() : beat()), WATCH_MS).unref()
-  process.once('exit', lock.releaseSync)
+  const locks = shared ? [lock, shared] : [lock]
+  function releaseSync() {
+    for (const held of locks) held.releaseSync()
+  }
+  process.once('exit', releaseSync)
 
   return {
     acquired: true,
@@ -97,8 +113,8 @@ export async function acquireOperateLease(request: LeaseRequest): Promise<Operat
     stopSignal: stop.signal,
     async release() {
       clearInterval(watcher)
-      await lock.release()
-      process.off('exit', lock.releaseSync)
+      await Promise.all(locks.map(held => held.release()))
+      process.off('exit', releaseSync)
     },
   }
 }

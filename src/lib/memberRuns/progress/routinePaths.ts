@@ -19,6 +19,10 @@ const STATE_FOLDER = /^(logs|reflections|sources-history)(\/|$)/
 export const normalizeRepoPath = (path: string): string =>
   posix.resolve('/', path.replaceAll('\\', '/')).slice(1)
 
+/** A path as git has it, seen from a project that lies deeper in its repository. One outside of it stays as it is. */
+export const withoutPrefix = (path: string, prefix: string): string =>
+  path.startsWith(prefix) ? path.slice(prefix.length) : path
+
 export function isMemberReceiptPath(path: string, slug: string): boolean {
   const file = normalizeRepoPath(path)
   return (

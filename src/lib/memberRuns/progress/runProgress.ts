@@ -4,6 +4,7 @@
  * Evidence that can't be read is never progress.
  */
 import type { Git } from '../../base/process/git'
+import { projectPrefix } from '../worktree/gitFacts'
 import {
   changedPaths,
   type OwnChange,
@@ -14,7 +15,7 @@ import {
   withScratch,
 } from './contribution'
 import { entriesSince, type RunSnapshot, readHeadReflog } from './headReflog'
-import { isMemberNotePath } from './routinePaths'
+import { isMemberNotePath, withoutPrefix } from './routinePaths'
 
 const OWN_COMMIT = /^(commit( \((amend|initial)\))?|revert):/
 const MAX_LISTED_PATHS = 20
@@ -51,19 +52,22 @@ export type RunProgress =
 
 export interface ProgressRequest {
   worktreePath: string
+  /** The project's folder in it, where the member's notes lie. */
+  projectPath?: string
   member: string
   before?: RunSnapshot | null
 }
 
 /** Asked after the engine has ended. Fails only when no scratch folder can be made. */
 export async function classifyRunProgress(git: Git, request: ProgressRequest): Promise<RunProgress> {
-  const { worktreePath, member, before } = request
+  const { worktreePath, projectPath = worktreePath, member, before } = request
   if (!before?.ok) return unavailable('no_pre_run_git_snapshot')
   const log = await readHeadReflog(git, worktreePath)
   if (!log) return unavailable('git_unreadable')
   const entries = entriesSince(before, log)
   if (!entries) return unavailable('reflog_discontinuous')
 
+  const prefix = await projectPrefix(git, projectPath)
   return withScratch(git, worktreePath, async scratch => {
     const commits: OwnCommit[] = []
     const changes: OwnChange[] = []
@@ -71,7 +75,7 @@ export async function classifyRunProgress(git: Git, request: ProgressRequest): P
       // Against the head just before it, not its parent: a note amended onto earlier work is not that work again.
       const paths = await changedPaths(scratch, prior, sha)
       if (!paths) return unavailable('git_diff_failed')
-      const realPaths = paths.filter(path => !isMemberNotePath(path, member))
+      const realPaths = paths.filter(path => !isMemberNotePath(withoutPrefix(path, prefix), member))
       commits.push({ sha, paths: paths.length, realPaths })
       if (realPaths.length === 0) continue
       if (!prior) return unavailable('own_commit_without_parent')

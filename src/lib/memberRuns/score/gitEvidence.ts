@@ -3,6 +3,8 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Git, GitOptions } from '../../base/process/git'
+import { withoutPrefix } from '../progress/routinePaths'
+import { projectPrefix } from '../worktree/gitFacts'
 
 export interface GitSnapshot {
   head: string
@@ -20,7 +22,10 @@ export const scoreGitSnapshot = async (git: Git, root: string): Promise<GitSnaps
 /** All that differs from a commit: committed or not, and the files that git doesn't track yet. */
 export async function changesSince(git: Git, root: string, head: string) {
   const names = async (...args: string[]) => (await ask(git, root, args)).split('\0').filter(Boolean)
-  const tracked = await names('diff', '--name-only', '--no-renames', '-z', head)
+  const prefix = await projectPrefix(git, root)
+  const tracked = (await names('diff', '--name-only', '--no-renames', '-z', head)).map(path =>
+    withoutPrefix(path, prefix),
+  )
   const untracked = await names('ls-files', '--others', '--exclude-standard', '-z')
   const diffs = [await ask(git, root, [...PLAIN_DIFF, head])]
   if (untracked.length > 0) diffs.push(await diffOfNewFiles(git, root, untracked))

@@ -32,7 +32,7 @@ export function bootPromptOf(
   const next = { goalTitle: goal.goalTitle, target: selection.target, inspection }
   return composeBootPrompt({
     ...goalFacts(tick, plan),
-    cwd: plan.worktree?.path,
+    cwd: plan.worktree?.project_path,
     sourceRoot: tick.root,
     keepWorking: tick.options.keepWorking && !score,
     wallSeconds: tick.options.maxWallSeconds,

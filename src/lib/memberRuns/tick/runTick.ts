@@ -2,6 +2,7 @@
 import { createMemberActivity } from '../activity/memberActivity'
 import { acquireOperateLease } from '../lease/operateLease'
 import { writeOperatePayload } from '../receipt/writePayload'
+import { checkoutLockPath } from '../worktree/ownership'
 import type { Brain } from './command/brain'
 import * as ends from './earlyEnds'
 import { chooseEngine, type EngineChoice } from './engineChoice'
@@ -31,6 +32,7 @@ async function admit(tick: Tick, asked: Brain): Promise<TickEnd> {
       root,
       member,
       maxWallSeconds,
+      checkoutLock: await checkoutLockPath(tick.git, root, member),
       onStop: tick.worker.stopWorkerChild,
     })
     if (!lease.acquired) return ends.leaseRefused(tick, lease)
@@ -72,7 +74,7 @@ async function wakeUp(tick: Tick, engine: EngineChoice): Promise<TickEnd> {
     if (plan.forcedWake?.actionable === false && !tick.handoff)
       return ends.forcedWakeHolds(tick, plan, plan.forcedWake, await releaseWorktree(tick, plan))
   }
-  return work(tick, await withScoreOfCopy(tick, plan, worktree.path))
+  return work(tick, await withScoreOfCopy(tick, plan, worktree.project_path))
 }
 
 async function work(tick: Tick, plan: TickPlan): Promise<TickEnd> {

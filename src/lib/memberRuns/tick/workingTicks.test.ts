@@ -1,4 +1,4 @@
-import { readFileSync, statSync } from 'node:fs'
+import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { fakeAcp } from '../../../../test/fakes/acp/fakeAcp'
@@ -46,6 +46,39 @@ test("work lands on the member's branch, is told everywhere, and leaves the shar
     execution_worktree: { reused: true },
     target_backoff: { consecutive_failures: 1 },
   })
+})
+
+test('a project that is a folder of a larger repository is worked on in that folder, by its own notes', async () => {
+  const { start, engine, root, home, project } = await ticksAtWork()
+  project.commit({ 'app/nuvro/team/ada/MEMBER.md': '# Ada\n', 'app/seeds.md': 'Beans\n' })
+  const tick = () => start(RUN, {}, join(root, 'app')).ended
+  engine('pwd > "$HOME/cwd"; echo Sown > nuvro/team/ada/now.md; git add -A; git commit -qm Notes')
+  const noted = await tick()
+  expect(noted).toMatchObject({ exit: 0, useful_change: false, run_progress: { real_change: false } })
+  expect(readFileSync(join(home, 'cwd'), 'utf8').trim()).toBe(join(noted.execution_worktree.path, 'app'))
+  expect(noted.composed_prompt).toContain(`isolated checkout at ${noted.execution_worktree.path}/app:`)
+
+  engine('echo Peas >> seeds.md; git commit -qam Peas')
+  expect(await tick()).toMatchObject({
+    useful_change: true,
+    run_progress: { commits: [{ kind: 'real', real_paths: ['app/seeds.md'] }] },
+  })
+})
+
+test('two checkouts of one repository, open as two projects, never have a member at work twice', async () => {
+  const { start, engine, home, root, project, seen } = await ticksAtWork()
+  project.run('worktree', 'add', '../second')
+  engine(LINGERS)
+  const { child, ended } = start(RUN)
+  await seen('running')
+  expect(await start(RUN, {}, join(home, 'second')).ended).toMatchObject({
+    exit: 0,
+    status: 'skipped',
+    reason: 'member_already_running',
+  })
+  child.kill('SIGTERM')
+  await ended
+  expect(readdirSync(join(root, '.git')).filter(name => name.endsWith('.lock'))).toEqual([])
 })
 
 test("a second tick is skipped, and the person's Stop ends the first and keeps its work", async () => {

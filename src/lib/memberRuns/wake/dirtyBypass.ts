@@ -4,7 +4,13 @@
  */
 import { listOf, recordOf, textOf } from '../../base/json/fields'
 import type { Git } from '../../base/process/git'
-import { isInMemberDirtyScope, isRoutineStatePath, normalizeRepoPath } from '../progress/routinePaths'
+import {
+  isInMemberDirtyScope,
+  isRoutineStatePath,
+  normalizeRepoPath,
+  withoutPrefix,
+} from '../progress/routinePaths'
+import { projectPrefix } from '../worktree/gitFacts'
 import { changesIn } from '../worktree/inspectWorktree'
 
 const WAKE_LISTS = ['dirty_paths', 'dirty_files', 'dirtyFiles', 'member_scope_dirty']
@@ -60,12 +66,15 @@ async function dirtyPathsOf(
   if (dirtyPaths) return { source: 'injected', paths: dirtyPaths }
   const named = distinctPaths(listOf(WAKE_LISTS.map(name => recordOf(wakeJson)[name]).find(Boolean)))
   if (named.length > 0) return { source: 'wake', paths: named }
-  const status = await git.runGit(root, ['status', '--porcelain', '--untracked-files=all', '-z'], {
+  const prefix = await projectPrefix(git, root)
+  // In a larger repository only this folder is the project.
+  const status = await git.runGit(root, ['status', '--porcelain', '--untracked-files=all', '-z', '--', '.'], {
     // Or it would write the shared checkout's index anew.
     env: { GIT_OPTIONAL_LOCKS: '0' },
   })
   if (!status.ok) return { source: 'unknown', paths: [] }
-  return { source: 'git', paths: changesIn(status.stdout).flatMap(({ oldPath, path }) => [oldPath, path]) }
+  const paths = changesIn(status.stdout).flatMap(({ oldPath = '', path }) => [oldPath, path])
+  return { source: 'git', paths: paths.map(path => withoutPrefix(path, prefix)) }
 }
 
 const distinctPaths = (paths: unknown[]): string[] =>

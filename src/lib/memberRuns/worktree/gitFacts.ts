@@ -12,6 +12,15 @@ export async function refHead(git: Git, root: string, ref: string): Promise<stri
   return ok ? stdout : null
 }
 
+/**
+ * Where in its repository a project lies, such as `app/`; empty for one that is the whole of it. Git's own paths and its
+ * worktrees begin at the repository's top.
+ */
+export async function projectPrefix(git: Git, root: string): Promise<string> {
+  const { ok, stdout } = await git.runGit(root, ['rev-parse', '--show-prefix'])
+  return ok ? stdout : ''
+}
+
 /** Null when they can't be counted. */
 export async function countCommits(git: Git, root: string, ...revisions: string[]): Promise<number | null> {
   const { ok, stdout } = await git.runGit(root, ['rev-list', '--count', ...revisions, '--'])

@@ -4,6 +4,7 @@ import { dirname, join, resolve } from 'node:path'
 import { ifMissing, messageOf } from '../../base/errors'
 import type { Git } from '../../base/process/git'
 import { appendFile, mkdir, readFile, writeFileAtomic } from '../../projects/ownFiles'
+import { projectPrefix } from './gitFacts'
 
 const OPERATOR_STATE_FILES = ['.nuvro/state/alpha-scout-spending-policy.json']
 
@@ -11,16 +12,16 @@ const OPERATOR_STATE_FILES = ['.nuvro/state/alpha-scout-spending-policy.json']
 export async function syncOperatorStateFiles(
   git: Git,
   sourceRoot: string,
-  worktreePath: string,
+  projectPath: string,
 ): Promise<{ synced: string[]; error: string | null }> {
   const synced: string[] = []
   for (const file of OPERATOR_STATE_FILES) {
     try {
       const bytes = await readFile(join(sourceRoot, file)).catch(ifMissing)
       if (!bytes) continue
-      await makeRealFolders(worktreePath, dirname(file))
-      await keepIgnored(git, worktreePath, file)
-      await writeFileAtomic(join(worktreePath, file), bytes, { mode: 0o600, replaceLink: true })
+      await makeRealFolders(projectPath, dirname(file))
+      await keepIgnored(git, projectPath, file)
+      await writeFileAtomic(join(projectPath, file), bytes, { mode: 0o600, replaceLink: true })
       synced.push(file)
     } catch (error) {
       return { synced, error: `Cannot sync ${file}: ${messageOf(error)}` }
@@ -30,8 +31,8 @@ export async function syncOperatorStateFiles(
 }
 
 /** An engine has worked here, and a link that it left must not lead the copy elsewhere. */
-async function makeRealFolders(worktreePath: string, relativeFolder: string): Promise<void> {
-  let folder = worktreePath
+async function makeRealFolders(projectPath: string, relativeFolder: string): Promise<void> {
+  let folder = projectPath
   for (const name of relativeFolder.split('/')) {
     folder = join(folder, name)
     const found = await lstat(folder).catch(ifMissing)
@@ -41,13 +42,13 @@ async function makeRealFolders(worktreePath: string, relativeFolder: string): Pr
 }
 
 /** A copy that git sees would pass for the member's work, and be committed and pushed with it. */
-async function keepIgnored(git: Git, worktreePath: string, file: string): Promise<void> {
-  if ((await git.runGit(worktreePath, ['check-ignore', '--quiet', '--no-index', '--', file])).ok) return
+async function keepIgnored(git: Git, projectPath: string, file: string): Promise<void> {
+  if ((await git.runGit(projectPath, ['check-ignore', '--quiet', '--no-index', '--', file])).ok) return
   const list = resolve(
-    worktreePath,
-    await git.gitOutput(worktreePath, ['rev-parse', '--git-path', 'info/exclude']),
+    projectPath,
+    await git.gitOutput(projectPath, ['rev-parse', '--git-path', 'info/exclude']),
   )
-  const rule = `\n/${file}\n`
+  const rule = `\n/${await projectPrefix(git, projectPath)}${file}\n`
   if ((await readFile(list, 'utf8').catch(ifMissing))?.includes(rule)) return
   await mkdir(dirname(list), { recursive: true })
   await appendFile(list, rule)

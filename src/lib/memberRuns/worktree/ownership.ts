@@ -27,6 +27,15 @@ export async function ownerOf(
 }
 
 /**
+ * Two checkouts of one repository may both be projects here. They share the member's branch and worktree, so who works
+ * there holds this file. Null without a repository.
+ */
+export async function checkoutLockPath(git: Git, root: string, member: string): Promise<string | null> {
+  const { ok, stdout } = await git.runGit(root, ['rev-parse', '--git-common-dir'])
+  return ok ? resolve(root, stdout, `${MEMBER_OPERATE_WORKTREE_OWNER_KEY}-${slugify(member)}.lock`) : null
+}
+
+/**
  * Lets the members of one repository add and remove their worktrees in turn. Git doesn't wait for its configuration's
  * lock, so of two that write a mark at the same moment one would fail. Fails when the turn doesn't come.
  */

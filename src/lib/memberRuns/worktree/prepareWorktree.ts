@@ -2,12 +2,12 @@
  * An engine never works in the project's shared checkout. Each member has one worktree on a branch of its own, which the
  * next tick resumes as it stands, so that unfinished work is never lost. Only commits travel into it.
  */
-import { lstat, realpath } from 'node:fs/promises'
+import { lstat, mkdir, realpath } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { messageOf } from '../../base/errors'
 import { recordOf, textOf } from '../../base/json/fields'
 import type { Git } from '../../base/process/git'
-import { failureText, refHead } from './gitFacts'
+import { failureText, projectPrefix, refHead } from './gitFacts'
 import { syncOperatorStateFiles } from './operatorState'
 import { inTurn, MEMBER_BRANCH_PREFIX, ownerKey, ownerOf, slugify } from './ownership'
 import { resolveBase, type WorktreeBase } from './resolveBase'
@@ -25,6 +25,8 @@ export interface WorktreeRequest {
 
 export interface IsolatedWorktree {
   path: string
+  /** The project's folder in it. */
+  project_path: string
   branch: string
   base: string
   base_head: string
@@ -64,7 +66,8 @@ export async function prepareMemberOperateWorktree(git: Git, request: WorktreeRe
   if (inside.stdout !== 'true')
     return failure('not_a_git_repo', inside.stderr || inside.error || 'source is not inside a git work tree')
 
-  const { ref, head, source, remote, fetch } = await resolveBase(git, root)
+  const prefix = await projectPrefix(git, root)
+  const { ref, head, source, remote, fetch } = await resolveBase(git, root, prefix)
   if (!ref || !head) {
     const error = 'no remote default branch and no local HEAD commit to cut a worktree from'
     return { ...failure('no_base_ref', error), remote, fetch }
@@ -76,8 +79,17 @@ export async function prepareMemberOperateWorktree(git: Git, request: WorktreeRe
   )
   if (!checkout.ok) return { ...origin, ...checkout }
 
-  const { synced, error } = await syncOperatorStateFiles(git, root, checkout.path)
-  const worktree = { ...origin, ...checkout, isolated: true, operator_state_synced: synced } as const
+  const project_path = resolve(checkout.path, prefix)
+  // A branch that is older than the project has no such folder.
+  await mkdir(project_path, { recursive: true })
+  const { synced, error } = await syncOperatorStateFiles(git, root, project_path)
+  const worktree = {
+    ...origin,
+    ...checkout,
+    project_path,
+    isolated: true,
+    operator_state_synced: synced,
+  } as const
   return error ? { ...worktree, ok: false, code: 'operator_policy_sync_failed', error } : worktree
 }
 

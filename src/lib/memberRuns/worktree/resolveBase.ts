@@ -12,16 +12,23 @@ export interface WorktreeBase {
   source: 'remote_default' | 'local_head' | 'none'
 }
 
-/** What a new worktree is cut from: the remote's default branch, as fresh as it can be had, else the local HEAD. */
-export async function resolveBase(git: Git, root: string): Promise<WorktreeBase> {
+/**
+ * What a new worktree is cut from: the remote's default branch, as fresh as it can be had, else the local HEAD. A project
+ * inside a larger repository has to be there.
+ */
+export async function resolveBase(git: Git, root: string, prefix = ''): Promise<WorktreeBase> {
+  const holdsProject = async (head: string) =>
+    !prefix || (await git.runGit(root, ['rev-parse', '--verify', '--quiet', `${head}:${prefix}`])).ok
   const remotes = (await git.runGit(root, ['remote'])).stdout.split('\n')
   const remote = remotes.includes('origin') ? 'origin' : remotes[0] || null
   const fetch = remote ? await fetchFrom(git, root, remote) : { attempted: false, ok: false, error: null }
 
   const published = remote && (await remoteDefault(git, root, remote))
-  if (published) return { ...published, remote, fetch, source: 'remote_default' }
+  if (published && (await holdsProject(published.head)))
+    return { ...published, remote, fetch, source: 'remote_default' }
   const head = await refHead(git, root, 'HEAD')
-  return { ref: head && 'HEAD', head, remote, fetch, source: head ? 'local_head' : 'none' }
+  if (!head || !(await holdsProject(head))) return { ref: null, head: null, remote, fetch, source: 'none' }
+  return { ref: 'HEAD', head, remote, fetch, source: 'local_head' }
 }
 
 async function fetchFrom(git: Git, root: string, remote: string): Promise<WorktreeBase['fetch']> {

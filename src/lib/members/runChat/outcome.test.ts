@@ -56,6 +56,16 @@ test.each([
   [{ ok: false, reason: 'agent_exit_2' }, 'Failed', 'The engine stopped before reporting a result.'],
   [{ status: 'failed', reason: 'wake_failed' }, 'Failed', 'Failed: wake failed. Nothing changed.'],
   [
+    {
+      ok: false,
+      reason: 'worktree_isolation_failed:worktree_add_failed',
+      error:
+        "fatal: could not create leading directories of '/srv/.agent-worktrees/app/ada': Permission denied",
+    },
+    'Failed',
+    'Failed: teammates work in a folder beside the project, and you may not write there. Nothing changed.',
+  ],
+  [
     { ok: false, reason: 'worktree_isolation_failed:not_a_git_repo' },
     'Failed',
     'Failed: teammates keep their work with git, and this folder is no git repository yet. Nothing changed.',

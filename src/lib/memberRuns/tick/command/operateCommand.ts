@@ -5,6 +5,7 @@ import { messageOf } from '../../../base/errors'
 import { pathExistsAsync } from '../../../base/files/fileProbes'
 import { createFileQueue } from '../../../base/files/fileQueue'
 import { createGit } from '../../../base/process/git'
+import { scriptPathIn } from '../../../base/process/scriptLauncher'
 import { shellQuote } from '../../../base/text/shellQuote'
 import { memberProfilePath } from '../../../members/memberFiles'
 import { createCliLocation } from '../../../productCli/cliLocation'
@@ -89,7 +90,7 @@ export async function operateCommand({
   const gitEnv = isTrusted ? {} : await quietGitEnv(git, root, env)
   const start = new Date()
   const usualReceipt = join(root, 'nuvro/runs', tickReceiptName(member, start))
-  const script = shellQuote(join(appPath, 'scripts/member-operate'))
+  const script = shellQuote(scriptPathIn(appPath, 'member-operate'))
 
   const { payload, lines } = await runTick(
     {
@@ -101,7 +102,7 @@ export async function operateCommand({
       mayWrite: options.execute && !options.liveProof,
       startedAt: start.toISOString(),
       receiptPath: resolve(cwd, options.receiptPath ?? usualReceipt),
-      rerunCommand: `${script} ${member} --execute --confirm-autonomy-policy`,
+      rerunCommand: `node ${script} ${member} --execute --confirm-autonomy-policy`,
       env: { ...env, ...gitEnv },
       home,
       appPath,

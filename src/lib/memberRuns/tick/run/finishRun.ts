@@ -133,7 +133,12 @@ async function gatherEvidence(tick: Tick, plan: TickPlan, { before }: PreparedRu
   const [inspection, progress, tasks, repoSync, inputFingerprint] = await Promise.all([
     inspectWorktree(tick, plan),
     worktree
-      ? classifyRunProgress(git, { worktreePath: worktree.path, member, before: before.gitEvidence })
+      ? classifyRunProgress(git, {
+          worktreePath: worktree.path,
+          projectPath: worktree.project_path,
+          member,
+          before: before.gitEvidence,
+        })
       : NOT_ISOLATED,
     readTasks(root),
     isolatedRepoSync(git, root),

@@ -17,7 +17,7 @@ export type PreparedRun = Awaited<ReturnType<typeof prepareRun>>
 
 export async function prepareRun(tick: Tick, plan: TickPlan) {
   const { root, member, git } = tick
-  const cwd = plan.worktree?.path ?? root
+  const cwd = plan.worktree?.project_path ?? root
   const [inbox, tasks, inspection, gitEvidence, inputFingerprint] = await Promise.all([
     readInboxTask(root, member),
     readTasks(root),
