@@ -4,6 +4,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { startFakeBackend } from '../../fakes/backend/server'
 import { signInOf } from '../../fakes/backend/tokens'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
+import { fakeCodex } from '../../fakes/codex/fakeCodex'
 import { fakeNuvro } from '../../fakes/nuvro/fakeNuvro'
 import { startApplication } from '../../support/application'
 import { gitProject } from '../../support/gitProject'
@@ -13,11 +14,20 @@ import { showAllSurfaces } from '../../support/surfaces'
 test('a person opens the orb of a project, then hands a job to a teammate here and one in the cloud', {
   timeout: 180_000,
 }, async () => {
-  const { root } = gitProject({ 'nuvro/team/ava/MEMBER.md': '# Ava\n', 'now.md': 'The beans are dry.\n' })
+  const { root, project } = gitProject({
+    'nuvro/team/ava/MEMBER.md': '# Ava\n',
+    'now.md': 'The beans are dry.\n',
+  })
   const [tool, claude, backend] = [fakeNuvro(), fakeClaude(), await startFakeBackend()]
   onTestFinished(backend.close)
   const app = await startApplication({
-    env: { ...tool.env, ...claude.env, TARQUEN_BACKEND_URL: backend.url, TARQUEN_FAKE_PICK_DIRECTORY: root },
+    env: {
+      ...tool.env,
+      ...claude.env,
+      ...fakeCodex().env,
+      TARQUEN_BACKEND_URL: backend.url,
+      TARQUEN_FAKE_PICK_DIRECTORY: root,
+    },
   })
   const { page } = app
   const button = (name: string) => page.getByRole('button', { name, exact: true }).first()
@@ -61,7 +71,8 @@ test('a person opens the orb of a project, then hands a job to a teammate here a
   const consent = await app.otherWindow('Allow Nuvro action?')
   await consent.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
   const jobs = page.getByRole('list', { name: 'Jobs' })
-  await jobs.getByText(/Task status: .*Status: /s).waitFor({ timeout: 60_000 })
+  await jobs.getByText(/Summary: I wrote what I found/).waitFor({ timeout: 60_000 })
+  expect(project.run('log', '--all', '--format=%s')).toContain('Note: Water the beans')
 
   mkdirSync(join(app.home, '.nuvro'), { recursive: true })
   writeFileSync(join(app.home, '.nuvro/credentials.json'), JSON.stringify(signInOf('ann')))
