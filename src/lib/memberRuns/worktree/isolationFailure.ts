@@ -1,6 +1,13 @@
 /** Why a member got no checkout of its own, as a sentence without its end mark. Pages use this too. */
 import { textOf } from '../../base/json/fields'
-import type { IsolationFailureCode } from './prepareWorktree'
+
+export type IsolationFailureCode =
+  | 'not_a_git_repo'
+  | 'no_base_ref'
+  | 'worktree_not_owned'
+  | 'branch_not_owned'
+  | 'worktree_add_failed'
+  | 'operator_policy_sync_failed'
 
 /** What git says tells more than the step at which it said it. */
 const TOLD_BY_GIT: [error: RegExp, why: string][] = [

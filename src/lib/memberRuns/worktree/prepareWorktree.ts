@@ -8,6 +8,7 @@ import { messageOf } from '../../base/errors'
 import { recordOf, textOf } from '../../base/json/fields'
 import type { Git } from '../../base/process/git'
 import { failureText, projectPrefix, refHead } from './gitFacts'
+import type { IsolationFailureCode } from './isolationFailure'
 import { syncOperatorStateFiles } from './operatorState'
 import { inTurn, MEMBER_BRANCH_PREFIX, ownerKey, ownerOf, slugify } from './ownership'
 import { resolveBase, type WorktreeBase } from './resolveBase'
@@ -41,14 +42,6 @@ export interface IsolatedWorktree {
   source_root: string
   operator_state_synced: string[]
 }
-
-export type IsolationFailureCode =
-  | 'not_a_git_repo'
-  | 'no_base_ref'
-  | 'worktree_not_owned'
-  | 'branch_not_owned'
-  | 'worktree_add_failed'
-  | 'operator_policy_sync_failed'
 
 type IsolationFailure = Partial<IsolatedWorktree> & {
   ok: false
