@@ -1,9 +1,11 @@
 /** What the loop's scripts use to start other programs. */
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { readSettings } from '../../application/settings'
 import { createProcessCapture, type ProcessCaptureOptions } from '../../base/process/runProcessCapture'
 import { createScriptLauncher } from '../../base/process/scriptLauncher'
 import { truncate } from '../../base/text/plainText'
+import { createCliLocation, isEntryScript } from '../../productCli/cliLocation'
 
 const LONGEST_OUTPUT = 8000
 /** The command-line tool answers a change with all of the project's tasks. */
@@ -34,6 +36,13 @@ export function createScriptHost(appPath: string, inherited: NodeJS.ProcessEnv) 
     env,
     scriptPath,
     scriptWords,
+
+    /** Starts the command-line tool: the copy that the windows use, not whichever the PATH would find first. */
+    nuvroWords(args: string[]): string[] {
+      const { nuvroCliCheckout } = readSettings(env)
+      const tool = createCliLocation({ env, appFolder: appPath, nuvroCliCheckout }).nuvroCliBin()
+      return [...(isEntryScript(tool) ? [process.execPath] : []), tool, ...args]
+    },
 
     run: (
       [command, ...args]: string[],

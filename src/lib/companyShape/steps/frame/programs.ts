@@ -35,7 +35,11 @@ export function createPrograms(root: string, { appPath, env, writeError, catchSt
   let latest: ChildProcess | undefined
 
   async function capture(words: string[], start: Parameters<typeof host.run>[1]): Promise<CommandRecord> {
-    const { ok, status, signal, error, timedOut, stdout, stderr } = await host.run(words, start)
+    const [program, ...args] = words
+    const { ok, status, signal, error, timedOut, stdout, stderr } = await host.run(
+      program === 'nuvro' ? host.nuvroWords(args) : words,
+      start,
+    )
     return {
       command: words.join(' '),
       status: timedOut ? null : status,
