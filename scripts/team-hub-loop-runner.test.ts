@@ -1,7 +1,10 @@
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { expect, test } from 'vitest'
 import { fakeMac } from '../test/fakes/mac/fakeMac'
-import { aMission } from '../test/support/teamHub'
+import { fakeNuvroBin } from '../test/fakes/nuvro/fakeNuvro'
+import { writeTree } from '../test/support/cloudFolders/trees'
+import { aMission, aTask } from '../test/support/teamHub'
 import { linuxMachine, teamLoopAtWork } from '../test/support/teamLoopAtWork'
 
 const RUNNER = 'team-hub-loop-runner'
@@ -74,6 +77,42 @@ test.each([
   expect(status).toBe(0)
   expect(line).toMatchObject(outcome)
   expect(read(line.receiptPath)).toMatchObject(outcome)
+})
+
+test('everything due gets its turn, one in a pass, whatever can’t be done', async () => {
+  const { run, tool, commands, giveState, projectPath, state } = teamLoopAtWork()
+  writeTree(projectPath, { 'nuvro/team/ava/MEMBER.md': '# Ava' })
+  const missions = ['m1', 'm2', 'm3', 'm4', 'm5'].map(id => aMission({ id, objective: `Ship ${id}` }))
+  giveState('missions.jsonl', missions.map(line => JSON.stringify(line)).join('\n'))
+  const aGoal = (id: string, owner: string) =>
+    aTask({ id, objective: `Weed ${id}`, owner, metadata: { loop: true }, status: 'open' })
+  giveState('tasks.projection.json', {
+    goals: { items: [{ id: 'g', title: 'Grow the best beans' }] },
+    tasks: [aGoal('t1', 'ava'), aGoal('t2', 'gone')],
+  })
+  tool.answer({
+    'mission run m1': { prints: { code: 'native_goal_not_started' }, status: 2 },
+    'mission run m2': { prints: 'disk full', status: 1 },
+    'mission run': { prints: { ok: true } },
+  })
+  const passes = []
+  for (let pass = 0; pass < 4; pass++) passes.push((await run(RUNNER, ACTING)).line)
+  expect(passes).toMatchObject(passes.map(() => ({ executedCount: 1 })))
+  const done = commands().filter(line => /^mission run m[345]|^task current-step/.test(line))
+  expect(new Set(done.map(line => line.split(' ').slice(0, 3).join(' '))).size).toBe(4)
+  expect(state('tasks.projection.json').tasks).toHaveLength(3)
+})
+
+test('of two passes at once one acts, with the tool that the application brings', async () => {
+  const { run, tool, appPath, read, commands } = withMission()
+  const own = { NUVRO_CLI_BIN: '', PATH: dirname(process.execPath) }
+  writeTree(appPath, {
+    'resources/nuvro/nuvro.js': `await import(${JSON.stringify(pathToFileURL(fakeNuvroBin))})`,
+  })
+  tool.answer({ 'mission run': { prints: { ok: true } } })
+  const both = await Promise.all([run(RUNNER, ACTING, own), run(RUNNER, ACTING, own)])
+  expect(both.map(({ line }) => read(line.receiptPath).mode).sort()).toEqual(['dry-run', 'execute'])
+  expect(commands()).toHaveLength(1)
 })
 
 test('with its budget spent a pass starts no action, and wakes the members instead', async () => {

@@ -1,4 +1,4 @@
-import { chmodSync } from 'node:fs'
+import { chmodSync, existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { writeTree } from '../../../../../test/support/cloudFolders/trees'
@@ -14,11 +14,17 @@ function atWork(env = {}) {
   const loop = teamLoopAtWork(env)
   const { projectPath, host } = loop
   writeTree(projectPath, { 'nuvro/team/ava/MEMBER.md': '# Ava' })
+  const tasks = () => loop.state('tasks.projection.json').tasks
   return {
     ...loop,
     act: (action: LoopAction, msLeft = 150_000) =>
-      executeAction(action, { projectPath, host, deadline: Date.now() + msLeft }).catch(actionErrorDetails),
-    tasks: () => loop.state('tasks.projection.json').tasks,
+      executeAction(action, {
+        projectPath,
+        host,
+        deadline: Date.now() + msLeft,
+        tasks: existsSync(join(projectPath, '.nuvro/state/tasks.projection.json')) ? tasks() : [],
+      }).catch(actionErrorDetails),
+    tasks,
   }
 }
 
@@ -35,13 +41,16 @@ const tick: LoopTickAction = {
   ownerActorId: 'member:project:ava',
 }
 
-test('a due goal gets one task, and a second pass only adds a note', async () => {
+test('a due goal gets one task, and of the later passes only the first adds a note', async () => {
   const { act, tasks, giveState } = atWork()
   giveState('tasks.projection.json', {
     tasks: [{ id: 'other', title: 'Other', status: 'open', tag: 'agent' }],
   })
   expect(await act(tick)).toMatchObject({ executed: true, currentStepHandoff: { final_stage: 'do' } })
   expect(await act({ ...tick, ownerActorId: 'member:project:gone' })).toMatchObject({ executed: false })
+  const noted = tasks()
+  await act(tick)
+  expect(tasks()).toEqual(noted)
   expect(tasks()).toMatchObject([
     { goal_id: 'team-hub-loop:loop:weed-the-beds', status: 'claimed', claimed_by: 'ava' },
     { id: 'other', status: 'open' },

@@ -12,13 +12,15 @@ export interface ActionPlace {
   host: ScriptHost
   /** When the pass's time is up. */
   deadline: number
+  /** As the pass has read them. */
+  tasks: Fields[]
 }
 
 export function executeAction(
   action: LoopAction,
   place: ActionPlace,
 ): Promise<Fields & { executed: boolean }> {
-  const nuvro = createNuvroCalls(place.projectPath, place.host)
+  const nuvro = createNuvroCalls(place.projectPath, place.host, place.tasks)
   if (action.kind === 'supervisor_sidecar') return executeSidecar(action, nuvro, place)
   if (action.kind === 'commander_supervisor_next_goal') return executeNextGoal(action, nuvro)
   if (action.missionId) return executeMissionTick(action.missionId, nuvro, place.deadline)
@@ -29,7 +31,7 @@ async function executeSidecar(action: SidecarAction, nuvro: NuvroCalls, { projec
   const { title, parentTaskRef, guardrailLine, existingTaskId, existingTaskRef } = action
   if (existingTaskId) {
     const reused = `Team Hub heartbeat reused this Loop Supervisor sidecar for ${parentTaskRef}.`
-    await nuvro.note(existingTaskId, reused, guardrailLine)
+    await nuvro.noteOnce(existingTaskId, reused, guardrailLine)
     const workerLaunch = { mode: 'reused_existing_no_launch' }
     return { executed: false, taskId: existingTaskId, taskRef: existingTaskRef, workerLaunch }
   }
@@ -50,7 +52,7 @@ async function executeNextGoal(action: NextGoalAction, nuvro: NuvroCalls) {
   const { title, parentTaskRef, guardrailLine, existingTaskId, existingTaskRef } = action
   if (existingTaskId) {
     const reused = `Team Hub heartbeat reused this Commander supervisor next-goal boundary for ${parentTaskRef}.`
-    await nuvro.note(existingTaskId, reused, guardrailLine)
+    await nuvro.noteOnce(existingTaskId, reused, guardrailLine)
     return { executed: false, taskId: existingTaskId, taskRef: existingTaskRef }
   }
   const task = await nuvro.createTask('next-goal', 'new', title, '--tag', 'mission')

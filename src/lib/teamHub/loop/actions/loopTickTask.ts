@@ -1,10 +1,8 @@
 /** A due goal without a mission gets one bounded task, planned and started in the name of the member who owns it. */
-import { existsSync } from 'node:fs'
-import { join } from 'node:path'
 import { type Fields, listOf, recordOf, textOf } from '../../../base/json/fields'
 import { taskRefFrom } from '../runner/taskRules'
+import { ownerIsNoMember, tickOwner } from '../runner/tickOwner'
 import type { LoopTickAction } from '../runner/types'
-import { actionFailure } from './failures'
 import type { NuvroCalls } from './nuvroCalls'
 
 const EXIT = 'Bounded Team Hub loop tick is owned by the runner and ready for proof-backed completion.'
@@ -28,11 +26,12 @@ export async function executeLoopTickTask(action: LoopTickAction, nuvro: NuvroCa
   if (unfinished) {
     const taskId = textOf(unfinished.id)
     const reused = `Team Hub loop runner reused this in-flight tick for goal_id ${goalId} instead of creating a duplicate.`
-    await nuvro.note(taskId, reused, guardrailLine)
+    await nuvro.noteOnce(taskId, reused, guardrailLine)
     return { executed: false, taskId, taskRef: taskRefFrom(unfinished) }
   }
 
-  const owner = memberWhoOwns(action, projectPath)
+  const owner = tickOwner(action, projectPath)
+  if (!owner) throw ownerIsNoMember(action)
   const { taskId, taskRef } = await nuvro.createTask(
     'created',
     'new',
@@ -112,16 +111,6 @@ async function findUnfinishedLoopTick(goalId: string, nuvro: NuvroCalls): Promis
   return listOf(tasks)
     .map(recordOf)
     .find(({ status }) => ['open', 'claimed', 'review'].includes(textOf(status)))
-}
-
-/** No task is made for an owner who could never take it. */
-function memberWhoOwns({ ownerActorId, goalLine, title }: LoopTickAction, projectPath: string): string {
-  const slug = /^member:[^:]+:([a-z\d][\w-]*)$/i.exec(ownerActorId.trim())?.[1]
-  if (slug && existsSync(join(projectPath, 'nuvro/team', slug, 'MEMBER.md'))) return slug
-  throw actionFailure(
-    `loop tick owner ${ownerActorId || 'unknown'} has no nuvro/team/<slug>/MEMBER.md; skipping mint for goal: ${goalLine || title}`,
-    { code: 'owner_not_member' },
-  )
 }
 
 function selectedTaskId(answer: Fields): string {

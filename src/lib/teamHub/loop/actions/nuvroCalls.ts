@@ -3,8 +3,7 @@ import { stripVTControlCharacters } from 'node:util'
 import { type Fields, firstText, recordOf, textOf } from '../../../base/json/fields'
 import { jsonOf } from '../../../base/json/json'
 import type { ProcessCapture } from '../../../base/process/runProcessCapture'
-import { isEntryScript } from '../../../productCli/cliLocation'
-import { taskRefFrom } from '../runner/taskRules'
+import { taskRefFrom, taskText } from '../runner/taskRules'
 import { type ScriptHost, truncateOutput } from '../scriptHost'
 import { actionFailure } from './failures'
 
@@ -16,12 +15,9 @@ const LONGEST_DETAIL = 2000
 
 export type NuvroCalls = ReturnType<typeof createNuvroCalls>
 
-export function createNuvroCalls(projectPath: string, host: ScriptHost) {
-  const tool = host.env.NUVRO_CLI_BIN || 'nuvro'
-  const program = isEntryScript(tool) ? [process.execPath, tool] : [tool]
-
+export function createNuvroCalls(projectPath: string, host: ScriptHost, tasks: Fields[] = []) {
   async function runNuvro(args: string[], timeoutMs = 30_000): Promise<Fields> {
-    const run = await host.run([...program, ...args], { cwd: projectPath, timeoutMs })
+    const run = await host.run(host.nuvroWords(args), { cwd: projectPath, timeoutMs })
     if (run.ok) return answerOf(run.stdout)
     const { stdout, stderr } = run
     const detail = stderr.trim() || stdout.trim() || (run.timedOut ? '' : run.error)
@@ -35,6 +31,9 @@ export function createNuvroCalls(projectPath: string, host: ScriptHost) {
 
   const runNuvroTask = (...args: string[]) => runNuvro(['task', ...args])
 
+  const note = (taskId: string, ...lines: string[]) =>
+    runNuvroTask('say', idArgument(taskId), lines.join('\n').trim(), '--as', 'nuvro', '--json')
+
   return {
     runNuvro,
     runNuvroTask,
@@ -47,8 +46,13 @@ export function createNuvroCalls(projectPath: string, host: ScriptHost) {
       return { taskId, taskRef: taskRefFrom(answer, taskId) }
     },
 
-    note: (taskId: string, ...lines: string[]) =>
-      runNuvroTask('say', idArgument(taskId), lines.join('\n').trim(), '--as', 'nuvro', '--json'),
+    note,
+
+    /** For what every later pass finds again: a task's notes would grow without end. */
+    async noteOnce(taskId: string, ...lines: string[]): Promise<void> {
+      const task = tasks.find(({ id }) => id === taskId)
+      if (!task || !taskText(task).includes(lines[0]!)) await note(taskId, ...lines)
+    },
 
     claim: (taskId: string) => runNuvroTask('claim', idArgument(taskId), '--as', DEFAULT_OWNER, '--json'),
   }

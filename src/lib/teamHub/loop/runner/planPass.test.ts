@@ -3,8 +3,15 @@ import { aMission } from '../../../../../test/support/teamHub'
 import type { Fields } from '../../../base/json/fields'
 import { planPass } from './planPass'
 
-const plan = (projection: Fields, supervisor: Fields | null = null, limit = 10) =>
-  planPass({ projectPath: '/garden', projection, supervisor, now: '2025-01-01T00:15:00Z', limit })
+const plan = (projection: Fields, supervisor: Fields | null = null, turns = new Map<string, number>()) =>
+  planPass({
+    projectPath: '/garden',
+    projection,
+    supervisor,
+    now: '2025-01-01T00:15:00Z',
+    turns,
+    hasOwner: () => true,
+  })
 
 const waiting = {
   id: 't1',
@@ -15,12 +22,17 @@ const waiting = {
 }
 const sidecar = (fields: Fields) => ({ id: 't2', title: 'loop supervisor  sidecar for TRQ-1', ...fields })
 
-test('at a limit of one, a sidecar takes the place of a due mission', () => {
-  const { actions, counts } = plan({ tasks: [waiting], missions: [aMission()] }, null, 1)
+test('a sidecar comes before a due mission, until it has had its turn', () => {
+  const projection = { tasks: [waiting], missions: [aMission()] }
+  const { actions, counts } = plan(projection)
   expect(actions).toMatchObject([
     { title: 'Loop Supervisor sidecar for TRQ-1', supervisorDecision: 'ask', sidecar: 'check the receipts' },
+    { missionId: 'm1' },
   ])
-  expect(counts).toMatchObject({ runnableCount: 2, selectedCount: 1 })
+  expect(counts).toMatchObject({ runnableCount: 2 })
+  expect(plan(projection, null, new Map([[actions[0]!.executionId, 1]])).actions[0]).toMatchObject({
+    missionId: 'm1',
+  })
 })
 
 test.each([

@@ -1,4 +1,4 @@
-/** Decides what a pass does. What is due is judged by the model that the hub's board shows. */
+/** Decides what a pass tries, and in which order. What is due is judged by the model that the hub's board shows. */
 import { basename } from 'node:path'
 import type { TaskProjection } from '../../../../types'
 import { type Fields, listOf } from '../../../base/json/fields'
@@ -6,7 +6,8 @@ import { isRecord } from '../../../base/json/json'
 import { buildTeamHubModel } from '../../model'
 import { commanderSupervisorNextGoalActions, loopTickActions, supervisorSidecarActions } from './candidates'
 import { mergeSupervisorNextGoalWithConcreteLanes } from './selection'
-import type { LoopAction } from './types'
+import { longestWaitingFirst, type Turns } from './turns'
+import type { LoopAction, LoopTickAction } from './types'
 
 const MOST_SKIPPED = 10
 
@@ -15,11 +16,12 @@ export interface PassFacts {
   projection: Fields | null
   supervisor: Fields | null
   now: string
-  /** The most actions. */
-  limit: number
+  turns: Turns
+  /** A goal without a mission is done by the member who owns it. */
+  hasOwner: (tick: LoopTickAction) => boolean
 }
 
-export function planPass({ projectPath, projection, supervisor, now, limit }: PassFacts) {
+export function planPass({ projectPath, projection, supervisor, now, turns, hasOwner }: PassFacts) {
   const { loopExecutions } = buildTeamHubModel({
     projects: [{ id: 'project', name: basename(projectPath), path: projectPath }],
     taskProjection: projection as TaskProjection | null,
@@ -28,20 +30,23 @@ export function planPass({ projectPath, projection, supervisor, now, limit }: Pa
   const tasks = listOf(projection?.tasks).filter(isRecord)
   const missions = listOf(projection?.missions).filter(isRecord)
   const sidecars = supervisorSidecarActions(tasks)
-  const ticks = loopTickActions(loopExecutions)
+  const due = loopTickActions(loopExecutions)
+  const ticks = longestWaitingFirst(
+    due.filter(tick => tick.missionId || hasOwner(tick)),
+    turns,
+  )
   const nextGoals = commanderSupervisorNextGoalActions(supervisor, tasks)
-  const selection = mergeSupervisorNextGoalWithConcreteLanes(ticks, nextGoals[0], { tasks, missions })
-  const actions: LoopAction[] = [...sidecars, ...selection.actions].slice(0, limit)
+  const selection = mergeSupervisorNextGoalWithConcreteLanes(ticks, nextGoals[0], { tasks, missions }, turns)
 
   return {
-    actions,
+    actions: longestWaitingFirst<LoopAction>([...sidecars, ...selection.actions], turns),
+    withoutOwner: due.filter(tick => !ticks.includes(tick)),
     counts: {
-      runnableCount: ticks.length + sidecars.length + nextGoals.length,
-      loopRunnableCount: ticks.length,
+      runnableCount: due.length + sidecars.length + nextGoals.length,
+      loopRunnableCount: due.length,
       supervisorSidecarCount: sidecars.length,
       commanderSupervisorNextGoalCount: nextGoals.length,
       commanderSupervisorConcreteSelectionCount: selection.concreteSelectionCount,
-      selectedCount: actions.length,
     },
     candidateReport: selection.candidateReport,
     skipped: loopExecutions

@@ -1,4 +1,11 @@
 /** One pass of the loop over one project: read, plan, act, leave a receipt. An action's failure never ends it. */
+import { join } from 'node:path'
+import { MINUTE_MS } from '../../../base/durations'
+import { type Holder, holderHasDied } from '../../../base/files/lock'
+import { listOf } from '../../../base/json/fields'
+import { isRecord } from '../../../base/json/json'
+import { count } from '../../../base/lists'
+import { withLock } from '../../../projects/ownFiles'
 import { type ActionPlace, executeAction } from '../actions/executeAction'
 import { actionErrorDetails } from '../actions/failures'
 import { kickMemberOperateBatch } from '../actions/memberBatch'
@@ -6,18 +13,26 @@ import { writeReceipt } from '../receipts'
 import type { ScriptHost } from '../scriptHost'
 import { readLoopInputs } from './inputs'
 import { planPass } from './planPass'
-import type { LoopAction } from './types'
+import { ownerIsNoMember, tickOwner } from './tickOwner'
+import { readTurns, takeTurn } from './turns'
+import type { LoopAction, LoopTickAction } from './types'
 
 export const RUNNER = 'team-hub-loop-runner'
+
+/** Far longer than a pass takes. It matters only where a dead holder's id has gone to another process. */
+const PASS_LOCK_STALE_MS = 30 * MINUTE_MS
+/** Setbacks in the line that a pass answers with, of which only so much is read. The receipt has them all. */
+const MOST_TOLD = 10
 
 export interface PassOptions {
   projectPath: string
   execute: boolean
   autonomyConfirmed: boolean
-  limit: number
   /** The moment that the model takes as now. */
   now?: string
   startedAt: number
+  /** The most pieces of real work. */
+  limit: number
   /** No action is started once this time has passed. */
   budgetMs: number
 }
@@ -35,34 +50,52 @@ interface Outcome {
   missionResult?: unknown
 }
 
-/** Answers the pass's summary. */
+/**
+ * One pass that acts at a time, whoever has started it; another only tells what is due. Answers the pass's summary.
+ */
 export async function runPass(options: PassOptions, host: ScriptHost) {
+  if (!options.execute) return pass(options, host)
+  const lock = join(options.projectPath, '.nuvro/state/team-hub-loop-pass.lock')
+  const isStale = (holder: Holder) => holderHasDied(holder) || holder.ageMs > PASS_LOCK_STALE_MS
+  const turn = await withLock(lock, { isStale }, () => pass(options, host))
+  return turn.acquired ? turn.value : { ...(await pass({ ...options, execute: false }, host)), isBusy: true }
+}
+
+async function pass(options: PassOptions, host: ScriptHost) {
   const { projectPath, execute, autonomyConfirmed, limit, startedAt, budgetMs } = options
   const now = options.now ?? new Date(startedAt).toISOString()
   const { paths, projection, supervisor } = await readLoopInputs(projectPath)
-  const plan = planPass({ projectPath, projection, supervisor, now, limit })
+  const turns = await readTurns(projectPath)
+  const hasOwner = (tick: LoopTickAction) => tickOwner(tick, projectPath) !== undefined
+  const plan = planPass({ projectPath, projection, supervisor, now, turns, hasOwner })
 
-  const place = { projectPath, host, deadline: startedAt + budgetMs }
-  const actions: (LoopAction & Outcome)[] = []
-  for (const action of plan.actions)
-    actions.push({ ...action, ...(execute ? await carryOut(action, place) : { executed: false }) })
+  const tasks = listOf(projection?.tasks).filter(isRecord)
+  const place = { projectPath, host, deadline: startedAt + budgetMs, tasks }
+  const actions = execute
+    ? await carryOut(plan.actions, limit, place, turns)
+    : plan.actions.slice(0, limit).map(action => ({ ...action, executed: false }))
 
   // With nothing due, the members look for work themselves; what they leave behind is due in a later pass.
-  const executed = actions.filter(action => action.executed).length
+  const executed = count(actions, action => action.executed)
   const wakesMembers = execute && executed === 0 && host.env.TEAM_HUB_LOOP_SKIP_MEMBER_OPERATE !== '1'
   const memberOperate = wakesMembers
     ? await kickMemberOperateBatch(projectPath, autonomyConfirmed, host)
     : null
   const batches = memberOperate?.kicked ? 1 : 0
 
+  const setbacks = setbacksOf([
+    ...actions,
+    ...plan.withoutOwner.map(tick => ({ ...tick, ...failed(ownerIsNoMember(tick)) })),
+  ])
   const result = {
     ok: true,
     mode: execute ? 'execute' : 'dry-run',
     autonomyConfirmed,
     budget_ms: budgetMs,
     elapsed_ms: Date.now() - startedAt,
-    ...setbacksOf(actions),
+    ...setbacks,
     ...plan.counts,
+    selectedCount: actions.length,
     executedCount: executed + batches,
   }
   const receiptPath = await writeReceipt(projectPath, RUNNER, {
@@ -74,8 +107,11 @@ export async function runPass(options: PassOptions, host: ScriptHost) {
     actions,
     skipped: plan.skipped,
   })
+  const failedActions = setbacks.failedActions.slice(0, MOST_TOLD)
   return {
     ...result,
+    failedActions,
+    skippedActions: setbacks.skippedActions.slice(0, MOST_TOLD - failedActions.length),
     runnableCount: result.runnableCount + batches,
     memberOperateKicked: memberOperate?.kicked ?? null,
     memberOperateReason: memberOperate && (memberOperate.kicked ? 'kicked' : memberOperate.reason),
@@ -83,16 +119,33 @@ export async function runPass(options: PassOptions, host: ScriptHost) {
   }
 }
 
-async function carryOut(action: LoopAction, place: ActionPlace): Promise<Outcome> {
-  if (Date.now() >= place.deadline) return { executed: false, deferred: true, reason: 'tick budget spent' }
-  try {
+/** Until the limit is reached. What couldn't be done, or is under way already, takes nobody's place. */
+async function carryOut(
+  offered: LoopAction[],
+  limit: number,
+  place: ActionPlace,
+  turns: Map<string, number>,
+): Promise<(LoopAction & Outcome)[]> {
+  const tried: (LoopAction & Outcome)[] = []
+  const left = () => limit - count(tried, ({ executed, deferred }) => executed || deferred === true)
+  for (const action of offered) {
+    if (left() <= 0) break
+    if (Date.now() >= place.deadline) {
+      tried.push({ ...action, executed: false, deferred: true, reason: 'tick budget spent' })
+      continue
+    }
+    await takeTurn(place.projectPath, turns, action)
     const nothing = { taskRef: null, missionResult: null, workerLaunch: null, currentStepHandoff: null }
-    return { ...nothing, ...(await executeAction(action, place)) }
-  } catch (failure) {
-    const { message, code, skipReason, missionResult } = actionErrorDetails(failure)
-    const skip = skipReason && { skipped: true as const, skipReason }
-    return { executed: false, ok: false, error: message, errorCode: code, missionResult, ...skip }
+    const outcome = await executeAction(action, place).then(done => ({ ...nothing, ...done }), failed)
+    tried.push({ ...action, ...outcome })
   }
+  return tried
+}
+
+function failed(failure: unknown): Outcome {
+  const { message, code, skipReason, missionResult } = actionErrorDetails(failure)
+  const skip = skipReason && { skipped: true as const, skipReason }
+  return { executed: false, ok: false, error: message, errorCode: code, missionResult, ...skip }
 }
 
 function setbacksOf(actions: (LoopAction & Outcome)[]) {

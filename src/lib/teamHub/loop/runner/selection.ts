@@ -3,8 +3,10 @@
  * task about choosing one. Only work that can run beside it stays in the pass.
  */
 import { type Fields, textOf } from '../../../base/json/fields'
+import { sortedBy } from '../../../base/lists'
 import { idsOf } from './candidates'
 import { taskRefFrom } from './taskRules'
+import { longestWaitingFirst, type Turns } from './turns'
 import type { LoopTickAction, NextGoalAction } from './types'
 
 export interface ProjectWork {
@@ -29,6 +31,7 @@ export function mergeSupervisorNextGoalWithConcreteLanes(
   ticks: LoopTickAction[],
   nextGoal: NextGoalAction | undefined,
   work: ProjectWork,
+  turns: Turns,
 ): Selection {
   if (!nextGoal) return { actions: ticks, concreteSelectionCount: 0, candidateReport: [] }
   const candidates = ticks.map((tick, index) => ({
@@ -37,7 +40,7 @@ export function mergeSupervisorNextGoalWithConcreteLanes(
     supervisorCandidateIndex: index,
     supervisorCandidateScore: supervisorCandidateScore(tick, index),
   }))
-  const [best, ...others] = rankLoopActionsForSupervisor(candidates)
+  const [best, ...others] = rankLoopActionsForSupervisor(candidates, turns)
   for (const other of others)
     other.supervisorCandidateBlockedReason = supervisorParallelBlockedReason(other, best!, work)
   const candidateReport = supervisorCandidateReport(candidates, best)
@@ -67,10 +70,12 @@ function supervisorCandidateScore(tick: LoopTickAction, index: number): number {
   return 1000 - index + (tick.missionId ? 500 : 0) + (speaksOfMission ? 100 : 0) + (hasProof ? 25 : 0)
 }
 
-const rankLoopActionsForSupervisor = (candidates: Candidate[]): Candidate[] =>
-  candidates
-    .filter(isFree)
-    .sort((one, other) => other.supervisorCandidateScore - one.supervisorCandidateScore)
+/** What can't be done now must not keep its owner's other work out of every pass, so turns come before the score. */
+const rankLoopActionsForSupervisor = (candidates: Candidate[], turns: Turns): Candidate[] =>
+  longestWaitingFirst(
+    sortedBy(candidates.filter(isFree), candidate => -candidate.supervisorCandidateScore),
+    turns,
+  )
 
 function supervisorParallelBlockedReason(tick: Candidate, selected: Candidate, work: ProjectWork): string {
   if (tick.runIds.some(id => selected.runIds.includes(id))) return 'parallel run conflict'
