@@ -10,6 +10,7 @@ import {
   readHubArguments,
   requireAutonomyConfirmation,
   tellFailure,
+  tidyRuns,
 } from './lib/hubScript'
 import { runScript } from './lib/runScript'
 
@@ -22,6 +23,7 @@ runScript({ strict: false }, async ({ args, appPath }) => {
     const host = createScriptHost(appPath, childEnv(process.env))
     const summary = await runCadence(optionsOf(given), { host })
     console.log(JSON.stringify(summary))
+    await tidyRuns(given)
     return summary.ok ? 0 : 1
   } catch (error) {
     return tellFailure(given, CADENCE, error, { mode: given.mode })

@@ -21,6 +21,7 @@ import {
   readHubArguments,
   requireAutonomyConfirmation,
   tellFailure,
+  tidyRuns,
 } from './lib/hubScript'
 import { runScript } from './lib/runScript'
 
@@ -41,6 +42,7 @@ runScript({ strict: false }, async ({ args, machine, appPath }) => {
       print: text => process.stdout.write(text),
     })
     console.log(JSON.stringify(result))
+    await tidyRuns(given)
   } catch (error) {
     return tellFailure(given, LAUNCH_AGENT, error)
   }

@@ -3,9 +3,10 @@
  * of the team's loop. Without `--execute` it only writes down what it would do.
  */
 import { messageOf } from '../src/lib/base/errors'
+import { PASS_BUDGET_MS } from '../src/lib/teamHub/hubLoop'
 import { RUNNER, runPass } from '../src/lib/teamHub/loop/runner/runPass'
 import { createScriptHost, positiveWholeNumber, type ScriptHost } from '../src/lib/teamHub/loop/scriptHost'
-import { readHubArguments, requireAutonomyConfirmation, tellFailure } from './lib/hubScript'
+import { readHubArguments, requireAutonomyConfirmation, tellFailure, tidyRuns } from './lib/hubScript'
 import { passThrough } from './lib/passThrough'
 import { runScript } from './lib/runScript'
 
@@ -17,12 +18,13 @@ runScript({ strict: false }, async ({ args, machine, appPath }) => {
     return runIsolated(args, host)
 
   const startedAt = Date.now()
-  const budgetMs = positiveWholeNumber(host.env.TEAM_HUB_LOOP_RUNNER_BUDGET_MS, 150_000)
+  const budgetMs = positiveWholeNumber(host.env.TEAM_HUB_LOOP_RUNNER_BUDGET_MS, PASS_BUDGET_MS)
   try {
     requireAutonomyConfirmation(given)
     const limit = Math.max(1, Math.floor(given.number('--limit', 1)))
     const options = { projectPath, execute, autonomyConfirmed, limit, now: given.text('--now') }
     console.log(JSON.stringify(await runPass({ ...options, startedAt, budgetMs }, host)))
+    await tidyRuns(given)
   } catch (error) {
     const time = { budget_ms: budgetMs, elapsed_ms: Date.now() - startedAt }
     return tellFailure(given, RUNNER, error, { mode, ...time, deferred_count: 0, deferredActions: [] })

@@ -20,6 +20,10 @@ interface Passes {
   runnableCount?: number
   selectedCount?: number
   executedCount?: number
+  failedActions?: Record<string, unknown>[]
+  skippedActions?: Record<string, unknown>[]
+  /** Another pass was at work, so this one only looked. */
+  isBusy?: boolean
   receiptPath?: string
 }
 

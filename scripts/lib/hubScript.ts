@@ -4,6 +4,8 @@
  */
 import { resolve } from 'node:path'
 import { messageOf } from '../../src/lib/base/errors'
+import { createGit } from '../../src/lib/base/process/git'
+import { pruneDaily } from '../../src/lib/teamHub/loop/pruneReceipts'
 import { writeReceipt } from '../../src/lib/teamHub/loop/receipts'
 
 export type HubArguments = ReturnType<typeof readHubArguments>
@@ -28,6 +30,13 @@ export function requireAutonomyConfirmation({ execute, autonomyConfirmed }: HubA
   if (execute && !autonomyConfirmed)
     throw new Error('--execute requires --confirm-autonomy-policy or TEAM_HUB_AUTONOMY_CONFIRMED=1.')
 }
+
+/** Each run leaves receipts in the person's project, and may be the only one that ever clears old ones away. */
+export const tidyRuns = ({ projectPath }: HubArguments): Promise<void> =>
+  pruneDaily(
+    projectPath,
+    createGit(() => process.env),
+  )
 
 /** Answers the exit status. */
 export async function tellFailure(

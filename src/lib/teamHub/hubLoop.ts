@@ -1,6 +1,11 @@
 /** Where a project's hub loop keeps its state, and how its script is called. */
 import { join, resolve } from 'node:path'
 
+/** How long a pass starts new work. The last piece may take 75 seconds more. */
+export const PASS_BUDGET_MS = 150_000
+/** So that whoever waits for a pass doesn't end it in the middle. It fits into a four-minute interval. */
+export const PASS_TIMEOUT_MS = 230_000
+
 export const teamHubLoopControlPath = (root: string): string =>
   join(root, '.nuvro/state/team-hub-loop-control.json')
 

@@ -30,6 +30,16 @@ test.each([
   [{}, 'off', 'No background team runs yet.'],
   [receipt(2, { executedCount: 2 }), 'working', 'Ran 2 min ago and did 2 pieces of work.'],
   [receipt(14), 'idle', 'Ran 14 min ago and found nothing to do.'],
+  [
+    receipt(14, { ticks: [{ ok: true, summary: { failedActions: [{ error: 'no room' }] } }] }),
+    'idle',
+    'Ran 14 min ago and could not do its work. One piece of work failed: no room.',
+  ],
+  [
+    receipt(500, { infinite: true, ticks: [{ ok: true, finishedAt: new Date(now - 60_000), summary: {} }] }),
+    'idle',
+    'Ran 1 min ago and found nothing to do.',
+  ],
   [receipt(20), 'off', 'Off. Nothing has run for 20 min.'],
   [receipt(130), 'off', 'Off. Nothing has run for 2 hours.'],
   [receipt(20, { intervalMinutes: 15 }), 'idle', 'Ran 20 min ago'],
@@ -55,6 +65,21 @@ test('a loop whose process lives is not off, unless it is another project’s', 
     return (await readTeamLoopPulse(root, { now, home: root })).state
   }
   expect([await stateWith(root), await stateWith('/elsewhere')]).toEqual(['idle', 'off'])
+})
+
+test('an endless run whose ticks all fail is stuck', async () => {
+  const failedActions = [{ missionId: 'm1', errorCode: 'native_goal_not_started' }]
+  const ticks = [3, 2, 1].map(minutesAgo => ({
+    ok: true,
+    finishedAt: new Date(now - minutesAgo * 60_000),
+    summary: { executedCount: 0, runnableCount: 1, failedActions },
+  }))
+  const root = project(receipt(1, { infinite: true, ticks }))
+  expect(await readTeamLoopPulse(root, { now, home: root })).toMatchObject({
+    state: 'stuck',
+    reason: 'Stuck since Jun 9. One mission needs a Codex goal that this loop cannot start.',
+    fixCommand: 'nuvro mission stop m1',
+  })
 })
 
 test.each([

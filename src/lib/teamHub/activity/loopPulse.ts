@@ -5,12 +5,16 @@ import { join, resolve } from 'node:path'
 import type { TeamLoopPulse } from '../../../types'
 import { MINUTE_MS } from '../../base/durations'
 import { type Fields, hasText, listOf, numberOf, recordOf, textOf } from '../../base/json/fields'
+import { isRecord } from '../../base/json/json'
+import { sortedBy } from '../../base/lists'
 import { sendSignal } from '../../base/process/sendSignal'
 import { pluralize } from '../../base/text/pluralize'
 import { readdir, readJsonFields } from '../../projects/ownFiles'
 import { runsFolder } from '../../projects/runsFolder'
 import { teamHubLoopControlPath } from '../hubLoop'
+import { type PassOutcome, passOutcome } from '../loop/passOutcome'
 import { loopStatePath } from '../loopState'
+import { joinParts } from '../model/shared/text'
 
 const RECEIPTS_READ = 40
 const RECENT_TICKS = 5
@@ -29,37 +33,27 @@ const EMPTY_PULSE: TeamLoopPulse = {
   recentTicks: [],
 }
 
-const EXPLANATIONS = [
-  ['runner exceeded the tick budget', 'The last tick ran out of time.'],
-  ['native_goal_not_started', 'One mission needs a Codex goal that this loop cannot start.'],
-  ['Session ID already in use', 'A stuck Claude session is blocking it.'],
-] as const
-
-/** The id goes into a command that the person may paste into a shell. */
-const BLOCKING_MISSION = /mission_id["']?\s*:\s*["']([A-Za-z\d][\w-]*)["']/
-
-interface CadenceReceipt {
-  ok: boolean
+/** A run of the loop; of an endless one, each of its ticks. */
+interface Run extends PassOutcome {
   finishedAt: string
   executedCount: number
   runnableCount: number
   intervalMinutes: number | undefined
-  errorText: string
 }
 
 export async function readTeamLoopPulse(
   root: string,
   { now = Date.now(), home = homedir() }: { now?: number; home?: string } = {},
 ): Promise<TeamLoopPulse> {
-  const [receipts, loop, control] = await Promise.all([
-    readNewestReceipts(runsFolder(root)),
+  const [runs, loop, control] = await Promise.all([
+    readNewestRuns(runsFolder(root)),
     readJsonFields(loopStatePath(home)),
     readJsonFields(teamHubLoopControlPath(root)),
   ])
-  const [newest] = receipts
+  const [newest] = runs
   if (!newest) return EMPTY_PULSE
 
-  const { executedCount } = newest
+  const { kind, executedCount, fixCommand } = newest
   const age = Math.max(0, (now - Date.parse(newest.finishedAt)) / MINUTE_MS)
   const minutes = Math.floor(age)
   // The receipt first: a launch agent has an interval of its own and leaves no loop state.
@@ -70,9 +64,9 @@ export async function readTeamLoopPulse(
     lastTickAt: newest.finishedAt,
     minutesSinceTick: minutes,
     intervalMinutes,
-    lastDidWork: executedCount > 0,
+    lastDidWork: kind === 'worked',
     executedCount,
-    recentTicks: receipts.slice(0, RECENT_TICKS).map(recentTickOf),
+    recentTicks: runs.slice(0, RECENT_TICKS).map(recentTickOf),
   }
 
   if (age > 2 * intervalMinutes + 6 && !isLoopLive(loop, root)) {
@@ -80,46 +74,38 @@ export async function readTeamLoopPulse(
     return { ...pulse, reason: `Off. Nothing has run for ${silence}.` }
   }
 
-  const lastGood = receipts.findIndex(receipt => receipt.ok || receipt.executedCount !== 0)
-  const failures = lastGood < 0 ? receipts : receipts.slice(0, lastGood)
-  if (failures.length >= FAILURES_UNTIL_STUCK) return { ...pulse, ...stuck(newest, failures.at(-1)!) }
+  const lastGood = runs.findIndex(run => run.kind !== 'failed')
+  const failures = lastGood < 0 ? runs : runs.slice(0, lastGood)
+  if (failures.length >= FAILURES_UNTIL_STUCK)
+    return { ...pulse, fixCommand, ...stuckSince(failures.at(-1)!, newest) }
 
-  const outcome = pulse.lastDidWork
-    ? `did ${pluralize(executedCount, 'piece')} of work`
-    : 'found nothing to do'
+  const idle = kind === 'failed' ? 'could not do its work' : 'found nothing to do'
+  const outcome = pulse.lastDidWork ? `did ${pluralize(executedCount, 'piece')} of work` : idle
   return {
     ...pulse,
+    fixCommand,
     state: pulse.lastDidWork ? 'working' : 'idle',
     reason: control.paused
       ? 'Paused. The background loop is waiting for you to resume it.'
-      : `Ran ${minutes} min ago and ${outcome}.`,
+      : joinParts([`Ran ${minutes} min ago and ${outcome}.`, newest.error], ' '),
   }
 }
 
-function stuck({ errorText }: CadenceReceipt, { finishedAt }: CadenceReceipt): Partial<TeamLoopPulse> {
+function stuckSince({ finishedAt }: Run, { error }: Run): Partial<TeamLoopPulse> {
   const day = new Date(finishedAt).toLocaleDateString('en-US', {
     month: 'short',
     day: 'numeric',
     timeZone: 'UTC',
   })
-  const missionId = BLOCKING_MISSION.exec(errorText)?.[1]
-  return {
-    state: 'stuck',
-    stuckSince: finishedAt,
-    reason: `Stuck since ${day}. ${explain(errorText)}`,
-    fixCommand: missionId ? `nuvro mission stop ${missionId}` : null,
-  }
+  return { state: 'stuck', stuckSince: finishedAt, reason: `Stuck since ${day}. ${error}` }
 }
 
-const explain = (errorText: string): string =>
-  EXPLANATIONS.find(([sign]) => errorText.includes(sign))?.[1] ?? 'The last tick failed.'
-
-const recentTickOf = ({ finishedAt, ok, executedCount, runnableCount, errorText }: CadenceReceipt) => ({
+const recentTickOf = ({ finishedAt, kind, executedCount, runnableCount, error }: Run) => ({
   at: finishedAt,
-  ok,
+  ok: kind !== 'failed',
   executedCount,
   runnableCount,
-  error: ok ? null : explain(errorText),
+  error: error || null,
 })
 
 const isLoopLive = ({ on, projectPath, pid }: Fields, root: string): boolean =>
@@ -130,29 +116,38 @@ const isLoopLive = ({ on, projectPath, pid }: Fields, root: string): boolean =>
   Number(pid) > 0 &&
   sendSignal(Number(pid), 0)
 
-/** Newest first: a name holds its time. One that a failed or killed run left behind doesn't hide the others. */
-async function readNewestReceipts(folder: string): Promise<CadenceReceipt[]> {
+/** Newest first. A name holds its time, and one that a failed or killed run left behind doesn't hide the others. */
+async function readNewestRuns(folder: string): Promise<Run[]> {
   const names = (await readdir(folder).catch(() => []))
     .filter(name => name.startsWith('team-hub-loop-cadence-') && name.endsWith('.json'))
     .sort()
     .slice(-RECEIPTS_READ)
     .reverse()
-  const records = await Promise.all(names.map(name => readJsonFields(join(folder, name))))
-  return records.flatMap(record => receiptOf(record) ?? [])
+  const receipts = await Promise.all(names.map(name => readJsonFields(join(folder, name))))
+  return sortedBy(receipts.flatMap(runsOf), run => -Date.parse(run.finishedAt))
 }
 
-function receiptOf(record: Fields): CadenceReceipt | undefined {
-  const { ok } = record
-  const finishedAt = textOf(record.finishedAt)
-  const [executedCount, runnableCount] = [numberOf(record.executedCount), numberOf(record.runnableCount)]
-  if (typeof ok !== 'boolean' || Number.isNaN(Date.parse(finishedAt))) return
-  if (executedCount === null || runnableCount === null) return
-  const errorText = listOf(record.tickReceipts ?? record.ticks)
-    .map(recordOf)
-    .flatMap(({ reason, stderr }) => [reason, stderr].filter(hasText))
-    .join('\n')
-  const intervalMinutes = positive(record.intervalMinutes)
-  return { ok, finishedAt, executedCount, runnableCount, intervalMinutes, errorText }
+function runsOf(receipt: Fields): Run[] {
+  const intervalMinutes = positive(receipt.intervalMinutes)
+  const ticks = receipt.infinite === true ? listOf(receipt.ticks).filter(isRecord) : []
+  // Of a tick that was killed there is no summary.
+  const passes = ticks.map(tick => ({
+    executedCount: 0,
+    runnableCount: 0,
+    ...recordOf(tick.summary),
+    ...tick,
+  }))
+  return (passes.length > 0 ? passes : [receipt]).flatMap((pass: Fields) => {
+    const finishedAt = textOf(pass.finishedAt)
+    const [executedCount, runnableCount] = [numberOf(pass.executedCount), numberOf(pass.runnableCount)]
+    if (typeof pass.ok !== 'boolean' || Number.isNaN(Date.parse(finishedAt))) return []
+    if (executedCount === null || runnableCount === null) return []
+    const outcome = passOutcome(pass)
+    // The other one, which was at work, tells of itself.
+    return outcome.kind === 'busy'
+      ? []
+      : { finishedAt, executedCount, runnableCount, intervalMinutes, ...outcome }
+  })
 }
 
 const positive = (value: unknown): number | undefined => Math.max(0, numberOf(value) ?? 0) || undefined

@@ -2,9 +2,11 @@
 import { existsSync } from 'node:fs'
 import { realpath } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { DAY_MS } from '../../base/durations'
+import { succeeds } from '../../base/async/outcomes'
+import { DAY_MS, isRecent } from '../../base/durations'
+import { type Fields, numberOf } from '../../base/json/fields'
 import type { Git } from '../../base/process/git'
-import { unlink } from '../../projects/ownFiles'
+import { readJsonFields, unlink, writeJsonAtomic } from '../../projects/ownFiles'
 import { RUNS_FOLDER } from '../../projects/runsFolder'
 import { listRunFiles } from './receipts'
 
@@ -69,6 +71,16 @@ export async function pruneReceipts(options: PruneOptions): Promise<PruneReport>
     kinds: newerOfKind.size,
     trackedKept: tracked.size,
   }
+}
+
+/** For runs too short to tidy up as they go. Never fails. */
+export async function pruneDaily(repoRoot: string, git: Git): Promise<void> {
+  const note = join(repoRoot, '.nuvro/state/team-hub-loop-pruned.json')
+  const { prunedAt } = await readJsonFields(note).catch((): Fields => ({}))
+  if (isRecent(numberOf(prunedAt) ?? 0, DAY_MS)) return
+  // First, so that one that can't be written doesn't mean a pruning after every run.
+  const isNoted = await succeeds(writeJsonAtomic(note, { prunedAt: Date.now() }))
+  if (isNoted) await pruneReceipts({ repoRoot, git, apply: true })
 }
 
 /** Null when git fails inside a repository: then any of the files may be tracked. */

@@ -9,9 +9,13 @@ import { RUNS_FOLDER } from '../../projects/runsFolder'
 export const newReceiptPath = (root: string, kind: string): string =>
   join(root, RUNS_FOLDER, `${kind}-${isoFileStamp()}.json`)
 
-/** For scripts, which fail when they can't leave their receipt. Answers its path. */
-export async function writeReceipt(root: string, kind: string, fields: object): Promise<string> {
-  const path = newReceiptPath(root, kind)
+/** For scripts, which fail when they can't leave their receipt. With its path a receipt is written anew. Answers the path. */
+export async function writeReceipt(
+  root: string,
+  kind: string,
+  fields: object,
+  path = newReceiptPath(root, kind),
+): Promise<string> {
   await writeJsonAtomic(path, { kind, createdAt: new Date().toISOString(), ...fields })
   return path
 }

@@ -4,7 +4,9 @@ import { createStore } from 'zustand/vanilla'
 import { messageOf } from '../../../lib/base/errors'
 import { pluralize } from '../../../lib/base/text/pluralize'
 import { taskThreadId } from '../../../lib/tasks/taskDisplay'
+import { passOutcome, withWayOut } from '../../../lib/teamHub/loop/passOutcome'
 import type { TeamHubRun } from '../../../lib/teamHub/model'
+import { joinParts } from '../../../lib/teamHub/model/shared/text'
 import type { MissionRunOptions, Result } from '../../../types'
 import { without } from '../../chat/model/records'
 import { perWindow } from '../../frame/workbench/perWindow'
@@ -82,10 +84,16 @@ export const runActionsOf = perWindow(workbench => {
           panel.setCommandNotice('Running one tick of the loop…')
           return bridge.runTeamHubLoopOnce({ projectPath, execute: true, confirmAutonomyPolicy })
         },
-        ({ executedCount = 0 }) =>
-          executedCount > 0
-            ? `The loop started ${pluralize(executedCount, 'piece')} of work.`
-            : 'The loop found nothing to do.',
+        answer => {
+          const outcome = passOutcome(answer)
+          const told = {
+            worked: `The loop started ${pluralize(answer.executedCount ?? 0, 'piece')} of work.`,
+            idle: 'The loop found nothing to do.',
+            busy: 'The loop is at work already.',
+            failed: 'The loop could not do its work.',
+          }
+          return joinParts([told[outcome.kind], withWayOut(outcome)], ' ')
+        },
       ),
   }
 })

@@ -84,6 +84,15 @@ test.each([
     /2 independent lanes; executed 2; lanes A; B;/,
   ],
   [next({ ok: true, mode: 'execute' }), /no lane started/],
+  [
+    next({
+      ok: true,
+      mode: 'execute',
+      failedActions: [{ missionId: 'm1', error: 'Mission tick failed: disk full' }],
+    }),
+    /could not do its work.*failed: disk full\. To stop that mission, run "nuvro mission stop m1"/s,
+  ],
+  [next({ ok: true, mode: 'dry-run', isBusy: true }), /already at work/],
   [next({ ok: true, selectedCount: 1 }), /proof is not ready yet/],
   [next({ ok: false, error: 'paused' }), /nothing started.*heartbeat check failed: paused/s],
 ])('a receipt says what its control did: %#', (receipt, form) => expect(receipt).toMatch(form))

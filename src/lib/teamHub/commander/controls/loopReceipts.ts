@@ -3,6 +3,7 @@
 import type { Result } from '../../../../types'
 import { type Fields, textOf } from '../../../base/json/fields'
 import { pluralize } from '../../../base/text/pluralize'
+import { passOutcome, withWayOut } from '../../loop/passOutcome'
 import { joinParts } from '../../model/shared/text'
 import type { SupervisorDecision } from '../supervisor/boundary'
 import type { CommanderSupervisor } from '../supervisor/record'
@@ -43,11 +44,16 @@ export function durationStatusReceipt(status: DurationStatus): string {
               'duration proof ready',
               `duration proof rolled up; ${status.cadenceTicks ?? status.ticks ?? 0} ticks, executed ${executed}`,
             ]
-          : ['duration proof pending', 'cadence completion receipt is not visible yet; ask status again']
+          : [
+              'duration loop ended',
+              'it ended before its first pass was finished, so there is no cadence receipt; start it again with run for N minutes',
+            ]
   const receipts = joinParts(
     [
       facts({ 'Start receipt': shortPath(status.receiptPath) }),
-      cadence ? `Cadence receipt: ${shortPath(cadence)}; executed ${executed}.` : 'Cadence receipt pending.',
+      cadence
+        ? `Cadence receipt: ${shortPath(cadence)}; executed ${executed}.`
+        : running && 'Cadence receipt pending.',
     ],
     ' ',
   )
@@ -113,6 +119,9 @@ export type Heartbeat = Result<
     executedCount: number
     receiptPath: string
     actions: Fields[]
+    failedActions: Fields[]
+    skippedActions: Fields[]
+    isBusy: boolean
   }>
 >
 
@@ -145,12 +154,12 @@ export function supervisorControlReceipt(
 /** A run that started, or failed to, is told as that, whatever the state of the proof. */
 function afterNext(supervisor: CommanderSupervisor | null | undefined, heartbeat?: Heartbeat) {
   const action = 'accepted next control'
-  if (heartbeat && !heartbeat.ok)
-    return {
-      action,
-      state: 'nothing started',
-      next: `heartbeat check failed: ${shortError(heartbeat.error)}`,
-    }
+  if (heartbeat && !heartbeat.ok) {
+    const next = `heartbeat check failed: ${shortError(heartbeat.error)}`
+    return /\btimed out\b/.test(heartbeat.error ?? '')
+      ? { action, state: 'not finished', next: `${next}; look at the work before you run it again` }
+      : { action, state: 'nothing started', next }
+  }
 
   const path = shortPath(heartbeat?.receiptPath)
   const withReceipt = (told: string, last: string) => joinParts([told, path && `receipt ${path}`, last], '; ')
@@ -175,14 +184,7 @@ function afterNext(supervisor: CommanderSupervisor | null | undefined, heartbeat
 
 /** Nothing for a pass that only looked. */
 function runOf(heartbeat: Heartbeat) {
-  const {
-    mode,
-    minutes = 0,
-    infinite,
-    pid,
-    selectedCount: selected = 0,
-    executedCount: executed = 0,
-  } = heartbeat
+  const { mode, minutes = 0, infinite, pid, executedCount: executed = 0 } = heartbeat
   const ticks = heartbeat.ticks ?? heartbeat.ticksRequested ?? 0
   const told = (action: string, state: string, next: string) => ({ action, state, next })
   if (pid && (minutes > 0 || infinite)) {
@@ -191,25 +193,36 @@ function runOf(heartbeat: Heartbeat) {
       : `for ${pluralize(minutes, 'minute')}; ${ticks || 1} ticks planned`
     return told('started duration loop', 'duration loop started', `duration loop started ${span}; pid ${pid}`)
   }
+  const outcome = passOutcome(heartbeat)
+  if (outcome.kind === 'busy')
+    return told(
+      'checked the loop',
+      'already at work',
+      'another pass is at work, so nothing was started twice',
+    )
   if (mode !== 'execute' && executed === 0) return undefined
+
+  const action = ticks > 1 ? 'started bounded cadence' : 'started bounded heartbeat'
+  const withTrouble = (next: string) => joinParts([next, withWayOut(outcome)], '; ')
+  if (outcome.kind === 'failed') return told(action, 'could not do its work', withWayOut(outcome))
   if (ticks > 1)
     return told(
-      'started bounded cadence',
+      action,
       'goal budget completed',
-      `bounded cadence ran ${ticks} ticks; executed ${executed}`,
+      withTrouble(`bounded cadence ran ${ticks} ticks; executed ${executed}`),
     )
-  if (selected > 1 || executed > 1) {
+  if (executed > 1) {
     const lanes = laneTitles(heartbeat).filter(Boolean).slice(0, 3).join('; ')
-    const next = `bounded heartbeat started ${selected || executed} independent lanes; executed ${executed}`
-    return told('started parallel lanes', 'parallel lanes started', lanes ? `${next}; lanes ${lanes}` : next)
+    const next = `bounded heartbeat started ${executed} independent lanes; executed ${executed}`
+    return told(
+      'started parallel lanes',
+      'parallel lanes started',
+      withTrouble(lanes ? `${next}; lanes ${lanes}` : next),
+    )
   }
   return executed > 0
-    ? told(
-        'started bounded heartbeat',
-        'next lane started',
-        `bounded heartbeat started ${firstLane(heartbeat)}`,
-      )
-    : told('started bounded heartbeat', 'no lane started', 'bounded heartbeat ran but started no lane')
+    ? told(action, 'next lane started', withTrouble(`bounded heartbeat started ${firstLane(heartbeat)}`))
+    : told(action, 'no lane started', 'bounded heartbeat ran but started no lane')
 }
 
 const laneTitles = ({ actions = [] }: Heartbeat) =>

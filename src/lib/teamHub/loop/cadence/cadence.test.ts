@@ -43,11 +43,29 @@ test('a pass that takes too long is ended', async () => {
   ])
 })
 
+/** Answers the files, the newest first. Thirty of a kind stay however old they are. */
+function leaveOldReceipts(projectPath: string): string[] {
+  const files = Array.from({ length: 31 }, (_, day) =>
+    join(projectPath, `nuvro/runs/old-2025-01-01T00-00-${day}Z.json`),
+  )
+  writeTree('/', Object.fromEntries(files.map(file => [file, '{}'])))
+  for (const [age, file] of files.entries()) utimesSync(file, 1000 - age, 1000 - age)
+  return files
+}
+
+test('a run of a single tick clears old receipts away, once a day', async () => {
+  const { run, projectPath } = teamLoopAtWork()
+  const leftAfterRun = async () => {
+    const files = leaveOldReceipts(projectPath)
+    await run(CADENCE, '--once')
+    return files.filter(existsSync).length
+  }
+  expect([await leftAfterRun(), await leftAfterRun()]).toEqual([30, 31])
+})
+
 test('an endless run outlasts a failed tick, prunes at the twentieth, and ends at a pause', async () => {
   const { projectPath, host, giveState, receipts } = teamLoopAtWork()
-  const old = Array.from({ length: 31 }, (_, day) => `nuvro/runs/old-2025-01-01T00-00-${day}Z.json`)
-  writeTree(projectPath, Object.fromEntries(old.map(file => [file, '{}'])))
-  for (const [age, file] of old.entries()) utimesSync(join(projectPath, file), 1000 - age, 1000 - age)
+  const oldest = leaveOldReceipts(projectPath).at(-1)!
 
   const passed = {
     ok: true,
@@ -62,8 +80,8 @@ test('an endless run outlasts a failed tick, prunes at the twentieth, and ends a
   const oldestIsThere: boolean[] = []
   async function wait(ms: number) {
     expect(ms).toBe(30_000)
-    if (oldestIsThere.push(existsSync(join(projectPath, old[30]!))) === 51)
-      giveState(CONTROL, { paused: true })
+    expect(receipts(CADENCE)).toMatchObject([{ ticksRun: oldestIsThere.length + 1 }])
+    if (oldestIsThere.push(existsSync(oldest)) === 51) giveState(CONTROL, { paused: true })
   }
   const summary = await runCadence(
     {

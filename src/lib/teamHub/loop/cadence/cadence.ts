@@ -5,12 +5,13 @@
 import { dirname, join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { LONGEST_TIMER_MS, MINUTE_MS } from '../../../base/durations'
-import { recordOf, textOf } from '../../../base/json/fields'
+import { listOf, recordOf, textOf } from '../../../base/json/fields'
+import { count } from '../../../base/lists'
 import { createGit } from '../../../base/process/git'
 import { readJsonStrict } from '../../../projects/ownFiles'
 import { teamHubLoopControlPath } from '../../hubLoop'
 import { pruneReceipts } from '../pruneReceipts'
-import { writeReceipt } from '../receipts'
+import { newReceiptPath, writeReceipt } from '../receipts'
 import type { ScriptHost } from '../scriptHost'
 import { runCompanyShapeMaintenance } from './companyShapeMaintenance'
 import { runTick, type TickOptions, type TickRecord } from './runTick'
@@ -20,6 +21,7 @@ export const CADENCE = 'team-hub-loop-cadence'
 /** An endless run keeps only its last records. */
 const TICK_WINDOW = 50
 const TICKS_BETWEEN_PRUNINGS = 20
+const MOST_TOLD = 5
 
 export interface CadenceOptions extends TickOptions {
   /** Infinity for an endless run. */
@@ -42,7 +44,9 @@ export async function runCadence(options: CadenceOptions, needs: CadenceNeeds) {
   const infinite = options.ticks === Infinity
   const controlPath = teamHubLoopControlPath(projectPath)
   const how = { mode: execute ? 'execute' : 'dry-run', autonomyConfirmed }
+  const receiptPath = newReceiptPath(projectPath, CADENCE)
   const settings = {
+    pid: process.pid,
     projectPath,
     controlPath,
     infinite,
@@ -53,40 +57,53 @@ export async function runCadence(options: CadenceOptions, needs: CadenceNeeds) {
     startedAt: new Date().toISOString(),
   }
   const leaveReceipt = (fields: object) =>
-    writeReceipt(projectPath, CADENCE, { ...fields, ...settings, finishedAt: new Date().toISOString() })
+    writeReceipt(
+      projectPath,
+      CADENCE,
+      { ...fields, ...settings, finishedAt: new Date().toISOString() },
+      receiptPath,
+    )
 
   const { paused, reason } = await readControl(controlPath)
   if (paused && !options.ignorePause) {
     const result = { ok: true, ...how, paused, runnableCount: 0, executedCount: 0 }
-    const receiptPath = await leaveReceipt({ ...result, pauseReason: reason, ticks: [] })
+    await leaveReceipt({ ...result, pauseReason: reason, ticks: [] })
     return { ...result, ticks: 0, companyShapeMaintenanceCount: 0, receiptPath }
   }
 
-  const { ticks, ticksRun, ...totals } = await runTicks(options, needs)
-  const maintenance = options.maintainsCompanyShape
-    ? [
-        await runCompanyShapeMaintenance(
-          { projectPath, execute, fixture: companyShapeStatusFixture },
-          needs.host,
-        ),
-      ]
-    : []
-  const result = {
-    ok: [...ticks, ...maintenance].every(({ ok }) => ok),
-    ...how,
-    infinite,
-    ...totals,
-    companyShapeMaintenanceCount: maintenance.filter(({ executed }) => executed).length,
+  async function report({ ticks, ticksRun, ...totals }: Run, maintenance: Maintenance[] = []) {
+    const result = {
+      ok: [...ticks, ...maintenance].every(({ ok }) => ok),
+      ...how,
+      infinite,
+      ...totals,
+      companyShapeMaintenanceCount: count(maintenance, ({ executed }) => executed),
+    }
+    await leaveReceipt({
+      ...result,
+      paused: false,
+      ticksRun,
+      companyShapeStatusFixture,
+      ticks,
+      companyShapeMaintenance: maintenance,
+    })
+    return { ...result, ticks: ticksRun, ...setbacksOf(ticks), receiptPath }
   }
-  const receiptPath = await leaveReceipt({
-    ...result,
-    paused: false,
-    ticksRun,
-    companyShapeStatusFixture,
-    ticks,
-    companyShapeMaintenance: maintenance,
-  })
-  return { ...result, ticks: ticksRun, receiptPath }
+
+  // Whoever ends a long run from outside leaves it no time for a receipt.
+  const run = await runTicks(options, needs, sofar => report(sofar).catch(() => {}))
+  if (!options.maintainsCompanyShape) return report(run)
+  const place = { projectPath, execute, fixture: companyShapeStatusFixture }
+  return report(run, [await runCompanyShapeMaintenance(place, needs.host)])
+}
+
+type Maintenance = Awaited<ReturnType<typeof runCompanyShapeMaintenance>>
+type Run = Awaited<ReturnType<typeof runTicks>>
+
+/** The newest, for the line that the run answers with. */
+function setbacksOf(ticks: TickRecord[]) {
+  const listed = (name: string) => ticks.flatMap(({ summary }) => listOf(summary?.[name])).slice(-MOST_TOLD)
+  return { failedActions: listed('failedActions'), skippedActions: listed('skippedActions') }
 }
 
 /** The system starts its services with a PATH that holds neither the runtime nor the command-line tool. */
@@ -96,7 +113,11 @@ export function childEnv(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   return { ...env, PATH: [...new Set(folders.filter(Boolean))].join(':') }
 }
 
-async function runTicks(options: CadenceOptions, { host, wait = pause }: CadenceNeeds) {
+async function runTicks(
+  options: CadenceOptions,
+  { host, wait = pause }: CadenceNeeds,
+  tell: (sofar: Run) => Promise<unknown>,
+) {
   const { projectPath, intervalMinutes, stopOnFail, ignorePause } = options
   const run = {
     ticks: [] as TickRecord[],
@@ -104,15 +125,19 @@ async function runTicks(options: CadenceOptions, { host, wait = pause }: Cadence
     pausedMidRun: false,
     runnableCount: 0,
     executedCount: 0,
+    /** How much of that was waking members, who look for work themselves. */
+    memberBatchCount: 0,
   }
   while (!run.pausedMidRun) {
     const tick = await runTick(++run.ticksRun, options, host)
     run.ticks = [...run.ticks, tick].slice(-TICK_WINDOW)
     run.runnableCount += Number(tick.summary?.runnableCount) || 0
     run.executedCount += Number(tick.summary?.executedCount) || 0
+    run.memberBatchCount += Number(tick.summary?.memberOperateKicked === true)
     if (run.ticksRun % TICKS_BETWEEN_PRUNINGS === 0)
       await pruneReceipts({ repoRoot: projectPath, git: createGit(() => host.env), apply: true })
     if (run.ticksRun >= options.ticks || (stopOnFail && !tick.ok)) break
+    await tell(run)
     if (intervalMinutes > 0) await wait(Math.min(intervalMinutes * MINUTE_MS, LONGEST_TIMER_MS))
     run.pausedMidRun = !ignorePause && (await readControl(teamHubLoopControlPath(projectPath))).paused
   }

@@ -1,9 +1,8 @@
 /** A tick is one pass in a process of its own, so that nothing that goes wrong in it ends the cadence. */
 import { isRecord, jsonOf } from '../../../base/json/json'
+import { PASS_TIMEOUT_MS } from '../../hubLoop'
 import { positiveWholeNumber, type ScriptHost, truncateOutput } from '../scriptHost'
 
-/** Room for a pass within a four-minute interval. */
-const RUNNER_TIMEOUT_MS = 230_000
 const OVER_BUDGET = 'runner exceeded the tick budget'
 
 export interface TickOptions {
@@ -24,7 +23,7 @@ export async function runTick(tick: number, options: TickOptions, host: ScriptHo
     ...(execute ? ['--execute'] : []),
     ...(execute && autonomyConfirmed ? ['--confirm-autonomy-policy'] : []),
   ])
-  const timeoutMs = positiveWholeNumber(host.env.TEAM_HUB_LOOP_RUNNER_TIMEOUT_MS, RUNNER_TIMEOUT_MS)
+  const timeoutMs = positiveWholeNumber(host.env.TEAM_HUB_LOOP_RUNNER_TIMEOUT_MS, PASS_TIMEOUT_MS)
   const startedAt = new Date()
   const run = await host.run(words, { timeoutMs })
   const finishedAt = new Date()

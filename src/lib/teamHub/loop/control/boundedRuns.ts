@@ -1,11 +1,12 @@
 /** Runs one of the loop's scripts to its end, and reads the line that it answers with. */
+import { MINUTE_MS } from '../../../base/durations'
 import { type Fields, recordOf, textOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
 import { parseLastJsonLine } from '../../../base/json/trailingJson'
 import type { AgentPathEnv } from '../../../base/process/agentPathEnv'
 import type { ProcessCapture } from '../../../base/process/runProcessCapture'
 import type { ScriptLauncher } from '../../../base/process/scriptLauncher'
-import { teamHubLoopScriptArgs } from '../../hubLoop'
+import { PASS_TIMEOUT_MS, teamHubLoopScriptArgs } from '../../hubLoop'
 import { augmentTeamHubLaunchAgentStatus } from '../launchAgent/status'
 import type { LoopFiles } from './loopFiles'
 import { type LoopRequest, numberBetween } from './loopRequest'
@@ -19,6 +20,9 @@ export interface BoundedRunsNeeds {
   /** Then no pass runs, and its result is made up. */
   isSelfTest: boolean
 }
+
+/** With the start and the end of the script itself. */
+const LIMIT_MS = PASS_TIMEOUT_MS + 10_000
 
 export type ScriptResult = Fields & { ok: boolean }
 export type BoundedRuns = ReturnType<typeof createBoundedRuns>
@@ -48,7 +52,7 @@ export function createBoundedRuns({ appPath, scripts, agentPathEnv, files, isSel
     runOnce: (root: string, request: LoopRequest): Promise<ScriptResult> =>
       isSelfTest
         ? smokeTeamHubLoopRunnerResult(root, request, files)
-        : runTeamHubNodeScript('team-hub-loop-runner', teamHubLoopScriptArgs(root, request), 120_000),
+        : runTeamHubNodeScript('team-hub-loop-runner', teamHubLoopScriptArgs(root, request), LIMIT_MS),
 
     runCadence(root: string, request: LoopRequest): Promise<ScriptResult> {
       const ticks = numberBetween(request.ticks, 1, 10)
@@ -59,7 +63,7 @@ export function createBoundedRuns({ appPath, scripts, agentPathEnv, files, isSel
       return runTeamHubNodeScript(
         'team-hub-loop-cadence',
         [...teamHubLoopScriptArgs(root, request), ...pace],
-        180_000,
+        ticks * (LIMIT_MS + intervalMinutes * MINUTE_MS),
       )
     },
 

@@ -1,14 +1,19 @@
 /** What a project remembers of its last duration run. */
-import type { Fields } from '../../../base/json/fields'
+import { join } from 'node:path'
+import { type Fields, numberOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
 import { parseLastJsonLine } from '../../../base/json/trailingJson'
 import { processCommandLine } from '../../../base/process/processIdentity'
-import { readJsonStrict } from '../../../projects/ownFiles'
+import { isoFileStamp } from '../../../base/text/timeTexts'
+import { readdir, readJsonFields, readJsonStrict } from '../../../projects/ownFiles'
+import { runsFolder } from '../../../projects/runsFolder'
 import { teamHubDurationStatePath } from '../../hubLoop'
 import type { CadenceEnd } from './cadenceChild'
 import type { DurationPlan } from './loopRequest'
 
 const KEPT_TAIL = 4000
+/** Other runs may have begun in the moment between a run's start and its receipt. */
+const STARTED_MEANWHILE = 5
 
 export interface DurationRecord extends Partial<DurationPlan> {
   ok?: boolean
@@ -51,9 +56,36 @@ export async function isRecordedCadence({ pid, command }: DurationRecord, root: 
   )
 }
 
-export function finishedRecord(record: DurationRecord, end: CadenceEnd, wasStopped: boolean): DurationRecord {
+/**
+ * How far a run has come that hasn't answered, for it is at work or was ended from outside: the cadence writes its
+ * receipt after each tick. That begins with the run, so its name comes right after the run's start.
+ */
+export async function readCadenceSoFar(
+  root: string,
+  { pid, startedAt }: DurationRecord,
+): Promise<DurationRecord['cadence']> {
+  if (!pid || !startedAt) return null
+  const start = `team-hub-loop-cadence-${isoFileStamp(new Date(startedAt))}`
+  const names = await readdir(runsFolder(root)).catch(() => [])
+  const candidates = names.filter(name => name >= start && name.startsWith('team-hub-loop-cadence-')).sort()
+  for (const name of candidates.slice(0, STARTED_MEANWHILE)) {
+    const receiptPath = join(runsFolder(root), name)
+    const receipt = await readJsonFields(receiptPath).catch((): Fields => ({}))
+    if (receipt.pid !== pid) continue
+    const [ticks, executedCount] = [numberOf(receipt.ticksRun) ?? 0, numberOf(receipt.executedCount) ?? 0]
+    return { ok: receipt.ok === true, ticks, executedCount, receiptPath }
+  }
+  return null
+}
+
+export function finishedRecord(
+  record: DurationRecord,
+  end: CadenceEnd,
+  wasStopped: boolean,
+  soFar: DurationRecord['cadence'],
+): DurationRecord {
   const line = parseLastJsonLine(end.stdout)
-  const cadence: DurationRecord['cadence'] = isRecord(line) ? (line as Fields) : null
+  const cadence: DurationRecord['cadence'] = isRecord(line) ? (line as Fields) : soFar
   return {
     ...record,
     ok: record.ok !== false && (wasStopped || (cadence?.ok !== false && end.exitCode === 0)),

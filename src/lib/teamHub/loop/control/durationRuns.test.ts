@@ -76,6 +76,16 @@ test('of two starts at once one runs, and its stop and its end are both recorded
   expect(await flag()).toMatchObject({ on: false, reason: 'stopped-by-user' })
 })
 
+test('how far an endless run has come is known while it works, and after a stop', async () => {
+  const { start, stop, status, record } = atWork()
+  await start(ENDLESS)
+  await eventually(status).toMatchObject({ running: true, cadenceTicks: 1, cadenceOk: true })
+  const { cadenceReceiptPath } = (await status()) as { cadenceReceiptPath: string }
+  await stop()
+  await eventually(record).toMatchObject({ exitSignal: 'SIGTERM', cadenceReceiptPath })
+  expect(await status()).toMatchObject({ running: false, cadenceReceiptPath, cadenceTicks: 1 })
+})
+
 test('the end of an older child leaves the newer run alone', async () => {
   const { start, stop, record, flag, status } = atWork()
   await start({ execute: true })

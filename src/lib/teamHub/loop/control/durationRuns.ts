@@ -21,6 +21,7 @@ import {
   type DurationRecord,
   finishedRecord,
   isRecordedCadence,
+  readCadenceSoFar,
   readTeamHubDurationState,
   statusOf,
 } from './durationRecord'
@@ -116,7 +117,8 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     if (record?.pid !== run.child.pid) return
     const wasStopped = Boolean(record.stoppedAt || run.stopping)
     if (!record.infinite && !wasStopped && !record.source) await clearFlag(root, 'duration-complete')
-    await writeTeamHubDurationState(root, finishedRecord(record, end, wasStopped))
+    const soFar = await readCadenceSoFar(root, record)
+    await writeTeamHubDurationState(root, finishedRecord(record, end, wasStopped, soFar))
   }
 
   async function start(root: string, request: LoopRequest, source?: string) {
@@ -177,7 +179,8 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
       // The answer is true without it, and the next status tries again.
       await writeTeamHubDurationState(root, { ...record, running, finishedAt }).catch(() => {})
     }
-    return statusOf(record, running)
+    const cadence = record.cadence ?? (await readCadenceSoFar(root, record))
+    return statusOf({ ...record, cadence, cadenceReceiptPath: cadence?.receiptPath }, running)
   }
 
   async function stop(root: string, source?: string) {

@@ -7,24 +7,9 @@ import type { LoopFiles } from './loopFiles'
 export type PauseSwitch = ReturnType<typeof createPauseSwitch>
 
 export function createPauseSwitch({ save, leaveReceipt }: LoopFiles) {
-  async function answer(
-    root: string,
-    action: string,
-    after: ControlView,
-    before?: ControlView,
-    source?: string,
-  ) {
-    const receipt = { ok: true, action, projectPath: root, controlPath: after.controlPath, before, after }
-    return {
-      ok: true,
-      action,
-      ...after,
-      receiptPath: await leaveReceipt(root, 'team-hub-loop-control', { ...receipt, source }),
-    }
-  }
-
   return {
-    status: async (root: string) => answer(root, 'status', await readTeamHubLoopControl(root)),
+    /** Leaves no receipt: an open hub asks every minute. */
+    status: async (root: string) => ({ ok: true, action: 'status', ...(await readTeamHubLoopControl(root)) }),
 
     /** Fails when the switch can't be written. `source` is who asks, where it isn't a window's own control. */
     async change(
@@ -43,12 +28,13 @@ export function createPauseSwitch({ save, leaveReceipt }: LoopFiles) {
         updatedBy: trimmedTextOf(request.actor) || 'human',
       }
       await save(before.controlPath, state)
-      return answer(root, action, { ...state, controlPath: before.controlPath }, before, source)
+      const after = { ...state, controlPath: before.controlPath }
+      const receipt = { ok: true, action, projectPath: root, controlPath: after.controlPath, before, after }
+      const receiptPath = await leaveReceipt(root, 'team-hub-loop-control', { ...receipt, source })
+      return { ok: true, action, ...after, receiptPath }
     },
   }
 }
-
-type ControlView = Awaited<ReturnType<typeof readTeamHubLoopControl>>
 
 /** A switch that can't be read shows as not paused. */
 export async function readTeamHubLoopControl(root: string) {

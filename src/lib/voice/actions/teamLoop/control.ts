@@ -6,6 +6,7 @@ import { pluralize } from '../../../base/text/pluralize'
 import { autonomyPolicyRequiredResult } from '../../../security/confirmations'
 import { readTeamHubDurationState } from '../../../teamHub/loop/control/durationRecord'
 import { modeOf } from '../../../teamHub/loop/control/loopRequest'
+import { passOutcome } from '../../../teamHub/loop/passOutcome'
 import { ActionRefusal, type Done, fail } from '../outcome'
 import { compactVoiceText } from '../words'
 import { getVoiceOrchestrationDurationStatus } from './status'
@@ -25,7 +26,7 @@ export async function runVoiceOrchestrationOnce(loop: TeamLoop, payload: Fields)
   const heartbeat =
     limit === 1 ? 'one orchestration heartbeat' : `orchestration heartbeat for up to ${limit} lanes`
   const sentence = execute
-    ? `Ran ${heartbeat}. Executed ${pluralize(executedCount, 'lane')}.`
+    ? `Ran ${heartbeat}. ${executedWords(result, executedCount)}`
     : `Checked ${heartbeat}. Selected ${pluralize(selectedCount, 'lane')} without executing.`
   const [mode, receiptPath] = [modeOf({ execute }), relativeVoiceReceiptPath(root, result.receiptPath)]
   return {
@@ -53,7 +54,7 @@ export async function runVoiceOrchestrationGoalBudget(loop: TeamLoop, payload: F
   return {
     ...result,
     message: execute
-      ? `Ran ${what}. Executed ${pluralize(executedCount, 'lane')}.`
+      ? `Ran ${what}. ${executedWords(result, executedCount)}`
       : `Previewed ${what}. ${pluralize(runnableCount, 'runnable lane')} found.`,
     mode,
     observed: { projectPath: root, mode, ...budget, runnableCount, executedCount, receiptPath },
@@ -174,5 +175,11 @@ function requireConfirmation(loop: TeamLoop, payload: Fields): void {
 /** A failure is passed on with all its fields. */
 const succeeded = (result: Fields): Fields =>
   result.ok ? result : fail(textOf(result.error) || 'Orchestration failed.', result)
+
+function executedWords(result: Fields, count: number): string {
+  const { kind, error } = passOutcome(result)
+  if (kind === 'busy') return 'The loop is at work already.'
+  return [`Executed ${pluralize(count, 'lane')}.`, error].filter(Boolean).join(' ')
+}
 
 const countOf = (value: unknown) => Number(value) || 0
