@@ -4,7 +4,9 @@ export const anyOf = (...phrases: string[]) => new RegExp(`\\b(?:${phrases.join(
 const gaps = (phrase: string) => phrase.replaceAll(' ', '\\s+')
 
 /** "Please create a task", without what the task is. */
-export const TASK_LEAD_IN = gaps('^(?:please )?(?:create|make|add|set up|start) (?:a )?(?:task|ticket)\\b')
+export const TASK_LEAD_IN = gaps(
+  '^(?:please )?(?:(?:create|make|add|set up|start) (?:an? )?(?:new |another )?|new )(?:task|ticket)\\b',
+)
 export const TASK_ORDER = new RegExp(gaps(`${TASK_LEAD_IN} (?:to|for|about) `), 'i')
 
 export const TASTE = anyOf("no|not|wrong|bad|reject|never|avoid|doesn'?t fit|embarrass|too generic")

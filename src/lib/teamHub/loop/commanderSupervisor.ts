@@ -6,6 +6,9 @@ import { collapseSpaces } from '../../base/text/plainText'
 export const COMMANDER_SUPERVISOR_SCHEMA = 'tarquen.team_commander_supervisor.v1'
 export const COMMANDER_SUPERVISOR_FILE = '.nuvro/state/team-commander-supervisor.json'
 
+/** What the record says of a child that has not reported back. */
+export const CHILD_AT_WORK = 'running child worker'
+
 const DECISIONS = ['next', 'wait', 'ask', 'stop'] as const
 const LONGEST_LIST = 6
 
@@ -19,9 +22,9 @@ export function normalizeTeamCommanderSupervisorPayload(value: unknown, fallback
   if (!projectId) return undefined
 
   const activeChild = normalizeCommanderSupervisorChild(value.activeChild)
-  const children = listOf(value.children)
-    .flatMap(child => normalizeCommanderSupervisorChild(child) ?? [])
-    .slice(-LONGEST_LIST)
+  const children = newestChildren(
+    listOf(value.children).flatMap(child => normalizeCommanderSupervisorChild(child) ?? []),
+  )
   if (activeChild && !children.some(({ taskRef }) => taskRef === activeChild.taskRef))
     children.push(activeChild)
   return {
@@ -30,7 +33,7 @@ export function normalizeTeamCommanderSupervisorPayload(value: unknown, fallback
     updatedAt: timeOrNow(value.updatedAt),
     latestIntent: clean(value.latestIntent, 360),
     activeChild,
-    children: children.slice(-LONGEST_LIST),
+    children: newestChildren(children),
     proofQueue: lastLines(value.proofQueue, 360),
     blockers: lastLines(value.blockers, 240),
     nextDecision: normalizeCommanderSupervisorDecision(value.nextDecision),
@@ -38,6 +41,10 @@ export function normalizeTeamCommanderSupervisorPayload(value: unknown, fallback
     source: clean(value.source || 'team-hub-commander', 80),
   }
 }
+
+/** One at work stays in any case, or nobody would tell that a reload has ended it. */
+const newestChildren = <Child extends { action: string }>(children: Child[]): Child[] =>
+  children.filter(({ action }, index) => action === CHILD_AT_WORK || index >= children.length - LONGEST_LIST)
 
 const normalizeCommanderSupervisorDecision = (value: unknown) =>
   DECISIONS.find(decision => decision === value) ?? 'idle'

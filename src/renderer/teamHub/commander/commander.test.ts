@@ -73,10 +73,10 @@ test('work is filed once, waits for a decision beside a sidecar, and ends with p
   expect((await turn(1)).message).toContain('Loop Supervisor sidecar lane for TRQ-1.')
   expect(filed()).toMatchObject({ nextDecision: 'ask', latestIntent: 'fix the login page' })
 
-  await say('yes, do that')
+  await say('the second one')
   expect(await turn(2)).toMatchObject({
     threadId: 'task_p_a1',
-    message: expect.stringContaining('yes, do that'),
+    message: expect.stringContaining('the second one'),
   })
   await reply(2, 'Done: login works\nExact proof: 12 passed, 0 failed')
   await expect.poll(last).toMatch(/^The work finished with proof\.\nlogin works\nExact proof: 12 passed/)
@@ -88,6 +88,17 @@ test('work is filed once, waits for a decision beside a sidecar, and ends with p
   expect(filed().nextDecision).toBe('stop')
   await say('next')
   expect(filed().nextDecision).toBe('next')
+})
+
+test('a typed "next" lifts every hold, and nobody waits for an answer any more', async () => {
+  const { say, reply, filed, turn, delegateTask } = commanderAtWork()
+  await say('fix the login page')
+  await reply(0, 'Reset passwords, or only send links?\nDecision: ask')
+  await turn(1)
+  await say('next')
+  expect(filed()).toMatchObject({ nextDecision: 'next', activeChild: { state: 'stopped' } })
+  await say('translate the docs to French')
+  expect(delegateTask).toHaveBeenCalledTimes(2)
 })
 
 test('a child whose engine breaks off is not taken at its word', async () => {

@@ -4,12 +4,13 @@ import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { createKeyedQueue } from '../../../lib/base/async/keyedQueue'
+import { taskDisplayRef, taskThreadId } from '../../../lib/tasks/taskDisplay'
 import { DEFAULT_OWNER } from '../../../lib/teamHub/commander/operating/buildCommand'
-import {
-  type AnsweredCommand,
-  runOperatingCommand,
-} from '../../../lib/teamHub/commander/operating/runCommand'
+import { isOpenTask } from '../../../lib/teamHub/commander/operating/existingWork'
+import { hearerOf } from '../../../lib/teamHub/commander/operating/hearer'
+import { runOperatingCommand } from '../../../lib/teamHub/commander/operating/runCommand'
 import type { CommanderSelection } from '../../../lib/teamHub/commander/routeLabel'
+import { waitingChild } from '../../../lib/teamHub/commander/supervisor/record'
 import type { Project, TaskProjectionTask } from '../../../types'
 import { perWindow } from '../../frame/workbench/perWindow'
 import { useWorkbench } from '../../frame/workbench/useWorkbench'
@@ -105,44 +106,38 @@ export function createCommander({ bridge, chats, engines, panel, storage, follow
       const { codexModel } = engines.state.getState().defaults
       const read = project.path ? await bridge.readTaskProjection(project.path) : undefined
       const existingTasks = read?.projection?.tasks ?? []
+      const waiting = waitingWork(project.id, existingTasks)
+      if (waiting && hearerOf(text, { isWorkerWaiting: true }) === 'worker') {
+        const prompt = `The person answered your question: ${text}\nAct on that, then return exact proof and one decision: next | wait | ask | stop.`
+        return void (await workers.start(project, { ...waiting, codexModel, prompt }, text, asker))
+      }
       const context = { ...selection, projectId: project.id, projectPath: project.path, codexModel }
       const result = await runOperatingCommand({ text, context, bridge, existingTasks, source: asker.origin })
-      if (result.mode === 'delegate') return void (await workers.start(project, result, text, asker))
-      const held = heldWork(project.id, result, existingTasks)
-      if (!held) return result
-      const prompt = `The person answered your question: ${text}\nAct on that, then return exact proof and one decision: next | wait | ask | stop.`
-      await workers.start(
-        project,
-        { ...held, targetBackend: result.targetBackend, codexModel, prompt },
-        text,
-        asker,
-      )
+      if (result.mode !== 'delegate') return result
+      await workers.start(project, result, text, asker)
     })
     return talk?.mode === 'answer'
       ? askCommanderInline({ bridge, engines, log }, text, talk.triage, project)
       : talk?.assistant
   }
 
-  /** The work that has just asked for a decision, when this line is one. */
-  function heldWork(
+  /** The work that has asked the person something, unless it has ended since. */
+  function waitingWork(
     projectId: string,
-    { intent, reason }: AnsweredCommand,
     tasks: readonly TaskProjectionTask[],
-  ): Omit<ChildWork, 'targetBackend' | 'codexModel' | 'prompt'> | undefined {
-    const isDecision =
-      reason !== 'status_or_check_in' && (intent.kind === 'decision' || intent.kind === 'taste_correction')
-    if (!isDecision || log.supervisorOf(projectId)?.activeChild?.state !== 'needs input') return undefined
-    const { taskId, taskRef, threadId } =
-      log.messagesOf(projectId).findLast(({ meta }) => meta?.supervisorDecision)?.meta ?? {}
-    const task = tasks.find(({ id }) => id === taskId)
-    if (!task || !taskRef || !threadId) return undefined
-    return {
-      taskId: task.id,
-      taskRef,
-      threadId,
-      taskTitle: task.title,
-      owner: task.claimed_by || DEFAULT_OWNER,
-    }
+  ): Omit<ChildWork, 'prompt'> | undefined {
+    const child = waitingChild(log.supervisorOf(projectId))
+    const task = child && tasks.find(task => taskDisplayRef(task) === child.taskRef && isOpenTask(task))
+    return (
+      task && {
+        taskId: task.id,
+        taskRef: child.taskRef,
+        threadId: taskThreadId(projectId, task.id),
+        taskTitle: task.title,
+        owner: task.claimed_by || DEFAULT_OWNER,
+        targetBackend: 'codex',
+      }
+    )
   }
 
   /** Whoever has other uses for a line still leaves these to the Commander. */

@@ -9,6 +9,7 @@ import {
 } from '../../../lib/teamHub/commander/controls/loopReceipts'
 import * as lines from '../../../lib/teamHub/commander/controls/parseControl'
 import * as scheduler from '../../../lib/teamHub/commander/controls/schedulerReceipts'
+import { afterControl } from '../../../lib/teamHub/commander/supervisor/record'
 import type { AutonomyPolicyScope } from '../../../types'
 import { confirmAutonomy } from '../../security/confirmAutonomy'
 import type { CommanderLog, CommanderProject } from './commanderLog'
@@ -49,13 +50,10 @@ export function controlFor(
       : bridge.runTeamHubLoopOnce({ ...request, limit })
   }
 
-  /** The loop reads the decision from the record: a hold keeps it from choosing a next goal, and "next" lifts that. */
   async function steer(control: lines.SupervisorControl): Promise<string> {
     const { decision } = control
     const known = log.supervisorOf(project.id)
-    const counts = decision !== 'next' || known?.activeChild?.state === 'proof-ready'
-    if (counts && known && known.nextDecision !== decision)
-      await log.changeSupervisor(project, { nextDecision: decision })
+    if (known) await log.changeSupervisor(project, afterControl(known, decision))
     const heartbeat = decision === 'next' ? await ask(() => beat(control)) : undefined
     return supervisorControlReceipt(log.supervisorOf(project.id), decision, heartbeat)
   }

@@ -49,7 +49,7 @@ export const buildTeamCommanderInlinePrompt = (
     `You are the Commander of the team of ${turn.projectName}, talking with the person who runs it.`,
     `Their line was read as conversation (${turn.triageReason}), so nothing was filed or started.`,
     'Answer in a few plain sentences from the state below. Run no commands, change no files and create no tasks.',
-    'Never claim that work was started. If they want work done, ask for one target and the outcome they want.',
+    'Never claim that work was started. If they want work done, ask for one target and the outcome they want, and tell them how to start it: "create a task to ...".',
     'Name a task by its title or reference, never by a raw id.',
     '',
     '## State of the project',

@@ -48,10 +48,14 @@ export function triageFor(reason: string): OperatingCommandTriage {
   return { mode, createsTask, reason, assistant: operatingCommandReply(reason) }
 }
 
-const SMALL_TALK =
-  /^(?:hi|hey|hello|yo|gm|good (?:morning|evening|night)|thanks|thank you|ok|okay|cool|nice|great|how are you|are you there)(?:,? (?:there|commander|nuvro))?$/
-const POLITE =
-  /^(?:(?:please|ok|okay|hey|now|just|go ahead and|keep going and|go|(?:can|could|would|will) you|let['’]?s|(?:i|we) (?:need|want)(?: you)? to),? )+/
+const SMALL_TALK = /^(?:ok|okay|cool|nice|great|go ahead)(?:,? (?:there|commander|nuvro))?$/
+const GREETING =
+  /^(?:hi|hey|hello|yo|gm|good (?:morning|evening|night)|thanks|thank you|how are you|are you there)(?:,? (?:there|commander|nuvro))?$/
+export const isGreeting = (text: string): boolean => GREETING.test(commandForm(text))
+
+/** What may stand before an order. */
+export const POLITE =
+  /^(?:(?:please|kindly|ok|okay|hey|now|then|also|first|just|quickly|go ahead and|keep going and|go|(?:can|could|would|will) (?:you|we)|let['’]?s|(?:i|we) (?:need|want)(?: you)? to|(?:i|we)(?:['’]d| would) like(?: you)? to),? )+/i
 const QUESTION =
   /^(?:what|why|how|when|where|who|which|is|are|was|were|did|does|has|have|should|do (?:you|i|we))\b/
 const REFUSAL = /^(?:no\b|never\b|do not\b|don['’]?t\b)/
@@ -64,7 +68,7 @@ function reasonFor(text: string, intent: TeamHubCommandIntent): string {
   const order = line.replace(POLITE, '')
   if (!text.trim()) return 'empty_input'
   if (words.isContinueWorkCommand(text)) return 'continue_active_work'
-  if (SMALL_TALK.test(line)) return 'small_talk'
+  if (isGreeting(text) || SMALL_TALK.test(line)) return 'small_talk'
   if (parseTeamHubGoalCommand(text)) return 'work_request'
 
   const subject = TASK_ORDER.exec(order)?.[1]?.trim()
@@ -74,7 +78,7 @@ function reasonFor(text: string, intent: TeamHubCommandIntent): string {
   if (words.externalSendNeedsExactText(text)) return 'external_send_needs_exact_text'
   if (words.isExternalSendRequest(text) && !QUESTION.test(order)) return 'work_request'
 
-  const isOrder = words.beginsWithWorkVerb(order)
+  const isOrder = words.isOrder(order)
   if (words.isStatusCheckIn(line) && (!isOrder || LOOKS.test(order))) return 'status_or_check_in'
   if (QUESTION.test(order)) return 'flow_talk'
   if (words.isVoiceDesktopActionCommand(text) || words.isImageGenerationCommand(text)) return 'work_request'

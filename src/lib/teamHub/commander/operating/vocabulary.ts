@@ -63,7 +63,44 @@ const WORK_VERB = anyOf(
   'schedule|book|remind',
 )
 export const hasWorkVerb = (text: string): boolean => WORK_VERB.test(text)
-export const beginsWithWorkVerb = (text: string): boolean => text.search(WORK_VERB) === 0
+
+/** More of them, which are an order only at the beginning of a line. */
+const EVERYDAY_VERB = anyOf(
+  'answer|apply|arrange|assign|back up|bring|buy|call|cancel|change|choose|collect|come up with|compare|convert',
+  'copy|count|cut|deal with|decrease|design|disable|download|edit|enable|enter|estimate|export|extend|extract|file',
+  'fill|finish|follow up|format|gather|get (?!well)|help (?:me |us )?with|hide|hire|import|increase|install|invite|label',
+  'look (?:after|at|for|up)|merge|migrate|monitor|move|negotiate|optimi[sz]e|order|organi[sz]e|outline|pay|pick|plan|post|prepare|print',
+  'publish|put|redesign|redo|reduce|register|rename|renew|replace|reply|reschedule|reserve|resize|restart|restore',
+  'rewrite|save|scan|search|sell|send|share|shorten|shred|sign up|simplify|sort|speed up|split|start|store|submit|summarise',
+  'supply|swap|switch|tag|take care|talk to|test|tidy|track|train|transfer|translate|trim|turn|unsubscribe|upgrade|upload',
+  'use|verify|work on|(?:ask|tell) (?!me\\b)\\S+ to',
+)
+
+/** Any other verb with its object: "water the tomatoes", "proofread my letter". */
+const VERB_AND_OBJECT =
+  /^(?:do|[a-z-]{3,}) (?:(?:back|down|off|on|out|up) )?(?:the|an?|my|our|your|his|her|their|this|these|those|all|every|some)\b/i
+/** What else may stand before an article: small words, feelings, memories, and what only wants an answer. */
+const NO_VERB = new RegExp(
+  `^(?:${[
+    'about|after|although|and|around|because|before|between|but|despite|during|except|for|from|into|near|off|onto|over',
+    'per|plus|since|than|that|though|through|till|under|unless|until|via|when|whether|while|with|without|worth',
+    'again|almost|already|always|both|clearly|even|half|here|maybe|never|not|often|once|only|perhaps|quite|rather|still',
+    'such|there|twice|yes|sorry|wow|are|did|had|have|need|want|was|were|could|should|would|can|will|may|might|must',
+    'believe|bought|broke|came|consider|describe|enjoy|explain|feel|felt|forget|forgot|found|gave|got|guess|hate|hear',
+    'heard|hope|imagine|kept|know|left|like|list|lost|love|made|mean|met|mind|miss|paid|picture|prefer|remember|said|saw',
+    'see|sent|show|sold|think|thought|told|took|went|wish|won|wrote',
+  ].join('|')}|\\w+(?:day|[^e]ed|[^aeiou]ly|[^su]s)|\\w{3,}ing)\\s`,
+  'i',
+)
+/** "Plan B sounds better" and "call went well" begin with a thing. */
+const REMARK =
+  /^\w+ (?:(?!wh|how|that)\w+ )?(?:is|are|was|were|looks?|sounds?|seems?|feels?|went|goes|has|had|works?|worked|came|comes|will|would|can|could|should)\b|^\w+ (?:of\b|on$)/
+
+/** In doubt it is none: a task starts an engine. */
+export const isOrder = (line: string): boolean =>
+  [WORK_VERB, EVERYDAY_VERB].some(verb => line.search(verb) === 0)
+    ? !REMARK.test(line)
+    : VERB_AND_OBJECT.test(line) && !NO_VERB.test(line)
 
 const WORK_OBJECT = anyOf(
   'tasks?|ticket|issue|bug|feature|repo|project|folder|file|kanban|board|release|deploy|commit|push|test|proof',

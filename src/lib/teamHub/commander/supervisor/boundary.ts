@@ -13,16 +13,41 @@ export interface CommanderSupervisorBoundary {
 }
 
 const FAILURE = 'failed|error|stopped|cancell?ed'
-/** "0 failed", "no errors" and "failed: 0" tell of success. */
+const MENDED = '(?:fixed|repaired|resolved|removed|handled|added|wrote|improved|updated|changed|translated)'
+/** "0 failed", "no errors" and "failed: 0" tell of success, and so does "fixed the login error". */
 const NO_FAILURE = new RegExp(
   `\\b(?:0|zero|no|none|nothing|not|never|without)(?: (?:any|an|a|tests?|checks?|has|have|was|were))* (?:${FAILURE}|errors|failures?)\\b` +
-    `|\\b(?:${FAILURE})(?: ?[:=] ?)(?:0|none|false|null)\\b|\\berror-free\\b`,
+    `|\\b(?:${FAILURE})(?: ?[:=] ?)(?:0|none|false|null)\\b|\\berror-free\\b` +
+    `|\\b${MENDED} (?:(?:the|an?|all|that) )?(?:\\w+ )?(?:${FAILURE}|errors)\\b`,
   'g',
 )
 const FAILED = anyOf(FAILURE)
 const NEEDS_HUMAN = anyOf('blocked|needs_user|needs you|needs-human|approval|required|permission')
 const FINISHED = anyOf('done|completed?|reviewed|passed')
 const PROVES = /\b(?:exact proof|receipt|verified|passed)\b|\bproof\s*:/
+
+const REASONS = {
+  next: 'proof boundary closed; choose the next finite goal or wait for mission signal',
+  ask: 'child run needs human input; preserve the gate and run only safe independent sidecar work',
+  stop: 'child run stopped or failed; do not replace the goal without repair',
+  wait: 'child run is still resolving or proof is not visible yet',
+}
+const PROOF_MISSING =
+  'task-specific proof is missing; keep watching or ask for proof instead of replacing the goal'
+
+const DECIDES = '[\\W_]*(next|wait|ask|stop)\\b'
+/** Also as a heading with the word below it. Whoever repeats all four has decided nothing. */
+const TOLD = new RegExp(
+  `^[\\W_]*(?:(?:my|the|next|final|supervisor) )*decision\\b[\\W_]*(?:is\\b)?${DECIDES}(?!\\W*(?:next|wait|ask|stop|or)\\b)`,
+  'gim',
+)
+const LAST_WORD = new RegExp(`\\n${DECIDES}[\\W_]*$`, 'i')
+
+/** Every worker is asked to end with its decision. Nobody knows better whether "the stopped timer" is a failure. */
+export function toldDecision(answer: string): SupervisorDecision | undefined {
+  const told = [...answer.matchAll(TOLD)].at(-1) ?? LAST_WORD.exec(answer)
+  return told?.[1]?.toLowerCase() as SupervisorDecision | undefined
+}
 
 export function evaluateCommanderSupervisorBoundary(run: {
   status?: string
@@ -33,31 +58,19 @@ export function evaluateCommanderSupervisorBoundary(run: {
   const status = run.status?.toLowerCase() ?? ''
   const answer = joinParts([run.proof, run.body, run.error], '\n').toLowerCase()
   const both = `${status}\n${answer}`.replace(NO_FAILURE, '')
-  const isProofMissing = proofLooksMissing(both)
-  const rules: [unknown, SupervisorDecision, string][] = [
-    [
-      run.error || FAILED.test(both),
-      'stop',
-      'child run stopped or failed; do not replace the goal without repair',
-    ],
-    [
-      isProofMissing,
-      'wait',
-      'task-specific proof is missing; keep watching or ask for proof instead of replacing the goal',
-    ],
-    [
-      NEEDS_HUMAN.test(both),
-      'ask',
-      'child run needs human input; preserve the gate and run only safe independent sidecar work',
-    ],
-    [
-      FINISHED.test(status) || run.proof || PROVES.test(answer),
-      'next',
-      'proof boundary closed; choose the next finite goal or wait for mission signal',
-    ],
+  // A turn that failed, was stopped or waits for the person needn't say so in its words.
+  const hasEndedWell = !run.error && !FAILED.test(status) && !NEEDS_HUMAN.test(status)
+  const told = hasEndedWell ? toldDecision(run.body ?? '') : undefined
+  const isProofMissing = !told && proofLooksMissing(both)
+  const rules: [unknown, SupervisorDecision][] = [
+    [told, told!],
+    [run.error || FAILED.test(both), 'stop'],
+    [isProofMissing, 'wait'],
+    [NEEDS_HUMAN.test(both), 'ask'],
+    [FINISHED.test(status) || run.proof || PROVES.test(answer), 'next'],
   ]
-  const [, decision = 'wait', reason = 'child run is still resolving or proof is not visible yet'] =
-    rules.find(([holds]) => holds) ?? []
+  const decision = rules.find(([holds]) => holds)?.[1] ?? 'wait'
+  const reason = isProofMissing && decision === 'wait' ? PROOF_MISSING : REASONS[decision]
   const sidecar = isProofMissing ? '' : supervisorSidecarLine(decision, answer)
   return { decision, reason, sidecar, text: supervisorDecisionFollowUp(decision) }
 }

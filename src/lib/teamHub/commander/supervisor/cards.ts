@@ -105,7 +105,7 @@ export function supervisorProofLine(answer: string, { decision }: Pick<Boundary,
 }
 
 const NO_OUTCOME =
-  /^(?:```|(?:thinking|analysis|reasoning|tool|command|owner|status|thread|ledger|supervisor|sidecar|options|decision)\b|(?:exact proof|proof|verified|receipt|risk|caveat|next move|next)\s*[:-])/i
+  /^(?:```|(?:thinking|analysis|reasoning|tool|command|owner|status|thread|ledger|supervisor|sidecar|options|decision)\b|(?:exact proof|proof|verified|receipt|risk|caveat|next move|next)\s*[:-]|(?:my|next|final) decision\b|(?:next|wait|ask|stop)\W*$)/i
 
 export const supervisorOutcomeLine = (answer: string): string =>
   labelledValue(answer, [`(?:${OUTCOME_LABELS.join('|')})`]) ||

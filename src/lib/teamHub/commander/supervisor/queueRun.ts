@@ -26,12 +26,14 @@ export function buildCommanderSupervisorQueueRun(
   const { taskRef } = child
   const { nextDecision: decision, latestIntent } = supervisor
   const task = recordsIn(projection?.tasks).find(task => taskDisplayRef(task) === taskRef)
+  // With "next" a person may also leave behind what has failed.
+  const isLeft = decision === 'next' && /\bstopped\b/i.test(child.state)
   const detail =
-    DETAILS[decision] ??
+    (isLeft ? 'Stopped; decision next' : DETAILS[decision]) ??
     (/\bmissing\b/i.test(child.state) ? 'Proof missing; decision wait' : 'Watching proof; decision wait')
   const isHeld =
     decision === 'ask' || decision === 'stop' || /\b(?:missing|blocked|stopped)\b/i.test(child.state)
-  const state = decision === 'next' ? 'passed' : isHeld ? 'needs' : 'running'
+  const state = decision === 'next' && !isLeft ? 'passed' : isHeld ? 'needs' : 'running'
   const needs = state === 'needs'
   const { loopStage, validation } = STAGES[state]
   const proof = child.proof || detail

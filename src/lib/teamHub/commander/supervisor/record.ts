@@ -1,7 +1,7 @@
 /** How the Commander's record of what it supervises follows a child's run. */
-import type { normalizeTeamCommanderSupervisorPayload } from '../../loop/commanderSupervisor'
+import { CHILD_AT_WORK, type normalizeTeamCommanderSupervisorPayload } from '../../loop/commanderSupervisor'
 import { cut, withoutRawIds } from '../text'
-import { type CommanderSupervisorBoundary, proofLooksMissing } from './boundary'
+import { type CommanderSupervisorBoundary, proofLooksMissing, type SupervisorDecision } from './boundary'
 import { supervisorProofLine } from './cards'
 
 export type CommanderSupervisor = NonNullable<ReturnType<typeof normalizeTeamCommanderSupervisorPayload>>
@@ -12,7 +12,7 @@ export type SupervisedChild = Pick<Child, 'taskRef' | 'work' | 'backend'>
 
 export const RUNNING_CHILD = {
   intro: 'The worker is running. You can keep talking here while I watch proof.',
-  action: 'running child worker',
+  action: CHILD_AT_WORK,
   state: 'proof pending',
   next: 'watching worker and reporting here',
 }
@@ -33,6 +33,28 @@ export const afterStart = (known: Known, child: SupervisedChild, intent: string,
 })
 
 const STATES = { next: 'proof-ready', ask: 'needs input', stop: 'stopped', wait: 'proof pending' }
+
+/** The newest child that has asked the person something. */
+export const waitingChild = (known: Known): Child | undefined =>
+  known?.children.findLast(({ state }) => state === STATES.ask)
+
+/**
+ * A typed decision: a hold keeps the loop from choosing a next goal, and "next" lifts every hold. Whoever goes on, or
+ * stops, has no answer for a child that waits for one.
+ */
+export function afterControl(
+  { activeChild, children }: CommanderSupervisor,
+  decision: SupervisorDecision,
+): Partial<CommanderSupervisor> {
+  if (decision === 'wait' || decision === 'ask') return { nextDecision: decision }
+  const letGo = (child: Child) => (child.state === STATES.ask ? { ...child, state: STATES.stop } : child)
+  const isAtWork = activeChild && isUnreported(activeChild)
+  return {
+    nextDecision: decision === 'next' && isAtWork ? 'wait' : decision,
+    activeChild: activeChild && letGo(activeChild),
+    children: children.map(letGo),
+  }
+}
 
 export function afterReport(
   known: Known,
