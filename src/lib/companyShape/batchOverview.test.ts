@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { batchProject } from '../../../test/support/companyShape'
 import { batchOverview, hasBatch } from './batchOverview'
-import { laneApprovalNoteText } from './handoffs/laneHandoffs'
+import { buildLaneHumanStopHandoff, laneApprovalNoteText } from './handoffs/laneHandoffs'
 
 test('the overview follows a batch from its first receipt to its merge', async () => {
   const { status, receipt, lanePacket, notes, now } = batchProject()
@@ -48,6 +48,11 @@ test('the overview follows a batch from its first receipt to its merge', async (
   expect(batchOverview(await status()).headline).toBe('lane-b-transport is approved.')
 
   lanePacket('lane-b-transport', 400)
+  expect(batchOverview(await status()).headline).toBe('lane-b-transport is approved.')
+  notes(
+    { version: 1, content: laneApprovalNoteText(lane.laneId), created_at: now },
+    { version: 2, content: buildLaneHumanStopHandoff(lane.laneId).stopNoteText, created_at: now },
+  )
   expect(batchOverview(await status())).toMatchObject({
     headline: 'Nothing can be decided yet.',
     detail: expect.stringMatching(/^Latest backend master a1 has only 1 recent preflight/),

@@ -18,7 +18,7 @@ export function batchOverview(status: CompanyShapeStatus) {
   const readyCount = lanes.filter(({ isReady }) => isReady).length
   return {
     progress: isMerged ? 'Merged' : `${readyCount} of ${lanes.length} lanes ready`,
-    ...(decisionOnLane(status) ?? stateOfBatch(status, isMerged)),
+    ...((!isMerged && decisionOnLane(status)) || stateOfBatch(status, isMerged)),
     lanes,
     next: { label: textOf(status.nextSafeCommand?.label), command: textOf(status.nextSafeCommand?.command) },
   }
@@ -31,17 +31,18 @@ interface Decision {
   answers: { label: string; command: string }[]
 }
 
-/** Null while no lane may be put to the person. */
+/** Null while no lane may be put to the person, and none is in their hands. */
 function decisionOnLane(status: CompanyShapeStatus): Decision | null {
   const { currentLaneDecisionHandoff: handoff, latestLaneExecutionPlan: plan } = status
-  if (!handoff) return null
-  const laneId = textOf(handoff.laneId)
+  // An approval outlasts the minutes for which the lane's proof is fresh.
+  const laneId = textOf((handoff ?? plan)?.laneId)
   if (plan?.approvalCaptured && plan.laneId === laneId)
     return {
       headline: `${laneId} is approved.`,
       detail: 'Its merge, deploy and live canary are now yours to run.',
       answers: [],
     }
+  if (!handoff) return null
   if (status.recentLaneHumanApproval)
     return {
       headline: `You approved ${laneId}.`,

@@ -7,7 +7,15 @@ import type {
 } from '../receipts/planSummaries'
 import { notesOf } from '../sourceTask'
 import { LATEST_HUMAN_APPROVAL_REF, laneApprovalNoteText, laneApprovalText } from './laneHandoffs'
-import { isApprovedPlan } from './postProduction'
+import { isApprovedPlan, postProductionFields } from './postProduction'
+import {
+  changedBlocker,
+  changedSince,
+  commitsIn,
+  type LaneCommit,
+  voidedBlocker,
+  voidingNote,
+} from './standingApproval'
 
 export type RecentLaneApproval = ReturnType<typeof findRecentLaneHumanApproval>
 
@@ -19,9 +27,11 @@ export const RESOLVED_REFERENCE = /^(task:TRQ-\d+:v\d+|review-inbox:[a-z\d-]+)$/
 export function findRecentLaneHumanApproval(task: Fields | null, laneId: string | null, now = Date.now()) {
   if (!laneId) return null
   const approvalNoteText = laneApprovalNoteText(laneId)
-  const note = notesOf(task).findLast(({ content }) => trimmedTextOf(content) === approvalNoteText)
+  const notes = notesOf(task)
+  const note = notes.findLast(({ content }) => trimmedTextOf(content) === approvalNoteText)
   const time = note && noteTime(note)
   if (!note || !time || now - time > LATEST_HUMAN_APPROVAL_REF_MAX_AGE_MS) return null
+  if (voidingNote(notes, laneId, note)) return null
   return {
     sourceTask: SOURCE_TASK,
     laneId,
@@ -72,4 +82,41 @@ export function reconcileLaneExecutionPlanReceipt(
       ...doubts.map(doubt => `approval-captured ${doubt}; treat as non-authoritative`),
     ],
   }
+}
+
+/**
+ * An ended approval takes back what a plan or an ask bundle offers after it. `commits` are those that the lane's newest
+ * packet shows.
+ */
+export function withdrawEndedApproval<
+  Summary extends NonNullable<CompanyShapeLaneExecutionPlanSummary | CompanyShapeLaneAskBundleSummary>,
+>(
+  summary: Summary,
+  plan: CompanyShapeLaneExecutionPlanSummary,
+  notes: Fields[],
+  commits: LaneCommit[],
+): Summary {
+  const end = plan?.laneId && summary.approvalCaptured && endOfApproval(plan, plan.laneId, notes, commits)
+  if (!end) return summary
+  const withdrawn = { status: 'needs-human-approval', approvalCaptured: false }
+  return {
+    ...summary,
+    ...withdrawn,
+    ...postProductionFields(withdrawn, null),
+    recordReviewInboxApprovalCommand: null,
+    blockers: [...summary.blockers, end],
+  }
+}
+
+function endOfApproval(
+  { approvalRef, approvedCommits }: NonNullable<CompanyShapeLaneExecutionPlanSummary>,
+  laneId: string,
+  notes: Fields[],
+  commits: LaneCommit[],
+): string | undefined {
+  const version = Number(/:v(\d+)$/.exec(approvalRef ?? '')?.[1])
+  const note = version ? voidingNote(notes, laneId, { version }) : undefined
+  if (note) return voidedBlocker(note)
+  const changed = changedSince(commitsIn(approvedCommits), commits)
+  return changed.length > 0 ? changedBlocker(changed) : undefined
 }

@@ -8,6 +8,7 @@ import { pathExistsAsync } from '../../base/files/fileProbes'
 import { readProjectReviewInboxItems } from '../../tasks/review/reviewInbox'
 import { SOURCE_TASK } from '../batch'
 import { artifactsOf, documentFacts, readDocuments } from '../documents'
+import { commitsSeenAt } from '../handoffs/standingApproval'
 import {
   latestJsonReceipt,
   listRunsFolder,
@@ -67,7 +68,8 @@ export async function buildCompanyShapeStatus(projectRoot: string, now = Date.no
 
   const { postMergeState } = approval
   const closeout = await readCloseoutProof(newest)
-  const lanes = await readLaneProof(newest, task, postMergeState, now)
+  const seenAt = (laneId: string, time: number) => commitsSeenAt(root, laneId, time, listing)
+  const lanes = await readLaneProof(newest, task, postMergeState, now, seenAt)
   const readiness = lanes.splitLaneReadiness
   const nextSafeCommand =
     lanes.approvalCaptureNextSafeCommand ?? lanes.splitLaneDecision.nextSafeCommand ?? gateCommand

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { batchProject } from '../../../../test/support/companyShape'
+import type { Fields } from '../../base/json/fields'
 import { buildReviewInboxCurrentHumanAsk } from '../../tasks/review/authority/authorityLines'
 import { companyShapeMaintenancePlan } from '../../teamHub/loop/cadence/companyShapePlan'
 
@@ -63,6 +64,50 @@ test('a lane goes from ready over the approval to its plan, and the inbox and th
       postProductionExecutionResultCommand: command,
     },
     latestLaneAskBundle: { postProductionExecutionResultCommand: command },
+  })
+
+  // Its proof grows old while the person deploys. A newer bundle would take the approval back.
+  project.lanePacket(B, 400)
+  project.lanePacket(D, 400)
+  const deploying = await project.status()
+  expect(deploying.nextSafeCommand.label).toBe('Refresh lane ask bundle')
+  expect(companyShapeMaintenancePlan(deploying).step).toBeUndefined()
+})
+
+const HOLD = { version: 5, content: `Human hold: Hold controlled merge/deploy/live canary for ${B}.` }
+const STOP = {
+  version: 5,
+  content: 'Human stop: Stop controlled merge/deploy/live canary for the current split-lane approval window.',
+}
+
+test.each([
+  ['nothing', [], 'a1', true],
+  ['a later hold', [HOLD], 'a1', false],
+  ['a later stop of the whole window', [STOP], 'a1', false],
+  ['an earlier hold', [{ ...HOLD, version: 3 }], 'a1', true],
+  ['a hold of another lane', [{ ...HOLD, content: HOLD.content.replace(B, D) }], 'a1', true],
+  ['a push', [], 'b2', false],
+])('after %s, an approval stands or not, captured or not', async (_, more: Fields[], headSha, stands) => {
+  const project = batchProject()
+  const [seen, now] = ['a1', headSha].map(sha => [{ number: 68, headSha: sha }])
+  project.lanePacket(B, 0, { lanePrs: seen, generatedAt: project.ago(60) })
+  project.lanePacket(B, 0, { lanePrs: now })
+  const notes = [{ version: 4, content: NOTE, created_at: project.now - 30_000 }, ...more]
+  project.notes(...notes.toSorted((one, other) => Number(one.version) - Number(other.version)))
+  expect((await project.status()).approvalCaptureNextSafeCommand !== null).toBe(stands)
+
+  const laneExecutionPlanReceipt = project.receipt('lane-execution-plan', {
+    ...CAPTURED,
+    approvedCommits: seen,
+  })
+  project.receipt('lane-ask-bundle', { ...CAPTURED, laneExecutionPlanReceipt })
+  const captured = {
+    approvalCaptured: stands,
+    postProductionExecutionResultCommand: expect.stringMatching(stands ? /^npm run/ : /^suppressed/),
+  }
+  expect(await project.status()).toMatchObject({
+    latestLaneExecutionPlan: captured,
+    latestLaneAskBundle: captured,
   })
 })
 

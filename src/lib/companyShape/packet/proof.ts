@@ -6,12 +6,19 @@ import {
   buildParentCloseoutReviewHandoff,
   buildParentCompletionAuditHandoff,
 } from '../handoffs/closeoutHandoffs'
-import { findRecentLaneHumanApproval, reconcileLaneExecutionPlanReceipt } from '../handoffs/laneApproval'
+import {
+  findRecentLaneHumanApproval,
+  type RecentLaneApproval,
+  reconcileLaneExecutionPlanReceipt,
+  withdrawEndedApproval,
+} from '../handoffs/laneApproval'
+import { changedSince, commitsNow, type LaneCommit } from '../handoffs/standingApproval'
 import { readCloseoutChain } from '../receipts/closeoutSummaries'
 import type { NewestReceipt } from '../receipts/discovery'
 import { summarizeLaneAskBundleReceipt, summarizeLaneExecutionPlanReceipt } from '../receipts/planSummaries'
 import type { CompanyShapePostMergeState } from '../receipts/preflight'
 import { summarizeLaneRefreshReceipt } from '../receipts/stepSummaries'
+import { notesOf } from '../sourceTask'
 import {
   annotateLaneCurrentness,
   annotateLanePacketCurrentness,
@@ -30,14 +37,29 @@ export async function readLaneProof(
   task: Fields | null,
   postMerge: CompanyShapePostMergeState,
   now: number,
+  seenAt: (laneId: string, time: number) => Promise<LaneCommit[] | null>,
 ) {
+  /** None while the lane has got other commits than those that the person saw. */
+  async function recentApproval(task: Fields | null, laneId: string | null): Promise<RecentLaneApproval> {
+    const found = findRecentLaneHumanApproval(task, laneId, now)
+    if (!found) return null
+    const seen = await seenAt(found.laneId, Date.parse(found.createdAt))
+    return changedSince(seen, await commitsNow(newest, found.laneId)).length > 0 ? null : found
+  }
+
   const refresh = summarizeLaneRefreshReceipt(await newest('refresh-lanes'))
-  const bundle = summarizeLaneAskBundleReceipt(await newest('lane-ask-bundle'))
+  const claimedBundle = summarizeLaneAskBundleReceipt(await newest('lane-ask-bundle'))
   const claimedPlan = summarizeLaneExecutionPlanReceipt(await newest('lane-execution-plan'))
-  const plan = reconcileLaneExecutionPlanReceipt(claimedPlan, bundle)
+  const linkedPlan = reconcileLaneExecutionPlanReceipt(claimedPlan, claimedBundle)
+  const commits = claimedPlan?.laneId ? await commitsNow(newest, claimedPlan.laneId) : []
+  const withdrawn = <Summary extends NonNullable<typeof claimedPlan | typeof claimedBundle>>(
+    summary: Summary,
+  ) => withdrawEndedApproval(summary, claimedPlan, notesOf(task), commits)
+  const plan = linkedPlan && withdrawn(linkedPlan)
+  const bundle = claimedBundle && withdrawn(claimedBundle)
   const readiness = await buildSplitLaneReadiness(newest, now)
   const decision = buildSplitLaneDecision(readiness, postMerge)
-  const approval = findRecentLaneHumanApproval(task, decision.recommendedLaneId, now)
+  const approval = await recentApproval(task, decision.recommendedLaneId)
   return {
     latestLaneRefresh: annotateLaneRefreshCurrentness(refresh, decision),
     latestLanePacket: annotateLanePacketCurrentness(selectLatestLanePacket(readiness, bundle), decision),

@@ -38,6 +38,7 @@ const count = (field: unknown) => listOf(field).length
 
 const PLAN_DETAILS = {
   blockers: list,
+  approvedCommits: list,
   lanePacket: nested({
     ...texts('receiptPath', 'generatedAt', 'status', 'sourceReadinessState'),
     ...texts('latestLaneIntegrationReceipt', 'targetBackendMasterSha'),

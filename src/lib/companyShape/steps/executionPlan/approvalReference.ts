@@ -5,6 +5,7 @@ import { isReviewInboxApprovalStatus } from '../../../tasks/review/inboxStatus'
 import { readProjectReviewInboxItems } from '../../../tasks/review/reviewInbox'
 import { LATEST_HUMAN_APPROVAL_REF_MAX_AGE_MS, SOURCE_TASK } from '../../batch'
 import { LATEST_HUMAN_APPROVAL_REF } from '../../handoffs/laneHandoffs'
+import { voidedBlocker, voidingNote } from '../../handoffs/standingApproval'
 import { present } from '../../packet/wording'
 import { notesOf } from '../../sourceTask'
 import { readFixture } from '../frame/receiptFiles'
@@ -37,6 +38,7 @@ export async function validateApprovalReference(
   run: StepRun,
   ref: string | null,
   text: string,
+  laneId: string,
 ): Promise<ApprovalReference> {
   const told = (type: ApprovalReference['type'], found: Finding) => ({
     valid: !found.blocker,
@@ -52,7 +54,7 @@ export async function validateApprovalReference(
   }
 
   if (ref === LATEST_HUMAN_APPROVAL_REF)
-    return inTask(SOURCE_TASK, notes => latestApproval(notes, text, run.now()))
+    return inTask(SOURCE_TASK, notes => latestApproval(notes, text, laneId, run.now()))
 
   const [, task, version] = /^task:(TRQ-\d+):v(\d+)$/i.exec(ref) ?? []
   if (task) {
@@ -61,7 +63,13 @@ export async function validateApprovalReference(
       const note = notes.find(each => each.version === Number(version))
       if (!note) return { blocker: `approval reference ${ref} was not found in task messages` }
       if (!textOf(note.content).includes(text)) return { blocker: lacksText(ref) }
-      return { displayId, version: note.version, actor: note.actor ?? null, blocker: null }
+      return {
+        displayId,
+        version: note.version,
+        actor: note.actor ?? null,
+        approvedAt: approvalTime(note),
+        blocker: voidedIn(notes, note, laneId),
+      }
     })
   }
 
@@ -79,7 +87,7 @@ export async function validateApprovalReference(
 }
 
 /** The newest exact note decides alone. */
-function latestApproval(notes: Fields[], text: string, now: number): Finding {
+function latestApproval(notes: Fields[], text: string, laneId: string, now: number): Finding {
   const resolver = LATEST_HUMAN_APPROVAL_REF
   const searched = { displayId: SOURCE_TASK, resolvedFrom: resolver }
   const exactNote = `an exact Human approval note in ${SOURCE_TASK}`
@@ -88,12 +96,24 @@ function latestApproval(notes: Fields[], text: string, now: number): Finding {
 
   const found = { ...searched, version: note.version, actor: note.actor ?? null }
   const but = (flaw: string) => `approval reference ${resolver} found ${exactNote}, but it is ${flaw}`
-  const ageMs = approvalMessageAge(note, now)
-  if (ageMs === null) return { ...found, blocker: but('missing a timestamp') }
+  const approvedAt = approvalTime(note)
+  if (approvedAt === null) return { ...found, blocker: but('missing a timestamp') }
 
-  const dated = { ...found, ageMs, maxAgeMs: LATEST_HUMAN_APPROVAL_REF_MAX_AGE_MS }
+  const ageMs = Math.max(0, now - approvedAt)
+  const dated = { ...found, approvedAt, ageMs, maxAgeMs: LATEST_HUMAN_APPROVAL_REF_MAX_AGE_MS }
   if (ageMs > dated.maxAgeMs) return { ...dated, blocker: but('stale') }
-  return { ref: `task:${SOURCE_TASK}:v${note.version}`, inputRef: resolver, ...dated, blocker: null }
+  const blocker = voidedIn(notes, note, laneId)
+  return {
+    ...(!blocker && { ref: `task:${SOURCE_TASK}:v${note.version}` }),
+    inputRef: resolver,
+    ...dated,
+    blocker,
+  }
+}
+
+function voidedIn(notes: Fields[], approval: Fields, laneId: string): string | null {
+  const note = voidingNote(notes, laneId, approval)
+  return note ? voidedBlocker(note) : null
 }
 
 const findLatestHumanApprovalMessage = (notes: Fields[], text: string) =>
@@ -102,10 +122,10 @@ const findLatestHumanApprovalMessage = (notes: Fields[], text: string) =>
     .find(({ content }) => trimmedTextOf(content) === `Human approval: ${text}`)
 
 /** Unlike the status, which reads the projection, this takes a date in words, and every number for milliseconds. */
-function approvalMessageAge(note: Fields, now: number): number | null {
+function approvalTime(note: Fields): number | null {
   const written = note.created_at || note.createdAt || note.created
   const time = numberOf(written) ?? Date.parse(textOf(written))
-  return time > 0 ? Math.max(0, now - time) : null
+  return time > 0 ? time : null
 }
 
 function inboxApproval(item: Fields | undefined, ref: string, text: string): Finding {

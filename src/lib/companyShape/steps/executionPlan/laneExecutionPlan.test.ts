@@ -12,6 +12,7 @@ import { loadTaskFromDb, workspaceRefPrefix } from './taskStore'
 
 const LANE = 'lane-a-scheduler'
 const [TEXT, NOTE] = [laneApprovalText(LANE), laneApprovalNoteText(LANE)]
+const HOLD = `Human hold: Hold controlled merge/deploy/live canary for ${LANE}.`
 const LATEST = 'latest-human-approval'
 const PACKET = {
   schema: 'nuvro.feedback_batch_lane_packet.v1',
@@ -66,6 +67,9 @@ test.each([
   [LATEST, [{ created_at: null }], 'but it is missing a timestamp'],
   [LATEST, [{ created_at: '2999-01-01T00:00:00Z' }], null],
   [LATEST, [{ content: `${NOTE} Thanks.` }], 'could not find an exact Human approval note'],
+  [LATEST, [{}, { content: HOLD }], 'voided by the later note v2'],
+  [LATEST, [{ content: HOLD }, {}], null],
+  ['task:TRQ-309:v1', [{}, { content: HOLD }], 'voided by the later note v2'],
   ['task:trq-309:v1', [{ content: `Yes. ${TEXT}`, ageMs: 9e9 }], null],
   ['task:TRQ-309:v1', [{ content: TEXT.toLowerCase() }], 'does not contain the exact approval text'],
   ['task:TRQ-309:v2', [{}], 'was not found in task messages'],
@@ -96,6 +100,29 @@ test.each([
   expect([exitStatus, receipt.approvalCaptured]).toEqual([0, !blocker])
   expect(receipt.blockers.at(-1)).toEqual(blocker ? expect.stringContaining(blocker) : undefined)
   expect(receipt.postProductionExecutionResultCommand).toMatch(blocker ? /^suppressed/ : /^npm run/)
+})
+
+test('a captured approval stays through a refresh, but not for other commits', async () => {
+  const { plan, run, notes, receipt, lanePacket, now, ago } = askableLane({
+    lanePrs: [{ number: 67, headSha: 'a1' }],
+    generatedAt: new Date(Date.now() - 60_000).toISOString(),
+  })
+  notes({ version: 4, content: NOTE, created_at: now - 30_000 })
+  const { receiptPath: laneExecutionPlanReceipt, ...captured } = (await plan(LATEST)).receipt
+  expect(captured).toMatchObject({
+    approvalCaptured: true,
+    approvedCommits: [{ number: 67, headSha: 'a1' }],
+  })
+  receipt('lane-ask-bundle', { ...captured, laneExecutionPlanReceipt })
+  expect((await run(laneExecutionPlanStep)).receipt).toMatchObject({
+    approvalCaptured: true,
+    approvalRef: 'task:TRQ-309:v4',
+  })
+  lanePacket(LANE, 0, { ...PACKET, lanePrs: [{ number: 67, headSha: 'b2' }], generatedAt: ago(0) })
+  expect((await plan(LATEST)).receipt).toMatchObject({
+    approvalCaptured: false,
+    blockers: [expect.stringContaining('other commits of #67')],
+  })
 })
 
 test.each([

@@ -1,15 +1,16 @@
 /** Verifies a person's approval of one lane, and writes down what its way through production has to prove. */
-import { type Fields, listOf, recordOf } from '../../../base/json/fields'
+import { type Fields, listOf, numberOf, recordOf } from '../../../base/json/fields'
 import { APPROVAL_OPTIONS, lanePacketCommand, quoteWhereNeeded } from '../../commands'
 import {
   buildPostProductionCloseoutAuditCommand,
   buildPostProductionExecutionResultCommand,
   postProductionFields,
 } from '../../handoffs/postProduction'
+import { changedBlocker, changedSince, commitsSeenAt, type LaneCommit } from '../../handoffs/standingApproval'
 import { DEFAULT_LANE, LANES, type Lane } from '../../lanes'
 import { buildCompanyShapeStatus } from '../../packet/buildStatus'
 import { present } from '../../packet/wording'
-import { summarize, values } from '../../receipts/summaryFields'
+import { summarize, text, values } from '../../receipts/summaryFields'
 import { APPROVES_NOTHING, AWAITS_A_HUMAN, CHANGES_NOTHING } from '../frame/guardrails'
 import { readFixture } from '../frame/receiptFiles'
 import { EXIT, type Step, type StepRun } from '../frame/step'
@@ -69,7 +70,8 @@ async function planLane(run: StepRun, laneId: string, lane: Lane) {
       summary.status === 'ready-for-human-decision' &&
       check?.lanePacket.fileVerified,
   )
-  const approval = await checkApproval(run, laneId, lane)
+  const given = approvalGiven(run, laneId, current)
+  const approval = await checkApproval(run, laneId, lane, given, check?.commits ?? [])
   const { approvalCaptured } = approval.fields
   const askable = approvalCaptured ? APPROVED : 'needs-human-approval'
   const status = isLaneReady ? askable : 'hold-for-refresh'
@@ -113,13 +115,30 @@ async function loadStatus({ root, given, now }: StepRun): Promise<Fields> {
   return fixture ? recordOf(await readFixture(fixture)) : buildCompanyShapeStatus(root, now())
 }
 
-async function checkApproval(run: StepRun, laneId: string, lane: Lane) {
-  const [text = null, source = null, givenRef = null] = APPROVAL_OPTIONS.map(run.given.text)
-  const reference = await validateApprovalReference(run, givenRef, text ?? '')
+/** Its text, source and reference. One that was captured before stays, so that a refresh doesn't ask the person again. */
+function approvalGiven({ given }: StepRun, laneId: string, current: Fields): (string | null)[] {
+  const options = APPROVAL_OPTIONS.map(option => given.text(option) ?? null)
+  const { laneId: approved, approvalCaptured, ...plan } = recordOf(current.latestLaneExecutionPlan)
+  if (options.some(Boolean) || !approvalCaptured || approved !== laneId) return options
+  return [plan.approvalText, plan.approvalSource, plan.approvalRef].map(text)
+}
+
+async function checkApproval(
+  run: StepRun,
+  laneId: string,
+  lane: Lane,
+  [text = null, source = null, givenRef = null]: (string | null)[],
+  commits: LaneCommit[],
+) {
+  const reference = await validateApprovalReference(run, givenRef, text ?? '', laneId)
+  const approvedAt = numberOf(reference.approvedAt)
+  const seen = approvedAt === null ? null : await commitsSeenAt(run.root, laneId, approvedAt)
+  const changed = changedSince(seen, commits)
   const scope = approvalMatchesLaneScope(laneId, lane, { text, source, ref: reference.ref })
   return {
     fields: {
-      approvalCaptured: scope.captured && reference.valid,
+      approvalCaptured: scope.captured && reference.valid && changed.length === 0,
+      approvedCommits: commits,
       approvalText: text,
       approvalSource: source,
       approvalRef: reference.ref,
@@ -130,6 +149,7 @@ async function checkApproval(run: StepRun, laneId: string, lane: Lane) {
     blockers: present(
       !scope.captured && `missing human approval capture for this lane: ${scope.missing.join(', ')}`,
       givenRef && reference.blocker,
+      changed.length > 0 && changedBlocker(changed),
     ),
   }
 }

@@ -1,5 +1,6 @@
 /** Whether the lane's packet on the disk is the one that the status speaks of, and still says the same. */
 import { type Fields, textOf } from '../../../base/json/fields'
+import { commitsIn } from '../../handoffs/standingApproval'
 import { present } from '../../packet/wording'
 import { summarize, texts, value } from '../../receipts/summaryFields'
 import { loadReceiptFile, receiptSchema } from '../frame/receiptFiles'
@@ -19,6 +20,7 @@ export async function validateLanePacketReceipt(root: string, laneId: string, su
   const blockers = file ? blockersOf(file, laneId, summary) : ['lane packet receiptPath is required']
   return {
     blockers,
+    commits: commitsIn(file?.receipt?.lanePrs),
     lanePacket: {
       receiptPath,
       fileVerified: blockers.length === 0,

@@ -47,10 +47,20 @@ export function companyShapeMaintenancePlan(packet: Fields): MaintenancePlan {
     return refused('company-shape command is not read-only')
   if (decision.state === 'ready-for-human-decision' && sourceCommand.includes(LANE_PACKET))
     return refused('lane proof is already askable')
+  if (sourceCommand.includes(ASK_BUNDLE) && !sourceCommand.includes('--approval-') && holdsApproval(packet))
+    return refused('an approved lane is in the person’s hands')
   const reason = sourceCommand.includes(PROOF_INVENTORY)
     ? 'company-shape post-merge proof inventory needs receipt refresh'
     : 'company-shape lane proof needs read-only refresh'
   return { reason, sourceCommand, step }
+}
+
+/** A newer bundle would take the approval back, perhaps in the middle of the person's deploy. Its closeout ends that. */
+function holdsApproval({ latestLaneExecutionPlan, latestLaneCloseoutAudit }: Fields): boolean {
+  const [plan, audit] = [recordOf(latestLaneExecutionPlan), recordOf(latestLaneCloseoutAudit)]
+  const isApproved = plan.approvalCaptured === true && plan.approvalLinkedToLatestAskBundle === true
+  const isClosed = audit.laneId === plan.laneId && textOf(audit.generatedAt) >= textOf(plan.generatedAt)
+  return isApproved && !isClosed
 }
 
 function safeCompanyShapeScriptCommand(command: string): ProofStep | null {
