@@ -19,6 +19,9 @@ export interface Projects {
   find(projectId: string): Project | undefined
   /** Asks the person for a folder. Answers nothing when they think better of it. */
   add(): Promise<Project | undefined>
+  /** Whoever greets the person in a project that this window has just made asks once, and has words of its own for it. */
+  noteCreated(projectId: string): void
+  takeCreated(projectId: string): boolean
   /** Takes the project off the list. Its folder and its chats stay on the disk. */
   remove(projectId: string): Promise<void>
   rename(projectId: string, name: string): Promise<void>
@@ -33,6 +36,8 @@ type Needed =
 export function createProjects(bridge: Pick<Bridge, Needed>): Projects {
   const state = createStore<ProjectsState>(() => ({ isAdding: false }))
   const find = (projectId: string) => state.getState().list?.find(({ id }) => id === projectId)
+
+  const created = new Set<string>()
 
   async function load(): Promise<void> {
     try {
@@ -58,6 +63,9 @@ export function createProjects(bridge: Pick<Bridge, Needed>): Projects {
         state.setState({ isAdding: false })
       }
     },
+
+    noteCreated: projectId => void created.add(projectId),
+    takeCreated: projectId => created.delete(projectId),
 
     async remove(projectId) {
       await bridge.removeProject(projectId)

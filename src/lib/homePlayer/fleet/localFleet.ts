@@ -83,10 +83,17 @@ export function createLocalFleet(needs: LocalFleetNeeds) {
     const account = await loadAccount()
     for (const project of await readProjectsAsync()) {
       const identity = identityOf(account, project)
-      if (identity && checkedRecord(await store.load(identity.key), identity.scope).device) return true
+      if (identity && (await isDevice(identity))) return true
     }
     return false
   }
+
+  /** A record that can't be read tells nothing of the other projects. */
+  const isDevice = ({ key, scope }: NonNullable<ReturnType<typeof identityOf>>): Promise<boolean> =>
+    store.load(key).then(
+      record => Boolean(checkedRecord(record, scope).device),
+      () => false,
+    )
 
   return { tasks, isMember }
 }

@@ -57,7 +57,15 @@ const missionOf = ({ verifier_result: result, ...line }: MissionProjection): Mis
   status: line.status || 'planning',
   always_on: line.always_on === true,
   ...orNull(line, ['slug', 'owner', 'cadence', 'runner', 'lane', 'verifier', 'stop_condition']),
-  ...orNull(line, ['next_action', 'next_run_at', 'receipt_path', 'proof', 'created_at', 'updated_at']),
+  ...orNull(line, [
+    'next_action',
+    'last_tick_at',
+    'next_run_at',
+    'receipt_path',
+    'proof',
+    'created_at',
+    'updated_at',
+  ]),
   task_ids: listOf(line.task_ids).slice(0, 20),
   human_asks: firstTexts(line.human_asks, 240),
   verifier_result: isRecord(result)

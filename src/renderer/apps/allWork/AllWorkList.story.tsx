@@ -19,5 +19,5 @@ const work: AllWorkRow[] = [
   { key: 'c', state: 'failed', at: ago(3000), who: 'Night run', what: 'Weather report' },
 ]
 
-export const Some = () => <AllWorkList work={work} onBack={nothing} onOpenChat={nothing} />
-export const None = () => <AllWorkList work={[]} onBack={nothing} onOpenChat={nothing} />
+export const Some = () => <AllWorkList work={work} onBack={nothing} onSeen={nothing} onOpenChat={nothing} />
+export const None = () => <AllWorkList work={[]} onBack={nothing} onSeen={nothing} onOpenChat={nothing} />

@@ -7,7 +7,7 @@ import { isSignedIn } from '../../account/account'
 import { accountOf } from '../../account/accountOf'
 import { DEFAULT_MEMBER, deskThreadsOf } from '../../chat/desks/deskThreads'
 import { perWindow } from '../../frame'
-import { nuvroSays } from '../../onboarding/messages'
+import { nuvroSays, projectStartMessage } from '../../onboarding/messages'
 import { teamPanelOf } from '../../teamHub/state/teamPanel'
 import { windowStorage } from '../../windowStorage'
 import { buildAwayReviewMessage, isReviewDue } from './awayReview'
@@ -37,7 +37,7 @@ export const memberDesksOf = perWindow(workbench => {
     const { messagesByThread, backendByThread } = chats.state.getState()
     const messages = messagesByThread[threadId] ?? []
     if (messages.length === 0)
-      await chats.editMessages(projectId, threadId, said => (said.length > 0 ? said : [welcome()]))
+      await chats.editMessages(projectId, threadId, said => (said.length > 0 ? said : [welcome(projectId)]))
     // Until the person has written in it, it follows the engine that they have chosen since.
     const { backend } = engines.state.getState().defaults
     const isOnFirstEngine = backendByThread[threadId] === 'nuvro2-pro' && backend !== 'nuvro2-pro'
@@ -46,7 +46,9 @@ export const memberDesksOf = perWindow(workbench => {
     await tellWhatWasMissed(projectId, threadId)
   }
 
-  function welcome(): Message {
+  function welcome(projectId: string): Message {
+    const { projects } = workbench
+    if (projects.takeCreated(projectId)) return projectStartMessage(projects.find(projectId)?.name ?? '')
     const { config } = accountOf(workbench).state.getState()
     return nuvroSays(config && !isSignedIn(config) ? `${WELCOME}\n\n${SIGNED_OUT}` : WELCOME)
   }

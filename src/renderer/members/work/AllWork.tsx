@@ -2,6 +2,7 @@ import { AllWorkList, type AllWorkListProps } from '../../apps/allWork/AllWorkLi
 import { useWorkbench } from '../../frame'
 import { useRosterRows } from '../roster/useRosterRows'
 import { teamScreenOf } from '../teamScreen'
+import { recentWorkOf } from './recentWork'
 import { useWorkFacts } from './useWorkFacts'
 import './work.css'
 import { allWorkRows } from './workRows'
@@ -29,7 +30,8 @@ export function TeamWorkList({
   projectId,
   ...back
 }: { projectId: string } & Pick<AllWorkListProps, 'onBack' | 'backLabel'>) {
-  const screen = teamScreenOf(useWorkbench())
+  const workbench = useWorkbench()
+  const screen = teamScreenOf(workbench)
   const rows = allWorkRows(useWorkFacts(projectId, useRosterRows(projectId)))
   return (
     <div className="members-all-work">
@@ -40,6 +42,7 @@ export function TeamWorkList({
           at: row.at ?? row.startedAt ?? Date.now(),
         }))}
         {...back}
+        onSeen={recentWorkOf(workbench).markSeen}
         onOpenChat={slug => screen.showMember(projectId, slug)}
       />
     </div>

@@ -8,7 +8,7 @@ import { firstPickerState, type PickerAction, pickerReducer } from './pickerStat
 
 /** The ways to a project besides the folder search: the system's picker, a new folder, a cloud workspace. */
 export function usePicker(onAdded: (project: Project) => Promise<void>) {
-  const { bridge, chats } = useWorkbench()
+  const { bridge, chats, projects } = useWorkbench()
   const [state, dispatch] = useReducer(pickerReducer, firstPickerState)
   const [failure, setFailure] = useState('')
   const attempts = useRef(0)
@@ -31,9 +31,10 @@ export function usePicker(onAdded: (project: Project) => Promise<void>) {
     dispatch(start)
     try {
       const project = await work()
+      const isNew = start.type === 'startCreate'
+      if (project && isNew) projects.noteCreated(project.id)
       if (project) await onAdded(project)
-      if (project && start.type === 'startCreate')
-        chats.newThread(project.id, undefined, [projectStartMessage(project.name)])
+      if (project && isNew) chats.newThread(project.id, undefined, [projectStartMessage(project.name)])
     } catch (error) {
       setFailure(saveErrorText(error, 'The project could not be added. Try again.'))
     }

@@ -61,7 +61,9 @@ export function createRunFiles(stateDir: string, emit: (run: NativeProblemRun) =
     const command = run.pid ? await processCommandLine(run.pid) : null
     if (command?.includes(workerPath) && command.includes(jobFileOf(run))) await terminateTree(run.pid)
     run.pid = undefined
-    await block(run, 'Interrupted when Nuvro restarted. Check the retained work before retrying.')
+    // The work may be on main already, and nothing is retained then.
+    const place = run.stage === 'landing' ? 'main' : 'the retained work'
+    await block(run, `Interrupted when Nuvro restarted. Check ${place} before retrying.`)
     return run
   }
 
