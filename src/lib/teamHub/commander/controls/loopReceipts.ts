@@ -194,6 +194,8 @@ function runOf(heartbeat: Heartbeat) {
     return told('started duration loop', 'duration loop started', `duration loop started ${span}; pid ${pid}`)
   }
   const outcome = passOutcome(heartbeat)
+  // More parts follow it.
+  const trouble = withWayOut(outcome).replace(/\.$/, '')
   if (outcome.kind === 'busy')
     return told(
       'checked the loop',
@@ -203,8 +205,8 @@ function runOf(heartbeat: Heartbeat) {
   if (mode !== 'execute' && executed === 0) return undefined
 
   const action = ticks > 1 ? 'started bounded cadence' : 'started bounded heartbeat'
-  const withTrouble = (next: string) => joinParts([next, withWayOut(outcome)], '; ')
-  if (outcome.kind === 'failed') return told(action, 'could not do its work', withWayOut(outcome))
+  const withTrouble = (next: string) => joinParts([next, trouble], '; ')
+  if (outcome.kind === 'failed') return told(action, 'could not do its work', trouble)
   if (ticks > 1)
     return told(
       action,
