@@ -23,7 +23,9 @@ export interface RunRequest extends Pick<NativeProblemRun, 'kind' | 'catalogProj
 }
 
 export interface RunRecord extends RunRequest, Omit<NativeProblemRun, keyof RunRequest> {
+  /** The copy of the application that works on it, and when that one started: several share these files. */
   ownerPid?: number
+  ownerStart?: string
   /** The worker's, while it runs. */
   pid?: number
 }

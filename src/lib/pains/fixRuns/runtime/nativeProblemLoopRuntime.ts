@@ -5,6 +5,7 @@ import { refuse } from '../../../base/answers'
 import { createKeyedQueue } from '../../../base/async/keyedQueue'
 import { MINUTE_MS } from '../../../base/durations'
 import { messageOf } from '../../../base/errors'
+import { processIdentity } from '../../../base/process/processIdentity'
 import { newestFirst, type Progress, publicRun, type RunRecord, type RunRequest } from '../job'
 import { hasEnded } from '../stages'
 import { createRunFiles } from './runFiles'
@@ -54,6 +55,7 @@ export function createNativeProblemLoopRuntime({
   const inLane = createKeyedQueue()
   const inLanes = new Set<Promise<void>>()
   let isClosing = false
+  let ownStart: Promise<string | null> | undefined
 
   const ready = files.recover(workerPath).then(saved => {
     for (const run of saved) runs.set(run.runId, run)
@@ -63,6 +65,8 @@ export function createNativeProblemLoopRuntime({
 
   async function start(request: RunRequest): RunAnswer {
     await ready
+    ownStart ??= processIdentity(process.pid)
+    const ownerStart = (await ownStart) ?? undefined
     const { sourceThreadId, problem, projectPath, kind } = request
     if (isClosing) return refuse('Nuvro is closing. The fix was not started.')
     const isBounded = sourceThreadId.length <= LONGEST_THREAD_ID && problem.length <= LONGEST_PROBLEM
@@ -75,6 +79,7 @@ export function createNativeProblemLoopRuntime({
     const run: RunRecord = {
       ...request,
       ownerPid: process.pid,
+      ownerStart,
       problem: problem.trim(),
       runId: `problem-${id}`,
       stage: 'queued',
@@ -122,6 +127,8 @@ export function createNativeProblemLoopRuntime({
     if (!run) return refuse('Fix run not found.')
     if (!hasEnded(run)) {
       await files.askToStop(run, 'operator stopped')
+      // Its worker obeys, and the copy that it belongs to writes down how it ended.
+      if (!isOurs(run)) return { ok: true, run: publicRun(run) }
       try {
         await files.save(run, () => (run.stage === 'landing' ? STOPPED_WHILE_LANDING : STOPPED))
       } finally {
@@ -131,7 +138,7 @@ export function createNativeProblemLoopRuntime({
     return { ok: true, run: publicRun(run) }
   }
 
-  const openRuns = () => [...runs.values()].filter(run => !hasEnded(run))
+  const openRuns = () => [...runs.values()].filter(run => isOurs(run) && !hasEnded(run))
 
   return {
     ready,
@@ -159,6 +166,9 @@ export function createNativeProblemLoopRuntime({
     },
   }
 }
+
+/** Another copy of the application may work on a run that was read from the disk. */
+const isOurs = ({ ownerPid }: RunRecord): boolean => ownerPid === process.pid
 
 const isSameProblem = (one: RunRequest, other: RunRequest) =>
   one.projectPath === other.projectPath &&

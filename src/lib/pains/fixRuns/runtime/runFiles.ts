@@ -4,7 +4,7 @@ import { basename, join } from 'node:path'
 import type { NativeProblemRun } from '../../../../types'
 import { createKeyedQueue } from '../../../base/async/keyedQueue'
 import { writeFileAtomic } from '../../../base/files/writeFileAtomic'
-import { processCommandLine } from '../../../base/process/processIdentity'
+import { isAnotherProcess, isPidAlive, processCommandLine } from '../../../base/process/processIdentity'
 import { type Progress, publicRun, type RunRecord, stopFileOf } from '../job'
 import { hasEnded, isStage } from '../stages'
 import { terminateTree } from './terminateTree'
@@ -41,7 +41,10 @@ export function createRunFiles(stateDir: string, emit: (run: NativeProblemRun) =
   const askToStop = (run: RunRecord, reason: 'operator stopped' | 'timeout' | 'restart') =>
     writeFile(stopFileOf(jobFileOf(run)), reason)
 
-  /** All saved runs. None is resumed: one that was open is blocked, and its worker killed if it still runs. */
+  /**
+   * All saved runs. None is resumed: one that lost its copy of the application is blocked, and its worker killed if it
+   * still runs.
+   */
   async function recover(workerPath: string): Promise<RunRecord[]> {
     await mkdir(stateDir, { recursive: true })
     const runs: RunRecord[] = []
@@ -55,7 +58,7 @@ export function createRunFiles(stateDir: string, emit: (run: NativeProblemRun) =
     const run: RunRecord = JSON.parse(await readFile(join(stateDir, name), 'utf8'))
     // Its id becomes a path.
     if (`${run.runId}.json` !== name || !isStage(run.stage)) throw new Error(`${name} is no run.`)
-    if (hasEnded(run)) return run
+    if (hasEnded(run) || (await isWorkedOnElsewhere(run))) return run
     await askToStop(run, 'restart')
     // The id may be another program's by now.
     const command = run.pid ? await processCommandLine(run.pid) : null
@@ -68,6 +71,12 @@ export function createRunFiles(stateDir: string, emit: (run: NativeProblemRun) =
   }
 
   return { jobFileOf, save, announce, block, askToStop, recover }
+}
+
+/** By another copy that runs beside this one. */
+async function isWorkedOnElsewhere({ ownerPid, ownerStart }: RunRecord): Promise<boolean> {
+  if (ownerPid === process.pid || !isPidAlive(ownerPid)) return false
+  return !ownerStart || !(await isAnotherProcess(ownerPid, ownerStart))
 }
 
 const damagedRun = (runId: string): RunRecord => ({

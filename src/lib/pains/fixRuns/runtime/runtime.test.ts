@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder } from '../../../../../test/support/temporaryFolder'
 import type { NativeProblemRun } from '../../../../types'
-import { isPidAlive } from '../../../base/process/processIdentity'
+import { isPidAlive, processIdentity } from '../../../base/process/processIdentity'
 import type { RunRequest } from '../job'
 import { createNativeProblemLoopRuntime } from './nativeProblemLoopRuntime'
 
@@ -155,4 +155,32 @@ test('a restart blocks what was open, and kills only its own workers', async () 
   expect((await list('other')).runs).toMatchObject([{ problem: 'A saved fix record could not be read.' }])
   await killed
   expect(isPidAlive(stranger!.pid)).toBe(true)
+})
+
+test('what another living copy of the application works on is left to it', async () => {
+  const { launch, stateDir } = atWork()
+  const copy = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)'])
+  onTestFinished(() => void copy.kill())
+  const start = await processIdentity(copy.pid)
+  const owners = { a: start, b: undefined, c: 'Thu Jan  1 00:00:00 1970' }
+  for (const [name, ownerStart] of Object.entries(owners)) {
+    const run = {
+      runId: `problem-${name}`,
+      stage: 'building',
+      sourceThreadId: 't',
+      ownerPid: copy.pid,
+      ownerStart,
+    }
+    writeFileSync(join(stateDir, `problem-${name}.json`), JSON.stringify(run))
+  }
+  const { list, shutdown } = launch()
+  const stages = (await list('t')).runs.map(({ runId, stage }) => [runId, stage]).sort()
+  expect(stages).toEqual([
+    ['problem-a', 'building'],
+    ['problem-b', 'building'],
+    // The system has given the id to another program.
+    ['problem-c', 'blocked'],
+  ])
+  await shutdown()
+  expect(readdirSync(stateDir).filter(name => name.endsWith('.stop'))).toEqual(['problem-c.json.stop'])
 })
