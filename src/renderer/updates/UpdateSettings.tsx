@@ -52,7 +52,8 @@ function UpdatesSection({ status, isBusy, actionError, onCheck, onInstall }: Upd
   return (
     <>
       <Group title="Updates" aside={<Badge tone={tone}>{badge}</Badge>}>
-        <Note tone="danger">{actionError || (stage === 'error' && status?.error)}</Note>
+        {/* A restart that was given up leaves the update downloaded, with the reason. */}
+        <Note tone="danger">{actionError || (['error', 'downloaded'].includes(stage) && status?.error)}</Note>
         <Row
           dot={tone}
           title={title}
