@@ -125,6 +125,8 @@ export function followNavigation(
       const loaded = new Promise<void>((resolve, reject) => {
         load = { url, resolve, reject }
       })
+      // It may fail before the browser has answered below, when nobody holds the promise yet.
+      loaded.catch(() => {})
       const own = load
       send(url)
       // These ask no server, and so don't pass the rules above.

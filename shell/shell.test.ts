@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { buildSync } from 'esbuild'
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { app, BrowserWindow, type IpcMainInvokeEvent, ipcMain, session, type WebContents } from '.'
 import { PICTURE_ORIGIN, SHELL_ORIGIN } from './addresses'
 import { engineInUse, runningEngine, startEngine } from './startEngine'
@@ -95,6 +95,18 @@ test('a window tells its story in order', async () => {
     'closed',
   ])
   expect(BrowserWindow.getAllWindows()).toEqual([])
+})
+
+test('a load that gives way to the next one fails for its caller alone', async () => {
+  const lost = vi.fn()
+  process.on('unhandledRejection', lost)
+  onTestFinished(() => void process.off('unhandledRejection', lost))
+  const { window } = openWindow()
+  const first = window.loadFile(page)
+  const second = window.loadFile(page)
+  await expect(first).rejects.toThrow('ERR_ABORTED')
+  await second
+  expect(lost).not.toHaveBeenCalled()
 })
 
 test('a page asks, says and hears in order, and gets failures as they were said', async () => {
