@@ -3,7 +3,9 @@
  * development build runs beside the person's copy, or one folder is named twice. Each takes the first free profile.
  */
 import { mkdirSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { findBrowser, snapBehind } from './browser/findBrowser'
 import { lockFile } from './fileLock'
 import { isPackaged } from './isPackaged'
 
@@ -12,7 +14,7 @@ const claimed = new Map<string, { folder: string; unlock: () => void }>()
 
 export function profileFolder(userData: string): string {
   // A development build that happens to start first must not take the person's window storage away.
-  const first = join(userData, isPackaged ? 'Browser' : 'Browser for development')
+  const first = join(readableFolder(userData), isPackaged ? 'Browser' : 'Browser for development')
   try {
     for (let count = 1; !claimed.has(userData); count++) {
       const folder = count === 1 ? first : `${first} ${count}`
@@ -25,4 +27,11 @@ export function profileFolder(userData: string): string {
     // A folder that allows no locks must not keep the person out.
     return first
   }
+}
+
+/** A browser from a snap has a folder of its own in the home. */
+function readableFolder(userData: string): string {
+  const browser = findBrowser()
+  const snap = browser && snapBehind(browser)
+  return snap ? join(homedir(), 'snap', snap, 'common', userData) : userData
 }

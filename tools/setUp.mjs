@@ -35,11 +35,9 @@ async function ensureBrowser(appPath) {
   // The application's own search. The main process uses the same part of the build a moment later.
   const { findBrowser } = await import(pathToFileURL(join(appPath, 'dist/findBrowser.js')).href)
   if (findBrowser()) return
-  // Debian's name for it, then Ubuntu's.
-  const installed = installSystemPackages(['chromium']) || installSystemPackages(['chromium-browser'])
-  if (installed && findBrowser()) return
+  if (installSystemPackages(['chromium']) && findBrowser()) return
   console.error(
-    'Nuvro draws its windows with Chromium, Chrome, Edge or Brave, and found none of them: install one, or name it in TARQUEN_BROWSER_BIN.',
+    'Nuvro draws its windows with Chromium, Chrome, Edge or Brave, and found none of them: install one (on Ubuntu as a .deb, not from a snap), or name it in TARQUEN_BROWSER_BIN.',
   )
   process.exit(1)
 }

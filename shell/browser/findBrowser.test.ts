@@ -1,5 +1,8 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { findBrowser } from './findBrowser'
+import { temporaryFolder } from '../../test/support/temporaryFolder'
+import { findBrowser, snapBehind } from './findBrowser'
 
 const edge = 'C:\\Programs/Microsoft/Edge/Application/msedge.exe'
 const macChrome = '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome'
@@ -13,7 +16,20 @@ test.each([
     ['/opt/bin/chromium', '/bin/google-chrome'],
     '/opt/bin/chromium',
   ],
-  ['a package of its own', 'linux', { PATH: '/bin' }, ['/snap/bin/chromium'], '/snap/bin/chromium'],
+  [
+    'a snap where there is nothing else',
+    'linux',
+    { PATH: '/bin:/snap/bin' },
+    ['/snap/bin/chromium'],
+    '/snap/bin/chromium',
+  ],
+  [
+    'anything before a snap',
+    'linux',
+    { PATH: '/snap/bin:/bin' },
+    ['/snap/bin/chromium', '/bin/google-chrome'],
+    '/bin/google-chrome',
+  ],
   [
     'an application on macOS',
     'darwin',
@@ -24,5 +40,22 @@ test.each([
   ['what Windows brings', 'win32', { ProgramFiles: 'C:\\Programs' }, [edge], edge],
   ['none', 'linux', { PATH: '/bin' }, [], undefined],
 ] as const)('finds %s', (_what, platform, env, installed: readonly string[], found) => {
-  expect(findBrowser({ platform, env, canRun: file => installed.includes(file) })).toBe(found)
+  expect(
+    findBrowser({
+      platform,
+      env,
+      canRun: file => installed.includes(file),
+      snapOf: file => (file.startsWith('/snap/') ? 'chromium' : undefined),
+    }),
+  ).toBe(found)
+})
+
+test('Ubuntu’s own command is known as a snap', () => {
+  const command = join(temporaryFolder(), 'chromium-browser')
+  writeFileSync(command, '#!/bin/sh\nexec /snap/bin/chromium "$@"\n')
+  expect([command, '/snap/bin/brave', process.execPath].map(snapBehind)).toEqual([
+    'chromium',
+    'brave',
+    undefined,
+  ])
 })

@@ -1,8 +1,8 @@
 /**
  * The Chromium-family browser on the person's machine. `TARQUEN_BROWSER_BIN` names one outright; otherwise the first
- * one found on PATH, then in the places where the systems install it.
+ * one found on PATH, then in the places where the systems install it. One from a snap comes last.
  */
-import { accessSync, constants } from 'node:fs'
+import { accessSync, closeSync, constants, openSync, readSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
 const COMMANDS = [
@@ -16,7 +16,8 @@ const COMMANDS = [
   'brave',
 ]
 
-const MAC_APPS = ['Google Chrome', 'Chromium', 'Microsoft Edge', 'Brave Browser']
+/** A Mac can't tell our Google Chrome from the person's own, and may hand either what is meant for the other. */
+const MAC_APPS = ['Chromium', 'Google Chrome', 'Microsoft Edge', 'Brave Browser']
 
 const WINDOWS_PROGRAMS = [
   'Google/Chrome/Application/chrome.exe',
@@ -29,6 +30,7 @@ interface Machine {
   env: NodeJS.ProcessEnv
   platform: NodeJS.Platform
   canRun: (file: string) => boolean
+  snapOf: (file: string) => string | undefined
 }
 
 /** The browser's program file, or nothing when the machine has none. */
@@ -36,10 +38,32 @@ export function findBrowser({
   env = process.env,
   platform = process.platform,
   canRun = isExecutable,
+  snapOf = snapBehind,
 }: Partial<Machine> = {}): string | undefined {
   const named = env.TARQUEN_BROWSER_BIN?.trim()
   if (named) return named
-  return places(env, platform).find(canRun)
+  const all = places(env, platform)
+  return all.find(file => canRun(file) && !snapOf(file)) ?? all.find(canRun)
+}
+
+/** The snap that the program comes from, if it does. Such a browser may touch no hidden folder of the home. */
+export function snapBehind(program: string): string | undefined {
+  if (process.platform !== 'linux') return undefined
+  // Ubuntu's own command is a script that calls it.
+  return /\/snap\/bin\/([\w-]+)/.exec(program + beginningOf(program))?.[1]
+}
+
+function beginningOf(file: string): string {
+  try {
+    const handle = openSync(file, 'r')
+    const bytes = Buffer.alloc(4096)
+    const length = readSync(handle, bytes)
+    closeSync(handle)
+    return bytes.toString('latin1', 0, length)
+  } catch {
+    // One that is only named, or only run.
+    return ''
+  }
 }
 
 function places(env: NodeJS.ProcessEnv, platform: NodeJS.Platform): string[] {
