@@ -6,6 +6,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileServerPort } from '../fileServer'
+import { removeDesktopIcon } from './desktopIcon'
 import {
   type EngineWindow,
   type OpenWindow,
@@ -14,11 +15,12 @@ import {
   type WindowRequest,
 } from './engineWindows'
 import { findBrowser } from './findBrowser'
+import { handOn, isForPerson } from './handOn'
 import { provideHostApp, seemsInstalled, startWithHost, withoutLauncherTools } from './hostApp'
 import { hostAddress, hostedWindows } from './hostedWindows'
 import { partitionBrowsers } from './partitionBrowsers'
 import { plainWindows } from './plainWindows'
-import { earlierBrowserGone, mayBeInUse, prepareProfile } from './profile'
+import { DRIVEN, earlierBrowserGone, mayBeInUse, prepareProfile } from './profile'
 import { connectProtocolPipe, type ProtocolSession } from './protocolPipe'
 import { browserSwitches, ownAddresses } from './switches'
 import { followTargets, gone, newToken } from './targets'
@@ -58,8 +60,8 @@ export interface Engine {
    * only a page can: the look of the system, its displays, its clipboard.
    */
   hiddenPage(): Promise<ProtocolSession>
-  /** The browser opened a page that nobody asked for, and it was closed again. */
-  onUninvited(listener: () => void): void
+  /** On macOS: the application's icon was clicked. */
+  onActivate(listener: () => void): void
   /** Settles when the browser has ended, however it ended. */
   readonly closed: Promise<void>
   quit(): Promise<void>
@@ -97,7 +99,7 @@ async function launch(options: EngineOptions, token?: string): Promise<Engine> {
   const start = (...window: string[]) =>
     spawn(
       program,
-      [...switches, '--remote-debugging-pipe', ...(headless ? HEADLESS : []), ...window],
+      [...switches, DRIVEN, ...(headless ? HEADLESS : []), ...window],
       // A group of its own: Ctrl+C in a terminal reaches the application alone, which then ends the browser.
       { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: true, env },
     )
@@ -112,12 +114,15 @@ async function launch(options: EngineOptions, token?: string): Promise<Engine> {
   })
   const pipe = connectProtocolPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
 
-  const uninvitedListeners: (() => void)[] = []
+  const activateListeners: (() => void)[] = []
+  let isHosting = false
   const targets = followTargets({
     pipe,
     browserClosed: closed,
-    uninvited: () => {
-      for (const listener of uninvitedListeners) listener()
+    uninvited(url) {
+      if (process.platform !== 'darwin') return
+      if (isForPerson(url, isHosting)) handOn(program, url)
+      else for (const listener of activateListeners) listener()
     },
   })
   const partitions = partitionBrowsers(profileFolder, folder =>
@@ -128,6 +133,7 @@ async function launch(options: EngineOptions, token?: string): Promise<Engine> {
   // Nothing here waits for the answer before it.
   const hosts = hostedWindows({ pipe, targets, profileFolder })
   const isProvided = options.hosted ? provideHostApp(pipe) : Promise.resolve(false)
+  void isProvided.then(removeDesktopIcon).catch(gone)
   const starting = token && hosts.startedHost(token, isProvided)
   const greeting = Promise.all([
     pipe.send('Browser.getVersion'),
@@ -141,6 +147,7 @@ async function launch(options: EngineOptions, token?: string): Promise<Engine> {
   const [{ userAgent }, hosted] = await greeting.catch(() => {
     throw new Error(`The browser did not start: ${lastWords() || program}`)
   })
+  isHosting = hosted
   const open: OpenWindow = hosted
     ? hosts.open
     : plainWindows({
@@ -178,7 +185,7 @@ async function launch(options: EngineOptions, token?: string): Promise<Engine> {
       hidden ??= openHiddenPage()
       return hidden
     },
-    onUninvited: listener => uninvitedListeners.push(listener),
+    onActivate: listener => activateListeners.push(listener),
     closed,
     quit,
   }

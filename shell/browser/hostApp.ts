@@ -11,7 +11,7 @@ import type { ProtocolSession } from './protocolPipe'
 export const HOST_ORIGIN = `isolated-app://${'a'.repeat(55)}c`
 export const HOST_APP = `${HOST_ORIGIN}/`
 /** The browser's own name for it: the address, hashed twice and written in the letters a to p. */
-const APP_ID = 'bafecmphjegogdpmfbedckkfffmjcaam'
+export const APP_ID = 'bafecmphjegogdpmfbedckkfffmjcaam'
 export const MANIFEST_PATH = '/.well-known/manifest.webmanifest'
 
 /**

@@ -1,8 +1,9 @@
 /** The browser's profile folder: what has to lie in it, and be gone from it, before a browser starts there. */
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, readlinkSync, renameSync, writeFileSync } from 'node:fs'
 import { createConnection } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { outputOf } from '../command'
 
 /**
  * It looks up and reaches no server ahead of a request. In a frame whose content policy allows none, a document could
@@ -72,18 +73,49 @@ function whole([path, place]: [string, Place]): [string, Place] {
   return whole([`${path}.${rest}`, inner])
 }
 
+/** The switch of every browser that an application drives. It ends with its application. */
+export const DRIVEN = '--remote-debugging-pipe'
+
 /** A browser listens here for as long as it works on the folder, except on Windows. */
 const lineTo = (folder: string) => join(folder, 'SingletonSocket')
 
 export const mayBeInUse = (folder: string): boolean => existsSync(lineTo(folder))
 
+/** The browser that works on it, or nothing. */
+export function holderOf(folder: string): number | undefined {
+  try {
+    // It names the computer, too.
+    return Number(/\d+$/.exec(readlinkSync(join(folder, 'SingletonLock')))?.[0]) || undefined
+  } catch {
+    return undefined
+  }
+}
+
 /**
- * After a crash of the application its browser needs a moment to end. Started meanwhile, the next one would hand over
- * to it and leave.
+ * Started while another browser works on the folder, ours would hand over to it and leave. After a crash of the
+ * application its browser needs a moment to end. One that somebody started by itself, such as from an icon that it has
+ * made for the host app, would stay for ever, and is told to end.
  */
 export async function earlierBrowserGone(folder: string): Promise<void> {
   const deadline = Date.now() + PATIENCE_MS
-  while (Date.now() < deadline && (await listens(lineTo(folder)))) await sleep(30)
+  let isTold = false
+  while (Date.now() < deadline && (await listens(lineTo(folder)))) {
+    if (!isTold) await endStranger(folder)
+    isTold = true
+    await sleep(30)
+  }
+}
+
+async function endStranger(folder: string): Promise<void> {
+  const pid = holderOf(folder)
+  if (!pid) return
+  try {
+    const command = await outputOf({ program: 'ps', args: ['-ww', '-p', `${pid}`, '-o', 'command='] })
+    // The id may be another program's by now.
+    if (command.includes(folder) && !command.includes(DRIVEN)) process.kill(pid, 'SIGTERM')
+  } catch {
+    // It has just ended by itself.
+  }
 }
 
 function listens(path: string): Promise<boolean> {

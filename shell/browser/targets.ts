@@ -20,7 +20,7 @@ export interface TargetsNeeds {
   pipe: ProtocolPipe
   browserClosed: Promise<void>
   /** The browser opened a page that neither the application nor a page of its own asked for. */
-  uninvited: () => void
+  uninvited: (url: string) => void
 }
 
 export type Targets = ReturnType<typeof followTargets>
@@ -78,7 +78,7 @@ export function followTargets({ pipe, browserClosed, uninvited }: TargetsNeeds) 
     // One of ours that comes too late was opened in another way meanwhile.
     if (token) return
     if (openerId) known.get(openerId)?.events.emit('pop-up', url, false)
-    else uninvited()
+    else uninvited(url)
   }
 
   async function attach(targetId: string): Promise<Target> {
