@@ -20,6 +20,8 @@ interface AppEvents {
   'will-finish-launching': []
   ready: []
   'window-all-closed': []
+  /** The browser ended without having been told to, and the windows with it. */
+  'browser-lost': []
   /** On macOS: the application's icon was clicked. */
   activate: []
   /** The person chose to quit. Prevented, nothing happens; a quit that anybody else asks for isn't told here. */
@@ -59,8 +61,8 @@ class App extends EventEmitter<AppEvents> {
   readonly setPath = setPath
   readonly setAsDefaultProtocolClient = setAsDefaultProtocolClient
   readonly requestSingleInstanceLock = instance.requestSingleInstanceLock
-  readonly hasSingleInstanceLock = instance.hasSingleInstanceLock
-  readonly releaseSingleInstanceLock = instance.releaseSingleInstanceLock
+  /** To be called once this copy is sure to end: a new one then waits for that instead of handing over to it. */
+  readonly letNextCopyWait = instance.letNextCopyWait
   readonly isPackaged = isPackaged
   readonly dock = dock
   readonly getProcessIds = getProcessIds
@@ -104,8 +106,10 @@ export const app = new App()
 
 app.on('browser-window-created', (_event, window) => keepBadge(window))
 
-// On macOS the browser stays without windows, and opens a page of its own when its icon is clicked.
-if (process.platform === 'darwin') beforeReady(async engine => engine.onUninvited(() => app.emit('activate')))
+beforeReady(async engine => engine.onActivate(() => app.emit('activate')))
+
+// Its windows are told of as closed only after this. One that dies before the application is ready is a failed start.
+beforeReady(async ({ closed }) => void closed.then(() => ready && !quitting && app.emit('browser-lost')))
 
 void engineStarted.then(() => {
   process.on('SIGTERM', () => app.quit())

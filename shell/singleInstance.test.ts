@@ -15,6 +15,11 @@ const COPY = `
     userData: () => process.argv[2],
     secondInstance: (argv, workingDirectory) => tell([...argv.slice(3), workingDirectory]),
   })
+  process.on('SIGTERM', () => {
+    instance.letNextCopyWait()
+    tell('leaving')
+    setTimeout(() => process.exit(0), 1500)
+  })
   const held = instance.requestSingleInstanceLock()
   tell(held ? 'runs' : 'refused')
   if (held) setInterval(() => {}, 1000)
@@ -78,6 +83,19 @@ test.each<[string, (instance: string) => unknown]>([
   await expect.poll(() => existsSync(join(folder, 'data/instance/lock')), { timeout: 10_000 }).toBe(true)
   expect(await start('later').hears()).toBe('refused')
   expect(await hears()).toEqual(['later', folder])
+})
+
+test('a copy that is started while another one leaves waits for its end, and runs', async () => {
+  const start = application()
+  const first = start()
+  expect(await first.hears()).toBe('runs')
+  first.copy.kill('SIGTERM')
+  expect(await first.hears()).toBe('leaving')
+  const next = start('notes.md')
+  expect(await next.hears()).toBe('runs')
+  expect(first.copy.exitCode).toBe(0)
+  expect(await start('later').hears()).toBe('refused')
+  expect(await next.hears()).toEqual(['later', next.folder])
 })
 
 test('a killed copy is no longer in the way', async () => {

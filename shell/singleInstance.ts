@@ -1,7 +1,8 @@
 /**
  * One running copy per app-data folder. The first copy holds the system's own lock on a file, which the system takes
- * back the moment the copy ends, however it ends. A later copy leaves its arguments in the folder beside that file
- * before it goes, and the running copy picks them up.
+ * back the moment the copy ends, however it ends. A later copy leaves its arguments in the folder beside that file,
+ * and goes once the running copy has picked them up. One that is leaving picks up nothing: then the later copy waits for
+ * the lock, and runs.
  */
 import {
   existsSync,
@@ -20,10 +21,9 @@ import { join } from 'node:path'
 import { lockFile } from './fileLock'
 
 export interface SingleInstance {
-  /** True when this copy is the one that runs. Fails when the folder allows no locks. */
+  /** True when this copy is the one that runs. Blocks until that is decided. Fails when the folder allows no locks. */
   requestSingleInstanceLock(): boolean
-  hasSingleInstanceLock(): boolean
-  releaseSingleInstanceLock(): void
+  letNextCopyWait(): void
 }
 
 export interface SingleInstanceNeeds {
@@ -33,25 +33,38 @@ export interface SingleInstanceNeeds {
   secondInstance: (argv: string[], workingDirectory: string) => void
 }
 
-/** What nobody picked up by then was meant for a copy that has ended. */
-const FORGOTTEN_AFTER_MS = 10_000
+/** Longer than any copy takes to leave. What nobody picked up by then was meant for one that has ended. */
+const PATIENCE_MS = 15_000
 /** Whoever deletes the folder is given the time to finish. */
 const DELETING_MS = 200
 
 export function createSingleInstance({ userData, secondInstance }: SingleInstanceNeeds): SingleInstance {
   let release: (() => void) | null = null
+  let isLeaving = false
 
   return {
     requestSingleInstanceLock() {
       if (release) return true
       const folder = join(userData(), 'instance')
       mkdirSync(folder, { recursive: true, mode: 0o700 })
-      if (hold(folder)) return true
-      leaveArguments(folder)
-      return false
+      return hold(folder) || takeOver(folder)
     },
-    hasSingleInstanceLock: () => release !== null,
-    releaseSingleInstanceLock: letGo,
+    letNextCopyWait() {
+      isLeaving = true
+    },
+  }
+
+  /** False as soon as the running copy has taken our arguments. */
+  function takeOver(folder: string): boolean {
+    const message = leaveArguments(folder)
+    const deadline = Date.now() + PATIENCE_MS
+    // Each try waits a moment for the lock.
+    while (existsSync(message) && Date.now() < deadline) {
+      if (!hold(folder)) continue
+      rmSync(message, { force: true })
+      return true
+    }
+    return false
   }
 
   function hold(folder: string): boolean {
@@ -61,6 +74,7 @@ export function createSingleInstance({ userData, secondInstance }: SingleInstanc
     const locked = identityOf(lock)
     let again: NodeJS.Timeout | undefined
     function look() {
+      if (isLeaving) return
       if (identityOf(lock) === locked) pickUpArguments(folder, secondInstance)
       else again ??= setTimeout(holdAgain, DELETING_MS, folder).unref()
     }
@@ -78,18 +92,14 @@ export function createSingleInstance({ userData, secondInstance }: SingleInstanc
 
   /** A lock on a file that somebody deleted keeps nobody out. */
   function holdAgain(folder: string) {
-    letGo()
+    release?.()
+    release = null
     try {
       if (!existsSync(folder)) mkdirSync(folder, { mode: 0o700 })
       hold(folder)
     } catch {
       // The whole app-data folder has gone. This copy runs on without a lock.
     }
-  }
-
-  function letGo() {
-    release?.()
-    release = null
   }
 }
 
@@ -101,11 +111,13 @@ function identityOf(file: string): number | undefined {
   }
 }
 
-function leaveArguments(folder: string) {
+/** Answers their file. */
+function leaveArguments(folder: string): string {
   const file = join(folder, `${process.pid}.json`)
   const message: Message = { argv: process.argv, workingDirectory: process.cwd(), at: Date.now() }
   writeFileSync(`${file}.new`, JSON.stringify(message))
   renameSync(`${file}.new`, file)
+  return file
 }
 
 interface Message {
@@ -117,7 +129,7 @@ interface Message {
 function pickUpArguments(folder: string, secondInstance: SingleInstanceNeeds['secondInstance']) {
   for (const name of namesIn(folder).filter(name => name.endsWith('.json'))) {
     const message = take(join(folder, name))
-    if (message && Date.now() - message.at < FORGOTTEN_AFTER_MS)
+    if (message && Date.now() - message.at < PATIENCE_MS)
       secondInstance(message.argv, message.workingDirectory)
   }
 }

@@ -3,6 +3,7 @@ import { EventEmitter } from 'node:events'
 import { app, lastWindowClosed } from './app'
 import { noteAttention } from './attendedPoll'
 import { centred, keepInFront } from './childWindow'
+import { goneDetails, type RenderProcessGoneDetails } from './crash'
 import { ShellEvent } from './events'
 import type { Rectangle, Size } from './geometry'
 import { pressInApplicationMenu } from './menu'
@@ -47,6 +48,8 @@ type WindowEvents = Record<PlaceEvent, []> & {
   blur: []
   /** Prevented, the window stays. One that the person closes can be held only where the browser hosts its page. */
   close: [event: ShellEvent]
+  /** The browser lost the window with its page. `closed` comes next. */
+  lost: [event: ShellEvent, details: RenderProcessGoneDetails]
   closed: []
   unresponsive: []
   responsive: []
@@ -222,6 +225,11 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     this.focus()
   }
 
+  /** Before a quit stops what the page may still need: it hears `pagehide` now, and not again when it closes. */
+  farewell(): Promise<void> {
+    // A window that never opened or has closed has nothing to say.
+    return this.#native.then(({ window }) => window.farewell()).catch(() => {})
+  }
   close(): void {
     if (this.#mayClose()) this.destroy()
   }
@@ -240,6 +248,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
     const window = await engine.openWindow({ title: this.#title, backgroundColor, bounds, partition })
     window.events.on('focus', focused => this.#focusMoved(this, focused))
     window.events.on('closing', event => this.#mayClose(event))
+    window.events.on('lost', (...how) => this.emit('lost', new ShellEvent(), goneDetails(...how)))
     if (parent) keepInFront(window, parent)
     if (show) this.#shown(!engine.headless)
     else if (!engine.headless) this.minimize()

@@ -2,11 +2,11 @@
  * The application between its launch and its first window; `assembly/` has what it consists of. All of it is one
  * synchronous pass: no window exists before the ready step at the end, so every handler finds whatever it needs.
  */
-import { app, dialog, session } from '../shell'
+import { app, dialog, Notification, session } from '../shell'
 import { assembleAreas } from './assembly'
 import { applicationSlots } from './assembly/slots'
+import { installEnding } from './features/application/ending'
 import { applicationEvents } from './features/application/events'
-import { installQuitRoutine } from './features/application/quit'
 import { scheduleCachePurge } from './lib/application/startup/cachePurge'
 import { isLocalPreview } from './lib/application/startup/localPreview'
 import { guardReadyStep } from './lib/application/startup/readyStep'
@@ -25,19 +25,20 @@ export async function startApplication(launch: Launch): Promise<void> {
 
   applicationEvents({
     app,
-    platform,
     argv: process.argv,
-    windows,
     openLink: account.handleNuvroAuthUrl,
     openMarkdownPath: applicationSlots(areas).openMarkdownPath,
     logTelemetry,
   })
-  installQuitRoutine({
+  installEnding({
     app,
+    platform,
+    windows,
+    openWindows: security.openWindows,
     turns: chat.turns,
     telemetryWriter,
     runningWork: application.runningWork,
-    closeBeforeQuit: application.closeBeforeQuit,
+    beforeQuit: application.beforeQuit,
   })
   writeLaunchTrace('main-loaded')
 
@@ -55,7 +56,13 @@ export async function startApplication(launch: Launch): Promise<void> {
   }
   app.once(
     'ready',
-    guardReadyStep(readyStep, { dialog, exit: app.exit, rawEmitBootTelemetry, writeLaunchTrace }),
+    guardReadyStep(readyStep, {
+      dialog,
+      Notification,
+      exit: app.exit,
+      rawEmitBootTelemetry,
+      writeLaunchTrace,
+    }),
   )
   if (launch.isSelfTest) (await import('./assembly/selfTests')).assembleSelfTests(areas)
 }

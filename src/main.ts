@@ -12,13 +12,14 @@ import { beginBoot } from './lib/application/startup/boot'
 import { browserSwitches } from './lib/application/startup/browserSwitches'
 import { enableCompileCache } from './lib/application/startup/compileCache'
 import { ownUserDataDir } from './lib/application/startup/explicitUserData'
-import { isStuckOnFullDisk, tellFullDisk } from './lib/application/startup/fullDisk'
+import { FULL_DISK, isStuckOnFullDisk } from './lib/application/startup/fullDisk'
 import { installInvisibleRun } from './lib/application/startup/invisibleRun'
 import { createLaunchTrace } from './lib/application/startup/launchTrace'
 import { installProcessGuards } from './lib/application/startup/processGuards'
 import { tellStartFailure } from './lib/application/startup/readyStep'
 import { detectSelfTest, isSmokeEnv } from './lib/application/startup/selfTest'
 import { claimAppInstance } from './lib/application/startup/singleInstance'
+import { leaveWithNotice } from './lib/application/startup/systemNotice'
 import { exitTestRunBeforeWindow } from './lib/application/startup/testRun'
 import { createFileQueue } from './lib/base/files/fileQueue'
 import { detectMachine } from './lib/base/machine'
@@ -68,7 +69,11 @@ try {
 } catch {
   // Whoever needs the folder hears what is wrong with it, and has a window to say so.
 }
-enableCompileCache({ isPackaged, folder: join(dataFolder, 'compile-cache') })
+enableCompileCache({
+  isPackaged,
+  folder: join(dataFolder, 'compile-cache'),
+  entry: join(appPath, 'dist/main.js'),
+})
 const trace = createLaunchTrace({ path: env.TARQUEN_LAUNCH_TRACE_PATH, isPackaged })
 const files = createFileQueue()
 const { agentRun } = detectAgentRun({ appPath, env })
@@ -106,10 +111,10 @@ for (const [name, value] of browserSwitches({ env, platform, isPackaged, selfTes
 // The window that comes first shows the page's own ground until the page is there.
 const firstWindow = { title: 'Nuvro', backgroundColor: 'light-dark(#fffcf7, #0b0b0d)' }
 startEngine(firstWindow).catch(error =>
-  tellStartFailure(error, { ...trace, ...telemetry, dialog, exit: app.exit }),
+  tellStartFailure(error, { ...trace, ...telemetry, dialog, Notification, exit: app.exit }),
 )
 void isStuckOnFullDisk({ started: engineStarted, folder: app.getPath('userData') }).then(
-  isStuck => isStuck && tellFullDisk({ Notification, exit: app.exit }),
+  isStuck => isStuck && leaveWithNotice(FULL_DISK, { Notification, exit: app.exit }),
 )
 
 const application = trace

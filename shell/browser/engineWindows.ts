@@ -33,6 +33,9 @@ export interface EngineWindow {
   readonly events: EventEmitter<EngineWindowEvents>
   /** Settles when the window has closed, whoever closed it. */
   readonly closed: Promise<void>
+  /** Lets its own page say its last words: it hears `pagehide`, once. Never fails, and waits for no page that hangs. */
+  farewell(): Promise<void>
+  /** After the farewell. */
   close(): Promise<void>
   setTitle(title: string): Promise<unknown>
   setBackground(color: string): Promise<unknown>
@@ -47,6 +50,8 @@ export interface EngineWindowEvents {
   focus: [focused: boolean]
   /** It is about to close. Prevented, it stays, but only where windows are hosted. */
   closing: [event: ShellEvent]
+  /** Its top document's process has ended, and its pages with it. It closes next. */
+  lost: [status: string, exitCode: number]
 }
 
 /** One page of the browser. It begins empty. */
@@ -101,6 +106,26 @@ export async function firstDocument(page: ProtocolSession, closed: Promise<void>
     open = false
   })
   while (open && !(await isRead())) await sleep(4)
+}
+
+/** What a page sends as it goes needs a moment to get out, and a page that hangs holds no window open. */
+const FAREWELL_MS = 200
+const FAREWELL_PATIENCE_MS = 2000
+
+/** The browser takes a closing window's page away without a word. It may have text to save or a call to end. */
+export function createFarewell(ownPage: () => ProtocolSession | undefined): () => Promise<void> {
+  let said: Promise<void> | undefined
+  async function say() {
+    const page = ownPage()
+    if (!page) return
+    await evaluate(page, "dispatchEvent(new PageTransitionEvent('pagehide'))")
+    await sleep(FAREWELL_MS)
+  }
+  return () => {
+    const patience = sleep(FAREWELL_PATIENCE_MS, undefined, { ref: false })
+    said ??= Promise.race([say(), patience]).catch(() => {})
+    return said
+  }
 }
 
 /** A page that is busy can't open a window for us; after this long the browser's own way is taken. */

@@ -7,6 +7,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { evaluate } from '../evaluate'
 import { ShellEvent } from '../events'
 import {
+  createFarewell,
   type EnginePage,
   type EngineWindow,
   firstDocument,
@@ -37,10 +38,6 @@ const TELL = 'tellShell'
 const DEFAULT_PARTITION = 'persist:default'
 /** How long a view may take to notice that it has been given the focus. */
 const FOCUS_PATIENCE_MS = 1000
-
-/** What a page sends as it goes needs a moment to get out, and a page that hangs holds no window open. */
-const FAREWELL_MS = 200
-const FAREWELL_PATIENCE_MS = 2000
 
 /** A host that the browser was told to open as it starts, and that isn't there by now, won't come. */
 const STARTING_MS = 10_000
@@ -105,14 +102,14 @@ async function prepareHost({ page, events, closed, close }: Target) {
 
 function hostedWindow(
   { pipe, targets, profileFolder }: HostedWindowsNeeds,
-  { page: top, closed, close }: Target,
+  { page: top, events: hostEvents, closed, close }: Target,
   windowId: number,
 ): EngineWindow {
   const events: EngineWindow['events'] = new EventEmitter()
   const views = new Map<string, Target>()
+  const farewell = createFarewell(() => [...views.values()][0]?.page)
   const host = (method: string, ...args: unknown[]) =>
     evaluate(top, `host.${method}(...${JSON.stringify(args)})`)
-  let told: Promise<unknown> | undefined
   /** The window has one focus to lend. */
   let keyboard: Promise<unknown> = Promise.resolve()
 
@@ -127,6 +124,7 @@ function hostedWindow(
       view?.emit('permission', news[2], news[3], granted => host('answer', news[1], granted).catch(gone))
   })
 
+  hostEvents.on('crashed', (...how) => events.emit('lost', ...how))
   top.on('Page.javascriptDialogOpening', async () => {
     const closing = new ShellEvent()
     events.emit('closing', closing)
@@ -141,28 +139,16 @@ function hostedWindow(
     windowId,
     events,
     closed,
+    farewell,
     async close() {
       await farewell()
       await close()
     },
     setTitle: title => evaluate(top, `document.title = ${JSON.stringify(hostTitle(title))}`),
     setBackground: color => host('setBackground', color),
-    ownPage: async partition => ({ ...(await openView(partition)), close }),
+    // It ends with the window: the end of a host that crashes is told after that of its views.
+    ownPage: async partition => ({ ...(await openView(partition)), closed, close }),
     openView,
-  }
-
-  /** The browser takes the views of a closing window away without a word. The page may have text to save or a call to end. */
-  function farewell() {
-    const patience = sleep(FAREWELL_PATIENCE_MS, undefined, { ref: false })
-    told ??= Promise.race([tellOwnPage(), patience]).catch(gone)
-    return told
-  }
-
-  async function tellOwnPage() {
-    const [ownPage] = views.values()
-    if (!ownPage) return
-    await evaluate(ownPage.page, "dispatchEvent(new PageTransitionEvent('pagehide'))")
-    await sleep(FAREWELL_MS)
   }
 
   async function openView(partition: string): Promise<EnginePage> {

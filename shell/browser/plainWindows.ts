@@ -7,6 +7,7 @@ import { SHELL_ORIGIN } from '../addresses'
 import { evaluate } from '../evaluate'
 import type { Point, Rectangle } from '../geometry'
 import {
+  createFarewell,
   type EnginePage,
   type EngineWindow,
   firstDocument,
@@ -49,6 +50,8 @@ export function plainWindows(needs: PlainWindowsNeeds): OpenWindow {
       windowId,
       events: new EventEmitter(),
       closed,
+      farewell: createFarewell(() => page),
+      // Here the browser says the farewell by itself.
       close,
       setTitle: title => evaluate(page, `document.title = ${JSON.stringify(title)}`),
       // Nothing lies behind its page.

@@ -20,8 +20,8 @@ export interface ApplicationArea {
   runningWork: RunningWork
   requests: RequestRegistry
   runs: Runs
-  /** What a quit waits for. An area adds its own, with a time limit. */
-  closeBeforeQuit: (() => Promise<unknown>)[]
+  /** What a quit waits for, for some seconds in all. An area adds its own. The pages have said their last words by then. */
+  beforeQuit: (() => Promise<unknown>)[]
 }
 
 export function assembleApplication(areas: EarlyAreas): ApplicationArea {
@@ -53,6 +53,6 @@ export function assembleApplication(areas: EarlyAreas): ApplicationArea {
     runningWork,
     requests,
     runs: createRuns(runningWork),
-    closeBeforeQuit: [tiedChildrenEnded],
+    beforeQuit: [tiedChildrenEnded],
   }
 }

@@ -18,7 +18,7 @@ import { clipboardFeature } from '../features/windows/clipboard'
 import { layoutRequestsFeature } from '../features/windows/layout/layoutRequests'
 import { createWindowLayout } from '../features/windows/layout/windowLayout'
 import { createMainWindows, type MainWindows } from '../features/windows/mainWindows'
-import { attachRendererRecovery } from '../features/windows/recovery/rendererRecovery'
+import { attachRendererRecovery, createRetryLimit } from '../features/windows/recovery/rendererRecovery'
 import { windowRequestsFeature } from '../features/windows/windowRequests'
 import { sendSignal } from '../lib/base/process/sendSignal'
 import type { BrowserSurface } from '../lib/browser/surface/browserSurface'
@@ -57,7 +57,7 @@ export function assembleWindows(areas: EarlyAreas): WindowsArea {
       : undefined,
   })
   app.on('before-quit', layout.aboutToQuit)
-  application.closeBeforeQuit.push(layout.written)
+  application.beforeQuit.push(layout.written)
 
   const windowBackgroundForTheme = createWindowBackgroundForTheme(() => nativeTheme.shouldUseDarkColors)
   const windows = createMainWindows({
@@ -92,10 +92,13 @@ export function assembleWindows(areas: EarlyAreas): WindowsArea {
   windows.accompany({ opened: endingQuestion.watch })
   windows.accompany({ opened: layout.track })
   childViewsFeature({ windows, browsers, orb })
+  const mayReopen = createRetryLimit()
   windows.accompany({
     opened: window =>
       attachRendererRecovery(window, {
         reloadPage: () => windows.reloadPage(window),
+        reopenWindow: () => layout.reopen(window, windows.createWindow),
+        mayReopen,
         dialog,
         processes: {
           allPages: webContents.getAllWebContents,

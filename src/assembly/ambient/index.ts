@@ -31,7 +31,7 @@ export function assembleAmbient(areas: Areas): void {
       if (windows.mainAppWindows().length === 0) ambient.lastWindowClosed()
     },
   })
-  application.closeBeforeQuit.push(ambient.shutdown)
+  application.beforeQuit.push(ambient.shutdown)
   launch.boot.afterFirstPaint(ambient.runDaily)
   everyNight(ambient.runDaily)
 }

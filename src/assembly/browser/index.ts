@@ -53,7 +53,7 @@ export function assembleBrowser(areas: Areas): BrowserArea {
     ...storeFile('browser-bookmarks.json'),
     readSeeds: async () => (await chromeBookmarks()).bookmarks,
   })
-  application.closeBeforeQuit.push(sessionFile.flush)
+  application.beforeQuit.push(sessionFile.flush)
 
   application.runningWork.listWith(project =>
     windows

@@ -36,7 +36,7 @@ export function assembleCloudEngine(areas: Areas): CloudEngineArea {
     neighbours: cloudEngineSlots(areas),
   })
   cloudEngineFeature({ bridge: security.bridge, cloudEngine, addLane: chat.addLane })
-  application.closeBeforeQuit.push(cloudEngine.meters.reported)
+  application.beforeQuit.push(cloudEngine.meters.reported)
 
   return {
     meters: cloudEngine.meters,

@@ -4,7 +4,6 @@ import { app } from '../../../shell'
 import { documentsFeature } from '../../features/docs/documents'
 import { docWatchFeature } from '../../features/docs/docWatch'
 import { openedFromOutsideFeature } from '../../features/docs/openedFromOutside'
-import { saveBeforeQuit } from '../../features/docs/saveBeforeQuit'
 import { createHeldDrafts } from '../../lib/docs/versions/heldDrafts'
 import { createMarkdownStore, type MarkdownStore } from '../../lib/docs/versions/markdownStore'
 import type { Areas } from '..'
@@ -46,12 +45,8 @@ export function assembleDocs(areas: Areas): DocsArea {
       page.on('did-navigate', save).on('render-process-gone', save).on('destroyed', save)
     },
   })
-  areas.application.closeBeforeQuit.push(() =>
-    saveBeforeQuit({
-      pages: areas.windows.mainAppWindows().map(({ webContents }) => webContents),
-      runningSavesEnded: () => heldDrafts.saveFor().then(store.runningSavesEnded),
-    }),
-  )
+  // A document is rewritten in place, so a save that is cut off leaves half of it.
+  areas.application.beforeQuit.push(() => heldDrafts.saveFor().then(store.runningSavesEnded))
   const { handleMarkdownFilePath } = openedFromOutsideFeature({
     bridge,
     windows: areas.windows.mainAppWindows,

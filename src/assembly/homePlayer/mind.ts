@@ -16,6 +16,6 @@ export function assembleMind({ application, homePlayer, launch, security, window
       return createLocalMind({ dir: join(launch.dataFolder, 'mind'), installed: installed() })
     },
   })
-  application.closeBeforeQuit.push(mind.close)
+  application.beforeQuit.push(mind.close)
   return mind
 }

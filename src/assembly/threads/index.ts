@@ -6,7 +6,6 @@ import { savedChatsFeature } from '../../features/threads/savedChats'
 import { turnReceiptsFeature } from '../../features/threads/turnReceipts'
 import { createChatBroadcast } from '../../lib/application/requests/chatBroadcast'
 import { isSwitchedOn } from '../../lib/application/settings'
-import { within } from '../../lib/base/async/within'
 import { createRunningReplies } from '../../lib/chat/runningReplies'
 import { createChatDrafts } from '../../lib/threads/drafts/chatDrafts'
 import { createDraftFiles } from '../../lib/threads/drafts/draftFiles'
@@ -16,9 +15,6 @@ import { createThreadStore, type ThreadStore } from '../../lib/threads/threadSto
 import { createTurnReceipts, type TurnReceipts } from '../../lib/threads/turnReceipts'
 import type { EarlyAreas } from '..'
 import { receiptSlots, threadsSlots } from '../slots'
-
-/** A quit waits no longer for the last drafts. */
-const DISK_PATIENCE_MS = 3000
 
 export interface ThreadsArea extends ThreadStore {
   receipts: TurnReceipts
@@ -67,7 +63,7 @@ export function assembleThreads(areas: EarlyAreas): ThreadsArea {
     pages: areas.windows.pages,
   })
   areas.windows.accompany({ closed: drafts.windowClosed })
-  areas.application.closeBeforeQuit.push(() => within(DISK_PATIENCE_MS, drafts.writeAll()))
+  areas.application.beforeQuit.push(drafts.writeAll)
 
   const { loadLatestLocalCodexImproveReceipt } = receiptSlots(areas)
   const receiptsFolder = join(dataFolder, 'receipts')

@@ -3,14 +3,12 @@ import { expect, test, vi } from 'vitest'
 import { applicationEvents } from './events'
 
 test('a second start opens the documents that it names, but no link that ends like one', () => {
-  const app = Object.assign(new EventEmitter(), { quit: vi.fn() })
+  const app = new EventEmitter()
   const openMarkdownPath = vi.fn()
   applicationEvents({
     app,
-    platform: 'linux',
     argv: [],
     logTelemetry: vi.fn(),
-    windows: { createWindow: vi.fn(), mainAppWindows: () => [] },
     openLink: vi.fn(),
     openMarkdownPath,
   })

@@ -1,4 +1,4 @@
-/** What the system asks of the running application. */
+/** What the system hands to the running application. */
 import { resolve } from 'node:path'
 import { isMarkdownPath } from '../../lib/docs/markdownPath'
 import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
@@ -14,14 +14,11 @@ export interface ApplicationEventsNeeds {
   app: {
     on(event: 'second-instance', listener: (event: unknown, argv: string[], folder: string) => void): unknown
     on(event: 'open-url' | 'open-file', listener: (event: Preventable, target: string) => void): unknown
-    on(event: 'ready' | 'window-all-closed' | 'activate', listener: () => void): unknown
-    quit(): void
+    on(event: 'ready', listener: () => void): unknown
   }
-  platform: NodeJS.Platform
   /** What this copy was started with. */
   argv: readonly string[]
   logTelemetry: LogTelemetry
-  windows: { createWindow(): unknown; mainAppWindows(): readonly unknown[] }
   /** Takes links of the `nuvro` scheme. */
   openLink: (url: string) => unknown
   openMarkdownPath: (path: string) => unknown
@@ -29,10 +26,8 @@ export interface ApplicationEventsNeeds {
 
 export function applicationEvents({
   app,
-  platform,
   argv: ownArgv,
   logTelemetry,
-  windows,
   openLink,
   openMarkdownPath,
 }: ApplicationEventsNeeds): void {
@@ -55,11 +50,5 @@ export function applicationEvents({
   app.on('second-instance', (_event, argv = [], folder) => {
     logTelemetry('second_instance_refused', { argCount: argv.length })
     harvestMarkdownFromArgv(argv, folder)
-  })
-  app.on('window-all-closed', () => {
-    if (platform !== 'darwin') app.quit()
-  })
-  app.on('activate', () => {
-    if (windows.mainAppWindows().length === 0) windows.createWindow()
   })
 }

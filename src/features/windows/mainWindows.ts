@@ -138,6 +138,9 @@ export function createMainWindows({
   return {
     createWindow,
 
+    /** Also one that still loads, or shows why it can't. */
+    hasAny: () => opened.size > 0,
+
     /** Loads the application's page anew, whatever the window shows now. */
     reloadPage(window: BrowserWindow): Promise<void> {
       // A page without a title of its own would keep that of the error page.

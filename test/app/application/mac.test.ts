@@ -1,7 +1,9 @@
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { holderOf } from '../../../shell/browser/profile'
 import { fakeDesktop } from '../../fakes/desktop'
 import { fakeMac } from '../../fakes/mac/fakeMac'
-import { startApplication } from '../../support/application'
+import { launchForTest, startApplication } from '../../support/application'
 import { openVineyard, person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
@@ -26,4 +28,17 @@ test('on a Mac the sign-in asks for the code until links come back by themselves
   mac.answer('osacompile')
   await gate.getByRole('button', { name: 'Open the sign-in page again' }).click()
   await gate.getByText('It brings you back here by itself.').waitFor()
+})
+
+test('on a Mac the application stays without a window, a new start opens one, and the browser’s end is its end', async () => {
+  const mac = fakeMac()
+  const app = await startApplication({ env: mac.env })
+  await app.page.getByRole('button', { name: 'Add a folder' }).first().waitFor()
+  app.pressKey('alt+F4')
+  await expect.poll(app.windows).toEqual([])
+  const second = launchForTest({ home: app.home, env: mac.env })
+  expect(await second.exited).toBe(0)
+  await expect.poll(app.windows).toHaveLength(1)
+  process.kill(holderOf(join(app.home, '.config/Nuvro/Browser'))!, 'SIGTERM')
+  expect(await app.exited).toBe(0)
 })

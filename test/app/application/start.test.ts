@@ -42,6 +42,16 @@ test('a second copy leaves, and the first one hears of it, even while it still s
   await expect.poll(() => bootLines(first)).toEqual(['boot_start', 'boot_complete'])
 })
 
+test('a copy that is started while another one leaves waits for it, and opens its window', async () => {
+  const first = await startApplication()
+  // A page that hangs is given some time for its last words.
+  await first.page.evaluate('void setTimeout(() => { for (;;); })')
+  first.process.kill('SIGTERM')
+  launchForTest({ home: first.home })
+  expect(await first.exited).toBe(0)
+  await expect.poll(first.windows, { timeout: 60_000 }).toHaveLength(1)
+})
+
 test('a start that died before its window is told by the next one', async () => {
   const home = temporaryFolder()
   const dying = launchForTest({ home })

@@ -69,3 +69,10 @@ export const tabsOf = (page: Page) => page.locator('[data-chrome-tab]').allInner
 
 export const openChat = (page: Page, title: string) =>
   page.getByRole('navigation', { name: 'Projects and chats' }).getByText(title, { exact: true }).click()
+
+/** Of the page's process, which the browser tells nowhere else. */
+export async function processOf(page: Page): Promise<number> {
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('DOM.enable')
+  return Number.parseInt((await browser.send('DOM.performSearch', { query: 'none' })).searchId, 10)
+}

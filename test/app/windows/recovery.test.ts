@@ -3,13 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { type Application, startApplication } from '../../support/application'
 import { connectToBrowser, isHost, showsApplication } from '../../support/connect'
 import { takeScreenshots } from '../../support/screenshots'
-import { PATIENT } from './desk'
-
-async function processOf(page: Page): Promise<number> {
-  const browser = await page.context().newCDPSession(page)
-  await browser.send('DOM.enable')
-  return Number.parseInt((await browser.send('DOM.performSearch', { query: 'none' })).searchId, 10)
-}
+import { PATIENT, processOf } from './desk'
 
 /**
  * Playwright gives a page up for good once it has crashed, so each one that comes back is found anew. A connection

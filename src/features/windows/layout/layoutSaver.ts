@@ -1,9 +1,7 @@
 /** When the layout is written. The file always describes the last set of windows that had a member. */
-import { within } from '../../../lib/base/async/within'
 import type { LayoutFile, SavedWindow } from '../../../lib/windows/layout/layoutFile'
 
 const SAVE_DELAY_MS = 1500
-const QUIT_PATIENCE_MS = 2000
 
 /** Without a file nothing is kept, and every save counts as done. */
 export function createLayoutSaver(file: LayoutFile | undefined, windowsNow: () => SavedWindow[]) {
@@ -39,6 +37,6 @@ export function createLayoutSaver(file: LayoutFile | undefined, windowsNow: () =
       isQuitting = true
     },
 
-    written: () => within(QUIT_PATIENCE_MS, lastWrite),
+    written: () => lastWrite,
   }
 }

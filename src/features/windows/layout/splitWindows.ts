@@ -115,6 +115,14 @@ export function createSplitWindows({ screen, platform, scheduleSave }: SplitWind
       return half && { splitId: half.splitId, beforeSplit: half.beforeSplit }
     },
 
+    /** Another window takes the place of this half. */
+    replace(window: BrowserWindow, replacement: BrowserWindow): void {
+      const half = halves.get(window)
+      if (!half) return
+      halves.delete(window)
+      connect(replacement, half.partner, half.beforeSplit, half.splitId)
+    },
+
     close(window: BrowserWindow, isQuitting: boolean): void {
       const partner = halves.get(window)?.partner
       if (!partner) return

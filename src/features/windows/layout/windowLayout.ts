@@ -125,6 +125,12 @@ export function createWindowLayout({ screen, platform, file }: WindowLayoutNeeds
       return first
     },
 
+    /** Opens a window in the place of one that was lost, with all that it showed. */
+    reopen(lost: BrowserWindow, createWindow: CreateWindow): void {
+      const state = tracked.get(lost)
+      pairs.replace(lost, createWindow(state && savedForm([lost, state])))
+    },
+
     tile(): void {
       const area = areaAtPointer()
       const { columns, rows } = gridFor(tracked.size, area.width)

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { deskWindow } from '../../../../test/support/windowDesk'
 import { ERROR_PAGE } from '../../../lib/windows/recovery/errorPage'
-import { attachRendererRecovery } from './rendererRecovery'
+import { attachRendererRecovery, createRetryLimit } from './rendererRecovery'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -22,8 +22,11 @@ function watched() {
   const terminate = vi.fn(() => true)
   const questions: ((response: number) => void)[] = []
   const lines: Record<string, unknown>[] = []
+  const reopenWindow = vi.fn()
   attachRendererRecovery(window, {
     reloadPage,
+    reopenWindow,
+    mayReopen: createRetryLimit(),
     dialog: {
       showMessageBox: () =>
         new Promise(resolve => questions.push(response => resolve({ response, checkboxChecked: false }))),
@@ -38,6 +41,7 @@ function watched() {
     page,
     metric,
     reloadPage,
+    reopenWindow,
     terminate,
     questions,
     lines,
@@ -126,4 +130,10 @@ test.each<[string, (scene: Watched) => unknown, number]>([
   await pass(2000)
   expect(scene.reloadPage).toHaveBeenCalledOnce()
   expect(scene.terminate).toHaveBeenCalledTimes(endings)
+})
+
+test('a window that is lost again and again is given up', () => {
+  const { window, reopenWindow } = watched()
+  for (const _ of [1, 2, 3]) window.emit('lost', {}, { reason: 'killed', exitCode: 9 })
+  expect(reopenWindow).toHaveBeenCalledTimes(2)
 })

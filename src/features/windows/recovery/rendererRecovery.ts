@@ -1,6 +1,6 @@
 /**
- * Brings a window's page back when its process dies or hangs: without losing the window, without harming another
- * window's page, and without reloading in a loop. Timers and answers come late, so each looks first whether the hang,
+ * Brings a window's page back when its process dies or hangs, and the window itself when the browser has lost it: without
+ * losing what it showed, without harming another window's page, and without a loop. Timers and answers come late, so each looks first whether the hang,
  * the reload or the replacement that it belongs to is still the present one.
  */
 import type { BrowserWindow, dialog, ProcessMetric } from '../../../../shell'
@@ -12,6 +12,10 @@ import { metricOf, ownedProcess, type Processes } from './pageProcess'
 export interface RecoveryNeeds {
   /** Loads the application's page, whatever the window shows now. */
   reloadPage(): Promise<unknown>
+  /** Opens another window in the place of this one. */
+  reopenWindow(): void
+  /** Of all windows, since each that comes back has a recovery of its own. */
+  mayReopen: RetryLimit
   dialog: Pick<typeof dialog, 'showMessageBox'>
   processes: Processes
   logTelemetry: LogTelemetry
@@ -30,18 +34,29 @@ interface Replacement {
   timer: NodeJS.Timeout
 }
 
-const RELOAD_WINDOW_MS = 60_000
-const MOST_AUTOMATIC_RELOADS = 2
+const RETRY_WINDOW_MS = 60_000
+const MOST_RETRIES = 2
 const ASK_AFTER_MS = 10_000
 const GRACE_MS = 2000
 
+export type RetryLimit = ReturnType<typeof createRetryLimit>
+
+/** Allows a few tries in a row, and then none for a while. */
+export function createRetryLimit() {
+  let tries: number[] = []
+  return (): boolean => {
+    tries = tries.filter(at => Date.now() - at < RETRY_WINDOW_MS)
+    return tries.length < MOST_RETRIES && tries.push(Date.now()) > 0
+  }
+}
+
 export function attachRendererRecovery(
   window: BrowserWindow,
-  { reloadPage, dialog, processes, logTelemetry, incidentContext }: RecoveryNeeds,
+  { reloadPage, reopenWindow, mayReopen, dialog, processes, logTelemetry, incidentContext }: RecoveryNeeds,
 ): void {
   const page = window.webContents
   const { log, recentShortcut } = createIncidentLog(page, logTelemetry, incidentContext)
-  let automaticReloads: number[] = []
+  const mayReload = createRetryLimit()
   let loadGeneration = 0
   let showsErrorPage = false
   let hang: Hang | undefined
@@ -56,6 +71,12 @@ export function attachRendererRecovery(
     const reloaded = requested ? reload() : reloadUnasked()
     const recovery = requested && { requestedRecovery: true }
     log('renderer_gone', { ...recentShortcut(), ...recovery, reason, exitCode, reloaded })
+  })
+  window.on('lost', (_event, { reason, exitCode }) => {
+    const reopened = mayReopen()
+    log('renderer_gone', { ...recentShortcut(), reason, exitCode, reloaded: reopened })
+    // Before this one counts as closed, and with the last one the application.
+    if (reopened) reopenWindow()
   })
   page.on('will-navigate', (event, address) => {
     if (!showsErrorPage || address !== RELOAD_TARGET) return
@@ -80,11 +101,7 @@ export function attachRendererRecovery(
   })
 
   function reloadUnasked(): boolean {
-    automaticReloads = automaticReloads.filter(at => Date.now() - at < RELOAD_WINDOW_MS)
-    if (automaticReloads.length < MOST_AUTOMATIC_RELOADS) {
-      automaticReloads.push(Date.now())
-      return reload()
-    }
+    if (mayReload()) return reload()
     loadGeneration++
     endHang()
     showErrorPage()

@@ -5,9 +5,9 @@
 import { statfs } from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 
+export const FULL_DISK = 'The disk is full. Free some space and start it again.'
+
 const PATIENCE_MS = 15_000
-/** For the notice to reach the system. */
-const LEAVE_AFTER_MS = 2000
 const LEAST_ROOM_BYTES = 1024 * 1024
 
 export interface FullDiskWatch {
@@ -26,20 +26,4 @@ export async function isStuckOnFullDisk(watch: FullDiskWatch): Promise<boolean> 
   // A folder that can't be looked at tells nothing of its disk.
   const disk = isLate && (await statfs(folder).catch(() => undefined))
   return !!disk && disk.bavail * disk.bsize < leastRoomBytes
-}
-
-export interface TellFullDiskNeeds {
-  Notification: new (notice: { title: string; body: string }) => { show(): void }
-  exit: (code: number) => void
-}
-
-/** No window can say it, so the system does. */
-export function tellFullDisk({ Notification, exit }: TellFullDiskNeeds): void {
-  const notice = {
-    title: 'Nuvro could not start.',
-    body: 'The disk is full. Free some space and start it again.',
-  }
-  console.error(notice.title, notice.body)
-  new Notification(notice).show()
-  setTimeout(exit, LEAVE_AFTER_MS, 1)
 }

@@ -1,10 +1,16 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { guardReadyStep } from './readyStep'
 
 test.each([
-  ['the person reads why', () => Promise.resolve()],
-  ['even when no box can be drawn', () => Promise.reject(new Error('no browser'))],
-])('a ready step that fails is noted and ends the process: %s', async (_, showBox) => {
+  ['in a box', () => Promise.resolve(), []],
+  [
+    'by the system when no box can be drawn',
+    () => Promise.reject(new Error('no browser')),
+    [{ title: 'Nuvro could not start.', body: 'wired twice' }],
+  ],
+])('a ready step that fails is noted, told %s, and ends the process', async (_, showBox, notices) => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
   const quiet = vi.spyOn(console, 'error').mockImplementation(() => {})
   const steps: unknown[] = []
   const failing = () => {
@@ -19,13 +25,19 @@ test.each([
         return showBox()
       },
     },
+    Notification: class {
+      constructor(readonly notice: object) {}
+      show = () => steps.push(this.notice)
+    },
     exit: code => steps.push(code),
   })()
+  vi.runAllTimers()
   quiet.mockRestore()
   expect(steps).toEqual([
     'app-when-ready-failed',
     ['main_ready_failed', { message: 'wired twice' }],
     expect.stringContaining('wired twice'),
+    ...notices,
     1,
   ])
 })

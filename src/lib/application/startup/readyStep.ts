@@ -2,15 +2,17 @@
  * A start that fails can leave a copy without a window that still holds the lock and sends every later launch away.
  * So the failure is noted, the person is told, and the process ends.
  */
+import { codeOf } from '../../base/errors'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
+import { FULL_DISK } from './fullDisk'
 import type { WriteLaunchTrace } from './launchTrace'
 import { describeError } from './processGuards'
+import { leaveWithNotice, type SystemNoticeNeeds } from './systemNotice'
 
-export interface StartFailureNeeds {
+export interface StartFailureNeeds extends SystemNoticeNeeds {
   writeLaunchTrace: WriteLaunchTrace
   rawEmitBootTelemetry: LogTelemetry
   dialog: { showMessageBox(box: ErrorBox): Promise<unknown> }
-  exit: (code: number) => void
 }
 
 interface ErrorBox {
@@ -46,7 +48,8 @@ export async function tellStartFailure(error: unknown, needs: StartFailureNeeds)
       buttons: ['Quit'],
     })
   } catch {
-    // The browser that draws the box may be what failed. Standard error has it all.
+    // The browser that draws the box may be what failed.
+    return leaveWithNotice(codeOf(error) === 'ENOSPC' ? FULL_DISK : message, needs)
   }
   exit(1)
 }

@@ -1,7 +1,6 @@
 /** The voice of a window: it starts and ends the conversation, ties it to a chat, and says what the person should see. */
 import { createStore } from 'zustand/vanilla'
 import { messageOf } from '../../../lib/base/errors'
-import { HANG_UP } from '../../../lib/voice/session/hangUp'
 import { LIVE_MODEL } from '../../../lib/voice/session/models'
 import type { VoiceTelemetryPayload } from '../../../types'
 import { isSignedIn } from '../../account/account'
@@ -207,12 +206,8 @@ function createVoiceController(workbench: Workbench) {
   account.state.subscribe(() => (conversation && !signedIn() ? end('signed_out') : publish()))
   // Without its button a conversation would listen on unseen.
   isVoiceVisible.subscribe(isVisible => isVisible || end('user'))
-  function leave(): Promise<void> {
-    end('window_closed')
-    return earlierClosed
-  }
-  addEventListener('pagehide', leave)
-  Object.assign(window, { [HANG_UP]: leave })
+  // A session that nobody has ended goes on billing for minutes.
+  addEventListener('pagehide', () => end('window_closed'))
 
   return {
     state,

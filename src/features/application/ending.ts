@@ -1,0 +1,91 @@
+/**
+ * What follows when something ends or is started again: a window, the browser, a second copy, the application itself.
+ * The shell only tells of it. (Whether the person is asked first is endingQuestion.ts; a window that was lost alone is
+ * brought back by windows/recovery.)
+ */
+import type { RunningWork } from '../../lib/application/requests/runningWork'
+import { within } from '../../lib/base/async/within'
+
+export interface OpenTurns {
+  /** Sends the text that still waits to be sent. */
+  flushText(): void
+  endAll(outcome: { ok: false; aborted: true; status: 'app_quit'; abortSource: 'app_quit' }): void
+}
+
+export interface EndingNeeds {
+  app: {
+    on(event: 'before-quit', listener: (event: { preventDefault(): void }) => void): unknown
+    on(
+      event: 'browser-lost' | 'window-all-closed' | 'activate' | 'second-instance',
+      listener: () => void,
+    ): unknown
+    letNextCopyWait(): void
+    quit(): void
+  }
+  platform: NodeJS.Platform
+  windows: { hasAny(): boolean; createWindow(): unknown }
+  /** Of every kind. */
+  openWindows: () => readonly { farewell(): Promise<void> }[]
+  turns: OpenTurns
+  telemetryWriter: { flushSync(): void }
+  runningWork: Pick<RunningWork, 'endUpkeep' | 'endAll'>
+  /** What a quit waits for, once. */
+  beforeQuit: readonly (() => Promise<unknown>)[]
+  /** For all of it together. The person may be starting the application again already. */
+  limitMs?: number
+}
+
+export function installEnding({
+  app,
+  platform,
+  windows,
+  openWindows,
+  turns,
+  telemetryWriter,
+  runningWork,
+  beforeQuit,
+  limitMs = 5000,
+}: EndingNeeds): void {
+  const openWhenNoneIs = () => void (windows.hasAny() || windows.createWindow())
+  let isLeaving = false
+
+  app.on('activate', openWhenNoneIs)
+  app.on('second-instance', openWhenNoneIs)
+  app.on('window-all-closed', () => {
+    if (platform !== 'darwin') app.quit()
+  })
+  // Nothing could open a window any more. On a Mac it is the usual quit: the menu bar and the Dock's icon are the browser's.
+  app.on('browser-lost', () => app.quit())
+
+  app.on('before-quit', event => {
+    endWork()
+    if (isLeaving) return
+    isLeaving = true
+    event.preventDefault()
+    app.letNextCopyWait()
+    void within(limitMs, lastWords()).finally(() => app.quit())
+  })
+
+  function endWork(): void {
+    for (const step of [
+      () => runningWork.endUpkeep(),
+      () => turns.flushText(),
+      () => turns.endAll({ ok: false, aborted: true, status: 'app_quit', abortSource: 'app_quit' }),
+      () => telemetryWriter.flushSync(),
+      () => runningWork.endAll(),
+    ]) {
+      try {
+        step()
+      } catch (error) {
+        // The steps after it still have to run.
+        console.error(error)
+      }
+    }
+  }
+
+  /** The pages come first: what they hand over is still to be written. */
+  async function lastWords(): Promise<void> {
+    await Promise.all(openWindows().map(window => window.farewell()))
+    await Promise.allSettled(beforeQuit.map(async close => close()))
+  }
+}
