@@ -14,7 +14,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, onTestFailed, onTestFinished } from 'vitest'
 import type { Bridge } from '../../bridge/page'
-import { connectToBrowser, hasTitle, loadedPage, showsApplication } from './connect'
+import { hasTitle, loadedPage, showsApplication } from './connect'
 import { openDisplay, pressKey, shownWindows, turnWheel } from './display'
 import { type Launch, type LaunchOptions, launch, processesOf } from './launch'
 import { temporaryFolder } from './temporaryFolder'
@@ -68,8 +68,8 @@ export async function sharedPage(): Promise<Page> {
 }
 
 async function driven(launched: Launch): Promise<Application> {
-  const context = await connectToBrowser(launched)
-  const page = await loadedPage(context)
+  const page = await loadedPage(launched)
+  const context = page.context()
   return {
     ...launched,
     page,

@@ -33,15 +33,23 @@ export async function connectToBrowser({ home, exited }: Running): Promise<Brows
   }
 }
 
+/** How long a connection may take to show the page. One made in the middle of a navigation never learns its address. */
+const LEARNING_MS = 15_000
+
 /** The application's page in the first window, once it has loaded. */
-export async function loadedPage(context: BrowserContext): Promise<Page> {
+export async function loadedPage(running: Running): Promise<Page> {
   for (;;) {
-    const page = context.pages().find(showsApplication)
-    if (page) {
-      await page.waitForLoadState()
-      return page
+    const context = await connectToBrowser(running)
+    const deadline = Date.now() + LEARNING_MS
+    // After a kill, the browser of the run before may still have answered.
+    while (context.browser()?.isConnected() && Date.now() < deadline) {
+      const page = context.pages().find(showsApplication)
+      if (page) {
+        await page.waitForLoadState()
+        return page
+      }
+      await pause(20)
     }
-    await pause(20)
   }
 }
 
