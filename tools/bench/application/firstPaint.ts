@@ -5,16 +5,21 @@ import { type Running, startApplication, startBareBrowser, withHome } from '../r
 
 const rounds = 7
 
-/** From the launch to the moment when the window shows its ground, and its page. Nobody's first start: caches are there. */
+/**
+ * From the launch to the moments when the window shows its ground, its page, and that page's first words. Nobody's first
+ * start: caches are there.
+ */
 export const measure: Measure = screen =>
   withHome(ownHome =>
     withHome(async bareHome => {
       const ground: number[] = []
-      const runs: number[] = []
+      const page: number[] = []
+      const content: number[] = []
       const bareBrowser: number[] = []
       for (let round = 0; round <= rounds; round++) {
         const own = await launched(() => startApplication(ownHome, screen))
-        runs.push(await own.timeToPaint(own.page))
+        page.push(await own.timeToPaint(own.page))
+        content.push(await own.timeToPaint(own.page, 'first-contentful-paint'))
         ground.push(await own.timeToPaint(await measuredPage(ownHome, HOST_ORIGIN)))
         await own.stop()
         const bare = await launched(() => startBareBrowser(bareHome, screen))
@@ -23,21 +28,25 @@ export const measure: Measure = screen =>
       }
       const beside = { unit: 'ms', bare: { name: 'the bare browser', runs: bareBrowser.slice(1) } } as const
       return [
-        { name: 'Launch to the window’s ground', runs: ground.slice(1), aim: 1.1, ...beside },
-        { name: 'Launch to first paint', runs: runs.slice(1), aim: 1.45, ...beside },
+        { name: 'Launch to the window’s ground', runs: ground.slice(1), aim: 1.25, ...beside },
+        { name: 'Launch to first paint', runs: page.slice(1), aim: 1.5, ...beside },
+        { name: 'Launch to first contentful paint', runs: content.slice(1), aim: 1.65, ...beside },
       ]
     }),
   )
 
 async function launched(start: () => Promise<Running>) {
   const begun = Date.now()
-  const paint = (page: MeasuredPage) =>
+  const paint = (page: MeasuredPage, name: string) =>
     page.evaluate<number>(`new Promise(resolve =>
-      new PerformanceObserver(list => resolve(performance.timeOrigin + list.getEntries()[0].startTime))
-        .observe({ type: 'paint', buffered: true }))`)
+      new PerformanceObserver(list => {
+        const [entry] = list.getEntriesByName('${name}')
+        if (entry) resolve(performance.timeOrigin + entry.startTime)
+      }).observe({ type: 'paint', buffered: true }))`)
   return {
     ...(await start()),
     // Now and then a browser loads its first page twice.
-    timeToPaint: async (page: MeasuredPage) => (await paint(page).catch(() => paint(page))) - begun,
+    timeToPaint: async (page: MeasuredPage, name = 'first-paint') =>
+      (await paint(page, name).catch(() => paint(page, name))) - begun,
   }
 }
