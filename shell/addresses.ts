@@ -3,6 +3,9 @@
 /** The application's page and its parts. */
 export const APPLICATION_ORIGIN = 'http://app.localhost'
 
+/** Where a window's own page begins. From there to the application's page the browser needs no second process. */
+export const EMPTY_PAGE = `${APPLICATION_ORIGIN}/empty`
+
 /** What a window consists of before its page is there. */
 export const SHELL_ORIGIN = 'http://shell.localhost'
 

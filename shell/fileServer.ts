@@ -7,7 +7,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { basename, dirname, join, resolve, sep } from 'node:path'
-import { APPLICATION_ORIGIN, SHELL_ORIGIN } from './addresses'
+import { APPLICATION_ORIGIN, EMPTY_PAGE, SHELL_ORIGIN } from './addresses'
 import { hostManifest, MANIFEST_PATH } from './browser/hostApp'
 import { mediaType } from './mediaType'
 import { appPath } from './paths'
@@ -52,6 +52,9 @@ async function answer({ method, url, headers }: IncomingMessage, response: Serve
   const { origin, pathname, searchParams } = new URL(`http://${headers.host}${url}`)
   if (origin === SHELL_ORIGIN && pathname === MANIFEST_PATH)
     return response.writeHead(200, { 'Content-Type': mediaType(pathname) }).end(JSON.stringify(hostManifest))
+
+  if (`${origin}${pathname}` === EMPTY_PAGE)
+    return response.writeHead(200, { 'Content-Type': 'text/html' }).end()
 
   // A host that was loaded anew would have lost its views. It gets no answer, and its window stops the load.
   const host = origin === SHELL_ORIGIN && searchParams.get('host')

@@ -17,13 +17,13 @@ import {
 import { findBrowser } from './findBrowser'
 import { handOn, isForPerson } from './handOn'
 import { provideHostApp, seemsInstalled, startWithHost, withoutLauncherTools } from './hostApp'
-import { hostAddress, hostedWindows } from './hostedWindows'
+import { type HostTokens, hostAddress, hostedWindows, newHostTokens } from './hostedWindows'
 import { partitionBrowsers } from './partitionBrowsers'
 import { plainWindows } from './plainWindows'
 import { DRIVEN, earlierBrowserGone, mayBeInUse, prepareProfile } from './profile'
 import { connectProtocolPipe, type ProtocolSession } from './protocolPipe'
 import { browserSwitches, ownAddresses } from './switches'
-import { followTargets, gone, newToken } from './targets'
+import { followTargets, gone } from './targets'
 
 /** Left to itself it imagines a screen of 800 by 600, on which a window has no room for its sidebar. */
 const HEADLESS = ['--headless=new', '--screen-info={1920x1200}']
@@ -74,11 +74,11 @@ export function launchEngine(options: EngineOptions): Promise<Engine> {
   const { hosted, headless, profileFolder } = options
   // On macOS an app's start may go by way of a launcher of its own. This way hasn't been tried there.
   const bringsWindow = hosted && !headless && process.platform !== 'darwin' && seemsInstalled(profileFolder)
-  return launch(options, bringsWindow ? newToken() : undefined)
+  return launch(options, bringsWindow ? newHostTokens() : undefined)
 }
 
-/** With a token the browser opens the first host by itself, sooner than it could be asked to. */
-async function launch(options: EngineOptions, token?: string): Promise<Engine> {
+/** With tokens the browser opens the first host by itself, sooner than it could be asked to. */
+async function launch(options: EngineOptions, tokens?: HostTokens): Promise<Engine> {
   const program = findBrowser()
   if (!program) throw new Error('No Chromium, Chrome, Edge or Brave was found on this computer.')
   const { headless, profileFolder } = options
@@ -103,9 +103,9 @@ async function launch(options: EngineOptions, token?: string): Promise<Engine> {
       // A group of its own: Ctrl+C in a terminal reaches the application alone, which then ends the browser.
       { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: true, env },
     )
-  const look = options.firstWindow ?? {}
+  const firstRequest = { ...options.firstWindow, partition: '' }
   const child = start(
-    ...(token ? startWithHost(hostAddress(token, 'started', look)) : ['--no-startup-window']),
+    ...(tokens ? startWithHost(hostAddress(tokens, 'started', firstRequest)) : ['--no-startup-window']),
   )
   const lastWords = listen(child)
   const closed = new Promise<void>(resolve => {
@@ -134,7 +134,7 @@ async function launch(options: EngineOptions, token?: string): Promise<Engine> {
   const hosts = hostedWindows({ pipe, targets, profileFolder })
   const isProvided = options.hosted ? provideHostApp(pipe) : Promise.resolve(false)
   void isProvided.then(removeDesktopIcon).catch(gone)
-  const starting = token && hosts.startedHost(token, isProvided)
+  const starting = tokens && hosts.started(tokens, firstRequest, isProvided)
   const greeting = Promise.all([
     pipe.send('Browser.getVersion'),
     isProvided,
@@ -143,7 +143,7 @@ async function launch(options: EngineOptions, token?: string): Promise<Engine> {
   greeting.catch(gone)
   const started = await starting
   // A browser that was told to open an app which it doesn't have leaves sooner or later.
-  if (token && !started) return quit().then(() => launch(options))
+  if (tokens && !started) return quit().then(() => launch(options))
   const [{ userAgent }, hosted] = await greeting.catch(() => {
     throw new Error(`The browser did not start: ${lastWords() || program}`)
   })
@@ -159,7 +159,7 @@ async function launch(options: EngineOptions, token?: string): Promise<Engine> {
         openInPartition: partitions.openWindow,
       })
   /** Waits until somebody takes it over. */
-  let first: Promise<EngineWindow> | undefined = started ? hosts.windowOf(started, {}) : open(look)
+  let first: Promise<EngineWindow> | undefined = started?.window ?? open(firstRequest)
   const firstPage = first.then(({ page }) => page)
   firstPage.catch(gone)
 

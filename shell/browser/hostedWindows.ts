@@ -4,6 +4,7 @@
  */
 import { EventEmitter } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { EMPTY_PAGE } from '../addresses'
 import { evaluate } from '../evaluate'
 import { ShellEvent } from '../events'
 import {
@@ -14,12 +15,11 @@ import {
   lookInAddress,
   openFromPage,
   placeWindow,
-  type WindowLook,
   type WindowRequest,
 } from './engineWindows'
 import { HOST_APP, hostTitle } from './hostApp'
 import type { ProtocolPipe, ProtocolSession } from './protocolPipe'
-import { gone, type Target, type Targets } from './targets'
+import { gone, newToken, type Target, type Targets } from './targets'
 
 export interface HostedWindowsNeeds {
   pipe: ProtocolPipe
@@ -42,36 +42,76 @@ const FOCUS_PATIENCE_MS = 1000
 /** A host that the browser was told to open as it starts, and that isn't there by now, won't come. */
 const STARTING_MS = 10_000
 
-export const hostAddress = (
-  token: string,
+/** By which a new host and the page that it opens by itself are recognised. */
+export interface HostTokens {
+  host: string
+  ownPage: string
+}
+
+export const newHostTokens = (): HostTokens => ({ host: newToken(), ownPage: newToken() })
+
+export function hostAddress(
+  { host, ownPage }: HostTokens,
   way: string,
-  { title = '', backgroundColor }: WindowLook,
-): string => `${HOST_APP}?host=${token}-${way}${lookInAddress({ title: hostTitle(title), backgroundColor })}`
+  { title = '', backgroundColor, partition }: WindowRequest,
+): string {
+  const asked = new URLSearchParams({ host: `${host}-${way}` })
+  // A dialog has no page of its own.
+  if (partition !== undefined)
+    for (const value of [ownPage, partition || DEFAULT_PARTITION, EMPTY_PAGE]) asked.append('own', value)
+  return `${HOST_APP}?${asked}${lookInAddress({ title: hostTitle(title), backgroundColor })}`
+}
+
+/** A view that its host opens by itself. */
+interface OwnPage {
+  id: string
+  partition: string
+  target: Promise<Target>
+}
 
 export function hostedWindows(needs: HostedWindowsNeeds) {
   const { pipe, targets } = needs
   const hosts = new Set<ProtocolSession>()
-  return { open, startedHost, windowOf }
+  return { open, started }
 
   async function open(request: WindowRequest): Promise<EngineWindow> {
-    const host = await targets.open(async (token, arrived) => {
-      if (await openFromPage(hosts, hostAddress(token, 'opened', request), request.bounds ?? {}, arrived))
+    const tokens = newHostTokens()
+    const ownPage = expectOwnPage(tokens, request)
+    const host = await targets.open(async (_token, arrived) => {
+      if (await openFromPage(hosts, hostAddress(tokens, 'opened', request), request.bounds ?? {}, arrived))
         return
-      await pipe.send('PWA.launch', { manifestId: HOST_APP, url: hostAddress(token, 'launched', request) })
-    })
-    return windowOf(host, request)
+      await pipe.send('PWA.launch', {
+        manifestId: HOST_APP,
+        url: hostAddress(tokens, 'launched', request),
+      })
+    }, tokens.host)
+    return windowOf(host, request, ownPage)
   }
 
-  /** The host that came with the browser's start. Nothing when none did. */
-  function startedHost(token: string, isProvided: Promise<boolean>): Promise<Target | undefined> {
+  /** The window that came with the browser's start. Nothing when none did. */
+  async function started(
+    tokens: HostTokens,
+    request: WindowRequest,
+    isProvided: Promise<boolean>,
+  ): Promise<{ window: Promise<EngineWindow> } | undefined> {
+    const ownPage = expectOwnPage(tokens, request)
     const giveUp = async () => {
       if (await isProvided) await sleep(STARTING_MS, undefined, { ref: false })
       throw new Error('The browser started without its window.')
     }
-    return targets.open(giveUp, token).catch(() => undefined)
+    const host = await targets.open(giveUp, tokens.host).catch(() => undefined)
+    return host && { window: windowOf(host, {}, ownPage) }
   }
 
-  async function windowOf(host: Target, { bounds }: WindowRequest) {
+  function expectOwnPage(tokens: HostTokens, { partition }: WindowRequest): OwnPage | undefined {
+    if (partition === undefined) return undefined
+    const target = targets.open(async () => {}, tokens.ownPage)
+    // A browser that ends before it has nobody waiting for the page yet.
+    target.catch(gone)
+    return { id: tokens.ownPage, partition, target }
+  }
+
+  async function windowOf(host: Target, { bounds }: WindowRequest, ownPage?: OwnPage) {
     const placed = pipe
       .send('Browser.getWindowForTarget', { targetId: host.targetId })
       .then(async ({ windowId }) => {
@@ -81,7 +121,7 @@ export function hostedWindows(needs: HostedWindowsNeeds) {
     const [windowId] = await Promise.all([placed, prepareHost(host)])
     hosts.add(host.page)
     void host.closed.then(() => hosts.delete(host.page))
-    return hostedWindow(needs, host, windowId)
+    return hostedWindow(needs, host, windowId, ownPage)
   }
 }
 
@@ -104,6 +144,7 @@ function hostedWindow(
   { pipe, targets, profileFolder }: HostedWindowsNeeds,
   { page: top, events: hostEvents, closed, close }: Target,
   windowId: number,
+  opened?: OwnPage,
 ): EngineWindow {
   const events: EngineWindow['events'] = new EventEmitter()
   const views = new Map<string, Target>()
@@ -146,20 +187,29 @@ function hostedWindow(
     },
     setTitle: title => evaluate(top, `document.title = ${JSON.stringify(hostTitle(title))}`),
     setBackground: color => host('setBackground', color),
-    // It ends with the window: the end of a host that crashes is told after that of its views.
-    ownPage: async partition => ({ ...(await openView(partition)), closed, close }),
+    async ownPage(partition) {
+      const isOpened = opened?.partition === partition
+      if (opened && !isOpened) await host('close', opened.id)
+      const view = await (isOpened ? viewOf(opened.id, opened.target) : openView(partition))
+      // It ends with the window: the end of a host that crashes is told after that of its views.
+      return { ...view, closed, close }
+    },
     openView,
   }
 
-  async function openView(partition: string): Promise<EnginePage> {
-    let id = ''
-    const opening = targets.open(async token => {
-      id = token
-      await host('open', id, partition || DEFAULT_PARTITION)
-      await closed
+  function openView(partition: string): Promise<EnginePage> {
+    const id = newToken()
+    return viewOf(
+      id,
+      targets.open(() => host('open', id, partition || DEFAULT_PARTITION), id),
+    )
+  }
+
+  async function viewOf(id: string, opening: Promise<Target>): Promise<EnginePage> {
+    const tooLate = closed.then(() => {
       throw new Error('The window closed before its page opened.')
     })
-    const view = await opening
+    const view = await Promise.race([opening, tooLate])
     const { page } = view
     views.set(id, view)
     void view.closed.then(() => views.delete(id))

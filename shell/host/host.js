@@ -35,11 +35,10 @@
         ?.setAttribute('content', getComputedStyle(root).backgroundColor)
     },
 
-    /** @param {string} id @param {string} partition */
-    open(id, partition) {
-      // From the application's own address, its page would need one process less, but some pages were never seen again.
+    /** @param {string} id @param {string} partition @param {string} address of an empty page */
+    open(id, partition, address = 'about:blank') {
       const view = /** @type {View} */ (document.createElement('controlledframe'))
-      Object.assign(view, { className: 'view', partition, src: `about:blank#${id}` })
+      Object.assign(view, { className: 'view', partition, src: `${address}#${id}` })
       follow(view, id)
       views.set(id, view)
       document.body.append(view)
@@ -127,6 +126,11 @@
   const look = new URLSearchParams(location.hash.slice(1))
   document.title = look.get('title') || '\u2060'
   host.setBackground(look.get('color') || 'Canvas')
+
+  // The window's own page is on its way before the main process could ask for it.
+  const [id, partition, address] = new URLSearchParams(location.search).getAll('own')
+  if (id && partition)
+    document.addEventListener('readystatechange', () => host.open(id, partition, address), { once: true })
 
   // Only the shell writes markup here: its questions and its menus.
   shell.trustedTypes.createPolicy('default', { createHTML: String })

@@ -67,6 +67,6 @@ test('the first window comes with the browser’s start, and without it where th
   expect(await misled.exited).toBe(0)
 
   const app = await startApplication(options)
-  expect(hostOf(app.page).url()).toContain('-started#')
+  expect(hostOf(app.page).url()).toContain('-started')
   await expect.poll(app.windows).toHaveLength(1)
 })
