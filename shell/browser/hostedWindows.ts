@@ -39,6 +39,12 @@ const DEFAULT_PARTITION = 'persist:default'
 /** How long a view may take to notice that it has been given the focus. */
 const FOCUS_PATIENCE_MS = 1000
 
+/**
+ * Whoever holds a window back may only want to look first, and closes it a moment later. The browser's own quit, which is
+ * the usual one on a Mac, asks window after window and is over with the first that stays.
+ */
+const SECOND_THOUGHT_MS = 500
+
 /** A host that the browser was told to open as it starts, and that isn't there by now, won't come. */
 const STARTING_MS = 10_000
 
@@ -153,6 +159,8 @@ function hostedWindow(
     evaluate(top, `host.${method}(...${JSON.stringify(args)})`)
   /** The window has one focus to lend. */
   let keyboard: Promise<unknown> = Promise.resolve()
+  /** Lets the window go about which the browser has just asked. */
+  let release: (() => void) | undefined
 
   top.on('Runtime.bindingCalled', ({ name, payload }) => {
     if (name !== TELL) return
@@ -168,9 +176,14 @@ function hostedWindow(
   hostEvents.on('crashed', (...how) => events.emit('lost', ...how))
   top.on('Page.javascriptDialogOpening', async () => {
     const closing = new ShellEvent()
+    const released = new Promise<boolean>(resolve => {
+      release = () => resolve(true)
+    })
     events.emit('closing', closing)
-    const accept = !closing.defaultPrevented
-    if (accept) await farewell()
+    if (!closing.defaultPrevented) await farewell()
+    const accept =
+      !closing.defaultPrevented || (await Promise.race([released, sleep(SECOND_THOUGHT_MS, false)]))
+    release = undefined
     await top.send('Page.handleJavaScriptDialog', { accept }).catch(gone)
   })
 
@@ -182,6 +195,10 @@ function hostedWindow(
     closed,
     farewell,
     async close() {
+      if (release) {
+        release()
+        return closed
+      }
       await farewell()
       await close()
     },
