@@ -8,8 +8,7 @@ export const contribution: Contribution = {
   },
   start: workbench =>
     workbench.bridge.onDivuved99OpenRequest(async () => {
-      // A window that was opened for this goes to its first place once it has its projects, and would leave again.
-      const [{ openApp }] = await Promise.all([import('./navigation/openApp'), workbench.projects.load()])
+      const [{ openApp }] = await Promise.all([import('./navigation/openApp'), workbench.hasOpened])
       openApp(workbench, 'divuved-99')
     }),
 }

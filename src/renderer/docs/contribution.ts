@@ -37,14 +37,13 @@ export const contribution: Contribution = {
 }
 
 async function takeDocumentsFromSystem(workbench: Workbench): Promise<void> {
-  const { bridge, projects } = workbench
+  const { bridge, hasOpened } = workbench
   const { presentMarkdownDoc } = documentsOf(workbench)
   const show = (opened: OpenedMarkdown) =>
     // It is refused only for edits that can't be saved, and their document says so.
     presentMarkdownDoc(opened).catch(() => {})
 
-  // The window goes to its first place when it has its projects, and would close a panel that came earlier.
-  await projects.load()
+  await hasOpened
   bridge.onOpenMarkdownFile(show)
   const last = (await bridge.notifyMarkdownViewerReady()).at(-1)
   if (last) await show(last)
