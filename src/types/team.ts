@@ -106,6 +106,28 @@ export interface ProjectMemberTuskelEvent {
   metadata?: Record<string, unknown>
 }
 
+/** What a member has spent today. A day of the books is one in UTC. */
+export type MemberSpendStatus =
+  | {
+      ok: true
+      date: string
+      runs: number
+      /** Everything, estimates for engines on the person's own subscription included. */
+      estCostUsd: number
+      billedCostUsd: number
+      capUsd: number
+      /** The general limit, which doesn't count estimates. */
+      capIsDefault: boolean
+      openReservations: number
+      /** What the limit has counted of runs that are over, and what those that are going may still cost. */
+      countedUsd: number
+      openUsd: number
+      dayEndsAt: string
+      /** Why no other run would start. Without `until`, the limit allows none at all. */
+      hold: { reason: string; until: string | null } | null
+    }
+  | { ok: false; hold?: { reason: string }; error?: string }
+
 /** A member's keep-working switch. */
 export interface ProjectMemberAlwaysOnState {
   on: boolean
@@ -129,8 +151,7 @@ export interface ProjectMemberAlwaysOnState {
   /** US dollars; null means the general limit. */
   dailyCapUsd: number | null
   reservationUsd: number | null
-  /** What was spent today. */
-  spend: Record<string, unknown> | null
+  spend: MemberSpendStatus | null
   /** The member can go on working after the application has quit. */
   agentSupported: boolean
   agentInstalled: boolean

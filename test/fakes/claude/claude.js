@@ -109,9 +109,8 @@ const behaviours = {
     const [, to, ask] = /^\s*hands ([\w-]+):? *(.*)/.exec(message) ?? []
     result({ result: await callToolServer('team_handoff', { to, ask }) })
   },
-  /** Asked for no format, it prints only its last words. */
   async [TICK_PROMPT](_count, message) {
-    console.log(await workOneTick(message, () => {}))
+    answer(await workOneTick(message, () => {}))
   },
   [REVIEW_PROMPT]: (_count, message) => answer(reviewFix(message)),
   [ORB_PROMPT]: (_count, message) => answer(orbThought(message)),

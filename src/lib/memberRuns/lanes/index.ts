@@ -2,16 +2,15 @@
  * The engines that a tick can run, a lane for each. The tick makes them once, hands the person's Stop and SIGTERM to
  * `worker.stopWorkerChild`, and starts one lane at a time.
  */
+import { type ClaudeRequest, spawnClaudeAgent } from './claudeLane'
 import { type CodexRequest, spawnCodexAgent } from './codexLane'
 import { type DevinRequest, spawnDevinAgent } from './devinLane'
 import type { LaneContext, LaneRequest } from './lane'
 import { type NuvroRequest, spawnNuvroAgent } from './nuvroLane'
 import {
   type AntigravityRequest,
-  type ClaudeRequest,
   type GrokRequest,
   spawnAntigravityAgent,
-  spawnClaudeAgent,
   spawnCursorAgent,
   spawnGrokAgent,
 } from './printLanes'

@@ -23,6 +23,8 @@ export interface LaneRequest {
   prompt: string
   model?: string | null
   maxWallSeconds: number
+  /** All that the run may cost, for an engine that can keep to it. Without one nothing limits it. */
+  budgetUsd?: number
   execCwd?: string
 }
 
@@ -47,6 +49,8 @@ export interface AgentResult {
   proof_only_env: true
   output: string
   stderr?: string
+  /** Only Claude tells it. Counted tokens are no amount. */
+  cost_usd?: number | null
 
   /** Codex. */
   effort?: string
@@ -54,8 +58,6 @@ export interface AgentResult {
   bypass_sandbox?: boolean
   modelRejected?: boolean
   usage?: CodexUsage | null
-  /** Counted tokens are no billed amount. */
-  cost_usd?: null
 
   /** Devin. */
   permission_mode?: string

@@ -19,11 +19,6 @@ const OVERSIZED_LINE = `head -c 1048577 /dev/zero | tr '\\0' x; echo`
 const fakeQv = resolve('test/fakes/qv/qv.js')
 
 test.each<[string, (lanes: Lanes, bin: string) => ReturnType<Lanes['spawnCursorAgent']>, string]>([
-  [
-    'Claude',
-    (lanes, claudeBin) => lanes.spawnClaudeAgent({ ...ask, claudeBin, permissionMode: 'plan', model: 'm' }),
-    '-p <prompt> --permission-mode plan --model m',
-  ],
   ['Cursor', lanes => lanes.spawnCursorAgent(ask), '--trust -p <prompt>'],
   [
     'Antigravity',
@@ -114,6 +109,29 @@ describe('the end of an engine', () => {
       stopped_early: true,
       start_failed: true,
     })
+  })
+})
+
+describe('Claude', () => {
+  const claude = { ...ask, permissionMode: 'plan', model: 'm', budgetUsd: 4.3 }
+  const record = (fields: object) => printing({ type: 'result', total_cost_usd: 1.25, ...fields })
+  const usedUp = { subtype: 'error_max_budget_usd', total_cost_usd: 4.31 }
+
+  test.each([
+    [record({ result: 'Watered.' }), { ok: true, output: 'Watered.', cost_usd: 1.25 }],
+    [record({ result: 'Overloaded', is_error: true }), { ok: false, error: 'Overloaded', cost_usd: 1.25 }],
+    [
+      `${record(usedUp)}\nexit 1`,
+      { ok: false, timed_out: true, error: 'stopped at its budget of $4.3', cost_usd: 4.31 },
+    ],
+    ['echo Signed out; exit 1', { ok: false, error: 'exited 1', output: 'Signed out\n', cost_usd: null }],
+  ])('keeps to its budget and tells its cost (%#)', async (lines, expected) => {
+    const { spawnClaudeAgent, program, root } = lanesAtWork()
+    const claudeBin = program(`echo "$NUVRO_AGENT_PROOF_ONLY $*" > asked; ${lines}`)
+    expect(await spawnClaudeAgent({ ...claude, claudeBin })).toMatchObject(expected)
+    expect(readFileSync(join(root, 'asked'), 'utf8')).toBe(
+      '1 -p Water the beds --permission-mode plan --model m --output-format json --max-budget-usd 4.3\n',
+    )
   })
 })
 

@@ -1,18 +1,12 @@
 /** The engines that take the prompt as an argument and print plain text. */
 import { antigravitySpawnArgs } from '../../engines/acp/antigravity/antigravityProgram'
-import { folderArguments, readForeignFolder } from '../../engines/claude/foreignFolder'
 import { grokSpawnArgs } from '../../engines/grok/grokProgram'
 import { bringsSettings } from '../../security/folderTrust/folderWishes'
 import { memberHelperIntro } from '../story/workStory'
 import { findAntigravityBinary, findGrokBinary } from './findProgram'
 import type { AgentResult, LaneContext, LaneRequest } from './lane'
-import { PROMPT_MARK, runLane, tellAnswer } from './runLane'
-import { createThinkingBuffer, tellThinking } from './thinkingBuffer'
-
-export interface ClaudeRequest extends LaneRequest {
-  claudeBin?: string | null
-  permissionMode: string
-}
+import { asArgument, modelOption, PROMPT_MARK, runLane, tellAnswer } from './runLane'
+import { tellThinking } from './thinkingBuffer'
 
 export interface AntigravityRequest extends LaneRequest {
   agyBin?: string | null
@@ -27,19 +21,6 @@ interface PrintLane {
   engine: AgentResult['engine']
   command: string
   argsFor(prompt: string): string[]
-  /** Its lines are gathered instead of being told one by one. */
-  isGathered?: boolean
-}
-
-export async function spawnClaudeAgent(context: LaneContext, request: ClaudeRequest) {
-  const foreign = context.isTrusted ? null : await readForeignFolder(request.execCwd || context.root)
-  const options = ['--permission-mode', request.permissionMode, ...modelOption(request)]
-  return runPrintLane(context, request, {
-    engine: 'claude',
-    command: request.claudeBin || context.env.TARQUEN_CLAUDE_BIN || 'claude',
-    argsFor: prompt => ['-p', prompt, ...options, ...folderArguments(foreign)],
-    isGathered: true,
-  })
 }
 
 /** Told that it may trust a folder, Cursor also runs what came with it. Else it refuses, and says so. */
@@ -71,25 +52,17 @@ export const spawnGrokAgent = async (context: LaneContext, request: GrokRequest)
 export async function runPrintLane(
   context: LaneContext,
   request: LaneRequest,
-  { engine, command, argsFor, isGathered }: PrintLane,
+  { engine, command, argsFor }: PrintLane,
 ): Promise<AgentResult> {
   const { onProgress } = context
-  const thinking = createThinkingBuffer(onProgress)
   onProgress({ kind: 'phase', text: memberHelperIntro(engine, request.model) })
   const result = await runLane(context, request, {
     engine,
     command,
-    // A line break keeps words that begin with a hyphen from being read as an option.
-    args: argsFor(request.prompt.replace(/^-/, '\n-')),
+    args: argsFor(asArgument(request.prompt)),
     recordedCommand: [command, ...argsFor(PROMPT_MARK)].join(' '),
-    onStdoutLine(line) {
-      if (!isGathered) tellThinking(onProgress, line)
-      else if (line.trim()) thinking.add(`${line.trim()}\n`)
-    },
+    onStdoutLine: line => tellThinking(onProgress, line),
   })
-  thinking.flush()
   tellAnswer(context, result.output)
   return result
 }
-
-const modelOption = ({ model }: LaneRequest): string[] => (model ? ['--model', model] : [])

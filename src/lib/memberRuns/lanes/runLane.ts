@@ -49,6 +49,11 @@ export async function runLane(
   }
 }
 
+/** A line break keeps words that begin with a hyphen from being read as an option. */
+export const asArgument = (prompt: string): string => prompt.replace(/^-/, '\n-')
+
+export const modelOption = ({ model }: LaneRequest): string[] => (model ? ['--model', model] : [])
+
 export function tellAnswer({ onProgress }: LaneContext, answer: string): void {
   if (answer.trim()) onProgress({ kind: 'text', text: compact(answer, 500) })
 }

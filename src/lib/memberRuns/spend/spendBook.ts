@@ -1,11 +1,15 @@
-/** One member's spend of one day, as its ledger file holds it, and the two entries that change it. Pure. */
+/** One member's spend of one day, as its ledger file holds it, and the entries that change it. Pure. */
+import { HOUR_MS, WEEK_MS } from '../../base/durations'
 import { finiteNumber, recordOf, textOf } from '../../base/json/fields'
 
 export const SPEND_SCHEMA = 'nuvro.member_spend.v1'
 
 export interface OpenReservation {
+  /** All that its run may cost. */
   amount: number
   at: string | null
+  /** Whose run it is. Books of other programs don't say. */
+  pid?: number
   /** The person pays for this engine through their own sign-in; the amount only estimates its use. */
   estimated?: true
 }
@@ -22,9 +26,15 @@ export interface SpendBook {
   updatedAt: string | null
 }
 
-/** What another day left counts as an empty book. */
-export function normalizeLedger(stored: unknown, date: string): SpendBook {
-  const book = recordOf(stored).date === date ? recordOf(stored) : {}
+/**
+ * What an earlier day left counts as an empty book. That of a coming day goes on: a clock that was put forward and back
+ * gives no second limit. One that was wrong by more must not hold the member for months.
+ */
+export function normalizeLedger(stored: unknown, today: string): SpendBook {
+  const storedDay = textOf(recordOf(stored).date)
+  const isAhead = Date.parse(storedDay) - Date.parse(today)
+  const date = isAhead > 0 && isAhead <= WEEK_MS ? storedDay : today
+  const book = storedDay === date ? recordOf(stored) : {}
   const estCost = countOf(book.estCost) ?? 0
   return {
     schema: SPEND_SCHEMA,
@@ -34,10 +44,15 @@ export function normalizeLedger(stored: unknown, date: string): SpendBook {
     billedCost: Math.min(countOf(book.billedCost) ?? estCost, estCost),
     reservations: Object.fromEntries(
       Object.entries(recordOf(book.reservations)).flatMap(([runId, entry]) => {
-        const { amount, at, estimated } = recordOf(entry)
+        const { amount, at, pid, estimated } = recordOf(entry)
         const held = countOf(finiteNumber(amount))
         if (held === null) return []
-        return [[runId, { amount: held, at: textOf(at) || null, ...(estimated === true && { estimated }) }]]
+        const owner = countOf(pid)
+        const facts = {
+          ...(owner && { pid: owner }),
+          ...(estimated === true && { estimated: true as const }),
+        }
+        return [[runId, { amount: held, at: textOf(at) || null, ...facts }]]
       }),
     ),
     updatedAt: textOf(book.updatedAt) || null,
@@ -58,6 +73,19 @@ export function withSettlement(book: SpendBook, runId: string, cost: number | nu
   const { [runId]: open, ...reservations } = book.reservations
   return { ...(open && cost !== null ? charged(book, open, cost - open.amount) : book), reservations }
 }
+
+/** A killed run counts by the hours in which it may have worked, so that a crash doesn't use up the day. */
+export const withoutKilledRuns = (
+  book: SpendBook,
+  { isAlive, hourMicros, now }: { isAlive: (pid: number) => boolean; hourMicros: number; now: number },
+): SpendBook =>
+  Object.entries(book.reservations).reduce((left, [runId, { amount, at, pid }]) => {
+    if (!pid || isAlive(pid)) return left
+    const hours = hoursBegun(now - Date.parse(at ?? ''))
+    return withSettlement(left, runId, Math.min(amount, hours * hourMicros))
+  }, book)
+
+export const hoursBegun = (elapsedMs: number): number => Math.max(1, Math.ceil(elapsedMs / HOUR_MS) || 0)
 
 const charged = (book: SpendBook, { estimated }: OpenReservation, amount: number): SpendBook => ({
   ...book,

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { expect, test } from 'vitest'
@@ -19,8 +20,8 @@ function setUp(row?: object, book?: object) {
   return {
     root,
     file,
-    reserve: (runId: string, estimated = false, now = NOON) =>
-      reserveSpend(root, 'Ava', runId, now, { estimated }),
+    reserve: (runId: string, estimated = false, now = NOON, hours = 1) =>
+      reserveSpend(root, 'Ava', runId, now, { estimated, hours }),
     settle: (runId: string, cost?: number) => settleSpend(root, 'Ava', runId, cost),
     stored: () => JSON.parse(readFileSync(file, 'utf8')),
   }
@@ -34,6 +35,8 @@ test('a run is counted once: at its cost, or at its reservation when the cost is
     runId: 'a',
     reservedUsd: 1,
     reservedMicros: 1e6,
+    isLimited: true,
+    hourUsd: 1,
     date: '2026-01-02',
   })
   expect(await reserve('a')).toMatchObject({ alreadyHeld: true })
@@ -89,7 +92,8 @@ test.each([
     reached('7.50'),
   ],
   ['a larger reservation', { dailyCapUsd: 3, reservationUsd: '2' }, { estCost: 2e6 }, false, reached('3.00')],
-  ['spending that is off', { dailyCapUsd: 0 }, {}, true, off],
+  ['spending that is off', { dailyCapUsd: 0, reservationUsd: 0 }, {}, true, off],
+  ['a limit below one run', { dailyCapUsd: 0.5 }, {}, false, { code: 'budget_exceeded', until: null }],
   ['a cap that is no amount', { dailyCapUsd: -1 }, {}, false, unreadable('dailyCapUsd')],
   ['a reservation that is no amount', { reservationUsd: '$2' }, {}, false, unreadable('reservationUsd')],
 ])('reserving: %s', async (_, row, book, estimated, hold) => {
@@ -99,6 +103,38 @@ test.each([
   expect(answer).toMatchObject(hold ? { hold: true, ...hold } : { hold: false })
   expect(stored().runs).toBe(hold ? undefined : 1)
   if (!estimated) expect(projected).toEqual(hold && answer)
+})
+
+test.each([
+  ['as many hours as it asks for', { dailyCapUsd: 5 }, true, 2.5, 3],
+  ['the whole hours that are left', { dailyCapUsd: 5 }, true, 6, 4],
+  ['all that is left, when it keeps to a budget', { dailyCapUsd: 5 }, true, Infinity, 4.5],
+  ['no end on a subscription without a limit', {}, true, Infinity, null],
+  ['an end in credits all the same', {}, false, 6, 4],
+])('a run may cost %s', async (_, row, estimated, hours, limitUsd) => {
+  const { reserve, root } = setUp(row, { estCost: 5e5 })
+  const granted = await reserve('a', estimated, NOON, hours)
+  expect(granted).toMatchObject(limitUsd ? { isLimited: true, reservedUsd: limitUsd } : { isLimited: false })
+  expect(await memberSpendStatus(root, 'Ava', NOON)).toMatchObject({
+    countedUsd: 0.5,
+    openUsd: limitUsd ?? 0,
+  })
+})
+
+test('a killed run leaves the day what it can not have used', async () => {
+  const killed = { amount: 5e6, at: '2026-01-02T10:30:00Z', pid: spawnSync('true').pid }
+  const { reserve, stored } = setUp({ dailyCapUsd: 5 }, { runs: 1, estCost: 5e6, reservations: { killed } })
+  expect(await reserve('next')).toMatchObject({ hold: false })
+  expect(stored()).toMatchObject({ estCost: 3e6, reservations: { next: { amount: 1e6 } } })
+  expect(Object.keys(stored().reservations)).toEqual(['next'])
+})
+
+test('a clock that was put forward and back gives no second limit, and one that was years ahead no hold', async () => {
+  const { reserve, stored } = setUp({ dailyCapUsd: 1 }, { date: '2026-01-05', estCost: 1e6 })
+  expect(await reserve('a')).toMatchObject({ hold: true, until: '2026-01-06T00:00:00.000Z' })
+  const { reserve: reserveLater } = setUp({ dailyCapUsd: 1 }, { date: '2036-01-05', estCost: 1e6 })
+  expect(await reserveLater('a')).toMatchObject({ hold: false })
+  expect(stored().date).toBe('2026-01-05')
 })
 
 test('books that cannot be read hold everything and stay as they are', async () => {

@@ -1,19 +1,33 @@
 /**
- * No paid engine starts without a reservation in its member's ledger. Books that can't be read hold spending and never
- * grant it, and nothing here repairs them. Changes take the ledger's lease; a look needs none, as the file is replaced whole.
+ * No paid engine starts without a reservation in its member's ledger, which is all that its run may cost. Books that can't
+ * be read hold spending and never grant it, and nothing here repairs them. Changes take the ledger's lease; a look needs
+ * none, as the file is replaced whole.
  */
+import type { MemberSpendStatus } from '../../../types'
 import { recordOf, textOf } from '../../base/json/fields'
+import { isPidAlive } from '../../base/process/processIdentity'
+import { sum } from '../../base/statistics'
 import { readJsonStrict, writeJsonAtomic } from '../../projects/ownFiles'
-import { fromMicros, toMicros, utcDay, validTime } from './money'
-import { normalizeLedger, reservationOf, type SpendBook, withReservation, withSettlement } from './spendBook'
+import { fromMicros, nextUtcMidnight, toMicros, utcDay, validTime } from './money'
+import {
+  normalizeLedger,
+  type OpenReservation,
+  reservationOf,
+  type SpendBook,
+  withoutKilledRuns,
+  withReservation,
+  withSettlement,
+} from './spendBook'
 import { acquireSpendLease, cleanSlug, spendPath } from './spendFiles'
 import {
   type AccountingHold,
   accountingHold,
   type BudgetHold,
+  leftToday,
   limitHold,
   overLimit,
   readSpendPolicy,
+  type SpendPolicy,
 } from './spendPolicy'
 
 const SLUG_REQUIRED = 'member slug is required'
@@ -24,28 +38,25 @@ export interface Reservation {
   runId: string
   reservedUsd: number
   reservedMicros: number
+  /** False when nothing limits the run: then the amount is only a first guess. */
+  isLimited: boolean
+  /** What an hour of an engine counts that doesn't tell its cost. */
+  hourUsd: number
   date: string
   alreadyHeld?: true
+}
+
+export interface PaidRun {
+  /** The person pays for the engine through their own sign-in. */
+  estimated?: boolean
+  /** How long it may take. An engine that keeps to a budget itself needs no end: it gets all that is left. */
+  hours?: number
 }
 
 export type Settlement =
   | { ok: true; settled: true; runId: string; retainedUsd: number | null; costUsd: number | null }
   | { ok: true; settled: false; alreadySettled?: true }
   | ({ ok: false } & AccountingHold)
-
-export type SpendStatus =
-  | {
-      ok: true
-      date: string
-      runs: number
-      estCostUsd: number
-      billedCostUsd: number
-      capUsd: number
-      capIsDefault: boolean
-      openReservations: number
-    }
-  | { ok: false; hold: AccountingHold }
-  | { ok: false; error: string }
 
 /**
  * A run id that holds a reservation never pays twice. Fails when the ledger can't be written.
@@ -57,7 +68,7 @@ export function reserveSpend(
   slug: string,
   runId: string,
   now?: Date | number,
-  { estimated = false } = {},
+  { estimated = false, hours = 1 }: PaidRun = {},
 ): Promise<Reservation | BudgetHold> {
   const id = runId.trim()
   return changeLedger<Reservation | BudgetHold>(root, slug, id, async () => {
@@ -65,24 +76,35 @@ export function reserveSpend(
     const day = await readDay(root, slug, time)
     if (!day.ok) return { answer: day.hold }
     const { policy, book } = day
+    const left = leftToday(policy, book, estimated)
     const granted = (amount: number): Reservation => ({
       hold: false,
       slug: cleanSlug(slug),
       runId: id,
       reservedUsd: fromMicros(amount),
       reservedMicros: amount,
+      isLimited: left !== Number.POSITIVE_INFINITY,
+      hourUsd: fromMicros(policy.reservationMicros),
       date: book.date,
     })
 
     const held = reservationOf(book, id)
     if (held) return { answer: { ...granted(held.amount), alreadyHeld: true } }
     if (overLimit(policy, book, estimated)) return { answer: limitHold(slug, policy, book) }
-    const amount = policy.reservationMicros
-    return {
-      answer: granted(amount),
-      book: withReservation(book, id, { amount, at: time.toISOString(), ...(estimated && { estimated }) }),
+    const amount = amountFor(hours, left, policy)
+    const reservation = {
+      ...{ amount, at: time.toISOString(), pid: process.pid },
+      ...(estimated && { estimated }),
     }
+    return { answer: granted(amount), book: withReservation(book, id, reservation) }
   })
+}
+
+/** Whole hours, as many as the run may take and the limit allows. */
+function amountFor(hours: number, left: number, { reservationMicros }: SpendPolicy): number {
+  if (left === Number.POSITIVE_INFINITY) return reservationMicros
+  if (hours === Number.POSITIVE_INFINITY) return left
+  return reservationMicros * Math.min(Math.ceil(hours), Math.floor(left / reservationMicros))
 }
 
 /** Puts the final cost in the reservation's place; null when it isn't known. Fails when the ledger can't be written. */
@@ -126,15 +148,26 @@ export async function projectedBudgetHold(
   return overLimit(day.policy, day.book, false) ? limitHold(slug, day.policy, day.book) : null
 }
 
+/** Of an engine that doesn't tell its cost. Without end where nothing limits it, or where the books can't be read. */
+export async function hoursLeftToday(root: string, slug: string, estimated: boolean): Promise<number> {
+  const day = await readDay(root, slug)
+  if (!day.ok) return Number.POSITIVE_INFINITY
+  const { policy, book } = day
+  return Math.max(0, Math.floor(leftToday(policy, book, estimated) / policy.reservationMicros))
+}
+
 export async function memberSpendStatus(
   root: string,
   slug: string,
   now?: Date | number,
-): Promise<SpendStatus> {
+): Promise<MemberSpendStatus> {
   if (!cleanSlug(slug)) return { ok: false, error: SLUG_REQUIRED }
   const day = await readDay(root, slug, now)
   if (!day.ok) return day
   const { policy, book } = day
+  const open = Object.values(book.reservations)
+  const counts = ({ estimated }: OpenReservation) => !policy.capIsDefault || !estimated
+  const openMicros = sum(open.filter(counts).map(({ amount }) => amount))
   return {
     ok: true,
     date: book.date,
@@ -143,7 +176,11 @@ export async function memberSpendStatus(
     billedCostUsd: fromMicros(book.billedCost),
     capUsd: fromMicros(policy.capMicros),
     capIsDefault: policy.capIsDefault,
-    openReservations: Object.keys(book.reservations).length,
+    openReservations: open.length,
+    countedUsd: fromMicros((policy.capIsDefault ? book.billedCost : book.estCost) - openMicros),
+    openUsd: fromMicros(openMicros),
+    dayEndsAt: nextUtcMidnight(new Date(book.date)),
+    hold: overLimit(policy, book, false) ? limitHold(slug, policy, book) : null,
   }
 }
 
@@ -176,7 +213,13 @@ async function readDay(root: string, slug: string, time?: Date | number) {
   if (!policy.ok) return policy
   const stored = await readJsonStrict(spendPath(root, slug))
   if (!stored.ok) return { ok: false, hold: corruptHold(slug, stored.error) } as const
-  return { ok: true, policy, book: normalizeLedger(stored.json, utcDay(time)) } as const
+  const now = validTime(time)
+  const book = withoutKilledRuns(normalizeLedger(stored.json, utcDay(now)), {
+    isAlive: isPidAlive,
+    hourMicros: policy.reservationMicros,
+    now: now.getTime(),
+  })
+  return { ok: true, policy, book } as const
 }
 
 const corruptHold = (slug: string, error: string) =>

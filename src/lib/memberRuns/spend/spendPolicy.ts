@@ -1,20 +1,24 @@
-/** What a member may spend in a day, and the hold that says so when it may not. No value means unlimited; 0 means off. */
+/**
+ * What a member may spend in a day, and the hold that says so when it may not. Without a limit of its own it has the
+ * general one, which counts only what is billed: an engine on the person's subscription then runs without a limit. 0 means
+ * off.
+ */
 import { recordOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { readDailyCapUsd } from '../dailyCap'
 import { readLoopsFile } from '../readLoopsFile'
+import { GENERAL_LIMIT_USD } from './generalLimit'
 import { fromMicros, MICRODOLLARS, nextUtcMidnight, toMicros } from './money'
 import type { SpendBook } from './spendBook'
 import { cleanSlug } from './spendFiles'
 
-export const DEFAULT_DAILY_CAP_USD = 5
 const DEFAULT_RESERVATION_USD = 1
 const FIX = 'Raise it in Manage teammate.'
 
 export interface SpendPolicy {
   capMicros: number
   capIsDefault: boolean
-  /** What one start of an engine reserves. */
+  /** What an hour of an engine counts that doesn't tell its cost. No run starts with less than that left. */
   reservationMicros: number
   missingMember: boolean
 }
@@ -30,7 +34,7 @@ export interface LimitHold {
   code: 'budget_exceeded'
   reason: string
   slug: string
-  /** Null when spending is off: that doesn't end at midnight. */
+  /** Null when the limit allows no run at all: that doesn't end at midnight. */
   until: string | null
   spendOff: boolean
   spentUsd: number
@@ -69,34 +73,45 @@ export async function readSpendPolicy(
 
   return {
     ok: true,
-    capMicros: Math.round((cap.usd ?? DEFAULT_DAILY_CAP_USD) * MICRODOLLARS),
+    capMicros: Math.round((cap.usd ?? GENERAL_LIMIT_USD) * MICRODOLLARS),
     capIsDefault: !cap.set,
-    reservationMicros,
+    // With hours that count as nothing, no limit would ever be reached.
+    reservationMicros: reservationMicros || DEFAULT_RESERVATION_USD * MICRODOLLARS,
     missingMember: !row,
   }
 }
 
-/** Whether one more reservation is too much. Estimates count against a declared cap, but not against the default one. */
-export function overLimit(policy: SpendPolicy, book: SpendBook, estimated: boolean): boolean {
-  const { capMicros, capIsDefault, reservationMicros } = policy
-  if (!capIsDefault) return book.estCost + reservationMicros > capMicros
-  return estimated ? book.billedCost >= capMicros : book.billedCost + reservationMicros > capMicros
+/** What today's limit leaves for one more run, in microdollars: without end for an estimate under the general limit. */
+export function leftToday({ capMicros, capIsDefault }: SpendPolicy, book: SpendBook, estimated: boolean) {
+  if (!capIsDefault) return capMicros - book.estCost
+  const left = capMicros - book.billedCost
+  return estimated && left > 0 ? Number.POSITIVE_INFINITY : left
 }
+
+export const overLimit = (policy: SpendPolicy, book: SpendBook, estimated: boolean): boolean =>
+  leftToday(policy, book, estimated) < policy.reservationMicros
 
 export function limitHold(member: string, policy: SpendPolicy, book: SpendBook): LimitHold {
   const capUsd = fromMicros(policy.capMicros)
   const spendOff = capUsd === 0
+  const isTooLow = policy.capMicros < policy.reservationMicros
   return {
     hold: true,
     code: 'budget_exceeded',
-    reason: spendOff
-      ? `Spending is off for this teammate. ${FIX}`
-      : `Reached today's spend limit of $${capUsd.toFixed(2)}. ${FIX}`,
+    reason: `${limitReason()} ${FIX}`,
     slug: cleanSlug(member),
-    until: spendOff ? null : nextUtcMidnight(new Date(book.date)),
+    until: isTooLow ? null : nextUtcMidnight(new Date(book.date)),
     spendOff,
     spentUsd: fromMicros(book.estCost),
     capUsd,
     fix: FIX,
+  }
+
+  function limitReason(): string {
+    if (spendOff) return 'Spending is off for this teammate.'
+    const limit = `$${capUsd.toFixed(2)}`
+    return isTooLow
+      ? `A run counts as at least $${fromMicros(policy.reservationMicros).toFixed(2)}, and today's limit is ${limit}.`
+      : `Reached today's spend limit of ${limit}.`
   }
 }

@@ -95,6 +95,25 @@ test('with spending off no engine starts, and one that cannot start costs nothin
   expect(state('spend')).toMatchObject({ estCost: 0, reservations: {} })
 })
 
+test('an engine gets what is left of a typed limit: Claude as its budget, the others as hours', async () => {
+  const { tick, engine, project, state } = await ticksAtWork()
+  project.write({ '.nuvro/state/member-loops.json': '{ "members": { "ada": { "dailyCapUsd": "4" } } }' })
+  engine(`echo '{"type":"result","result":"Done","total_cost_usd":1.25}'`)
+  const run = (agent: string) => tick(...EXECUTE, '--agent', agent, '--max-wall', '21600')
+  expect((await run('claude')).agent).toMatchObject({
+    command: expect.stringContaining('--max-budget-usd 4'),
+    cost_usd: 1.25,
+  })
+  const { composed_prompt, max_wall_seconds } = await run('codex')
+  expect([composed_prompt, max_wall_seconds]).toEqual([
+    expect.stringContaining('cut off after about 120 minutes'),
+    7200,
+  ])
+  expect(state('spend')).toMatchObject({ runs: 2, estCost: 2_250_000, reservations: {} })
+  expect((await run('claude')).agent.command).toContain('--max-budget-usd 1.75')
+  expect(await run('claude')).toMatchObject({ reason: 'budget_exceeded' })
+})
+
 test("a provider's wall defers ticks until its reset, every time", async () => {
   const { tick, engine, state, project } = await ticksAtWork()
   engine('echo "rate limit, resets in 1 minute" >&2; exit 1')

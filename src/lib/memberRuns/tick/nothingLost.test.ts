@@ -24,8 +24,7 @@ test('ticks that race and are killed take turns, lose no work and count every st
   const { runs, estCost, reservations } = state('spend')
   expect(runs).toBeGreaterThanOrEqual(started.length)
   expect(runs).toBeLessThanOrEqual(new Set([...started, ...killed]).size)
-  expect(runs - started.length).toBeLessThanOrEqual(Object.keys(reservations).length)
-  expect(estCost).toBe(runs * 1_000_000)
+  expect([estCost, reservations]).toEqual([runs * 1_000_000, {}])
 
   expect([project.run('rev-parse', 'HEAD'), project.run('status', '--porcelain')]).toEqual([head, ''])
 })

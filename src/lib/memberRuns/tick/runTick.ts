@@ -8,6 +8,7 @@ import * as ends from './earlyEnds'
 import { chooseEngine, type EngineChoice } from './engineChoice'
 import { planTick, type TickPlan, withForcedWake, withScoreOfCopy } from './plan'
 import { finishRun } from './run/finishRun'
+import { paidWallSeconds } from './run/paidRun'
 import { prepareRun } from './run/prepareRun'
 import { runEngine } from './run/runEngine'
 import { type Tick, type TickEnd, tellPhase } from './tick'
@@ -78,6 +79,8 @@ async function wakeUp(tick: Tick, engine: EngineChoice): Promise<TickEnd> {
 }
 
 async function work(tick: Tick, plan: TickPlan): Promise<TickEnd> {
+  const maxWallSeconds = await paidWallSeconds(tick, plan.engine.brain.agent)
+  tick.options = { ...tick.options, maxWallSeconds }
   const run = await prepareRun(tick, plan)
   if (tick.lease?.isStopped()) return ends.stoppedBeforeRun(tick, plan, await releaseWorktree(tick, plan))
 

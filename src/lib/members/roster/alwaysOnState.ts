@@ -1,6 +1,6 @@
 /** A member's keep-working switch with every field in place. It is shown and stored in this shape. */
-import type { ProjectMemberAlwaysOnState } from '../../../types'
-import { finiteNumber, numberOf, recordOf } from '../../base/json/fields'
+import type { MemberSpendStatus, ProjectMemberAlwaysOnState } from '../../../types'
+import { finiteNumber, hasText, numberOf, recordOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { readDailyCapUsd } from '../../memberRuns/dailyCap'
 import { cleanFieldOrNull, firstValue } from './cleanFields'
@@ -31,7 +31,7 @@ export function normalizeMemberAlwaysOnState(value: unknown): ProjectMemberAlway
     engineLimit: engineLimitOf(state.engineLimit),
     dailyCapUsd: readDailyCapUsd(state.dailyCapUsd).usd ?? null,
     reservationUsd: readDailyCapUsd(finiteNumber(state.reservationUsd)).usd ?? null,
-    spend: isRecord(state.spend) ? state.spend : null,
+    spend: isSpendStatus(state.spend) ? state.spend : null,
     agentSupported: state.agentSupported === true,
     agentInstalled: state.agentInstalled === true,
   }
@@ -54,6 +54,10 @@ function engineLimitOf(value: unknown): ProjectMemberAlwaysOnState['engineLimit'
     ? { engine, model: cleanFieldOrNull(limit, 'model'), at: cleanFieldOrNull(limit, 'at') }
     : null
 }
+
+/** One that an older version sent through the backend lacks half of it. */
+const isSpendStatus = (value: unknown): value is MemberSpendStatus =>
+  isRecord(value) && (value.ok === false || hasText(value.dayEndsAt))
 
 const intervalOf = (value: unknown) => aboveZero(finiteNumber(value))
 

@@ -1,20 +1,16 @@
 /** The tick's one job for an engine. Every start, a retry too, has a reservation of its own. */
 import { setTimeout as pause } from 'node:timers/promises'
-import { messageOf } from '../../../base/errors'
 import { emitMemberOperateProgress } from '../../activity/progressLines'
 import { type AgentResult, createEngineLanes, type LaneRequest } from '../../lanes'
 import type { EngineRun } from '../../receipt/agentRecord'
-import { reserveSpend, settleSpend } from '../../spend/spendLedger'
-import { accountingHold, type BudgetHold } from '../../spend/spendPolicy'
+import type { BudgetHold } from '../../spend/spendPolicy'
 import type { Agent } from '../command/brain'
 import type { TickPlan } from '../plan'
 import { liveProofPromptOf } from '../planRecord'
 import { type Tick, tellPhase } from '../tick'
 import { retryDevin } from './devinRetries'
+import { spawnPaid } from './paidRun'
 import type { PreparedRun } from './prepareRun'
-
-/** These run on the person's own subscription: what they cost is an estimate, not a bill. */
-const SUBSCRIBED: Agent[] = ['claude', 'codex', 'devin', 'grok']
 
 export async function runEngine(
   tick: Tick,
@@ -28,8 +24,8 @@ export async function runEngine(
   let attempts = 0
   const start = (prompt: string, maxWallSeconds: number) =>
     tick.finishFirst(
-      spawnPaid(tick, `${runBase}:attempt:${attempts++}`, SUBSCRIBED.includes(agent), () =>
-        lane({ prompt, model, maxWallSeconds, execCwd: run.cwd }),
+      spawnPaid(tick, { agent, maxWallSeconds, attemptId: `${runBase}:attempt:${attempts++}` }, limits =>
+        lane({ prompt, model, execCwd: run.cwd, ...limits }),
       ),
     )
 
@@ -53,24 +49,6 @@ export async function runEngine(
     },
     start,
   })
-}
-
-async function spawnPaid(
-  { root, member, lease, worker }: Tick,
-  attemptId: string,
-  estimated: boolean,
-  spawn: () => Promise<AgentResult>,
-): Promise<AgentResult | BudgetHold> {
-  const reservation = await reserveSpend(root, member, attemptId, undefined, { estimated }).catch(error =>
-    accountingHold('accounting_unreadable', messageOf(error)),
-  )
-  if (reservation.hold) return reservation
-  // The lease may not have looked since. A stopped worker starts nothing.
-  if (lease?.isStopped()) worker.stopWorkerChild()
-  const result = await spawn()
-  // A reservation that can't be settled stays counted, which errs on the safe side.
-  await settleSpend(root, member, attemptId, result.start_failed ? 0 : result.cost_usd).catch(() => {})
-  return result
 }
 
 function lanesOf(

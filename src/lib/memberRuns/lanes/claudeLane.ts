@@ -1,0 +1,53 @@
+/** Claude Code, which keeps to a budget and tells what it cost. Its output is one record, at the end. */
+import { type Fields, finiteNumber, recordOf, textOf } from '../../base/json/fields'
+import { jsonOf } from '../../base/json/json'
+import { truncate } from '../../base/text/plainText'
+import { folderArguments, readForeignFolder } from '../../engines/claude/foreignFolder'
+import { memberHelperIntro } from '../story/workStory'
+import { type AgentResult, type LaneContext, type LaneRequest, LONGEST_OUTPUT } from './lane'
+import { asArgument, modelOption, PROMPT_MARK, runLane, tellAnswer } from './runLane'
+
+export interface ClaudeRequest extends LaneRequest {
+  claudeBin?: string | null
+  permissionMode: string
+}
+
+export async function spawnClaudeAgent(context: LaneContext, request: ClaudeRequest): Promise<AgentResult> {
+  const { prompt, model, budgetUsd, permissionMode } = request
+  const command = request.claudeBin || context.env.TARQUEN_CLAUDE_BIN || 'claude'
+  const foreign = context.isTrusted ? null : await readForeignFolder(request.execCwd || context.root)
+  const options = [
+    ...['--permission-mode', permissionMode, ...modelOption(request), '--output-format', 'json'],
+    ...(budgetUsd ? ['--max-budget-usd', String(budgetUsd)] : []),
+    ...folderArguments(foreign),
+  ]
+  let record: Fields = {}
+  context.onProgress({ kind: 'phase', text: memberHelperIntro('claude', model) })
+  const run = await runLane(context, request, {
+    engine: 'claude',
+    command,
+    args: ['-p', asArgument(prompt), ...options],
+    recordedCommand: [command, '-p', PROMPT_MARK, ...options].join(' '),
+    onStdoutLine(line) {
+      const told = recordOf(jsonOf(line))
+      if (told.type === 'result') record = told
+    },
+  })
+
+  const output = typeof record.result === 'string' ? truncate(record.result, LONGEST_OUTPUT) : run.output
+  tellAnswer(context, output)
+  return {
+    ...run,
+    output,
+    cost_usd: finiteNumber(record.total_cost_usd),
+    ...failureIn(record, run, budgetUsd),
+  }
+}
+
+function failureIn({ subtype, is_error, result }: Fields, { ok }: AgentResult, budgetUsd?: number) {
+  // A wall like that of the clock: the next run goes on from here.
+  if (subtype === 'error_max_budget_usd')
+    return { ok: false, timed_out: true, error: `stopped at its budget of $${budgetUsd}` }
+  // Some versions end well all the same.
+  return is_error === true && ok ? { ok: false, error: textOf(result) || 'Claude ended with an error' } : {}
+}
