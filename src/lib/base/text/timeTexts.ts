@@ -1,4 +1,8 @@
-/** A time as other programs want it written. */
+/** A time as the person reads it, and as other programs want it written. */
+
+/** The time of day, as the person's system writes it. */
+export const clockTime = (time: Date | number = new Date()): string =>
+  new Date(time).toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' })
 
 /** The clock on the person's wall with its distance from UTC, such as 2026-03-01T21:05:03+05:30. */
 export function isoLocalDateTimeWithOffset(date: Date): string {

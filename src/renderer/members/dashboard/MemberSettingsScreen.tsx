@@ -1,4 +1,7 @@
 import type { FocusEvent, KeyboardEvent } from 'react'
+import { clockTime } from '../../../lib/base/text/timeTexts'
+import { GENERAL_LIMIT_USD, subscriptionOf } from '../../../lib/memberRuns/spend/generalLimit'
+import { spendLine } from '../../../lib/memberRuns/spend/spendLine'
 import { DEFAULT_MEMBER, HOME_PLAYER } from '../../chat/desks/deskThreads'
 import { useEngineChoice } from '../../chat/model'
 import { cloudEngineOptions, engineDisplayLabel, engineOptions, useEnginesState } from '../../engines'
@@ -24,6 +27,7 @@ export function MemberSettingsScreen({ projectId, projectPath, member }: Teammat
   const { attempt, outcome } = useOutcome()
   const { state: home = 'unsupported' } = useHomePlayerStatus() ?? {}
   const localModel = { id: 'home', label: engineDisplayLabel('home'), ready: home === 'ready' } as const
+  const subscription = subscriptionOf(engine)
   const isHired = slug !== DEFAULT_MEMBER && slug !== HOME_PLAYER
 
   const save = (work: () => Promise<unknown>) =>
@@ -79,8 +83,13 @@ export function MemberSettingsScreen({ projectId, projectPath, member }: Teammat
       {isHired && (
         <TextField
           label="Daily spend limit in US dollars"
-          placeholder="The general limit"
+          placeholder={
+            subscription
+              ? `No limit: uses your ${subscription} subscription`
+              : `The general limit: $${GENERAL_LIMIT_USD}`
+          }
           inputMode="decimal"
+          hint={alwaysOn.spend && spendLine(alwaysOn.spend, { subscription, formatTime: clockTime })}
           {...savedOnLeaving(String(alwaysOn.dailyCapUsd ?? ''), typed =>
             bridge.setMemberSpendLimit({ projectPath, slug, dailyCapUsd: typed || null }),
           )}

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
+import { clockTime } from '../../../lib/base/text/timeTexts'
 import { Button } from '../Button'
 import { formatElapsed } from '../runElapsed'
 import { CardFrame, type FrameProps } from './CardFrame'
-import { clockTime } from './clockTime'
 import { Facts } from './Facts'
 import { StateDot } from './Status'
 

@@ -1,8 +1,8 @@
 import { useState } from 'react'
+import { clockTime } from '../../../lib/base/text/timeTexts'
 import { Button } from '../Button'
 import { TextField } from '../TextField'
 import { CardFrame, type FrameProps } from './CardFrame'
-import { clockTime } from './clockTime'
 import './emptyStart.css'
 import { Facts } from './Facts'
 
