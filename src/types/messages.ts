@@ -248,6 +248,8 @@ export interface AmbientCard {
   reviewOnly: boolean
   linesHeard: number
   answers: number
+  /** How often the slower engine has thought along. */
+  thoughts: number
   creditsSpent: number | null
   lastLines: HeardLine[]
   /** The same, with fragments of one sentence joined. */

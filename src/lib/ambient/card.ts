@@ -47,6 +47,7 @@ export function buildAmbientCard(
     reviewOnly: Boolean(status.reviewOnly),
     linesHeard: numberOf(status.linesHeard) ?? previous?.linesHeard ?? 0,
     answers: numberOf(status.answers) ?? previous?.answers ?? 0,
+    thoughts: numberOf(status.deep?.ticks) ?? previous?.thoughts ?? 0,
     creditsSpent: numberOf(status.creditsSpent) ?? previous?.creditsSpent ?? null,
     lastLines: lastLines?.length ? lastFew(lastLines) : (previous?.lastLines ?? []),
     displayLines: lastLines?.length

@@ -61,6 +61,7 @@ const listening: AmbientCard = {
   reviewOnly: false,
   linesHeard: 14,
   answers: 1,
+  thoughts: 2,
   creditsSpent: null,
   lastLines: [{ at: '1', text: 'We are out of compost again.' }],
   displayLines: [{ at: '1', text: 'We are out of compost again.' }],

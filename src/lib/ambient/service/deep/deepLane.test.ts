@@ -1,4 +1,5 @@
 import { readdirSync } from 'node:fs'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { idleJobs } from '../../../../../test/fakes/ambient/neighbours'
 import { ambientAtWork, until } from '../../../../../test/support/ambientAtWork'
@@ -13,7 +14,7 @@ function deepAtWork(changes: Parameters<typeof ambientAtWork>[0]) {
 }
 
 test('a routine tick ranks ideas and drives music, but neither speaks nor queues', async () => {
-  const { service, start, room, hear, mac, read, queueDeepJobs, ticks, today } = deepAtWork({
+  const { service, start, room, hear, pass, mac, read, queueDeepJobs, ticks, today } = deepAtWork({
     timings: { deepCadenceMs: 10 },
   })
   const ideas = [{ why: 'No title' }, { title: ' Boat ', why: 'Fun', lines: ['a boat'] }, { title: 'Roof' }]
@@ -34,10 +35,29 @@ test('a routine tick ranks ideas and drives music, but neither speaks nor queues
   )
   expect(readdirSync(today.dir).filter(name => name.startsWith('.night-deep'))).toEqual([])
 
+  pass(1000)
   room.script({ decision: { music: { action: 'play', query: 'piano' } } })
   await hear('enough, play piano')
   await until(() => expect(mac.calls('open')).toHaveLength(2))
   expect(mac.calls('osascript').at(-1)?.args.slice(-2)).toEqual(['close', lesson!.split('&')[1]])
+})
+
+test('what brings nothing is thought about less and less, until somebody asks for something', async () => {
+  const deepThinkWith = vi.fn(async () => '{}')
+  const { start, hear, pass, ticks } = deepAtWork({ deepThinkWith, timings: { deepCadenceMs: 5 } })
+  await start()
+  await hear('the news at ten')
+  await ticks(1)
+  await hear('and now the weather')
+  await sleep(100)
+  expect(deepThinkWith).toHaveBeenCalledOnce()
+  pass(10)
+  await ticks(2)
+
+  await hear('Maple, is it green?')
+  await ticks(3)
+  await hear('and now the sports')
+  await ticks(4)
 })
 
 test('after "One sec." the deep lane answers or says that it could not, and only work asked for is queued', async () => {

@@ -18,6 +18,7 @@ import { buildDeepPrompt } from '../prompts'
 import { type Decision, isListening, type LaneContext, watchReply } from '../session'
 import { isDuplicateSpeak, spokenText } from '../speechText'
 import { type DeepDecision, parseDeepOutput, runDeepEngineCall } from './deepEngine'
+import { createRests } from './rests'
 
 const DEEP_TRANSCRIPT_MAX_CHARS = 24_000
 
@@ -56,9 +57,11 @@ export function createDeepLane(context: LaneContext, lanes: DeepLaneNeeds): Deep
   let isRunning = false
   let waiting: Tick | undefined
   let linesThoughtAbout = 0
+  const rests = createRests(timings.deepCadenceMs ?? session.settings.deep.cadenceMs, now)
 
   function requestTick(tick: Tick): void {
     if (!session.settings.deep.isEnabled || session.isCaptureOnly || !isListening(session)) return
+    if (tick.trigger === 'wake') rests.end()
     if (isRunning) {
       // A routine tick can't queue work, so the person's request would be lost.
       if (tick.trigger === 'wake' || waiting?.trigger !== 'wake') waiting = tick
@@ -71,7 +74,7 @@ export function createDeepLane(context: LaneContext, lanes: DeepLaneNeeds): Deep
         const next = waiting
         isRunning = false
         waiting = undefined
-        if (next) requestTick(next)
+        if (next && (next.trigger === 'wake' || rests.areOver())) requestTick(next)
         if (isListening(session)) emit()
       })
   }
@@ -94,6 +97,7 @@ export function createDeepLane(context: LaneContext, lanes: DeepLaneNeeds): Deep
     try {
       decision = parseDeepOutput(await think(prompt, isStale))
     } catch (error) {
+      if (trigger === 'cadence') rests.after({ isNews: false })
       if (isOvertaken() || (engine === 'nuvro' && cloud.handleAccessError(error))) return
       memory.lastError = briefly(error)
       day.save()
@@ -103,6 +107,7 @@ export function createDeepLane(context: LaneContext, lanes: DeepLaneNeeds): Deep
     }
     if (isStale()) return
 
+    const known = day.state.ideas.map(({ title }) => title)
     const done = [decision.music !== null && (await playMusic(decision.music, isStale))]
     if (isStale()) return
     done.push(ideas.applyDeepIdeas(decision.ideas))
@@ -111,6 +116,8 @@ export function createDeepLane(context: LaneContext, lanes: DeepLaneNeeds): Deep
     const spoke = needsContext === true && speak(decision.speak)
     if (needsContext && !spoke) apologize()
 
+    const isNews = done[0] || day.state.ideas.some(({ title }) => !known.includes(title))
+    if (trigger === 'cadence') rests.after({ isNews })
     Object.assign(memory, { lastTickAt: isoNow(), ticks: memory.ticks + 1, lastError: '' })
     linesThoughtAbout = session.linesHeard
     day.save()
@@ -172,7 +179,8 @@ export function createDeepLane(context: LaneContext, lanes: DeepLaneNeeds): Deep
       const { isEnabled, engine, model, cadenceMs } = session.settings.deep
       Object.assign(day.state.lanes.deep, { engine, model })
       // A quiet room costs nothing, and a tick that failed is tried again.
-      const onCadence = () => session.linesHeard > linesThoughtAbout && requestTick({ trigger: 'cadence' })
+      const onCadence = () =>
+        session.linesHeard > linesThoughtAbout && rests.areOver() && requestTick({ trigger: 'cadence' })
       if (isEnabled) timer = setInterval(onCadence, timings.deepCadenceMs ?? cadenceMs)
     },
 

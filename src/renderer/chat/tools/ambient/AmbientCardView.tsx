@@ -105,7 +105,7 @@ const titleOf = ({ preset, privateMode }: AmbientCard) =>
   privateMode ? 'Private mode' : preset === 'night' ? 'Night mode' : 'Ambient mode'
 
 function Counters({ card }: { card: AmbientCard }) {
-  const { startedAt, endedAt, linesHeard, answers, creditsSpent } = card
+  const { startedAt, endedAt, linesHeard, answers, thoughts, creditsSpent } = card
   const [now, setNow] = useState(Date.now)
   usePoll(() => setNow(Date.now()), endedAt ? 0 : CLOCK_MS)
   const counters = [
@@ -113,6 +113,7 @@ function Counters({ card }: { card: AmbientCard }) {
     ambientElapsed(startedAt, endedAt ?? Math.max(now, card.updatedAt)),
     linesHeard && `${pluralize(linesHeard, 'line')} heard`,
     answers && pluralize(answers, 'answer'),
+    thoughts && pluralize(thoughts, 'thought'),
     creditsSpent && pluralize(creditsSpent, 'credit'),
   ]
   return <span>{counters.filter(Boolean).join(' · ')}</span>
