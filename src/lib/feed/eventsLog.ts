@@ -8,10 +8,13 @@ import { appendJsonLines } from '../base/files/jsonLinesFile'
 import { type Fields, listOf, numberOf, recordOf, textOf, trimmedTextOf } from '../base/json/fields'
 import { answered, failed } from './answers'
 import { post } from './business/backendCall'
+import type { Heartbeat } from './heartbeat'
 import { safeCardId } from './inputs'
 import type { Operation, OperationNeeds } from './operation'
 
 const EVENTS = ['session_start', 'session_end', 'card_seen', 'card_dwell', 'card_decide']
+/** New cards come in out of sight, so it is the person who brings them into view. */
+const LOOKS = ['card_seen', 'card_decide']
 const CHOICES = ['approve', 'dismiss', 'adjust']
 const MAX_EVENTS = 500
 const MAX_EVENTS_PER_REQUEST = 50
@@ -21,6 +24,7 @@ const EVENTS_FILE_MAX_BYTES = 5 * 1024 * 1024
 export function createEventsLog(
   { remote, now }: Pick<OperationNeeds, 'remote' | 'now'>,
   home: string,
+  noteLook: Heartbeat['noteLook'],
 ): Operation {
   const file = join(home, '.nuvro/feed/events.jsonl')
   // Two rotations side by side would move the new file over the old one.
@@ -30,6 +34,7 @@ export function createEventsLog(
     const events = listOf(asked.events).slice(0, MAX_EVENTS).map(recordOf).flatMap(cleanEvent)
     const accepted = answered({ accepted: events.length })
     if (events.length === 0) return accepted
+    if (events.some(({ event }) => LOOKS.includes(event))) noteLook(source)
     if (source.kind === 'local') {
       const stamp = { project: source.projectPath, logged_at: new Date(now()).toISOString() }
       const written = inTurn(file, () => append(events.map(event => ({ ...event, ...stamp }))))
@@ -56,9 +61,10 @@ export function createEventsLog(
   }
 }
 
-function cleanEvent({ event, choice, ...item }: Fields): object[] {
+function cleanEvent({ event: name, choice, ...item }: Fields) {
+  const event = textOf(name)
   const [session_id, at] = [trimmedTextOf(item.session_id).slice(0, 80), trimmedTextOf(item.at).slice(0, 40)]
-  if (!EVENTS.includes(textOf(event)) || !session_id || !at) return []
+  if (!EVENTS.includes(event) || !session_id || !at) return []
   const [card_id, ms] = [safeCardId(item.card_id), numberOf(item.ms) ?? -1]
   return [
     {

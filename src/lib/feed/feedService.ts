@@ -90,7 +90,12 @@ export function createFeedService(needs: FeedServiceNeeds) {
     ...answerStreams,
     ...createPingRounds(shared, { heartbeat, plainPing: team.ping, mayBegin: team.mayBegin }),
     ...watches,
-    events: createEventsLog(shared, needs.home),
+    /** A window watches a feed from the moment at which the person opens it. */
+    watch(...[windowId, source, onChanged]: Parameters<typeof watches.watch>) {
+      heartbeat.noteLook(source)
+      return watches.watch(windowId, source, onChanged)
+    },
+    events: createEventsLog(shared, needs.home, heartbeat.noteLook),
     opening,
     image,
     startHeartbeat: heartbeat.start,

@@ -1,6 +1,27 @@
 import { EventEmitter } from 'node:events'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { feedAtWork } from '../../../test/support/feedAtWork'
+import { createHeartbeat } from './heartbeat'
+import { localSource } from './source'
+
+test('three rounds that nobody looks at are the last, until somebody does', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const ping = vi.fn(async () => {})
+  const heartbeat = createHeartbeat(ping)
+  const source = localSource('/garden')
+  const anHour = () => vi.advanceTimersByTimeAsync(3_600_000)
+  heartbeat.start(new EventEmitter())
+  heartbeat.countMembers(source, () => 2)
+  await anHour()
+  // The open feed reads its members after each round.
+  heartbeat.countMembers(source, () => 2)
+  await anHour()
+  expect([ping.mock.calls.length, vi.getTimerCount()]).toEqual([3, 0])
+  heartbeat.noteLook(source)
+  await anHour()
+  expect(ping).toHaveBeenCalledTimes(6)
+})
 
 test('the heartbeat asks while a member is on, the machine is awake and the feed wasn’t just cleared', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })

@@ -1,9 +1,13 @@
-/** One timer for all local projects, which asks their members for work. It runs only while somebody could answer. */
+/**
+ * One timer for all local projects, which asks their members for work. It runs only while somebody could answer, and
+ * somebody looks: each round costs a run of every member who is on.
+ */
 
 import { MINUTE_MS } from '../base/durations'
 import type { KeyedSource, LocalSource } from './source'
 
 const HEARTBEAT_MS = 10 * MINUTE_MS
+const MOST_UNSEEN_ROUNDS = 3
 
 export interface PowerEvents {
   on(event: 'suspend' | 'resume', listener: () => void): unknown
@@ -12,7 +16,8 @@ export interface PowerEvents {
 export type Heartbeat = ReturnType<typeof createHeartbeat>
 
 export function createHeartbeat(ping: (source: LocalSource) => Promise<unknown>) {
-  const onByProject = new Map<string, { source: LocalSource; on: number }>()
+  /** `unseen` counts the rounds since the person last looked at the feed. */
+  const onByProject = new Map<string, { source: LocalSource; on: number; unseen: number }>()
   const quietAfterClear = new Set<string>()
   const state = { isEnabled: false, isPaused: false }
   let timer: NodeJS.Timeout | undefined
@@ -29,18 +34,31 @@ export function createHeartbeat(ping: (source: LocalSource) => Promise<unknown>)
     /** Notes how many of a project's members are on. A business computer has a heartbeat of its own. */
     countMembers(source: KeyedSource, count: (before: number) => number): void {
       if (source.kind !== 'local') return
-      onByProject.set(source.key, { source, on: Math.max(0, count(onByProject.get(source.key)?.on ?? 0)) })
+      const { on, unseen } = onByProject.get(source.key) ?? { on: 0, unseen: 0 }
+      onByProject.set(source.key, { source, on: Math.max(0, count(on)), unseen })
       update()
     },
 
+    /** An open feed reads itself anew: that is no look. */
+    noteLook,
+
     /** A cleared feed stays as the person left it, until they speak up there. */
     keepQuiet: ({ key }: KeyedSource) => void quietAfterClear.add(key),
-    endQuiet: ({ key }: KeyedSource) => void quietAfterClear.delete(key),
+    endQuiet(source: KeyedSource): void {
+      quietAfterClear.delete(source.key)
+      noteLook(source)
+    },
+  }
+
+  function noteLook({ key }: KeyedSource): void {
+    const project = onByProject.get(key)
+    if (project) project.unseen = 0
+    update()
   }
 
   function update(change: Partial<typeof state> = {}): void {
     const { isEnabled, isPaused } = Object.assign(state, change)
-    if (isEnabled && !isPaused && [...onByProject.values()].some(({ on }) => on > 0)) {
+    if (isEnabled && !isPaused && [...onByProject.values()].some(isWanted)) {
       timer ??= setInterval(beat, HEARTBEAT_MS).unref()
     } else {
       clearInterval(timer)
@@ -49,9 +67,15 @@ export function createHeartbeat(ping: (source: LocalSource) => Promise<unknown>)
   }
 
   async function beat(): Promise<void> {
-    for (const { source, on } of onByProject.values()) {
+    for (const project of onByProject.values()) {
+      const { source } = project
+      if (!timer || !isWanted(project) || quietAfterClear.has(source.key)) continue
+      project.unseen++
       // One project's failure is no reason to pass over the next.
-      if (timer && on > 0 && !quietAfterClear.has(source.key)) await ping(source).catch(() => {})
+      await ping(source).catch(() => {})
     }
+    update()
   }
 }
+
+const isWanted = ({ on, unseen }: { on: number; unseen: number }) => on > 0 && unseen < MOST_UNSEEN_ROUNDS
