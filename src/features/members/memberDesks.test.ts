@@ -138,6 +138,23 @@ describe('a long room', () => {
     expect((await desk.read()).nuvroContext).toMatchObject({ compressedBrief: 'B', compactedTurns: 114 })
   })
 
+  test('pays for one summary while long replies come, and asks an engine that gives none once an hour', async () => {
+    const { threads, writeBrief, scheduleMemberThreadCompaction, read } = desksAtWork()
+    const longReply = (id: string) => said(id, { role: 'assistant', text: 'x'.repeat(20_000) })
+    await threads.writeThread(room(Array.from({ length: 50 }, (_, place) => longReply(`m${place}`))))
+    for (let reply = 0; reply < 10; reply++) {
+      const thread = await read()
+      const grown = { ...thread, messages: [...thread.messages, longReply(`reply${reply}`)] }
+      await threads.writeThread(grown)
+      await scheduleMemberThreadCompaction(grown)
+    }
+    expect(writeBrief).toHaveBeenCalledOnce()
+
+    writeBrief.mockResolvedValue('')
+    for (const count of [151, 152, 153]) await scheduleMemberThreadCompaction(room(saidOften(count)))
+    expect(writeBrief).toHaveBeenCalledTimes(2)
+  })
+
   test.each([
     ['its reply is on its way', room([...saidOften(150), said('x', { pending: true })]), 'B'],
     ['it is the home teammate’s', room(saidOften(151), { backend: 'home' }), 'B'],

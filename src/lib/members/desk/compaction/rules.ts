@@ -3,21 +3,20 @@ import type { Message, Thread } from '../../../../types'
 import { isHomePlayerThread } from '../../../homePlayer/homePlayerThread'
 
 const MESSAGE_LIMIT = 150
-const SERIALIZED_SIZE_LIMIT = 400 * 1024
+/** Of the messages that can be moved. What stays may be long itself, and would make the room due at every reply. */
+const HEAD_SIZE_LIMIT = 200 * 1024
 const TAIL_MESSAGE_COUNT = 40
 
 /** Only between turns, and only when there is something to move. */
 export const isDueForCompaction = (thread: Thread): boolean =>
-  memberThreadSaveCompleted(thread) &&
-  !isHomePlayerThread(thread) &&
-  splitForCompaction(thread).head.length > 0 &&
-  shouldCompact(thread)
+  memberThreadSaveCompleted(thread) && !isHomePlayerThread(thread) && shouldCompact(thread)
 
 const memberThreadSaveCompleted = ({ nuvroContext, messages }: Thread) =>
   Boolean(nuvroContext?.teamMember) && !messages.at(-1)?.pending
 
 const shouldCompact = (thread: Thread) =>
-  thread.messages.length > MESSAGE_LIMIT || Buffer.byteLength(JSON.stringify(thread)) > SERIALIZED_SIZE_LIMIT
+  thread.messages.length > MESSAGE_LIMIT ||
+  Buffer.byteLength(JSON.stringify(splitForCompaction(thread).head)) > HEAD_SIZE_LIMIT
 
 export const splitForCompaction = ({ messages }: Thread): { head: Message[]; tail: Message[] } => ({
   head: messages.slice(0, -TAIL_MESSAGE_COUNT),
