@@ -170,10 +170,11 @@ test('a run that closes after the switch went off leads to nothing', async () =>
 test('with spending off the member holds, says why, and keeps the background agent quiet', async () => {
   const scout = await scoutWhoKeepsWorking([IDLE], { dailyCapUsd: 0 })
   await scout.arm()
+  await scout.check()
   expect(await scout.texts()).toEqual([
     'I am holding for now: Spending is off for this teammate. Raise it in Manage teammate.',
   ])
-  expect(scout.logged()).toEqual(['held budget_hold'])
+  expect(scout.logged()).toEqual(['held budget_hold', 'held budget_hold'])
   expect((await scout.status()).lastTickAt).toBeTruthy()
 })
 

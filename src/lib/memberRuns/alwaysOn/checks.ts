@@ -1,6 +1,7 @@
 /** The two moments at which a member's next run is decided: a scheduled check, and the close of a run. */
 import type { AlwaysOnTimer } from '../../application/requests/runs'
 import { ignoreFailure } from '../../base/async/outcomes'
+import { clockTime } from '../../base/text/timeTexts'
 import { limitFromReceipt } from '../../members/brain/engineHolds'
 import type { MemberRunChat } from '../../members/runChat/controller'
 import type { NextRun } from '../../members/runChat/nextRunText'
@@ -70,7 +71,7 @@ export function createChecks(needs: ChecksNeeds) {
   async function hold({ root, slug }: Member, decision: KeepWorkingDecision): Promise<TickResult> {
     const { reason, until = null, backoff } = decision
     telemetry.held(backoff ? 'failure_backoff' : 'budget_hold')
-    const note = `I am holding for now: ${reason}${until ? ` I can try again after ${until}.` : ''}`
+    const note = `I am holding for now: ${reason}${until ? ` I can try again after ${clockTime(Date.parse(until))}.` : ''}`
     if (!backoff) await ignoreFailure(() => needs.postMemberNote(root, slug, note, 'member_budget_note'))
     return { ok: true, code: 'armed_waiting', reason, until }
   }

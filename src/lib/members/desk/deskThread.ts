@@ -11,6 +11,7 @@ import { threadSummaryForEvent } from '../../threads/threadSummaryForEvent'
 import { appendEngineLimitNote, type EngineHold } from '../brain/engineHolds'
 import type { MemberBrains } from '../brain/memberBrains'
 import { memberDeskThreadId, memberThreadLabel } from '../deskKey'
+import { isMemberRunCard } from '../runChat/messageIds'
 import type { DeskEdit } from './deskEdit'
 
 export interface DeskThreadNeeds {
@@ -99,11 +100,10 @@ export function createDeskThread(needs: DeskThreadNeeds) {
       pending: false,
       meta: { kind, final: true, memberRun: { owner: 'main', slug, seq: lastNoteAt } },
     }
-    return updateMemberDeskThreadMessages(root, slug, stored =>
-      engineLimit
-        ? appendEngineLimitNote(stored, note, engineLimit)
-        : { messages: [...stored, note], upserted: [note], removedIds: [] },
-    )
+    return updateMemberDeskThreadMessages(root, slug, stored => {
+      if (engineLimit) return appendEngineLimitNote(stored, note, engineLimit)
+      return isTold(stored, note) ? null : { messages: [...stored, note], upserted: [note], removedIds: [] }
+    })
   }
 
   async function write(
@@ -156,4 +156,11 @@ export function createDeskThread(needs: DeskThreadNeeds) {
   }
 
   return { appendMemberDeskMessageToThread, updateMemberDeskThreadMessages, postMemberNote }
+}
+
+/** How things stand is said once, until another run has said otherwise. Two results that read alike are both news. */
+function isTold(stored: Message[], { text, meta }: Message): boolean {
+  if (meta?.kind === 'member_handoff_result') return false
+  const last = stored.findLast(message => message.meta?.kind === meta?.kind || isMemberRunCard(message))
+  return last?.text === text
 }
