@@ -104,10 +104,11 @@ function newestLimit(latest: Fields): EngineHold | null {
 function activeHold(brain: Brain, stored: unknown[], enabledAt: string | null): EngineHold | undefined {
   return stored
     .map(recordOf)
-    .map(({ engine, model, at }) => ({
+    .map(({ engine, model, at, unavailable }) => ({
       engine: engine === 'antigravity' ? 'agy' : textOf(engine),
       model: textOf(model) || null,
       at: textOf(at),
+      ...(unavailable === true && { unavailable: true as const }),
     }))
     .find(hold => activeMemberEngineHold(brain, hold) && !(Date.parse(hold.at) < Date.parse(enabledAt ?? '')))
 }

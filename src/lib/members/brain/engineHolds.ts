@@ -24,6 +24,8 @@ export interface EngineHold {
   engine: string
   model: string | null
   at: string
+  /** Not at a limit: it is missing, signed out or refuses the model. */
+  unavailable?: true
 }
 
 export function usageLimitHit(record: unknown): boolean {

@@ -16,6 +16,14 @@ export interface NextRun {
 }
 
 export function memberNextRunText(next: NextRun, formatTime = twelveHourTime): string {
+  const because = next.outcome?.onCreditsBecause
+  return joinSentences(
+    standingText(next, formatTime),
+    because && !next.off ? `${because}, so runs use Nuvro credits.` : '',
+  )
+}
+
+function standingText(next: NextRun, formatTime: (time: number) => string): string {
   const { nextAt, outcome, startError, noChangeStreak = 0, off } = next
   if (off) return 'Stopped working continuously.'
   const when = nextAt ? `at ${formatTime(nextAt)}` : 'soon'

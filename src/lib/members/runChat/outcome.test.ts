@@ -53,6 +53,11 @@ test.each([
     'Ran out of time',
     'Ran out of time before finishing. The next run picks up from here.',
   ],
+  [
+    { ok: false, status: 'timed_out', reason: 'stopped at its budget of $4.3; member branch carries …' },
+    'Spend limit reached',
+    'Used up what was left for today. The next run picks up from here.',
+  ],
   [{ ok: false, reason: 'agent_exit_2' }, 'Failed', 'The engine stopped before reporting a result.'],
   [{ status: 'failed', reason: 'wake_failed' }, 'Failed', 'Failed: wake failed. Nothing changed.'],
   [
@@ -108,6 +113,19 @@ test.each([
     text: `${NOTHING} ${cause}.`,
     heldBecause: cause,
   })
+})
+
+test.each([
+  [{ engine: 'claude' }, 'Claude is at its limit'],
+  [{ engine: 'claude', unavailable: true }, 'Claude could not be used'],
+  [null, 'Its own engine could not be used'],
+])('a run that moved to credits because of %j says so, and so does the line after it', (hold, because) => {
+  const brain = { model_source: 'nuvro_credit_fallback' }
+  const receipt = { useful_change: true, brain, agent: {}, preferred_engine_hold: hold }
+  const outcome = ended({ receipt })
+  expect(outcome.text).toBe(`Done. Finished a piece of work. ${because}. This ran on Nuvro credits.`)
+  expect(memberNextRunText({ outcome })).toBe(`Next run soon. ${because}, so runs use Nuvro credits.`)
+  expect(ended({ receipt: { ...receipt, agent: null } }).text).not.toContain('credits')
 })
 
 const nextAt = new Date(2026, 0, 1, 0, 5).getTime()

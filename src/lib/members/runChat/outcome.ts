@@ -15,6 +15,7 @@ import {
 import { whyNotIsolated } from '../../memberRuns/worktree/isolationFailure'
 import { engineLabel, modelSelectionOutcome, rejectedMemberModel, usageLimitHit } from '../brain/engineHolds'
 import { MEMBER_RUN_OUTCOME_LABELS } from '../workCard/labels'
+import { whyOnCredits } from './creditFallback'
 import { asleepText, compact, fileName, plainReason, sentence } from './runText'
 
 /** A run that ends this soon has done no work, whatever its exit code. */
@@ -26,6 +27,8 @@ export interface MemberRunOutcome {
   text: string
   stopCode?: 'stopped_by_owner'
   failedToStart?: boolean
+  /** Why it was paid in credits instead of running on its own engine: "Claude is at its limit". */
+  onCreditsBecause?: string
   /** For whoever looks into the run, never shown. */
   failureReason?: string
   /** Why the run ended before an engine was started. */
@@ -61,8 +64,15 @@ const HOLD_CAUSES: [reason: RegExp, cause: string][] = [
 export function memberRunFinalOutcome(end: RunEnd): MemberRunOutcome {
   if (end.stoppedByPerson)
     return outcome('stopped', 'Stopped. You turned off work continuously.', { stopCode: 'stopped_by_owner' })
-  return isRecord(end.receipt) ? receiptOutcome(end.receipt, end.errorLine) : exitOutcome(end)
+  return isRecord(end.receipt)
+    ? withCredits(receiptOutcome(end.receipt, end.errorLine), whyOnCredits(end.receipt))
+    : exitOutcome(end)
 }
+
+const withCredits = (told: MemberRunOutcome, because?: string): MemberRunOutcome =>
+  because
+    ? { ...told, onCreditsBecause: because, text: `${told.text} ${because}. This ran on Nuvro credits.` }
+    : told
 
 const outcome = (
   status: MemberRunOutcome['status'],
@@ -97,6 +107,10 @@ function receiptOutcome(receipt: Fields, errorLine = ''): MemberRunOutcome {
   if (status === 'stopped' || receipt.reason === 'operator_stopped')
     return outcome('stopped', 'Stopped before finishing.')
   if (usageLimitHit(receipt)) return outOfUsage(receipt)
+  if (status === 'timed_out' && /^stopped at its budget/.test(textOf(receipt.reason)))
+    return outcome('failed', 'Used up what was left for today. The next run picks up from here.', {
+      statusLabel: 'Spend limit reached',
+    })
   if (status === 'timed_out')
     return outcome('failed', 'Ran out of time before finishing. The next run picks up from here.', {
       statusLabel: 'Ran out of time',

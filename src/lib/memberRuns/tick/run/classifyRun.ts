@@ -78,7 +78,7 @@ function holdAfter(
 ): EngineHold | null {
   const limit = limitFromReceipt({ ok: run.ok, status, agent: run, finished_at: at })
   if (limit || modelBlock || !unavailableMemberEngine(run)) return limit
-  return { engine: brain.agent, model: brain.model, at }
+  return { engine: brain.agent, model: brain.model, at, unavailable: true }
 }
 
 function retainedWorkOf(before: Inspection | null, after: Inspection | null) {
