@@ -129,14 +129,26 @@ test('a run that can’t be recorded is told as failed, and is not left on', asy
   expect([await start(ENDLESS), await flag()]).toMatchObject([{ ok: false }, null])
 })
 
-test('a run that a quit has ended comes back at its full length', async () => {
-  const { start, record, flag, durationRuns, restart } = atWork()
+test('a run that a quit has ended comes back for the rest of its time, and then no more', async () => {
+  const { start, record, flag, durationRuns, restart, leaveOn } = atWork()
   await start({ minutes: 30, intervalMinutes: 5, execute: true })
   durationRuns.end()
   await eventually(record).toMatchObject({ running: false })
-  await restart()
-  expect(record()).toMatchObject({ running: true, resumed: true, minutes: 30, ticks: 7 })
+  const startedAgo = (minutes: number) =>
+    leaveOn({ ...{ minutes: 30, intervalMinutes: 5 }, startedAt: new Date(Date.now() - minutes * 60_000) })
+  await startedAgo(17.5)
+  const next = await restart()
+  expect(record()).toMatchObject({ running: true, resumed: true, minutes: 12, ticks: 3 })
   expect(await flag()).toMatchObject({ pid: record().pid, resumedAt: record().startedAt })
+
+  next.end()
+  await eventually(record).toMatchObject({ running: false })
+  await startedAgo(29.5)
+  await restart()
+  expect([record(), await flag()]).toMatchObject([
+    { running: false },
+    { on: false, reason: 'duration-complete' },
+  ])
 })
 
 test('a run that outlived its application is not doubled, and can be stopped', async () => {

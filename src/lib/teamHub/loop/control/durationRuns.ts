@@ -5,12 +5,13 @@
  */
 import { refuse } from '../../../base/answers'
 import { createKeyedQueue } from '../../../base/async/keyedQueue'
+import { MINUTE_MS } from '../../../base/durations'
 import { messageOf } from '../../../base/errors'
 import { textOf } from '../../../base/json/fields'
 import { isPidAlive } from '../../../base/process/processIdentity'
 import { sendSignal } from '../../../base/process/sendSignal'
 import { teamHubDurationRunKey, teamHubDurationStatePath } from '../../hubLoop'
-import type { createLoopState } from '../../loopState'
+import type { createLoopState, RunningLoop } from '../../loopState'
 import {
   type CadenceChild,
   type CadenceChildNeeds,
@@ -161,11 +162,13 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
     return { ...result, receiptPath, executedCount: cadence.executedCount }
   }
 
-  /** The person confirmed it when they started it. A bounded run comes back at its full length. */
+  /** The person confirmed it when they started it, a bounded run only until its time is up. */
   async function resume(root: string) {
     const flag = await leftOn(root)
     if (!flag || (await isBusy(root))) return
-    const launched = await launch(root, { execute: true }, planTeamHubDuration(flag), { resumed: true })
+    const rest = restOf(flag)
+    if (!rest) return clearFlag(root, 'duration-complete')
+    const launched = await launch(root, { execute: true }, planTeamHubDuration(rest), { resumed: true })
     if (launched.ok)
       await loopState.writeTarquenLoopState({ ...flag, pid: launched.pid, resumedAt: launched.startedAt })
   }
@@ -235,6 +238,17 @@ export function createDurationRuns(needs: DurationRunsNeeds) {
       runs.forEach(stopRun)
     },
   }
+}
+
+/** What is left of a bounded run by the clock, whole minutes; nothing when it is over. */
+function restOf(flag: RunningLoop): LoopRequest | null {
+  if (flag.mode === 'infinity') return flag
+  const { minutes, intervalMinutes } = planTeamHubDuration(flag)
+  const left = Math.floor(minutes - (Date.now() - Date.parse(flag.startedAt)) / MINUTE_MS)
+  // Its passes are counted, and the last one must not come later than the run would have ended.
+  return left >= 1
+    ? { minutes: Math.min(left, minutes), intervalMinutes: Math.min(intervalMinutes, left) }
+    : null
 }
 
 function stopRun(run: Run): void {
