@@ -30,6 +30,8 @@ export interface CampaignMission {
   outcome: 'kept' | 'failed' | 'reverted' | 'fault' | (string & {}) | null
   reason?: string
   cost_usd: number | null
+  /** What it was given, until its cost is known. */
+  estimate_usd?: number | null
 }
 
 export interface MissionNote {

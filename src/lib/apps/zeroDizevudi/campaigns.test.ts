@@ -88,12 +88,13 @@ test('two presses start one run, which a later launch still knows, pauses and cl
   await expect.poll(() => isPidAlive(entries()[0].pid), PATIENCE).toBe(false)
 
   env.FAKE_NUVRO_OLDER = '1'
-  lay({ missions: ['m1', 'm2'].map(id => missionRecord({ id, status: 'running' })) })
+  lay({ missions: ['m1', 'm2'].map(id => missionRecord({ id, status: 'running', estimate_usd: 0.5 })) })
   expect(await later.ask('control', { verb: 'clear' })).toEqual({ ok: true, cleared: 2 })
-  expect(callsOf('campaign event').map(({ args }) => JSON.parse(args[5]!).outcome)).toEqual([
-    'fault',
-    'failed',
-    'failed',
+  const ends = callsOf('campaign event').map(({ args }) => JSON.parse(args[5]!))
+  expect(ends.map(({ outcome, cost_usd }) => [outcome, cost_usd])).toEqual([
+    ['fault', 0.5],
+    ['failed', 0.5],
+    ['failed', 0.5],
   ])
 })
 

@@ -68,9 +68,11 @@ export function createSteering({ tool, index, processes, logDir }: SteeringNeeds
     const stuck = (await tool.show(entry)).known.missions.filter(isRunning)
     /** The setup broke, not the work. Older tools don't know that outcome. */
     let outcome = 'fault'
-    for (const { id, cost_usd } of stuck) {
+    for (const mission of stuck) {
+      // Of unknown cost, it may have used all that it was given.
+      const cost_usd = mission.cost_usd ?? mission.estimate_usd ?? 0
       const end = () => {
-        const data = JSON.stringify({ mission_id: id, outcome, reason: INTERRUPTED, cost_usd: cost_usd ?? 0 })
+        const data = JSON.stringify({ mission_id: mission.id, outcome, reason: INTERRUPTED, cost_usd })
         return tool.campaign(entry.folder, ['event', entry.id, 'mission_ended', '--data', data], {
           person: true,
         })
