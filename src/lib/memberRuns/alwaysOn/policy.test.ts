@@ -8,6 +8,7 @@ import { steeringItemsFromContent } from './steering'
 const at = (time: string) => `2026-03-01T${time}:00.000Z`
 const ready = { on: true, hasActiveRun: false, steeringItems: ['old'], budgetHold: null }
 const remembered = (record = {}) => keepWorkingStateOf({ steeringSeen: ['old'], ...record })
+const idle = { lastOutcomeKey: 'no_progress:no_useful_change:a', lastOutcomeAt: at('10:00') }
 const budgetHold = accountingHold('accounting_corrupt', 'the books are torn')
 
 test.each<[object, object | null]>([
@@ -57,6 +58,13 @@ test.each<[string, number, object, string]>([
   ['10:25', 3, {}, 'ready for the next run'],
   ['10:01', 2, {}, 'ready for the next run'],
   ['13:54', 9, {}, 'the last 9 runs failed, so the next try waits 240 minutes'],
+  [
+    '10:24',
+    0,
+    { keepWorking: remembered({ ...idle, noProgressCount: 3 }) },
+    'the last 3 runs changed nothing, so the next try waits 30 minutes',
+  ],
+  ['10:01', 0, { keepWorking: remembered({ ...idle, noProgressCount: 2 }) }, 'ready for the next run'],
   ['10:01', 3, { steeringItems: ['new'] }, 'ready for the next run'],
   ['10:01', 3, { steeringItems: ['new'], budgetHold }, 'the books are torn'],
   ['10:01', 0, { keepWorking: remembered({ pausedReason: 'lunch' }) }, 'trying again after: lunch'],

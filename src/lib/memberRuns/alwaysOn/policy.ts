@@ -1,22 +1,22 @@
 /**
- * When a member who keeps working starts its next run. A scheduled check starts one unless money or a row of failures
- * forbids it; a run follows another at once only for a new request or after a durable change, so that a run which keeps
- * failing can't restart itself.
+ * When a member who keeps working starts its next run. A scheduled check starts one unless money or a row of runs that
+ * brought nothing forbids it; a run follows another at once only for a new request or after a durable change, so that a run
+ * which keeps failing can't restart itself.
  */
 
 import { MINUTE_MS } from '../../base/durations'
 import type { BudgetHold } from '../spend/spendPolicy'
-import type { KeepWorkingOutcome, KeepWorkingState } from './keepWorkingRecord'
+import { changedNothing, type KeepWorkingOutcome, type KeepWorkingState } from './keepWorkingRecord'
 import { hasNewSteeringItem } from './steering'
 
 export const KEEP_WORKING_MAX_WALL_SECONDS = 21_600
-const KEEP_WORKING_FAILURE_BACKOFF_AFTER = 3
-const KEEP_WORKING_FAILURE_BACKOFF_MAX_MINUTES = 240
-/** Checks fall on a fixed grid, and the failed run itself used up minutes of the wait. */
-const KEEP_WORKING_FAILURE_BACKOFF_GRACE_MS = 300_000
+const KEEP_WORKING_BACKOFF_AFTER = 3
+const KEEP_WORKING_BACKOFF_MAX_MINUTES = 240
+/** Checks fall on a fixed grid, and the last run itself used up minutes of the wait. */
+const KEEP_WORKING_BACKOFF_GRACE_MS = 300_000
 
 export interface KeepWorkingBackoff {
-  streak: number
+  reason: string
   waitMinutes: number
   until: string
 }
@@ -47,10 +47,10 @@ export function decideKeepWorkingTick(
   const barred = whatBarsAnyStart(facts)
   if (barred) return barred
 
-  const backoff = keepWorkingFailureBackoff(keepWorking, intervalMinutes)
+  const backoff = keepWorkingBackoff(keepWorking, intervalMinutes)
   if (backoff && now < dueAt(backoff) && !hasNewSteeringItem(keepWorking.steeringSeen, steeringItems)) {
-    const reason = `the last ${backoff.streak} runs failed, so the next try waits ${backoff.waitMinutes} minutes`
-    return { action: 'hold', reason, code: 'failure_backoff', until: backoff.until, backoff }
+    const { reason, until } = backoff
+    return { action: 'hold', reason, code: 'failure_backoff', until, backoff }
   }
   const pause = keepWorkingHoldReason(facts)
   return pause
@@ -75,7 +75,7 @@ export function decideKeepWorkingNextRun(
 
 /** Of the checks from `nextTickAt` on, the first that a backoff lets start. */
 export function firstCheckThatStarts(record: KeepWorkingState, intervalMinutes: number, nextTickAt: number) {
-  const backoff = keepWorkingFailureBackoff(record, intervalMinutes)
+  const backoff = keepWorkingBackoff(record, intervalMinutes)
   const intervalMs = intervalMinutes * MINUTE_MS
   const held = backoff ? Math.ceil((dueAt(backoff) - nextTickAt) / intervalMs) : 0
   return nextTickAt + Math.max(0, held) * intervalMs
@@ -92,13 +92,20 @@ function whatBarsAnyStart({ on, hasActiveRun, budgetHold }: Standing): KeepWorki
 const keepWorkingHoldReason = ({ keepWorking, steeringItems }: Standing) =>
   hasNewSteeringItem(keepWorking.steeringSeen, steeringItems) ? null : keepWorking.pausedReason
 
-function keepWorkingFailureBackoff(record: KeepWorkingState, intervalMinutes: number) {
-  const streak = record.failStreak
-  const failedAt = Date.parse(record.lastOutcomeAt)
-  if (streak < KEEP_WORKING_FAILURE_BACKOFF_AFTER || Number.isNaN(failedAt)) return null
-  const doubled = Math.max(1, intervalMinutes) * 2 ** (streak - KEEP_WORKING_FAILURE_BACKOFF_AFTER + 1)
-  const waitMinutes = Math.min(KEEP_WORKING_FAILURE_BACKOFF_MAX_MINUTES, doubled)
-  return { streak, waitMinutes, until: new Date(failedAt + waitMinutes * MINUTE_MS).toISOString() }
+function keepWorkingBackoff(record: KeepWorkingState, intervalMinutes: number): KeepWorkingBackoff | null {
+  const { failStreak, noProgressCount, lastOutcomeAt } = record
+  const hasChangedNothing = failStreak === 0 && changedNothing(record)
+  const streak = hasChangedNothing ? noProgressCount : failStreak
+  const endedAt = Date.parse(lastOutcomeAt)
+  if (streak < KEEP_WORKING_BACKOFF_AFTER || Number.isNaN(endedAt)) return null
+  const doubled = Math.max(1, intervalMinutes) * 2 ** (streak - KEEP_WORKING_BACKOFF_AFTER + 1)
+  const waitMinutes = Math.min(KEEP_WORKING_BACKOFF_MAX_MINUTES, doubled)
+  const what = hasChangedNothing ? 'changed nothing' : 'failed'
+  return {
+    reason: `the last ${streak} runs ${what}, so the next try waits ${waitMinutes} minutes`,
+    waitMinutes,
+    until: new Date(endedAt + waitMinutes * MINUTE_MS).toISOString(),
+  }
 }
 
-const dueAt = ({ until }: KeepWorkingBackoff) => Date.parse(until) - KEEP_WORKING_FAILURE_BACKOFF_GRACE_MS
+const dueAt = ({ until }: KeepWorkingBackoff) => Date.parse(until) - KEEP_WORKING_BACKOFF_GRACE_MS
