@@ -6,7 +6,7 @@ type Project = NonNullable<TestProjectInlineConfiguration['test']>
 const GIGABYTE = 2 ** 30
 
 // Many unit tests start real programs, and a busy machine is slow at that.
-const testTimeout = 20_000
+const testTimeout = 40_000
 
 // In CI, six browsers and hundreds of programs share the machine. A test that needed its second try says so in the
 // report: mend it.
