@@ -1,6 +1,7 @@
 /** What a team member's run says on its output and leaves in its project. */
 
 import { stat } from 'node:fs/promises'
+import type { MemberOperateProgress } from '../../types'
 import { type Refusal, refuse } from '../base/answers'
 import { isRecord, jsonOf } from '../base/json/json'
 import { parseTrailingJsonObject } from '../base/json/trailingJson'
@@ -11,11 +12,15 @@ import { isOperateReceipt } from './receipt/tickReceipt'
 /** Opens each line with which a run tells how far it has come. */
 export const MEMBER_OPERATE_PROGRESS_PREFIX = 'NUVRO_MEMBER_OPERATE_PROGRESS\t'
 
-export function memberOperateProgressFromLine(line: string): object | null {
+/** Also true of a progress line that can't be read: such a line is no complaint either. */
+export const isMemberOperateProgress = (line: string): boolean =>
+  line.startsWith(MEMBER_OPERATE_PROGRESS_PREFIX)
+
+export function memberOperateProgressFromLine(line: string): MemberOperateProgress | null {
   const text = line.trim()
-  if (!text.startsWith(MEMBER_OPERATE_PROGRESS_PREFIX)) return null
+  if (!isMemberOperateProgress(text)) return null
   const progress = jsonOf(text.slice(MEMBER_OPERATE_PROGRESS_PREFIX.length))
-  return typeof progress === 'object' ? progress : null
+  return typeof progress === 'object' ? (progress as MemberOperateProgress | null) : null
 }
 
 /** When the member's latest file was written; 0 when there is none. */

@@ -131,7 +131,10 @@ export function createProcessCapture({
   }
 }
 
-/** Without a stream (no more file descriptors to make one) there is no text either. */
+/**
+ * Collects an output, and answers its newest characters when asked. Without a stream (no more file descriptors to make
+ * one) there is no text either.
+ */
 export function keepNewest(stream: Readable | null, maxLength: number): () => string {
   let text = ''
   const newest = () => text.slice(Math.max(0, text.length - maxLength))

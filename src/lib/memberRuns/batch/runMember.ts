@@ -3,6 +3,7 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
+import type { MemberOperateProgress } from '../../../types'
 import { recordOf } from '../../base/json/fields'
 import { parseJsonMaybe } from '../../base/json/json'
 import { readLines } from '../../base/process/readLines'
@@ -10,7 +11,7 @@ import { sendSignal } from '../../base/process/sendSignal'
 import { truncate } from '../../base/text/plainText'
 import { appendJsonLinesSync } from '../../projects/ownFiles'
 import { recordRun } from '../measurement/runRecords'
-import { MEMBER_OPERATE_PROGRESS_PREFIX } from '../memberRuns'
+import { isMemberOperateProgress, memberOperateProgressFromLine } from '../memberRuns'
 import { type MemberResult, memberResult } from './memberResult'
 import type { BatchOptions } from './options'
 
@@ -42,7 +43,8 @@ export async function runMember(member: string, options: BatchOptions): Promise<
   const errorLines: string[] = []
   readLines(child.stderr, line => {
     errorLines.push(line)
-    if (isProgress(line)) passOnProgress(root, member, line)
+    const progress = memberOperateProgressFromLine(line)
+    if (progress) passOnProgress(root, member, progress)
   })
   const [stdout] = await Promise.all([text(child.stdout), once(child, 'close')]).finally(() =>
     clearTimeout(timer),
@@ -64,7 +66,9 @@ export async function runMember(member: string, options: BatchOptions): Promise<
       finished_at: new Date().toISOString(),
     })
 
-  const payload = recordOf(printed ?? parseJsonMaybe(errorLines.filter(line => !isProgress(line)).join('\n')))
+  const payload = recordOf(
+    printed ?? parseJsonMaybe(errorLines.filter(line => !isMemberOperateProgress(line)).join('\n')),
+  )
   const durationMs = Date.now() - start.getTime()
   return memberResult(member, { code, signal, stdout, stderr, payload, durationMs }, options)
 }
@@ -84,12 +88,9 @@ function tickArgs(member: string, options: BatchOptions): string[] {
   ]
 }
 
-const isProgress = (line: string): boolean => line.startsWith(MEMBER_OPERATE_PROGRESS_PREFIX)
-
 /** Nobody reads a batch's output, so the hub follows its ticks in a file. */
-function passOnProgress(root: string, member: string, line: string): void {
+function passOnProgress(root: string, member: string, progress: MemberOperateProgress): void {
   try {
-    const progress = JSON.parse(line.slice(MEMBER_OPERATE_PROGRESS_PREFIX.length))
     const row = { at: new Date().toISOString(), member, ...progress }
     appendJsonLinesSync(join(root, '.nuvro/state/team-loop-live.jsonl'), [row])
   } catch {

@@ -1,11 +1,11 @@
 /** One run of the operate script for a handoff. It shows as a card in the receiver's desk. */
-import type { MemberOperateProgress } from '../../../types'
 import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { parseTrailingJsonObject } from '../../base/json/trailingJson'
 import { readWorkerLines } from '../../base/process/readWorkerLines'
-import { MEMBER_OPERATE_PROGRESS_PREFIX, memberOperateProgressFromLine } from '../../memberRuns/memberRuns'
+import { keepNewest } from '../../base/process/runProcessCapture'
+import { isMemberOperateProgress, memberOperateProgressFromLine } from '../../memberRuns/memberRuns'
 import { type MemberRun, newMemberRunId } from '../loops/activeRuns'
-import { keepTail, type Worker } from '../loops/worker'
+import type { Worker } from '../loops/worker'
 import type { OperateScript } from '../operate/operateScript'
 import type { MemberRunChat } from '../runChat/controller'
 import type { MemberRunOutcome } from '../runChat/outcome'
@@ -66,10 +66,10 @@ export async function launchHandoffRun(
     chat.runError(runId, line)
   }
 
-  const stdout = keepTail(child.stdout, STDOUT_KEPT)
+  const stdout = keepNewest(child.stdout, STDOUT_KEPT)
   readWorkerLines(child.stderr, line => {
-    if (!line.startsWith(MEMBER_OPERATE_PROGRESS_PREFIX)) return noteFailure(line)
-    chat.runProgress(runId, memberOperateProgressFromLine(line) as MemberOperateProgress | null)
+    if (!isMemberOperateProgress(line)) return noteFailure(line)
+    chat.runProgress(runId, memberOperateProgressFromLine(line))
   })
   child.on('error', ({ message }) => noteFailure(message))
 

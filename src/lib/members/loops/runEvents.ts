@@ -61,7 +61,7 @@ export function createRunEvents({ push, logTelemetry }: RunEventsNeeds) {
     readWorkerLines(child[type], text => {
       const line = text.trimEnd()
       if (!line) return
-      const progress = memberOperateProgressFromLine(line) as MemberOperateProgress | null
+      const progress = memberOperateProgressFromLine(line)
       if (progress) {
         ignoreFailure(() => onProgress?.(progress))
         sendMemberOperateEvent(sender, { ...run, type: 'progress', progress })

@@ -28,14 +28,3 @@ export async function toolLaunch(
 export const spawnMemberWorker = (root: string, { command, args, env }: WorkerLaunch): Worker =>
   spawnTied(command, args, { cwd: root, env, stdio: ['ignore', 'pipe', 'pipe'], graceMs: GRACE_MS })
     .child as Worker
-
-/** Collects an output, and answers its newest characters when asked. */
-export function keepTail(stream: Readable, length: number): () => string {
-  let text = ''
-  stream.setEncoding('utf8').on('data', (chunk: string) => {
-    text += chunk
-    // Seldom, because a cut copies the text.
-    if (text.length > 2 * length) text = text.slice(-length)
-  })
-  return () => text.slice(-length)
-}

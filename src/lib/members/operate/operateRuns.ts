@@ -6,8 +6,9 @@ import { messageOf } from '../../base/errors'
 import { type Fields, finiteNumber, firstText, hasText, recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { parseLastJsonLine, parseTrailingJsonObject } from '../../base/json/trailingJson'
+import { keepNewest } from '../../base/process/runProcessCapture'
 import { ENGINE_LINE } from '../../chat/startFailure'
-import { MEMBER_OPERATE_PROGRESS_PREFIX } from '../../memberRuns/memberRuns'
+import { isMemberOperateProgress } from '../../memberRuns/memberRuns'
 import { EXIT_AFTER_SIGTERM } from '../../memberRuns/tick/command/interruption'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { type HandoffRecord, handoffPath, newHandoffRecord, saveRecord } from '../handoff/handoffRecord'
@@ -17,7 +18,6 @@ import { type EngineChoosers, engineArguments } from '../loops/engineArguments'
 import { BEING_REMOVED } from '../loops/loopProcess'
 import type { RunEvents, Sender } from '../loops/runEvents'
 import { clearMemberStopRequest } from '../loops/stopRequest'
-import { keepTail } from '../loops/worker'
 import { memberRunFinalOutcome } from '../runChat/outcome'
 import type { OperateScript } from './operateScript'
 
@@ -139,7 +139,7 @@ export function createOperateRuns(needs: OperateRunsNeeds) {
     place.child = child
     tell({ type: 'started', line: `Started one ${slug} tick.`, ask: textOf(options.ask) || undefined })
     const backstop = setTimeout(() => child.kill('SIGTERM'), (wallSeconds + BACKSTOP_SECONDS) * 1000)
-    const [stdout, stderr] = [keepTail(child.stdout, STDOUT_KEPT), keepTail(child.stderr, STDERR_KEPT)]
+    const [stdout, stderr] = [keepNewest(child.stdout, STDOUT_KEPT), keepNewest(child.stderr, STDERR_KEPT)]
     let progressEvents = 0
     const hooks = { suppressRaw: true, onProgress: () => progressEvents++ }
     events.streamMemberLoopLines(child, 'stdout', sender, run, hooks)
@@ -215,5 +215,5 @@ const payloadIn = (output: string) => parseTrailingJsonObject(output) ?? parseLa
 const withoutRoutine = (output: string) =>
   output
     .split('\n')
-    .filter(line => !line.startsWith(MEMBER_OPERATE_PROGRESS_PREFIX) && !ENGINE_LINE.test(line))
+    .filter(line => !isMemberOperateProgress(line) && !ENGINE_LINE.test(line))
     .join('\n')
