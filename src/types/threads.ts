@@ -1,3 +1,4 @@
+import type { EngineModels } from '../lib/chat/engineModels'
 import type { Backend } from './engines'
 import type { Message } from './messages'
 import type { ProjectNuvroSetupStatus } from './projects'
@@ -26,7 +27,7 @@ export interface ThreadSummary extends ThreadRecord {
   lastTurn?: 'needs_you' | 'failed'
 }
 
-interface ThreadRecord {
+interface ThreadRecord extends EngineModels {
   id: string
   projectId: string
   title: string
@@ -35,11 +36,6 @@ interface ThreadRecord {
   /** The engine's session that the next turn goes on with. */
   sessionId?: string | null
   backend?: Backend
-  codexModel?: string
-  claudeModel?: string
-  cursorModel?: string
-  devinModel?: string
-  antigravityModel?: string
   archivedAt?: number | null
   nuvroContext?: NuvroContext
 }

@@ -1,3 +1,5 @@
+import type { EngineModels } from '../lib/chat/engineModels'
+
 /** Which window may change a chat: each chat has one editor, others show it. */
 export interface ChatWindowState {
   threadId: string
@@ -27,14 +29,7 @@ export interface WindowChatTabs {
     memberSlug?: string
     position?: number
     /** The engine chosen for a chat with a member that has no message yet. */
-    engine?: {
-      backend?: string
-      codexModel?: string
-      claudeModel?: string
-      cursorModel?: string
-      devinModel?: string
-      antigravityModel?: string
-    }
+    engine?: EngineModels & { backend?: string }
   }[]
 }
 

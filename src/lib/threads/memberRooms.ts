@@ -1,4 +1,5 @@
 import type { Message, Thread, ThreadSave, ThreadSummary } from '../../types'
+import { MODEL_FIELDS } from '../chat/engineModels'
 
 /** How the ids of the rows begin that the main process writes for a member. */
 export const RUN_CARD = 'member_operate_stream_'
@@ -36,14 +37,7 @@ export function hasNewCompletedTurn(stored: Thread | null, incoming: Thread): bo
   )
 }
 
-export const ENGINE_CHOICE = [
-  'backend',
-  'codexModel',
-  'claudeModel',
-  'cursorModel',
-  'devinModel',
-  'antigravityModel',
-] as const satisfies (keyof Thread)[]
+export const ENGINE_CHOICE = ['backend', ...MODEL_FIELDS] as const
 
 export const hasOtherEngine = (stored: Thread | null, incoming: Thread): boolean =>
   ENGINE_CHOICE.some(field => stored?.[field] !== incoming[field])

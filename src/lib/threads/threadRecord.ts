@@ -2,6 +2,7 @@
 import type { Message, MessagePart, Thread } from '../../types'
 import { type Fields, listOf, numberOf, textOf } from '../base/json/fields'
 import { type FieldTypes, soundFields } from '../base/json/soundFields'
+import { MODEL_FIELDS } from '../chat/engineModels'
 
 const TOOL_CALL: FieldTypes = { id: 'string', label: 'string', plan: 'string', choices: [{ options: [{}] }] }
 
@@ -21,11 +22,7 @@ const MESSAGE: FieldTypes = {
 const THREAD: FieldTypes = {
   sessionId: 'string',
   backend: 'string',
-  codexModel: 'string',
-  claudeModel: 'string',
-  cursorModel: 'string',
-  devinModel: 'string',
-  antigravityModel: 'string',
+  ...Object.fromEntries(MODEL_FIELDS.map(field => [field, 'string' as const])),
   nuvroContext: {
     teamMember: 'string',
     feature: 'string',

@@ -1,9 +1,10 @@
 /** Changes the engine of a chat, and the engine or the model of a teammate. */
 import type { Bridge } from '../../../bridge/page'
+import type { EngineModels } from '../../lib/chat/engineModels'
 import { memberDeskThreadId } from '../../lib/members/deskKey'
 import type { Backend, Message, Project } from '../../types'
 import type { Composing } from '../chat/composer'
-import type { Chats, EngineModels } from '../chat/model'
+import type { Chats } from '../chat/model'
 import { newMessageId } from '../chat/model/turns/turn'
 import { perWindow } from '../frame'
 import type { OfferedModels } from './catalog/offeredModels'

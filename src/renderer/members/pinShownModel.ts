@@ -1,4 +1,4 @@
-import type { EngineModels } from '../chat/model'
+import type { EngineModels } from '../../lib/chat/engineModels'
 import { engineOf } from '../chat/model/chatState'
 import type { Workbench } from '../frame'
 

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import type { Thread } from '../../../types'
 import { isRecord } from '../../base/json/json'
 import { isAmbientOwnedMessage } from '../../threads/mergeMessages'
+import { MODEL_FIELDS } from '../engineModels'
 
 /**
  * Two copies of a chat have the same fingerprint when a window that holds one of them needs no other: what the main
@@ -12,11 +13,7 @@ export function chatFingerprint(thread: Thread | null | undefined): string {
     ...(thread?.messages ?? []).filter(message => !isAmbientOwnedMessage(message)),
     thread?.sessionId,
     thread?.backend,
-    thread?.codexModel,
-    thread?.claudeModel,
-    thread?.cursorModel,
-    thread?.devinModel,
-    thread?.antigravityModel,
+    ...MODEL_FIELDS.map(field => thread?.[field]),
     thread?.archivedAt,
   ]
   const hash = createHash('sha256')

@@ -1,4 +1,5 @@
 /** What a window knows of its chats. Records are keyed by thread id unless their name says otherwise. */
+import { type EngineModels, MODEL_FIELDS, type ModelField } from '../../../lib/chat/engineModels'
 import { isHomePlayerThread } from '../../../lib/homePlayer/homePlayerThread'
 import type {
   AcpChatStartPayload,
@@ -16,7 +17,10 @@ import type {
 } from '../../../types'
 import { withEntry, without } from './records'
 
-export interface ChatState {
+/** `codexModelByThread` and so on. */
+type ModelsByThread = { [Field in ModelField as `${Field}ByThread`]: Record<string, string> }
+
+export interface ChatState extends ModelsByThread {
   /** By project id, newest first. A project without an entry hasn't been listed yet. */
   threadsByProject: Record<string, ThreadSummary[]>
   /**
@@ -33,11 +37,6 @@ export interface ChatState {
 
   sessionByThread: Record<string, string | null>
   backendByThread: Record<string, Backend>
-  codexModelByThread: Record<string, string>
-  claudeModelByThread: Record<string, string>
-  cursorModelByThread: Record<string, string>
-  devinModelByThread: Record<string, string>
-  antigravityModelByThread: Record<string, string>
   contextByThread: Record<string, NuvroContext>
 
   /** Chats in which this window runs a turn. */
@@ -73,15 +72,6 @@ export interface QueuedFollowUp {
   options: SendOptions
   /** From before a reload, a restart or another person's sign-in: it goes out only when somebody sends it. */
   isLeftOver?: boolean
-}
-
-/** The model that each engine uses in one chat. */
-export interface EngineModels {
-  codexModel?: string
-  claudeModel?: string
-  cursorModel?: string
-  devinModel?: string
-  antigravityModel?: string
 }
 
 export interface EngineChoice extends EngineModels {
@@ -167,11 +157,7 @@ export const emptyChatState: ChatState = {
   draftFailure: '',
   sessionByThread: {},
   backendByThread: {},
-  codexModelByThread: {},
-  claudeModelByThread: {},
-  cursorModelByThread: {},
-  devinModelByThread: {},
-  antigravityModelByThread: {},
+  ...modelsByThread(() => ({})),
   contextByThread: {},
   runningThreads: new Set(),
   runStarts: {},
@@ -210,11 +196,7 @@ const BY_THREAD = [
   'messagesByThread',
   'sessionByThread',
   'backendByThread',
-  'codexModelByThread',
-  'claudeModelByThread',
-  'cursorModelByThread',
-  'devinModelByThread',
-  'antigravityModelByThread',
+  ...MODEL_FIELDS.map(field => `${field}ByThread` as const),
   'contextByThread',
   'queuedByThread',
   'unattendedQuestionByThread',
@@ -223,11 +205,7 @@ const BY_THREAD = [
 /** The engine and models of a chat, as far as they have been chosen. */
 export const engineOf = (state: ChatState, threadId: string): Partial<EngineChoice> => ({
   backend: state.backendByThread[threadId],
-  codexModel: state.codexModelByThread[threadId],
-  claudeModel: state.claudeModelByThread[threadId],
-  cursorModel: state.cursorModelByThread[threadId],
-  devinModel: state.devinModelByThread[threadId],
-  antigravityModel: state.antigravityModelByThread[threadId],
+  ...Object.fromEntries(MODEL_FIELDS.map(field => [field, state[`${field}ByThread`][threadId]])),
 })
 
 /** A chat with the model on this computer. Nothing of it goes to an engine, to the cloud or into the project. */
@@ -237,9 +215,11 @@ export const staysOnDevice = (state: ChatState, id: string): boolean =>
 /** The change of the state that gives a chat this engine. What the choice leaves open stays as it is. */
 export const withEngine = (state: ChatState, threadId: string, engine: Partial<EngineChoice>) => ({
   backendByThread: withEntry(state.backendByThread, threadId, engine.backend),
-  codexModelByThread: withEntry(state.codexModelByThread, threadId, engine.codexModel),
-  claudeModelByThread: withEntry(state.claudeModelByThread, threadId, engine.claudeModel),
-  cursorModelByThread: withEntry(state.cursorModelByThread, threadId, engine.cursorModel),
-  devinModelByThread: withEntry(state.devinModelByThread, threadId, engine.devinModel),
-  antigravityModelByThread: withEntry(state.antigravityModelByThread, threadId, engine.antigravityModel),
+  ...modelsByThread(field => withEntry(state[`${field}ByThread`], threadId, engine[field])),
 })
+
+function modelsByThread(valuesOf: (field: ModelField) => Record<string, string>): ModelsByThread {
+  return Object.fromEntries(
+    MODEL_FIELDS.map(field => [`${field}ByThread`, valuesOf(field)]),
+  ) as ModelsByThread
+}

@@ -22,7 +22,6 @@ export type {
   ChatState,
   EngineChoice,
   EngineDefaults,
-  EngineModels,
   QueuedFollowUp,
   SendOptions,
   StreamingReplies,
