@@ -5,10 +5,12 @@ import type { CloudComputerChoice, CloudFolderSyncResult, Project, Result } from
 import { accountOwner } from '../backend/accountOwner'
 import { statusOfError } from '../backend/apiCallTelemetry'
 import type { BackendClient } from '../backend/backendClient'
+import { businessRows } from '../backend/businessRows'
+import { workspaceRoute } from '../backend/workspaceRoute'
 import { type Refusal, refuse } from '../base/answers'
 import type { QueueFileOperation } from '../base/files/fileQueue'
 import { createJsonFile } from '../base/files/jsonFile'
-import { type Fields, listOf, numberOf, recordOf, textOf, trimmedTextOf } from '../base/json/fields'
+import { type Fields, numberOf, recordOf, textOf, trimmedTextOf } from '../base/json/fields'
 import { isRecord } from '../base/json/json'
 import { count } from '../base/lists'
 import type { CloudFolderAccount } from './auto/targets'
@@ -86,9 +88,8 @@ export function createComputers(needs: ComputersNeeds) {
     if (!team)
       return { ...refuse('That team computer is not available to this account.'), needsComputer: true }
     const { name, binding } = team
-    const base = `/api/business/${encodeURIComponent(binding.businessId)}/workspaces/${encodeURIComponent(binding.workspaceId)}`
     const wake = async () => (await neighbours.wakeComputer(binding)).ok
-    return { ok: true, name, binding, api: apiBelow(base, signedIn), wake }
+    return { ok: true, name, binding, api: apiBelow(workspaceRoute(binding), signedIn), wake }
   }
 
   async function cloudFolderComputers(): Promise<Result<{ computers: CloudComputerChoice[] }>> {
@@ -134,8 +135,7 @@ export const cloudComputerId = (value: unknown): string =>
   /^(personal|team:[\w.:-]{1,128})$/.exec(trimmedTextOf(value))?.[0] ?? ''
 
 function teamRows(picker: unknown) {
-  return listOf(Array.isArray(picker) ? picker : recordOf(picker).businesses)
-    .map(recordOf)
+  return (businessRows(picker) ?? [])
     .filter(row => row.id && row.workspace_id && ['operator', 'admin', 'owner'].includes(textOf(row.role)))
     .filter(row => !['', 'not_provisioned', 'terminated'].includes(textOf(row.computer_status)))
     .map(row => ({

@@ -3,10 +3,11 @@ import { createHash } from 'node:crypto'
 import { constants, open, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { BackendClient } from '../../backend/backendClient'
+import { businessRows } from '../../backend/businessRows'
 import { workspaceRoute } from '../../backend/workspaceRoute'
 import { isRecent, MINUTE_MS } from '../../base/durations'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
-import { listOf, recordOf, textOf } from '../../base/json/fields'
+import { recordOf, textOf } from '../../base/json/fields'
 import type { SignIn } from '../business/backendCall'
 import { keepNewest } from '../keepNewest'
 import { MAX_NOTES_BYTES, openingLine } from './openingLine'
@@ -54,8 +55,7 @@ export function createCloudOpening({ signIn, backend, now }: CloudOpeningNeeds) 
     const entry = { at: now(), line: null as string | null }
     keepNewest(kept, key, entry, CACHE_ENTRIES)
     const picker = await backend.workspacePickerJson(backendUrl, token)
-    const businesses = listOf(Array.isArray(picker) ? picker : recordOf(picker).businesses).map(recordOf)
-    const workspaceId = textOf(businesses.find(({ id }) => id === businessId)?.workspace_id)
+    const workspaceId = textOf(businessRows(picker)?.find(({ id }) => id === businessId)?.workspace_id)
     if (!workspaceId) return null
     const route = `${workspaceRoute({ businessId, workspaceId })}/file?path=%2Fnuvro%2Fnow.md`
     const notes = await backend.apiJson(backendUrl, route, { token, timeoutMs: 10_000 })

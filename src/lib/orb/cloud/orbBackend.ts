@@ -2,7 +2,8 @@
 import type { OrbCloudWorkspace } from '../../../types'
 import type { GetConfigPayload } from '../../account/configuration'
 import type { BackendClient } from '../../backend/backendClient'
-import { type Fields, hasText, listOf, recordOf, textOf } from '../../base/json/fields'
+import { businessRows } from '../../backend/businessRows'
+import { type Fields, hasText, recordOf, textOf } from '../../base/json/fields'
 import { extractBlockText } from '../../cloudEngine/blockText'
 
 export interface OrbAccount {
@@ -37,16 +38,13 @@ export function createOrbBackend({ getConfigPayloadAsync, backend }: OrbBackendN
     },
 
     async workspaces({ backendUrl, token }: OrbAccount, fresh = false): Promise<OrbCloudWorkspace[]> {
-      const answer = await backend.workspacePickerJson(backendUrl, token, { fresh })
-      const rows = Array.isArray(answer) ? answer : recordOf(answer).businesses
-      if (!Array.isArray(rows)) throw new Error('Cloud membership could not be verified.')
-      return listOf(rows)
-        .map(recordOf)
-        .flatMap(({ id, workspace_id, name }) =>
-          hasText(id) && hasText(workspace_id)
-            ? { businessId: id, workspaceId: workspace_id, name: textOf(name) || id }
-            : [],
-        )
+      const rows = businessRows(await backend.workspacePickerJson(backendUrl, token, { fresh }))
+      if (!rows) throw new Error('Cloud membership could not be verified.')
+      return rows.flatMap(({ id, workspace_id, name }) =>
+        hasText(id) && hasText(workspace_id)
+          ? { businessId: id, workspaceId: workspace_id, name: textOf(name) || id }
+          : [],
+      )
     },
 
     requestAs:

@@ -2,16 +2,9 @@
 import type { CloudWorkspace } from '../../../types'
 import { computerReady, normalizeComputerStatus } from '../../account/computerStatus'
 import type { BackendClient } from '../../backend/backendClient'
+import { businessRows } from '../../backend/businessRows'
 import { messageOf } from '../../base/errors'
-import {
-  type Fields,
-  finiteNumber,
-  firstText,
-  hasText,
-  listOf,
-  recordOf,
-  textOf,
-} from '../../base/json/fields'
+import { type Fields, finiteNumber, firstText, hasText, recordOf, textOf } from '../../base/json/fields'
 import { pluralize } from '../../base/text/pluralize'
 
 const NOT_LOADED = 'Could not load cloud workspaces'
@@ -73,11 +66,8 @@ export function createWorkspaceSources({ backend, fallbackPickerUrl }: Workspace
   return { fetchCloudWorkspaces, fetchBusinessComputers }
 }
 
-/** The backend answers a bare list, or one under `businesses`. */
-export const businessesIn = (answer: unknown): Fields[] =>
-  listOf(recordOf(answer).businesses ?? answer)
-    .map(recordOf)
-    .filter(({ id }) => hasText(id))
+const businessesIn = (answer: unknown): Fields[] =>
+  (businessRows(answer) ?? []).filter(({ id }) => hasText(id))
 
 function personalRows({ agent_id, enabled, status, endpoint }: Fields): CloudWorkspace[] {
   const agentId = textOf(agent_id)

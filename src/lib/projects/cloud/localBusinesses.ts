@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import type { CloudBinding, CloudBusinessBinding, LocalBusinessList, Project } from '../../../types'
 import type { MainConfig } from '../../account/configuration'
 import type { ApiJson } from '../../backend/apiJson'
+import { businessRows } from '../../backend/businessRows'
 import { workspaceRoute } from '../../backend/workspaceRoute'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { messageOf } from '../../base/errors'
@@ -14,7 +15,6 @@ import type { SharedCopies } from '../../docs/sharedCopies'
 import type { ProjectList } from '../projectList'
 import { type ArtifactTransport, deliverArtifact, readCopy, validateArtifact } from './artifacts'
 import { type BusinessFailure, failure } from './businessFailures'
-import { businessesIn } from './fetchWorkspaces'
 
 const MAX_CLOUD_LOCAL_BINDINGS = 3
 
@@ -194,9 +194,10 @@ function statusOf(
 }
 
 export function authorizedBusinesses(answer: unknown): Business[] {
-  if (!Array.isArray(recordOf(answer).businesses ?? answer))
-    throw new Error('Cloud business membership response is invalid.')
-  return businessesIn(answer)
+  const rows = businessRows(answer)
+  if (!rows) throw new Error('Cloud business membership response is invalid.')
+  return rows
+    .filter(({ id }) => hasText(id))
     .map(({ id, workspace_id, name, role, auth_mode }) => ({
       businessId: trimmedTextOf(id),
       workspaceId: trimmedTextOf(workspace_id) || null,
