@@ -202,6 +202,8 @@ export interface CalendarSourceStatus {
   writable: boolean
   status: 'connected' | 'not_connected' | 'available' | 'not_available' | 'error' | (string & {})
   detail: string
+  /** With an error that isn't going to pass by itself. */
+  code?: 'signed_out' | 'not_connected'
 }
 
 export interface CalendarSnapshot {

@@ -142,7 +142,7 @@ test('signed out, Apple’s calendar is read and written; a scan that only ran o
   })
   Object.assign(signIn, { authToken: '', userId: '' })
   expect((await tarquen.getCalendarSnapshot({})).sources).toMatchObject([
-    { status: 'error', detail: 'Sign in to Nuvro before checking Google Calendar.' },
+    { status: 'error', code: 'signed_out', detail: 'Sign in to Nuvro before checking Google Calendar.' },
     { connected: true, detail: 'Apple Calendar is reachable, but event expansion timed out.' },
   ])
   const summary = 'Gym" & (do shell script "ls")\n--'

@@ -14,7 +14,7 @@ test('a hired teammate is a folder of files that the roster and the tool both re
   const hired = await Promise.all([hire('Ada', wanted), hire('Ada', wanted)])
   expect(hired.sort((one, other) => Number(other.ok) - Number(one.ok))).toMatchObject([
     { ok: true, slug: 'ada', path: team('ada/MEMBER.md'), skills: ['fruit-trees'], member: { name: 'Ada' } },
-    { ok: false, error: 'member ada already exists' },
+    { ok: false, error: 'member ada already exists', code: 'already_exists' },
   ])
 
   const files = readTree(team('ada'))

@@ -96,7 +96,10 @@ describe('waking', () => {
     ])
     expect(await card()).toMatchObject({ state: 'working', leaseStatus: 'running' })
 
-    expect(await tarquen.stopMemberLoop('/gone', '')).toEqual({ ok: false, error: 'member loop not found' })
+    expect(await tarquen.stopMemberLoop('/gone', '')).toMatchObject({
+      ok: false,
+      code: 'not_found',
+    })
     expect(await tarquen.stopMemberLoop('/gone', '', runId)).toEqual({ ok: true })
     await hasExited()
     expect(events.at(-1)?.line).toBe('scout loop exited by SIGTERM.')

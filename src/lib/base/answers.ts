@@ -10,7 +10,12 @@ import { messageOf } from './errors'
 
 export type Refusal = { ok: false; error: string }
 
-export const refuse = (error: string): Refusal => ({ ok: false, error })
+/** The code is for callers that act on this refusal differently: a sentence may be reworded at any time. */
+export function refuse(error: string): Refusal
+export function refuse(error: string, code: string | undefined): Refusal & { code?: string }
+export function refuse(error: string, code?: string): Refusal {
+  return { ok: false, error, ...(code && { code }) }
+}
 
 /** What the work answers, or a refusal in the words of what it threw. `otherwise` is for a failure without words. */
 export async function answerOrRefuse<const Answer>(

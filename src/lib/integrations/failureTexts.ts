@@ -2,7 +2,6 @@ import { statusOfError } from '../backend/apiCallTelemetry'
 
 export const SIGNED_OUT_CONNECT_ERROR = 'Sign in to Nuvro first, then connect your account.'
 
-export const SIGNED_OUT_CALENDAR_ERROR = 'Sign in to Nuvro before checking Google Calendar.'
 export const CALENDAR_UNREACHED =
   'Could not reach Google Calendar right now. It usually recovers on the next refresh.'
 

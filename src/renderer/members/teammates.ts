@@ -1,7 +1,7 @@
 /** Hiring and archiving, with all that follows from them for chats and places. */
 import type { Bridge } from '../../../bridge/page'
 import { refuse } from '../../lib/base/answers'
-import { messageOf } from '../../lib/base/errors'
+import { codeOf, messageOf } from '../../lib/base/errors'
 import { HOME_PLAYER_NAME, HOME_PLAYER_SLUG } from '../../lib/homePlayer/identity'
 import { isChatOfMember } from '../../lib/threads/memberRooms'
 import type {
@@ -88,14 +88,14 @@ export function createTeammates({ bridge, projects, chats, desks, navigation, pa
         projectId,
         contract,
       })
-      if (!result.slug) throw new Error(result.error || NOT_CREATED)
+      if (!result.slug) throw Object.assign(new Error(result.error || NOT_CREATED), { code: result.code })
       if (!(await pathOf(projectId))) throw new Error('Could not prepare teammate workspace')
       // The teammate exists, whether or not the team can be read just now.
       await panel.reloadProjectTeam(projectId)
       await welcome(projectId, result.slug, contract, engine)
       tell(`Created ${contract.name}.`)
       return result
-    }).catch(error => refuse(messageOf(error, NOT_CREATED)))
+    }).catch(error => refuse(messageOf(error, NOT_CREATED), codeOf(error)))
   }
 
   /** Takes the person to the new desk, unless they have gone to another project. */

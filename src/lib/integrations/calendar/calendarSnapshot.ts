@@ -73,16 +73,16 @@ export function createCalendarSnapshots(
   const savedAnswer = (
     saved: SavedSources,
     events: CalendarEvent[],
-    googleError?: string,
-    appleError?: string,
+    google?: SourceState,
+    apple?: SourceState,
   ) => ({
     ok: true,
     connected: true,
     stale: true,
     provider: 'calendar-cache',
     sources: sourcesOf(
-      { connected: saved.googleCached, error: googleError },
-      { connected: saved.appleCached, error: appleError },
+      { ...google, connected: saved.googleCached },
+      { ...apple, connected: saved.appleCached },
     ),
     events,
     total: events.length,
@@ -150,7 +150,7 @@ export function createCalendarSnapshots(
       apple.error && (google.authoritativeEmpty || google.requestFailed) && (await readSaved(reading))
     if (!saved || !(saved.appleCached || (google.requestFailed && saved.googleCached))) return null
     return {
-      ...savedAnswer(saved, saved.events, google.error, apple.error),
+      ...savedAnswer(saved, saved.events, google, apple),
       errors: google.errors,
       partial: google.errors.length > 0,
       error: google.error || apple.error,
@@ -190,7 +190,7 @@ export function createCalendarSnapshots(
     const error =
       google.error || apple.error || 'Showing your recent calendar while the live sync catches up.'
     log({ ok: true, connected: true, stale: true, count: events.length, error: error.slice(0, 200) })
-    return { ...savedAnswer(recent, events, undefined, apple.error), total: recent.total, error }
+    return { ...savedAnswer(recent, events, undefined, apple), total: recent.total, error }
   }
 
   /** A healthy connection that failed once must not read as none. */
@@ -198,7 +198,7 @@ export function createCalendarSnapshots(
     const connected =
       !businessId &&
       !google.authoritativeEmpty &&
-      !/not connected/i.test(google.error ?? '') &&
+      google.code !== 'not_connected' &&
       (await needs.integrationConnectedHint('google_calendar', config)) === true
     const cause = google.error || apple.error || 'Calendar is not connected.'
     log({ ok: false, connected, error: cause.slice(0, 200) })
@@ -206,7 +206,7 @@ export function createCalendarSnapshots(
       ...NOTHING,
       connected,
       provider: 'calendar',
-      sources: sourcesOf({ connected, error: google.error }, apple),
+      sources: sourcesOf({ ...google, connected }, apple),
       updatedAt: new Date().toISOString(),
       timezone: systemTimeZone(),
       error: connected ? CALENDAR_UNREACHED : cause,

@@ -5,6 +5,7 @@ import { APPLE_CALENDAR, GOOGLE_CALENDAR } from './desktopCalendarShape'
 export interface SourceState {
   connected: boolean
   error?: string
+  code?: CalendarSourceStatus['code']
 }
 
 export interface SourceRead extends SourceState {
@@ -16,12 +17,13 @@ export interface SourceRead extends SourceState {
 
 export const ONLY_ON_MAC = 'Apple Calendar is only available on macOS.'
 
-export const failedRead = (error: string): SourceRead => ({
+export const failedRead = (error: string, code?: SourceState['code']): SourceRead => ({
   ok: false,
   connected: false,
   events: [],
   total: 0,
   error,
+  ...(code && { code }),
 })
 
 export const desktopCalendarSources = (
@@ -30,7 +32,7 @@ export const desktopCalendarSources = (
 ): CalendarSourceStatus[] => [googleSource(google), appleSource(apple, isMac)]
 
 /** One account can fail while the others answer, so an error doesn't end the connection. */
-function googleSource({ connected, error }: SourceState): CalendarSourceStatus {
+function googleSource({ connected, error, code }: SourceState): CalendarSourceStatus {
   const usual = connected
     ? 'Nuvro can read and create events through Google Calendar.'
     : 'Connect Google Calendar from Integrations.'
@@ -41,6 +43,7 @@ function googleSource({ connected, error }: SourceState): CalendarSourceStatus {
     writable: connected,
     status: connected ? 'connected' : error ? 'error' : 'not_connected',
     detail: error || usual,
+    ...(code && { code }),
   }
 }
 

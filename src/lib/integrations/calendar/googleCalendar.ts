@@ -4,7 +4,7 @@ import type { GetConfigPayload } from '../../account/configuration'
 import { statusOfError } from '../../backend/apiCallTelemetry'
 import type { GoogleApiJson } from '../../backend/apiJson'
 import { answerOrRefuse, type Refusal, refuse } from '../../base/answers'
-import { messageOf } from '../../base/errors'
+import { codeOf, messageOf } from '../../base/errors'
 import {
   type Fields,
   firstText,
@@ -16,11 +16,11 @@ import {
 } from '../../base/json/fields'
 import { isoLocalDateTimeWithOffset } from '../../base/text/timeTexts'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
-import { EVENT_UNCONFIRMED, SIGNED_OUT_CALENDAR_ERROR } from '../failureTexts'
+import { EVENT_UNCONFIRMED } from '../failureTexts'
 import { ifUnanswered } from '../google/unansweredWrite'
 import { type CalendarError, normalizeGoogleCalendarCoverage } from './calendarAnswers'
 import { type RepeatScope, resolveRecurrenceTarget } from './calendarRecurrence'
-import { failedRead, type SourceRead } from './calendarSources'
+import { failedRead, type SourceRead, type SourceState } from './calendarSources'
 import {
   type CalendarWindow,
   desktopCalendarEventCap,
@@ -79,7 +79,7 @@ export function createGoogleCalendar({
   /** Throws the sentence when nobody is signed in. */
   async function signedIn(businessId: string | undefined, otherwise: string) {
     const { authToken: token, backendUrl } = await getConfigPayloadAsync({ includeCli: false })
-    if (!token) throw new Error(otherwise)
+    if (!token) throw Object.assign(new Error(otherwise), { code: 'signed_out' })
     return (method: string, path: string, body?: object) => {
       const timeoutMs = method === 'GET' ? READ_TIMEOUT_MS : WRITE_TIMEOUT_MS
       return googleApiJson(backendUrl, EVENTS + path, { method, body, token, businessId, timeoutMs })
@@ -102,12 +102,12 @@ export function createGoogleCalendar({
   return {
     async loadGoogleDesktopCalendarEvents(window: CalendarWindow, businessId: string): Promise<GoogleRead> {
       try {
-        const send = await signedIn(businessId, SIGNED_OUT_CALENDAR_ERROR)
+        const send = await signedIn(businessId, 'Sign in to Nuvro before checking Google Calendar.')
         return readOf(await send('GET', `?${queryOf(window)}`), window)
       } catch (error) {
-        const failed = failedRead(messageOf(error, 'Google Calendar is not connected.'))
+        const message = messageOf(error, 'Google Calendar is not connected.')
         return {
-          ...failed,
+          ...failedRead(message, lastingCode(error, message)),
           accounts: [],
           errors: [],
           legacy: false,
@@ -186,6 +186,12 @@ export function createGoogleCalendar({
       return createdEventOf(recordOf(answer), event)
     },
   }
+}
+
+function lastingCode(error: unknown, message: string): SourceState['code'] {
+  if (codeOf(error) === 'signed_out') return 'signed_out'
+  // The backend says it in words only.
+  return /not connected/i.test(message) ? 'not_connected' : undefined
 }
 
 /** Points alone would lead the request to another route. */

@@ -112,7 +112,7 @@ export function createHiring({
         if ((await listArchivedMembers(root)).some(archived => archived.slug === slug))
           return refuse('Restore the archived teammate first, or choose a different identity')
         if (await pathExistsAsync(memberProfilePath(root, slug)))
-          return refuse(`member ${slug} already exists`)
+          return refuse(`member ${slug} already exists`, 'already_exists')
         const capabilities = await knownCapabilities(root, wanted)
         const contract = { ...texts, ...capabilities, setup: wanted.setup === true }
         const { name, role, mission } = texts

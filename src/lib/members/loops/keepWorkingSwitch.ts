@@ -33,7 +33,6 @@ export interface SwitchSettings {
 }
 
 type SwitchAnswer = Result<{
-  code?: string
   state?: ProjectMemberAlwaysOnState | null
   agent?: Result<{ note?: string }>
 }>
@@ -89,7 +88,7 @@ export function createKeepWorkingSwitch(needs: KeepWorkingSwitchNeeds) {
     await tellOff(root, slug)
     const stopped = await stopMemberLoopProcess(root, slug)
     // A loop that isn't there needs no stop.
-    const hasStopped = stopped.ok || /not found/i.test(stopped.error ?? '')
+    const hasStopped = stopped.ok || stopped.code === 'not_found'
     if (hasStopped) await removeAgent(root, slug)
     const state = await alwaysOn.projectMemberAlwaysOnStatus(root, slug)
     return { ...(hasStopped ? stored : stopped), state }

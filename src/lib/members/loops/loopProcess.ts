@@ -47,7 +47,7 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
     if (!loop) {
       const awake = lastingRun(root, slug)
       const known = { runId: awake?.runId, pid: awake?.child?.pid ?? null }
-      return { ...refuse('member already awake'), code: 'already_running', ...known }
+      return { ...refuse('member already awake', 'already_running'), ...known }
     }
     try {
       await refuseForeignFolders(root)
@@ -91,7 +91,7 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
   async function stopMemberLoopProcess(root?: string | null, slug?: string, runId = ''): Promise<Result> {
     const loop = memberRuns.byId(runId) ?? (root && slug ? lastingRun(root, slug) : undefined)
     const [cwd, member] = [root || loop?.root, slug || loop?.slug]
-    if (!cwd || !member) return refuse('member loop not found')
+    if (!cwd || !member) return refuse('member loop not found', 'not_found')
     return answerOrRefuse(async () => {
       loop?.child?.kill('SIGTERM')
       await refuseForeignFolders(cwd)
@@ -104,7 +104,9 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
       ])
       const stop = await runProcessCapture(command, args, { cwd, env, timeoutMs: STOP_TIMEOUT_MS })
       if (stop.ok) return { ok: true }
-      return refuse(stop.stderr.trim() || stop.stdout.trim() || stop.error || `stop exited ${stop.status}`)
+      const reason = stop.stderr.trim() || stop.stdout.trim() || stop.error || `stop exited ${stop.status}`
+      // The tool says it in words only.
+      return refuse(reason, /not found/i.test(reason) ? 'not_found' : undefined)
     })
   }
 

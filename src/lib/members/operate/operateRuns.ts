@@ -173,7 +173,7 @@ export function createOperateRuns(needs: OperateRunsNeeds) {
   /** Doesn't wait: the script stops its engine and writes its receipt first. */
   function stopMemberOperate(root: string, slug: string, runId?: string) {
     const found = activeTick(root, slug, runId)
-    if (!found) return { ...refuse('member operate not running'), code: 'not_running' }
+    if (!found) return refuse('member operate not running', 'not_running')
     found.child?.kill('SIGTERM')
     return { ok: true, runId: found.runId }
   }
@@ -182,8 +182,7 @@ export function createOperateRuns(needs: OperateRunsNeeds) {
 }
 
 const alreadyRunning = (slug: string): MemberOperateResult => ({
-  ...refuse(`${slug} is already running a tick.`),
-  code: 'already_running',
+  ...refuse(`${slug} is already running a tick.`, 'already_running'),
   reason: 'already-running',
   status: 'already_running',
   member: slug,

@@ -46,7 +46,7 @@ export function createMissionRuns({ nuvroCli, activeMissionRuns, noteMissionRunE
 
     // Nothing waits from here on, so of two starts only one gets through.
     const running = activeMissionRunFor(missionId)
-    if (running) return { ...refuse('mission already running'), code: 'already_running', ...running }
+    if (running) return { ...refuse('mission already running', 'already_running'), ...running }
     const { child } = spawnTied(launch.command, launch.args, {
       cwd: root,
       env: { ...nuvroCli.agentPathEnv(), ...launch.env, NODE_NO_WARNINGS: '1' },

@@ -10,9 +10,7 @@ export function CalendarMessages({ calendar, onSignIn }: { calendar: Calendar; o
   const { error, notice, snapshot, working } = useStore(calendar.state)
   const google = snapshot?.sources?.find(({ id }) => id === GOOGLE_CALENDAR)
   const lacksGoogle =
-    google &&
-    !snapshot?.stale &&
-    (onSignIn || google.status === 'not_connected' || /not connected/i.test(google.detail))
+    google && !snapshot?.stale && (onSignIn || [google.status, google.code].includes('not_connected'))
   if (!error && !notice && !lacksGoogle) return null
   return (
     <div className="integrations-calendar-message" data-kind={error ? 'error' : notice ? 'notice' : 'offer'}>

@@ -8,15 +8,13 @@ import { contractInSetup } from './memberSetup'
 export function useHire(projectId: string) {
   const workbench = useWorkbench()
   return async (name: string, engine?: Backend): Promise<void> => {
-    const { slug, error } = await teammatesOf(workbench).createTeammate(
+    const { slug, error, code } = await teammatesOf(workbench).createTeammate(
       projectId,
       contractInSetup(name),
       engine,
     )
     if (!slug)
-      throw new Error(
-        /already exists/.test(error ?? '') ? 'A teammate with this name exists already.' : error,
-      )
+      throw new Error(code === 'already_exists' ? 'A teammate with this name exists already.' : error)
     // It may lie over the chat in which they meet.
     teamScreenOf(workbench).dispatch({ type: 'close' })
   }

@@ -48,8 +48,8 @@ test('without the person’s word nobody is woken', async () => {
 })
 
 test.each([
-  [false, { ok: false, error: 'member loop not found' }, true, 'Ada was already asleep.'],
-  [true, { ok: false, error: 'member loop not found' }, true, 'Ada is asleep.'],
+  [false, { ok: false, code: 'not_found' }, true, 'Ada was already asleep.'],
+  [true, { ok: false, code: 'not_found' }, true, 'Ada is asleep.'],
   [true, { ok: false, error: 'It would not stop.' }, false, 'It would not stop.'],
 ])('sleep where a tick stopped: %s, and the loop says %o', async (tick, loop, ok, told) => {
   const { sleepMember, runs, isAwake, notice } = await open({

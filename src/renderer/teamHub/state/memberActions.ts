@@ -195,7 +195,7 @@ export function createMemberActions({
       // With no tick going this is refused, which is no failure.
       const tick = await bridge.stopMemberOperate?.(path, slug)
       const loop = await bridge.stopMemberLoop?.(path, slug, loopRunId)
-      if (loop && !loop.ok && !/not found/i.test(loop.error ?? ''))
+      if (loop && !loop.ok && loop.code !== 'not_found')
         throw new Error(loop.error || `Could not sleep ${label}.`)
       const text = tick?.ok || loop?.ok ? `${label} is asleep.` : `${label} was already asleep.`
       tell(text)

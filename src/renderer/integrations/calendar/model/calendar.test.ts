@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { desktopCalendarSources } from '../../../../lib/integrations/calendar/calendarSources'
 import { normalizeDesktopCalendarEvents } from '../../../../lib/integrations/calendar/desktopCalendarShape'
-import { CALENDAR_UNREACHED, SIGNED_OUT_CALENDAR_ERROR } from '../../../../lib/integrations/failureTexts'
+import { CALENDAR_UNREACHED } from '../../../../lib/integrations/failureTexts'
 import type { CalendarEvent, CalendarSnapshot } from '../../../../types'
 import { createCalendar } from './calendar'
 import type { CalendarNeeds } from './calendarState'
@@ -77,14 +77,14 @@ test('the saved calendar shows first, and only a disconnection takes events from
 })
 
 test.each([
-  ['Timed out', 'Calendar incomplete'],
-  [SIGNED_OUT_CALENDAR_ERROR, 'Apple Calendar synced'],
-])('a day without Google, as "%s", reads "%s"', async (error, line) => {
+  ['Timed out', undefined, 'Calendar incomplete'],
+  ['Nobody is signed in', 'signed_out', 'Apple Calendar synced'],
+] as const)('a day without Google, as "%s" (%s), reads "%s"', async (error, code, line) => {
   const { reload, answer, get } = openCalendar()
   void reload()
   await answer(0, { ok: false, events: [] })
   const sources = desktopCalendarSources(
-    { google: { connected: false, error }, apple: { connected: true } },
+    { google: { connected: false, error, code }, apple: { connected: true } },
     true,
   )
   await answer(1, { ok: true, events: [], sources, error })

@@ -6,7 +6,7 @@ import {
   mergeDesktopCalendarEvents,
   WIDEST_WINDOW,
 } from '../../../../lib/integrations/calendar/desktopCalendarShape'
-import { CALENDAR_UNREACHED, SIGNED_OUT_CALENDAR_ERROR } from '../../../../lib/integrations/failureTexts'
+import { CALENDAR_UNREACHED } from '../../../../lib/integrations/failureTexts'
 import type { CalendarSnapshot } from '../../../../types'
 import { plainErrorText } from '../../../ui/plainErrorText'
 import type { CalendarNeeds, CalendarState } from './calendarState'
@@ -82,10 +82,7 @@ function withLastGoogleEvents(
 ): CalendarSnapshot {
   const google = googleOf(answer)
   const last = shown?.events.filter(({ source }) => source === GOOGLE_CALENDAR) ?? []
-  const isUnreached =
-    google?.status === 'error' &&
-    google.detail !== SIGNED_OUT_CALENDAR_ERROR &&
-    !/not connected/i.test(google.detail)
+  const isUnreached = google?.status === 'error' && !google.code
   if (!answer.ok || !isUnreached) return answer
   const events = mergeDesktopCalendarEvents([last, answer.events], Number.POSITIVE_INFINITY)
   // Only a sign-in that has run out is the person's to mend.
