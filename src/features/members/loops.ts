@@ -24,12 +24,13 @@ export interface LoopsFeatureNeeds extends Omit<StartGuardNeeds, 'askBeforeWork'
   /** The tool's loop can't keep its engines from running what came with the folder. */
   mayStartTeam: FolderTrust['mayStartTeam']
   loops: LoopProcess
-  keepWorking: KeepWorkingSwitch
+  keepWorkingSwitch: KeepWorkingSwitch
   projectMemberLoopStatus: (root: string, slug: string) => Promise<ProjectMemberLoopStatus>
 }
 
 export function loopsFeature(needs: LoopsFeatureNeeds): void {
-  const { bridge, hasAutonomyPolicyConfirmation, isLocked, loops, keepWorking } = needs
+  const { bridge, hasAutonomyPolicyConfirmation, isLocked, loops } = needs
+  const { keepWorking, putToSleep, stopWork, setSpendLimit } = needs.keepWorkingSwitch
   const guard = createMemberGuard(needs)
 
   bridge.handle('runMemberLoop', async (request, message) => {
@@ -50,25 +51,23 @@ export function loopsFeature(needs: LoopsFeatureNeeds): void {
     const root = await needs.safeProjectPathAsync(request.projectPath)
     const [slug, runId] = [memberLoopSlug(request.slug), trimmedTextOf(request.runId)]
     // The loop of a project that has left the list can still be stopped by its id.
-    return root && slug
-      ? keepWorking.putToSleep(root, slug, runId)
-      : loops.stopMemberLoopProcess(root, slug, runId)
+    return root && slug ? stopWork(root, slug, runId) : loops.stopMemberLoopProcess(root, slug, runId)
   })
 
   bridge.handle('setMemberLoopAlwaysOn', async (request, message) => {
     const member = await guard.existing(request, message)
     if (!member.ok) return member
     const { root, slug } = member
-    if (request.on !== true) return keepWorking.turnOff(root, slug, request)
+    if (request.on !== true) return putToSleep(root, slug, request)
     if (isLocked(root, slug)) return refuse(BEING_REMOVED)
     if (!hasAutonomyPolicyConfirmation(request, 'member-loop-run')) return autonomyPolicyRequiredResult()
-    return answerOrRefuse(() => keepWorking.turnOn(root, slug, request, message.sender))
+    return answerOrRefuse(() => keepWorking(root, slug, request, message.sender))
   })
 
   bridge.handle('setMemberSpendLimit', async (request, message) => {
     const member = await guard.named(request, message)
     if (!member.ok) return member
-    return answerOrRefuse(() => keepWorking.setSpendLimit(member.root, member.slug, request.dailyCapUsd))
+    return answerOrRefuse(() => setSpendLimit(member.root, member.slug, request.dailyCapUsd))
   })
 
   bridge.handle('getProjectMemberLoopStatus', async (request, message) => {

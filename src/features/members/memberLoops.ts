@@ -62,7 +62,7 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
   const projectMemberLoopStatus = createLoopStatus({
     isInFlight: (root, slug) => Boolean(loops.lastingRun(root, slug)?.child),
   })
-  const keepWorking = createKeepWorkingSwitch({
+  const keepWorkingSwitch = createKeepWorkingSwitch({
     updateMemberRow: state.updateMemberRow,
     stopMemberLoopProcess,
     memberContinuousChoice: desks.memberContinuousChoice,
@@ -104,7 +104,7 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
     ...guards,
     mayStartTeam: folderTrust.mayStartTeam,
     loops,
-    keepWorking,
+    keepWorkingSwitch,
     projectMemberLoopStatus,
   })
   operateFeature({

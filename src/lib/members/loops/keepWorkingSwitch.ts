@@ -52,7 +52,7 @@ export type KeepWorkingSwitch = ReturnType<typeof createKeepWorkingSwitch>
 export function createKeepWorkingSwitch(needs: KeepWorkingSwitchNeeds) {
   const { updateMemberRow, stopMemberLoopProcess, memberRunChat, alwaysOn } = needs
 
-  async function turnOn(
+  async function keepWorking(
     root: string,
     slug: string,
     settings: SwitchSettings,
@@ -80,7 +80,7 @@ export function createKeepWorkingSwitch(needs: KeepWorkingSwitchNeeds) {
     return { ok: true, state: await alwaysOn.projectMemberAlwaysOnStatus(root, slug), agent }
   }
 
-  async function turnOff(root: string, slug: string, settings: SwitchSettings): Promise<SwitchAnswer> {
+  async function putToSleep(root: string, slug: string, settings: SwitchSettings): Promise<SwitchAnswer> {
     const stored = await storeOff(root, slug, row => ({
       ...withSettings(row, settings),
       continuousChoice: null,
@@ -95,7 +95,7 @@ export function createKeepWorkingSwitch(needs: KeepWorkingSwitchNeeds) {
   }
 
   /** Whatever the member does, it ends, and nothing wakes it again. */
-  async function putToSleep(root: string, slug: string, runId: string): Promise<Result> {
+  async function stopWork(root: string, slug: string, runId: string): Promise<Result> {
     let wasOn = true
     const stored = await storeOff(root, slug, row => {
       wasOn = row.on === true
@@ -134,7 +134,7 @@ export function createKeepWorkingSwitch(needs: KeepWorkingSwitchNeeds) {
     return { ok: true, dailyCapUsd: usd ?? null }
   }
 
-  return { turnOn, turnOff, putToSleep, setSpendLimit }
+  return { keepWorking, putToSleep, stopWork, setSpendLimit }
 }
 
 function withSettings(stored: Fields, settings: SwitchSettings): ProjectMemberAlwaysOnState {

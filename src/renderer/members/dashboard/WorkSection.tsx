@@ -34,7 +34,7 @@ export function WorkSection({ projectId, projectPath, member }: TeammateProps) {
   const isAsking = member.loopStatus?.state === 'needs_you'
   const act = (request: () => Promise<{ ok: boolean; error?: string }>) =>
     attempt('That did not work. Try again.', () => orThrow(request()).then(() => ''))
-  const toggle = () => actions.switchMemberAlwaysOn(actorId, !alwaysOn.on)
+  const toggle = () => (alwaysOn.on ? actions.putToSleep : actions.keepWorking)(actorId)
   const meet = () =>
     workbench.chats
       .send(oneOnOnePrompt(name, isNew), [], projectId, deskId)
@@ -61,7 +61,7 @@ export function WorkSection({ projectId, projectPath, member }: TeammateProps) {
             <Button
               size="small"
               onClick={() =>
-                isRunning ? act(() => actions.sleepMember(actorId)) : actions.runMemberTick(actorId)
+                isRunning ? act(() => actions.stopWork(actorId)) : actions.runMemberTick(actorId)
               }
             >
               {isRunning ? 'Stop' : 'Run once'}

@@ -150,7 +150,7 @@ const MemberRow = memo(function MemberRow({
             label={`Sleep ${row.member}`}
             icon={<Moon />}
             size="small"
-            onClick={() => controls.sleepMemberFromBoard(row)}
+            onClick={() => controls.stopWorkFromBoard(row)}
           />
         )}
         {gate && (

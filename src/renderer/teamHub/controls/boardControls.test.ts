@@ -10,7 +10,7 @@ const refused = async () => ({ ok: false, error: 'The loop is stuck.' })
 function board(host: Partial<BoardHost> = {}, awake: string[] = []) {
   const controls = createBoardControls({
     onWakeMember: ok,
-    onSleepMember: ok,
+    onStopWork: ok,
     onLoopCadenceControl: async () => {},
     awakeActorIds: () => new Set(awake),
     ...host,
@@ -62,23 +62,23 @@ test('a late answer changes neither a newer press’s notice nor a sleeping row'
   const late = new Promise<{ ok: boolean }>(resolve => {
     answer = () => resolve({ ok: true })
   })
-  const team = board({ onWakeMember: () => late, onSleepMember: () => new Promise(() => {}) })
+  const team = board({ onWakeMember: () => late, onStopWork: () => new Promise(() => {}) })
   const waking = [
     team.runTeamBatchAction('wake', [row('bo')], false),
     team.startMemberFromBoard(row('ada'), false),
   ]
   await team.runTeamBatchAction('sleep', [], false)
-  void team.sleepMemberFromBoard(row('ada'))
+  void team.stopWorkFromBoard(row('ada'))
   answer()
   await Promise.all(waking)
   expect([team.notices().at(-1), team.action()?.label]).toEqual(['Paused loop cadence.', 'Sleeping…'])
 })
 
 test('a row tells a wake or a sleep that was refused as failed', async () => {
-  const team = board({ onWakeMember: refused, onSleepMember: async () => ({ ok: false, error: 'EPERM' }) })
+  const team = board({ onWakeMember: refused, onStopWork: async () => ({ ok: false, error: 'EPERM' }) })
   await team.startMemberFromBoard(row('ada'), false)
   expect(team.action()).toMatchObject({ state: 'failed', label: 'The loop is stuck.' })
-  await team.sleepMemberFromBoard(row('ada'))
+  await team.stopWorkFromBoard(row('ada'))
   expect(team.action()).toMatchObject({ state: 'failed', label: 'Could not pause' })
 })
 

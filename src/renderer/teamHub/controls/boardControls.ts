@@ -30,10 +30,11 @@ const TEAM_BATCH_CAP = 4
 export interface BoardHost {
   onWakeMember?: MemberActions['wakeMember']
   onOperateMember?: MemberActions['runMemberTick']
-  onSleepMember?: MemberActions['sleepMember']
+  onStopWork?: MemberActions['stopWork']
   onAcceptMemberReview?: MemberActions['acceptMemberReviewAndResume']
   onPassMemberReview?: MemberActions['passMemberReview']
-  onSetMemberAlwaysOn?: MemberActions['switchMemberAlwaysOn']
+  onKeepWorking?: MemberActions['keepWorking']
+  onPutToSleep?: MemberActions['putToSleep']
   onLoopCadenceControl?(action: 'pause' | 'resume'): Promise<void>
   onPrepareMember?(actorId: string): Promise<unknown>
   onFocusMember?(actorId: string): void
@@ -170,16 +171,16 @@ export function createBoardControls(host: BoardHost) {
     }
   }
 
-  async function sleepMemberFromBoard({
+  async function stopWorkFromBoard({
     actorId,
     actorKind,
   }: Pick<TeamHubSimRow, 'actorId' | 'actorKind'>): Promise<void> {
-    if (actorKind !== 'member' || !host.onSleepMember) return
+    if (actorKind !== 'member' || !host.onStopWork) return
     sleeping.add(actorId)
     try {
       await host.onPrepareMember?.(actorId)
       show(actorId, 'sleeping', 'Sleeping…')
-      await succeeded(host.onSleepMember(actorId))
+      await succeeded(host.onStopWork(actorId))
       show(actorId, 'paused', 'Asleep')
     } catch (error) {
       show(actorId, 'failed', plainErrorText(error, 'Could not pause'))
@@ -193,11 +194,11 @@ export function createBoardControls(host: BoardHost) {
     rows: readonly TeamHubSimRow[],
     isLoopPaused: boolean,
   ): Promise<void> {
-    const { onWakeMember, onSleepMember, onOperateMember, onLoopCadenceControl } = host
+    const { onWakeMember, onStopWork, onOperateMember, onLoopCadenceControl } = host
     const team = sortTeam(rows, host.awakeActorIds())
     const members = {
       wake: onWakeMember ? team.sleepy : [],
-      sleep: onSleepMember ? team.awake : [],
+      sleep: onStopWork ? team.awake : [],
       operate: team.operable.slice(0, TEAM_BATCH_CAP),
     }[action].map(({ actorId }) => actorId)
     const changesCadence = Boolean(onLoopCadenceControl) && action === (isLoopPaused ? 'wake' : 'sleep')
@@ -218,7 +219,7 @@ export function createBoardControls(host: BoardHost) {
         )
       }
       for (const id of members)
-        await succeeded(action === 'wake' ? onWakeMember!(id, wakeOptions()) : onSleepMember!(id))
+        await succeeded(action === 'wake' ? onWakeMember!(id, wakeOptions()) : onStopWork!(id))
       tell(endNotice(action, members.length, changesCadence))
     } catch (error) {
       failed = true
@@ -230,7 +231,7 @@ export function createBoardControls(host: BoardHost) {
 
   async function setAlwaysOn(actorId: string, on: boolean): Promise<void> {
     state.setState(({ alwaysOnBusy }) => ({ alwaysOnBusy: withMember(alwaysOnBusy, actorId) }))
-    if ((await host.onSetMemberAlwaysOn?.(actorId, on))?.ok)
+    if ((await (on ? host.onKeepWorking : host.onPutToSleep)?.(actorId))?.ok)
       forgetRowAction(actorId, 'paused', 'failed', 'working')
     state.setState(({ alwaysOnBusy }) => ({ alwaysOnBusy: withoutMember(alwaysOnBusy, actorId) }))
   }
@@ -240,7 +241,7 @@ export function createBoardControls(host: BoardHost) {
     startMemberFromBoard,
     acceptMemberReviewFromBoard,
     passMemberReviewFromBoard,
-    sleepMemberFromBoard,
+    stopWorkFromBoard,
     runTeamBatchAction,
     setAlwaysOn,
     forgetRowAction,

@@ -35,10 +35,11 @@ function controlsOf(workbench: Workbench): BoardControls {
   return createBoardControls({
     onWakeMember: actions.wakeMember,
     onOperateMember: actions.runMemberTick,
-    onSleepMember: actions.sleepMember,
+    onStopWork: actions.stopWork,
     onAcceptMemberReview: actions.acceptMemberReviewAndResume,
     onPassMemberReview: actions.passMemberReview,
-    onSetMemberAlwaysOn: actions.switchMemberAlwaysOn,
+    onKeepWorking: actions.keepWorking,
+    onPutToSleep: actions.putToSleep,
     onLoopCadenceControl: panel.controlLoopCadence,
     onFocusMember: actorId => focusMember(workbench, actorId),
     onMemberCannotStart: actorId => focusMember(workbench, actorId),

@@ -52,12 +52,12 @@ test.each([
   [true, { ok: false, code: 'not_found' }, true, 'Ada is asleep.'],
   [true, { ok: false, error: 'It would not stop.' }, false, 'It would not stop.'],
 ])('sleep where a tick stopped: %s, and the loop says %o', async (tick, loop, ok, told) => {
-  const { sleepMember, runs, isAwake, notice } = await open({
+  const { stopWork, runs, isAwake, notice } = await open({
     stopMemberOperate: async () => ({ ok: tick }),
     stopMemberLoop: async () => loop,
   })
   runs.mark('awake', ADA, true)
-  expect([(await sleepMember(ADA)).ok, isAwake(), notice()]).toEqual([ok, !ok, told])
+  expect([(await stopWork(ADA)).ok, isAwake(), notice()]).toEqual([ok, !ok, told])
 })
 
 test('a tick starts once, and one that needs the person closes its run', async () => {
@@ -122,10 +122,10 @@ test('the switch asks for the person’s word only to go on', async () => {
     ok: true,
     state: { running: on } as never,
   }))
-  const { switchMemberAlwaysOn, isAwake, panel } = await open({ setMemberLoopAlwaysOn })
-  await switchMemberAlwaysOn(ADA, true)
+  const { keepWorking, putToSleep, isAwake, panel } = await open({ setMemberLoopAlwaysOn })
+  await keepWorking(ADA)
   expect(isAwake()).toBe(true)
-  await switchMemberAlwaysOn(ADA, false)
+  await putToSleep(ADA)
   expect([isAwake(), panel.findMember('p', 'ada')?.loopStatus?.leaseStatus]).toEqual([false, 'stopped'])
   expect(setMemberLoopAlwaysOn.mock.calls.map(([sent]) => sent.confirmAutonomyPolicy?.scope)).toEqual([
     'member-loop-run',

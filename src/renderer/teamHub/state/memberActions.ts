@@ -31,6 +31,8 @@ import { tickNotice } from './tickOutcome'
 export const ONE_JOB_SECONDS = 900
 export const SHORT_WAKE = { label: '15 min', maxTicks: 1, maxWallSeconds: ONE_JOB_SECONDS, cadence: '15m' }
 
+const NO_SWITCH = 'Always-on control is unavailable for this project.'
+
 export type WakeOptions = MissionRunOptions & { openTodayLog?: boolean }
 
 export interface MemberActionsNeeds {
@@ -84,8 +86,9 @@ export function createMemberActions({
   return {
     wakeMember,
     runMemberTick,
-    sleepMember,
-    switchMemberAlwaysOn,
+    stopWork,
+    keepWorking,
+    putToSleep,
     acceptMemberReviewAndResume,
     passMemberReview,
   }
@@ -178,7 +181,8 @@ export function createMemberActions({
     }
   }
 
-  async function sleepMember(actorId: string): Promise<Result> {
+  /** Ends whatever it does, and its keep-working switch goes off. The team's board calls this "Sleep". */
+  async function stopWork(actorId: string): Promise<Result> {
     const member = resolve(actorId)
     if (!member || !(bridge.stopMemberOperate || bridge.stopMemberLoop))
       return fail('Member sleep unavailable for this project.')
@@ -219,51 +223,55 @@ export function createMemberActions({
     }
   }
 
-  async function switchMemberAlwaysOn(
-    actorId: string,
-    on: boolean,
-    intervalMinutes?: number,
-  ): Promise<Result> {
+  /** From now on it works by itself. */
+  async function keepWorking(actorId: string, intervalMinutes?: number): Promise<Result> {
     const member = resolve(actorId)
-    if (!member || !bridge.setMemberLoopAlwaysOn)
-      return fail('Always-on control is unavailable for this project.')
+    if (!member || !bridge.setMemberLoopAlwaysOn) return fail(NO_SWITCH)
     const { projectId, path, slug, label } = member
     try {
-      const deskId = on && (await select(member))
+      const deskId = await select(member)
       if (deskId) await pinModel(projectId, deskId)
-      tell(on ? `Waking ${label}…` : `Putting ${label} to sleep…`)
+      tell(`Waking ${label}…`)
+      const worker = { projectPath: path, slug }
       const { ok, error, state, agent } = await bridge.setMemberLoopAlwaysOn({
-        projectPath: path,
-        slug,
-        on,
+        ...worker,
+        on: true,
         ...(intervalMinutes !== undefined && { intervalMinutes }),
-        ...(on && {
-          confirmAutonomyPolicy: await confirmAutonomy(bridge, 'member-loop-run', {
-            projectPath: path,
-            slug,
-            everyMinutes: intervalMinutes,
-          }),
+        confirmAutonomyPolicy: await confirmAutonomy(bridge, 'member-loop-run', {
+          ...worker,
+          everyMinutes: intervalMinutes,
         }),
       })
-      if (!ok) return fail(error || `Could not turn ${on ? 'on' : 'off'} ${label}'s always-on loop.`)
-      if (on && state?.running) runs.mark('awake', actorId, true)
-      if (!on) {
-        runs.mark('awake', actorId, false)
-        runs.setLoopRunId(actorId)
-        runs.markAsleep(projectId, slug)
-        // The main process ends the message in the desk.
-        runs.applyDecision(projectId, slug, memberSleepWorkCardDecision({ slug, kind: 'always_on_off' }))
-      }
+      if (!ok) return fail(error || `Could not turn on ${label}'s always-on loop.`)
+      if (state?.running) runs.mark('awake', actorId, true)
       await panel.reloadProjectTeam(projectId)
-      if (!on) runs.markAsleep(projectId, slug)
-      tell(
-        on
-          ? [switchedOnNotice(label, state), agent?.note].filter(Boolean).join(' ')
-          : `${label} is sleeping.`,
-      )
+      tell([switchedOnNotice(label, state), agent?.note].filter(Boolean).join(' '))
       return { ok: true }
     } catch (error) {
-      return fail(messageOf(error, `Could not update ${label}'s always-on loop.`))
+      return fail(notSwitched(member, error))
+    }
+  }
+
+  /** It no longer works by itself, and a run that is going ends. */
+  async function putToSleep(actorId: string): Promise<Result> {
+    const member = resolve(actorId)
+    if (!member || !bridge.setMemberLoopAlwaysOn) return fail(NO_SWITCH)
+    const { projectId, path, slug, label } = member
+    try {
+      tell(`Putting ${label} to sleep…`)
+      const { ok, error } = await bridge.setMemberLoopAlwaysOn({ projectPath: path, slug, on: false })
+      if (!ok) return fail(error || `Could not turn off ${label}'s always-on loop.`)
+      runs.mark('awake', actorId, false)
+      runs.setLoopRunId(actorId)
+      runs.markAsleep(projectId, slug)
+      // The main process ends the message in the desk.
+      runs.applyDecision(projectId, slug, memberSleepWorkCardDecision({ slug, kind: 'always_on_off' }))
+      await panel.reloadProjectTeam(projectId)
+      runs.markAsleep(projectId, slug)
+      tell(`${label} is sleeping.`)
+      return { ok: true }
+    } catch (error) {
+      return fail(notSwitched(member, error))
     }
   }
 
@@ -370,6 +378,9 @@ export function createMemberActions({
     })
   }
 }
+
+const notSwitched = ({ label }: Member, error: unknown) =>
+  messageOf(error, `Could not update ${label}'s always-on loop.`)
 
 function switchedOnNotice(label: string, state?: ProjectMemberAlwaysOnState | null): string {
   if (state?.pausedReason) return `${label} is waiting on you and tries again on the next run.`
