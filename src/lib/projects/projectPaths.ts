@@ -1,6 +1,10 @@
 /**
  * Pages name the folder of a project by its path with almost every request. Nothing acts on such a path before one of
- * these has let it through.
+ * these has let it through:
+ *
+ * - `safeProjectPathAsync`: the folder of a project that the person has added;
+ * - `safeTaskProjectPathAsync`: also one where projects lie, once the product's tool keeps tasks there, to read them;
+ * - `safeTaskCaptureProjectPathAsync` (`tasks/requests`): also one there that only has the product's folder, for a new task.
  */
 import { isAbsolute, relative, resolve } from 'node:path'
 import type { Project } from '../../types'
@@ -16,10 +20,7 @@ export interface ProjectPathsNeeds {
 export type ProjectPaths = ReturnType<typeof createProjectPaths>
 
 export function createProjectPaths({ readProjectsAsync, neighbours }: ProjectPathsNeeds) {
-  /**
-   * The folder of a project that the person has added, or null. It has to be named as it was added: no link is
-   * followed and no folder below it passes.
-   */
+  /** The folder has to be named as it was added: no link is followed and no folder below it passes. */
   async function safeProjectPathAsync(path: unknown): Promise<string | null> {
     const folder = await resolveProjectDirectoryAsync(path)
     if (!folder) return null
@@ -36,7 +37,6 @@ export function createProjectPaths({ readProjectsAsync, neighbours }: ProjectPat
   return {
     safeProjectPathAsync,
 
-    /** A folder whose tasks may be read: a project, or one that the product's tool has set up where projects lie. */
     safeTaskProjectPathAsync: async (path: unknown): Promise<string | null> =>
       (await safeProjectPathAsync(path)) ?? discoveredProjectPath(path),
   }

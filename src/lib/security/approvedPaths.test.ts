@@ -17,18 +17,18 @@ test('a link made a moment after its path was checked is seen for what it is', a
 test('an approved folder is looked up once in five seconds', async () => {
   const folder = temporaryFolder()
   let time = 0
-  const { canonicalRootPathAsync } = createApprovedPaths({ userDataFolder: folder, now: () => time })
+  const { canonicalRootPath } = createApprovedPaths({ userDataFolder: folder, now: () => time })
   const [old, moved, link] = [join(folder, 'old'), join(folder, 'moved'), join(folder, 'link')] as const
   mkdirSync(old)
   symlinkSync(old, link)
-  expect(await canonicalRootPathAsync(link)).toBe(old)
+  expect(await canonicalRootPath(link)).toBe(old)
   renameSync(old, moved)
   rmSync(link)
   symlinkSync(moved, link)
   time = 4999
-  expect(await canonicalRootPathAsync(link)).toBe(old)
+  expect(await canonicalRootPath(link)).toBe(old)
   time = 5000
-  expect(await canonicalRootPathAsync(link)).toBe(moved)
+  expect(await canonicalRootPath(link)).toBe(moved)
 })
 
 test('files approved in earlier runs are read once, and only whole paths count', async () => {

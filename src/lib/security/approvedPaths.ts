@@ -34,7 +34,7 @@ export function createApprovedPaths({ userDataFolder, now = Date.now }: Approved
   }
 
   /** The same for an approved folder that many checks in a row compare with: it may be five seconds old. */
-  function canonicalRootPathAsync(root: string): Promise<string> {
+  function canonicalRootPath(root: string): Promise<string> {
     const absolute = resolve(root)
     const known = canonicalRoots.get(absolute)
     if (known && now() < known.until) return known.path
@@ -55,7 +55,7 @@ export function createApprovedPaths({ userDataFolder, now = Date.now }: Approved
     sessionApprovedReadPaths,
     sessionApprovedReadRoots,
     canonicalExistingPathAsync,
-    canonicalRootPathAsync,
+    canonicalRootPath,
 
     /** Settles when the files approved in earlier runs are known; they are read once. */
     loadApprovedFilePathsAsync(): Promise<void> {

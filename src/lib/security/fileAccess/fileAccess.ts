@@ -37,7 +37,7 @@ export function createFileAccess({ home, platform, env, approved, neighbours }: 
   async function canonicalPathIsUnderAsync(path: string, folder: string): Promise<boolean> {
     const [child, parent] = await Promise.all([
       approved.canonicalExistingPathAsync(path),
-      approved.canonicalRootPathAsync(folder),
+      approved.canonicalRootPath(folder),
     ])
     return pathIsUnder(child, parent)
   }

@@ -29,7 +29,7 @@ export interface TaskRequestsNeeds {
 export function createTaskRequests(needs: TaskRequestsNeeds) {
   const { runNuvroTaskCommand: run, safeProjectPathAsync, discoveryRoots } = needs
 
-  /** Where a new task may be written: a project, or a checkout that has the product's folder. */
+  /** For a new task. `projectPaths.ts` says how it differs from its siblings. */
   async function safeTaskCaptureProjectPathAsync(path: unknown): Promise<string | null> {
     const project = await safeProjectPathAsync(path)
     if (project) return project
