@@ -125,11 +125,11 @@ test('the newest missions and steering lines come with the tasks, each as it was
       owner: null,
       status: 'planning',
       always_on: false,
+      last_tick_at: '2025',
       verifier_result: { status: 0, passed: false, stdout: '' },
     },
     { id: 'm60', owner: 'ada', verifier_result: null },
   ])
-  expect(shown.missions?.[0]).not.toHaveProperty('last_tick_at')
   expect(shown.steering).toMatchObject([
     { id: 's2', scope: { member: 'ada', project: null }, memory: times(8, () => `${'x'.repeat(177)}...`) },
     { id: 's1', status: 'active', raw: null, scope: null },
