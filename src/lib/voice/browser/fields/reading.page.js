@@ -25,12 +25,12 @@ import { isRegion } from './region.page.js'
 /** @import { AnyElement } from '../page/elements.page.js' */
 /** @import { FieldRule } from './fieldRule' */
 
+const HIDDEN_VALUE = { value: '', valueLength: null, redacted: true }
+
 /** Of any element, field or not. @param {FieldRule} rule */
 export const readFocusedStatus = rule =>
   withField(rule, field => {
-    const value = isSecret(field)
-      ? { value: '', valueLength: null, redacted: true }
-      : previewOf(contentOf(field))
+    const value = isSecret(field) ? HIDDEN_VALUE : previewOf(contentOf(field))
     return { isField: belongsTo(field, 'field'), ...value, ...locksOf(field), ...caretOf(field) }
   })
 
@@ -41,6 +41,7 @@ export const readNamedStatus = rule =>
       ? ['unchecked', 'checked']
       : belongsTo(field, 'radio') && ['not selected', 'selected']
     const checked = checkedState(field)
+    if (!words && isSecret(field)) return { ...HIDDEN_VALUE, ...locksOf(field) }
     const value = words ? { value: words[Number(checked)], checked } : previewOf(clean(fieldValue(field)))
     return { ...value, ...locksOf(field) }
   })
@@ -49,6 +50,7 @@ export const readNamedStatus = rule =>
 export const readValue = rule =>
   withField(rule, field => {
     if (!belongsTo(field, 'value') || isDisabled(field)) return 'unsafe'
+    if (isSecret(field)) return 'sensitive'
     const value = fieldValue(field)
     if (isSensitive(value)) return 'sensitive'
     return { value, valueLength: value.length, empty: value === '', readOnly: isReadOnly(field) }

@@ -1,5 +1,6 @@
 /** The selection and the caret: the field's own, or the document's in an editable region. */
 import { cut, isReadOnly, isSensitive, shownText } from '../page/elements.page.js'
+import { isSecret } from '../page/formFields.page.js'
 import { caretOf, hasValue, withField } from './field.page.js'
 import { isRegion, rangeOver, selectedRangeIn, selectRange } from './region.page.js'
 
@@ -12,7 +13,7 @@ export const readSelection = (rule, isWhole) =>
     const selected = selectedIn(field)
     if (typeof selected === 'string') return selected
     const { text } = selected
-    if (isSensitive(text)) return 'sensitive'
+    if (isSensitive(text) || isSecret(field)) return 'sensitive'
     return {
       selectedText: isWhole ? text : undefined,
       selectedPreview: cut(text, 240),

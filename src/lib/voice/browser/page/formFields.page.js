@@ -10,6 +10,7 @@ import {
   SHORT_FIELD_LABEL,
   shownText,
   tagOf,
+  typeOf,
   withRole,
 } from './elements.page.js'
 
@@ -50,13 +51,25 @@ function isGroupAnswered(radio) {
   return namesakes.some(other => isInputOf(other, 'radio') && other.checked && other.form === radio.form)
 }
 
-/** A password, or what the page's label calls a secret. @param {AnyElement} field */
-export const isSecret = field =>
-  isInputOf(field, 'password') || isSensitive(labelOf(field, SHORT_FIELD_LABEL))
+const SECRET_KINDS = /\b(current-password|new-password|one-time-code|cc-number|cc-csc)\b/i
 
-/** The text inside a `textarea` is only what it began with, and that inside a `select` is its options. @param {AnyElement} field */
+/** Shown as dots, or a secret by what the page tells browsers of it: a button may have made the dots readable. @param {AnyElement} field */
+export const isMasked = field =>
+  typeOf(field) === 'password' ||
+  SECRET_KINDS.test(attribute(field, 'autocomplete')) ||
+  !['none', ''].includes(getComputedStyle(field).getPropertyValue('-webkit-text-security'))
+
+/** Masked, or what the page's label calls a secret. @param {AnyElement} field */
+export const isSecret = field => isMasked(field) || isSensitive(labelOf(field, SHORT_FIELD_LABEL))
+
+/**
+ * The text inside a `textarea` is only what it began with, and that inside a `select` is its options. The value of a list's
+ * item is its number.
+ * @param {AnyElement} field
+ */
 export const heldText = field =>
-  clean(field.value) || (['textarea', 'select'].includes(tagOf(field)) ? '' : shownText(field))
+  (typeof field.value === 'string' && clean(field.value)) ||
+  (['textarea', 'select'].includes(tagOf(field)) ? '' : shownText(field))
 
 /** @param {AnyElement} field */
 export const isEmptyField = field =>
@@ -74,11 +87,11 @@ export function isInvalid(field, empty) {
 
 /** The browser's message may quote what was typed, or tell how long it is. @param {AnyElement} field */
 export function complaintOf(field) {
-  const isPassword = isInputOf(field, 'password')
-  const isWithheld = isPassword || isSensitive(heldText(field))
+  const redacted = isMasked(field)
+  const isWithheld = redacted || isSensitive(heldText(field))
   return {
     flags: VALIDITY_FLAGS.filter(flag => field.validity?.[flag]),
-    redacted: isPassword,
+    redacted,
     message: isWithheld ? '' : cut(clean(field.validationMessage), 200),
   }
 }
