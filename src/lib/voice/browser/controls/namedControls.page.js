@@ -6,6 +6,7 @@ import {
   isSafeControl,
   LINK_LABEL,
   LINKS,
+  leadsNowhere,
   linkAddress,
   PAGE_CONTROLS,
   press,
@@ -13,7 +14,6 @@ import {
 import {
   all,
   attribute,
-  bestNamed,
   cut,
   hasAria,
   isDisabled,
@@ -21,6 +21,7 @@ import {
   tagAndRole,
   takeFocus,
 } from '../page/elements.page.js'
+import { bestNamed } from '../page/lookup.page.js'
 import { CONTROL_LIST, FIELD_LIST } from '../wordLists'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
@@ -54,9 +55,10 @@ export function activateNamedControl(query) {
   if (!match) return NO_CONTROL
   const answer = controlAnswer(match)
   scrollToMiddle(match.element)
+  const isDead = answer.kind === 'link' ? leadsNowhere(match.element) : !match.element.click
+  if (isDead) return { ...answer, ok: false, error: 'control_not_clickable' }
   if (answer.kind === 'link') location.href = answer.href
-  else if (typeof match.element.click === 'function') press(match.element)
-  else return { ...answer, ok: false, error: 'control_not_clickable' }
+  else press(match.element)
   return answer
 }
 
@@ -66,10 +68,10 @@ export const linkToOpen = query => namedLink(query, linkAddress, CONTROL_LIST)
 /** @param {string} query */
 export const linkToCopy = query => namedLink(query, declaredAddress, FIELD_LIST)
 
-/** @param {string} query */
+/** What sends a form is never pressed, and takes its name from others: "save" is not "Save as new". @param {string} query */
 const usableControl = query =>
   bestNamed(
-    all(PAGE_CONTROLS),
+    [...all(PAGE_CONTROLS), ...all('input[type="submit" i], input[type="reset" i]')],
     query,
     CONTROL_LABEL,
     (control, label) => !isDisabled(control) && isSafeControl(control, label, CONTROL_LIST),

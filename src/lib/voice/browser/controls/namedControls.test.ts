@@ -10,7 +10,7 @@ test('the control that fits best is focused, told of and pressed once', async ()
   const menu = '<input type="button" value="Menu" aria-expanded="false">'
   const { act, page } =
     await open(`<a href="/m">Main menu</a><input type="button" value="Menu settings">${menu}
-    <button type="button">Save as new</button><button type="button" id="bar-_r_1_">Save</button><button type="button" disabled>Print</button><button type="button">Show password</button>${COUNT_CLICKS}`)
+    <button type="button">Save as new</button><button type="button" id="bar">Save</button><button type="button" disabled>Print</button><button type="button">Show password</button>${COUNT_CLICKS}`)
   const status = (query: string) => act('browser_named_page_control_status', { query })
   expect(await act('focus_browser_named_page_control', { query: 'menu' })).toMatchObject({
     message: 'Focused browser control Menu.',
@@ -20,7 +20,7 @@ test('the control that fits best is focused, told of and pressed once', async ()
     message: 'Browser button Menu is available.',
     observed: { ariaExpanded: 'false' },
   })
-  expect((await status('save')).message).toBe('Browser button Save Save is available.')
+  expect((await status('save')).message).toBe('Browser button bar Save Save is available.')
   expect((await status('print')).message).toBe('Browser button Print Print is disabled.')
   expect((await status('show')).error).toBe('No safe browser control status found named show.')
   expect((await act(ACTIVATE, { query: 'menu' })).message).toBe('Activated browser button Menu.')
@@ -33,6 +33,7 @@ test.each([
   '<button type="button" hidden>Next</button>',
   '<fieldset disabled><button type="button">Next</button></fieldset>',
   '<button type="button">Next: pay</button>',
+  '<button type="button">Next day delivery</button><input type="submit" value="Next">',
   '<form><div role="button">Next</div></form>',
   '<form id="f"></form><button role="button" form="f">Next</button>',
   '<form id="f"></form><button form="f"><span role="button">Next</span></button>',

@@ -1,4 +1,5 @@
 /** What all actions on a field share on this side: their spoken arguments, the way to the page, and the gist of its answer. */
+import { setTimeout as pause } from 'node:timers/promises'
 import { type Fields, numberOf } from '../../../base/json/fields'
 import type { FrontPage } from '../../actions/browser/frontTab'
 import type { Desktop } from '../../actions/desktop'
@@ -10,7 +11,11 @@ import formFields from '../page/formFields.page.js?raw'
 import { pageCode } from '../pageScript'
 import field from './field.page.js?raw'
 import type { FieldRule } from './fieldRule'
+import look from './look.page.js?raw'
 import region from './region.page.js?raw'
+
+/** Within this, a page has drawn what was done to it. */
+const DRAWING_MS = 50
 
 export interface FieldRequest {
   /** A function of the page code, and what it takes after the rule. */
@@ -29,7 +34,7 @@ export type FieldAnswer = Awaited<ReturnType<ReturnType<typeof fieldScript>>>
 
 /** The way to ask a family's page code. */
 export function fieldScript(...files: string[]) {
-  const call = pageCode(controls, formFields, field, region, ...files)
+  const call = pageCode(controls, formFields, look, field, region, ...files)
 
   return async function askField(desktop: Desktop, request: FieldRequest) {
     const {
@@ -41,6 +46,11 @@ export function fieldScript(...files: string[]) {
       refusalFacts,
     } = request
     const { front, page } = await askPage(desktop, call(name, rule, ...args), unparsed)
+    if (page.isLookDue === true) {
+      await pause(DRAWING_MS)
+      // Whoever has gone to another application meanwhile keeps the first answer.
+      Object.assign(page, (await askPage(desktop, call('lookAgain'), unparsed).catch(() => undefined))?.page)
+    }
     const element = bounded(page, { label: 120, tag: 30, role: 30, type: 30 })
     const [{ label }, { query }] = [element, rule]
     if (refusal && page.ok !== true) {

@@ -66,11 +66,13 @@ test('options come from suggestions and from lists that the page draws itself', 
   )
 })
 
-test('an option that the page draws itself is pressed, also when typing redraws the list', async () => {
-  const { say, page } = await open(`<form action="/sent">
+test('an option that the page draws itself is pressed when it is chosen, and never for a step or a risky one', async () => {
+  const { say, held, page } = await open(`<form action="/sent">
     <input aria-label="City" role="combobox" aria-controls="cities" data-it><div id="cities" role="listbox"></div></form>
     <script>
-      const draw = () => { cities.innerHTML = '<button role="option">Oslo</button><button role="option">Rome</button>' }
+      const draw = () => {
+        cities.innerHTML = ['Oslo', 'Rome', 'Delete all'].map(city => '<button role="option">' + city + '</button>').join('')
+      }
       cities.onclick = event => { document.title = event.target.textContent }
       document.querySelector('input').oninput = draw
       draw()
@@ -78,12 +80,17 @@ test('an option that the page draws itself is pressed, also when typing redraws 
   await say('set_browser_named_field_option', { query: 'city', text: 'rome' })
   expect(await page.title()).toBe('Rome')
   await say('step_browser_named_field_option', { query: 'city', direction: 'previous' })
-  expect(await page.title()).toBe('Oslo')
+  expect([await page.title(), await held()]).toEqual(['Rome', 'Oslo'])
+  expect(await say('set_browser_named_field_option', { query: 'city', text: 'delete all' })).toBe(
+    'Could not set browser option city: named_option_not_found.',
+  )
+  expect([await page.title(), await held()]).toEqual(['Rome', 'Oslo'])
 })
 
 test('a box or a switch is clicked, and only when it must change', async () => {
   const { act, say, events } = await open(
-    '<input aria-label="Gift" type="checkbox" data-it="focus"><hr aria-label="Dark" role="switch" aria-checked="mixed">',
+    `<input aria-label="Gift" type="checkbox" data-it="focus">
+    <hr aria-label="Dark" role="switch" aria-checked="mixed" onclick="setTimeout(() => { this.ariaChecked = 'true' })">`,
   )
   expect(await say('toggle_browser_focused_checkable')).toBe('Checked focused browser control Gift.')
   expect((await act('toggle_browser_focused_checkable', { checked: true })).observed).toMatchObject({
@@ -97,7 +104,8 @@ test('a box or a switch is clicked, and only when it must change', async () => {
 
 test('a switch or a radio that is a submit button is clicked, and sends no form', async () => {
   const { say, events } = await open(
-    '<form action="/sent"><button role="switch">Dark</button><button role="radio">Fast</button></form>',
+    `<form action="/sent" onclick="event.target.ariaChecked = 'true'">
+    <button role="switch">Dark</button><button role="radio">Fast</button></form>`,
   )
   await say('toggle_browser_named_checkable', { query: 'dark' })
   await say('select_browser_named_radio', { query: 'fast' })
@@ -106,20 +114,17 @@ test('a switch or a radio that is a submit button is clicked, and sends no form'
 
 test('a change that the page undoes is no success', async () => {
   const { say } = await open(`<form onclick="return false">
-    <input aria-label="Gift" type="checkbox"><input aria-label="Slow" type="radio"></form>`)
+    <input aria-label="Gift" type="checkbox"><input aria-label="Slow" type="radio"></form>
+    <button type="button" role="switch" aria-checked="false">Dark</button>`)
   expect(await say('toggle_browser_named_checkable', { query: 'gift' })).toBe(
     'Could not toggle browser control gift: field_value_not_accepted.',
   )
   expect(await say('select_browser_named_radio', { query: 'slow' })).toBe(
     'Could not select browser radio slow: field_value_not_accepted.',
   )
-})
-
-test('a radio clears the others of its own group', async () => {
-  const { say, page } = await open(`<p role="radio" aria-checked="true">Other</p>
-    <div role="radiogroup"><p role="radio" aria-checked="true">Slow</p><p role="radio" tabindex="0" data-it="focus">Fast</p></div>`)
-  expect(await say('select_browser_focused_radio')).toBe('Selected focused browser radio Fast Fast.')
-  expect(await page.locator('[aria-checked=true]').allInnerTexts()).toEqual(['Other', 'Fast'])
+  expect(await say('toggle_browser_named_checkable', { query: 'dark' })).toBe(
+    'Could not toggle browser control dark: field_value_not_accepted.',
+  )
 })
 
 test.each([

@@ -1,9 +1,10 @@
 /** Inserts, deletes and replaces a stretch of a field's text and leaves the rest as it is. */
 import { hasValue, withField } from './field.page.js'
+import { NOT_TAKEN } from './look.page.js'
 import { isRegion, rangeOver, selectedRangeIn, typeOver } from './region.page.js'
 import { hasCaret, lengthOf, selectedIn } from './selection.page.js'
 import { isForward, regionText, stretchAtCaret, stretchAtEdge, stretchToDelete } from './stretches.page.js'
-import { announceChange, assign } from './write.page.js'
+import { announceAndLook, assign, hasRoomFor } from './write.page.js'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
 /** @import { FieldRule } from './fieldRule' */
@@ -88,14 +89,15 @@ function editSelection(field, edit) {
 /** @param {AnyElement} field @param {Stretch} stretch @param {Edit} edit */
 function editValue(field, [start, end], edit) {
   const { data = '' } = edit
-  const caret = start + data.length
+  const [before, caret] = [field.value, start + data.length]
+  if (data && !hasRoomFor(field, caret + before.length - end)) return NOT_TAKEN
   field.focus()
   if (field.setRangeText) field.setRangeText(data, start, end, 'end')
   else {
     assign(field, 'value', field.value.slice(0, start) + data + field.value.slice(end))
     field.setSelectionRange?.(caret, caret)
   }
-  announceChange(field, new InputEvent('input', { ...edit, bubbles: true }))
+  announceAndLook(field, before, new InputEvent('input', { ...edit, bubbles: true }))
   return {
     replacedLength: end - start,
     valueLength: lengthOf(field),

@@ -87,6 +87,15 @@ test.each([
     null,
   ],
   [region('\n  ab<br>\n'), DELETE_NAMED, 'last_character', '\n  a<br>\n', null],
+  [region('<i contenteditable="false">@Ann Lee</i> see you'), DELETE_NAMED, 'first_word', 'see you', null],
+  [
+    region('a<hr contenteditable="false">'),
+    'insert_browser_named_field_text',
+    '',
+    'a<hr contenteditable="false">XY',
+    null,
+  ],
+  [input('今日は良い天気です。'), DELETE_NAMED, 'last_word', '今日は良い天気', 7],
 ])('%j, %s %s leaves %j', async (html, kind, target, after, cursorPosition) => {
   const { act, held, hasFocus } = await open(html)
   expect(await act(kind, { query: 'note', text: 'XY', target })).toMatchObject({
@@ -113,6 +122,27 @@ test('an editor that writes its own text is asked to, and clearing it moves no f
     ['insertText', 'c', 'o'],
   ])
   expect(await held()).toBe('<p>old</p>')
+})
+
+test.each([
+  [
+    `${region('<p>old</p>')}<script>addEventListener('beforeinput', event => event.preventDefault())</script>`,
+  ],
+  [
+    `<input aria-label="Note" value="old" data-it oninput="setTimeout(() => { this.value = this.value.replace(/\\W.*/, '') })">`,
+  ],
+  ['<input aria-label="Note" value="old" maxlength="4" data-it>'],
+])('what the page takes back is not told as done: %s', async html => {
+  const { say, held } = await open(html)
+  const before = await held()
+  for (const [kind, deed] of [
+    ['set_browser_named_field_text', 'set'],
+    ['insert_browser_named_field_text', 'insert'],
+  ] as const)
+    expect(await say(kind, { query: 'note', text: '(5) 6' })).toBe(
+      `Could not ${deed} browser field note: field_value_not_accepted.`,
+    )
+  expect(await held()).toBe(before)
 })
 
 test('each edit tells the page what kind it was', async () => {

@@ -3,7 +3,6 @@ import { CONTROL_LABEL, LINK_LABEL, LINKS, PAGE_CONTROLS } from '../page/control
 import {
   all,
   attribute,
-  bestNamed,
   clean,
   FIELD_LABEL,
   focusedElement,
@@ -17,8 +16,10 @@ import {
   typeOf,
   withRole,
 } from '../page/elements.page.js'
-import { FORM_FIELDS, heldText, isInputOf, VALUE_FIELDS } from '../page/formFields.page.js'
+import { FORM_FIELDS, heldText, isInputOf, isMasked, VALUE_FIELDS } from '../page/formFields.page.js'
+import { bestNamed } from '../page/lookup.page.js'
 import { CONTROL_LIST, EDITING_LIST, FIELD_LIST } from '../wordLists'
+import { isLookDue } from './look.page.js'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
 /** @import { ElementSet, FieldRule } from './fieldRule' */
@@ -77,7 +78,7 @@ export function withField(rule, work, isCandidate = () => true) {
   }
   if (typeof outcome === 'string') return { ...refusal(outcome), ...facts }
   if (rule.focusAfterwards) element.focus()
-  return { ok: true, active: true, query, ...facts, ...place, ...outcome }
+  return { ok: true, isLookDue: isLookDue(), active: true, query, ...facts, ...place, ...outcome }
 }
 
 /** @param {AnyElement} element @param {ElementSet} set */
@@ -113,18 +114,24 @@ function focusedField(rule) {
 function namedField(rule, query, isCandidate) {
   const { set = 'field' } = rule
   const fields = all(ELEMENT_SETS[set][0]).filter(field => belongsTo(field, set))
-  const best = (/** @type {(field: AnyElement, label: string) => boolean} */ isAllowed) =>
-    bestNamed(fields, query, sourcesOf(rule), isAllowed)
+  const sources = sourcesOf(rule)
+  const isSafe = (/** @type {AnyElement} */ field) => !isBlocked(rule, labelOf(field, sources))
+  const blocked = rule.blockedMatchRefuses ? fields.filter(field => !isSafe(field)) : []
   return (
-    (rule.blockedMatchRefuses && best((_, label) => isBlocked(rule, label))) ||
-    best((field, label) => !isBlocked(rule, label) && !isLocked(rule, field) && isCandidate(field)) ||
+    bestNamed(blocked, query, sources, () => true) ??
+    bestNamed(
+      fields,
+      query,
+      sources,
+      field => isSafe(field) && !isLocked(rule, field) && isCandidate(field),
+    ) ??
     'none'
   )
 }
 
 /** A button is named by its `value` attribute, but UI frameworks keep a typed password there too. @param {FieldRule} rule @param {AnyElement} [element] */
 const sourcesOf = ({ label = 'field' }, element) =>
-  LABEL_SOURCES[label].filter(source => !(source === 'value' && element?.type === 'password'))
+  LABEL_SOURCES[label].filter(source => !(source === 'value' && element && isMasked(element)))
 
 /** @param {FieldRule} rule @param {string} label */
 const isBlocked = ({ blockedBy }, label) => blockedBy !== undefined && BLOCKED_LABELS[blockedBy].test(label)

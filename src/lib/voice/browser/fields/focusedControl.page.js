@@ -4,6 +4,7 @@ import {
   isButton,
   isLink,
   isSafeButton,
+  leadsNowhere,
   linkAddress,
   press,
   submitsOrResets,
@@ -50,6 +51,7 @@ export const activateControl = rule =>
     if (isLink(control) && (control.href || attribute(control, 'href'))) {
       const href = linkAddress(control)
       if (!href) return faultOfAddress(attribute(control, 'href'))
+      if (leadsNowhere(control)) return 'unsupported'
       location.href = href
       return { activatedAs: 'link', href }
     }

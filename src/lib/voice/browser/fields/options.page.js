@@ -8,13 +8,22 @@ import {
   distinctBy,
   hasAria,
   isDisabled,
-  isVisible,
   normalized,
   shownText,
   tagOf,
 } from '../page/elements.page.js'
+import { isReachable } from '../page/lookup.page.js'
+import { CONTROL_LIST } from '../wordLists'
 import { hasValue, withField } from './field.page.js'
-import { announceChange, NOT_TAKEN, writeOption, writeValue } from './write.page.js'
+import { lookLater, NOT_TAKEN } from './look.page.js'
+import {
+  announceAndLook,
+  announceChange,
+  bestOption,
+  lookAtValue,
+  writeOption,
+  writeValue,
+} from './write.page.js'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
 /** @import { FieldRule } from './fieldRule' */
@@ -41,22 +50,25 @@ export const chooseOption = (rule, text) =>
   withField(
     rule,
     field => {
-      const [wanted, options] = [normalized(text), enabledOptionsOf(field)]
-      const chosen =
-        options.find(option => namesOf(option).includes(wanted)) ??
-        options.find(option => namesOf(option).some(name => name.includes(wanted)))
-      if (!chosen) return 'noOption'
+      const options = enabledOptionsOf(field)
+      const chosen = bestOption(options, text, namesOf)
+      if (!chosen || isRisky(chosen)) return 'noOption'
       if (!hasValue(field)) return 'unwritable'
+      const before = field.value
       if (!showOption(field, chosen)) return NOT_TAKEN
       if (rule.query && tagOf(field) !== 'select') pointAt(field, chosen)
+      const written = field.value
       announceChange(field)
-      pressDrawn(field, chosen)
+      // After a press the page may leave another text, or none.
+      if (pressDrawn(field, chosen))
+        lookLater(field, () => !before || before === written || field.value !== before)
+      else lookAtValue(field, before, written)
       return { selectedText: cut(chosen.text, 240), optionCount: options.length }
     },
     field => enabledOptionsOf(field).length > 0,
   )
 
-/** Never wraps around. @param {FieldRule} rule @param {'next' | 'previous'} direction */
+/** Never wraps around. In a combo box it only moves: there, a press may send, open or delete. @param {FieldRule} rule @param {'next' | 'previous'} direction */
 export const stepOption = (rule, direction) =>
   withField(
     rule,
@@ -67,16 +79,19 @@ export const stepOption = (rule, direction) =>
       const place = direction === 'next' ? current + 1 : (current < 0 ? options.length : current) - 1
       const chosen = options[place]
       if (!chosen) return 'boundary'
-      if (!hasValue(field) && !isListBox(field)) return 'unsupported'
+      if (isListBox(field) ? isRisky(chosen) : !hasValue(field)) return 'unsupported'
+      const before = field.value
       if (hasValue(field) && !showOption(field, chosen)) return NOT_TAKEN
 
-      for (const { node } of options) {
+      if (isListBox(field)) pressDrawn(field, chosen)
+      const isMultiple = hasAria(field, 'multiselectable')
+      for (const { node } of isMultiple ? [chosen] : options) {
         node.setAttribute('aria-selected', String(node === chosen.node))
         if ('selected' in node) node.selected = node === chosen.node
       }
       pointAt(field, chosen)
-      announceChange(field)
-      pressDrawn(field, chosen)
+      if (hasValue(field)) announceAndLook(field, before)
+      else announceChange(field)
       return {
         selectedText: cut(chosen.text, 240),
         optionCount: options.length,
@@ -117,6 +132,12 @@ function optionsOf(field, withDescendants = false) {
 const enabledOptionsOf = (field, withDescendants = false) =>
   optionsOf(field, withDescendants).filter(({ node }) => !isDisabled(node))
 
+/** The page draws it, so it counts only once it was pressed, and a press may do anything. @param {Option} option */
+const isDrawn = ({ node }) => node.matches('[role="option"]')
+
+/** @param {Option} option */
+const isRisky = option => isDrawn(option) && CONTROL_LIST.test(option.text)
+
 /** @param {Option} option */
 const namesOf = ({ text, value }) => [normalized(text), normalized(value)]
 
@@ -144,16 +165,19 @@ function pointAt(field, { node }) {
 }
 
 /**
- * An option that the page draws itself counts only once it was pressed. The new text may have made the page draw its list
- * anew. In a list of several choices, a press on one of them would take it back.
+ * Whether it was pressed. The new text may have made the page draw its list anew. In a list of several choices, a press on one of them would take it
+ * back.
  * @param {AnyElement} field @param {Option} option
  */
-function pressDrawn(field, { node, text }) {
-  const drawn = node.isConnected
-    ? node
-    : optionsOf(field, isListBox(field)).find(option => option.text === text)?.node
-  if (!drawn?.matches('[role="option"]') || !isVisible(drawn)) return
-  const isTaken = hasAria(drawn, 'selected') && drawn.closest('[aria-multiselectable="true"]')
-  const isLink = drawn.closest('a[href]') || drawn.querySelector('a[href]')
-  if (!isTaken && !isLink) withoutSending(drawn, () => press(drawn))
+function pressDrawn(field, option) {
+  const drawn = option.node.isConnected
+    ? option
+    : optionsOf(field, isListBox(field)).find(({ text }) => text === option.text)
+  if (!drawn || !isDrawn(drawn) || !isReachable(drawn.node)) return false
+  const { node } = drawn
+  const isTaken = hasAria(node, 'selected') && node.closest('[aria-multiselectable="true"]')
+  const isLink = node.closest('a[href]') || node.querySelector('a[href]')
+  if (isTaken || isLink) return false
+  withoutSending(node, () => press(node))
+  return true
 }

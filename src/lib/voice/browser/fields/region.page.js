@@ -1,8 +1,13 @@
 /** Editable regions: parts of a page that are written in without being a form field. */
-import { attribute } from '../page/elements.page.js'
+import { all, attribute } from '../page/elements.page.js'
+import { essence, lookLater } from './look.page.js'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
 /** @typedef {{ inputType: string, data?: string }} Edit As its `input` event tells it. */
+
+/** What is moved and deleted only as a whole: a picture, a mention, a card. */
+export const PIECES =
+  'img, svg, video, canvas, iframe, object, input, textarea, select, button, [contenteditable="false"]'
 
 /** A form control keeps its own value, also where it lies inside a region. @param {AnyElement} field */
 export const isRegion = field =>
@@ -40,10 +45,35 @@ export function typeOver(region, range, { data, inputType }) {
   region.focus()
   selectRange(range)
   const told = data ? { inputType: 'insertText', data } : { inputType }
-  const init = { ...told, targetRanges: [new StaticRange(range)] }
-  const event = new InputEvent('beforeinput', { ...init, bubbles: true, cancelable: true, composed: true })
-  const deletion = inputType === 'deleteContentForward' ? 'forwardDelete' : 'delete'
-  // An editor that cancels it has done the work itself.
-  if (region.dispatchEvent(event)) document.execCommand(data ? 'insertText' : deletion, false, data)
+  const init = { ...told, bubbles: true, composed: true }
+  const asked = { ...init, cancelable: true, targetRanges: [new StaticRange(range)] }
+  const isDone = changeOf(region, range, data)
+  const place = range.cloneRange()
+  // An editor that cancels it does the work itself.
+  if (region.dispatchEvent(new InputEvent('beforeinput', asked))) {
+    const deletion = inputType === 'deleteContentForward' ? 'forwardDelete' : 'delete'
+    document.execCommand(data ? 'insertText' : deletion, false, data)
+    // Beside pictures and locked pieces the browser may drop the words, and says that all went well.
+    if (!isDone()) {
+      place.deleteContents()
+      if (data) place.insertNode(document.createTextNode(data))
+      place.collapse()
+      selectRange(place)
+      region.dispatchEvent(new InputEvent('input', init))
+    }
+  }
   region.dispatchEvent(new Event('change', { bubbles: true }))
+  lookLater(region, isDone)
+}
+
+/** What tells later whether the region shows the edit. @param {AnyElement} region @param {Range} range */
+function changeOf(region, range, data = '') {
+  const shown = () => `${region.innerText}${all(PIECES, region).length}`
+  const [before, old, wanted] = [shown(), essence(region.innerText), essence(data)]
+  const isWhole = essence(range) === old
+  return () => {
+    const text = essence(region.innerText)
+    if (isWhole && text === wanted) return true
+    return shown() !== before && text.includes(wanted) && !(isWhole && old && text.includes(old))
+  }
 }

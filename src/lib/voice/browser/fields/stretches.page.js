@@ -1,14 +1,17 @@
 /** Where a text's first, last, previous or next character or word lies, also in an editable region. */
 import { tagOf } from '../page/elements.page.js'
+import { PIECES } from './region.page.js'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
 /** @typedef {[start: number, end: number]} Stretch Empty where there is no such character or word. */
 /** @typedef {{ node: Node | null, text: string }} Piece A text, a line break, or with no node the edge of a block. */
 
-/** Each is a character and a word of its own, so that none goes along with the white space beside it. */
-const PICTURES = 'img, svg, video, canvas, iframe, object, input, textarea, select, button'
-const PICTURE = '\ufffc'
+/** Stands for a piece, which is a character and a word of its own, so that none goes along with the white space beside it. */
+const PIECE = '\ufffc'
 const WORDS = /\ufffc|[^\s\ufffc]+/g
+/** These are written without blanks between the words. */
+const UNSPACED =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
 
 /** @param {string} target */
 export const isForward = target => /^(first|next)_/.test(target)
@@ -19,9 +22,21 @@ export function stretchAtEdge(text, target) {
     return isForward(target)
       ? [0, [...text.slice(0, 2)][0]?.length ?? 0]
       : [text.length - ([...text.slice(-2)].pop()?.length ?? 0), text.length]
-  const words = text.match(WORDS) ?? ['']
+  const words = (text.match(WORDS) ?? ['']).flatMap(word => (UNSPACED.test(word) ? wordsWithin(word) : word))
   const [start, end] = [text.length - text.trimStart().length, text.trimEnd().length]
-  return isForward(target) ? [start, start + words[0].length] : [end - (words.pop()?.length ?? 0), end]
+  return isForward(target)
+    ? [start, start + (words[0]?.length ?? 0)]
+    : [end - (words.pop()?.length ?? 0), end]
+}
+
+/** A mark stays with the word before it, as elsewhere. @param {string} text */
+function wordsWithin(text) {
+  /** @type {string[]} */
+  const words = []
+  for (const { segment, isWordLike } of new Intl.Segmenter(undefined, { granularity: 'word' }).segment(text))
+    if (isWordLike || words.length === 0) words.push(segment)
+    else words.push(words.pop() + segment)
+  return words
 }
 
 /** A word that goes takes the white space on both its sides along. @param {string} text @param {string} target @returns {Stretch} */
@@ -72,7 +87,7 @@ function piecesOf(node) {
   const { display } = getComputedStyle(node)
   if (display === 'none') return []
   if (tagOf(node) === 'br') return [{ node, text: '\n' }]
-  if (node.matches(PICTURES)) return [{ node, text: PICTURE }]
+  if (node.matches(PIECES)) return [{ node, text: PIECE }]
   const inner = [...node.childNodes].flatMap(piecesOf)
   const edge = { node: null, text: '\n' }
   return /^(inline|contents)/.test(display) ? inner : [edge, ...inner, edge]

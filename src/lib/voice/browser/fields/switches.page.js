@@ -1,40 +1,23 @@
 /** Checkboxes, switches, radio buttons, and fields that step up and down. */
 import { withoutSending } from '../page/controls.page.js'
-import { all, attribute, clean, cut, tagOf, withRole } from '../page/elements.page.js'
+import { attribute, clean, cut, tagOf } from '../page/elements.page.js'
 import { checkedState, isTickBox } from '../page/formFields.page.js'
 import { hasValue, withField } from './field.page.js'
-import { announceChange, assign, NOT_TAKEN, writeValue } from './write.page.js'
+import { lookLater } from './look.page.js'
+import { announceChange, assign, writeValue } from './write.page.js'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
 /** @import { FieldRule } from './fieldRule' */
 
 /** @param {FieldRule} rule @param {boolean | null} checked Null toggles. */
 export const setChecked = (rule, checked) =>
-  withField(rule, field => {
-    const before = checkedState(field)
-    const wanted = checked ?? !before
-    if (wanted === before) return stateAfter(field, before)
-    if (isTickBox(field)) return clickInput(field, before)
-    clickWidget(field)
-    // A framework may draw the new state only after this script has ended.
-    if (checkedState(field) !== wanted) field.setAttribute('aria-checked', String(wanted))
-    announceChange(field)
-    return stateAfter(field, before)
-  })
+  withField(rule, field => switchTo(field, checked ?? !checkedState(field)))
 
 /** @param {FieldRule} rule */
 export const selectRadio = rule =>
   withField(rule, field => {
-    const before = checkedState(field)
-    if (isTickBox(field) && !before) return clickInput(field, before)
-    if (!isTickBox(field)) {
-      if (!before) clickWidget(field)
-      const group = field.closest(withRole('radiogroup'))
-      for (const radio of group ? all(withRole('radio'), group) : [field])
-        radio.setAttribute('aria-checked', String(radio === field))
-    }
-    announceChange(field)
-    return stateAfter(field, before)
+    if (checkedState(field)) announceChange(field)
+    return switchTo(field, true)
   })
 
 /**
@@ -53,23 +36,22 @@ export const stepField = (rule, steps) =>
     return { value: cut(clean(value), 240) }
   })
 
-/** @param {AnyElement} field @param {boolean | null} before */
-const stateAfter = (field, before) => ({
-  checked: checkedState(field),
-  changed: checkedState(field) !== before,
-})
-
-/** @param {AnyElement} widget */
-const clickWidget = widget => withoutSending(widget, () => widget.click?.())
-
 /**
- * UI frameworks hear of nothing but a click, and from here it can't be seen whether one is there. A page that doesn't
- * want the change undoes it.
- * @param {AnyElement} input @param {boolean | null} before
+ * By a click, as UI frameworks hear of nothing else, and from here it can't be seen whether one is there. The page alone
+ * says what state that led to.
+ * @param {AnyElement} field @param {boolean} wanted
  */
-function clickInput(input, before) {
-  input.click()
-  return checkedState(input) === before ? NOT_TAKEN : stateAfter(input, before)
+function switchTo(field, wanted) {
+  const changed = checkedState(field) !== wanted
+  if (changed) {
+    if (isTickBox(field)) field.click()
+    else {
+      withoutSending(field, () => field.click?.())
+      announceChange(field)
+    }
+    lookLater(field, () => checkedState(field) === wanted)
+  }
+  return { checked: wanted, changed }
 }
 
 /** The new value, or null when it can't be stepped. @param {AnyElement} input @param {number} steps */

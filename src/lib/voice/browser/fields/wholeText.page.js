@@ -1,27 +1,34 @@
 /** Sets and clears all that a field holds. */
 import { clean, isDisabled, normalized, tagOf } from '../page/elements.page.js'
 import { caretOf, contentOf, hasValue, withField } from './field.page.js'
+import { NOT_TAKEN } from './look.page.js'
 import { isRegion, rangeOver, typeOver } from './region.page.js'
-import { announceChange, NOT_TAKEN, writeOption, writeValue } from './write.page.js'
+import { announceAndLook, bestOption, writeOption, writeValue } from './write.page.js'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
 /** @import { FieldRule } from './fieldRule' */
 
 /** @param {FieldRule} rule @param {string} text */
 export const setText = (rule, text) =>
-  withField(rule, field => {
-    const refusal = tagOf(field) === 'select' ? chooseByText(field, text) : writeText(field, text)
-    if (refusal) return refusal
-    return { valueLength: text.length, ...caretOf(field) }
-  })
+  withField(
+    rule,
+    field => {
+      const refusal = tagOf(field) === 'select' ? chooseByText(field, text) : writeText(field, text)
+      if (refusal) return refusal
+      return { valueLength: text.length, ...caretOf(field) }
+    },
+    // A button that opens a drawn list takes no text, and the native list behind it does.
+    field => hasValue(field) || isRegion(field),
+  )
 
 /** @param {FieldRule} rule */
 export const clearText = rule =>
   withField(rule, field => {
     const [previous, focused] = [contentOf(field), /** @type {AnyElement | null} */ (document.activeElement)]
     if (tagOf(field) === 'select') {
+      const before = field.value
       field.selectedIndex = [...field.options].findIndex(({ value, text }) => !clean(value) || !clean(text))
-      announceChange(field)
+      announceAndLook(field, before)
     } else {
       const refusal = writeText(field, '')
       if (refusal) return refusal
@@ -37,14 +44,15 @@ export const clearText = rule =>
 
 /** Answers why it couldn't. @param {AnyElement} list @param {string} text */
 function chooseByText(list, text) {
-  const [wanted, options] = [normalized(text), [...list.options].filter(option => !isDisabled(option))]
+  const options = [...list.options].filter(option => !isDisabled(option))
   const option =
-    options.find(option => normalized(option.text) === wanted) ??
-    options.find(option => normalized(option.value) === wanted) ??
-    options.find(option => normalized(option.text).includes(wanted))
+    options.find(option => normalized(option.text) === normalized(text)) ??
+    options.find(option => normalized(option.value) === normalized(text)) ??
+    bestOption(options, text, option => [normalized(option.text)])
   if (!option) return 'select_option_not_found'
+  const before = list.value
   writeOption(list, option)
-  announceChange(list)
+  announceAndLook(list, before)
   return ''
 }
 
@@ -55,8 +63,9 @@ function writeText(field, text) {
     return ''
   }
   if (!hasValue(field)) return 'field_not_editable'
+  const before = field.value
   if (!writeValue(field, text)) return NOT_TAKEN
   if (typeof field.selectionStart === 'number') field.setSelectionRange(text.length, text.length)
-  announceChange(field)
+  announceAndLook(field, before)
   return ''
 }

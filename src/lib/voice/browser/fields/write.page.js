@@ -1,8 +1,10 @@
 /** Writes a field so that the page's own code learns of it. */
+import { normalized } from '../page/elements.page.js'
+import { essence, lookLater } from './look.page.js'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
 
-export const NOT_TAKEN = 'field_value_not_accepted'
+const LIMITED = ['text', 'search', 'tel', 'url', 'email', 'textarea']
 
 /** UI frameworks watch the element's own setter, and take what went through it for no news. @param {AnyElement} field @param {string} property @param {unknown} value */
 export function assign(field, property, value) {
@@ -12,11 +14,16 @@ export function assign(field, property, value) {
 /** False, with the old value back in place, when the field can't hold the text: words in a date, say. @param {AnyElement} field @param {string} text */
 export function writeValue(field, text) {
   const before = field.value
+  if (!hasRoomFor(field, text.length)) return false
   assign(field, 'value', text)
   if (holds(field, text)) return true
   assign(field, 'value', before)
   return false
 }
+
+/** Only who types is stopped by the field itself. @param {AnyElement} field @param {number} length */
+export const hasRoomFor = (field, length) =>
+  !(field.maxLength >= 0 && length > field.maxLength && LIMITED.includes(field.type))
 
 /** Options may share a value, so the one that is meant is marked too. @param {AnyElement} list @param {AnyElement} option */
 export function writeOption(list, option) {
@@ -24,10 +31,47 @@ export function writeOption(list, option) {
   option.selected = true
 }
 
+/**
+ * One that is called so, else one in which a word begins so: "US" is no part of "Austria".
+ * @template Option @param {Option[]} options @param {string} text @param {(option: Option) => string[]} namesOf Normalized.
+ */
+export function bestOption(options, text, namesOf) {
+  const wanted = normalized(text)
+  const inWords = (/** @type {string} */ name) => ` ${name.replace(/[^\p{L}\p{N}]+/gu, ' ')}`
+  const tests = [
+    (/** @type {string} */ name) => name === wanted,
+    (/** @type {string} */ name) => inWords(name).includes(inWords(wanted)),
+    (/** @type {string} */ name) => name.includes(wanted),
+  ]
+  for (const test of tests) {
+    const option = options.find(option => namesOf(option).some(test))
+    if (option) return option
+  }
+  return undefined
+}
+
 /** @param {AnyElement} field @param {Event} input */
 export function announceChange(field, input = new Event('input', { bubbles: true })) {
   field.dispatchEvent(input)
   field.dispatchEvent(new Event('change', { bubbles: true }))
+}
+
+/** Looks later too, whether the page kept the value. @param {AnyElement} field @param {string} before @param {Event} [input] */
+export function announceAndLook(field, before, input) {
+  const written = field.value
+  announceChange(field, input)
+  lookAtValue(field, before, written)
+}
+
+/** What the page refused gives way to the old value. @param {AnyElement} field @param {string} before @param {string} written */
+export function lookAtValue(field, before, written) {
+  const isKept = () =>
+    field.value === written || (field.value !== before && essence(field.value).includes(essence(written)))
+  lookLater(field, isKept, () => {
+    if (field.value === before) return
+    assign(field, 'value', before)
+    announceChange(field)
+  })
 }
 
 /** A field drops what it can't hold, but these two are never empty and take another value. @param {AnyElement} field @param {string} text */

@@ -13,15 +13,12 @@ import {
   cut,
   FIELD_LABEL,
   focusedElement,
-  isCalled,
   isDisabled,
   isReadOnly,
   isRequired,
-  isVisible,
   labelOf,
   normalized,
   OWN_TEXT,
-  rankOf,
   redacted,
   SHORT_FIELD_LABEL,
   tagAndRole,
@@ -29,6 +26,7 @@ import {
   takeFocus,
 } from '../page/elements.page.js'
 import { FORM_FIELDS, isEmptyField, isInputOf, isInvalid } from '../page/formFields.page.js'
+import { isCalled, isReachable, rankOf } from '../page/lookup.page.js'
 import {
   HEADINGS,
   headingText,
@@ -71,7 +69,7 @@ export function focusFormField(isNext, state) {
     }),
   )
   /** @param {AnyElement} field */
-  const isKept = field => !isDisabled(field) && !isReadOnly(field) && isVisible(field)
+  const isKept = field => !isDisabled(field) && !isReadOnly(field) && isReachable(field)
   const pool = fields.filter(field => states.get(field)?.[state])
   const lacking = state === 'required' ? pool.filter(field => states.get(field)?.empty) : []
   const reference = isNext ? focusedAmong(fields, isKept) : null
@@ -85,7 +83,7 @@ export function focusPageControl(isNext, kind) {
   /** @param {AnyElement} control */
   const isKept = control =>
     !isDisabled(control) &&
-    isVisible(control) &&
+    isReachable(control) &&
     isSafeControl(control, labelOf(control, CONTROL_LABEL), CONTROL_LIST)
   const pool = kind === 'control' ? controls : controls.filter(kind === 'link' ? isLink : isButton)
   const control = firstAfter(isNext ? focusedAmong(controls, isKept) : null, pool, isKept)
@@ -98,7 +96,7 @@ export function focusPageControl(isNext, kind) {
 export function focusHeading(isNext, tag) {
   const headings = all(HEADINGS)
   /** @param {AnyElement} heading */
-  const isKept = heading => headingText(heading) !== '' && isVisible(heading)
+  const isKept = heading => headingText(heading) !== '' && isReachable(heading)
   const pool = headings.filter(heading => tag === 'heading' || tagOf(heading) === tag)
   const heading = firstAfter(isNext ? holdingFocus(headings, isKept) : null, pool, isKept)
   return heading ? focusThisHeading(heading, headings) : NOT_FOUND
@@ -117,7 +115,7 @@ export function focusLandmark(isNext, role) {
   const pool = landmarks.filter(landmark =>
     ['landmark', landmarkKind(landmark).role, IMPLICIT_ROLES[tagOf(landmark)]].includes(role),
   )
-  const landmark = firstAfter(isNext ? holdingFocus(landmarks, isVisible) : null, pool, isVisible)
+  const landmark = firstAfter(isNext ? holdingFocus(landmarks, isReachable) : null, pool, isReachable)
   if (!landmark) return NOT_FOUND
   const label = redacted(landmarkLabel(landmark), 140)
   return {
@@ -180,4 +178,4 @@ const bestScored = (elements, scoreOf, isKept = () => true) =>
   elements
     .map(element => ({ element, score: scoreOf(element) }))
     .sort((one, other) => other.score - one.score)
-    .find(({ element, score }) => score > 0 && isKept(element) && isVisible(element))
+    .find(({ element, score }) => score > 0 && isKept(element) && isReachable(element))

@@ -71,6 +71,9 @@ export function webAddress(address, base) {
 /** In a drawing, the property is no text. @param {AnyElement} element */
 const hrefOf = element => (typeof element.href === 'string' && element.href) || attribute(element, 'href')
 
+/** Only its handler could do something, and a link is never clicked. @param {AnyElement} element */
+export const leadsNowhere = element => ['#', ''].includes(attribute(element, 'href').trim())
+
 /** @param {AnyElement} element */
 export const linkAddress = element => webAddress(hrefOf(element), location.href)
 

@@ -11,8 +11,16 @@ export const clean = text =>
     .replace(/\s+/g, ' ')
     .trim()
 
-/** As texts are compared: a spoken "what's" may stand on the page with a curly apostrophe. @param {unknown} text */
-export const normalized = text => clean(text).toLowerCase().replaceAll('’', "'")
+/**
+ * As texts are compared: a spoken "what's" may stand on the page with a curly apostrophe, a Hebrew name with marks of its
+ * direction, and an accent with its letter or beside it.
+ * @param {unknown} text
+ */
+export const normalized = text =>
+  clean(String(text ?? '').replace(/\p{Cf}/gu, ''))
+    .normalize('NFC')
+    .toLowerCase()
+    .replaceAll('’', "'")
 
 /** Never leaves half of an emoji. @param {string} text @param {number} longest */
 export const cut = (text, longest) => text.slice(0, longest).replace(/[\ud800-\udbff]$/, '')
@@ -81,10 +89,23 @@ const captionText = label =>
     shownText(label),
   )
 
+/** @type {Map<Element | null, AnyElement[]> | undefined} */
+let labelsByField
+
+/** To tell its labels, an element searches the whole page each time. @param {AnyElement} element */
+export function labelsOf(element) {
+  if (!labelsByField) {
+    labelsByField = new Map()
+    for (const label of all('label'))
+      labelsByField.set(label.control, [...(labelsByField.get(label.control) ?? []), label])
+  }
+  return labelsByField.get(element) ?? []
+}
+
 /** @param {AnyElement} element @param {string} source "labels", one of `OWN_TEXT`, or an attribute's name. */
-function textFrom(element, source) {
+export function textFrom(element, source) {
   if (source === 'labels') {
-    const captions = new Set([...(element.labels ?? []), ...labelledBy(element)])
+    const captions = new Set([...labelsOf(element), ...labelledBy(element)])
     captions.delete(element)
     return clean([...captions].map(captionText).join(' '))
   }
@@ -132,39 +153,4 @@ export function takeFocus(element) {
   scrollToMiddle(element)
   element.focus()
   return document.activeElement === element
-}
-
-/** 0 when they are equal, 1 when the label starts so, 2 when it holds it, else -1. @param {string} label @param {string} query */
-export function rankOf(label, query) {
-  const [text, wanted] = [normalized(label), normalized(query)]
-  return [text === wanted, text.startsWith(wanted), text.includes(wanted)].indexOf(true)
-}
-
-/** Whether one of the texts that people read is just that name. @param {AnyElement} element @param {string} query @param {string[]} sources */
-export const isCalled = (element, query, sources) =>
-  sources.some(
-    source =>
-      !['name', 'id', 'type'].includes(source) && normalized(textFrom(element, source)) === normalized(query),
-  )
-
-/**
- * The visible element whose label fits a spoken name best; of equals, the earliest. `index` counts from 1.
- * @param {AnyElement[]} elements @param {string} query @param {string[]} sources
- * @param {(element: AnyElement, label: string) => boolean} isAllowed
- */
-export function bestNamed(elements, query, sources, isAllowed) {
-  let best = null
-  let bestRank = Infinity
-  for (const [position, element] of elements.entries()) {
-    const label = labelOf(element, sources)
-    const score = rankOf(label, query)
-    if (score < 0) continue
-    // Most labels repeat themselves, and "Save Save" must not lose to an earlier "Save as new".
-    const rank = score === 0 || isCalled(element, query, sources) ? score : score + 0.5
-    if (rank >= bestRank || !isAllowed(element, label) || !isVisible(element)) continue
-    best = { element, label, index: position + 1, score }
-    bestRank = rank
-    if (rank === 0) break
-  }
-  return best
 }

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { pageActionsAtWork } from '../../../../../test/support/pageActionsAtWork'
+import { loadPageModule } from '../../../../../test/support/pageModule'
+
+const open = pageActionsAtWork()
+
+const title = (value: string) => `<label>Title <input value="${value}"></label>`
+const dialog = (attributes: string, value: string) =>
+  `<div role="dialog" aria-modal="true" ${attributes}>${title(value)}</div>`
+const shown = (id: string) => `<script>${id}.showModal()</script>`
+
+test.each([
+  ['behind a dialog', `${title('hidden')}<dialog id="a">${title('seen')}</dialog>${shown('a')}`],
+  [
+    'behind the upper of two dialogs',
+    `<dialog id="a">${title('seen')}</dialog><dialog id="b">${title('hidden')}</dialog>${shown('b')}${shown('a')}`,
+  ],
+  ['behind a drawn dialog', title('hidden') + dialog('', 'seen')],
+  ['in a drawer beside the window', title('seen') + dialog('style="position: fixed; left: 100%"', 'hidden')],
+  ['in a dialog that has faded out', title('seen') + dialog('style="opacity: 0"', 'hidden')],
+  ['in an inert part', `<div inert>${title('hidden')}</div>${title('seen')}`],
+  ['in a part for nobody', `<div aria-hidden="true">${title('hidden')}</div>${title('seen')}`],
+  ['folded away', `<details>${title('hidden')}</details>${title('seen')}`],
+  ['off the page', `<div style="position: absolute; left: -999px">${title('hidden')}</div>${title('seen')}`],
+])('a field %s is passed over', async (_, html) => {
+  const { act, page } = await open(html)
+  expect(await act('clear_browser_named_field', { query: 'title' })).toMatchObject({ ok: true })
+  const fields = await page.locator('input').all()
+  const values = await Promise.all(fields.map(field => field.inputValue()))
+  expect(values.sort()).toEqual(['', 'hidden'])
+})
+
+test('widgets of a component library take what was said, although each hides a native twin', async () => {
+  const { act, page } = await open('<body>')
+  await loadPageModule(page, 'test/page/drawnWidgets.tsx')
+  const state = async () => JSON.parse(await page.innerText('output'))
+  for (const [kind, fields, changed] of [
+    ['toggle_browser_named_checkable', { query: 'newsletter' }, { newsletter: true }],
+    ['toggle_browser_named_checkable', { query: 'dark' }, { dark: true }],
+    ['set_browser_named_field_text', { query: 'fruit', text: 'pear' }, { fruit: 'pear' }],
+    ['activate_browser_named_page_control', { query: 'edit' }, {}],
+    ['activate_browser_named_page_control', { query: 'save' }, { saved: 'dialog' }],
+  ] as const) {
+    expect(await act(kind, fields), kind).toMatchObject({ ok: true })
+    expect(await state(), kind).toMatchObject(changed)
+  }
+})
