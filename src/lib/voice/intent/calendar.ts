@@ -1,22 +1,31 @@
 /** Finding an event in the calendar, and adding a reminder. */
+
+import { dayOf, dueMomentOf } from './dates/spokenDates'
 import { stripEndMarks } from './grammar/cleanUp'
-import { type Heard, parser } from './grammar/parser'
+import { NUMBER } from './grammar/numbers'
+import { type Heard, parser, reserve } from './grammar/parser'
 import { capturesOf, mentions, removeMentions, squeeze } from './grammar/phrase'
-import { chatWork, harmful } from './grammar/refusals'
-import { dayOf, dueMomentOf } from './spokenDates'
+import { chatWork, harmful, partsOfProducts } from './grammar/refusals'
 
 const subject = '(event|meeting|calendar|appointment) (at|with|for|about) <rest> $'
 const endOfSubject = / (?:on|this|next|today|tomorrow|who|what|when|where)\b|[?.!]/i
 
-/** A reminder may be about anything, so it comes before the parsers that would act on its words now. */
-export const reminderParser = parser('create_reminder', {
-  says: ['ASK (remind me {not what|how|why|who|where}|(set|create|add) [a] reminder)'],
-  fields: {
-    title: titleOf,
-    dueAtIso: ({ sentence, now }) => dueMomentOf(sentence, now)?.toISOString(),
-    openAfterCreate: ({ sentence }) => mentions(sentence, 'and open reminders') || undefined,
-  },
-})
+const asksForReminder = `remind me {not what|how|why|who|where}|(set|create|add) [a] reminder {not ${partsOfProducts}}`
+/** "To" begins the matter, but not in "at quarter to five". */
+const matter = new RegExp(`\\bto (?!(?<=\\b(?:quarter|minutes|${NUMBER}) to )${NUMBER})(.*)`, 'i')
+
+/** A reminder may be about anything, so its sentence is kept from the parsers that would act on its words now. */
+export const reminderParser = reserve(
+  'remind me|(set|create|add) [a] reminder',
+  parser('create_reminder', {
+    says: [`ASK (${asksForReminder})`],
+    fields: {
+      title: titleOf,
+      dueAtIso: dueAtIsoOf,
+      openAfterCreate: ({ sentence }) => mentions(sentence, 'and open reminders') || undefined,
+    },
+  }),
+)
 
 export const calendarSearchParser = parser('calendar_search', {
   needs: [
@@ -27,20 +36,32 @@ export const calendarSearchParser = parser('calendar_search', {
     ...chatWork,
     ...harmful,
     'create|cancel|reschedule|event (handlers?|listeners?|loop)|(click|key|change) events?|the (web|internet)',
-    'notes|component|module|form|code',
+    `notes|emits?|emitted|fires?|fix|${partsOfProducts}`,
   ],
   fields: {
     query: queryOf,
     days: ({ sentence }) => daysOf(sentence),
-    targetDateIso: ({ sentence, now }) => dayOf(sentence, now)?.toISOString(),
+    targetDateIso: heard => {
+      const said = dayIn(heard)
+      return said ? said.day?.toISOString() : null
+    },
     wantsSpeakers: ({ sentence }) => mentions(sentence, 'speaking|speaks|speakers?|presenting') || undefined,
   },
 })
 
+const withoutOpening = (sentence: string) => sentence.replace(/\band open reminders\b.*/i, '')
+
+function dueAtIsoOf({ sentence, now }: Heard): string | null | undefined {
+  const request = removeMentions(withoutOpening(sentence), `ASK (${asksForReminder})`)
+  const found = matter.exec(request)
+  const due = dueMomentOf(request.slice(0, found?.index ?? 0), found?.[1] ?? request, now)
+  return due === null ? null : due?.toISOString()
+}
+
 function titleOf({ sentence }: Heard): string {
-  const request = sentence.replace(/\band open reminders\b.*/i, '')
+  const request = withoutOpening(sentence)
   const title =
-    /\bto (.*)/i.exec(request)?.[1] ??
+    matter.exec(request)?.[1] ??
     removeMentions(
       request,
       '(set|create|add) [a] reminder',
@@ -51,18 +72,25 @@ function titleOf({ sentence }: Heard): string {
   return squeeze(stripEndMarks(title.trim())) || 'Reminder'
 }
 
-function queryOf({ sentence }: Heard): string {
+const period = '(this|next) (week|month)'
+
+const dayIn = ({ sentence, now }: Heard) => dayOf(removeMentions(sentence, period), now)
+
+/** Declines a whole week or month to come: the events that are found begin today. */
+function queryOf(heard: Heard): string | null {
+  const rest = dayIn(heard)?.rest ?? heard.sentence
   const query =
-    capturesOf(sentence, subject)?.rest?.split(endOfSubject, 1)[0] ??
+    capturesOf(rest, subject)?.rest?.split(endOfSubject, 1)[0] ??
     removeMentions(
-      sentence,
+      rest,
       'can you|could you|please|hey',
-      'check|search|look (up|for)|find|calendar|events?|meetings?|appointments?|details|who|speaking|speakers?|listed|(next|this) (week|month)',
+      'check|search|look (up|for)|find|calendar|events?|meetings?|appointments?|details|who|speaking|speakers?|listed',
       // The day is looked for by itself, and no event is called "when".
       'NAMING|WHATS|what|when|where|any|there|do|next|[day after] tomorrow|today|tonight|WEEKDAY',
       'on|at|in|for|about|my|the|an?|is|are|have|i|think',
     )
-  return squeeze(stripEndMarks(query)).slice(0, 80)
+  const wanted = squeeze(stripEndMarks(query)).slice(0, 80)
+  return wanted || !mentions(heard.sentence, 'next (week|month)') ? wanted : null
 }
 
 function daysOf(sentence: string): number | undefined {

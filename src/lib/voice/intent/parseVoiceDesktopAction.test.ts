@@ -41,6 +41,19 @@ test.each([
   ['remind me in half an hour to stretch', 'stretch', [15, 10, 30]],
   ['remind me in two weeks to stretch', 'stretch', [29, 9, 0]],
   ['remind me the day after tomorrow to stretch', 'stretch', [17, 9, 0]],
+  ['remind me on the 20th at 10 AM to pay rent', 'pay rent', [20, 10, 0]],
+  ['remind me January twenty-first at half past 3 to call mom', 'call mom', [21, 15, 30]],
+  ['remind me at quarter to five to call mom', 'call mom', [15, 16, 45]],
+  ['remind me at eight thirty p.m. to call mom', 'call mom', [15, 20, 30]],
+  ['remind me tomorrow afternoon at four to call mom', 'call mom', [16, 16, 0]],
+  ['remind me on Tuesday next week to pay rent', 'pay rent', [21, 9, 0]],
+  ['remind me in 1 hour and 30 minutes to stretch', 'stretch', [15, 11, 30]],
+  ['remind me at 5 to say that the meeting is at 8', 'say that the meeting is at 8', [15, 17, 0]],
+  [
+    'remind me to order 2 tickets on the 3rd of February',
+    'order 2 tickets on the 3rd of February',
+    [34, 9, 0],
+  ],
 ] as const)('"%s" is due in local time', (sentence, title, [day, hour, minute]) => {
   const dueAtIso = new Date(2025, 0, day, hour, minute).toISOString()
   expect(parse(sentence)).toEqual({ kind: 'create_reminder', title, dueAtIso })

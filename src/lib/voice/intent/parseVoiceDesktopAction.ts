@@ -20,7 +20,7 @@ import { finderParsers } from './desktop/finder'
 import { keyParsers, typeTextParser } from './desktop/keys'
 import { openingParsers } from './desktop/opening'
 import { pointerParsers } from './desktop/pointer'
-import { searchParsers, webSearchParser } from './desktop/searches'
+import { looseSearchParser, searchParsers, webSearchParser } from './desktop/searches'
 import { shortcutParser } from './desktop/shortcuts'
 import { computerStatusParser, windowParsers } from './desktop/windows'
 import { type Parser, reserve } from './grammar/parser'
@@ -72,4 +72,5 @@ const parsers: Parser[] = [
   writeClipboardParser,
   typeTextParser,
   webSearchParser,
+  looseSearchParser,
 ]

@@ -1,8 +1,9 @@
 /** Music in Spotify, and its volume or the Mac's. */
 import { stripEndMarks } from './grammar/cleanUp'
+import { NUMBER, numberFrom } from './grammar/numbers'
 import { type Heard, lookUp, parser } from './grammar/parser'
 import { mentions, removeMentions, squeeze } from './grammar/phrase'
-import { chatWork } from './grammar/refusals'
+import { chatWork, partOf } from './grammar/refusals'
 
 /** "Track" alone is as often a verb. */
 const music =
@@ -15,12 +16,16 @@ const notSteering = [
   'button|slider|files?|logs?|mic|microphone',
 ]
 
-/** A transcript may spell a round number out. */
-const TENS = 'zero ten twenty thirty forty fifty sixty seventy eighty ninety hundred'.split(' ')
+const device = '[the|my] [system|computer] (mac|computer|system|sound|volume|audio|speakers?|output)'
+const onOrOff = '(turn|switch) ([the] (volume|sound|audio) (on|off)|(on|off) [the] (volume|sound|audio))'
 
+/** Declines an amount that isn't understood. */
 const level = {
-  volume: ({ sentence }: Heard) => levelOf(sentence).volume,
-  delta: ({ sentence }: Heard) => levelOf(sentence).delta,
+  volume: ({ sentence }: Heard) => {
+    const said = levelOf(sentence)
+    return said ? said.volume : null
+  },
+  delta: ({ sentence }: Heard) => levelOf(sentence)?.delta,
 }
 
 export const soundParsers = [
@@ -39,52 +44,58 @@ export const soundParsers = [
       music,
       'volume|louder|quieter|mute|(turn|bring) [the] (music|spotify|song) (up|down)|turn (up|down)',
     ],
-    refuses: notSteering,
+    refuses: [...notSteering, partOf(music)],
     fields: level,
   }),
   parser('spotify_control', {
     needs: [music],
-    refuses: notSteering,
+    refuses: [...notSteering, partOf(music)],
     fields: {
       action: lookUp({
         next_track: 'next|skip|forward',
         previous_track: 'previous|prev|last|back [one] (song|track)',
-        pause: 'pause|stop',
-        resume: 'resume|continue',
+        pause: 'pause|stop|(turn|switch) off|off DONE',
+        resume: 'resume|continue|(turn|switch) on|on DONE',
         play_pause: 'playpause|toggle',
       }),
     },
   }),
+  // "Mute the video" is work on a page.
   parser('system_volume', {
-    needs: ['mute|unmute'],
+    says: [
+      `ASK (mute|unmute) [and (mute|unmute)] [it|everything|${device}] [now] DONE`,
+      `ASK ${onOrOff} DONE`,
+    ],
     refuses: [...notSteering, music],
-    fields: { muted: ({ sentence }) => !mentions(sentence, 'unmute') },
+    fields: { muted: ({ sentence }) => !mentions(sentence, 'unmute|(turn|switch) on|on DONE') },
   }),
   parser('system_volume', {
     needs: ['volume|sound'],
     says: [
       'system|computer|mac|speakers?|output|master',
-      '(turn|raise|lower|increase|decrease|set) [the] (volume|sound)',
+      '(turn|raise|lower|increase|decrease|set) [up|down] [the] (volume|sound)',
       '(volume|sound) (up|down|higher|lower|louder|quieter|to)',
     ],
-    refuses: [...notSteering, music],
+    refuses: [...notSteering, music, partOf('volume|sound')],
     fields: level,
   }),
 ]
 
-function levelOf(sentence: string): { volume?: number; delta?: number } {
-  const step = Number(/\bby (\d{1,2})\b/i.exec(sentence)?.[1] ?? 15)
-  const number =
-    /(?<!\bby )\b(\d{1,3}) ?(?:%|percent\b)/i.exec(sentence) ?? /\bto (\d{1,3})\b/i.exec(sentence)
-  if (number) return { volume: Math.min(100, Number(number[1])) }
-  const tens = TENS.findIndex(word => mentions(sentence, `to [a|one] ${word}`))
-  if (tens >= 0) return { volume: tens * 10 }
-  if (mentions(sentence, 'to [the] (max|maximum|full)')) return { volume: 100 }
+function levelOf(sentence: string): { volume?: number; delta?: number } | null {
+  const numberAfter = (words: string) =>
+    new RegExp(`\\b${words} (?:about |around )?(${NUMBER})`, 'i').exec(sentence)?.[1]
+  const percent = new RegExp(`(?<!\\bby )\\b(${NUMBER}) ?(?:%|percent\\b)`, 'i').exec(sentence)?.[1]
+  const number = numberAfter('to') ?? percent
+  if (number) return { volume: Math.min(100, numberFrom(number)) }
+  if (mentions(sentence, 'to [the|its] (max|maximum|full)')) return { volume: 100 }
   if (mentions(sentence, 'mute|silent|zero')) return { volume: 0 }
   if (mentions(sentence, 'half|middle')) return { volume: 50 }
-  if (mentions(sentence, 'up|louder|raise|increase')) return { delta: step }
-  if (mentions(sentence, 'down|lower|quieter|decrease|reduce')) return { delta: -step }
-  return { volume: 50 }
+
+  const step = numberAfter('by')
+  if (mentions(sentence, 'to') || (!step && mentions(sentence, 'by {not a (bit|little)}'))) return null
+  const delta = step ? numberFrom(step) : 15
+  if (mentions(sentence, 'up|louder|raise|increase|higher')) return { delta }
+  return mentions(sentence, 'down|lower|quieter|decrease|reduce') ? { delta: -delta } : null
 }
 
 /** Declines "play the next song", which steers what is playing. */

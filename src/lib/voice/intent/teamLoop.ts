@@ -3,7 +3,7 @@
 import { numberAt } from './grammar/numbers'
 import { type Heard, lookUp, parser } from './grammar/parser'
 import { firstMention, mentions } from './grammar/phrase'
-import { chatWork, destructive, outbound, paying, sensitive, shell, words } from './grammar/refusals'
+import { chatWork, destructive, outbound, partOf, paying, sensitive, shell, words } from './grammar/refusals'
 
 const steered = 'orchestrator|team hub [loop]|commander|autonomous loop'
 const loop = `(${steered}|always-?on loop)`
@@ -14,7 +14,7 @@ const goals = 'COUNT (goals?|heartbeats?|ticks?)'
 
 const setUp = words('install|load|unload|cleanup')
 const beyondTheLoop = [...destructive, ...outbound, ...paying, ...sensitive, 'deploy', 'publish']
-const neverSteers = [...chatWork, ...beyondTheLoop, ...setUp, 'always-?on']
+const neverSteers = [...chatWork, partOf(`${steered}|heartbeat`), ...beyondTheLoop, ...setUp, 'always-?on']
 /** "Continue with the next step" is what one says to the engine in the chat. */
 const neverRuns = [...neverSteers, 'pause', 'resume', 'stop', 'continue (with|on)']
 const timed = ['duration', 'for DIGITS (minutes?|hours?)']

@@ -16,6 +16,7 @@ const move = '(move|put|place|jump|go)'
 const toEdge = '(to|at|before|after) [the] (start|beginning|end)'
 const everything = 'all|everything|VALUEWORD'
 const position = '[the] (first|last|previous|next|final|ending|starting) (CHAR|word)'
+const contentsOf = '[[the] VALUEWORD (in|of)]'
 const notAText = 'text|value|FIELD'
 const nameBesideAnEdge = cleanName(`${notAName}|CHAR|word`)
 
@@ -148,22 +149,23 @@ export const fieldTextParsers = [
   }),
   parser('set_browser_focused_field_text', {
     says: [
-      '(set|replace) [the] FOCUSED [browser|page] FIELD (to|with|as) <text> $.',
-      'fill [the] FOCUSED [browser|page] FIELD (with|as) <text> $.',
+      `(set|replace) ${contentsOf} [the] FOCUSED [browser|page] FIELD (to|with|as) <text> $.`,
+      'fill [in|out] [the] FOCUSED [browser|page] FIELD (with|as) <text> $.',
     ],
     refuses: setting,
     fields: { text: cleanText(notAText, 500) },
   }),
   parser('set_browser_named_field_text', {
     says: [
-      `(set|replace|fill) ${called('FIELD')} (to|with|as) <text> $.`,
-      '(set|replace|fill) [the] <query> (field|input|box) [ON-PAGE] (to|with|as) <text> $.',
+      `(set|replace|fill [in|out]) ${contentsOf} ${called('FIELD')} (to|with|as) <text> $.`,
+      `(set|replace|fill [in|out]) ${contentsOf} [the] <query> (field|input|box) [ON-PAGE] (to|with|as) <text> $.`,
       `(put|enter) <text> (in|into) ${called('FIELD')} $.`,
       '(put|enter) <text> (in|into) [the] <query> (field|input|box) [ON-PAGE] $.',
     ],
     // These ask for less than the whole text, or name something that isn't meant as words to write.
     refuses: [
       ...setting,
+      'FOCUSED-FIELD',
       `replace ([the] SELECTION|${position})`,
       'put [the|my] (CURSOR|CLIPTEXT|SELECTION)',
     ],

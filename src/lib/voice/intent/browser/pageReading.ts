@@ -1,7 +1,6 @@
 /** Saying or copying what the front tab of the person's browser holds. Narrow phrasings stand before wide ones. */
 import { asksToCopy, parser, type Rule } from '../grammar/parser'
 import {
-  chatWork,
   clicking,
   clipboard,
   harmful,
@@ -10,17 +9,18 @@ import {
   readOnly,
   saving,
   sensitive,
+  severalSteps,
   shell,
   shortSafety,
   typing,
   without,
 } from '../grammar/refusals'
 
-const reading = [...chatWork, ...readOnly]
-const copying = [...chatWork, ...pageSafety]
-const copyingLists = [...chatWork, ...harmful, 'open', ...clicking]
+const reading = [...severalSteps, ...readOnly]
+const copying = [...severalSteps, ...pageSafety]
+const copyingLists = [...severalSteps, ...harmful, 'open', ...clicking]
 const aboutTabs = [
-  ...chatWork,
+  ...severalSteps,
   ...harmful,
   ...clicking,
   'tap',
@@ -51,7 +51,7 @@ export const pageCopyParsers = [
       'copy [a] markdown link (for|to|of) THE-PAGE',
       'put THE-PAGE markdown link CLIP',
     ],
-    refuses: [...chatWork, ...shell],
+    refuses: [...severalSteps, ...shell],
   }),
   parser('copy_browser_page_selection', {
     needs: ['(selected|highlighted) (text|selection)', 'PAGE'],
@@ -112,11 +112,11 @@ export const pageCopyParsers = [
       'copy [a|the] [text] excerpt (of|from|for) THE-PAGE',
       'put THE-PAGE (text|content|[text] excerpt) CLIP',
     ],
-    refuses: [...chatWork, ...harmful],
+    refuses: [...severalSteps, ...harmful],
   }),
   parser('copy_browser_context', {
     says: [`copy THE-PAGE ${context}`, `put [the] QUAL [browser] PAGE ${context} CLIP`],
-    refuses: [...chatWork, ...shell],
+    refuses: [...severalSteps, ...shell],
   }),
   parser('copy_browser_tabs_summary', {
     says: [
@@ -124,7 +124,7 @@ export const pageCopyParsers = [
       'copy [the] (open|current|active) [browser] tabs?',
       'put [the] [open|QUAL] [browser] tabs? [summary|list] CLIP',
     ],
-    refuses: [...chatWork, ...harmful],
+    refuses: [...severalSteps, ...harmful],
   }),
 ]
 
@@ -214,7 +214,7 @@ export const pageAddressParsers = [
   parser('browser_status', {
     says: [
       'what (page|site|website|url) am i on',
-      '(WHATS|read) [the] [current] (page|site|website|url)',
+      '(WHATS|read) [the] [current] (page|site|website|url) [url|address] DONE',
       'where am i [on] [the] (web|browser|internet)',
     ],
     isUnguarded: true,

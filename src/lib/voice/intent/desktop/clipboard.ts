@@ -1,7 +1,7 @@
 /** The clipboard and the selected text, and what can be done with a path or an address in them. */
 import { cleanText } from '../grammar/cleanUp'
 import { parser } from '../grammar/parser'
-import { chatWork, consequential, destructive, paying, shell, spending } from '../grammar/refusals'
+import { consequential, destructive, paying, severalSteps, shell, spending } from '../grammar/refusals'
 import { projectApp } from './opening'
 
 const item = '(file|folder|path|item)'
@@ -11,9 +11,9 @@ const parent = '[the] (containing|parent) folder'
 const go = '(open|go to|launch|load) [the]'
 const selected = '(selected|highlighted)'
 
-const opening = [...chatWork, ...shell, ...destructive, 'upload|submit|approve|move|rename']
+const opening = [...severalSteps, ...shell, ...destructive, 'upload|submit|approve|move|rename']
 const showing = [...opening, ...paying, ...spending]
-const searching = [...chatWork, ...shell, ...paying, ...spending, 'approve|accept']
+const searching = [...severalSteps, ...shell, ...paying, ...spending, 'approve|accept']
 
 export const clipboardParsers = [
   parser('open_clipboard_path_app', {

@@ -1,7 +1,7 @@
 /** What the Finder shows and has selected, and the project's path. */
 import { cleanText } from '../grammar/cleanUp'
 import { lookUp, parser } from '../grammar/parser'
-import { chatWork, destructive, outbound, shell } from '../grammar/refusals'
+import { destructive, outbound, severalSteps, shell } from '../grammar/refusals'
 import { projectApp } from './opening'
 
 const picked = '[the] (selected|highlighted|current) [finder]'
@@ -14,7 +14,7 @@ const place = `[the] [QUAL|front] ${finderWindow}`
 const front = `(current|front|active) ${finderWindow}`
 const projectPath = '(project|workspace|repo|repository) (path|folder path|directory)'
 
-const changing = [...chatWork, ...shell, ...destructive, ...outbound, 'move', 'rename']
+const changing = [...severalSteps, ...shell, ...destructive, ...outbound, 'move', 'rename']
 const showing = ['open', 'reveal', 'preview', 'quick~look', 'info']
 const copying = [...changing, ...showing]
 const copyingNames = [...copying, paths]
@@ -22,7 +22,7 @@ const copyingNames = [...copying, paths]
 export const finderParsers = [
   parser('copy_project_path', {
     says: [`copy [the] [QUAL] ${projectPath}`, `put [the] QUAL ${projectPath} CLIP`],
-    refuses: [...chatWork, ...shell],
+    refuses: [...severalSteps, ...shell],
   }),
   parser('copy_finder_location_path', {
     says: [
@@ -61,7 +61,7 @@ export const finderParsers = [
       `copy [the] ${paths} (of|for) ${picked} ${item}`,
       `put ${picked} ${item} ${paths} CLIP`,
     ],
-    refuses: [...chatWork, ...shell, ...showing],
+    refuses: [...severalSteps, ...shell, ...showing],
   }),
   parser('copy_finder_selection_names', {
     says: [
@@ -129,7 +129,7 @@ export const finderParsers = [
       'go to folder [path] <path> $.',
     ],
     refuses: [
-      ...chatWork,
+      ...severalSteps,
       'delete|remove|erase|trash|discard|move|rename|upload|submit|run|execute|press|hit|open (it|that)',
     ],
     fields: { path: cleanText('dialog|window|sheet|[go to] folder', 180) },

@@ -49,6 +49,8 @@ export const typeTextParser = parser('type_text', {
     'ASK (type|enter|insert) [the] [text] <text> [(into|in) (this|the|current) (field|box|input|text field)] $.',
   ],
   refuses: [
+    ...chatWork,
+    'ASK type (safe|safety|checks?|checking|errors?|annotations?|definitions?|guards?)|as an? WORD $.',
     ...shell,
     ...sensitive,
     ...paying,

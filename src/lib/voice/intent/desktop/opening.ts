@@ -4,7 +4,7 @@
  */
 import { stripCourtesy, trimQuotes } from '../grammar/cleanUp'
 import { type Heard, lookUp, parser } from '../grammar/parser'
-import { chatWork } from '../grammar/refusals'
+import { severalSteps } from '../grammar/refusals'
 
 const open = 'ASK (open [up]|launch|show [me]|pull up|bring up|go to|switch to) [the|my]'
 const project = '[QUAL] (project|workspace|repo|repository)'
@@ -142,12 +142,12 @@ export const openingParsers = [
       'google ads',
       'connected|connection|integration',
     ],
-    refuses: chatWork,
+    refuses: severalSteps,
   }),
   parser('open_reminders', { says: [`${open} reminders [app] DONE`] }),
   parser('open_url', {
     says: [`ASK (open|show|pull up|go to|navigate to|load) <url> ${inBrowser} $.`],
-    refuses: chatWork,
+    refuses: severalSteps,
     fields: { url: addressOf },
   }),
 ]

@@ -1,7 +1,7 @@
 /** Searching the front app, the Finder, Spotlight, the menus and the web. */
 import { cleanText, strip, stripCourtesy } from '../grammar/cleanUp'
 import { parser } from '../grammar/parser'
-import { chatWork, sensitive } from '../grammar/refusals'
+import { chatWork, sensitive, severalSteps } from '../grammar/refusals'
 
 const search = '(search|find|look for)'
 const area = '(this|the) (page|document|window|screen)'
@@ -16,7 +16,7 @@ export const searchParsers = [
       `${search} [for] <query> (in|inside) ${finder}`,
       'finder search [for] <query> $',
     ],
-    refuses: [...chatWork, `(${start}) (it|that|the (result|file|folder|item))`],
+    refuses: [...severalSteps, `(${start}) (it|that|the (result|file|folder|item))`],
     fields: { query: cleanText(finder, 120) },
   }),
   parser('spotlight_search_query', {
@@ -25,7 +25,7 @@ export const searchParsers = [
       `(open|show|focus) [mac] spotlight [and] ${search} [for] <query> $`,
       'spotlight search [for] <query> $',
     ],
-    refuses: [...chatWork, `(${start}) (it|that|the result)`],
+    refuses: [...severalSteps, `(${start}) (it|that|the result)`],
     fields: { query: cleanText(mac, 120, [stripCourtesy]) },
   }),
   parser('menu_search_query', {
@@ -35,7 +35,7 @@ export const searchParsers = [
       'menu search [for] <query> $',
     ],
     refuses: [
-      ...chatWork,
+      ...severalSteps,
       `(${start}|execute|click|choose|select|press|hit) (it|that|the (result|command|menu item))`,
     ],
     fields: { query: cleanText('menus?|(help|app) menu', 120, [stripCourtesy]) },
@@ -47,26 +47,42 @@ export const searchParsers = [
       `(find|search) ${area} [for] <query> $`,
       '(page|document) search [for] <query> $',
     ],
-    refuses: chatWork,
+    refuses: severalSteps,
     fields: { query: cleanText('[this] page|document|window|screen', 120) },
   }),
 ]
 
+const googleProducts =
+  'ads|analytics|auth|oauth|log~in|sign~in|account|api|apis|calendar|chrome|cloud|docs?|drive|fonts?|forms?|maps?|meet|pay|play|sheets?|tag'
+
 /** Takes any words for the query, and they leave this computer: only when asked outright, and never a secret. */
-export const webSearchParser = parser('search_web', {
-  says: ['ASK (search [[the] (web|internet|google)]|google|look up|find online|web search) [for] <query> $.'],
-  refuses: [
-    ...chatWork,
-    ...sensitive,
-    `${search} ${mac}`,
-    'google (ads|calendar|chrome|drive)',
-    `search (${finder}|${area}|[the] [app|help] menus?)`,
-    '(search|look up|in) (the|this|my|our) (clipboard|code|repo|repository|project|files?|email|inbox|chat)',
-  ],
-  fields: {
-    query: cleanText('google|the web|internet|browser', 180, [
-      strip('(on|in) (google|the web|the internet)'),
-      stripCourtesy,
-    ]),
-  },
-})
+const webSearch = (asked: string, ...refusals: string[]) =>
+  parser('search_web', {
+    says: [`ASK (${asked}) [for] <query> $.`],
+    refuses: [
+      ...refusals,
+      ...sensitive,
+      `${search} ${mac}`,
+      `google (${googleProducts})`,
+      `search (${finder}|${area}|[the] [app|help] menus?)`,
+      '(search|look up|in) (the|this|my|our) (clipboard|code|repo|repository|project|files?|email|inbox|chat)',
+    ],
+    fields: {
+      query: cleanText('google|the web|internet|browser', 180, [
+        strip('(on|in) (google|the web|the internet)'),
+        stripCourtesy,
+      ]),
+    },
+  })
+
+export const webSearchParser = webSearch(
+  'search [the] (web|internet|google)|google|find online|web search',
+  ...severalSteps,
+)
+
+/** "Search for unused imports" is about the project. */
+export const looseSearchParser = webSearch(
+  'search|look up',
+  ...chatWork,
+  '(all|every|each) WORD|usages?|references|occurrences|todos?|where we',
+)

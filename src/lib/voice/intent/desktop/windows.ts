@@ -51,7 +51,12 @@ export const windowParsers = [
   parser('window_arrange', {
     // "The logo in the top left corner is blurred" names a corner too.
     needs: ['window|ASK [snap|tile|move|put] [it|this] [to] [the] (top|upper|bottom|lower|left|right)'],
-    refuses: [...chatWork, ...harmful, 'POINTER|CLICK|drag'],
+    refuses: [
+      ...chatWork,
+      ...harmful,
+      'POINTER|CLICK|drag',
+      'window (title|icon|frame|border|component|size)',
+    ],
     fields: {
       target: lookUp({
         top_left_quarter: quarter('(top|upper) left'),
@@ -69,14 +74,16 @@ export const windowParsers = [
   }),
 ]
 
-/** "Current window" lies inside many longer requests. */
+const nowDone = '[right now|now|currently|at the moment] DONE'
+
+/** "Current window" lies inside many longer requests, so each of these is a whole sentence. */
 export const computerStatusParser = parser('computer_status', {
   says: [
-    'WHATS [open] [on] [my] (screen|computer|desktop|mac)',
-    'what app am i in',
-    '(what windows?|which (app|windows?)) (are|is) (open|active|frontmost)',
-    'list [my] open windows?',
-    '(current|frontmost) (app|window)',
+    `ASK WHATS [open] [on] [my|the] (screen|computer|desktop|mac) ${nowDone}`,
+    `ASK what app am i in ${nowDone}`,
+    `ASK (what windows?|which (app|windows?)) (are|is) (open|active|frontmost) ${nowDone}`,
+    `ASK list [my] open windows? ${nowDone}`,
+    `ASK [WHATS|tell me|show me] [the] (current|frontmost) (app|window) ${nowDone}`,
   ],
   isUnguarded: true,
 })

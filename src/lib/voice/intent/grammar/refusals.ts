@@ -38,8 +38,26 @@ export const notARequest = [
   "ASK (don't|dont|do not|never|how (do|can|would|should) (i|you|we)|how to|why|what if)",
 ]
 
-/** More than one step, or work on the project: that is for the chat. */
-export const chatWork = words('and then|after that|afterwards|codebase|source code|pull request')
+/** More than one step is for the chat. A search that names its place may look for any words but these. */
+export const severalSteps = words('and then|after that|afterwards|codebase|source code|pull request')
+
+/** What a product is made of. */
+const programming =
+  'code|components?|functions?|methods?|class|classes|modules?|endpoints?|api|apis|imports?|exports?|builds?|tests?|branch|branches|commits?|merge|rebase|database|db|schema|migrations?|table|backend|frontend|servers?|services?|deploy|deployment|refactor|debug|lint|linter|type~check|compile|compiler|bugs?|stack trace|regex|sql|css|html|json|yaml|typescript|javascript|python|react|readme|arguments?|parameters?|variables?|props?|hooks?|routes?|middleware|handlers?|callbacks?|dependency|dependencies|packages?|config|pipeline|unused|feature|features|theme'
+/** An action is done now; what happens "when the page changes" is for whoever writes the page. */
+const behaviour =
+  'by default|on (load|click|hover|submit|mount|startup|start-up|focus|scroll|resize)|when (the|an?|it|they|users?|somebody|someone)|whenever|if (the|an?|it|they)|so that|instead of'
+
+/** Work on the project is for the chat. */
+export const chatWork = [...severalSteps, ...words(programming), behaviour]
+
+export const partsOfProducts = `${programming}|app|application|system|page|screen|view|button|email|emails|template|widget|form|banner|notifications?|jobs?|model|icon|settings?`
+
+/** "Stop the heartbeat animation" is not about the heartbeat: refuses a noun that another one follows. */
+export const partOf = (noun: string): string => `(${noun}) {not ${followers}} WORD`
+
+const followers =
+  'and|or|for|to|by|on|off|in|at|of|up|down|now|again|once|twice|please|an?|the|this|my|until|with|from|is|are|right|back|a bit|volume|loop|heartbeats?|louder|quieter|higher|lower|level|N|AMOUNT-WORD'
 
 export function without(list: string[], ...allowed: string[]): string[] {
   return list.filter(word => !allowed.includes(word))
