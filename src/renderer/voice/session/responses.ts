@@ -37,10 +37,25 @@ export function createResponses(needs: ResponsesNeeds) {
   const responsesWithCalls = new Set<string>()
   const responseOfDelegation = new Map<string, string>()
   let chain = Promise.resolve()
-  /** A response is asked for or under way. The service refuses a second one beside it. */
-  let isResponding = false
+  /** The responses under way, by id. They end when the service says so, while the steps below may still wait for a tool. */
+  const running = new Set<string>()
+  /** Those that tell what calls have led to. What their own calls lead to stays unsaid. */
+  const followUps = new Set<string>()
+  let asked: 'response' | 'follow-up' | undefined
   let isResponseOwed = false
-  let followUp: 'asked' | 'running' | undefined
+  /** The service refuses a second response beside one that is asked for or under way. */
+  const isResponding = () => asked !== undefined || running.size > 0
+
+  function begin(id: string): void {
+    running.add(id)
+    if (asked === 'follow-up') followUps.add(id)
+    asked = undefined
+  }
+
+  function end(id: string): void {
+    if (!running.delete(id)) running.clear()
+    enqueue(() => complete(id))
+  }
 
   function enqueue(step: () => void | Promise<void>): void {
     chain = chain
@@ -58,14 +73,13 @@ export function createResponses(needs: ResponsesNeeds) {
       case 'response.event':
         return handleDelegated(recordOf(event.event), textOf(event.delegation_id))
       case 'response.created':
-        followUp = followUp === 'asked' ? 'running' : undefined
-        isResponding = true
+        begin(textOf(response.id))
         return publish({ transcript: '', activity: 'processing' })
       case 'response.output_item.done':
         return takeUp(recordOf(event.item), textOf(event.response_id))
       case 'response.done':
         for (const item of listOf(response.output)) takeUp(recordOf(item), textOf(response.id))
-        return enqueue(() => complete(textOf(response.id)))
+        return end(textOf(response.id))
       case 'error':
         return report(messageOf(event.error, 'Voice server error.'), { disconnect: isLive() })
     }
@@ -77,14 +91,14 @@ export function createResponses(needs: ResponsesNeeds) {
     switch (event.type) {
       case 'response.created':
         responseOfDelegation.set(delegation, id)
-        isResponding = true
+        begin(id)
         return publish({ activity: 'processing' })
       case 'response.output_item.done':
         return takeUp(recordOf(event.item), id)
       case 'response.completed':
         if (!id || completed.has(id)) return
         completed.add(id)
-        return enqueue(() => complete(id))
+        return end(id)
       case 'response.failed':
       case 'response.incomplete':
       case 'response.cancelled':
@@ -135,25 +149,23 @@ export function createResponses(needs: ResponsesNeeds) {
   }
 
   function complete(responseId: string): void {
-    isResponding = false
     // A call may come without the id of its response.
     const hadCalls = [responseId, ''].filter(id => responsesWithCalls.delete(id)).length > 0
+    const isFollowUp = followUps.delete(responseId)
     if (!hadCalls && (isLive() || snapshot().sessionConfig.outputMode === 'tool-only'))
       emit({ type: 'voice.no_action' })
-    const speaksResults = isLive() || (options().postToolResponse && followUp !== 'running')
-    if (isResponseOwed || (hadCalls && speaksResults)) {
-      followUp = 'asked'
-      requestResponse()
-    } else if (snapshot().activity !== 'error') publish({ activity: 'listening' })
+    const speaksResults = isLive() || (options().postToolResponse && !isFollowUp)
+    if (isResponseOwed || (hadCalls && speaksResults)) request('follow-up')
+    else if (!isResponding() && snapshot().activity !== 'error') publish({ activity: 'listening' })
   }
 
   /** Now, or when the running one is complete. */
-  function requestResponse(): void {
-    isResponseOwed = isResponding
-    if (isResponding) return
-    isResponding = true
+  function request(kind: 'response' | 'follow-up'): void {
+    isResponseOwed = isResponding()
+    if (isResponseOwed) return
+    asked = kind
     transport.requestResponse()
   }
 
-  return { handle, requestResponse }
+  return { handle, requestResponse: () => request('response') }
 }

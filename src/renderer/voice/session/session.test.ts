@@ -78,6 +78,21 @@ test('each call is answered once, whatever is wrong with it, and one follow-up i
   expect(transport.requestResponse).toHaveBeenCalledTimes(2)
 })
 
+test('what a call led to is told after the words that came while it ran', async () => {
+  const { session, transport, execute, tell } = sessionAtWork({ postToolResponse: true })
+  execute.mockImplementation(() => new Promise(resolve => setTimeout(resolve, 100, 'slow')))
+  await session.connect()
+  await tell(...response('r1', call('a')))
+  const [begun, ...rest] = response('r2', call('b'))
+  await tell(begun!)
+  await wait(100)
+  expect(transport.sendFunctionResult).toHaveBeenCalledOnce()
+  expect(transport.requestResponse).not.toHaveBeenCalled()
+  await tell(...rest)
+  await wait(100)
+  expect(transport.requestResponse).toHaveBeenCalledOnce()
+})
+
 test('a live response completes once, and a failed one ends the conversation', async () => {
   const { session, options, tell } = sessionAtWork({ model: 'gpt-live-1' })
   const wrapped = (type: string, id?: string) => ({
