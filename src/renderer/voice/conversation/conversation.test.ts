@@ -10,7 +10,7 @@ import {
   describeMicrophoneRecovery,
 } from './microphone'
 import { describeVoiceError } from './notices'
-import { parseVoiceTaskCommand, requestOf } from './spokenCommands'
+import { parseTeamLoopStart, parseVoiceTaskCommand, requestOf } from './spokenCommands'
 import { createVoiceTasks } from './tasks'
 import { createVoiceTranscriptMerger } from './transcript'
 
@@ -89,7 +89,7 @@ test('every task has one result, also one that waits, fails or is called off', a
   expect(results).toEqual([
     'water: Watered.',
     'weed: The task was stopped.',
-    expect.stringMatching(/^dig: The queued request finished without/),
+    'dig: I took the request out of the queue.',
   ])
   expect(tasks.status(chat)).toBe('No voice task is running.')
   chats.close()
@@ -103,6 +103,33 @@ test.each([
   ['cancel the task now', null],
   ['Hey Nuvro, stop the task, please.', 'cancel'],
 ])('"%s" is %s', (sentence, command) => expect(parseVoiceTaskCommand(requestOf(sentence))).toBe(command))
+
+test('a request that is taken out of the queue is not heard of again', async () => {
+  const main = createFakeMain()
+  const chats = createChats(main.openWindow(1))
+  const tasks = createVoiceTasks(chats)
+  const chat = { projectId: 'p', threadId: 't' }
+  const onLateResult = vi.fn()
+  void chats.send('typed', [], 'p', 't')
+  await wait()
+  expect(await tasks.run(chat, 'water', 'water', onLateResult)).toMatch('queued behind')
+  expect(tasks.cancel(chat)).toBe('I took the request out of the queue.')
+  expect(tasks.status(chat)).toBe('No voice task is running.')
+  main.turns[0]!.end()
+  await wait(60_000)
+  expect(onLateResult).not.toHaveBeenCalled()
+  chats.close()
+})
+
+test.each([
+  ['start the team loop', { infinite: true }],
+  ['Start the team loop for an hour.', { infinite: false, minutes: 60 }],
+  ['turn on the team loop for 1 hour', { infinite: false, minutes: 60 }],
+  ['start the team loop for twenty minutes', { infinite: false, minutes: 20 }],
+  ['start the team loop for a while', null],
+])('"%s" starts the loop: %j', (sentence, start) =>
+  expect(parseTeamLoopStart(requestOf(sentence))).toEqual(start),
+)
 
 test.each([
   ['Stop the team loop.', { kind: 'orchestration_control', action: 'pause' }],

@@ -1,4 +1,6 @@
 /** The few sentences that are about the conversation's own work. Each must be the whole sentence. */
+import { MINUTE_MS } from '../../../lib/base/durations'
+import { durationOf } from '../../../lib/voice/intent/dates/spokenDates'
 
 const WHICH = '(?:(?:the|my|current) )?'
 const CANCEL = new RegExp(
@@ -7,7 +9,7 @@ const CANCEL = new RegExp(
 const STATUS = new RegExp(
   `^(?:(?:(?:what is|what['’]s|check|show) ${WHICH})?task status|is ${WHICH}task (?:done|finished|still running))$`,
 )
-const TEAM_LOOP = /^(?:start|turn on|switch on) (?:the )?team loop(?: for (\d+) minutes?)?$/
+const TEAM_LOOP = /^(?:start|turn on|switch on) (?:the )?team loop(?: for (.+))?$/
 const TEAM_LOOP_OFF = /^(?:stop|pause|turn off|switch off) (?:the )?team loop$/i
 /** Nothing but these words: "run the tests of the team loop" is work on the project. */
 const ABOUT_TEAM_LOOP =
@@ -27,9 +29,11 @@ export function parseVoiceTaskCommand(sentence: string): 'cancel' | 'status' | n
 }
 
 export function parseTeamLoopStart(sentence: string): { infinite: boolean; minutes?: number } | null {
-  const [isStart, minutes] = TEAM_LOOP.exec(plainSentence(sentence)) ?? []
+  const [isStart, length] = TEAM_LOOP.exec(plainSentence(sentence)) ?? []
   if (!isStart) return null
-  return minutes ? { infinite: false, minutes: Number(minutes) } : { infinite: true }
+  if (!length) return { infinite: true }
+  const ms = durationOf(length)
+  return ms ? { infinite: false, minutes: Math.ceil(ms / MINUTE_MS) } : null
 }
 
 /**

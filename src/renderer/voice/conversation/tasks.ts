@@ -6,6 +6,8 @@ import { untilIdle } from '../../chat/model/untilIdle'
 import { engineDisplayLabel } from '../../engines/engineNames'
 import { deliverQueuedVoiceRequest, deliverVoiceTaskResult, type TaskProgress } from './delivery'
 
+const WITHDRAWN = 'I took the request out of the queue.'
+
 export interface VoiceChat {
   projectId: string
   threadId: string
@@ -14,6 +16,8 @@ export interface VoiceChat {
 interface Task extends VoiceChat {
   label: string
   isQueued: boolean
+  /** What is left to say once it was taken out of the queue. */
+  farewell?: string
 }
 
 export type VoiceTasks = ReturnType<typeof createVoiceTasks>
@@ -28,7 +32,7 @@ export function createVoiceTasks(
 
   async function send(chat: VoiceChat, command: string, modelText: string, progress: TaskProgress) {
     const { projectId, threadId } = chat
-    const task = { projectId, threadId, label: oneLine(command, 60), isQueued: isBusy(threadId) }
+    const task: Task = { projectId, threadId, label: oneLine(command, 60), isQueued: isBusy(threadId) }
     const turn = (onBackgroundResult?: (text: string) => void) =>
       chats.send(command, [], projectId, threadId, {
         origin: 'voice',
@@ -50,7 +54,10 @@ export function createVoiceTasks(
     try {
       if (!task.isQueued) return outcomeOf(threadId, await turn())
       progress.queued()
-      await deliverQueuedVoiceRequest(queuedTurn, progress.result)
+      await deliverQueuedVoiceRequest(queuedTurn, text => {
+        const told = task.farewell ?? text
+        if (told) progress.result(told)
+      })
     } finally {
       state.setState(tasks => tasks.filter(other => other !== task), true)
     }
@@ -87,7 +94,10 @@ export function createVoiceTasks(
       chats.cancelQueued(threadId)
       for (const followUp of queue)
         if (followUp.options.origin !== 'voice') chats.queueFollowUp(threadId, followUp)
-      if (task.isQueued) return 'I took the request out of the queue.'
+      const withdrawn = state.getState().filter(other => other.threadId === threadId && other.isQueued)
+      for (const other of withdrawn) other.farewell = other === task ? '' : WITHDRAWN
+      state.setState(tasks => tasks.filter(other => !withdrawn.includes(other)), true)
+      if (task.isQueued) return WITHDRAWN
       chats.stopThread(threadId, 'user')
       return 'Stopping the task.'
     },
