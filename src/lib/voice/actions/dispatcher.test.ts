@@ -82,6 +82,7 @@ test.each([
 
 test.each([
   ['open_url', { url: 'Example.org' }, 'https://example.org/'],
+  ['open_url', { url: 'localhost:3000/docs' }, 'http://localhost:3000/docs'],
   ['open_url', { url: `http://[::1]:3000/${'a'.repeat(400)}` }, `http://[::1]:3000/${'a'.repeat(400)}`],
   ['search_web', { query: ' tea  & cake' }, 'https://www.google.com/search?q=tea%20%26%20cake'],
   ['spotify_play', { query: `${'a'.repeat(159)}🎵` }, `https://open.spotify.com/search/${'a'.repeat(159)}`],

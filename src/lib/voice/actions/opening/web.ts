@@ -2,6 +2,7 @@
 
 import { LOOPBACK_HOSTS } from '../../../backend/backendUrl'
 import { validateExternalUrl } from '../../../base/text/webAddress'
+import { isLoopbackHost } from '../../../browser/address'
 import type { Desktop } from '../desktop'
 import { readVoiceSelectedTextForAction } from '../finder/clipboard'
 import { type Done, fail, rowOf } from '../outcome'
@@ -76,7 +77,9 @@ export const asUrlPart = (text: string): string => encodeURIComponent(text.repla
 export function normalizeVoiceUrl(value: unknown): string | null {
   const text = asText(value).trim()
   if (/\s/.test(text)) return null
-  const link = validateExternalUrl(/^[a-z][a-z\d+.-]*:\/\//i.test(text) ? text : `https://${text}`)
+  // Development servers speak plain http.
+  const scheme = isLoopbackHost(text) ? 'http' : 'https'
+  const link = validateExternalUrl(/^[a-z][a-z\d+.-]*:\/\//i.test(text) ? text : `${scheme}://${text}`)
   if (!link) return null
   const { protocol, username, password, hostname } = new URL(link)
   const isHost =
