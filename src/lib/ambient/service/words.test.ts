@@ -79,6 +79,10 @@ test.each([
     ['Yes. Ma', 'ple is a tree. It is red!'],
     ['Yes.', 'It is red!'],
   ],
+  [
+    ['It costs 12.', '50 euros.', ' Wait.', '.. Fine'],
+    ['It costs 12.50 euros.', 'Wait...', 'Fine'],
+  ],
   [[' NEEDS_', 'CONTEXT. Sorry.'], []],
 ])('of the pieces %j, %j is spoken', (pieces, spoken) => {
   const sentences: string[] = []

@@ -20,7 +20,8 @@ export function createSentenceStream(wakePattern: RegExp, onSentence: (sentence:
 
   function cut(isFinal: boolean): void {
     while (rest && !needsContext()) {
-      const end = rest.search(SENTENCE_END) + 1 || (isFinal ? rest.length : 0)
+      // Where a piece ends, "It costs 12." may go on with "50 euros."
+      const end = rest.search(isFinal ? SENTENCE_END : /[.!?](?=\s)/) + 1 || (isFinal ? rest.length : 0)
       if (end === 0) return
       const sentence = rest.slice(0, end).trim()
       rest = rest.slice(end)
