@@ -5,6 +5,7 @@
 import { withoutModuleSyntax } from '../../base/text/withoutModuleSyntax'
 import elements from './page/elements.page.js?raw'
 import lookup from './page/lookup.page.js?raw'
+import reach from './page/reach.page.js?raw'
 import * as wordLists from './wordLists'
 
 const PATTERNS = Object.entries(wordLists).map(([name, pattern]) => `const ${name} = ${pattern}`)
@@ -12,16 +13,9 @@ const PATTERNS = Object.entries(wordLists).map(([name, pattern]) => `const ${nam
 /** The script that calls an exported function and answers its result as JSON. Arguments travel as JSON too. */
 export type PageCode = (name: string, ...args: unknown[]) => string
 
-/** `files` come in the order in which they import each other; `elements.page.js`, `lookup.page.js` and the word lists are always there. */
+/** `files` come in the order in which they import each other. What finds elements is always there, and so are the word lists. */
 export function pageCode(...files: string[]): PageCode {
-  const source = [...PATTERNS, ...[elements, lookup, ...files].map(bare)].join('\n')
-  return (name, ...args) => `(() => {\n${source}\nreturn JSON.stringify(${name}(...${literal(args)}))\n})()`
+  const source = [...PATTERNS, ...[elements, reach, lookup, ...files].map(withoutModuleSyntax)].join('\n')
+  return (name, ...args) =>
+    `(() => {\n${source}\nreturn JSON.stringify(${name}(...${JSON.stringify(args)}))\n})()`
 }
-
-/** All of it becomes one literal of an AppleScript, and a third of it would be comments and indentation. */
-const bare = (file: string) =>
-  withoutModuleSyntax(file).replace(/^\s*\/\*\*(?:(?!\*\/).|\n)*\*\/$|^\s+/gm, '')
-
-/** JSON leaves these two line breaks as they are, and AppleScript's escaping would make spaces of them. */
-const literal = (value: unknown) =>
-  JSON.stringify(value).replace(/[\u2028\u2029]/g, mark => `\\u${mark.charCodeAt(0).toString(16)}`)

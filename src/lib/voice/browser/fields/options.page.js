@@ -12,7 +12,7 @@ import {
   shownText,
   tagOf,
 } from '../page/elements.page.js'
-import { isReachable } from '../page/lookup.page.js'
+import { isReachable } from '../page/reach.page.js'
 import { CONTROL_LIST } from '../wordLists'
 import { hasValue, withField } from './field.page.js'
 import { lookLater, NOT_TAKEN } from './look.page.js'

@@ -26,7 +26,7 @@ import {
   takeFocus,
 } from '../page/elements.page.js'
 import { FORM_FIELDS, isEmptyField, isInputOf, isInvalid } from '../page/formFields.page.js'
-import { isCalled, isReachable, rankOf } from '../page/lookup.page.js'
+import { isCalled, rankOf } from '../page/lookup.page.js'
 import {
   HEADINGS,
   headingText,
@@ -36,6 +36,7 @@ import {
   landmarkLabel,
   levelOf,
 } from '../page/outline.page.js'
+import { isReachable, takesFocusByHand } from '../page/reach.page.js'
 import { CONTROL_LIST } from '../wordLists'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
@@ -54,7 +55,7 @@ export function focusFieldByWords(query) {
       if (label.includes(wanted)) return label === wanted ? 100 : 80
       return wanted.split(' ').every(word => label.includes(word)) ? 60 : 0
     },
-    field => !isDisabled(field),
+    field => !isDisabled(field) && takesFocusByHand(field),
   )
   return best ? { ...focusField(best.element, fields, LABEL_WITH_TYPE), score: best.score } : NOT_FOUND
 }
@@ -69,7 +70,7 @@ export function focusFormField(isNext, state) {
     }),
   )
   /** @param {AnyElement} field */
-  const isKept = field => !isDisabled(field) && !isReadOnly(field) && isReachable(field)
+  const isKept = field => !isDisabled(field) && !isReadOnly(field) && takesFocusByHand(field)
   const pool = fields.filter(field => states.get(field)?.[state])
   const lacking = state === 'required' ? pool.filter(field => states.get(field)?.empty) : []
   const reference = isNext ? focusedAmong(fields, isKept) : null

@@ -21,6 +21,11 @@ test.each([
   ['in an inert part', `<div inert>${title('hidden')}</div>${title('seen')}`],
   ['in a part for nobody', `<div aria-hidden="true">${title('hidden')}</div>${title('seen')}`],
   ['folded away', `<details>${title('hidden')}</details>${title('seen')}`],
+  [
+    'in a folded panel',
+    `<div style="max-height: 0; overflow: hidden">${title('hidden')}</div>${title('seen')}`,
+  ],
+  ['below an overlay', `${title('hidden')}<div style="position: fixed; inset: 0">${title('seen')}</div>`],
   ['off the page', `<div style="position: absolute; left: -999px">${title('hidden')}</div>${title('seen')}`],
 ])('a field %s is passed over', async (_, html) => {
   const { act, page } = await open(html)
@@ -28,6 +33,14 @@ test.each([
   const fields = await page.locator('input').all()
   const values = await Promise.all(fields.map(field => field.inputValue()))
   expect(values.sort()).toEqual(['', 'hidden'])
+})
+
+test('what scrolling brings into view is found', async () => {
+  const { act, page } =
+    await open(`<body style="overflow: hidden"><div style="height: 100vh; overflow: hidden">
+    <div style="height: 300px; overflow: auto"><div style="height: 3000px"></div>${title('seen')}</div></div>`)
+  await act('clear_browser_named_field', { query: 'title' })
+  expect(await page.inputValue('input')).toBe('')
 })
 
 test('widgets of a component library take what was said, although each hides a native twin', async () => {
