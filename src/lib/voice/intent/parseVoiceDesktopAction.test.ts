@@ -47,6 +47,7 @@ test.each([
   ['remind me at eight thirty p.m. to call mom', 'call mom', [15, 20, 30]],
   ['remind me tomorrow afternoon at four to call mom', 'call mom', [16, 16, 0]],
   ['remind me on Tuesday next week to pay rent', 'pay rent', [21, 9, 0]],
+  ['remind me on Tuesday the 21st at a quarter past 4 to call', 'call', [21, 16, 15]],
   ['remind me in 1 hour and 30 minutes to stretch', 'stretch', [15, 11, 30]],
   ['remind me at 5 to say that the meeting is at 8', 'say that the meeting is at 8', [15, 17, 0]],
   [

@@ -169,7 +169,10 @@ export const fieldTextParsers = [
       `replace ([the] SELECTION|${position})`,
       'put [the|my] (CURSOR|CLIPTEXT|SELECTION)',
     ],
-    fields: { query: cleanName(`${notAName}|text|value`), text: cleanText(notAText, 500) },
+    fields: {
+      query: cleanName(`${notAName}|text|value`),
+      text: cleanText(`${notAText}|required|optional|mandatory|read-?only|read only|disabled`, 500),
+    },
   }),
   parser('clear_browser_focused_field', {
     says: [`(clear|empty) [(what|WHATS) in] ${theFocused}`],

@@ -2,7 +2,7 @@
 import { cleanName, strip, stripPlace, trimQuotes } from '../grammar/cleanUp'
 import { type Heard, lookUp, parser, type Reader } from '../grammar/parser'
 import { mentions } from '../grammar/phrase'
-import { pageSafety, sensitive, shortSafety } from '../grammar/refusals'
+import { chatWork, pageSafety, sensitive, shortSafety } from '../grammar/refusals'
 
 const placeCursor = '(place|put) [the] cursor (in|into|on|at)'
 const headingNoun = '(heading|section heading|section|h1|h2|h3|h4|h5|h6)'
@@ -114,7 +114,7 @@ function headingOf({ sentence, now }: Heard) {
 function landmarkParser(...needs: string[]) {
   return parser('focus_browser_landmark', {
     needs: ['FOCUS-OR-MOVE', ...needs],
-    refuses: pageSafety,
+    refuses: [...chatWork, ...pageSafety],
     when: sentence =>
       !mentions(sentence, 'ANYFIELD|CONTROL') ||
       mentions(

@@ -17,7 +17,9 @@ import {
 } from '../grammar/refusals'
 
 const reading = [...severalSteps, ...readOnly]
-const copying = [...severalSteps, ...pageSafety]
+/** "Copy the table to the new page" changes a page. */
+const elsewhere = '(to|into|onto) (the|an?|another|every) {not clipboard}'
+const copying = [...severalSteps, ...pageSafety, elsewhere]
 const copyingLists = [...severalSteps, ...harmful, 'open', ...clicking]
 const aboutTabs = [
   ...severalSteps,

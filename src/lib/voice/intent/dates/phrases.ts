@@ -8,6 +8,7 @@ const months =
 const month = `(?<month>${months})\\b`
 const year = '(?:,? (?<year>20\\d\\d)\\b)?'
 const weekday = `(?<weekday>${WEEKDAYS.join('|')})\\b`
+const dayOfDate = `(?:on )?(?:${weekday},? )?`
 const part = '(?: (?<part>morning|afternoon|evening|night)\\b)?'
 const hour = `(?<hour>${NUMBER})`
 const half = '(?: ?(?<half>[ap])\\.?m\\b\\.?)'
@@ -20,12 +21,12 @@ export const DURATION = `${AMOUNT}(?:(?:,| and|, and) ${AMOUNT})*`
 
 const phrases = (...sources: string[]) => sources.map(source => new RegExp(`\\b(?:${source})`, 'i'))
 
-export const PERIODS = phrases(`in (?<ahead>${DURATION})`, `(?<ahead>${DURATION}) from now\\b`)
+export const PERIODS = phrases(`(?:in|^for) (?<ahead>${DURATION})`, `(?<ahead>${DURATION}) from now\\b`)
 
 export const DAYS = phrases(
-  `(?:on )?(?:the )?(?<date>${ORDINAL}|\\d{1,2})(?: of)? ${month}${year}`,
-  `(?:on )?${month} (?:the )?(?<date>${ORDINAL}|${NUMBER})(?!:| ?[ap]\\.?m\\b)${year}`,
-  `(?:(?:on|for) )?the (?<date>${ORDINAL})${end}`,
+  `${dayOfDate}(?:the )?(?<date>${ORDINAL}|\\d{1,2})(?: of)? ${month}${year}`,
+  `${dayOfDate}${month} (?:the )?(?<date>${ORDINAL}|${NUMBER})(?!:| ?[ap]\\.?m\\b)${year}`,
+  `(?:for )?${dayOfDate}the (?<date>${ORDINAL})${end}`,
   '(?:on )?(?<iso>20\\d\\d-\\d\\d-\\d\\d)\\b',
   `(?:the )?(?<overmorrow>day after tomorrow)\\b${part}`,
   `(?<tomorrow>tomorrow)\\b${part}`,
@@ -37,10 +38,10 @@ export const DAYS = phrases(
 )
 
 export const TIMES = phrases(
-  `(?:at )?(?<minute>half|quarter|(?<=\\bat )${NUMBER}(?: minutes)?) (?<side>past|to) ${hour}${half}?`,
+  `(?:at )?(?<minute>half|(?:a )?quarter|(?<=\\bat )${NUMBER}(?: minutes)?) (?<side>past|to) ${hour}${half}?`,
   `(?:at )?${hour}:(?<minute>\\d\\d)\\b${half}?`,
   `(?:at )?${hour}(?: (?<minute>${NUMBER}))?${half}`,
-  `at (?<hour>\\d{1,2})\\b(?![:.]\\d)(?: (?<minute>\\d\\d)\\b)?`,
+  `at (?<hour>\\d{1,2})\\b(?![:.]\\d| (?:and|or) \\d)(?: (?<minute>\\d\\d)\\b)?`,
   `at ${hour}(?: (?<minute>${NUMBER}))?(?: o'clock)?${end}`,
   '(?:at )?(?<noon>noon|midday)\\b',
 )
@@ -52,7 +53,7 @@ export const LEFT_OVER = phrases(
   `(?:at|by|before|after|around|until|till) (?:about |around )?(?:${NUMBER}|noon|midday|midnight|half|quarter)\\b`,
   `(?:on|in|by|before|until|next|this|end of) (?:the )?(?:${ORDINAL}|(?:${months}|month|year|quarter|weekend)\\b)`,
   '(?:in|within|after) (?:[\\w-]+ ){1,5}(?:minute|hour|day|week|month|year)s?\\b',
-  '(?:half|quarter) (?:past|to|of)\\b',
+  `(?:half|quarter) (?:past|to|of)\\b|(?:and|or) ${NUMBER}$`,
   '(?:every|each|fortnight|midnight|weekend|after next)\\b',
   '\\d+(?:[:/]\\d+| ?[ap]\\.?m)\\b',
   '(?:daily|weekly|monthly|yearly|hourly|later|soon)$',

@@ -43,8 +43,8 @@ export function dueMomentOf(when: string, matter: string, now: Date): Date | nul
   if (day === null || time === null) return null
   if (!day && !time) return undefined
   const due = dayAt(day ?? now, 0, time)
-  if (due >= now || daysToNext === 0) return due
-  return Number.isFinite(daysToNext) ? dayAt(due, daysToNext, time) : null
+  if (due >= now || (daysToNext === 0 && time)) return due
+  return daysToNext > 0 && Number.isFinite(daysToNext) ? dayAt(due, daysToNext, time) : null
 }
 
 /** Noon of the day that was said, which is that day however a reader rounds, and the sentence without it. */
@@ -117,7 +117,7 @@ function dayFrom(said: Groups, now: Date): SpokenTime {
 }
 
 /** Without a year or a month, the next such date. */
-function dateFrom({ iso, date = '', month, year }: Groups, now: Date): Date | null {
+function dateFrom({ iso, date = '', month, year, weekday }: Groups, now: Date): Date | null {
   if (iso) return Number.isNaN(Date.parse(iso)) ? null : new Date(`${iso}T00:00`)
   const number = ordinalFrom(date)
   const inMonth = MONTHS.indexOf((month ?? '').slice(0, 3).toLowerCase())
@@ -127,7 +127,8 @@ function dateFrom({ iso, date = '', month, year }: Groups, now: Date): Date | nu
       ? new Date(Number(year ?? now.getFullYear() + later), inMonth, number)
       : new Date(now.getFullYear(), now.getMonth() + later, number),
   )
-  return dates.find(day => day >= today && day.getDate() === number) ?? null
+  const next = dates.find(day => day >= today && day.getDate() === number)
+  return next && (!weekday || WEEKDAYS[next.getDay()] === weekday.toLowerCase()) ? next : null
 }
 
 /** Nobody who says "at 3" means the middle of the night. */
@@ -140,7 +141,9 @@ function timeFrom(said: Groups, part = ''): TimeOfDay | null {
       ] ?? null
     )
   const hour = numberFrom(said.hour)
-  const minute = { half: 30, quarter: 15 }[said.minute ?? ''] ?? numberFrom(said.minute?.split(' ')[0] ?? '0')
+  const minute =
+    { half: 30, quarter: 15, 'a quarter': 15 }[said.minute ?? ''] ??
+    numberFrom(said.minute?.split(' ')[0] ?? '0')
   const half = said.half?.toLowerCase()
   const isUnclear = part === 'night' && !half && (hour < 6 || hour === 12)
   if (!(hour <= 23 && minute <= 59) || isUnclear || (said.side === 'to' && said.minute === 'half'))

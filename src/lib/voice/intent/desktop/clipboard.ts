@@ -76,6 +76,12 @@ export const writeClipboardParser = parser('write_clipboard', {
     '(copy|put) [the] text <text> (to|on|in) [my|the] clipboard $.',
     '(copy|put) <text> (to|on|in) [my|the] clipboard $.',
   ],
-  refuses: [...shell, ...consequential, 'move'],
+  // What "the" names is a thing, and not the words to copy.
+  refuses: [
+    ...shell,
+    ...consequential,
+    'move',
+    'ASK (copy|put) (the|this|that|these|those|my|our) {not text}',
+  ],
   fields: { text: cleanText('clipboard|copy buffer|text', 500) },
 })

@@ -49,8 +49,10 @@ export const typeTextParser = parser('type_text', {
     'ASK (type|enter|insert) [the] [text] <text> [(into|in) (this|the|current) (field|box|input|text field)] $.',
   ],
   refuses: [
-    ...chatWork,
-    'ASK type (safe|safety|checks?|checking|errors?|annotations?|definitions?|guards?)|as an? WORD $.',
+    // "Type check the project", "type the arguments" and "insert a divider" are work on the project.
+    'ASK type (safe|safety|checks?|checking|errors?|annotations?|definitions?|guards?|hints?|annotate|in the|it|everything)|as an? WORD $.',
+    `ASK type (the|this|that|these|those|all|each|every|our) [WORD] [WORD] (${chatWork.join('|')})`,
+    'ASK (enter|insert) (an?|the|another|some|more) {not text}',
     ...shell,
     ...sensitive,
     ...paying,

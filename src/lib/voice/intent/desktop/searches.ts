@@ -65,7 +65,7 @@ const webSearch = (asked: string, ...refusals: string[]) =>
       `${search} ${mac}`,
       `google (${googleProducts})`,
       `search (${finder}|${area}|[the] [app|help] menus?)`,
-      '(search|look up|in) (the|this|my|our) (clipboard|code|repo|repository|project|files?|email|inbox|chat)',
+      '(search|look up|in) (the|this|my|our) (clipboard|code|repo|repository|project|files?|email|inbox|chat|docs?|documentation|readme|wiki|logs?|app)',
     ],
     fields: {
       query: cleanText('google|the web|internet|browser', 180, [

@@ -33,8 +33,9 @@ export const consequential = [
   ...words('confirm|message|dm|email|write|draft|compose|post|reply|rename|accept|sign|kill|force quit'),
 ]
 
-/** Names an action without asking for it. Every parser declines these unless it says `isUnguarded`. */
+/** Names an action without asking for it now. Every parser declines these unless it says `isUnguarded`. */
 export const notARequest = [
+  'by default|on (load|click|hover|submit|mount|startup|start-up)',
   "ASK (don't|dont|do not|never|how (do|can|would|should) (i|you|we)|how to|why|what if)",
 ]
 
@@ -46,7 +47,7 @@ const programming =
   'code|components?|functions?|methods?|class|classes|modules?|endpoints?|api|apis|imports?|exports?|builds?|tests?|branch|branches|commits?|merge|rebase|database|db|schema|migrations?|table|backend|frontend|servers?|services?|deploy|deployment|refactor|debug|lint|linter|type~check|compile|compiler|bugs?|stack trace|regex|sql|css|html|json|yaml|typescript|javascript|python|react|readme|arguments?|parameters?|variables?|props?|hooks?|routes?|middleware|handlers?|callbacks?|dependency|dependencies|packages?|config|pipeline|unused|feature|features|theme'
 /** An action is done now; what happens "when the page changes" is for whoever writes the page. */
 const behaviour =
-  'by default|on (load|click|hover|submit|mount|startup|start-up|focus|scroll|resize)|when (the|an?|it|they|users?|somebody|someone)|whenever|if (the|an?|it|they)|so that|instead of'
+  'on (focus|scroll|resize)|should|when (the|an?|it|they|users?|somebody|someone)|whenever|if (the|an?|it|they)|so that|instead of'
 
 /** Work on the project is for the chat. */
 export const chatWork = [...severalSteps, ...words(programming), behaviour]
