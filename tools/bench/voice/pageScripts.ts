@@ -1,6 +1,8 @@
+import type { Machine } from '../../../src/lib/base/machine'
 import { sum } from '../../../src/lib/base/statistics'
 import type { PageActionKind } from '../../../src/lib/voice/actions/browser/pageKinds'
 import type { Desktop } from '../../../src/lib/voice/actions/desktop'
+import { createMac } from '../../../src/lib/voice/actions/mac/runner'
 import { runPageAction } from '../../../src/lib/voice/browser/runPageAction'
 import { frontBrowser, launchPageBrowser } from '../../../test/fakes/mac/frontBrowser'
 import type { Measure } from '../measurement'
@@ -38,14 +40,15 @@ export const measure: Measure = async () => {
     const browser = frontBrowser(page)
     let lastRunMs = 0
     // The page script is the last thing that an action runs.
-    async function script(lines: readonly string[]) {
+    const machine = { platform: 'darwin', program: (name: string) => name } as unknown as Machine
+    const mac = createMac(machine, async (_program, args) => {
       const start = performance.now()
-      const { stdout } = await browser.osascript(lines.flatMap(line => ['-e', line]))
+      const ended = await browser.osascript(args)
       lastRunMs = performance.now() - start
-      return stdout.trim()
-    }
+      return { ...ended, ok: ended.status === 0, error: '', timedOut: false, durationMs: lastRunMs }
+    })
     const desktop = {
-      mac: { require() {}, script },
+      mac,
       clipboard: { async writeText() {} },
     } as unknown as Desktop
 

@@ -11,6 +11,8 @@ const hostile = [
   'set a field to put b in the ',
   'copy put select go to the read is what find search add insert choose replace ',
   'focused field link page window finder dropdown called with to in the ',
+  'remind me in a minute and at one ',
+  'turn the volume to twenty ',
   'type ?!.',
   '.',
   'a',
