@@ -27,6 +27,13 @@ test('the control that fits best is focused, told of and pressed once', async ()
   expect(await page.evaluate('clicks')).toEqual([menu])
 })
 
+test('a name is what people read on a control, without its shortcut', async () => {
+  const { act, page } = await open(`<button type="button">Save as new</button>
+    <button type="button">Save <kbd>S</kbd></button>${COUNT_CLICKS}`)
+  await act(ACTIVATE, { query: 'save' })
+  expect(await page.evaluate('clicks')).toEqual(['<button type="button">Save <kbd>S</kbd></button>'])
+})
+
 test.each([
   '<button>Next</button>',
   '<button type="button" disabled>Next</button>',

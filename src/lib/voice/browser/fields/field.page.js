@@ -18,6 +18,7 @@ import {
 } from '../page/elements.page.js'
 import { FORM_FIELDS, heldText, isInputOf, isMasked, VALUE_FIELDS } from '../page/formFields.page.js'
 import { bestNamed } from '../page/lookup.page.js'
+import { isBehindDialog } from '../page/reach.page.js'
 import { CONTROL_LIST, EDITING_LIST, FIELD_LIST } from '../wordLists'
 import { isLookDue } from './look.page.js'
 
@@ -104,7 +105,7 @@ export const caretOf = field => ({
 function focusedField(rule) {
   const focused = focusedElement()
   const element = /** @type {AnyElement | null} */ (rule.set === 'link' ? focused?.closest(LINKS) : focused)
-  if (!element) return 'none'
+  if (!element || isBehindDialog(element)) return 'none'
   if (rule.set && !belongsTo(element, rule.set)) return 'unsupported'
   if (isLocked(rule, element)) return rule.codes?.locked ? 'locked' : 'unsafe'
   return { element, label: labelOf(element, sourcesOf(rule, element)) }

@@ -1,6 +1,6 @@
 /** Finds the element that a spoken name means. */
-import { labelOf, normalized, textFrom } from './elements.page.js'
-import { isCovered, isReachable } from './reach.page.js'
+import { all, labelOf, normalized, shownText, textFrom } from './elements.page.js'
+import { isCovered, isReachable, isSpeck } from './reach.page.js'
 
 /** @import { AnyElement } from './elements.page.js' */
 
@@ -12,10 +12,21 @@ export function rankOf(label, query) {
 
 /** Whether one of the texts that people read is just that name. @param {AnyElement} element @param {string} query @param {string[]} sources */
 export const isCalled = (element, query, sources) =>
-  sources.some(
-    source =>
-      !['name', 'id', 'type'].includes(source) && normalized(textFrom(element, source)) === normalized(query),
-  )
+  sources
+    .filter(source => !['name', 'id', 'type'].includes(source))
+    .map(source => (source === 'innerText' ? wordsOn(element) : textFrom(element, source)))
+    .some(text => normalized(text) === normalized(query))
+
+/** Without a shortcut, and without what only screen readers say. @param {AnyElement} element */
+function wordsOn(element) {
+  const asides = all('*', element).filter(part => part.matches('kbd') || isSpeck(part))
+  if (asides.length === 0) return shownText(element)
+  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+  const words = []
+  while (texts.nextNode())
+    if (!asides.some(part => part.contains(texts.currentNode))) words.push(texts.currentNode.textContent)
+  return words.join(' ')
+}
 
 /**
  * The reachable element whose label fits a spoken name best; of equals, the earliest. `index` counts from 1. Where people

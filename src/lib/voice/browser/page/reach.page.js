@@ -23,12 +23,23 @@ export const isReachable = element =>
 /** Not so the native list behind a drawn one. @param {AnyElement} element */
 export const takesFocusByHand = element => isReachable(element) && !element.closest(WITHHELD)
 
+/** A drawn dialog may leave the focus where it was, below itself. @param {AnyElement} element */
+export const isBehindDialog = element => !isInFront(element) && isCovered(element)
+
+/** For screen readers alone. @param {Element} element */
+export function isSpeck(element) {
+  const { width, height } = element.getBoundingClientRect()
+  return width <= 1 && height <= 1
+}
+
 /** @param {AnyElement} element @returns {boolean} */
 function isInSight(element) {
   if (element.matches(UNDERLAID)) return isScrolledTo(element) || labelsOf(element).some(isInSight)
-  const { width, height } = element.getBoundingClientRect()
-  const isSpeck = width <= 1 && height <= 1
-  return !isSpeck && isScrolledTo(element) && !(element.matches('input, textarea') && isTransparent(element))
+  return (
+    !isSpeck(element) &&
+    isScrolledTo(element) &&
+    !(element.matches('input, textarea') && isTransparent(element))
+  )
 }
 
 /** @type {['left' | 'top', 'right' | 'bottom', 'overflowX' | 'overflowY', 'scrollLeft' | 'scrollTop'][]} */

@@ -35,6 +35,15 @@ test.each([
   expect(values.sort()).toEqual(['', 'hidden'])
 })
 
+test('a field that has kept the focus below a dialog is left alone', async () => {
+  const { act, page } = await open(`${title('hidden')}<script>document.querySelector('input').focus()</script>
+    <div role="dialog" aria-modal="true" style="position: fixed; inset: 0">Wait</div>`)
+  expect((await act('clear_browser_focused_field')).error).toBe(
+    'Could not clear focused browser field: no_active_field.',
+  )
+  expect(await page.inputValue('input')).toBe('hidden')
+})
+
 test('what scrolling brings into view is found', async () => {
   const { act, page } =
     await open(`<body style="overflow: hidden"><div style="height: 100vh; overflow: hidden">
