@@ -10,7 +10,9 @@ import { chatWork, harmful, partsOfProducts } from './grammar/refusals'
 const subject = '(event|meeting|calendar|appointment) (at|with|for|about) <rest> $'
 const endOfSubject = / (?:on|this|next|today|tomorrow|who|what|when|where)\b|[?.!]/i
 
-const asksForReminder = `remind me {not what|how|why|who|where}|(set|create|add) [a] reminder {not ${partsOfProducts}}`
+const asksForReminder = 'remind me {not what|how|why|who|where}|(set|create|add) [a] reminder'
+const afterReminder =
+  'to|for|at|on|in|about|that|and|by|called|saying|please|tomorrow|today|tonight|next|this|WEEKDAY|N'
 /** "To" begins the matter, but not in "at quarter to five". */
 const matter = new RegExp(`\\bto (?!(?<=\\b(?:quarter|minutes|${NUMBER}) to )${NUMBER})(.*)`, 'i')
 
@@ -19,6 +21,8 @@ export const reminderParser = reserve(
   'remind me|(set|create|add) [a] reminder',
   parser('create_reminder', {
     says: [`ASK (${asksForReminder})`],
+    // "Add a reminder email" is work on a product.
+    refuses: [`ASK (set|create|add) [a] reminder {not ${afterReminder}} WORD`],
     fields: {
       title: titleOf,
       dueAtIso: dueAtIsoOf,

@@ -83,7 +83,7 @@ export const soundParsers = [
 
 function levelOf(sentence: string): { volume?: number; delta?: number } | null {
   const numberAfter = (words: string) =>
-    new RegExp(`\\b${words} (?:about |around )?(${NUMBER})`, 'i').exec(sentence)?.[1]
+    new RegExp(`\\b${words} (?:about |around )?(${NUMBER})(?! or\\b)`, 'i').exec(sentence)?.[1]
   const percent = new RegExp(`(?<!\\bby )\\b(${NUMBER}) ?(?:%|percent\\b)`, 'i').exec(sentence)?.[1]
   const number = numberAfter('to') ?? percent
   if (number) return { volume: Math.min(100, numberFrom(number)) }

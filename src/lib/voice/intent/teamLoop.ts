@@ -14,7 +14,14 @@ const goals = 'COUNT (goals?|heartbeats?|ticks?)'
 
 const setUp = words('install|load|unload|cleanup')
 const beyondTheLoop = [...destructive, ...outbound, ...paying, ...sensitive, 'deploy', 'publish']
-const neverSteers = [...chatWork, partOf(`${steered}|heartbeat`), ...beyondTheLoop, ...setUp, 'always-?on']
+const neverSteers = [
+  ...chatWork,
+  partOf(`${steered}|heartbeat|next (lane|step|goal)`),
+  'step (in|of|on) (the|our|my|this)',
+  ...beyondTheLoop,
+  ...setUp,
+  'always-?on',
+]
 /** "Continue with the next step" is what one says to the engine in the chat. */
 const neverRuns = [...neverSteers, 'pause', 'resume', 'stop', 'continue (with|on)']
 const timed = ['duration', 'for DIGITS (minutes?|hours?)']

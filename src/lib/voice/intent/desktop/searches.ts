@@ -84,5 +84,5 @@ export const webSearchParser = webSearch(
 export const looseSearchParser = webSearch(
   'search|look up',
   ...chatWork,
-  '(all|every|each) WORD|usages?|references|occurrences|todos?|where we',
+  '(all|every|each) WORD|users?|usages?|references|occurrences|todos?|where we',
 )

@@ -42,9 +42,9 @@ export const windowParsers = [
     fields: {
       target: lookUp({
         minimize_window: '(minimise|minimize) WIN window',
-        hide_app: 'hide WIN (app|application)',
+        hide_app: 'hide WIN (app|application) DONE',
         fullscreen_toggle:
-          '(enter|exit|toggle|open|leave|make WIN window) full~screen|(control|ctrl) (command|cmd) f',
+          'ASK (enter|exit|toggle|open|leave|make WIN window) full~screen|(control|ctrl) (command|cmd) f',
       }),
     },
   }),

@@ -58,7 +58,7 @@ export const partsOfProducts = `${programming}|app|application|system|page|scree
 export const partOf = (noun: string): string => `(${noun}) {not ${followers}} WORD`
 
 const followers =
-  'and|or|for|to|by|on|off|in|at|of|up|down|now|again|once|twice|please|an?|the|this|my|until|with|from|is|are|right|back|a bit|volume|loop|heartbeats?|louder|quieter|higher|lower|level|N|AMOUNT-WORD'
+  'and|or|for|to|by|on|off|in|at|of|up|down|now|again|once|twice|please|an?|the|this|my|until|with|is|are|right|back|a bit|volume|loop|heartbeats?|louder|quieter|higher|lower|level|N|AMOUNT-WORD'
 
 export function without(list: string[], ...allowed: string[]): string[] {
   return list.filter(word => !allowed.includes(word))
