@@ -89,7 +89,7 @@ function levelOf(sentence: string): { volume?: number; delta?: number } | null {
   if (number) return { volume: Math.min(100, numberFrom(number)) }
   if (mentions(sentence, 'to [the|its] (max|maximum|full)')) return { volume: 100 }
   if (mentions(sentence, 'mute|silent|zero')) return { volume: 0 }
-  if (mentions(sentence, 'half|middle')) return { volume: 50 }
+  if (mentions(sentence, 'to [the] (half|middle)')) return { volume: 50 }
 
   const step = numberAfter('by')
   if (mentions(sentence, 'to') || (!step && mentions(sentence, 'by {not a (bit|little)}'))) return null

@@ -141,16 +141,15 @@ function timeFrom(said: Groups, part = ''): TimeOfDay | null {
       ] ?? null
     )
   const hour = numberFrom(said.hour)
+  const minutes = (said.minute ?? '0').toLowerCase()
   const minute =
-    { half: 30, quarter: 15, 'a quarter': 15 }[said.minute ?? ''] ??
-    numberFrom(said.minute?.split(' ')[0] ?? '0')
+    { half: 30, quarter: 15, 'a quarter': 15 }[minutes] ?? numberFrom(minutes.replace(/ minutes$/, ''))
   const half = said.half?.toLowerCase()
   const isUnclear = part === 'night' && !half && (hour < 6 || hour === 12)
-  if (!(hour <= 23 && minute <= 59) || isUnclear || (said.side === 'to' && said.minute === 'half'))
-    return null
+  if (!(hour <= 23 && minute <= 59) || isUnclear || (said.side === 'to' && minutes === 'half')) return null
   const isLate = half ? half === 'p' : part ? part !== 'morning' : hour >= 1 && hour <= 5
   const isTwelve = hour === 12 && (isLate || (!half && !part))
   const hours = hour > 12 || isTwelve ? hour : (hour % 12) + (isLate ? 12 : 0)
-  const minutes = hours * 60 + (said.side === 'to' ? -minute : minute)
-  return { hour: Math.floor(minutes / 60), minute: minutes % 60 }
+  const inDay = hours * 60 + (said.side === 'to' ? -minute : minute)
+  return { hour: Math.floor(inDay / 60), minute: inDay % 60 }
 }
