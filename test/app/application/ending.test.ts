@@ -41,7 +41,7 @@ test('what would end running work asks first and names it', { timeout: 150_000 }
   await press('Hide terminal')
   await page.locator('[data-project-row-id="vineyard"]').click({ button: 'right' })
   await page.getByRole('menuitem', { name: /^Remove/ }).click()
-  await question.getByText('It ends the reply in “Frost”.').waitFor()
+  await question.getByText('It ends the reply in “Frost” and sleep in a terminal.').waitFor()
   await question.getByRole('button', { name: 'Remove' }).click()
   await page.locator('[data-project-row-id="vineyard"]').waitFor({ state: 'detached' })
 
