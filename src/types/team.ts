@@ -132,6 +132,8 @@ export type MemberSpendStatus =
 export interface ProjectMemberAlwaysOnState {
   on: boolean
   enabledAt: string | null
+  /** Who has turned it on (`accountOwner`). Null for nobody who was signed in, and from earlier versions. */
+  enabledBy: string | null
   /** The engine that was chosen when the switch was turned on. */
   continuousChoice: unknown
   /** Milliseconds; set while a run is live. */

@@ -72,6 +72,7 @@ export function loopsAtWork() {
     runProcessCapture,
     operateScript,
     folderTrust,
+    whoIsIn: async () => 'ann',
     findQv: async () => '/bin/qv',
     desks,
     isLocked,

@@ -1,12 +1,14 @@
 /** Waking, stopping and running a teammate, and the work that teammates hand to each other. */
 import { type MemberLoops, memberLoopsFeature } from '../../features/members/memberLoops'
+import { accountOwner } from '../../lib/backend/accountOwner'
 import { ignoreFailure } from '../../lib/base/async/outcomes'
 import { createOperateScript } from '../../lib/members/operate/operateScript'
 import type { Areas } from '..'
 import { memberLoopsSlots } from '../slots'
 
 export function assembleMemberLoops(areas: Areas): MemberLoops {
-  const { application, cloudEngine, launch, memberDesks, members, productCli, projects, qv, security } = areas
+  const { account, application, cloudEngine, launch, memberDesks, members } = areas
+  const { productCli, projects, qv, security } = areas
 
   const loops = memberLoopsFeature({
     bridge: security.bridge,
@@ -23,6 +25,7 @@ export function assembleMemberLoops(areas: Areas): MemberLoops {
       agentPathEnv: application.agentPathEnv,
     }),
     folderTrust: security.folderTrust,
+    whoIsIn: async () => accountOwner(await account.getConfigPayloadAsync({ includeCli: false })),
     findQv: qv.findQv,
     desks: memberDesks,
     isLocked: members.memberLifecycle.isLocked,

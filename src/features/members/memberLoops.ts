@@ -4,7 +4,10 @@ import type { QueueFileOperation } from '../../lib/base/files/fileQueue'
 import type { createBackgroundResults } from '../../lib/cloudEngine/jobs/backgroundResult'
 import { createTeamHandoff } from '../../lib/members/handoff/teamHandoff'
 import type { EngineChoosers } from '../../lib/members/loops/engineArguments'
-import { createKeepWorkingSwitch } from '../../lib/members/loops/keepWorkingSwitch'
+import {
+  createKeepWorkingSwitch,
+  type KeepWorkingSwitchNeeds,
+} from '../../lib/members/loops/keepWorkingSwitch'
 import { createLoopProcess } from '../../lib/members/loops/loopProcess'
 import { createLoopsState } from '../../lib/members/loops/loopsState'
 import type { LoopsNeighbours } from '../../lib/members/loops/neighbours'
@@ -27,6 +30,7 @@ export interface MemberLoopsNeeds extends Omit<StartGuardNeeds, 'askBeforeWork'>
   queueFileOperation: QueueFileOperation
   operateScript: OperateScript
   folderTrust: Pick<FolderTrust, 'trust' | 'askBeforeWork' | 'mayStartTeam'>
+  whoIsIn: KeepWorkingSwitchNeeds['whoIsIn']
   findQv: () => Promise<string>
   desks: Pick<
     MemberDesks,
@@ -68,6 +72,7 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
     memberContinuousChoice: desks.memberContinuousChoice,
     memberRunChat: desks.memberRunChat,
     trustFolder: folderTrust.trust,
+    whoIsIn: needs.whoIsIn,
     alwaysOn: neighbours.alwaysOn,
   })
   const operates = createOperateRuns({

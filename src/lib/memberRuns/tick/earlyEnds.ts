@@ -55,6 +55,13 @@ export const modelBlocked = (tick: Tick, block: ModelBlock): TickEnd =>
     next_model: null,
   })
 
+export const restsForOthers = (tick: Tick): TickEnd =>
+  endTick(
+    tick,
+    { ok: true, status: 'skipped', reason: 'switched_on_by_another', ...NOBODY_ASKED, agent: null },
+    [heldLine(tick, 'it would use the credits of somebody who has not switched it on.')],
+  )
+
 /** It is ok even where the wake failed: it has told what a real tick would meet. */
 export function dryRun(tick: Tick, plan: TickPlan): TickEnd {
   const { goal, selection, verdict } = plan

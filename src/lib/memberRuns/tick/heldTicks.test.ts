@@ -1,7 +1,9 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { EXECUTE, ticksAtWork } from '../../../../test/support/ticks/ticksAtWork'
+import { readSettings } from '../../application/settings'
+import { accountOwner } from '../../backend/accountOwner'
 
 test('a planned tick leaves a receipt, the latest file and a feed line, and takes nothing', async () => {
   const { tick, read, state, root } = await ticksAtWork()
@@ -112,6 +114,24 @@ test('an engine gets what is left of a typed limit: Claude as its budget, the ot
   expect(state('spend')).toMatchObject({ runs: 2, estCost: 2_250_000, reservations: {} })
   expect((await run('claude')).agent.command).toContain('--max-budget-usd 1.75')
   expect(await run('claude')).toMatchObject({ reason: 'budget_exceeded' })
+})
+
+test("a teammate rests where its cloud engine would cost another person's credits", async () => {
+  const { tick, project, home } = await ticksAtWork()
+  const owner = (userId: string) => accountOwner({ ...readSettings({}), authToken: 't', userId })
+  mkdirSync(join(home, '.nuvro'))
+  writeFileSync(join(home, '.nuvro/credentials.json'), '{ "token": "t", "user_id": "ben" }')
+  async function keepWorking(enabledBy: string, ...engine: string[]) {
+    const members = { ada: { on: true, enabledBy } }
+    project.write({ '.nuvro/state/member-loops.json': JSON.stringify({ members }) })
+    const { reason, brain } = await tick(...EXECUTE, '--keep-working', ...engine)
+    return reason === 'switched_on_by_another' ? 'rests' : brain.agent
+  }
+
+  // Without a model it would move to the cloud engine.
+  expect(await keepWorking(owner('ann'), '--agent', 'claude')).toBe('rests')
+  expect(await keepWorking(owner('ann'), '--agent', 'claude', '--model', 'opus')).toBe('claude')
+  expect(await keepWorking(owner('ben'), '--agent', 'nuvro', '--model', 'pro')).toBe('nuvro')
 })
 
 test("a provider's wall defers ticks until its reset, every time", async () => {

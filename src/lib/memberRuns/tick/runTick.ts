@@ -6,6 +6,7 @@ import { checkoutLockPath } from '../worktree/ownership'
 import type { Brain } from './command/brain'
 import * as ends from './earlyEnds'
 import { chooseEngine, type EngineChoice } from './engineChoice'
+import { wouldCostOthers } from './othersCredits'
 import { planTick, type TickPlan, withForcedWake, withScoreOfCopy } from './plan'
 import { finishRun } from './run/finishRun'
 import { paidWallSeconds } from './run/paidRun'
@@ -42,6 +43,7 @@ async function admit(tick: Tick, asked: Brain): Promise<TickEnd> {
 
   const engine = await chooseEngine(tick, asked)
   if (engine.modelBlock) return ends.modelBlocked(tick, engine.modelBlock)
+  if (await wouldCostOthers(tick, engine)) return ends.restsForOthers(tick)
 
   if (tick.lease) {
     const { agent, model, devinModel } = engine.brain

@@ -44,6 +44,8 @@ export interface KeepWorkingSwitchNeeds {
   memberRunChat: Pick<MemberRunChat, 'activeRunFor' | 'markStoppedByPerson' | 'postNextRun'>
   /** The person's own switch says that they trust the project. */
   trustFolder: FolderTrust['trust']
+  /** The signed-in person, as `accountOwner` names them. */
+  whoIsIn: () => Promise<string>
   alwaysOn: LoopsNeighbours['alwaysOn']
 }
 
@@ -64,10 +66,12 @@ export function createKeepWorkingSwitch(needs: KeepWorkingSwitchNeeds) {
     if (!continuousChoice.ok) return continuousChoice
 
     await needs.trustFolder(root)
+    const enabledBy = await needs.whoIsIn()
     const { members } = await updateMemberRow(root, slug, stored => ({
       ...withSettings(stored, settings),
       ...(stored.on !== true && { ...FRESH_START, enabledAt: new Date().toISOString() }),
       on: true,
+      enabledBy,
       lastError: null,
       continuousChoice,
     }))

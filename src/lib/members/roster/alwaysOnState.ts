@@ -16,6 +16,7 @@ export function normalizeMemberAlwaysOnState(value: unknown): ProjectMemberAlway
   return {
     on: state.on === true,
     enabledAt: text('enabledAt'),
+    enabledBy: text('enabledBy'),
     continuousChoice: state.continuousChoice || null,
     workingSince: aboveZero(numberOf(state.workingSince)),
     intervalMinutes: intervalOf(state.intervalMinutes) ?? DEFAULT_MEMBER_ALWAYS_ON_INTERVAL_MINUTES,

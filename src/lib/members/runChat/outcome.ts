@@ -55,6 +55,7 @@ const HELD_STATUSES = ['idle', 'skipped', 'waiting', 'wait', 'deferred', 'budget
 
 const HOLD_CAUSES: [reason: RegExp, cause: string][] = [
   [/^member_already_running$/, 'it is already working on something'],
+  [/^switched_on_by_another$/, 'it would use your Nuvro credits, and you haven’t switched it on yourself'],
   [/^budget_exceeded$/, 'its daily spend limit is reached'],
   [/^accounting_/, 'its spending could not be checked'],
   [/^rate_limit$/, 'its engine is at a usage limit'],
