@@ -120,6 +120,15 @@ test('a shell that exits while it is held back loses none of its last lines', as
   await reads('2held')
 })
 
+test('what runs behind the prompt is told by its command', async () => {
+  const { tarquen, start, type } = terminals()
+  const program = async () => Object(await tarquen.terminalProgram({ id: 'a' })).program
+  await start()
+  expect(await program()).toBeUndefined()
+  await type('sleep 600 &\n')
+  await until(program).toBe('sleep 600')
+})
+
 test('a large paste waits for a program that is not reading yet, and arrives whole', async () => {
   const { home, start, type, reads, openWindow } = terminals()
   await start()

@@ -2,11 +2,15 @@
 import { basename } from 'node:path'
 import type { spawn } from '@lydell/node-pty'
 import { runsOnWindows } from '../base/machine'
+import { processCommandLine } from '../base/process/processIdentity'
 import { descendantPids, readProcessTable } from '../base/process/processTable'
 import { tie } from '../base/process/tiedChild'
+import { ellipsize } from '../base/text/plainText'
 import { terminalLimits } from './limits'
 import { loginShell, TERMINAL_NAME } from './loginShell'
 import { createInputQueue, readRestBeforeClosing } from './ptyRepairs'
+
+const LONGEST_NAME = 60
 
 export interface ShellSessionOptions {
   cwd: string
@@ -71,9 +75,11 @@ export function startShellSession(
 
     async program() {
       const table = await readProcessTable()
-      if (hasExited || !table || descendantPids(pty.pid, table).size === 0) return undefined
-      // What runs behind the prompt has no name here: the shell itself is in front.
-      return pty.process && basename(pty.process) !== basename(command) ? pty.process : 'a program'
+      const [first] = table ? descendantPids(pty.pid, table) : []
+      if (hasExited || first === undefined) return undefined
+      if (pty.process && basename(pty.process) !== basename(command)) return pty.process
+      // In front is the shell itself, or one that runs a script.
+      return ellipsize((await processCommandLine(first)) || 'a program', LONGEST_NAME)
     },
 
     end() {
