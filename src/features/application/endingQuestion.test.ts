@@ -56,6 +56,16 @@ test.each([
   expect([windows.at(-1)!.closed, asked().length]).toEqual([true, 2])
 })
 
+test('a question that can’t be shown ends nothing, and the next try asks', async () => {
+  const { windows, showMessageBox, asked, settle } = open('linux', 1)
+  showMessageBox.mockRejectedValueOnce(new Error('The window has gone.'))
+  for (const asks of [1, 2]) {
+    windows[0]!.close()
+    await settle()
+    expect([windows[0]!.closed, asked().length]).toEqual([false, asks])
+  }
+})
+
 test('a quit that the person did not choose asks nobody', async () => {
   const { app, windows, asked, settle } = open('linux', 1)
   app.emit('before-quit')

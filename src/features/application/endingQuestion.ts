@@ -54,7 +54,7 @@ export function createEndingQuestion<Window extends ClosableWindow>({
     void mayEnd(window, 'quit').then(may => may && app.quit())
   })
 
-  /** True when nothing is running, or the person agrees to lose it. */
+  /** True when nothing is running, or the person agrees to lose it. A question that can't be shown is a no. */
   async function mayEnd(window: Window, ending: keyof typeof QUESTIONS): Promise<boolean> {
     const running = await runningWork.list()
     const ends = ending === 'close window' ? running.filter(isOf(window)) : running
@@ -74,6 +74,7 @@ export function createEndingQuestion<Window extends ClosableWindow>({
         cancelId: 1,
         noLink: true,
       })
+      .catch(() => ({ response: 1 }))
       .finally(() => asking.delete(window))
     return response === 0
   }
