@@ -69,3 +69,12 @@ test.each([
   app.emit(event)
   expect(steps.at(-1)).toBe(outcome)
 })
+
+test('another end on the way out cuts nothing short', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { app, steps } = running()
+  app.emit('browser-lost')
+  app.emit('window-all-closed')
+  await vi.waitFor(() => expect(steps).toContain('drafts saved'))
+  expect(steps).not.toContain('quits')
+})

@@ -48,6 +48,7 @@ export function installEnding({
 }: EndingNeeds): void {
   const openWhenNoneIs = () => void (windows.hasAny() || windows.createWindow())
   let isLeaving = false
+  let hasLeft = false
 
   app.on('activate', openWhenNoneIs)
   app.on('second-instance', openWhenNoneIs)
@@ -59,11 +60,16 @@ export function installEnding({
 
   app.on('before-quit', event => {
     endWork()
+    if (hasLeft) return
+    event.preventDefault()
+    // One end brings others along: with the browser go its windows, and each asks for a quit.
     if (isLeaving) return
     isLeaving = true
-    event.preventDefault()
     app.letNextCopyWait()
-    void within(limitMs, lastWords()).finally(() => app.quit())
+    void within(limitMs, lastWords()).finally(() => {
+      hasLeft = true
+      app.quit()
+    })
   })
 
   function endWork(): void {
