@@ -4,7 +4,13 @@
  */
 import { capitalizeLabel } from '../../base/text/capitalizeLabel'
 
-const GREETING = /^(?:hi|hello|hey|dear|good (?:morning|afternoon|evening))\b[^,!\n]{0,40}[,!]?\s*/i
+const OPENER = /^(?:hi|hello|hey|dear|good (?:morning|afternoon|evening))\b/i
+const LONGEST_ADDRESS = 40
+const MOST_NAMES = 4
+/** What greets people beside their names. */
+const NAMELESS = new Set(
+  'there all both everyone everybody team folks again sir madam or and & van von der den de la di'.split(' '),
+)
 const CLOSERS =
   /^(best|thanks|thank you|many thanks|cheers|regards|kind regards|warm regards|warmly|sincerely|all the best|talk soon|take care)\b/i
 const CLOSER_AT_END = /\s+(?:best|thanks|cheers|(?:best |kind )?regards|sincerely|warmly)[,!.]?\s+$/i
@@ -15,10 +21,10 @@ export function cleanDraftBody(
   { final, names }: { final: boolean; names: string[] },
 ): string {
   const text = written.replaceAll('\r', '').trimStart()
-  const isGreetingOpen = GREETING.test(text) && !/[,!\n]/.test(text.slice(0, 50)) && wordsOf(text).length < 6
-  if (isGreetingOpen && !final) return ''
+  const greeting = greetingOf(text)
+  if (greeting === undefined && !final) return ''
   const signers = ['olni', ...names.map(name => name.trim().toLowerCase())]
-  const lines = withoutGreeting(text).split('\n')
+  const lines = (greeting ? capitalizeLabel(text.slice(greeting.length)) : text).split('\n')
   if (final) return withoutSignOff(lines, signers)
 
   const writing = lines.pop()!
@@ -32,9 +38,23 @@ export function cleanDraftBody(
 
 const wordsOf = (text: string) => [...text.matchAll(/\S+/g)]
 
-function withoutGreeting(text: string): string {
-  const rest = text.replace(GREETING, '')
-  return rest === text ? text : capitalizeLabel(rest)
+/**
+ * The text's first words when they only greet: an opener with names behind it, or a line that ends with a comma. "Good
+ * afternoon works for me" is what the person wants to say. Undefined while the next words can still decide it.
+ */
+function greetingOf(text: string): string | undefined {
+  const [opener] = OPENER.exec(text) ?? []
+  if (!opener) return ''
+  const [address] = /^[^,!\n]*/.exec(text.slice(opener.length))!
+  if (address.length > LONGEST_ADDRESS) return ''
+  const [end] = /^[,!]?\s*/.exec(text.slice(opener.length + address.length))!
+  const greeting = opener + address + end
+  const names = wordsOf(address).map(([word]) => word)
+  const isNames =
+    names.length <= MOST_NAMES && names.every(name => NAMELESS.has(name) || !/^\p{Ll}/u.test(name))
+  if (end && isNames) return greeting
+  if (/^,.*\n/.test(end)) return greeting
+  return greeting === text && /^,?[^\S\n]*$/.test(end) ? undefined : ''
 }
 
 /** The first line always stays: a body may be just "Thanks!". */

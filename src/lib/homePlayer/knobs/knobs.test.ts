@@ -81,6 +81,11 @@ test.each([
 
 test.each([
   ['Hi Maya,\n\nthursday works for me.\n\nBest regards,\nAnn', 'Thursday works for me.'],
+  ['Good evening Ms. Okafor, I will come.', 'I will come.'],
+  ['Dear hiring manager,\n\nthank you for the call today.', 'Thank you for the call today.'],
+  ['Dear Maya thank you for the invitation.', 'Dear Maya thank you for the invitation.'],
+  ['Hey no problem, see you on Friday at noon.', 'Hey no problem, see you on Friday at noon.'],
+  ['Good afternoon works better than noon.', 'Good afternoon works better than noon.'],
   ['Thanks!', 'Thanks!'],
   ['That is fine with me. Kind regards, Ann van Lee.', 'That is fine with me.'],
   ['See you at noon then. Thanks, Ann\n', 'See you at noon then.'],
