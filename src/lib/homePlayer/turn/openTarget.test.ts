@@ -11,6 +11,8 @@ test.each([
   ['note', 'Opened Notes.'],
   ['ot', "I couldn't find an app called ot on this Mac."],
   ['https://example.org/', 'Opened example.org in your browser.'],
+  ['example.org/report.pdf', 'Opened example.org/report.pdf in your browser.'],
+  ['Budget.XLSX', "I couldn't find an app called Budget.XLSX on this Mac."],
   ['file://example.org/etc', "I couldn't find an app called file://example.org/etc on this Mac."],
   ['10.0.0.1', "I couldn't find an app called 10.0.0.1 on this Mac."],
 ])('%s', async (target, reply) => {

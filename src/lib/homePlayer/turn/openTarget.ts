@@ -1,6 +1,7 @@
 /** The model only names what to open. Finding it, opening it and the reply are ours, and no shell is involved. */
 import type { Machine } from '../../base/machine'
 import { runBufferedCommand } from '../../base/process/runBufferedCommand'
+import { isFileName } from '../../base/text/fileName'
 import type { InstalledApp } from './installedApps'
 
 const OPEN_TIMEOUT_MS = 10_000
@@ -50,7 +51,7 @@ function findApp(wanted: string, apps: InstalledApp[]): InstalledApp | undefined
 
 function webAddress(label: string): string | undefined {
   const address = /^[a-z][a-z0-9+.-]*:\/\//i.test(label) ? label : `https://${label}`
-  if (!URL.canParse(address)) return undefined
+  if (isFileName(label) || !URL.canParse(address)) return undefined
   const { protocol, hostname, href } = new URL(address)
   return /^https?:$/.test(protocol) && /\.[a-z]{2,}$/.test(hostname) ? href : undefined
 }

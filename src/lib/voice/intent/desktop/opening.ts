@@ -2,6 +2,7 @@
  * Opening apps, sites, folders, settings and addresses. The keys of these tables are those of the tables in the main
  * process. Each takes only a sentence that says nothing else: "open the notes about billing" is for the chat.
  */
+import { isFileName } from '../../../base/text/fileName'
 import { stripCourtesy, trimQuotes } from '../grammar/cleanUp'
 import { type Heard, lookUp, parser } from '../grammar/parser'
 import { severalSteps } from '../grammar/refusals'
@@ -105,7 +106,6 @@ const settingsPanes = {
 /** The main process opens no longer address, and a cut one would be another address. */
 const longestAddress = 8192
 const webAddress = /^(?:https?:\/\/|localhost(?::\d{2,5})?(?:\/|$)|[a-z\d-]+(?:\.[a-z\d-]+)+(?:[/:?#]|$))/i
-const fileName = /^[\w.-]+\.(?:[cm]?[jt]sx?|json|md|txt|pdf|css|html?|py|ya?ml|toml|csv|png|jpe?g|log)$/i
 
 export const projectApp = lookUp({
   cursor: apps.cursor,
@@ -163,5 +163,5 @@ function addressOf({ captured }: Heard): string | null {
     .replace(/ dot /gi, '.')
     .replace(/ slash /gi, '/')
   if (address.length > longestAddress || address.includes(' ')) return null
-  return webAddress.test(address) && !fileName.test(address) ? address : null
+  return webAddress.test(address) && !isFileName(address) ? address : null
 }
