@@ -1,6 +1,6 @@
 import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { ambientJobsAtWork } from '../../../../test/support/ambientJobsAtWork'
 import type { Fields } from '../../base/json/fields'
 import { readJsonl } from '../learning/dayFiles'
@@ -128,6 +128,26 @@ test('a job waits for a busy owner, starts when they are free, and says so when 
   await untilSaved(([, two]) => expect(two!.waitingOn).toBe('owner_busy'))
   stop()
   await untilSaved(([, two]) => expect(two!.error).toContain('was busy when listening stopped'))
+})
+
+test('jobs of earlier sessions are looked at ever more seldom, also after a private session', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  const { jobs, operations, start, stop, day, nightRoot } = ambientJobsAtWork()
+  const read = vi.spyOn(operations, 'readJobReceipt').mockResolvedValue({ task: null, receipt: null })
+  await start({ privateMode: true })
+  await jobs.refreshJobs()
+  stop()
+  onTestFinished(() => void vi.useRealTimers())
+  const ago = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
+  const job = (id: string, at: string) => ({ id, title: id, status: 'needs_user', sessionAt: at, taskId: id })
+  day.state.jobs.push(
+    ...[1500, 5, 0.1].map(hours => ({ ...job(`${hours} h`, ago(hours)), projectPath: nightRoot })),
+  )
+  const looksAt = () => read.mock.calls.splice(0).map(([, { id }]) => id)
+  await jobs.refreshJobs()
+  expect(looksAt()).toEqual(['1500 h', '5 h', '0.1 h'])
+  vi.advanceTimersByTime(61_000)
+  await vi.waitFor(() => expect(looksAt()).toEqual(['0.1 h']))
 })
 
 test('a run that ends in a later session leaves its jobs alone, and is never told as done', async () => {

@@ -1,9 +1,10 @@
 /**
  * Heard work becomes a task that one member owns, and its card follows that task. Only the listening session's jobs are
- * handed on; those of every day are read again until they have ended, also while nobody listens.
+ * handed on; those of every day are read again until they have ended, also while nobody listens, but ever more seldom.
  */
 import type { Result } from '../../../types'
 import { refuse } from '../../base/answers'
+import { DAY_MS, HOUR_MS, isRecent, MINUTE_MS } from '../../base/durations'
 import type { QueueFileOperation } from '../../base/files/fileQueue'
 import type { NightModeNeeds } from '../service/contract'
 import { dayFolder, nightDateKey } from '../service/day/dayFolder'
@@ -42,7 +43,8 @@ export function createJobsBridge(host: JobsHost, needs: JobsBridgeNeeds): JobsLa
 
   const isoNow = () => new Date(now()).toISOString()
   const isIdle = () => host.session().state === 'idle'
-  const isPrivate = () => host.session().settings.privateMode
+  /** The settings outlive their session. */
+  const isPrivate = () => !isIdle() && host.session().settings.privateMode
   const ownJobs = () => jobsOfSession(day.state, host.session().startedAt)
   const report = (event: string) => (error: unknown) =>
     host.log('night_mode', { event, ok: false, message: briefly(error) })
@@ -130,14 +132,20 @@ export function createJobsBridge(host: JobsHost, needs: JobsBridgeNeeds): JobsLa
     await refreshJobs()
   }
 
-  async function refreshJobs({ minAgeMs = 0 } = {}): Promise<void> {
-    if (isPrivate() || isRefreshing || isClosed) return
+  const refreshJobs = ({ minAgeMs = 0 } = {}) => refresh(() => minAgeMs)
+
+  async function refresh(restMs: (job: SavedJob) => number): Promise<void> {
+    if (!isPrivate() && !isRefreshing && !isClosed) await readJobs(restMs)
+    planNextLook()
+  }
+
+  async function readJobs(restMs: (job: SavedJob) => number): Promise<void> {
     isRefreshing = true
     try {
       await loadPersistedJobs()
       const filed = await book.all()
       for (const entry of filed) {
-        const isFresh = minAgeMs > 0 && now() - Date.parse(entry.job.checkedAt ?? '') < minAgeMs
+        const isFresh = isRecent(checkedMs(entry.job), restMs(entry.job), now())
         if (needsTruth(entry.job) && !isFresh && !isClosed) await readTruth(entry)
       }
       savedJobs = filed.map(({ job }) => job)
@@ -148,8 +156,6 @@ export function createJobsBridge(host: JobsHost, needs: JobsBridgeNeeds): JobsLa
       report('job_bridge_error')(error)
     }
     isRefreshing = false
-    if (isAnyPending()) startTimer()
-    else if (isIdle()) stopTimer()
   }
 
   async function readTruth({ file, job }: FiledJob): Promise<void> {
@@ -169,16 +175,19 @@ export function createJobsBridge(host: JobsHost, needs: JobsBridgeNeeds): JobsLa
     if (isWanted() && (await book.jobsIn(today.state)).length > 0) await day.load(today, isWanted)
   }
 
-  const isAnyPending = () => [...savedJobs, ...day.state.jobs].some(needsTruth)
-
-  function startTimer(): void {
-    if (!isClosed)
-      timer ??= setInterval(() => refreshJobs({ minAgeMs: JOB_TRUTH_POLL_MS }), REFRESH_MS).unref()
+  function pollMs(job: SavedJob): number {
+    const isOfThisSession = !isIdle() && job.sessionAt === host.session().startedAt
+    return isOfThisSession ? JOB_TRUTH_POLL_MS : restOfEarlierJob(job, now())
   }
 
-  function stopTimer(): void {
-    clearInterval(timer)
-    timer = undefined
+  function planNextLook(): void {
+    clearTimeout(timer)
+    const dueMs = [...savedJobs, ...day.state.jobs]
+      .filter(needsTruth)
+      .map(job => checkedMs(job) + pollMs(job) - now())
+    if (isClosed || (isIdle() && dueMs.length === 0)) return
+    const waitMs = isIdle() ? Math.min(Math.max(REFRESH_MS, Math.min(...dueMs)), DAY_MS) : REFRESH_MS
+    timer = setTimeout(() => refresh(pollMs), waitMs).unref()
   }
 
   return {
@@ -187,7 +196,7 @@ export function createJobsBridge(host: JobsHost, needs: JobsBridgeNeeds): JobsLa
     refreshJobs,
     savedJobs: () => savedJobs,
     // A new session has no jobs yet, so there is nothing to hand on.
-    start: startTimer,
+    start: planNextLook,
 
     stop({ startedAt }) {
       const left = jobsOfSession(day.state, startedAt).filter(
@@ -196,15 +205,27 @@ export function createJobsBridge(host: JobsHost, needs: JobsBridgeNeeds): JobsLa
       for (const job of left)
         job.error = `${job.owner} was busy when listening stopped, so it did not start. The task is saved.`
       if (left.length > 0) day.save()
-      if (!isAnyPending()) stopTimer()
+      planNextLook()
     },
 
     close() {
       isClosed = true
-      stopTimer()
+      clearTimeout(timer)
     },
   }
 }
 
 const needsTruth = ({ taskId, projectPath, status }: SavedJob): boolean =>
   Boolean(taskId && projectPath) && PENDING.includes(status)
+
+const checkedMs = ({ checkedAt = '' }: SavedJob): number => Date.parse(checkedAt) || 0
+
+/** Nobody can approve it any more, so it may stay pending for ever, and each look starts the tool. */
+function restOfEarlierJob(
+  { runFinishedAt, delegatedAt, queuedAt, sessionAt }: SavedJob,
+  now: number,
+): number {
+  const lastNews = Date.parse(runFinishedAt ?? delegatedAt ?? queuedAt ?? sessionAt)
+  if (isRecent(lastNews, HOUR_MS, now)) return MINUTE_MS
+  return isRecent(lastNews, DAY_MS, now) ? HOUR_MS : DAY_MS
+}
