@@ -37,18 +37,20 @@ test('a question is collected until it ends, and neither an echo nor a hasty wak
 test('a reply that must not be spoken is replaced', async () => {
   const replies = [
     ['Maple is a kind of tree.', "I'm here."],
+    ['It is a tree. A maple.', 'It is a tree.'],
     ['NEEDS_CONTEXT', "I can't check that right now."],
     [' ', "I'm here."],
     [new Error('Overloaded'), "I'm having trouble answering right now."],
   ] as const
   const answerWith = vi.fn<Ask>()
-  const { start, hear, said, pass } = ambientAtWork({ answerWith })
+  const { service, start, hear, said, pass } = ambientAtWork({ answerWith })
   await start(withoutDeepLane)
   for (const [place, [reply, spoken]] of replies.entries()) {
     answerWith.mockImplementation(async () => (reply instanceof Error ? Promise.reject(reply) : reply))
     pass(15_000)
     await hear('Maple, what is that?')
     await until(() => expect(said().slice(place)).toEqual([spoken]))
+    await until(() => expect(service.status().ambient?.fast.said).toBe(spoken))
   }
 })
 

@@ -79,11 +79,11 @@ export function createFastAnswer(context: LaneContext, lanes: FastAnswerNeeds) {
     const { wakePattern, privateMode, fastEngine, deep } = session.settings
     const [startedMs, isStale] = [now(), watchReply(session)]
     const reply: Reply = { text: '', needsContext: false, firstWordAt: null }
-    let hasSpoken = false
+    const said: string[] = []
 
     function say(text: string): void {
       if (isStale()) return
-      hasSpoken = true
+      said.push(text)
       speaker.speak(text, 'fast', at => {
         reply.firstWordAt ??= at
       })
@@ -103,9 +103,11 @@ export function createFastAnswer(context: LaneContext, lanes: FastAnswerNeeds) {
       reply.needsContext = deep.isEnabled
       reply.text = deep.isEnabled ? 'One sec.' : "I can't check that right now."
     }
-    reply.text = sayable(reply.text, wakePattern)
+    // One sentence with a wake word is left out, and the others have been spoken.
+    reply.text =
+      wakePattern.test(reply.text) && said.length > 0 ? said.join(' ') : sayable(reply.text, wakePattern)
     if (!isListening(session)) return
-    if (!hasSpoken) say(reply.text)
+    if (said.length === 0) say(reply.text)
     return reply
   }
 
