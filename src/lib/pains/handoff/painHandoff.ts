@@ -44,9 +44,15 @@ export function createPainHandoff(needs: PainHandoffNeeds) {
   function change(work: (state: HandoffState, save: () => Promise<void>) => Promise<CallOutcome>) {
     const isStale = (holder: Holder) => holderHasDied(holder) || holder.ageMs > LOCK_STALE_MS
     return inTurn('', async (): Promise<LoopSummary> => {
-      const held = await withLock(files.handoffLock, { isStale }, async () => {
-        const { state, save } = await openHandoffState(files.handoffs, now())
-        return summarize(state, now(), await work(state, save))
+      const held = await withLock(files.handoffLock, { isStale }, async lock => {
+        // A pass may wait for its tools longer than a lock stays young.
+        const renewal = setInterval(() => lock.renew().catch(() => {}), LOCK_STALE_MS / 4).unref()
+        try {
+          const { state, save } = await openHandoffState(files.handoffs, now())
+          return summarize(state, now(), await work(state, save))
+        } finally {
+          clearInterval(renewal)
+        }
       })
       return held.acquired ? held.value : summary({ skipped: 'another app instance holds the handoff lock' })
     })
