@@ -6,6 +6,7 @@ import { randomInt } from 'node:crypto'
 import { join } from 'node:path'
 import type { AmbientOutcomeItem, AmbientReview, AmbientTap } from '../../../types'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
+import { readTextUnlessMissing } from '../../base/files/fileProbes'
 import { appendJsonLines } from '../../base/files/jsonLinesFile'
 import { writeJsonAtomic } from '../../base/files/strictJson'
 import { listOf, numberOf, textOf, trimmedTextOf } from '../../base/json/fields'
@@ -42,6 +43,8 @@ export function createAmbientLearning(root: string) {
   const state = () => readLearningState(stateFile)
 
   async function changeState(changes: Partial<AmbientLearningState>): Promise<AmbientLearningState> {
+    // What can't be read now isn't empty: the wake words and the bar would be lost.
+    await readTextUnlessMissing(stateFile)
     const changed = { ...(await state()), ...changes }
     await writeJsonAtomic(stateFile, changed)
     return changed

@@ -4,7 +4,7 @@ import { pathExistsAsync } from '../../base/files/fileProbes'
 import { holderHasDied } from '../../base/files/lock'
 import { type Fields, recordOf } from '../../base/json/fields'
 import { memberProfilePath } from '../../members/memberFiles'
-import { readJsonFileAsync, withLock, writeJsonAtomic } from '../../projects/ownFiles'
+import { readJsonFileAsync, readTextUnlessMissing, withLock, writeJsonAtomic } from '../../projects/ownFiles'
 
 const LOCK_WAIT_MS = 10_000
 
@@ -51,7 +51,11 @@ export async function withSelectionLock<Value>(
 ): Promise<Value> {
   const path = `${statePath(root)}.lock`
   const options = { isStale: holderHasDied, waitMs: LOCK_WAIT_MS, retryMs: 5 }
-  const locked = await withLock(path, options, async () => change(await readSelectionState(root)))
+  const locked = await withLock(path, options, async () => {
+    // What can't be read now isn't empty: the change would drop every hold.
+    await readTextUnlessMissing(statePath(root))
+    return change(await readSelectionState(root))
+  })
   if (!locked.acquired) throw new Error(`member selection state is locked: ${path}`)
   return locked.value
 }
