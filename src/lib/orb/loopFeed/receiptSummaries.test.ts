@@ -31,6 +31,11 @@ test.each([
     },
     ['loop', '1 lane held — Dig', 'ran 2 lanes · B', null],
   ],
+  [
+    'team-hub-loop-runner',
+    { executedCount: 0, failedActions: [{ error: 'no space left on device' }] },
+    ['loop', '0 runnable', 'failed — The disk is full. Free some space and try again.', false],
+  ],
   ['autoland-tick', { accept_error: 'no proof\nat all' }, ['autoland', '0 alarms', 'held — no proof', false]],
   [
     'mission-mission',

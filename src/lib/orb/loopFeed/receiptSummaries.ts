@@ -4,6 +4,7 @@ import type { OrbLoopFeedRow } from '../../../types'
 import { type Fields, listOf, recordOf } from '../../base/json/fields'
 import { oneLine } from '../../base/text/plainText'
 import { pluralize } from '../../base/text/pluralize'
+import { passOutcome } from '../../teamHub/loop/passOutcome'
 import { joinParts } from '../../teamHub/model/shared/text'
 
 type Summary = Pick<OrbLoopFeedRow, 'actor' | 'saw' | 'did' | 'ok'>
@@ -72,12 +73,15 @@ const KINDS: Record<string, (receipt: Fields) => Partial<Summary>> = {
   'team-hub-loop-runner-'(receipt) {
     const [skipped, actions] = [listOf(receipt.skipped).map(recordOf), listOf(receipt.actions).map(recordOf)]
     const ran = count(receipt.executedCount)
+    const { kind, error } = passOutcome(receipt)
+    const instead = kind === 'failed' ? explained('failed', compact(error, 80)) : 'nothing ran'
     const first = actions.find(({ executed }) => executed) ?? actions[0]
     return {
       saw: skipped[0]
         ? explained(`${pluralize(skipped.length, 'lane')} held`, compact(skipped[0].label, 48))
         : `${count(receipt.runnableCount)} runnable`,
-      did: ran > 0 ? joinParts([`ran ${pluralize(ran, 'lane')}`, compact(first?.title, 56)]) : 'nothing ran',
+      did: ran > 0 ? joinParts([`ran ${pluralize(ran, 'lane')}`, compact(first?.title, 56)]) : instead,
+      ...(kind === 'failed' && { ok: false }),
     }
   },
 
