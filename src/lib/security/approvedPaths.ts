@@ -4,8 +4,9 @@
  */
 import { realpath } from 'node:fs/promises'
 import { isAbsolute, join, resolve } from 'node:path'
-import { readJsonFileAsync } from '../base/files/fileProbes'
+import { readTextUnlessMissing } from '../base/files/fileProbes'
 import { listOf } from '../base/json/fields'
+import { jsonOf } from '../base/json/json'
 
 const ROOT_CACHE_MS = 5_000
 const MOST_CACHED_ROOTS = 512
@@ -22,7 +23,7 @@ export function createApprovedPaths({ userDataFolder, now = Date.now }: Approved
   const sessionApprovedReadPaths = new Set<string>()
   const sessionApprovedReadRoots = new Set<string>()
   const canonicalRoots = new Map<string, { path: Promise<string>; until: number }>()
-  let loaded: Promise<void> | undefined
+  let loaded: Promise<boolean> | undefined
 
   /**
    * The path with its links resolved; as it is when nothing is there. Always asked of the disk: a link that was
@@ -45,10 +46,12 @@ export function createApprovedPaths({ userDataFolder, now = Date.now }: Approved
     return path
   }
 
-  /** Where they can't be read, the person picks the file again. */
-  async function readSelectedFiles(): Promise<void> {
-    for (const path of listOf(await readJsonFileAsync(join(userDataFolder, 'selected-files.json'))))
+  async function readSelectedFiles(): Promise<boolean> {
+    for (const path of listOf(
+      jsonOf(await readTextUnlessMissing(join(userDataFolder, 'selected-files.json'))),
+    ))
       if (typeof path === 'string' && isAbsolute(path)) sessionApprovedReadPaths.add(path)
+    return true
   }
 
   return {
@@ -57,9 +60,15 @@ export function createApprovedPaths({ userDataFolder, now = Date.now }: Approved
     canonicalExistingPathAsync,
     canonicalRootPath,
 
-    /** Settles when the files approved in earlier runs are known; they are read once. */
-    loadApprovedFilePathsAsync(): Promise<void> {
-      loaded ??= readSelectedFiles()
+    /**
+     * Settles when the files approved in earlier runs are known; they are read once. False while they can't be read:
+     * the next call tries again, and until then nothing may replace their record.
+     */
+    loadApprovedFilePathsAsync(): Promise<boolean> {
+      loaded ??= readSelectedFiles().catch(() => {
+        loaded = undefined
+        return false
+      })
       return loaded
     },
 

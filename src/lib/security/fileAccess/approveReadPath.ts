@@ -13,10 +13,10 @@ export function createApproveReadPath(
   const { sessionApprovedReadPaths: paths } = approved
   return async path => {
     if (!path) return
-    await approved.loadApprovedFilePathsAsync()
+    const isKnown = await approved.loadApprovedFilePathsAsync()
     const canonical = await approved.canonicalExistingPathAsync(path)
     if (paths.has(canonical)) return
     paths.add(canonical)
-    await queueFileWrite(join(userDataFolder, 'selected-files.json'), JSON.stringify([...paths]))
+    if (isKnown) await queueFileWrite(join(userDataFolder, 'selected-files.json'), JSON.stringify([...paths]))
   }
 }
