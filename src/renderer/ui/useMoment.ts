@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 
 /** A value that goes away by itself, as "Copied" does. Showing it again starts its time anew. */
 export function useMoment<Value>(ms: number): [shown: Value | undefined, show: (value: Value) => void] {
@@ -8,5 +8,5 @@ export function useMoment<Value>(ms: number): [shown: Value | undefined, show: (
     const over = setTimeout(() => setMoment(undefined), ms)
     return () => clearTimeout(over)
   }, [moment, ms])
-  return [moment?.value, value => setMoment({ value })]
+  return [moment?.value, useCallback(value => setMoment({ value }), [])]
 }

@@ -14,6 +14,10 @@ export const compactPlainText = (value: unknown, limit = 360): string =>
     limit,
   )
 
+/** The same lines without their marks of markdown, and of a link only its words. */
+export const withoutMarkdown = (text: string): string =>
+  text.replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1').replace(/^\s*(?:#+|>|[-*])\s+|```\w*|\*\*|`/gm, '')
+
 /** Every run of white space as one blank, and none at the ends. Empty for what is no text. */
 export const collapseSpaces = (text: unknown): string =>
   // Single spaces, which are nearly all, aren't touched: most texts then need no copy.

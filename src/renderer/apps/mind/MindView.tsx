@@ -135,7 +135,7 @@ function SelectedIdea({ card, screen }: { card: MindIdea; screen: MindScreen }) 
       <div className="apps-mind-chat" role="log" aria-label="Chat about this idea">
         {lines.map(({ role, text }, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: lines are only ever added
-          <p key={index} data-role={role}>
+          <p key={index} data-role={role} aria-hidden={action === 'chat' && index === lines.length - 1}>
             <b>{role === 'user' ? 'You' : 'Olni'}</b>
             {text || (action === 'chat' && index === lines.length - 1 ? 'Thinking…' : 'No answer.')}
           </p>

@@ -5,6 +5,7 @@ import { useStableCallback } from '../../ui'
 import { chatLinkClickHandler, LINK_FAILED, loadMarkdown } from '../markdown'
 import { staysOnDevice, useChatState, useChats, useIsReadOnly, useMessages, useShownThread } from '../model'
 import type { Reply } from '../tools'
+import { HeardReplies } from './HeardReplies'
 import { MessageList, type RowSettings } from './MessageList'
 import { NoMessages, NotLoaded } from './threadStates'
 import './threadView.css'
@@ -92,6 +93,14 @@ export function ThreadView({
           threadId={threadId}
           messages={messages}
           rows={rows}
+        />
+      )}
+      {messages && (
+        <HeardReplies
+          key={`heard ${threadId}`}
+          threadId={threadId}
+          messages={messages}
+          assistantLabel={settings.assistantLabel}
         />
       )}
       <div className="chat-thread-notice" role="alert">

@@ -1,5 +1,5 @@
 /** Each teammate with what its desk and its runs say of it at this moment. */
-import { oneLine } from '../../../lib/base/text/plainText'
+import { oneLine, withoutMarkdown } from '../../../lib/base/text/plainText'
 import { findMemberDeskThread } from '../../../lib/members/memberConversation'
 import { isInFlight } from '../../../lib/members/workCard/labels'
 import type { MemberWorkCard, Message, ProjectTeamMember, ThreadSummary } from '../../../types'
@@ -126,13 +126,7 @@ function previewOf({ role, text = '', meta }: Message): string {
 
 /** The beginning of a reply without its markdown. */
 export const plainLine = (text: string | null | undefined): string =>
-  oneLine(
-    (text ?? '')
-      .slice(0, 600)
-      .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
-      .replace(/^\s*(?:#+|>|[-*])\s+|```\w*|\*\*|`/gm, ''),
-    140,
-  )
+  oneLine(withoutMarkdown((text ?? '').slice(0, 600)), 140)
 
 /** Every project has it, with or without a folder of its own. */
 const FRONT_DOOR: ProjectTeamMember = {

@@ -11,6 +11,8 @@ export interface WindowedListProps<Item> extends ListReaderNeeds<Item> {
   items: readonly Item[]
   /** The name by which the look knows the rows' column. */
   part?: string
+  /** What it is for a screen reader, where it stands in a table. */
+  role?: 'rowgroup'
   /** Above the first row. */
   header?: ReactNode
   /** A row is drawn anew only when what this answers has changed. */
@@ -22,6 +24,7 @@ export function WindowedList<Item>({
   label,
   items,
   part,
+  role,
   header,
   renderRow,
   ...needs
@@ -41,7 +44,9 @@ export function WindowedList<Item>({
       <div
         ref={scroller}
         className="ui-list-scroller"
-        role={needs.leadsToEnd ? 'log' : 'group'}
+        role={role ?? (needs.leadsToEnd ? 'log' : 'group')}
+        // Words that stream in, and rows that come because the person scrolls, are no news to read out.
+        aria-live={needs.leadsToEnd && 'off'}
         aria-label={label}
       >
         {header}

@@ -39,7 +39,8 @@ export function TalkDialogue({ visit: { talk }, onClose }: OfVisit & { onClose()
             </p>
           ))}
           {inFlight && (
-            <p data-role="assistant" aria-busy>
+            // Heard once it is whole.
+            <p data-role="assistant" aria-hidden="true">
               {inFlight.text || '…'}
             </p>
           )}

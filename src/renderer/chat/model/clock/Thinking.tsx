@@ -31,7 +31,9 @@ function Indicator({ label = 'Thinking', className = '', startKey, startedAt }: 
           ))}
         </span>
         <span>{label}</span>
-        <span className="chat-thinking-time">{formatElapsed(elapsed)}</span>
+        <span className="chat-thinking-time" aria-hidden="true">
+          {formatElapsed(elapsed)}
+        </span>
       </div>
       {elapsed >= STILL_WORKING_MS && (
         <p className="chat-thinking-note">Still working. You can use Stop to end this response.</p>

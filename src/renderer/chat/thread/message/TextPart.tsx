@@ -17,7 +17,11 @@ export const TextPart = memo(({ text, live = false }: TextPartProps) => {
   return (
     <div data-message-part="text" data-message-text-live={live || undefined}>
       {words && <MarkdownText text={words} />}
-      {isStopped && <p className="chat-message-stopped">[stopped by user]</p>}
+      {isStopped && (
+        <p className="chat-message-stopped" title="You stopped this reply.">
+          [stopped by user]
+        </p>
+      )}
     </div>
   )
 })

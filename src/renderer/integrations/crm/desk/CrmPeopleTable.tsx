@@ -30,7 +30,7 @@ export function CrmPeopleTable({ rows, selectedId, onSelect, empty }: CrmPeopleT
   const tabStop = rows.find(({ person }) => person.id === selectedId) ?? rows[0]!
 
   const header = (
-    <div className="integrations-crm-row" role="row" data-head="">
+    <div className="integrations-crm-row" role="row" aria-rowindex={1} data-head="">
       {Object.entries(COLUMNS).map(([label, Icon]) => (
         <span key={label} role="columnheader">
           <Icon />
@@ -43,11 +43,13 @@ export function CrmPeopleTable({ rows, selectedId, onSelect, empty }: CrmPeopleT
     <div
       className="integrations-crm-table"
       role="table"
+      aria-label="People"
       aria-rowcount={rows.length + 1}
       onKeyDown={stepToNeighbour}
     >
       <WindowedList
         label="People"
+        role="rowgroup"
         items={rows}
         idOf={({ person }) => person.id}
         guessHeight={() => 40}

@@ -1,0 +1,45 @@
+import { useEffect, useRef, useState } from 'react'
+import { withoutMarkdown } from '../../../lib/base/text/plainText'
+import type { Message } from '../../../types'
+import { ForScreenReaders, useMoment } from '../../ui'
+import { useIsRunning } from '../model'
+
+/** Long enough to be taken up, and gone before somebody who walks through the page meets the reply a second time. */
+const STAYS_MS = 10_000
+
+interface HeardRepliesProps {
+  threadId: string
+  messages: readonly Message[]
+  assistantLabel?: string
+}
+
+/**
+ * Tells whoever hears the screen that a reply is on its way, and then the whole of it, once. The list of messages says
+ * nothing by itself: it changes with every word.
+ */
+export function HeardReplies({ threadId, messages, assistantLabel = 'Nuvro' }: HeardRepliesProps) {
+  const isRunning = useIsRunning(threadId)
+  // Only what changes in a region is read out, so it begins empty.
+  const [isWorking, setWorking] = useState(false)
+  useEffect(() => setWorking(isRunning), [isRunning])
+
+  const known = useRef<ReadonlySet<string>>(undefined)
+  const [news, tell] = useMoment<readonly Message[]>(STAYS_MS)
+  useEffect(() => {
+    const replies = messages.filter(({ role, pending }) => role === 'assistant' && !pending)
+    const before = known.current
+    // One that is saved again may be pending for a moment more.
+    known.current = new Set([...(before ?? []), ...replies.map(({ id }) => id)])
+    const fresh = before ? replies.filter(({ id }) => !before.has(id)) : []
+    if (fresh.length > 0) tell(fresh)
+  }, [messages, tell])
+
+  return (
+    <ForScreenReaders as="div" role="status" aria-atomic="false">
+      {isWorking && <p>{assistantLabel} is working</p>}
+      {news?.map(({ id, text }) => (
+        <p key={id}>{withoutMarkdown(text ?? '').trim() || `${assistantLabel} is done`}</p>
+      ))}
+    </ForScreenReaders>
+  )
+}
