@@ -1,6 +1,6 @@
 import { ChevronRight, CircleUser, LogIn, LogOut, Settings, SunMoon, Trophy } from 'lucide-react'
 import { DropdownMenu as Radix } from 'radix-ui'
-import type { ReactNode } from 'react'
+import { type ReactNode, useId } from 'react'
 import { useStore } from 'zustand'
 import { useWorkbench } from '../frame'
 import { useThemeChoice } from '../look/useThemeChoice'
@@ -19,18 +19,27 @@ export function ProfileMenu() {
   const { dialogs } = workbench
   const config = useStore(account.state, state => state.config)
   const isIn = isSignedIn(config)
+  const id = useId()
   const signedOut = config?.signInExpired ? 'Sign-in expired' : 'Not signed in'
   return (
     <div className="account">
       <Radix.Root>
         <Radix.Trigger asChild>
-          <Button look="quiet" aria-label="Open profile menu" icon={<CircleUser />}>
-            {config && (isIn ? config.userEmail || 'Signed in' : signedOut)}
+          {/* It is heard as it is seen, and then by what it does. */}
+          <Button
+            id={id}
+            look="quiet"
+            aria-label="Open profile menu"
+            aria-labelledby={`${id}-person ${id}`}
+            icon={<CircleUser />}
+          >
+            <span id={`${id}-person`}>{config && (isIn ? config.userEmail || 'Signed in' : signedOut)}</span>
           </Button>
         </Radix.Trigger>
         <Radix.Portal>
           <Radix.Content
             className="ui-float ui-menu"
+            aria-labelledby={id}
             side="top"
             align="start"
             sideOffset={MARGIN}

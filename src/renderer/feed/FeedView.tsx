@@ -1,7 +1,7 @@
 import { GalleryVerticalEnd, X } from 'lucide-react'
 import { useEffect } from 'react'
 import { failureLine } from '../../lib/feed/view/words/statusLines'
-import { Button, EmptyState, IconButton } from '../ui'
+import { Button, EmptyState, ForScreenReaders, IconButton } from '../ui'
 import { FeedHeader } from './header/FeedHeader'
 import { FeedEnd, type FocusMember } from './list/FeedEnd'
 import { FeedList } from './list/FeedList'
@@ -54,7 +54,11 @@ export function FeedView({ title, focusMember, workingMembers }: FeedViewProps) 
 
   return (
     <section className="feed-view" aria-label={`Element: ${title}`}>
-      {isOpen && <FeedHeader workingMembers={workingMembers} />}
+      {isOpen ? (
+        <FeedHeader workingMembers={workingMembers} />
+      ) : (
+        <ForScreenReaders as="h1">Element</ForScreenReaders>
+      )}
       <div className="feed-body">
         {status === 'ready' ? <FeedList key={filter} end={<FeedEnd focusMember={focusMember} />} /> : instead}
         <StatusLine stale={status === 'ready' && failure ? failureLine(failure) : null} />

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
-import { useChatState } from '../chat/model'
+import { useChatTitle } from '../chat/model'
+import { viewLabel } from './launchers/offeredViews'
 import { showsChat } from './mainView'
 import { useActiveProject, usePlace, useWorkbench } from './workbench/useWorkbench'
 
@@ -10,9 +11,11 @@ export function useWindowContext(): void {
   const threadId = usePlace(place => place.threadId)
   const dock = usePlace(place => place.panels.at(-1) ?? null)
   const project = useActiveProject()
-  const chatTitle = useChatTitle()
   const projectId = project?.id ?? ''
-  const title = [chatTitle, project?.name, 'Nuvro'].filter(Boolean).join(' - ')
+  const chatTitle = useChatTitle(projectId, threadId)
+  const title = [showsChat(view) ? chatTitle : viewLabel(view), project?.name, 'Nuvro']
+    .filter(Boolean)
+    .join(' - ')
 
   useEffect(() => {
     // Before there is a project the window keeps the name of the folder that it was started in.
@@ -20,13 +23,4 @@ export function useWindowContext(): void {
     document.title = title
     tellContext({ projectId, threadId, title, chatScreen: showsChat(view), view, dock })
   }, [tellContext, projectId, threadId, title, view, dock])
-}
-
-/** Empty for a chat that has no message yet. */
-function useChatTitle(): string {
-  const projectId = usePlace(place => place.projectId)
-  const threadId = usePlace(place => place.threadId)
-  return useChatState(
-    ({ threadsByProject }) => threadsByProject[projectId]?.find(({ id }) => id === threadId)?.title ?? '',
-  )
 }

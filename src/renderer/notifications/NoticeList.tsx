@@ -39,12 +39,12 @@ export function NoticeList({ onLeave }: { onLeave: () => void }) {
 
   return (
     <>
-      <header>
+      <div className="notifications-head">
         <h2>Notifications</h2>
         <Button look="quiet" size="small" onClick={() => notices.dismiss(rows)}>
           Clear all
         </Button>
-      </header>
+      </div>
       {failure && <p role="alert">That couldn’t be saved. Check that the disk has room, then try again.</p>}
       <ul>
         {rows.toReversed().map(row => (

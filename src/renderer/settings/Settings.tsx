@@ -17,7 +17,11 @@ const SECTIONS: Record<SettingsSection, { label: string; icon: ReactNode; lead: 
     icon: <Mic />,
     lead: 'How Nuvro talks and listens, what it has cost, and a check of your microphone.',
   },
-  updates: { label: 'Updates', icon: <ArrowDownToLine />, lead: 'New versions arrive by themselves.' },
+  updates: {
+    label: 'Updates',
+    icon: <ArrowDownToLine />,
+    lead: 'Which version this is, and how the next one arrives.',
+  },
   account: { label: 'Account', icon: <CircleUser />, lead: 'Who you are, and how Nuvro looks.' },
   integrations: { label: 'Integrations', icon: <Plug />, lead: 'The services your team may work with.' },
 }
@@ -44,13 +48,13 @@ export function Settings() {
           </Button>
         ))}
       </nav>
-      <section key={tab} className="settings-page" aria-label={label}>
+      <div key={tab} className="settings-page">
         <header>
           <h3>{label}</h3>
           <p>{lead}</p>
         </header>
         <Slot items={blocks.map(({ Content }) => Content)} />
-      </section>
+      </div>
     </>
   )
 }

@@ -39,24 +39,27 @@ export const SegmentedChoice = <Value extends string>({
 )
 
 /** Many options in a drop-down. */
-export const Select = <Value extends string>({ label, options, value, onChange }: ChoiceProps<Value>) => (
-  <Menu
-    align="end"
-    trigger={
-      <Button className="settings-select" aria-label={label} icon={<ChevronDown />}>
-        {options.find(option => option.value === value)?.label ?? value}
-      </Button>
-    }
-  >
-    <MenuChoices value={value} onChange={onChange}>
-      {options.map(option => (
-        <MenuChoice key={option.value} value={option.value} detail={option.description}>
-          {option.label}
-        </MenuChoice>
-      ))}
-    </MenuChoices>
-  </Menu>
-)
+export function Select<Value extends string>({ label, options, value, onChange }: ChoiceProps<Value>) {
+  const chosen = options.find(option => option.value === value)?.label ?? value
+  return (
+    <Menu
+      align="end"
+      trigger={
+        <Button className="settings-select" aria-label={`${label}: ${chosen}`} icon={<ChevronDown />}>
+          {chosen}
+        </Button>
+      }
+    >
+      <MenuChoices value={value} onChange={onChange}>
+        {options.map(option => (
+          <MenuChoice key={option.value} value={option.value} detail={option.description}>
+            {option.label}
+          </MenuChoice>
+        ))}
+      </MenuChoices>
+    </Menu>
+  )
+}
 
 interface SwitchProps {
   label: string

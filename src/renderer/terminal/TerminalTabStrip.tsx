@@ -24,7 +24,13 @@ export function TerminalTabStrip({ state, active, dispatch, onNew }: TerminalTab
 
   return (
     <>
-      <div className="terminal-tabs" role="tablist" aria-label="Terminal sessions" onKeyDown={moveFocus}>
+      {/* A list of tabs holds nothing else, and each tab here stands beside the button that closes it. */}
+      <span
+        role="tablist"
+        aria-label="Terminal sessions"
+        aria-owns={tabs.map(({ number }) => tabId(number)).join(' ')}
+      />
+      <div className="terminal-tabs">
         {tabs.map(({ number, projectPath }) => {
           const label = `Terminal ${number}`
           const isSelected = number === selected
@@ -46,6 +52,7 @@ export function TerminalTabStrip({ state, active, dispatch, onNew }: TerminalTab
                 tabIndex={isSelected ? 0 : -1}
                 title={projectPath ?? label}
                 onClick={() => dispatch({ type: 'select', number })}
+                onKeyDown={moveFocus}
               >
                 <span>{label}</span>
               </button>
@@ -70,8 +77,9 @@ export function TerminalTabStrip({ state, active, dispatch, onNew }: TerminalTab
 }
 
 function moveFocus(event: KeyboardEvent<HTMLElement>): void {
-  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')]
-  const at = tabs.indexOf(event.target as HTMLElement)
+  const strip = event.currentTarget.closest('.terminal-tabs')!
+  const tabs = [...strip.querySelectorAll<HTMLElement>('[role="tab"]')]
+  const at = tabs.indexOf(event.currentTarget)
   const to = { ArrowLeft: at - 1, ArrowRight: at + 1, Home: 0, End: -1 }[event.key]
   if (at < 0 || to === undefined) return
   event.preventDefault()

@@ -64,7 +64,7 @@ export function SearchList(props: SearchListProps) {
 
   return (
     <div className="ui-search-list">
-      <header>
+      <div className="ui-search-head">
         {lead}
         <input
           role="combobox"
@@ -81,7 +81,7 @@ export function SearchList(props: SearchListProps) {
             onQueryChange(target.value)
           }}
         />
-      </header>
+      </div>
       <div id={listId} role="listbox" aria-label={label} tabIndex={-1} hidden={entries.length === 0}>
         {entries.map(({ id, label, group, icon, detail, mark, excerpt, chip, shortcut, run }, at) => (
           <Fragment key={id}>

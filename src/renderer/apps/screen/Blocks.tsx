@@ -17,7 +17,7 @@ function Block({ block, place }: { block: AppBlock; place: number }) {
   const { onAction, onMutate } = useScreenHost()
   const titled = (content: ReactNode, className = '') => (
     <section className={`apps-group ${className}`}>
-      {'title' in block && <h3 className="apps-group-title">{block.title}</h3>}
+      {'title' in block && <h2 className="apps-group-title">{block.title}</h2>}
       {content}
     </section>
   )

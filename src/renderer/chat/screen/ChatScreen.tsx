@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react'
 import { useActiveProject, usePlace, useReservedPanelWidth, useWorkbench } from '../../frame'
-import { lazyView, Slot } from '../../ui'
+import { ForScreenReaders, lazyView, Slot } from '../../ui'
 import { ChatComposer } from '../composer'
-import { useMessages } from '../model'
+import { useChatTitle, useMessages } from '../model'
 import { ArtifactBar, ArtifactPane } from '../thread'
 import { planReply } from '../tools/labels/plan'
 import { useChatLinks } from './useChatLinks'
@@ -22,6 +22,7 @@ export function ChatScreen() {
   const threadId = usePlace(place => place.threadId)
   const isNew = useMessages(threadId)?.length === 0 || !threadId
   const project = useActiveProject()
+  const title = useChatTitle(project?.id ?? '', threadId)
   const links = useChatLinks(project?.path ?? '')
   const { artifact, isNews } = useLatestArtifact(threadId)
   const [isPaneOpen, setPaneOpen] = useState(false)
@@ -34,9 +35,10 @@ export function ChatScreen() {
   return (
     <>
       <div ref={readingKeys} className="chat-screen" data-drop-area="" data-new={isNew || undefined}>
+        {!isNew && <ForScreenReaders as="h1">{title || 'Chat'}</ForScreenReaders>}
         <Slot items={slots.aboveChat} projectId={id} threadId={threadId} />
         {isNew ? (
-          <h2>What’s next in {name}?</h2>
+          <h1>What’s next in {name}?</h1>
         ) : (
           <ThreadView
             projectId={id}

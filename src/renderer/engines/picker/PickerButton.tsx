@@ -10,8 +10,7 @@ export interface PickerButtonProps extends ButtonProps {
 /** Says what is chosen, and opens the menu of what else there is. */
 export const PickerButton = ({ detail, children, ...rest }: PickerButtonProps) => (
   <Button look="quiet" {...rest} className="engines-picker-button">
-    {children}
-    {detail && <span>{detail}</span>}
+    {children} {detail && <span>{detail}</span>}
     <ChevronDown />
   </Button>
 )

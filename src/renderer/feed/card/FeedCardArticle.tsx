@@ -76,7 +76,7 @@ export const FeedCardArticle = memo(function FeedCardArticle({
       <div className="feed-card-main">
         <FeedCardByline card={card} />
         <Origin id={card.resultOf} />
-        {title && <h3>{title}</h3>}
+        {title && <h2>{title}</h2>}
         {lead && (
           <p className="feed-card-text" data-cut={(isLong && !expanded) || undefined}>
             <Words text={lead} />

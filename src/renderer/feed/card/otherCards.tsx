@@ -26,7 +26,7 @@ export function FormingFeedCard({
         <header className="feed-byline">
           <strong>{capitalizeLabel(member)}</strong>
         </header>
-        {light ? <p className="feed-card-text">{title || '\u00a0'}</p> : <h3>{title || '\u00a0'}</h3>}
+        {light ? <p className="feed-card-text">{title || '\u00a0'}</p> : <h2>{title || '\u00a0'}</h2>}
         {why && <p className="feed-card-text">{why}</p>}
         {visual && <CardVisual visual={visual} />}
         {note && (

@@ -30,11 +30,12 @@ export function FeedHeader({ workingMembers }: { workingMembers: ReadonlySet<str
   return (
     <header className="feed-header">
       <div className="feed-column">
+        <small className="feed-what">Element · what your team finds, asks and finishes</small>
         <div className="feed-header-top">
           {theme && (theme.text || theme.canEdit) ? (
             <FeedThemeHeadline theme={theme} error={themeError} autoFocus={isEmpty} onSave={saveTheme} />
           ) : (
-            <h2 className="feed-theme">Element</h2>
+            <h1 className="feed-theme">Element</h1>
           )}
           <div className="feed-header-buttons">
             <Button

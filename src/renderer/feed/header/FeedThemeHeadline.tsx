@@ -68,7 +68,7 @@ export function FeedThemeHeadline({
           }}
         />
       ) : (
-        <h2>
+        <h1>
           {canEdit ? (
             <button
               type="button"
@@ -81,7 +81,7 @@ export function FeedThemeHeadline({
           ) : (
             text
           )}
-        </h2>
+        </h1>
       )}
       <Problem>{error}</Problem>
     </div>

@@ -45,6 +45,8 @@ const VIEWS: readonly ViewEntry[] = [
   { view: 'dovuvuru', label: 'Dovuvuru', Icon: House },
 ]
 
+export const viewLabel = (view: MainView): string => VIEWS.find(entry => entry.view === view)?.label ?? ''
+
 /** An area has contributed the view, and it is switched on. */
 export const isOffered = ({ views }: Slots, view: MainView): boolean =>
   views.has(view) && normalizeMainView(view) === view

@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react'
-import { KeyCap } from '../../ui'
 
 export interface SidebarNavRowProps {
   icon: ReactNode
@@ -32,15 +31,21 @@ export const SidebarNavRow = ({
       data-sidebar-nav={navKey}
       data-uncovers={uncovers || undefined}
       title={shortcut ? `${label} · ${shortcut}` : label}
-      aria-label={label}
+      aria-label={badge === undefined ? label : `${label} ${badge}`}
       aria-current={active ? 'page' : undefined}
       disabled={disabled}
       onClick={onClick}
     >
       {icon}
       <span className="frame-row-label">{label}</span>
-      {shortcut && <KeyCap>{shortcut}</KeyCap>}
-      {badge !== undefined && <span className="frame-row-badge">{badge}</span>}
+      {badge !== undefined && (
+        <>
+          {' '}
+          <span className="frame-row-badge">{badge}</span>
+        </>
+      )}
+      {/* Printed by the styles: what is seen of a name has to be heard in it, and the key is no part of it. */}
+      {shortcut && <kbd data-key={shortcut} />}
     </button>
   </div>
 )

@@ -1,7 +1,7 @@
 import { Building2, ChevronDown, Laptop, User } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
 import { useStore } from 'zustand'
-import { Button, Menu, MenuChoice, MenuChoices, MenuLine } from '../../ui'
+import { Button, ForScreenReaders, Menu, MenuChoice, MenuChoices, MenuLine } from '../../ui'
 import { CrmDeskLoading, CrmFailureScreen, CrmStateScreen } from './CrmStateScreens'
 import { CrmDesk, type DeskHost } from './desk/CrmDesk'
 import { CrmPersonInitials } from './desk/CrmPersonInitials'
@@ -59,12 +59,13 @@ export function CrmWorkspaceGate({ crm, host, actions, localCrm }: CrmWorkspaceG
 
   return (
     <section className="integrations-crm" aria-label="CRM">
+      <ForScreenReaders as="h1">CRM</ForScreenReaders>
       <header>
         <Menu
           trigger={
             <Button
               look="quiet"
-              aria-label="Switch workspace"
+              aria-label={`${name ?? 'CRM'} · Switch workspace`}
               icon={workspace && <CrmPersonInitials name={workspace.name} />}
             >
               {name ?? 'CRM'} <ChevronDown />

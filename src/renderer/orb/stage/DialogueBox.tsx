@@ -30,7 +30,7 @@ export function DialogueBox({
         <button
           type="button"
           className="orb-stage-marker"
-          aria-label="Next line"
+          aria-label={linesLeft > 0 ? `Next line: space · ${linesLeft} more` : 'Next line'}
           data-waiting={isWaiting || undefined}
           disabled={linesLeft === 0}
           onMouseDown={event => event.preventDefault()}

@@ -4,6 +4,7 @@ import { type PointerEvent, type RefObject, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import type { Project } from '../../../types'
 import { useActiveProject, useWorkbench } from '../../frame'
+import { ForScreenReaders } from '../../ui'
 import { dovuvuruOf } from '../dovuvuruTurn'
 import { LavaOrbGraphic } from '../LavaOrbGraphic'
 import { DialogueBox } from './DialogueBox'
@@ -50,6 +51,7 @@ function HomeStage({ project }: { project: Project | undefined }) {
       data-working={working.length > 0 || undefined}
       onPointerMove={event => leadGlow(event, orb.current)}
     >
+      <ForScreenReaders as="h1">Dovuvuru</ForScreenReaders>
       <span className="orb-stage-path">
         <bdi dir="ltr">{project?.path || project?.name}</bdi>
       </span>

@@ -29,7 +29,8 @@ export function LoopLane({ projectPath }: { projectPath: string }) {
         {loop && <span>{isWorking ? 'switching…' : loop.paused ? 'paused' : isOn ? 'on' : 'off'}</span>}
       </header>
       {loop?.rows.length === 0 && <p>No loop work yet. Switch it on and the team keeps going by itself.</p>}
-      <ol>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: from there the keyboard scrolls it */}
+      <ol tabIndex={0}>
         {loop?.rows.map(({ id, actor, did, saw, ok, at, proof }) => (
           <li key={id} title={`${did}\n${saw}\n${proof}`} data-failed={ok === false || undefined}>
             <b>{actor}</b>

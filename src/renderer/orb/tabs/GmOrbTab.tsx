@@ -3,7 +3,7 @@ import { CircleAlert } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { messageOf } from '../../../lib/base/errors'
 import { useActiveProject, useWorkbench } from '../../frame'
-import { Button, EmptyState, Spinner } from '../../ui'
+import { Button, EmptyState, ForScreenReaders, Spinner } from '../../ui'
 import { useViewPlacement } from '../../ui/useViewPlacement'
 import './orbTab.css'
 
@@ -46,6 +46,7 @@ function Orb({ projectPath, onRetry }: { projectPath: string | null; onRetry(): 
   const needsInstall = opened?.reason === 'not_installed' || opened?.reason === 'too_old'
   return (
     <section ref={area} className="orb-tab" aria-label="Orb" data-running={opened?.ok || undefined}>
+      <ForScreenReaders as="h1">Orb</ForScreenReaders>
       {!opened && <EmptyState icon={<Spinner />} title="Starting the orb…" />}
       {opened && !opened.ok && (
         <EmptyState

@@ -3,7 +3,7 @@ import { type FormEvent, useEffect, useState } from 'react'
 import type { OrbContext } from '../../../types'
 import { prefersReducedMotion } from '../../feed/parts'
 import { useActiveProject, useWorkbench } from '../../frame'
-import { TextField, usePoll } from '../../ui'
+import { ForScreenReaders, TextField, usePoll } from '../../ui'
 import { LavaOrbGraphic } from '../LavaOrbGraphic'
 import './orbView.css'
 
@@ -63,6 +63,7 @@ function Stage({ projectId, projectPath }: { projectId: string; projectPath: str
   const { beats = [], suggestions = [] } = context ?? {}
   return (
     <section className="orb-view" aria-label="Orb stage">
+      <ForScreenReaders as="h1">Orb stage</ForScreenReaders>
       <div className="orb-view-seat" data-seat={seat}>
         <button
           type="button"

@@ -59,7 +59,7 @@ export function CampaignTeam({ view: { campaign, team }, roster, onTalk, onPickE
             <button
               type="button"
               className="apps-zero-engine"
-              aria-label={`Engine for ${nameOf(slug)}`}
+              aria-label={`Engine for ${nameOf(slug)}: ${engineLabel(roster, slug)}`}
               title={engineLabel(roster, slug)}
               data-vr-engine-for={slug}
               data-set={roster?.team.find(row => row.slug === slug)?.set || undefined}

@@ -9,6 +9,8 @@ interface Props {
   side: 'top' | 'bottom'
   align: 'start' | 'center' | 'end'
   label: string
+  /** Where it is no dialog. */
+  role?: 'toolbar'
   className: string
   onEscape: () => void
   children: ReactNode

@@ -55,6 +55,7 @@ export function SelectionBar({ surface }: { surface: Surface }) {
       side="top"
       align={isText ? 'center' : 'end'}
       label={isText ? 'Format' : 'Table'}
+      role="toolbar"
       className="docs-selection-bar"
       onEscape={() => setSubject(undefined)}
     >

@@ -26,7 +26,7 @@ export function CalendarMonthGrid(grid: MonthProps) {
   return (
     <div className="integrations-calendar-month" ref={month}>
       {days.slice(0, 7).map(day => (
-        <h3 key={day.getDay()}>{weekdayLabel(day)}</h3>
+        <h2 key={day.getDay()}>{weekdayLabel(day)}</h2>
       ))}
       {days.map(day => {
         const events = eventsOn.get(dayKey(day)) ?? []

@@ -39,18 +39,19 @@ export function CalendarWeekGrid(grid: WeekProps) {
   }, [draftMinute])
 
   return (
-    <div className="integrations-calendar-week" ref={scroller}>
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: a week without events has nothing else from which to scroll it
+    <div className="integrations-calendar-week" ref={scroller} tabIndex={0}>
       <header>
         <span style={{ gridRow: '1 / span 2' }} />
         {days.map(day => {
           const xp = xpDays?.find(({ date }) => date === dayKey(day))?.xp
           return (
             <div key={dayKey(day)} className="integrations-calendar-day-head" {...dayMarks(day, now)}>
-              <h3>
+              <h2>
                 {weekdayLabel(day)}
                 <DayNumber day={day} now={now} />
                 {xp ? <small>+{xp} XP</small> : null}
-              </h3>
+              </h2>
               <div>
                 {eventsOn
                   .get(dayKey(day))
