@@ -7,6 +7,11 @@ import { asOneLine, canSendComposed } from './drafts'
 import type { Inbox } from './inbox'
 import { ownAddressOf } from './inboxState'
 
+function focusListUnlessElsewhere(): void {
+  if (document.activeElement === document.body)
+    document.querySelector<HTMLElement>('.integrations-inbox-rows')?.focus({ preventScroll: true })
+}
+
 export function InboxComposeBox({ inbox }: { inbox: Inbox }) {
   const draft = useStore(inbox.state, state => state.compose)
   const from = useStore(inbox.state, ownAddressOf)
@@ -16,6 +21,8 @@ export function InboxComposeBox({ inbox }: { inbox: Inbox }) {
   useEffect(() => {
     if (!isSending) recipient.current?.focus()
   }, [isSending])
+  // Its keys act on the list from then on.
+  useEffect(() => focusListUnlessElsewhere, [])
   if (!draft) return null
 
   return (

@@ -1,6 +1,7 @@
 import { BrushCleaning, RefreshCw, Search, SquarePen } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
+import { hasText } from '../../../lib/base/json/fields'
 import type { InboxView } from '../../../types'
 import { Button, IconButton, Spinner, TextField } from '../../ui'
 import type { Inbox } from './inbox'
@@ -11,6 +12,11 @@ export function InboxHeader({ inbox, chatToggle }: { inbox: Inbox; chatToggle?: 
   const status = useStore(inbox.state, statusOf)
   const shownView = useStore(inbox.state, state => (state.query ? undefined : state.view))
   const isLoading = useStore(inbox.state, state => state.isLoading)
+  const hasDraft = useStore(
+    inbox.state,
+    ({ compose, isComposing }) =>
+      !isComposing && [compose?.to, compose?.subject, compose?.body].some(hasText),
+  )
   const isCleaning = useStore(inbox.state, state => state.isCleaning)
   const isConnected = useStore(inbox.state, state => state.isConnected)
   return (
@@ -28,6 +34,11 @@ export function InboxHeader({ inbox, chatToggle }: { inbox: Inbox; chatToggle?: 
           disabled={!isConnected}
           onClick={inbox.startComposing}
         />
+        {hasDraft && (
+          <Button size="small" look="quiet" title="Go on with your new mail" onClick={inbox.startComposing}>
+            Draft
+          </Button>
+        )}
         {chatToggle}
       </div>
       <div>
@@ -73,6 +84,7 @@ function GmailAccountSwitcher({ inbox }: { inbox: Inbox }) {
   return (
     <select
       aria-label="gmail account"
+      title="Mail account"
       data-gmail-account-switcher="true"
       value={accountId}
       onChange={({ target }) => {

@@ -2,9 +2,9 @@ import { Archive, CloudOff, Inbox as InboxIcon, MailX, SearchX } from 'lucide-re
 import { memo, useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import type { InboxMessage } from '../../../types'
-import { Button, EmptyState, SectionLoading, WindowedList } from '../../ui'
+import { Button, EmptyState, ForScreenReaders, SectionLoading, WindowedList } from '../../ui'
 import type { Inbox } from './inbox'
-import type { InboxState } from './inboxState'
+import { type InboxState, isRead } from './inboxState'
 import { formatInboxAge } from './inboxTexts'
 
 /** As in inbox.css. */
@@ -85,6 +85,7 @@ const Row = memo(function Row({ inbox, message }: { inbox: Inbox; message: Inbox
   const { id, fromName, subject, snippet, date } = message
   const isSelected = useStore(inbox.state, state => state.selectedId === id)
   const hasDraft = useStore(inbox.state, state => Boolean(state.replies.get(id)?.body))
+  const wasRead = useStore(inbox.state, state => isRead(state, message))
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/useFocusableInteractive: the list has the focus and the keys
     <div
@@ -94,20 +95,23 @@ const Row = memo(function Row({ inbox, message }: { inbox: Inbox; message: Inbox
       aria-selected={isSelected}
       data-inbox-row={id}
       data-inbox-selected={isSelected || undefined}
+      data-read={wasRead || undefined}
       onClick={() => inbox.read(id)}
     >
-      <strong>{fromName}</strong>
+      <strong>
+        {fromName}
+        {wasRead && <ForScreenReaders>, read</ForScreenReaders>}
+      </strong>
       <time>{formatInboxAge(date)}</time>
       <span>
         {hasDraft && <em>Draft </em>}
         {subject}
       </span>
       <small>{snippet}</small>
-      <button
-        type="button"
+      {/* For the pointer alone: an option can't hold a button, and the keyboard has E. */}
+      <span
         className="integrations-inbox-archive"
-        tabIndex={-1}
-        aria-label="Archive"
+        aria-hidden="true"
         title="Archive (E)"
         data-inbox-archive=""
         onClick={event => {
@@ -116,7 +120,7 @@ const Row = memo(function Row({ inbox, message }: { inbox: Inbox; message: Inbox
         }}
       >
         <Archive />
-      </button>
+      </span>
     </div>
   )
 })

@@ -83,8 +83,12 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], o
     const isConnected = !('connected' in answer && answer.connected === false)
     const shown = state.getState()
     // What is on the screen outlasts a bad connection, unless it answers another question.
-    if (answer.ok) paint(answer, query)
-    else if (!isConnected || shown.resultsFor !== query) paint(undefined, query)
+    if (answer.ok) {
+      paint(answer, query)
+      const isWhole = view === 'unread' && !query && !answer.stale && answer.messages.length < PAGE_SIZE
+      if (isWhole)
+        state.setState({ unread: { ids: new Set(answer.messages.map(({ id }) => id)), at: Date.now() } })
+    } else if (!isConnected || shown.resultsFor !== query) paint(undefined, query)
     else paint(shown.snapshot && { ...shown.snapshot, stale: true }, query)
     const error = answer.ok && !answer.error ? '' : plainErrorText(answer.error, NOT_LOADED)
     state.setState({ isLoading: false, isConnected, error })

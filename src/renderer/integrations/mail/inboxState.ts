@@ -21,6 +21,10 @@ export interface MailboxState {
   error: string
   /** What became of something that the person did. */
   notice?: { text: string; isFailure?: boolean; undo?: () => void }
+  /** What the person did to messages here. The rows don't say which of them were read. */
+  marks: ReadonlyMap<string, 'read' | 'unread'>
+  /** All that was unread when the person last looked for that, and the time of it. */
+  unread?: { ids: ReadonlySet<string>; at: number }
   selectedId: string
   /** In the reading pane. It stays there when a refresh takes it from the list. */
   opened?: InboxMessage
@@ -52,6 +56,8 @@ export const emptyMailbox: MailboxState = {
   isConnected: true,
   error: '',
   notice: undefined,
+  marks: new Map(),
+  unread: undefined,
   selectedId: '',
   opened: undefined,
   details: new Map(),
@@ -69,6 +75,13 @@ export function shownRows({ snapshot, putAway, list, query, view }: InboxState):
     const away = putAway.get(id)
     return !away || (showsArchived && away.action === 'archive' && away.list !== list)
   })
+}
+
+/** As far as this window can know: a message is new until something says otherwise. */
+export function isRead({ marks, unread }: MailboxState, { id, date }: InboxMessage): boolean {
+  const mark = marks.get(id)
+  if (mark) return mark === 'read'
+  return unread !== undefined && !unread.ids.has(id) && Date.parse(date) <= unread.at
 }
 
 /** What the person's next look begins with: no old news, and nothing hidden that they may have brought back elsewhere. */

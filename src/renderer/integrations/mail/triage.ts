@@ -2,7 +2,7 @@
 import { plainErrorText } from '../../ui/plainErrorText'
 import { createHeldActions, type HeldAction } from './heldActions'
 import { asRefusal, type InboxContext } from './inboxContext'
-import { shownRows } from './inboxState'
+import { type InboxState, shownRows } from './inboxState'
 
 /** A key that is held down passes over messages without fetching each. */
 const SETTLE_MS = 80
@@ -46,12 +46,19 @@ export function createTriage(
     })
   }
 
+  const setMark =
+    (id: string, mark: 'read' | 'unread') =>
+    ({ marks }: InboxState) => ({
+      marks: new Map(marks).set(id, mark),
+    })
+
   async function loadDetail(id: string): Promise<void> {
     const { request, set } = inMailbox()
     if (state.getState().details.get(id)?.ok) return
     set(({ details }) => ({ details: new Map([...details].filter(([other]) => other !== id)) }))
     const detail = await bridge.getInboxMessage({ ...request, id }).catch(asRefusal(''))
     set(({ details }) => ({ details: new Map(details).set(id, detail) }))
+    if (detail.ok) set(setMark(id, 'read'))
   }
 
   /** An open reading pane follows the selection. */
@@ -114,6 +121,7 @@ export function createTriage(
         ? `Marked as ${action}.`
         : plainErrorText(error, `Could not mark the message as ${action}.`)
       set({ notice: { text, isFailure: !ok } })
+      if (ok) set(setMark(id, action))
     },
 
     sendHeld: held.sendAll,
