@@ -2,6 +2,7 @@ import { Sparkles } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { AppDescriptor } from '../../../types'
 import { useWorkbench } from '../../frame'
+import { AddProjectButton } from '../../projects/AddProjectButton'
 import { Spinner, useStableCallback } from '../../ui'
 import { useRequest, Warning } from '../useRequest'
 import { WordsForm } from './WordsForm'
@@ -56,7 +57,9 @@ export function MakeAnAppPanel({ projectPath, onCreated, onMade }: MakeAnAppPane
           onSend={make}
         />
       ) : (
-        <p>Open a project first.</p>
+        <p className="apps-row">
+          Open a project first. <AddProjectButton />
+        </p>
       )}
       {isWorking && (
         <p className="apps-row" role="status">

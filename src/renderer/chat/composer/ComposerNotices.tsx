@@ -1,8 +1,12 @@
 /** What the person should know before they write the next message. */
 import { CircleAlert } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
+import { useStore } from 'zustand'
 import type { Backend } from '../../../types'
+import { isSignedIn } from '../../account/account'
+import { accountOf } from '../../account/accountOf'
 import { canStepIn, cloudEngineOptions, engineOptions, useEngines, useEnginesState } from '../../engines'
+import { useWorkbench } from '../../frame'
 import { Button } from '../../ui'
 import { useChatState } from '../model'
 import './composerNotices.css'
@@ -24,6 +28,8 @@ export function SaveNotice({ threadId }: { threadId: string }) {
 
 function EngineNotice({ engineId }: { engineId: Backend }) {
   const engines = useEngines()
+  const account = accountOf(useWorkbench())
+  const config = useStore(account.state, state => state.config)
   const readiness = useEnginesState(state => state.readiness)
   const isChecking = useEnginesState(state => state.isChecking)
   const cloud = useEnginesState(state => state.cloud)
@@ -38,13 +44,20 @@ function EngineNotice({ engineId }: { engineId: Backend }) {
 
   if (chosen?.ready !== false) return null
   const other = [...options, ...cloudEngineOptions(cloud)].find(canStepIn)
-  const checkAgain = (
-    <Button size="small" busy={isChecking} busyLabel="Checking…" onClick={engines.refreshReadiness}>
-      Check again
-    </Button>
+  const actions = (
+    <>
+      {!other && !isSignedIn(config) && (
+        <Button size="small" onClick={() => account.showSignIn(true)}>
+          Sign in
+        </Button>
+      )}
+      <Button size="small" busy={isChecking} busyLabel="Checking…" onClick={engines.refreshReadiness}>
+        Check again
+      </Button>
+    </>
   )
   return (
-    <Notice role="status" action={checkAgain}>
+    <Notice role="status" actions={actions}>
       {other
         ? `${chosen.label} isn’t ready on this computer. Install it and sign in, or pick ${other.label} below.`
         : 'No engine is ready on this computer. Sign in to Nuvro, or install Claude Code or Codex.'}
@@ -54,14 +67,14 @@ function EngineNotice({ engineId }: { engineId: Backend }) {
 
 interface NoticeProps {
   role: 'alert' | 'status'
-  action?: ReactNode
+  actions?: ReactNode
   children: string
 }
 
-const Notice = ({ role, action, children }: NoticeProps) => (
+const Notice = ({ role, actions, children }: NoticeProps) => (
   <div className="chat-composer-notice">
     <CircleAlert />
     <p role={role}>{children}</p>
-    {action}
+    {actions}
   </div>
 )

@@ -2,6 +2,7 @@ import { SquarePen } from 'lucide-react'
 import { memo, useEffect, useState } from 'react'
 import { readLifeAppEngine } from '../../engines/lifeApps/lifeAppEngine'
 import { useActiveProject } from '../../frame'
+import { AddProjectButton } from '../../projects/AddProjectButton'
 import { EmptyState, IconButton } from '../../ui'
 import { ChatQueue, Input, SaveNotice } from '../composer'
 import { lastUserMessageId } from '../composer/useChatSendFeedback'
@@ -22,7 +23,7 @@ const DeskChatPanel = memo(({ desk }: { desk: AppDesk }) => {
       {project ? (
         <DeskChat key={project.id} desk={desk} projectId={project.id} projectPath={project.path ?? ''} />
       ) : (
-        <EmptyState title="Choose a project first." />
+        <EmptyState title="Choose a project first." action={<AddProjectButton />} />
       )}
     </div>
   )

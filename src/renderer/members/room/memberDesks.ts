@@ -15,7 +15,8 @@ import { buildAwayReviewMessage, isReviewDue } from './awayReview'
 const VISITS_KEY = 'tarquen:home-visits:v1:'
 const WELCOME =
   "Hi, I'm Nuvro. Tell me what you want done, and I'll do it or hand it to the right teammate.\n\nWhen a job keeps coming back, hire someone for it in the sidebar."
-const SIGNED_OUT = 'You are not signed in. The engines on this computer work without an account.'
+const SIGNED_OUT =
+  'You are not signed in. Claude Code and Codex work without an account, once they are on this computer.'
 
 export const memberDesksOf = perWindow(workbench => {
   const { chats, engines } = workbench

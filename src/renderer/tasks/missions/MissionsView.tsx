@@ -1,8 +1,10 @@
 import { Flag, RefreshCw } from 'lucide-react'
 import { useEffect, useReducer, useRef, useState } from 'react'
+import { useStore } from 'zustand'
 import { listOf, textOf } from '../../../lib/base/json/fields'
 import { joinParts } from '../../../lib/teamHub/model/shared/text'
 import { useWorkbench } from '../../frame'
+import { AddProjectButton } from '../../projects/AddProjectButton'
 import {
   Button,
   EmptyState,
@@ -89,13 +91,7 @@ function Missions({
   const [projectId, setProjectId] = useState('')
   const named = missions.filter(({ mission }) => mission.id === selectedId)
   const selected = named.find(entry => entry.projectId === projectId) ?? named[0]
-  if (!selected)
-    return (
-      <EmptyState icon={<Flag />} title="No missions yet">
-        A mission is an aim that a teammate takes up again and again. Give one to a teammate and it is listed
-        here.
-      </EmptyState>
-    )
+  if (!selected) return <NoMissions />
   return (
     <div className="tasks-body tasks-missions">
       <WindowedList
@@ -125,6 +121,27 @@ function Missions({
       />
       <MissionDetail {...selected} />
     </div>
+  )
+}
+
+function NoMissions() {
+  const { navigation, projects } = useWorkbench()
+  const hasProject = useStore(projects.state, ({ list }) => Boolean(list?.length))
+  return (
+    <EmptyState
+      icon={<Flag />}
+      title="No missions yet"
+      action={
+        hasProject ? (
+          <Button onClick={() => navigation.go({ mainView: 'teamChat' })}>Give a teammate a mission</Button>
+        ) : (
+          <AddProjectButton />
+        )
+      }
+    >
+      A mission is an aim that a teammate takes up again and again. Tell a teammate in their chat what to keep
+      at, and it is listed here.
+    </EmptyState>
   )
 }
 
