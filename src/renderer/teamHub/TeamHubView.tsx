@@ -98,7 +98,7 @@ function ProjectHub({ project }: { project: Project }) {
       data-wide={isWide || undefined}
       data-team-hub-responsive-layout="true"
     >
-      <main aria-label="Team">
+      <div>
         <header className="team-hub-head">
           <div>
             <h1>Team</h1>
@@ -131,7 +131,7 @@ function ProjectHub({ project }: { project: Project }) {
           onHire={() => setDescribing(true)}
         />
         <Backstage hub={hub} controls={controls} onOpenMember={openMember} />
-      </main>
+      </div>
       <aside aria-label="Beside the members">
         {beside}
         <div hidden={Boolean(beside)}>

@@ -8,7 +8,10 @@ export function AmbientModeScreen() {
       <label className="apps-card apps-setting">
         <span className="apps-lines">
           <b>Show in chat</b>
-          <small>Adds a listening button to the composer. Nothing is heard until you press it.</small>
+          <small>
+            Adds a listening button, a dot between sound waves, below the message field of every chat, beside
+            the engine. Nothing is heard until you press it.
+          </small>
         </span>
         <button
           type="button"

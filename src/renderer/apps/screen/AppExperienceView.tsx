@@ -24,6 +24,8 @@ export function AppExperienceView({ experience, ...callbacks }: AppExperienceVie
   const top = stack.at(-1)
   const blocks = top?.blocks ?? experience.entry
   const stats = blocks.filter(block => block.type === 'stat')
+  // What is said before the first figure, such as that they are a sample, has to be read before them.
+  const opening = stats.length > 0 && blocks[0]?.type === 'note' ? blocks.slice(0, 1) : []
 
   // What was pressed has gone with its screen, and a long list may have been scrolled far down.
   const view = useRef<HTMLDivElement>(null)
@@ -53,6 +55,7 @@ export function AppExperienceView({ experience, ...callbacks }: AppExperienceVie
             <h2>{top.title}</h2>
           </header>
         )}
+        <Blocks blocks={opening} />
         {stats.length > 0 && (
           <div className="apps-stats">
             {stats.map((stat, place) => (
@@ -60,7 +63,7 @@ export function AppExperienceView({ experience, ...callbacks }: AppExperienceVie
             ))}
           </div>
         )}
-        <Blocks blocks={blocks.filter(block => block.type !== 'stat')} />
+        <Blocks blocks={blocks.slice(opening.length).filter(block => block.type !== 'stat')} />
       </div>
     </ScreenHostContext>
   )

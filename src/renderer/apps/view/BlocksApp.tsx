@@ -42,6 +42,7 @@ export function BlocksApp({ app, projectPath }: AppScreenProps) {
   return (
     <div className="apps-page">
       <Warning>{error}</Warning>
+      <p className="apps-lead">{app.description}</p>
       <AppExperienceView
         experience={answer.experience}
         {...callbacks}

@@ -3,7 +3,14 @@ import { useStore } from 'zustand'
 import type { AcpConnectionStatus } from '../../../types'
 import { Button, EmptyState } from '../../ui'
 import type { EngineTests } from './engineTests'
-import { connectedEngineName, isConnected, lastRefreshText, latencyText, statusText } from './engineTexts'
+import {
+  connectedEngineName,
+  isConnected,
+  lastRefreshText,
+  latencyText,
+  statusMeaning,
+  statusText,
+} from './engineTexts'
 import './enginesView.css'
 
 export interface EnginesViewProps {
@@ -43,7 +50,10 @@ export function EnginesView({ tests, status, projectPath }: EnginesViewProps) {
         <ul>
           {engines.map(([id, engine]) => (
             <li key={id}>
-              <strong>{connectedEngineName(id, engine.label as string | undefined)}</strong>
+              <div>
+                <strong>{connectedEngineName(id, engine.label as string | undefined)}</strong>
+                <small>{statusMeaning(engine.status)}</small>
+              </div>
               <span data-connected={isConnected(engine.status) || undefined}>
                 {statusText(engine.status)}
               </span>

@@ -19,6 +19,27 @@ export const isConnected = (status = ''): boolean => CONNECTED.includes(status.t
 export const statusText = (status = ''): string =>
   status.replace(/[_-]+/g, ' ').trim().toLowerCase() || 'unknown'
 
+const MEANINGS: Record<string, string> = {
+  connected: 'You can choose it in your chats.',
+  integrated: 'You can choose it in your chats.',
+  connected_authorized_lane: 'You can choose it in your chats.',
+  live_proved: 'It has answered a real message, so it works on this computer.',
+  ready_for_confirmed_turn: 'It is set up, but has not answered a real message yet.',
+  generic_bridge_ready: 'It is set up, but has not answered a real message yet.',
+  deferred: 'Nuvro does not use it yet. There is nothing for you to do.',
+  metadata_only: 'Nuvro knows of it, but it is not set up on this computer.',
+  needs_login: 'Sign in to it in a terminal, then refresh.',
+}
+
+/** What a status means for the person. */
+export const statusMeaning = (status = ''): string =>
+  MEANINGS[
+    status
+      .trim()
+      .toLowerCase()
+      .replace(/[\s-]+/g, '_')
+  ] ?? ''
+
 export const connectedEngineName = (id: string, label?: string): string =>
   label || NAMES.get(id) || id.split(/[-_]/).map(capitalizeLabel).join(' ')
 

@@ -7,14 +7,14 @@ import { Button, Dialog, DialogClose, IconButton, WindowedList } from '../../ui'
 import { timeAgo } from '../../ui/timeAgo'
 import type { TaskBoardItem } from '../model/boardState'
 import { humanNeedsForTask, LANE_LABELS, taskMovedAt, taskOwner } from '../model/lanes'
-import { readable, taskNextMoveLine, withShortIds } from '../model/taskLines'
+import { plainMoveLine, readable, taskNextMoveLine, withShortIds } from '../model/taskLines'
 import { useBoardSession, useBoardState } from './boardContext'
 
 export const LANE_HINTS: Record<TaskBoardLane, string> = {
   capture: 'Raw task',
-  plan: 'Gate 1: approve scope',
+  plan: 'You approve the plan',
   doing: 'Working toward proof',
-  validate: 'Gate 2: Accept or Revise',
+  validate: 'You accept it or send it back',
   done: 'Accepted lately',
 }
 
@@ -41,7 +41,9 @@ export function Lane({ lane, items, selectedKey, showsProject, onSelect }: LaneP
       <header>
         <h2>{label}</h2>
         <span>{items.length}</span>
-        <small>{LANE_HINTS[lane]}</small>
+        <small title={lane === 'capture' ? 'An idea, as you wrote it down' : undefined}>
+          {LANE_HINTS[lane]}
+        </small>
         {(lane === 'capture' || lane === 'plan') && items.length > 0 && (
           <ClearLane lane={lane} count={items.length} />
         )}
@@ -86,7 +88,11 @@ const TaskRow = memo(function TaskRow({
       onClick={() => onSelect(item)}
     >
       <strong>{withShortIds(taskDisplayTitle(task, 140))}</strong>
-      <span className="tasks-row-line" data-state={operation?.state}>
+      <span
+        className="tasks-row-line"
+        data-state={operation?.state}
+        title={operation ? undefined : plainMoveLine(task)}
+      >
         {withShortIds(operation?.text ?? taskNextMoveLine(task))}
       </span>
       <span className="tasks-row-facts">

@@ -14,6 +14,7 @@ import type { TaskBoardItem } from '../model/boardState'
 import { LANE_LABELS, taskOwner } from '../model/lanes'
 import { mergeTaskPage } from '../model/mergeTaskPage'
 import {
+  plainMoveLine,
   proofTargetLine,
   readable,
   taskNextMoveLine,
@@ -75,6 +76,7 @@ export function WorkArea({ item, hasLeft }: WorkAreaProps) {
 
       <dl className="tasks-facts">
         <Fact label="Next" value={taskNextMoveLine(item.task)} />
+        <Fact label="In short" value={plainMoveLine(item.task)} />
         {!isInReview && <Fact label="Proof" value={proofTargetLine(task).replace(/^Proof: /, '')} />}
         <Fact label="Lesson" value={task.review?.lesson} />
       </dl>

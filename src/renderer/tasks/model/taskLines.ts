@@ -42,6 +42,21 @@ export function taskNextMoveLine(task: TaskProjectionTask): string {
   }
 }
 
+/** The same move for somebody who has never heard of gates, owners and verifiers. */
+export function plainMoveLine(task: TaskProjectionTask): string {
+  const needs = humanNeedsForTask(task)
+  if (needs.includes('clarify') || needs.includes('answer'))
+    return 'Answer the question. Then say who does it, and how you will see that it is done.'
+  if (needs.includes('decision')) return 'It is stuck. Say how to go on, or stop it.'
+  return {
+    capture: 'Say what should come of it. A chat helps you with that.',
+    plan: 'Look at the plan. With your yes, the work begins.',
+    doing: 'Somebody works on it. You get to see the result.',
+    validate: 'Look at the result: accept it, or say what to change.',
+    done: 'It is done. There is nothing left for you to do.',
+  }[laneForTask(task)]
+}
+
 export function proofTargetLine(task: TaskProjectionTask): string {
   const { review, metadata } = task
   if (hasText(review?.proof)) return `Proof: ${oneLine(review.proof, 150)}`

@@ -4,7 +4,7 @@ import type { TeamHubSimState } from '../../../lib/teamHub/model'
 import { useElapsedLabel } from '../../chat/model'
 import './marks.css'
 import './sections.css'
-import { type PrimaryState, type Tone, toneOf } from './rowWords'
+import { meaningOf, type PrimaryState, type Tone, toneOf } from './rowWords'
 
 export const Dot = ({ tone, pulses }: { tone: Tone; pulses?: boolean }) => (
   <span className="team-hub-dot" data-tone={tone} data-pulses={pulses || undefined} aria-hidden="true" />
@@ -31,7 +31,7 @@ export const StateBadge = ({
   state: TeamHubSimState | PrimaryState
   since?: number | null
 }) => (
-  <span className="team-hub-badge" data-tone={toneOf(state)}>
+  <span className="team-hub-badge" data-tone={toneOf(state)} title={meaningOf(state)}>
     {state}
     {state === 'Working' && <Elapsed since={since} marker="data-team-hub-badge-elapsed" />}
   </span>

@@ -31,6 +31,16 @@ const TONES: Partial<Record<TeamHubSimState | PrimaryState, Tone>> = {
   Starting: 'success',
 }
 
+/** The board tells of tasks. The list of teammates tells who is running at this moment. */
+const MEANINGS: Partial<Record<TeamHubSimState | PrimaryState, string>> = {
+  Working: 'A task of theirs is in work',
+  Holding: 'They keep working by themselves, and have nothing to do right now',
+  Asleep: 'They work when you ask them to',
+  'Needs you': 'They wait for an answer from you',
+}
+
+export const meaningOf = (state: TeamHubSimState | PrimaryState): string | undefined => MEANINGS[state]
+
 export const toneOf = (state: TeamHubSimState | PrimaryState): Tone => TONES[state] ?? 'muted'
 
 export function memberRowPrimaryState(

@@ -41,7 +41,7 @@ export function TeamBatchControls({ rows, controls, isLoopPaused }: TeamBatchCon
   return (
     <Fold
       title="Whole team"
-      note={joinParts([isLoopPaused && 'Loop paused', `${awake.length} of ${visible.length} awake`])}
+      note={joinParts([isLoopPaused && 'Loop paused', `${awake.length} of ${visible.length} keep working`])}
       data-team-hub-team-controls="true"
     >
       <div

@@ -177,4 +177,6 @@ const Words = ({
   </span>
 )
 
-const awakeNote = (items: ActivityProps['items']) => `${count(items, item => item.awake)} awake`
+const awakeNote = (items: ActivityProps['items']) => (
+  <span title="Awake are those who keep working by themselves">{count(items, item => item.awake)} awake</span>
+)
