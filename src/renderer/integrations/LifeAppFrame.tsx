@@ -3,6 +3,7 @@ import { type ReactNode, useEffect } from 'react'
 import { useStore } from 'zustand'
 import { type AppDesk, DeskChatPanel, useAppDeskChats } from '../chat/desks'
 import { APP_DESK_TITLES } from '../chat/desks/appDeskChats'
+import { chordName } from '../frame/navigation/shortcutNames'
 import { IconButton } from '../ui'
 import './lifeAppFrame.css'
 
@@ -41,7 +42,7 @@ export function DeskChatToggle({ desk }: { desk: AppDesk }) {
   const isOpen = useStore(panel, state => state.isOpen)
   return (
     <IconButton
-      label={`${isOpen ? 'Hide' : 'Show'} ${APP_DESK_TITLES[desk]} chat (Cmd+I)`}
+      label={`${isOpen ? 'Hide' : 'Show'} ${APP_DESK_TITLES[desk]} chat (${chordName('Cmd+I')})`}
       icon={<MessageSquare />}
       pressed={isOpen}
       data-chrome-chat-toggle=""

@@ -1,6 +1,7 @@
 import { Folder, FolderOpen } from 'lucide-react'
 import { memo } from 'react'
 import { Launcher } from '../../frame/launchers/Launcher'
+import { chordName } from '../../frame/navigation/shortcutNames'
 
 interface FilesLauncher {
   activeWorkingDirectory?: string
@@ -34,7 +35,7 @@ function FilesButton({
       data-files-launcher="true"
       aria-label={action}
       active={!fileBrowserCollapsed}
-      title={`${cwdLabel || activeWorkingDirectory || '~'} · ${action} (Cmd+I). Right-click to choose folder.`}
+      title={`${cwdLabel || activeWorkingDirectory || '~'} · ${action} (${chordName('Cmd+I')}). Right-click to choose folder.`}
       icon={fileBrowserCollapsed ? <Folder /> : <FolderOpen />}
       disabled={!isFree}
       onClick={onToggleFiles}

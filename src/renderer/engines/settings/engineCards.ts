@@ -1,4 +1,5 @@
 import type { Backend, CliReadiness } from '../../../types'
+import { onThisComputer } from '../../ui/machine'
 import { engineDisplayLabel } from '../engineNames'
 
 export interface EngineCard {
@@ -29,7 +30,7 @@ export function engineCards({ readiness, isCloudReady, defaultEngine }: EngineFa
   const card = (id: Backend, detail: string, ready: boolean, action: EngineCard['action'] = 'Check') => ({
     id,
     name: engineDisplayLabel(id),
-    detail,
+    detail: onThisComputer(detail),
     ready,
     active: id === (CARD_OF[defaultEngine] ?? defaultEngine),
     action,

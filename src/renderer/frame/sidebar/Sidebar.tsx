@@ -1,7 +1,7 @@
 import { Plus, SquarePen } from 'lucide-react'
 import { memo } from 'react'
 import { useStore } from 'zustand'
-import { IconButton, Slot } from '../../ui'
+import { Button, IconButton, Slot } from '../../ui'
 import { isOffered, offeredViews } from '../launchers/offeredViews'
 import { shortcut } from '../navigation/shortcutNames'
 import { usePlace, useWorkbench } from '../workbench/useWorkbench'
@@ -21,6 +21,7 @@ export const Sidebar = memo(function Sidebar() {
   const tree = sidebarTreeOf(workbench)
   const removing = useStore(tree.state, state => state.removing)
   const trouble = useStore(tree.state, state => state.trouble)
+  const archivedIn = useStore(tree.state, state => state.archivedIn)
   const projectId = usePlace(place => place.projectId)
   const mainView = usePlace(place => place.mainView)
   const endQuestion = () => tree.state.setState({ removing: undefined })
@@ -92,6 +93,16 @@ export const Sidebar = memo(function Sidebar() {
           {trouble}
         </p>
       )}
+      <div role="status">
+        {archivedIn && (
+          <p className="frame-sidebar-news">
+            Chat archived.
+            <Button size="small" look="quiet" onClick={() => tree.toggleArchived(archivedIn)}>
+              Show archived chats
+            </Button>
+          </p>
+        )}
+      </div>
       <footer>
         <Slot items={slots.sidebarItems} />
       </footer>

@@ -16,6 +16,7 @@ import type { Project, ThreadSummary } from '../../../types'
 import { useChatState, useIsRunning } from '../../chat/model'
 import { canHoldCloudFolder, chooseCloudComputer } from '../../projects/cloudFolderChoice'
 import { MenuAtPoint, MenuItem, MenuLine } from '../../ui'
+import { machine } from '../../ui/machine'
 import { usePlace, useWorkbench } from '../workbench/useWorkbench'
 import { sidebarTreeOf } from './sidebarTree'
 
@@ -54,7 +55,7 @@ function ProjectContextMenu({ project }: { project: Project }) {
   return (
     <>
       <MenuItem icon={<FolderOpen />} disabled={!path} onSelect={() => workbench.projects.showFolder(id)}>
-        Open in Finder
+        {machine.platform === 'darwin' ? 'Open in Finder' : 'Show in folder'}
       </MenuItem>
       <MenuItem
         icon={<Cloud />}
@@ -83,6 +84,17 @@ function ProjectContextMenu({ project }: { project: Project }) {
 function ChatContextMenu({ chat }: { chat: ThreadSummary }) {
   const workbench = useWorkbench()
   const tree = sidebarTreeOf(workbench)
+  const { id, projectId, archivedAt } = chat
+
+  /** The row goes, and with it the focus. */
+  async function archive(): Promise<void> {
+    const row = document.querySelector(`[data-thread-id="${CSS.escape(id)}"]`)?.closest('[data-row]')
+    const neighbour = row?.nextElementSibling ?? row?.previousElementSibling
+    await workbench.listActions.archiveChat(chat, !archivedAt)
+    if (document.activeElement === document.body) neighbour?.querySelector('button')?.focus()
+    if (!archivedAt && !tree.state.getState().branches[projectId]?.showsArchived)
+      tree.state.setState({ archivedIn: projectId })
+  }
   const isRunning = useIsRunning(chat.id)
   const isShown = usePlace(place => place.mainView === 'chat' && place.threadId === chat.id)
   return (
@@ -101,11 +113,11 @@ function ChatContextMenu({ chat }: { chat: ThreadSummary }) {
         Open in new window
       </MenuItem>
       <MenuItem
-        icon={chat.archivedAt ? <ArchiveRestore /> : <Archive />}
+        icon={archivedAt ? <ArchiveRestore /> : <Archive />}
         disabled={isRunning}
-        onSelect={() => tree.attempt(workbench.listActions.archiveChat(chat, !chat.archivedAt))}
+        onSelect={() => tree.attempt(archive())}
       >
-        {chat.archivedAt ? 'Bring back' : 'Archive'}
+        {archivedAt ? 'Bring back' : 'Archive'}
       </MenuItem>
       <MenuLine />
       <MenuItem

@@ -20,6 +20,8 @@ export interface SidebarTreeState {
   removing?: Project | ThreadSummary
   /** Why the last action failed. */
   trouble?: string
+  /** The project whose chat has just left the list for the archived ones. */
+  archivedIn?: string
 }
 
 export const sidebarTreeOf = perWindow(({ bridge, chats, navigation, projects }) => {
@@ -64,6 +66,7 @@ export const sidebarTreeOf = perWindow(({ bridge, chats, navigation, projects })
     toggleArchived(projectId: string): void {
       setExpanded(projectId, true)
       change(projectId, { showsArchived: !branchOf(projectId).showsArchived })
+      state.setState({ archivedIn: undefined })
     },
 
     toggleSection(projectId: string, section: Section): void {
@@ -76,7 +79,7 @@ export const sidebarTreeOf = perWindow(({ bridge, chats, navigation, projects })
 
     /** Tells the person at the foot of the list when the work fails. */
     attempt(work: Promise<unknown>): void {
-      state.setState({ trouble: undefined })
+      state.setState({ trouble: undefined, archivedIn: undefined })
       work.catch(error =>
         state.setState({ trouble: saveErrorText(error, 'That could not be saved. Try again.') }),
       )
