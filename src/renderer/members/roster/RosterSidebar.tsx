@@ -47,21 +47,23 @@ function Roster({ projectId, projectPath }: { projectId: string; projectPath?: s
 
   return (
     <div className="members-roster">
-      <SidebarNavRow
-        icon={<Activity />}
-        label="All work"
-        navKey="all-work"
-        active={showsAllWork}
-        uncovers
-        onClick={screen.showAllWork}
-      />
-      <WorldNavRow />
-      <SidebarNavRow
-        icon={<UserPlus />}
-        label="New teammate"
-        navKey="new-teammate"
-        onClick={() => workbench.dialogs.open('newTeammate')}
-      />
+      <div className="frame-sidebar-nav">
+        <SidebarNavRow
+          icon={<Activity />}
+          label="All work"
+          navKey="all-work"
+          active={showsAllWork}
+          uncovers
+          onClick={screen.showAllWork}
+        />
+        <WorldNavRow />
+        <SidebarNavRow
+          icon={<UserPlus />}
+          label="New teammate"
+          navKey="new-teammate"
+          onClick={() => workbench.dialogs.open('newTeammate')}
+        />
+      </div>
       <search onKeyDown={optionListKeyDown}>
         <TextField
           hidesLabel

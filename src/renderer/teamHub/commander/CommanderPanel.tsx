@@ -15,7 +15,7 @@ export function CommanderPanel({ onClose }: { onClose: () => void }) {
   const project = useActiveProject()
   useCommanderSupervisor(project)
   return (
-    <div className="chat-split" data-team-commander="">
+    <div className="chat-split" data-team-commander="" data-fills-small-window="">
       <header>
         <h2>Commander</h2>
         <IconButton label="Close Commander" icon={<X />} size="small" onClick={onClose} />
