@@ -160,7 +160,7 @@ function headline({ team, rows, signals }: Hub): string {
   const done = signals.scoreboard?.error ? 0 : (signals.scoreboard?.completed ?? 0)
   return joinParts([
     waiting === 0 ? 'Nothing needs you' : pluralize(waiting, 'thing needs you', 'things need you'),
-    working > 0 && `${working} working`,
+    working > 0 && `${working} with a task in work`,
     done > 0 && `${done} done today`,
   ])
 }

@@ -46,6 +46,26 @@ test('while a reply runs it can be read, stopped and written after', async () =>
   await reads('You said: ぶどう')
 })
 
+test('whoever hears the screen hears that a reply comes, and then all of it, once', async () => {
+  const { page } = await openVineyard(fakeClaude())
+  const { reads, say } = person(page)
+  await page.evaluate(`
+    window.heard = []
+    new MutationObserver(changes => {
+      for (const { target, addedNodes } of changes) {
+        const element = target instanceof Element ? target : target.parentElement
+        const live = element?.closest('[aria-live], [role=log], [role=status], [role=alert]')
+        if (live && live.ariaLive !== 'off' && !element.closest('[aria-hidden=true]'))
+          heard.push(...[...addedNodes].map(node => node.textContent))
+      }
+    }).observe(document.body, { subtree: true, childList: true, characterData: true })`)
+  await say('Are the **rows** watered?')
+  await reads('You said: Are the rows watered?')
+  await expect
+    .poll(() => page.evaluate('heard'))
+    .toEqual(['Nuvro is working', 'Nuvro: You said: Are the rows watered?'])
+})
+
 test('a command of Codex waits for a yes, and Escape is a no', async () => {
   const { page } = await openVineyard(fakeCodex())
   const { composer, press, reads, say } = person(page)

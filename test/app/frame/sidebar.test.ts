@@ -71,6 +71,13 @@ test('a person orders, names, adds and switches projects', { timeout: 120_000 },
   expect(await row('old').count()).toBe(0)
   await choose('Show archived chats (1)')
   await row('old').waitFor()
+  await project('vineyard').click({ button: 'right' })
+  await choose('Hide archived chats')
+  await row('water').click({ button: 'right' })
+  await choose('Archive')
+  await row('frost').locator(':focus').waitFor()
+  await press('Show archived chats')
+  await row('water').waitFor()
 
   await project('cellar').click({ button: 'right' })
   await choose('Rename project')

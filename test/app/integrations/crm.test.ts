@@ -29,7 +29,7 @@ test('a person writes to a lead, fills the list of a workspace, and works the CR
   const sent = () =>
     backend.requests.filter(({ route }) => route.endsWith('/desk/send')).map(({ body }) => body)
   async function switchTo(name: string) {
-    await use('Switch workspace')
+    await crm.getByRole('button', { name: 'Switch workspace' }).click()
     await page.getByRole('menuitemradio', { name }).click()
   }
 

@@ -28,6 +28,7 @@ test.skipIf(hasRealEngine)(
     await page.getByRole('textbox', { name: 'Your answer' }).fill('Ann')
     await page.keyboard.press('Enter')
     await chat.getByText('No engine is ready').waitFor()
+    await chat.getByRole('button', { name: 'Sign in' }).waitFor()
     await press('I lead a team')
     await reads('Step 3 of 3')
     await chat.getByText('No engine is ready').waitFor({ state: 'detached' })

@@ -10,7 +10,8 @@ test('a person goes through their settings', { timeout: 180_000 }, async () => {
   nuvro.fail({ '--version': 'refuses' })
   const { page, inPage } = await openVineyard({ env: { ...fakeClaude().env, ...nuvro.env } })
   const dialog = page.getByRole('dialog', { name: 'Settings' })
-  const press = (name: string, within = dialog) => within.getByRole('button', { name, exact: true }).click()
+  const press = (name: string | RegExp, within = dialog) =>
+    within.getByRole('button', { name, exact: true }).click()
   const reads = (words: string, within = dialog) => within.getByText(words, { exact: true }).first().waitFor()
   const row = (name: string) => dialog.getByRole('group', { name, exact: true })
 
@@ -83,12 +84,12 @@ test('a person goes through their settings', { timeout: 180_000 }, async () => {
   })
 
   await page.keyboard.press('Control+,')
-  await press('Default engine for new chats')
+  await press(/^Default engine for new chats/)
   await page.getByRole('menuitemradio', { name: 'Codex' }).click()
   await dialog.getByRole('button', { name: 'Options' }).click()
   await press('XHigh')
   await reads('XHigh thinking effort · Standard speed')
-  await press('Engine for app chats')
+  await press(/^Engine for app chats/)
   await page.getByRole('menuitemradio', { name: 'Claude Code' }).click()
   expect(await page.evaluate("localStorage['tarquen.lifeapp.engine']")).toBe('claude-acp')
   await takeScreenshots(page, 'settings-engines')

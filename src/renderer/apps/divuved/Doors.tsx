@@ -40,16 +40,16 @@ function Door({ kind, open, acceptsStart, onOpen, onStart }: DoorsProps & { kind
     <div ref={door} className="apps-99-door" data-kind={kind} hidden={open !== null && !isOpen}>
       <button
         type="button"
-        id={`${panelId}-door`}
         aria-label={title}
-        aria-labelledby={`${panelId}-door ${panelId}-what`}
         aria-controls={panelId}
         aria-expanded={isOpen}
         disabled={open !== null || !acceptsStart}
         onClick={() => onOpen(kind)}
       >
         {GLYPHS[kind]}
-        <strong>{title}</strong> <span id={`${panelId}-what`}>{DESCRIPTIONS[kind]}</span>
+        <strong>{title}</strong>
+        {/* Printed by the styles, as it is no part of the name. */}
+        <span data-what={DESCRIPTIONS[kind]} />
       </button>
       {isOpen && (
         <fieldset id={panelId} onKeyDown={({ key }) => key === 'Escape' && onOpen(null)}>

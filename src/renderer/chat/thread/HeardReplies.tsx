@@ -1,11 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
 import { withoutMarkdown } from '../../../lib/base/text/plainText'
 import type { Message } from '../../../types'
 import { ForScreenReaders, useMoment } from '../../ui'
 import { useIsRunning } from '../model'
 
 /** Long enough to be taken up, and gone before somebody who walks through the page meets the reply a second time. */
-const STAYS_MS = 10_000
+const STAYS_MS = 7000
 
 interface HeardRepliesProps {
   threadId: string
@@ -15,7 +16,7 @@ interface HeardRepliesProps {
 
 /**
  * Tells whoever hears the screen that a reply is on its way, and then the whole of it, once. The list of messages says
- * nothing by itself: it changes with every word.
+ * nothing by itself: it changes with every word. This stands beside the page, so that a dialog doesn't silence it.
  */
 export function HeardReplies({ threadId, messages, assistantLabel = 'Nuvro' }: HeardRepliesProps) {
   const isRunning = useIsRunning(threadId)
@@ -34,12 +35,15 @@ export function HeardReplies({ threadId, messages, assistantLabel = 'Nuvro' }: H
     if (fresh.length > 0) tell(fresh)
   }, [messages, tell])
 
-  return (
-    <ForScreenReaders as="div" role="status" aria-atomic="false">
+  return createPortal(
+    <ForScreenReaders as="div" role="status" aria-live="polite" aria-atomic="false">
       {isWorking && <p>{assistantLabel} is working</p>}
       {news?.map(({ id, text }) => (
-        <p key={id}>{withoutMarkdown(text ?? '').trim() || `${assistantLabel} is done`}</p>
+        <p key={id}>
+          {assistantLabel}: {withoutMarkdown(text ?? '').trim() || 'Done'}
+        </p>
       ))}
-    </ForScreenReaders>
+    </ForScreenReaders>,
+    document.body,
   )
 }

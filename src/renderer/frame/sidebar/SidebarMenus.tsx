@@ -87,7 +87,7 @@ function ChatContextMenu({ chat }: { chat: ThreadSummary }) {
   const { id, projectId, archivedAt } = chat
 
   /** The row goes, and with it the focus. */
-  async function archive(): Promise<void> {
+  async function moveAway(): Promise<void> {
     const row = document.querySelector(`[data-thread-id="${CSS.escape(id)}"]`)?.closest('[data-row]')
     const neighbour = row?.nextElementSibling ?? row?.previousElementSibling
     await workbench.listActions.archiveChat(chat, !archivedAt)
@@ -115,7 +115,7 @@ function ChatContextMenu({ chat }: { chat: ThreadSummary }) {
       <MenuItem
         icon={archivedAt ? <ArchiveRestore /> : <Archive />}
         disabled={isRunning}
-        onSelect={() => tree.attempt(archive())}
+        onSelect={() => tree.attempt(moveAway())}
       >
         {archivedAt ? 'Bring back' : 'Archive'}
       </MenuItem>

@@ -4,6 +4,7 @@ import { storeActiveGmailAccount } from './activeGmailAccount'
 import { GRACE_MS } from './heldActions'
 import { createInbox, type Inbox } from './inbox'
 import type { InboxBridge } from './inboxContext'
+import { isRead } from './inboxState'
 import { formatInboxAge } from './inboxTexts'
 
 beforeEach(() => {
@@ -19,6 +20,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers().unstubAllGlobals())
 
+const SENT = '2026-01-05T08:00:00Z'
 const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 const listOf = (...ids: string[]) => ({
   ok: true,
@@ -194,6 +196,19 @@ test('an unsent mail waits in its account, over a reload too, until it has left 
   expect(written()).toEqual([undefined, undefined])
   await next.inbox.switchAccount('default')
   expect(written()).toEqual(['Yes', undefined])
+})
+
+test('a mail is new until it was opened or marked here, or is missing among the unread ones', async () => {
+  const { inbox, bridge, state } = await openInbox()
+  const read = () => ['a', 'b', 'c'].filter(id => isRead(state(), { ...listOf(id).messages[0]!, date: SENT }))
+  inbox.read('a')
+  await settle()
+  expect(read()).toEqual(['a'])
+  await inbox.mark('a', 'unread')
+  expect(read()).toEqual([])
+  bridge.getInboxSnapshot.mockResolvedValueOnce(listOf('c'))
+  await inbox.showView('unread')
+  expect(read()).toEqual(['b'])
 })
 
 test('a failed read leaves the list, unless Gmail is no longer connected', async () => {

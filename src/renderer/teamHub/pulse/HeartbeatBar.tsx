@@ -40,6 +40,7 @@ export function HeartbeatBar({
     >
       <div className="team-hub-stack">
         <strong
+          title={workingNow > 0 ? 'With a task in work' : undefined}
           data-tone={
             isLive ? 'success' : computerStatus === 'running' || pulsesToday > 0 ? 'accent' : 'muted'
           }
