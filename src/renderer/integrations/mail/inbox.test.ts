@@ -206,7 +206,7 @@ test('a mail is new until it was opened or marked here, or is missing among the 
   expect(read()).toEqual(['a'])
   await inbox.mark('a', 'unread')
   expect(read()).toEqual([])
-  bridge.getInboxSnapshot.mockResolvedValueOnce(listOf('c'))
+  bridge.getInboxSnapshot.mockResolvedValue(listOf('c'))
   await inbox.showView('unread')
   expect(read()).toEqual(['b'])
 })
