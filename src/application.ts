@@ -2,7 +2,7 @@
  * The application between its launch and its first window; `assembly/` has what it consists of. All of it is one
  * synchronous pass: no window exists before the ready step at the end, so every handler finds whatever it needs.
  */
-import { app, dialog, Notification, session } from '../shell'
+import { app, dialog, Notification, powerMonitor, session } from '../shell'
 import { assembleAreas } from './assembly'
 import { applicationSlots } from './assembly/slots'
 import { installEnding } from './features/application/ending'
@@ -10,10 +10,11 @@ import { applicationEvents } from './features/application/events'
 import { scheduleCachePurge } from './lib/application/startup/cachePurge'
 import { isLocalPreview } from './lib/application/startup/localPreview'
 import { guardReadyStep } from './lib/application/startup/readyStep'
+import { followTimeZone } from './lib/application/timeZone'
 import type { Launch } from './main'
 
 export async function startApplication(launch: Launch): Promise<void> {
-  const { appPath, boot, explicitUserDataDir, platform, trace } = launch
+  const { appPath, boot, env, explicitUserDataDir, platform, trace } = launch
   const { logTelemetry, rawEmitBootTelemetry, telemetryWriter } = launch.telemetry
   const { writeLaunchTrace } = trace
 
@@ -22,6 +23,7 @@ export async function startApplication(launch: Launch): Promise<void> {
   security.bridge.awaitLateAreas({ load: areas.all, tellChat: chat.turns.sendChatEvent })
   chat.guardChatStarts()
   boot.afterFirstPaint(areas.all)
+  boot.afterFirstPaint(() => followTimeZone({ env, powerMonitor }))
 
   applicationEvents({
     app,

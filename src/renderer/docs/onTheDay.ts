@@ -1,7 +1,9 @@
-const day = new Intl.DateTimeFormat(undefined, { weekday: 'long', day: 'numeric', month: 'long' })
+import { localDateFormat } from '../../lib/base/text/localFormat'
+
+const day = localDateFormat({ weekday: 'long', day: 'numeric', month: 'long' })
 
 /** "on Sunday, 27 December", or nothing where the time isn't known. */
 export const onTheDay = (time: string | undefined): string => {
-  const at = new Date(time ?? '')
-  return Number.isNaN(at.getTime()) ? '' : ` on ${day.format(at)}`
+  const named = day(new Date(time ?? ''))
+  return named && ` on ${named}`
 }

@@ -3,13 +3,14 @@ import { useStore } from 'zustand'
 import type { NotificationCenterRow } from '../../types'
 import { messageTimeLabel } from '../chat/thread/message/messageTime'
 import { useWorkbench } from '../frame'
-import { Button, EmptyState, IconButton, SectionLoading } from '../ui'
+import { Button, EmptyState, IconButton, SectionLoading, useLocalDay } from '../ui'
 import { noticesOf } from './notices'
 
 /** The unread notices, newest first. */
 export function NoticeList({ onLeave }: { onLeave: () => void }) {
   const notices = noticesOf(useWorkbench())
   const { rows, failure } = useStore(notices.state)
+  useLocalDay()
 
   if (failure === 'load')
     return (

@@ -1,5 +1,5 @@
 /** The person's calendar day, not that of UTC. */
-import { MINUTE_MS } from '../durations'
+import { DAY_MS, MINUTE_MS } from '../durations'
 
 /** They are slow to make. */
 const formats = new Map<string, Intl.DateTimeFormat>()
@@ -15,6 +15,12 @@ export function localDayKey(time: Date | number | string, timeZone?: string): st
   } catch {
     return ''
   }
+}
+
+/** Rounded, for the days on which the clocks change. */
+export function calendarDaysBetween(from: number, to: number): number {
+  const midnight = (time: number) => new Date(time).setHours(0, 0, 0, 0)
+  return Math.round((midnight(to) - midnight(from)) / DAY_MS)
 }
 
 function formatFor(timeZone: string): Intl.DateTimeFormat {

@@ -1,6 +1,7 @@
 /** How the engines view words what the connection status says. */
 
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../lib/base/durations'
+import { localDateFormat } from '../../../lib/base/text/localFormat'
 import { capitalizeLabel } from '../engineSettings'
 
 const CONNECTED = ['connected', 'connected_authorized_lane', 'ready_for_confirmed_turn', 'live_proved']
@@ -54,6 +55,7 @@ export function lastRefreshText(time: number | undefined, now: number): string {
   if (age < MINUTE_MS) return 'just now'
   if (age < HOUR_MS) return `${Math.floor(age / MINUTE_MS)}m ago`
   if (age < DAY_MS) return `${Math.floor(age / HOUR_MS)}h ago`
-  const date = { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' } as const
-  return new Date(time).toLocaleString(undefined, date).toLowerCase()
+  return dated(time, now).toLowerCase()
 }
+
+const dated = localDateFormat({ month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' })

@@ -1,4 +1,6 @@
 import { MINUTE_MS } from '../../../lib/base/durations'
+import { calendarDaysBetween } from '../../../lib/base/text/localDay'
+import { localDateFormat, localFormat } from '../../../lib/base/text/localFormat'
 import { pluralize } from '../../../lib/base/text/pluralize'
 import type { InboxView } from '../../../types'
 
@@ -13,9 +15,9 @@ export const VIEW_LABELS: Record<InboxView, string> = {
   social: 'Social',
 }
 
-const weekday = new Intl.DateTimeFormat(undefined, { weekday: 'short' })
-const monthAndDay = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
-const dateAndTime = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+const weekday = localFormat({ weekday: 'short' })
+const monthAndDay = localDateFormat({ month: 'short', day: 'numeric' })
+const dateAndTime = localFormat({ dateStyle: 'medium', timeStyle: 'short' })
 
 export function formatInboxAge(date: string, now = Date.now()): string {
   const sent = Date.parse(date)
@@ -25,10 +27,9 @@ export function formatInboxAge(date: string, now = Date.now()): string {
   if (minutes < 1) return 'now'
   if (minutes < 60) return `${minutes}m`
   if (hours < 24) return `${hours}h`
-  return (Math.round(hours / 24) < 7 ? weekday : monthAndDay).format(sent)
+  return calendarDaysBetween(sent, now) < 7 ? weekday(sent) : monthAndDay(sent, now)
 }
 
-export const formatSentAt = (date: string): string =>
-  Number.isNaN(Date.parse(date)) ? date : dateAndTime.format(Date.parse(date))
+export const formatSentAt = (date: string): string => dateAndTime(Date.parse(date)) || date
 
 export const countOfMessages = (count: number) => pluralize(count, 'message')

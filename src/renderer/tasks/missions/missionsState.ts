@@ -1,3 +1,4 @@
+import { localDateFormat } from '../../../lib/base/text/localFormat'
 import type { MissionProjection } from '../../../types'
 
 export interface MissionEntry {
@@ -44,10 +45,7 @@ export function formatMissionTime(time: string | number | null | undefined): str
   if (time == null || time === '') return '—'
   const date = new Date(time)
   if (Number.isNaN(date.getTime())) return String(time)
-  return date.toLocaleString(undefined, {
-    month: 'short',
-    day: 'numeric',
-    hour: 'numeric',
-    minute: '2-digit',
-  })
+  return dated(date)
 }
+
+const dated = localDateFormat({ month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' })

@@ -1,5 +1,6 @@
 import { useStore } from 'zustand'
 import { MINUTE_MS } from '../../../lib/base/durations'
+import { localDateFormat } from '../../../lib/base/text/localFormat'
 import { pluralize } from '../../../lib/base/text/pluralize'
 import { Button, usePoll } from '../../ui'
 import { type ReplayDay, workingAt } from '../model/replay'
@@ -8,13 +9,13 @@ import { Note, type OfVisit, WhenRead } from './parts'
 
 const BEAT_MS = 400
 
-const written = new Intl.DateTimeFormat(undefined, {
+const written = localDateFormat({
   weekday: 'short',
   month: 'short',
   day: 'numeric',
   hour: 'numeric',
   minute: '2-digit',
-}).format
+})
 
 export function ReplayBoard({ visit, onClose }: OfVisit & { onClose(): void }) {
   const { replay } = visit

@@ -1,6 +1,7 @@
 /** Where something stands, in a few words. */
 
 import { MINUTE_MS } from '../../../base/durations'
+import { localDateFormat } from '../../../base/text/localFormat'
 import type { FeedCard, FeedDiscussion, FeedDiscussionPick, FeedError, FeedWork } from '../records'
 import { plainTeamWords } from './plainWords'
 
@@ -17,10 +18,10 @@ export function relativeAge(time: string, now: number): string {
   if (seconds < 45) return 'now'
   if (minutes < 60) return `${minutes}m`
   if (hours < 24) return `${hours}h`
-  return days < 7 ? `${days}d` : SHORT_DATE.format(then)
+  return days < 7 ? `${days}d` : shortDate(then, now)
 }
 
-const SHORT_DATE = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
+const shortDate = localDateFormat({ month: 'short', day: 'numeric' })
 
 export function workingLine(
   { run, needsDecision, lastFailure, attempt }: FeedCard,

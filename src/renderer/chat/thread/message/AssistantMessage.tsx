@@ -10,8 +10,8 @@ import { isInterrupted } from './isInterrupted'
 import { MessageParts } from './MessageParts'
 import type { MessageRowProps } from './MessageRow'
 import { MessageCards, useIsToldByCard } from './messageCards'
-import { messageTimeLabel } from './messageTime'
 import { Outcome } from './Outcome'
+import { SentTime } from './SentTime'
 
 export function AssistantMessage(props: MessageRowProps) {
   const { message, assistantLabel = 'Nuvro', showSpeaker, repliedWith, onServerOption } = props
@@ -92,7 +92,7 @@ function Footer({ message, onVisualSummary, onApplyToDoc }: MessageRowProps) {
           onClick={() => onVisualSummary(message.id)}
         />
       )}
-      <time>{messageTimeLabel(message)}</time>
+      <SentTime message={message} />
     </footer>
   )
 }

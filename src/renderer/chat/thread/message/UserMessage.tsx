@@ -2,7 +2,7 @@ import { CopyButton, PlainText } from '../../markdown'
 import { GoalCommandCard } from './GoalCommandCard'
 import { MessageAttachments } from './MessageAttachments'
 import type { MessageRowProps } from './MessageRow'
-import { messageTimeLabel } from './messageTime'
+import { SentTime } from './SentTime'
 
 export function UserMessage({ message, userLabel = 'You', showSpeaker }: MessageRowProps) {
   const { text = '', attachments, commandCard } = message
@@ -16,7 +16,7 @@ export function UserMessage({ message, userLabel = 'You', showSpeaker }: Message
         </div>
       )}
       <footer className="chat-message-footer">
-        <time>{messageTimeLabel(message)}</time>
+        <SentTime message={message} />
         {text && <CopyButton label="Copy message" text={text} />}
       </footer>
     </article>

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { useStore } from 'zustand'
-import { usePoll } from '../../../ui'
+import { useLocalDay, usePoll } from '../../../ui'
 import type { Calendar } from '../model/calendar'
 import { weeksShown } from '../model/days'
 import { eventsByDay } from '../model/eventLayout'
@@ -13,7 +13,9 @@ export function CalendarGrid({ calendar }: { calendar: Calendar }) {
   const { mode, focus, snapshot, selectedKey, career, form, formOpening } = useStore(calendar.state)
   const [now, setNow] = useState(() => new Date())
   usePoll(() => setNow(new Date()), 30_000)
-  const days = useMemo(() => weeksShown(focus, mode).flat(), [focus, mode])
+  const localDay = useLocalDay()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: in another time zone other moments are midnight.
+  const days = useMemo(() => weeksShown(focus, mode).flat(), [focus, mode, localDay])
   const events = snapshot?.events
   const eventsOn = useMemo(() => eventsByDay(events ?? [], days), [events, days])
   const showsAccounts = new Set(events?.flatMap(({ accountId }) => accountId ?? [])).size > 1

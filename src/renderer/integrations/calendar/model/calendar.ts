@@ -17,7 +17,7 @@ import { startGoogleProductSignIn } from '../../startGoogleProductSignIn'
 import { createCalendarLoads } from './calendarLoads'
 import type { CalendarNeeds, CalendarState, EventChoice, Work } from './calendarState'
 import { bookingPrompt, type CalendarPrompt, changePrompt, headsUpPrompt, prepPrompt } from './chatPrompts'
-import { atMinute, dayKey, localDateTime, nextWholeHour, weeksShown, windowFor } from './days'
+import { atMinute, dayKey, localDateTime, MINUTES_OF_DAY, nextWholeHour, weeksShown, windowFor } from './days'
 import { chosenTarget, type EventForm, hourFrom, targetsOf, timesProblem, timestampsOf } from './eventForm'
 import { eventKey } from './eventLayout'
 import { guestsToTell } from './guests'
@@ -72,7 +72,8 @@ export function createCalendar(needs: CalendarNeeds) {
   }
 
   function turnTo(page: Partial<Pick<CalendarState, 'focus' | 'mode'>>): void {
-    set(page)
+    // Noon is on the same day in most other time zones, too.
+    set({ ...page, ...(page.focus && { focus: atMinute(page.focus, MINUTES_OF_DAY / 2) }) })
     if (!loads.covers(windowShown())) void reload()
   }
 

@@ -1,6 +1,6 @@
 /** Days on the person's wall. One of them can have 23 or 25 hours, so nothing here counts in milliseconds. */
 
-import { DAY_MS } from '../../../../lib/base/durations'
+import { calendarDaysBetween } from '../../../../lib/base/text/localDay'
 import { isoLocalDateTimeWithOffset } from '../../../../lib/base/text/timeTexts'
 import {
   type CalendarWindow,
@@ -45,14 +45,14 @@ export const turnPage = (focus: Date, mode: GridMode, pages: number): Date =>
   mode === 'week' ? addDays(focus, 7 * pages) : new Date(focus.getFullYear(), focus.getMonth() + pages, 1)
 
 export function windowFor(days: Date[], today: Date): CalendarWindow {
-  return { pastDays: daysBetween(days[0]!, today), days: daysBetween(today, days.at(-1)!) + 1 }
+  return {
+    pastDays: calendarDaysBetween(+days[0]!, +today),
+    days: calendarDaysBetween(+today, +days.at(-1)!) + 1,
+  }
 }
 
 /** Of a day beyond that, nothing is known: it must not look free. */
 export function isWithinReach(day: Date, today: Date): boolean {
-  const ahead = daysBetween(today, day)
+  const ahead = calendarDaysBetween(+today, +day)
   return ahead >= -WIDEST_WINDOW.pastDays && ahead < WIDEST_WINDOW.days
 }
-
-const daysBetween = (from: Date, to: Date): number =>
-  Math.round((+addDays(to, 0) - +addDays(from, 0)) / DAY_MS)

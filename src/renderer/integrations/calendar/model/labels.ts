@@ -1,4 +1,5 @@
 /** Times and states in words, in the person's locale. */
+import { localFormat } from '../../../../lib/base/text/localFormat'
 import {
   APPLE_CALENDAR,
   parseEventTime,
@@ -8,16 +9,10 @@ import type { CalendarEvent, CalendarSnapshot } from '../../../../types'
 
 type Timed = Pick<CalendarEvent, 'start' | 'end'>
 
-/** A format is slow to make, and a month shows hundreds of times. Empty for what is no time. */
-function formatter(options: Intl.DateTimeFormatOptions) {
-  const format = new Intl.DateTimeFormat(undefined, options)
-  return (time: Date | number): string => (Number.isNaN(+time) ? '' : format.format(time))
-}
-
-export const clockLabel = formatter({ hour: 'numeric', minute: '2-digit' })
-export const hourLabel = formatter({ hour: 'numeric' })
-export const weekdayLabel = formatter({ weekday: 'short' })
-export const dayLabel = formatter({ weekday: 'short', month: 'short', day: 'numeric' })
+export const clockLabel = localFormat({ hour: 'numeric', minute: '2-digit' })
+export const hourLabel = localFormat({ hour: 'numeric' })
+export const weekdayLabel = localFormat({ weekday: 'short' })
+export const dayLabel = localFormat({ weekday: 'short', month: 'short', day: 'numeric' })
 
 export const titleOf = ({ summary }: CalendarEvent): string => summary || UNTITLED_EVENT
 

@@ -2,9 +2,10 @@
 
 import { firstOfEach } from '../../../../lib/apps/screen/rawValues'
 import { hasText, listOf, textOf } from '../../../../lib/base/json/fields'
+import { calendarDaysBetween } from '../../../../lib/base/text/localDay'
 import { pluralize } from '../../../../lib/base/text/pluralize'
 import type { CrmDeskDay, CrmDeskPerson, CrmDraft } from '../../../../types'
-import { calendarDaysBetween, formatDeskTime, nextSendWindowOpening } from './deskTimes'
+import { formatDeskTime, nextSendWindowOpening } from './deskTimes'
 
 /** The most pressing first, each with the status that its rows show. */
 export const SECTIONS = {

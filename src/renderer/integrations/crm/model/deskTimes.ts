@@ -1,4 +1,5 @@
 import { DAY_MS, MINUTE_MS } from '../../../../lib/base/durations'
+import { calendarDaysBetween } from '../../../../lib/base/text/localDay'
 
 const STEP_MS = 15 * MINUTE_MS
 const HORIZON_MS = 3 * DAY_MS
@@ -25,10 +26,4 @@ export function formatDeskTime(moment: number, now: number): string {
     days <= 0 ? 'Today' : days === 1 ? 'Tomorrow' : date.toLocaleDateString('en-US', { weekday: 'short' })
   const minutes = date.getMinutes() ? `:${`${date.getMinutes()}`.padStart(2, '0')}` : ''
   return `${day} ${date.getHours() % 12 || 12}${minutes}${date.getHours() < 12 ? 'am' : 'pm'}`
-}
-
-/** Rounded, for the days on which the clocks change. */
-export function calendarDaysBetween(from: number, to: number): number {
-  const midnight = (time: number) => new Date(time).setHours(0, 0, 0, 0)
-  return Math.round((midnight(to) - midnight(from)) / DAY_MS)
 }
