@@ -71,7 +71,7 @@ export async function openThreadSummaryIndex(dir: string): Promise<ThreadSummary
     return indexOf(db, path)
   } catch (error) {
     db?.close()
-    if (isBroken(error)) rmSync(path, { force: true })
+    if (isBrokenIndex(error)) rmSync(path, { force: true })
     return null
   }
 }
@@ -110,7 +110,7 @@ function indexOf(db: Database, path: string): ThreadSummaryIndex {
         yield* read.iterate()
       } catch (error) {
         // The rest is read from the chats.
-        broken = isBroken(error)
+        broken = isBrokenIndex(error)
       }
     },
     latestRows(count) {
@@ -140,7 +140,7 @@ function indexOf(db: Database, path: string): ThreadSummaryIndex {
 }
 
 /** A broken index would stay broken; without it the next list makes a new one. */
-function isBroken(error: unknown): boolean {
+export function isBrokenIndex(error: unknown): boolean {
   const { code = '' } = error as { code?: string }
   return code === 'SQLITE_NOTADB' || code.startsWith('SQLITE_CORRUPT')
 }

@@ -1,6 +1,7 @@
 /** All saved chats. */
 import { join } from 'node:path'
 import type { CodexThreadGoal, Thread, ThreadSummary } from '../../types'
+import { ignoreFailure } from '../base/async/outcomes'
 import type { QueueFileOperation } from '../base/files/fileQueue'
 import { reconcileCodexGoals } from '../chat/codexGoals'
 import { createBackgroundTapSweep } from './backgroundTaps'
@@ -26,8 +27,9 @@ export type SavedThreads = Omit<
 export function createThreadStore({ dataFolder, queueFileOperation, deleteRest, deleted }: ThreadStoreNeeds) {
   const { readThreadSummaries, readLatestSummaries, noteWritten, noteDeleted } = createThreadSummaries()
   const attention = createChatAttention()
+  const threadsFolder = join(dataFolder, 'threads')
   const files = createThreadFiles({
-    threadsFolder: join(dataFolder, 'threads'),
+    threadsFolder,
     queueFileOperation,
     deleteRest,
     written(thread, file) {
@@ -37,6 +39,10 @@ export function createThreadStore({ dataFolder, queueFileOperation, deleteRest, 
     },
     deleted(chat, file) {
       noteDeleted(file)
+      void ignoreFailure(async () => {
+        const { forgetWords } = await import('./search/wordIndex')
+        forgetWords(threadsFolder, file)
+      })
       deleted?.(chat)
     },
   })

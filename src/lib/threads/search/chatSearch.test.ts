@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
@@ -16,7 +16,7 @@ function savedChats() {
   const index = createChatSearchIndex(folder)
   const find = async (query: string, limit?: number) =>
     (await index.search(query, { limit })).results.map(hit => `${hit.threadId} ${hit.role}: ${hit.snippet}`)
-  return { index, fileOf, save, find }
+  return { folder, index, fileOf, save, find }
 }
 
 test.each([
@@ -46,6 +46,19 @@ test('only changed chats are read again; a broken one keeps its words and a dele
   writeFileSync(fileOf('one'), '{"id":')
   rmSync(fileOf('two'))
   expect([await find('door'), await find('field')]).toEqual([['one user: barn door'], []])
+})
+
+test('a start reads no chat again, unless the index is lost', async () => {
+  const { folder, index, save } = savedChats()
+  save('one', ['the barn-door is “open”, see c++'])
+  await index.refresh()
+  const afterStart = createChatSearchIndex(folder)
+  expect(await afterStart.refresh()).toEqual({ scanned: 1, reread: 0 })
+  for (const query of ['door', '“op', 'c++'])
+    expect((await afterStart.search(query)).results).toMatchObject([{ threadId: 'one' }])
+  for (const name of readdirSync(folder))
+    if (name.endsWith('.sqlite')) writeFileSync(join(folder, name), 'x'.repeat(9999))
+  expect((await createChatSearchIndex(folder).search('door')).results).toHaveLength(1)
 })
 
 test('a snippet is whole words around the hit, with overlapping terms marked once', () => {

@@ -1,12 +1,14 @@
-/** The words of all saved chats, in memory. Before each search, the files that have changed are read again. */
+/** Finds words in all saved chats. Before each search, the files that have changed are read again. */
 import { stat as statWithCallback } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import { promisify } from 'node:util'
 import { createFreshFlights } from '../../base/async/singleFlight'
+import { forEachInSteps } from '../inSteps'
 import { readThreadFile } from '../threadFiles'
-import { docFromThread, type SearchDoc } from './searchDoc'
+import { docFromThread } from './searchDoc'
 import { queryTerms, searchDocs } from './searchDocs'
+import type { WordIndex } from './wordIndex'
 
 const SHORTEST_QUERY = 2
 const FILES_AT_ONCE = 32
@@ -16,67 +18,77 @@ const stat = promisify(statWithCallback)
 
 export type ChatSearchIndex = ReturnType<typeof createChatSearchIndex>
 
-interface ThreadFile {
-  path: string
-  projectFolder: string
-}
-
 export function createChatSearchIndex(threadsFolder: string) {
-  const entries = new Map<string, { mtimeMs: number; size: number; doc: SearchDoc }>()
   const sharePass = createFreshFlights<{ scanned: number; reread: number }>()
-
-  /** Answers whether the file was read. One that can't be read keeps its earlier words, and is tried again next time. */
-  async function update({ path, projectFolder }: ThreadFile): Promise<boolean> {
-    try {
-      const { mtimeMs, size } = await stat(path)
-      const held = entries.get(path)
-      if (held?.mtimeMs === mtimeMs && held.size === size) return false
-      const thread = await readThreadFile(path)
-      if (thread) entries.set(path, { mtimeMs, size, doc: docFromThread(thread, projectFolder) })
-      return thread !== null
-    } catch {
-      return false
-    }
-  }
+  let opening: Promise<WordIndex> | undefined
+  const words = () =>
+    (opening ??= import('./wordIndex').then(({ openWordIndex }) => openWordIndex(threadsFolder)))
+  let scanned = 0
 
   async function readChanges() {
+    const index = await words()
     const files = await listThreadFiles(threadsFolder)
+    const known = new Map(index.chats().map(({ path, version }) => [path, version]))
     const waiting = files.values()
     let reread = 0
+
+    /** One that can't be read keeps its earlier words, and is tried again next time. */
+    async function readIfChanged(path: string) {
+      const file = join(threadsFolder, path)
+      const { mtimeMs, size } = await stat(file)
+      const version = `${mtimeMs}/${size}`
+      const thread = known.get(path) === version ? null : await readThreadFile(file)
+      return thread && { version, doc: docFromThread(thread, path.split(sep)[0]!) }
+    }
+
     await Promise.all(
       Array.from({ length: FILES_AT_ONCE }, async () => {
-        for (const file of waiting) if (await update(file)) reread++
+        for (const path of waiting) {
+          const read = await readIfChanged(path).catch(() => null)
+          if (!read) continue
+          index.remember(path, read.version, read.doc)
+          reread++
+        }
       }),
     )
-    const listed = new Set(files.map(({ path }) => path))
-    for (const path of entries.keys()) if (!listed.has(path)) entries.delete(path)
-    return { scanned: files.length, reread }
+    index.flush()
+    const listed = new Set(files)
+    await forEachInSteps(known.keys(), path => listed.has(path) || index.forget(path))
+    scanned = files.length
+    return { scanned, reread }
   }
 
   const refresh = () => sharePass(threadsFolder, readChanges)
+
+  async function find(terms: readonly string[], query: string, options?: { limit?: number }) {
+    await refresh()
+    return searchDocs((await words()).docsWith(terms), query, options)
+  }
 
   return {
     refresh,
 
     async search(query: string, options?: { limit?: number }) {
-      if (queryTerms(query).join(' ').length < SHORTEST_QUERY)
-        return { ok: true, results: [], scanned: entries.size, ms: 0 }
+      const terms = queryTerms(query)
+      if (terms.join(' ').length < SHORTEST_QUERY) return { ok: true, results: [], scanned, ms: 0 }
       const startedAt = Date.now()
-      const { scanned } = await refresh()
-      const docs = Array.from(entries.values(), ({ doc }) => doc)
-      const results = await searchDocs(docs, query, options)
+      const results = await find(terms, query, options).catch(async failure => {
+        const { indexInMemory } = await import('./wordIndex')
+        opening = Promise.resolve(indexInMemory(threadsFolder, failure))
+        return find(terms, query, options)
+      })
       return { ok: true, results, scanned, ms: Date.now() - startedAt }
     },
   }
 }
 
-async function listThreadFiles(threadsFolder: string): Promise<ThreadFile[]> {
+/** Each within the folder of all chats. */
+async function listThreadFiles(threadsFolder: string): Promise<string[]> {
   // What is no folder, or can't be listed, holds no chats.
   const namesIn = (folder: string) => readdir(folder).catch((): string[] => [])
   const projects = (await namesIn(threadsFolder)).map(async projectFolder => {
-    const folder = join(threadsFolder, projectFolder)
-    const names = (await namesIn(folder)).filter(name => name.endsWith('.json'))
-    return names.map(name => ({ path: folder + sep + name, projectFolder }))
+    const names = (await namesIn(join(threadsFolder, projectFolder))).filter(name => name.endsWith('.json'))
+    return names.map(name => projectFolder + sep + name)
   })
   return (await Promise.all(projects)).flat()
 }

@@ -1,25 +1,22 @@
 import type { Thread } from '../../../types'
 
-/** What can be found of a chat. The lower-case copies are made once, so that a search only compares. */
+/** What can be found of a chat. */
 export interface SearchDoc {
   projectId: string
   threadId: string
   title: string
-  titleLower: string
   updatedAt: number
   archived: boolean
   memberArchived: boolean
   teamMember: string
-  messages: { role: 'user' | 'assistant'; text: string; lower: string }[]
+  messages: { role: 'user' | 'assistant'; text: string }[]
 }
 
 export function docFromThread(thread: Thread, projectFolder: string): SearchDoc {
-  const title = flatten(thread.title)
   return {
     projectId: thread.projectId || projectFolder,
     threadId: String(thread.id ?? ''),
-    title,
-    titleLower: title.toLowerCase(),
+    title: flatten(thread.title),
     updatedAt: Number(thread.updatedAt) || 0,
     archived: Boolean(thread.archivedAt),
     memberArchived: 'memberArchiveId' in thread && Boolean(thread.memberArchiveId),
@@ -28,7 +25,7 @@ export function docFromThread(thread: Thread, projectFolder: string): SearchDoc 
     messages: thread.messages.filter(Boolean).flatMap(({ id, role, text: written }) => {
       const text = flatten(written)
       const isSaid = (role === 'user' || role === 'assistant') && id !== 'welcome' && text !== ''
-      return isSaid ? { role, text, lower: text.toLowerCase() } : []
+      return isSaid ? { role, text } : []
     }),
   }
 }

@@ -13,32 +13,46 @@ export const queryTerms = (query: string): string[] => [
   ...new Set(flatten(query).toLowerCase().split(' ').filter(Boolean)),
 ]
 
-/** The newest chats in which one message, or the title, has all the terms. */
+/** The first chats in which one message, or the title, has all the terms. */
 export async function searchDocs(
-  docs: readonly SearchDoc[],
+  docs: Iterable<SearchDoc>,
   query: string,
   { limit }: { limit?: number } = {},
 ): Promise<ChatSearchMatch[]> {
   const terms = queryTerms(query)
-  const hasAll = (lower: string) => terms.every(term => wordStartIndex(lower, term) >= 0)
-  const hits: { doc: SearchDoc; role: ChatSearchMatch['role']; text: string }[] = []
-  await forEachInSteps(docs, doc => {
-    if (!doc.threadId || doc.memberArchived) return
-    const message = doc.messages.findLast(({ lower }) => hasAll(lower))
-    if (message) hits.push({ doc, role: message.role, text: message.text })
-    else if (hasAll(doc.titleLower)) hits.push({ doc, role: 'title', text: doc.title })
+  const most = clampInteger(Number(limit) || DEFAULT_LIMIT, 1, MOST_RESULTS, DEFAULT_LIMIT)
+  const hits: ChatSearchMatch[] = []
+  function* untilEnough() {
+    for (const doc of docs) {
+      yield doc
+      if (hits.length === most) return
+    }
+  }
+  await forEachInSteps(untilEnough(), doc => {
+    const hit = hitIn(doc, terms)
+    if (hit) hits.push(hit)
   })
   return hits
-    .sort((one, other) => other.doc.updatedAt - one.doc.updatedAt)
-    .slice(0, clampInteger(Number(limit) || DEFAULT_LIMIT, 1, MOST_RESULTS, DEFAULT_LIMIT))
-    .map(({ doc: { projectId, threadId, title, teamMember, archived, updatedAt }, role, text }) => ({
+}
+
+function hitIn(doc: SearchDoc, terms: readonly string[]): ChatSearchMatch | undefined {
+  const { projectId, threadId, title, teamMember, archived, updatedAt } = doc
+  if (!threadId || doc.memberArchived) return undefined
+  const hasAll = ({ text }: { text: string }) => {
+    const lower = text.toLowerCase()
+    return terms.every(term => wordStartIndex(lower, term) >= 0)
+  }
+  const found = doc.messages.findLast(hasAll) ?? [{ role: 'title' as const, text: title }].find(hasAll)
+  return (
+    found && {
       projectId,
       threadId,
       title,
       ...(teamMember && { teamMember }),
       archived,
       updatedAt,
-      role,
-      ...buildSnippet(text, terms),
-    }))
+      role: found.role,
+      ...buildSnippet(found.text, terms),
+    }
+  )
 }
