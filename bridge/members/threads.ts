@@ -6,6 +6,7 @@ import type {
   NotificationActionPayload,
   NotificationCenterRow,
   Result,
+  SavedThread,
   TeamChatBootSnapshot,
   Thread,
   ThreadSave,
@@ -24,8 +25,8 @@ export const threads = {
   /** `latest`: a first screenful at once, to show while a long list is on its way. It may lack some, or be empty. */
   listThreads: request<{ projectId: string; only?: 'latest' }, ThreadSummary[]>().args('projectId', 'only'),
   loadThread: request<ThreadAddress, Thread | null>().args('projectId', 'threadId'),
-  saveThread: request<{ thread: ThreadSave }, Thread>().args('thread'),
-  upsertThreadMessage: request<ThreadAddress & { message: Message }, Thread | null>().args(
+  saveThread: request<{ thread: ThreadSave }, SavedThread>().args('thread'),
+  upsertThreadMessage: request<ThreadAddress & { message: Message }, SavedThread | null>().args(
     'projectId',
     'threadId',
     'message',

@@ -18,7 +18,12 @@ export interface Thread extends ThreadRecord {
 export interface ThreadSave extends Thread {
   /** These messages replace the saved ones as they are. The mark itself is never saved. */
   resetMessages?: boolean
+  /** The saved messages up to this one stay as they are, and `messages` has only those behind it. */
+  savedStart?: { count: number; lastId: string }
 }
+
+/** What a window hears of its save: the messages only where they may be others than it has. */
+export type SavedThread = Omit<Thread, 'messages'> & Partial<Pick<Thread, 'messages'>>
 
 /** The row of a chat in a list. */
 export interface ThreadSummary extends ThreadRecord {

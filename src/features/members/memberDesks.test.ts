@@ -120,7 +120,7 @@ describe('a long room', () => {
 
     await tarquen.saveThread({
       ...saved,
-      messages: [...saved.messages, ...saidOften(109, 200), { ...reply, id: 'last' }],
+      messages: [...saved.messages!, ...saidOften(109, 200), { ...reply, id: 'last' }],
     })
     await vi.waitFor(async () => expect((await desk.read()).nuvroContext?.compactedTurns).toBe(222), 10_000)
     expect(await texts(keptId)).toHaveLength(222)

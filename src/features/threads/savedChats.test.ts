@@ -64,7 +64,7 @@ test('a chat is edited in one window at a time, from its latest copy', async () 
   await expect(two.tarquen.archiveThread('p1', 't1', true)).rejects.toThrow(elsewhere)
   await expect(two.tarquen.upsertThreadMessage('p1', 't1', said('b'))).rejects.toThrow(elsewhere)
   const card = answered('card', { meta: { kind: 'ambient_answer' } })
-  expect((await two.tarquen.upsertThreadMessage('p1', 't1', card))?.messages).toHaveLength(2)
+  await two.tarquen.upsertThreadMessage('p1', 't1', card)
 
   await one.tarquen.saveThread(chat('t1', [said('a'), said('c')]))
   expect(await textsIn('t1')).toEqual(['a', 'c', 'card'])

@@ -1,12 +1,12 @@
 /**
- * Saved chats for the windows: each holds the live copy of its chats and saves them whole, while the main process
- * adds messages of its own. Whatever a save has to respect is looked up in the very step that writes the file.
+ * Saved chats for the windows: each holds the live copy of its chats and saves what it has changed of them, while the
+ * main process adds messages of its own. Whatever a save has to respect is looked up in the very step that writes the file.
  */
 import type { MainBridge } from '../../../bridge/main'
 import type { createChatBroadcast } from '../../lib/application/requests/chatBroadcast'
 import { ignoreFailure } from '../../lib/base/async/outcomes'
 import type { WindowChatOwnership } from '../../lib/chat/ownership/windowChatOwnership'
-import { CHAT_DELETED } from '../../lib/chat/sharedTexts'
+import { CHAT_DELETED, OTHER_START } from '../../lib/chat/sharedTexts'
 import type { PageMessage } from '../../lib/security/pages'
 import { earlierMessagesPage } from '../../lib/threads/keptChats'
 import {
@@ -27,7 +27,7 @@ import type { ThreadUpdate } from '../../lib/threads/threadFiles'
 import { threadOf } from '../../lib/threads/threadRecord'
 import type { SavedThreads } from '../../lib/threads/threadStore'
 import { threadSummaryForEvent } from '../../lib/threads/threadSummaryForEvent'
-import type { Thread, ThreadSave } from '../../types'
+import type { Message, SavedThread, Thread, ThreadSave } from '../../types'
 import { createWindowIdOf } from './windowIdOf'
 
 /** As many chats as a tall window lists. */
@@ -84,7 +84,8 @@ export function savedChatsFeature({
   bridge.handle('saveThread', async ({ thread }, message) => {
     const windowId = windowIdOf(message)
     ownership.assertEditor(windowId, thread.id)
-    const sent: ThreadSave = { ...threadOf(thread), updatedAt: now() }
+    const { savedStart, ...end }: ThreadSave = { ...threadOf(thread), updatedAt: now() }
+    let sent = end
     const isMembers = Boolean(sent.nuvroContext?.teamMember)
     let before = null as Thread | null
 
@@ -94,8 +95,10 @@ export function savedChatsFeature({
       stored => {
         before = stored
         // Choosing an engine for a chat that has no message yet makes no chat.
-        if (isMembers && !stored && sent.id.startsWith('t_member_') && !sent.messages.length) return null
-        if (!stored && threads.wasDeleted(sent)) throw new Error(CHAT_DELETED)
+        const isEmpty = !savedStart && !end.messages.length
+        if (isMembers && !stored && end.id.startsWith('t_member_') && isEmpty) return null
+        if (!stored && threads.wasDeleted(end)) throw new Error(CHAT_DELETED)
+        if (savedStart) sent = { ...end, messages: [...startOf(stored, savedStart), ...end.messages] }
         const next = keepArchived(stored, isMembers ? keepRoom(stored, sent) : sent)
         ownership.assertWrite(windowId, stored, next)
         return mergeAmbientCardMessages(stored, next)
@@ -108,7 +111,8 @@ export function savedChatsFeature({
     )
     if (!written) return sent
     if (isMembers) await tellMember(before, sent, written)
-    return written
+    const isCompacted = written.nuvroContext?.compactedAt !== sent.nuvroContext?.compactedAt
+    return savedStart && !isCompacted ? withoutMessages(written) : written
   })
 
   bridge.handle('upsertThreadMessage', async ({ projectId, threadId, message }, from) => {
@@ -124,7 +128,7 @@ export function savedChatsFeature({
       const thread = threadSummaryForEvent(written)
       broadcastChatEvent({ type: 'thread-message', projectId, threadId, message, thread })
     }
-    return written
+    return written && withoutMessages(written)
   })
 
   bridge.handle('archiveThread', async ({ projectId, threadId, archive }, message) => {
@@ -200,4 +204,17 @@ export function savedChatsFeature({
     )
     return news.length > 0 ? threads.recordChatGoalUpdates(projectId, threadId, news) : null
   }
+}
+
+/** The messages that a window hasn't sent, since it has them as they are saved. */
+function startOf(
+  stored: Thread | null,
+  { count, lastId }: NonNullable<ThreadSave['savedStart']>,
+): readonly Message[] {
+  if (!lastId || stored?.messages[count - 1]?.id !== lastId) throw new Error(OTHER_START)
+  return stored.messages.slice(0, count)
+}
+
+function withoutMessages({ messages: _, ...rest }: Thread): SavedThread {
+  return rest
 }

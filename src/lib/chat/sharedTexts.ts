@@ -9,4 +9,7 @@ export const OPEN_ELSEWHERE =
 export const CHANGED_ELSEWHERE =
   'This chat changed in another window. Reopen it to load the latest messages before editing.'
 
+/** A window sent only the end of a chat, and the saved one doesn't begin as that window has it. */
+export const OTHER_START = 'The saved chat begins in another way. Send all of it.'
+
 export const CHAT_DELETED = 'This chat has been deleted.'

@@ -13,6 +13,7 @@ import { removeOld } from '../base/files/removeOld'
 import { writeFileAtomic } from '../base/files/writeFileAtomic'
 import { isRecord, jsonOf } from '../base/json/json'
 import { safeIdentifier } from '../base/text/identifiers'
+import { createLatestChats } from './latestChats'
 import { threadOf } from './threadRecord'
 import { normalizeThreadForWrite } from './threadTitles'
 
@@ -52,6 +53,7 @@ export function createThreadFiles({
   deleted: noteDeleted = () => {},
   now = Date.now,
 }: ThreadFilesNeeds) {
+  const latest = createLatestChats(readThreadFile)
   /** By file. A window may still hold the chat and save it once more. */
   const deletions = new Map<string, number>()
 
@@ -78,14 +80,15 @@ export function createThreadFiles({
     const file = fileOf(projectId, threadId)
     if (!file) return null
     return inFileQueue(queueFileOperation, file, async () => {
-      const found = await readThreadFile(file).catch(unreadable)
+      const found = await latest.read(file).catch(unreadable)
       const stored = found instanceof UnreadableThread ? null : found
       await beforeUpdate?.(stored)
       const next = await update(stored)
       if (!next) return null
       if (found instanceof UnreadableThread) await keepAside(file)
       const written = normalizeThreadForWrite(threadOf(next, { id: threadId, projectId }))
-      await writeFileAtomic(file, JSON.stringify(written, null, 2), { replaceLink: true })
+      await writeFileAtomic(file, textOf(written), { replaceLink: true })
+      latest.noteWritten(file, written)
       noteWritten(written, file)
       await afterWrite?.(written)
       return written
@@ -113,7 +116,7 @@ export function createThreadFiles({
     ): Promise<Thread | null> {
       const file = fileOf(projectId, threadId)
       if (!file) return null
-      return strict ? readThreadFile(file) : readThreadFile(file).catch(() => null)
+      return strict ? latest.read(file) : latest.read(file).catch(() => null)
     },
 
     /** Whether this chat, and not a later one with its id, was deleted. A clock that was set back can't tell. */
@@ -147,6 +150,20 @@ export function createThreadFiles({
       })
     },
   }
+}
+
+const PIECE = 2 ** 18
+
+/** The chat as its file has it, in pieces. A long one as a whole would hold up the main process. */
+function* textOf({ messages, ...record }: Thread): Generator<string> {
+  let piece = JSON.stringify({ ...record, messages: [] }, null, 2).slice(0, -']\n}'.length)
+  for (const [place, message] of messages.entries()) {
+    piece += `${place ? ',' : ''}\n    ${JSON.stringify(message, null, 2).replaceAll('\n', '\n    ')}`
+    if (piece.length < PIECE) continue
+    yield piece
+    piece = ''
+  }
+  yield `${piece}${messages.length > 0 ? '\n  ' : ''}]\n}`
 }
 
 /** The chat in a file, or null without a file. */

@@ -2,13 +2,13 @@
  * The chats of a project as rows of a list. A chat is read only when its file has another version than the one that
  * its last summary was made from, and only a few chats at once: together they can be larger than memory.
  */
-import { statSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { Thread, ThreadSummary } from '../../types'
 import { sweepStaleTempFiles } from '../base/files/writeFileAtomic'
 import { hasText } from '../base/json/fields'
 import { isRecord, jsonOf } from '../base/json/json'
+import { fileVersion } from './fileVersion'
 import { createFolderWatch, type FolderWatch } from './folderWatch'
 import { forEachInSteps } from './inSteps'
 import { lastTurnOutcome } from './lastTurnOutcome'
@@ -84,7 +84,7 @@ export function createThreadSummaries() {
       const found: ThreadSummary[] = []
       const changed = new Map<string, string>()
       for (const row of rows) {
-        const version = versionOf(join(dir, row.file))
+        const version = fileVersion(join(dir, row.file))
         const summary = version === row.version && indexedSummary(row)
         if (summary) found.push(summary)
         else changed.set(row.file, version)
@@ -136,7 +136,7 @@ async function readRows({ dir, rows }: Folder, files: readonly string[]): Promis
   /** Versions that aren't in memory, by file. */
   const unknown = new Map<string, string>()
   await forEachInSteps(files, file => {
-    const version = versionOf(join(dir, file))
+    const version = fileVersion(join(dir, file))
     const row = rows.get(file)
     if (row?.version === version) found.set(file, row)
     else unknown.set(file, version)
@@ -181,16 +181,6 @@ async function readChats(
     }
   })
   await Promise.all(readers)
-}
-
-/** Changes whenever the file is written or replaced; empty without a file. */
-function versionOf(path: string): string {
-  try {
-    const { dev, ino, size, mtimeNs, ctimeNs } = statSync(path, { bigint: true })
-    return `${dev}/${ino}/${size}/${mtimeNs}/${ctimeNs}`
-  } catch {
-    return ''
-  }
 }
 
 function summaryOf(thread: Thread): ThreadSummary {

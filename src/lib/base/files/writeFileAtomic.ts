@@ -28,9 +28,10 @@ export interface ReplaceOptions extends WriteOptions {
   lastLook?: () => Promise<boolean>
 }
 
+/** A long text comes in pieces: to make bytes of it at once would hold up the thread. */
 export async function writeFileAtomic(
   filePath: string,
-  data: string | Uint8Array,
+  data: string | Uint8Array | Iterable<string>,
   { encoding = 'utf8', mode, replaceLink, lastLook }: ReplaceOptions = {},
 ): Promise<void> {
   const target = replaceLink ? filePath : await realpath(filePath).catch(() => filePath)

@@ -9,14 +9,19 @@ export interface FieldTypes {
   readonly [field: string]: FieldType
 }
 
-/** A copy without the named fields that are of another type, and without the items of lists that are no records. */
+/**
+ * The record without the named fields that are of another type, and without the items of lists that are no records. What is
+ * sound in all is the very same: a copy of a long chat at each save would be felt.
+ */
 export function soundFields(record: Fields, types: FieldTypes): Fields {
-  const sound = { ...record }
+  let sound = record
   for (const field in types) {
     const [value, type] = [record[field], types[field]!]
     if (value === undefined || typeof value === type) continue
     if (value === null && typeof type === 'string') continue
     const kept = typeof type === 'string' ? undefined : soundValue(value, type)
+    if (kept === value) continue
+    if (sound === record) sound = { ...record }
     if (kept) sound[field] = kept
     else delete sound[field]
   }
@@ -25,5 +30,7 @@ export function soundFields(record: Fields, types: FieldTypes): Fields {
 
 function soundValue(value: unknown, type: FieldTypes | readonly [FieldTypes]): object | undefined {
   if (!Array.isArray(type)) return isRecord(value) ? soundFields(value, type as FieldTypes) : undefined
-  return Array.isArray(value) ? value.filter(isRecord).map(item => soundFields(item, type[0])) : undefined
+  if (!Array.isArray(value)) return undefined
+  const sound = value.filter(isRecord).map(item => soundFields(item, type[0]))
+  return sound.length === value.length && sound.every((item, place) => item === value[place]) ? value : sound
 }

@@ -1,6 +1,6 @@
-import { createHash } from 'node:crypto'
 import type { Thread } from '../../../types'
 import { isRecord } from '../../base/json/json'
+import { sha256 } from '../../base/sha256'
 import { isAmbientOwnedMessage } from '../../threads/mergeMessages'
 import { MODEL_FIELDS } from '../engineModels'
 
@@ -16,10 +16,18 @@ export function chatFingerprint(thread: Thread | null | undefined): string {
     ...MODEL_FIELDS.map(field => thread?.[field]),
     thread?.archivedAt,
   ]
-  const hash = createHash('sha256')
-  // One by one: the text of a long chat as a whole takes three times as long.
-  for (const value of content) hash.update(JSON.stringify([inOneOrder(value)]))
-  return hash.digest('hex')
+  return sha256(content.map(digestOf).join())
+}
+
+/** A turn changes few of a long chat's messages, so those of the others are kept. */
+const digests = new WeakMap<object, string>()
+
+function digestOf(value: unknown): string {
+  const known = isRecord(value) && digests.get(value)
+  if (known) return known
+  const digest = sha256(JSON.stringify([inOneOrder(value)]))
+  if (isRecord(value)) digests.set(value, digest)
+  return digest
 }
 
 /** The same with sorted keys: a window may build the same message in another order. */

@@ -449,6 +449,30 @@ test('a draft that cannot be written stops no turn, and is told until it can', a
   expect(told()).toBe('')
 })
 
+test('a turn in a long chat sends and gets back what it has changed, and not the chat', async () => {
+  main.saved.set('t', savedChat(...Array.from({ length: 500 }, () => ({ text: 'Said before' }))))
+  const { saveThread } = main.openWindow(1).bridge
+  const crossing: unknown[] = []
+  const window = await openWindow(1, {
+    async saveThread(thread) {
+      const heard = await saveThread!(thread)
+      crossing.push(thread, heard)
+      return heard
+    },
+  })
+  await window.loadThreadIntoWindow('p', 't')
+  const answer = window.ask('New')
+  await wait()
+  engine().say({ type: 'system_init', session_id: 's1' })
+  engine().say({ type: 'result', result: 'Done.' })
+  engine().end()
+  await answer
+  await wait()
+  expect(crossing.length).toBeGreaterThan(0)
+  expect(JSON.stringify(crossing)).not.toContain('Said before')
+  expect(saved()?.slice(498)).toEqual(['Said before', 'Said before', 'New', 'Done.'])
+})
+
 /** A window in which one question was answered while nothing could be saved. */
 async function windowOnFullDisk() {
   const disk = { isFull: true }

@@ -2,10 +2,10 @@
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { createSingleFlights } from '../../../lib/base/async/singleFlight'
-import { CHANGED_ELSEWHERE, CHAT_DELETED } from '../../../lib/chat/sharedTexts'
+import { CHANGED_ELSEWHERE, CHAT_DELETED, OTHER_START } from '../../../lib/chat/sharedTexts'
 import { lastTurnOutcome } from '../../../lib/threads/lastTurnOutcome'
 import { mergeCopies, mergeRecords } from '../../../lib/threads/mergeCopies'
-import type { Message, NuvroContext, Thread, ThreadSummary } from '../../../types'
+import type { Message, NuvroContext, SavedThread, Thread, ThreadSummary } from '../../../types'
 import { shortHead } from '../tools/labels/cutText'
 import {
   type ChatState,
@@ -53,6 +53,8 @@ export function createThreads({
   const shareLoad = createSingleFlights<boolean>()
   /** Each chat as it is on the disk, as far as this window knows. What differs in the state was changed here. */
   const onDisk = new Map<string, Thread>()
+  /** Replies that the disk still has open, though they are shown as cut off. */
+  const finishedHere = new WeakSet<Message>()
   /** Rows of chats whose project was never listed, by chat. */
   const unlisted = new Map<string, ThreadSummary>()
   const projectIds = new Map<string, string>()
@@ -64,10 +66,19 @@ export function createThreads({
     return reply ? messages.map(message => (message.id === reply.id ? reply : message)) : messages
   }
 
+  /** How many of these messages are on the disk as they are here, from the first on. */
+  function savedCount(threadId: string, messages: readonly Message[]): number {
+    const written = onDisk.get(threadId)?.messages ?? []
+    const unsaved = messages.findIndex(
+      (message, place) => message !== written[place] || message.pending || finishedHere.has(message),
+    )
+    return unsaved < 0 ? messages.length : unsaved
+  }
+
   /** Where the part of the chat begins that only this window has. */
   function firstUnsavedId(threadId: string): string | undefined {
-    const written = new Set(onDisk.get(threadId)?.messages.filter(({ pending }) => !pending))
-    return state.getState().messagesByThread[threadId]?.find(message => !written.has(message))?.id
+    const messages = state.getState().messagesByThread[threadId] ?? []
+    return messages[savedCount(threadId, messages)]?.id
   }
 
   /** Its row in the list, or what is known of it where its project was never listed. */
@@ -135,6 +146,8 @@ export function createThreads({
       projectIds.set(threadId, projectId)
       // What only a draft has of the chat isn't on the disk.
       const written = new Set(thread.messages.map(({ id }) => id))
+      const asRead = new Set(thread.messages)
+      for (const message of finished) if (!asRead.has(message)) finishedHere.add(message)
       const drafted = finished.filter(({ id }) => !written.has(id))
       takeOver({ ...thread, messages: finished.filter(({ id }) => written.has(id)) }, known => [
         ...known,
@@ -280,7 +293,7 @@ export function createThreads({
     projectId: string,
     threadId: string,
     changes: Partial<Thread>,
-  ): Promise<Thread | undefined> {
+  ): Promise<SavedThread | undefined> {
     try {
       return await save(projectId, threadId, changes)
     } catch (refusal) {
@@ -296,38 +309,36 @@ export function createThreads({
     projectId: string,
     threadId: string,
     changes: Partial<Thread>,
-  ): Promise<Thread | undefined> {
+  ): Promise<SavedThread | undefined> {
     if (!bridge?.saveThread || !state.getState().messagesByThread[threadId]) return
     const stored = onDisk.get(threadId)
     const thread = { ...ownCopy(projectId, threadId), updatedAt: now(), ...changes }
-    const saved = await bridge.saveThread(thread)
+    const saved = await send(thread)
+    for (const message of thread.messages) finishedHere.delete(message)
     noteSaved(stored, thread)
     stopRetrying(projectId, threadId)
-    if (saved.nuvroContext?.compactedAt !== thread.nuvroContext?.compactedAt) takeOver(saved)
+    const { messages } = saved
+    if (messages && saved.nuvroContext?.compactedAt !== thread.nuvroContext?.compactedAt)
+      takeOver({ ...saved, messages })
     const lastTurn = lastTurnOutcome(thread.messages) ?? undefined
     noteSummary(projectId, { id: threadId, title: saved.title, updatedAt: saved.updatedAt, lastTurn })
     return saved
   }
 
-  /** Saves a question and the place of its reply. A long chat isn't sent whole for that. */
-  async function saveTurnStart(
-    projectId: string,
-    threadId: string,
-    question: Message,
-    awaited: Message,
-  ): Promise<void> {
-    const stored = onDisk.get(threadId)
-    const isRestSaved = stored && firstUnsavedId(threadId) === question.id
-    if (!isRestSaved || !bridge?.upsertThreadMessage) return persistThread(projectId, threadId)
-    // Both leave at once: the save at the end of a quick turn must not come between them.
-    const sent = [question, awaited].map(message => bridge.upsertThreadMessage!(projectId, threadId, message))
+  /** What is saved already isn't sent again: a long chat would hold up the window at each of its turns. */
+  async function send(thread: Thread): Promise<SavedThread> {
+    const { id, messages } = thread
+    const count = savedCount(id, messages)
+    const lastId = messages[count - 1]?.id
+    const sendWhole = () => bridge!.saveThread!(thread)
+    if (!lastId) return sendWhole()
     try {
-      await Promise.all(sent)
-    } catch {
-      return persistThread(projectId, threadId)
+      const end = { ...thread, messages: messages.slice(count), savedStart: { count, lastId } }
+      return await bridge!.saveThread!(end)
+    } catch (refusal) {
+      if (!String(refusal).includes(OTHER_START)) throw refusal
+      return sendWhole()
     }
-    // The reply goes on here, whatever the disk has of it.
-    noteSaved(stored, { ...stored, messages: [...stored.messages, question, { ...awaited }] })
   }
 
   /** The disk has what was sent, and what others have written since it was as `before`. */
@@ -359,7 +370,6 @@ export function createThreads({
     newThread,
     persistThread,
     saveOnce,
-    saveTurnStart,
     titleOf,
     forget,
     close: retries.close,

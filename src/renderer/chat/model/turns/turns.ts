@@ -117,7 +117,7 @@ export function createTurns(needs: TurnsNeeds) {
     })
     turnDrafts.follow(turn)
     // From now on the question outlives whatever happens to this page. A save that fails tells of it itself.
-    threads.saveTurnStart(projectId, threadId, question, reply.message).catch(() => {})
+    threads.persistThread(projectId, threadId).catch(() => {})
     quietly(() => options.onAsked?.())
   }
 
