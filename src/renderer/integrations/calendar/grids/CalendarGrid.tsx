@@ -2,8 +2,8 @@ import { useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { useLocalDay, usePoll } from '../../../ui'
 import type { Calendar } from '../model/calendar'
-import { weeksShown } from '../model/days'
-import { eventsByDay } from '../model/eventLayout'
+import { dayKey, weeksShown } from '../model/days'
+import { eventsByDay, isUnread } from '../model/eventLayout'
 import { CalendarMonthGrid } from './CalendarMonthGrid'
 import { CalendarWeekGrid } from './CalendarWeekGrid'
 import './events.css'
@@ -19,7 +19,11 @@ export function CalendarGrid({ calendar }: { calendar: Calendar }) {
   const events = snapshot?.events
   const eventsOn = useMemo(() => eventsByDay(events ?? [], days), [events, days])
   const showsAccounts = new Set(events?.flatMap(({ accountId }) => accountId ?? [])).size > 1
-  const shared = { days, eventsOn, now, selectedKey, showsAccounts, onSelect: calendar.toggleEvent }
+  const unread = useMemo(
+    () => new Set(days.filter(day => isUnread(day, now, snapshot)).map(dayKey)),
+    [days, now, snapshot],
+  )
+  const shared = { days, eventsOn, unread, now, selectedKey, showsAccounts, onSelect: calendar.toggleEvent }
 
   return mode === 'week' ? (
     <CalendarWeekGrid

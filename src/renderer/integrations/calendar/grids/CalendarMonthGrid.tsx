@@ -36,7 +36,7 @@ export function CalendarMonthGrid(grid: MonthProps) {
             aria-label={dayLabel(day)}
             data-calendar-cell={dayKey(day)}
             data-outside={day.getMonth() !== focus.getMonth() || undefined}
-            {...dayMarks(day, now)}
+            {...dayMarks(day, grid)}
           >
             <div className="integrations-calendar-ground" aria-hidden="true" onClick={() => onCell(day)} />
             <DayNumber day={day} now={now} />

@@ -46,7 +46,7 @@ export function CalendarWeekGrid(grid: WeekProps) {
         {days.map(day => {
           const xp = xpDays?.find(({ date }) => date === dayKey(day))?.xp
           return (
-            <div key={dayKey(day)} className="integrations-calendar-day-head" {...dayMarks(day, now)}>
+            <div key={dayKey(day)} className="integrations-calendar-day-head" {...dayMarks(day, grid)}>
               <h2>
                 {weekdayLabel(day)}
                 <DayNumber day={day} now={now} />
@@ -92,7 +92,7 @@ function DayColumn({ day, grid }: { day: Date; grid: WeekProps }) {
   }
 
   return (
-    <section aria-label={dayLabel(day)} data-calendar-day-col={key} {...dayMarks(day, now)}>
+    <section aria-label={dayLabel(day)} data-calendar-day-col={key} {...dayMarks(day, grid)}>
       {/* The keyboard has "New event" for this. */}
       <div className="integrations-calendar-ground" aria-hidden="true" onClick={pickSlot} />
       {placed.map(({ event, key, start, end, lane, span }) => (

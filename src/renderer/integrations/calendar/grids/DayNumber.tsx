@@ -1,10 +1,11 @@
-import { dayKey, isWithinReach } from '../model/days'
+import { dayKey } from '../model/days'
+import type { GridProps } from './EventButton'
 
 /** What a day's column or cell says of itself. */
-export const dayMarks = (day: Date, now: Date) => ({
+export const dayMarks = (day: Date, { now, unread }: Pick<GridProps, 'now' | 'unread'>) => ({
   'data-today': dayKey(day) === dayKey(now) || undefined,
   'data-weekend': day.getDay() % 6 === 0 || undefined,
-  ...(!isWithinReach(day, now) && { 'data-unread': true, title: 'Too far from today to be loaded' }),
+  ...(unread.has(dayKey(day)) && { 'data-unread': true, title: 'Too far from today to be loaded' }),
 })
 
 export const DayNumber = ({ day, now }: { day: Date; now: Date }) => (

@@ -6,6 +6,8 @@ import { eventTimeLabel, startLabel, titleOf } from '../model/labels'
 /** What both grids need to draw their events. */
 export interface GridProps {
   eventsOn: ReadonlyMap<string, CalendarEvent[]>
+  /** The keys of days of which nothing is known. */
+  unread: ReadonlySet<string>
   now: Date
   selectedKey?: string
   /** For somebody with several Google accounts. */

@@ -51,7 +51,7 @@ export function windowFor(days: Date[], today: Date): CalendarWindow {
   }
 }
 
-/** Of a day beyond that, nothing is known: it must not look free. */
+/** Of a day beyond that, nothing is known. */
 export function isWithinReach(day: Date, today: Date): boolean {
   const ahead = calendarDaysBetween(+today, +day)
   return ahead >= -WIDEST_WINDOW.pastDays && ahead < WIDEST_WINDOW.days

@@ -2,8 +2,8 @@
 
 import { MINUTE_MS } from '../../../../lib/base/durations'
 import { parseEventTime } from '../../../../lib/integrations/calendar/desktopCalendarShape'
-import type { CalendarEvent } from '../../../../types'
-import { addDays, dayKey, MINUTES_OF_DAY, minuteOfDay } from './days'
+import type { CalendarEvent, CalendarSnapshot } from '../../../../types'
+import { addDays, dayKey, isWithinReach, MINUTES_OF_DAY, minuteOfDay } from './days'
 
 const USUAL_MINUTES = 60
 
@@ -34,6 +34,19 @@ export function phaseOf(event: CalendarEvent, now: Date): 'past' | 'now' | undef
   const { start, end } = timesOf(event)
   if (end <= +now) return 'past'
   return start <= +now && !event.allDay ? 'now' : undefined
+}
+
+/**
+ * Whether the day must not look free though it has no events here: it is too far away, or so much is on that only the
+ * events from now on and the latest before them were read.
+ */
+export function isUnread(day: Date, now: Date, snapshot: CalendarSnapshot | undefined): boolean {
+  const { events = [], total = 0 } = snapshot ?? {}
+  if (!isWithinReach(day, now)) return true
+  if (total <= events.length) return false
+  const starts = events.map(event => timesOf(event).start).filter(start => !Number.isNaN(start))
+  const [first, last] = [Math.min(...starts), Math.max(...starts)]
+  return +addDays(day, 1) <= first || (first >= +now && +day > last)
 }
 
 /** By day key, whole-day events first. An event stands on every day that it touches. */

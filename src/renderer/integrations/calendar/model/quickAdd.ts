@@ -2,7 +2,8 @@
 
 import { MINUTE_MS } from '../../../../lib/base/durations'
 import { capitalizeLabel } from '../../../../lib/base/text/capitalizeLabel'
-import { addDays, atMinute, localDateTime, MINUTES_OF_DAY, nextWholeHour } from './days'
+import { calendarDaysBetween } from '../../../../lib/base/text/localDay'
+import { addDays, atMinute, dayKey, localDateTime, MINUTES_OF_DAY, nextWholeHour } from './days'
 
 const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
 const DAY_WORD = /\b(?:(today|tonight)|tomorrow|tmrw|tmr)\b/i
@@ -11,6 +12,21 @@ const NAMED_TIME = /\b(?:(noon)|midnight)\b/i
 /** The numbers of a "1:1" are no hours. */
 const CLOCK_TIME = /(?<!\d:)\b(\d{1,2})(?::(\d{2}))?(?!:\d)\s*(am|pm)?\b/i
 const FILLERS = /\b(?:at|on|from|this|the)\b|(?<!\S)@(?!\S)/gi
+
+const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
+const MONTH =
+  '(jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)\\b\\.?'
+const DAY = '(\\d{1,2})(?:st|nd|rd|th)?'
+const YEAR = '(?:,?\\s+(\\d{4})\\b)?'
+const DAY_AND_MONTH = new RegExp(`\\b${DAY}\\.?\\s+(?:of\\s+)?${MONTH}${YEAR}`, 'i')
+const MONTH_AND_DAY = new RegExp(`\\b${MONTH}\\s+${DAY}\\b(?!:)${YEAR}`, 'i')
+const ISO_DATE = /\b(\d{4})-(\d{2})-(\d{2})\b/
+const DOTTED_DATE = /(?<![\d.])(\d{1,2})\.(\d{1,2})\.(\d{4}|\d{2})?(?!\d)/
+const SLASHED_DATE = /(?<![\d/])(\d{1,2})\/(\d{1,2})(?:\/(\d{4}|\d{2}))?(?![\d/])/
+/** No clock is changed on it. */
+const ANY_DAY = new Date(2001, 0, 1)
+
+type Take = (phrase: RegExp, read: (match: RegExpExecArray) => number | undefined) => number | undefined
 
 export interface QuickEvent {
   summary: string
@@ -21,7 +37,7 @@ export interface QuickEvent {
 export function parseQuickEventText(text: string, now: Date): QuickEvent {
   let rest = text
   /** A phrase that means nothing stays. */
-  function take(phrase: RegExp, read: (match: RegExpExecArray) => number | undefined): number | undefined {
+  const take: Take = (phrase, read) => {
     const match = phrase.exec(rest)
     const value = match ? read(match) : undefined
     if (value !== undefined) rest = rest.replace(phrase, ' ')
@@ -29,25 +45,62 @@ export function parseQuickEventText(text: string, now: Date): QuickEvent {
   }
 
   const isTonight = /\btonight\b/i.test(text)
-  let daysAhead = take(DAY_WORD, ([, today]) => (today ? 0 : 1))
-  for (const [weekday, name] of WEEKDAYS.entries())
-    daysAhead ??= take(
+  const dated = takeDate(take, now)
+  let daysAhead = dated ?? take(DAY_WORD, ([, today]) => (today ? 0 : 1))
+  for (const [weekday, name] of WEEKDAYS.entries()) {
+    // Beside a date it only says the same once more.
+    if (daysAhead !== undefined && dated === undefined) break
+    const ahead = take(
       new RegExp(`\\b(?:next\\s+)?${name}\\b`, 'i'),
       () => (weekday - now.getDay() + 7) % 7 || 7,
     )
+    daysAhead ??= ahead
+  }
   const minutes = take(DURATION, durationOf) ?? 60
   const minute =
     take(NAMED_TIME, ([, noon]) => (noon ? 12 * 60 : 0)) ??
     take(CLOCK_TIME, match => minuteOf(match, isTonight)) ??
     (isTonight ? 19 * 60 : daysAhead && !/\btoday\b/i.test(text) ? 9 * 60 : undefined)
 
-  const start = minute === undefined ? nextWholeHour(now) : atMinute(addDays(now, daysAhead ?? 0), minute)
+  // In writing, so that a time which the clock skips on that day is told and not moved.
+  const start =
+    minute === undefined
+      ? localDateTime(nextWholeHour(now))
+      : `${dayKey(addDays(now, daysAhead ?? 0))}T${localDateTime(atMinute(ANY_DAY, minute)).slice(11)}`
   return {
     summary: summaryOf(rest),
-    start: localDateTime(start),
-    end: localDateTime(+start + minutes * MINUTE_MS),
+    start,
+    end: localDateTime(Date.parse(start) + minutes * MINUTE_MS),
   }
 }
+
+/** In how many days a written date is. Without a year it is the next one that comes. */
+function takeDate(take: Take, now: Date): number | undefined {
+  const daysUntil = (day: number, month: number, writtenYear?: string): number | undefined => {
+    const dateIn = (year: number) => new Date(year, month - 1, day)
+    const year = writtenYear ? Number(writtenYear.padStart(4, '20')) : now.getFullYear()
+    const ahead = calendarDaysBetween(+now, +dateIn(year))
+    const date = writtenYear || ahead >= 0 ? dateIn(year) : dateIn(year + 1)
+    return date.getDate() === day ? calendarDaysBetween(+now, +date) : undefined
+  }
+  const monthOf = (name: string) => MONTHS.indexOf(name.slice(0, 3).toLowerCase()) + 1
+  return (
+    take(ISO_DATE, ([, year, month, day]) => daysUntil(Number(day), Number(month), year)) ??
+    take(DAY_AND_MONTH, ([, day, month, year]) => daysUntil(Number(day), monthOf(month!), year)) ??
+    take(MONTH_AND_DAY, ([, month, day, year]) => daysUntil(Number(day), monthOf(month!), year)) ??
+    take(DOTTED_DATE, ([, day, month, year]) => daysUntil(Number(day), Number(month), year)) ??
+    take(SLASHED_DATE, ([, first, second, year]) =>
+      isMonthFirst()
+        ? daysUntil(Number(second), Number(first), year)
+        : daysUntil(Number(first), Number(second), year),
+    )
+  )
+}
+
+/** As the person's language writes dates. */
+const isMonthFirst = (): boolean =>
+  new Intl.DateTimeFormat(undefined, { month: 'numeric', day: 'numeric' }).formatToParts()[0]?.type ===
+  'month'
 
 function durationOf([, amount, inHours]: RegExpExecArray): number | undefined {
   const minutes = Math.round(Number(amount) * (inHours ? 60 : 1))

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { normalizeDesktopCalendarEvents } from '../../../../lib/integrations/calendar/desktopCalendarShape'
 import { dayKey, weeksShown, windowFor } from './days'
 import { timesProblem } from './eventForm'
-import { eventsByDay, layoutDayLanes } from './eventLayout'
+import { eventsByDay, isUnread, layoutDayLanes } from './eventLayout'
 import { parseQuickEventText } from './quickAdd'
 
 afterEach(() => vi.unstubAllEnvs())
@@ -19,12 +19,35 @@ test.each([
   ['launch - tmrw 12am', 'Launch', '10T00:00', '10T01:00'],
   ['1:1 with Ben 11:30pm', '1:1 with Ben', '09T23:30', '10T00:30'],
   ['room 42 today', 'Room 42', '09T11:00', '09T12:00'],
+  ['Dentist on Sunday 25 January at 9am', 'Dentist', '25T09:00', '25T10:00'],
+  ['Dentist Jan 12th, 2026 3:30pm', 'Dentist', '12T15:30', '12T16:30'],
+  ['call 13.1. noon', 'Call', '13T12:00', '13T13:00'],
 ])('quick add reads "%s"', (text, summary, start, end) => {
   expect(parseQuickEventText(text, new Date('2026-01-09T10:20:30'))).toEqual({
     summary,
     start: `2026-01-${start}`,
     end: `2026-01-${end}`,
   })
+})
+
+test('a written date before today is one of the next year', () => {
+  const now = new Date('2026-12-28T10:20')
+  expect(parseQuickEventText('Dentist on 3 January at 9am', now).start).toBe('2027-01-03T09:00')
+})
+
+test('a busy month tells which of its days were not read', () => {
+  const now = new Date(2026, 11, 28, 12)
+  const events = normalizeDesktopCalendarEvents([
+    { id: 'a', start: '2026-12-21T09:00' },
+    { id: 'b', start: '2026-12-29T09:00' },
+  ])
+  const unread = (total: number) =>
+    weeksShown(now, 'month')
+      .flat()
+      .filter(day => isUnread(day, now, { ok: true, events, total }))
+      .map(dayKey)
+  expect(unread(2)).toEqual([])
+  expect([unread(275)[0], unread(275).at(-1)]).toEqual(['2026-11-30', '2026-12-20'])
 })
 
 test('events that overlap share the width, and the others have all of it', () => {
