@@ -8,12 +8,12 @@ import type { Thread } from '../../types'
 import { DAY_MS } from '../base/durations'
 import type { QueueFileOperation } from '../base/files/fileQueue'
 import { inFileQueue } from '../base/files/fileQueue'
+import { createKeptReads } from '../base/files/keptReads'
 import { readText } from '../base/files/readText'
 import { removeOld } from '../base/files/removeOld'
 import { writeFileAtomic } from '../base/files/writeFileAtomic'
 import { isRecord, jsonOf } from '../base/json/json'
 import { safeIdentifier } from '../base/text/identifiers'
-import { createLatestChats } from './latestChats'
 import { threadOf } from './threadRecord'
 import { normalizeThreadForWrite } from './threadTitles'
 
@@ -34,6 +34,9 @@ export type ThreadUpdate = (stored: Thread | null) => Thread | null | Promise<Th
 
 export type ThreadFiles = ReturnType<typeof createThreadFiles>
 
+/** Chats that are kept in memory: a turn saves its chat several times. */
+const MOST_AT_HAND = 3
+
 const ASIDE = '.unreadable-'
 
 /** Nobody has mended them in that time. */
@@ -53,7 +56,7 @@ export function createThreadFiles({
   deleted: noteDeleted = () => {},
   now = Date.now,
 }: ThreadFilesNeeds) {
-  const latest = createLatestChats(readThreadFile)
+  const latest = createKeptReads(readThreadFile, MOST_AT_HAND)
   /** By file. A window may still hold the chat and save it once more. */
   const deletions = new Map<string, number>()
 

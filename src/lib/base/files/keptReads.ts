@@ -1,32 +1,29 @@
-import type { Thread } from '../../types'
 import { fileVersion } from './fileVersion'
 
-const MOST = 3
-
 /**
- * The chats that were last read or written, as they lie on the disk. A turn saves its chat several times, and to read a
- * long one each time would hold up everything else. Their records are everybody's: nobody may change them.
+ * What was made of the files that were last read or written, kept as long as they stay as they were: to read a long one
+ * again and again would hold up everything else. What is kept is everybody's, and nobody may change it.
  */
-export function createLatestChats(read: (file: string) => Promise<Thread | null>) {
-  const chats = new Map<string, { version: string; thread: Thread }>()
+export function createKeptReads<Made>(read: (file: string) => Promise<Made | null>, most: number) {
+  const kept = new Map<string, { version: string; made: Made }>()
 
-  function keep(file: string, version: string, thread: Thread): void {
-    chats.delete(file)
-    chats.set(file, { version, thread })
-    if (chats.size > MOST) chats.delete(chats.keys().next().value!)
+  function keep(file: string, version: string, made: Made): void {
+    kept.delete(file)
+    kept.set(file, { version, made })
+    if (kept.size > most) kept.delete(kept.keys().next().value!)
   }
 
   return {
-    async read(file: string): Promise<Thread | null> {
+    async read(file: string): Promise<Made | null> {
       const version = fileVersion(file)
-      const held = chats.get(file)
-      const thread = version && held?.version === version ? held.thread : await read(file)
-      if (thread) keep(file, version, thread)
-      else chats.delete(file)
-      return thread
+      const held = kept.get(file)
+      const made = version && held?.version === version ? held.made : await read(file)
+      if (made) keep(file, version, made)
+      else kept.delete(file)
+      return made
     },
 
     /** Right after the file was replaced by it. */
-    noteWritten: (file: string, thread: Thread): void => keep(file, fileVersion(file), thread),
+    noteWritten: (file: string, made: Made): void => keep(file, fileVersion(file), made),
   }
 }

@@ -1,19 +1,28 @@
 import type { TaskProjection } from '../../../types'
 import { codeOf, messageOf } from '../../base/errors'
+import { createKeptReads } from '../../base/files/keptReads'
 import { readFile } from '../../projects/ownFiles'
 import { isTaskProjection, taskProjectionPath } from '../projection/taskProjection'
 import { attachMissionsForSurface } from './missionSurfaceShape'
 import { compactTaskProjectionForSurface } from './taskSurfaceShape'
+
+const MOST_PROJECTS = 100
 
 /** A folder's tasks, missions and steering lines as a window gets them, or why there are none. */
 export async function readProjectionForSurface(
   root: string,
 ): Promise<{ projection: TaskProjection | null; error?: string }> {
   try {
-    const stored: unknown = JSON.parse(await readFile(taskProjectionPath(root), 'utf8'))
-    if (!isTaskProjection(stored)) return { projection: null, error: 'invalid projection' }
-    return { projection: await attachMissionsForSurface(root, compactTaskProjectionForSurface(stored)) }
+    const tasks = await readTasks(taskProjectionPath(root))
+    if (!tasks) return { projection: null, error: 'invalid projection' }
+    return { projection: await attachMissionsForSurface(root, tasks) }
   } catch (error) {
     return { projection: null, error: codeOf(error) === 'ENOENT' ? 'missing projection' : messageOf(error) }
   }
 }
+
+/** Views ask again and again, and the tasks of years take long to read. What is kept is everybody's. */
+const readTasks = createKeptReads(async file => {
+  const stored: unknown = JSON.parse(await readFile(file, 'utf8'))
+  return isTaskProjection(stored) ? compactTaskProjectionForSurface(stored) : null
+}, MOST_PROJECTS).read

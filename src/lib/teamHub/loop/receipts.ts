@@ -1,6 +1,6 @@
 /** Every run of the loop, and every change to it, leaves one JSON file in the project's runs folder. */
 import { stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { type Fields, recordOf } from '../../base/json/fields'
 import { isoFileStamp } from '../../base/text/timeTexts'
 import { readdir, readJsonStrict, writeJsonAtomic } from '../../projects/ownFiles'
@@ -20,17 +20,21 @@ export async function writeReceipt(
   return path
 }
 
-/** The newest one that can be read. */
+/** The newest one that can be read. Its name has its time: to ask the disk about years of them would take a second. */
 export async function latestTeamHubReceipt(
   root: string,
-  prefix: string,
+  kind: string,
 ): Promise<{ receiptPath: string; payload: Fields } | null> {
-  const files = await listRunFiles(root, name => name.startsWith(prefix) && name.endsWith('.json')).catch(
-    () => [],
+  const names = await readdir(join(root, RUNS_FOLDER)).catch(() => [])
+  // Those from a time when the clock was ahead are no news.
+  const latestName = basename(newReceiptPath(root, kind))
+  const own = names.filter(
+    name => name.startsWith(`${kind}-`) && name.endsWith('.json') && name <= latestName,
   )
-  for (const { path } of files) {
-    const read = await readJsonStrict(path)
-    if (read.ok && !read.missing) return { receiptPath: path, payload: recordOf(read.json) }
+  for (const name of own.sort().reverse()) {
+    const receiptPath = join(root, RUNS_FOLDER, name)
+    const read = await readJsonStrict(receiptPath)
+    if (read.ok && !read.missing) return { receiptPath, payload: recordOf(read.json) }
   }
   return null
 }

@@ -10,8 +10,8 @@ export async function augmentTeamHubLaunchAgentStatus(
   status: Fields,
 ): Promise<TeamHubLaunchAgentStatus> {
   const [cadence, pass] = await Promise.all([
-    latestTeamHubReceipt(root, 'team-hub-loop-cadence-'),
-    latestTeamHubReceipt(root, 'team-hub-loop-runner-'),
+    latestTeamHubReceipt(root, 'team-hub-loop-cadence'),
+    latestTeamHubReceipt(root, 'team-hub-loop-runner'),
   ])
   return {
     ok: false,

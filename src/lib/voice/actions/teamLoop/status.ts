@@ -21,8 +21,8 @@ export async function getVoiceOrchestrationStatus(loop: TeamLoop, projectPath: u
     readTeamHubLoopControl(root),
     loop.durationRuns.readTeamHubDurationStatus(root),
     readJsonStrict(teamCommanderSupervisorPath(root)),
-    latestTeamHubReceipt(root, 'team-hub-loop-runner-'),
-    latestTeamHubReceipt(root, 'team-hub-loop-cadence-'),
+    latestTeamHubReceipt(root, 'team-hub-loop-runner'),
+    latestTeamHubReceipt(root, 'team-hub-loop-cadence'),
   ])
   const supervisor = normalizeTeamCommanderSupervisorPayload(stored.ok ? stored.json : null, basename(root))
   const { nextDecision = 'idle', activeChild = null } = supervisor ?? {}
