@@ -7,10 +7,10 @@ import type { BigIntStats } from 'node:fs'
 import { copyFile, link, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MarkdownVersion } from '../../../types'
-import { DAY_MS } from '../../base/durations'
 import { codeOf, ifMissing } from '../../base/errors'
 import { utf8Text } from '../../base/files/utf8Text'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
+import { localDayKey } from '../../base/text/localDay'
 
 const LAST_SAVED = 'last-saved'
 const VERSION_NAME = /^\d{13}-\d{1,8}-[\da-f-]{36}(\.draft)?$/
@@ -84,7 +84,7 @@ export async function takeOverVersions(from: string, to: string): Promise<void> 
 
 /** Of names that stand newest first. What stays are the latest ones, and how each of the last days began. */
 export function versionsToDrop(names: readonly string[]): string[] {
-  const firstOfDay = new Map(names.map(name => [Math.floor(timeOf(name) / DAY_MS), name]))
+  const firstOfDay = new Map(names.map(name => [localDayKey(timeOf(name)), name]))
   const kept = new Set([...firstOfDay.values()].slice(0, DAYS_KEPT))
   let total = 0
   for (const name of names.slice(0, RECENT_VERSIONS)) {
