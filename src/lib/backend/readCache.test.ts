@@ -21,6 +21,10 @@ test('the same read asked twice at once, and again within seconds, is one reques
   time = 20_000
   await read()
   expect(backend.requests).toHaveLength(4)
+  // The clock was ahead, and is right again.
+  time = 10_000
+  await read()
+  expect(backend.requests).toHaveLength(5)
 })
 
 test('a failed read fails everybody who waits for it, and the next one asks again', async () => {

@@ -1,3 +1,4 @@
+import { isRecent } from '../base/durations'
 import { type ApiCallTelemetry, statusOfError } from './apiCallTelemetry'
 import {
   API_TIMEOUT_MS,
@@ -21,7 +22,10 @@ export interface ReadCacheNeeds {
   now?: () => number
 }
 
-type Entry = { path: string } & ({ pending: Promise<unknown> } | { value: unknown; expiresAt: number })
+type Entry = { path: string } & (
+  | { pending: Promise<unknown> }
+  | { value: unknown; readAt: number; ttlMs: number }
+)
 
 const API_JSON_CACHE_MAX = 50
 const WORKSPACE_PICKER_TTL_MS = 30_000
@@ -49,7 +53,7 @@ export function createReadCache({ apiJson, googleApiJson, telemetry, now = Date.
     const key = JSON.stringify([baseUrl, pathname, token, timeoutMs])
     const known = entries.get(key)
     if (known && 'pending' in known) return joined(known.pending, pathname)
-    if (known && !fresh && known.expiresAt > now()) {
+    if (known && !fresh && isRecent(known.readAt, known.ttlMs, now())) {
       telemetry.cachedHit(pathname)
       return known.value
     }
@@ -76,7 +80,7 @@ export function createReadCache({ apiJson, googleApiJson, telemetry, now = Date.
       if (generation === generationAtStart) {
         // Removed first, so that it becomes the newest.
         entries.delete(key)
-        entries.set(key, { path, value, expiresAt: now() + ttlMs })
+        entries.set(key, { path, value, readAt: now(), ttlMs })
         if (entries.size > API_JSON_CACHE_MAX) entries.delete(entries.keys().next().value!)
       }
       return value

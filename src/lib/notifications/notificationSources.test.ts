@@ -93,7 +93,7 @@ test('an event is told once when it is a quarter of an hour away', async () => {
   await sources.noteCalendarSnapshot({ ok: true, events })
   expect(told).toEqual(['Soon: In 15 minutes.'])
   await vi.advanceTimersByTimeAsync(600_000)
-  expect(told).toEqual(['Soon: In 15 minutes.', 'Later: In 15 minutes.'])
+  expect(told).toEqual(['Soon: In 15 minutes.', 'Later: In 10 minutes.'])
 })
 
 test.each([

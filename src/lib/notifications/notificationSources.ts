@@ -71,7 +71,7 @@ export function createNotificationSources(
         kind: 'calendar_soon',
         source: 'calendar',
         title: clip(textOf(event.summary)) || 'Upcoming event',
-        body: 'In 15 minutes.',
+        body: `In ${pluralize(Math.max(1, Math.round(msLeft / MINUTE_MS)), 'minute')}.`,
         dedupeKey,
         action: { view: 'calendar', id: String(event.id ?? '') },
         ttlMs: DAY_MS,

@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { CloudBinding } from '../../../types'
 import { statusOfError } from '../../backend/apiCallTelemetry'
 import type { ApiJson } from '../../backend/apiJson'
-import { MINUTE_MS } from '../../base/durations'
+import { isRecent, MINUTE_MS } from '../../base/durations'
 import { recordOf } from '../../base/json/fields'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { WAKE_WAIT_MS } from './cloudToolTable'
@@ -39,8 +39,8 @@ export function createComputerWakes({
   sleep = wait,
   now = Date.now,
 }: ComputerWakesNeeds) {
-  const awakeUntil = new Map<string, number>()
-  const trust = ({ businessId }: CloudBinding) => void awakeUntil.set(businessId, now() + AWAKE_TRUST_MS)
+  const seenAwakeAt = new Map<string, number>()
+  const trust = ({ businessId }: CloudBinding) => void seenAwakeAt.set(businessId, now())
 
   async function ask({ backendUrl, authToken: token }: CloudAccount, { businessId }: CloudBinding) {
     const route = `/api/business/${encodeURIComponent(businessId)}/ai-computer/wake`
@@ -65,7 +65,7 @@ export function createComputerWakes({
       }
     }
 
-    awakeUntil.delete(binding.businessId)
+    seenAwakeAt.delete(binding.businessId)
     let status = await ask(account, binding)
     while (status !== 'awake' && status !== 'error' && now() < startedAt + WAKE_WAIT_MS) {
       report('waking')
@@ -82,6 +82,7 @@ export function createComputerWakes({
   return {
     wake,
     trust,
-    isTrusted: ({ businessId }: CloudBinding) => now() < (awakeUntil.get(businessId) ?? 0),
+    isTrusted: ({ businessId }: CloudBinding) =>
+      isRecent(seenAwakeAt.get(businessId) ?? Number.NaN, AWAKE_TRUST_MS, now()),
   }
 }

@@ -29,6 +29,7 @@ interface Entry {
   /** Something asked for a run during this one. */
   again: boolean
   failures: number
+  /** By the clock that nobody sets. */
   notBefore: number
   /** Until a sync by hand has succeeded. */
   halted: boolean
@@ -101,13 +102,16 @@ export function createCloudFolderAuto(needs: CloudFolderAutoNeeds) {
   function schedule(entry: Entry, delay: number) {
     if (!isActive(entry)) return
     clearTimeout(entry.timer)
-    entry.timer = setTimeout(() => fire(entry, 'edit'), Math.max(delay, entry.notBefore - Date.now())).unref()
+    entry.timer = setTimeout(
+      () => fire(entry, 'edit'),
+      Math.max(delay, entry.notBefore - performance.now()),
+    ).unref()
   }
 
   async function fire(entry: Entry, mode: 'edit' | 'tick') {
     if (!isActive(entry)) return
     if (entry.running) entry.again = true
-    else if (entry.notBefore > Date.now()) schedule(entry, 0)
+    else if (entry.notBefore > performance.now()) schedule(entry, 0)
     else {
       entry.running = true
       await syncIfDue(entry, mode).catch(() => backOff(entry))
@@ -128,7 +132,7 @@ export function createCloudFolderAuto(needs: CloudFolderAutoNeeds) {
   }
 
   function backOff(entry: Entry) {
-    entry.notBefore = Date.now() + Math.min(MAX_BACKOFF_MS, BACKOFF_BASE_MS * 2 ** entry.failures)
+    entry.notBefore = performance.now() + Math.min(MAX_BACKOFF_MS, BACKOFF_BASE_MS * 2 ** entry.failures)
     entry.halted = ++entry.failures >= MAX_FAILURES
     entry.again = true
   }

@@ -1,6 +1,6 @@
 /** The calendars on this Mac. Calendar.app takes many seconds for a scan, so one is shared and a good one is kept. */
 import type { CalendarEvent } from '../../../types'
-import { MINUTE_MS } from '../../base/durations'
+import { isRecent, MINUTE_MS } from '../../base/durations'
 import type { RunAppleScript } from '../../base/process/runAppleScript'
 import {
   createScript,
@@ -32,7 +32,7 @@ export function createAppleCalendar({
   runAppleScript,
   now = Date.now,
 }: AppleCalendarNeeds) {
-  const appleCalendarFetchCache = new Map<string, { read: Promise<SourceRead>; goodUntil: number }>()
+  const appleCalendarFetchCache = new Map<string, { read: Promise<SourceRead>; isGood: () => boolean }>()
 
   async function scan(window: CalendarWindow): Promise<SourceRead> {
     if (isDisabled || !isMac) return ABSENT
@@ -53,13 +53,14 @@ export function createAppleCalendar({
     loadAppleDesktopCalendarEvents(window: CalendarWindow): Promise<SourceRead> {
       const key = `${window.days}:${window.pastDays}`
       const known = appleCalendarFetchCache.get(key)
-      if (known && now() < known.goodUntil) return known.read
+      if (known?.isGood()) return known.read
       const entry = {
-        goodUntil: Number.POSITIVE_INFINITY,
+        isGood: () => true,
         read: scan(window)
           .catch(() => failedRead('Apple Calendar did not answer.'))
           .then(read => {
-            entry.goodUntil = read.ok ? now() + APPLE_CALENDAR_FETCH_TTL_MS : 0
+            const readAt = now()
+            entry.isGood = () => read.ok && isRecent(readAt, APPLE_CALENDAR_FETCH_TTL_MS, now())
             return read
           }),
       }

@@ -57,6 +57,8 @@ test.each<[string, number, object, string]>([
   ['10:24', 3, {}, 'the last 3 runs failed, so the next try waits 30 minutes'],
   ['10:25', 3, {}, 'ready for the next run'],
   ['10:01', 2, {}, 'ready for the next run'],
+  // The clock was ahead when they failed.
+  ['09:30', 3, {}, 'ready for the next run'],
   ['13:54', 9, {}, 'the last 9 runs failed, so the next try waits 240 minutes'],
   [
     '10:24',

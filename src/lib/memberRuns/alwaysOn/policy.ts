@@ -47,7 +47,7 @@ export function decideKeepWorkingTick(
   const barred = whatBarsAnyStart(facts)
   if (barred) return barred
 
-  const backoff = keepWorkingBackoff(keepWorking, intervalMinutes)
+  const backoff = keepWorkingBackoff(keepWorking, intervalMinutes, now)
   if (backoff && now < dueAt(backoff) && !hasNewSteeringItem(keepWorking.steeringSeen, steeringItems)) {
     const { reason, until } = backoff
     return { action: 'hold', reason, code: 'failure_backoff', until, backoff }
@@ -75,7 +75,7 @@ export function decideKeepWorkingNextRun(
 
 /** Of the checks from `nextTickAt` on, the first that a backoff lets start. */
 export function firstCheckThatStarts(record: KeepWorkingState, intervalMinutes: number, nextTickAt: number) {
-  const backoff = keepWorkingBackoff(record, intervalMinutes)
+  const backoff = keepWorkingBackoff(record, intervalMinutes, nextTickAt)
   const intervalMs = intervalMinutes * MINUTE_MS
   const held = backoff ? Math.ceil((dueAt(backoff) - nextTickAt) / intervalMs) : 0
   return nextTickAt + Math.max(0, held) * intervalMs
@@ -92,12 +92,17 @@ function whatBarsAnyStart({ on, hasActiveRun, budgetHold }: Standing): KeepWorki
 const keepWorkingHoldReason = ({ keepWorking, steeringItems }: Standing) =>
   hasNewSteeringItem(keepWorking.steeringSeen, steeringItems) ? null : keepWorking.pausedReason
 
-function keepWorkingBackoff(record: KeepWorkingState, intervalMinutes: number): KeepWorkingBackoff | null {
+/** A run that ended after `now` was noted while the clock was ahead: nobody knows how long ago that was. */
+function keepWorkingBackoff(
+  record: KeepWorkingState,
+  intervalMinutes: number,
+  now: number,
+): KeepWorkingBackoff | null {
   const { failStreak, noProgressCount, lastOutcomeAt } = record
   const hasChangedNothing = failStreak === 0 && changedNothing(record)
   const streak = hasChangedNothing ? noProgressCount : failStreak
   const endedAt = Date.parse(lastOutcomeAt)
-  if (streak < KEEP_WORKING_BACKOFF_AFTER || Number.isNaN(endedAt)) return null
+  if (streak < KEEP_WORKING_BACKOFF_AFTER || !(endedAt <= now)) return null
   const doubled = Math.max(1, intervalMinutes) * 2 ** (streak - KEEP_WORKING_BACKOFF_AFTER + 1)
   const waitMinutes = Math.min(KEEP_WORKING_BACKOFF_MAX_MINUTES, doubled)
   const what = hasChangedNothing ? 'changed nothing' : 'failed'

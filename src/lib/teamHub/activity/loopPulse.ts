@@ -9,6 +9,7 @@ import { isRecord } from '../../base/json/json'
 import { sortedBy } from '../../base/lists'
 import { sendSignal } from '../../base/process/sendSignal'
 import { pluralize } from '../../base/text/pluralize'
+import { isoFileStamp } from '../../base/text/timeTexts'
 import { readdir, readJsonFields } from '../../projects/ownFiles'
 import { runsFolder } from '../../projects/runsFolder'
 import { teamHubLoopControlPath } from '../hubLoop'
@@ -16,6 +17,7 @@ import { type PassOutcome, passOutcome } from '../loop/passOutcome'
 import { loopStatePath } from '../loopState'
 import { joinParts } from '../model/shared/text'
 
+const RECEIPTS = 'team-hub-loop-cadence-'
 const RECEIPTS_READ = 40
 const RECENT_TICKS = 5
 const FAILURES_UNTIL_STUCK = 3
@@ -46,7 +48,7 @@ export async function readTeamLoopPulse(
   { now = Date.now(), home = homedir() }: { now?: number; home?: string } = {},
 ): Promise<TeamLoopPulse> {
   const [runs, loop, control] = await Promise.all([
-    readNewestRuns(runsFolder(root)),
+    readNewestRuns(runsFolder(root), now),
     readJsonFields(loopStatePath(home)),
     readJsonFields(teamHubLoopControlPath(root)),
   ])
@@ -116,15 +118,20 @@ const isLoopLive = ({ on, projectPath, pid }: Fields, root: string): boolean =>
   Number(pid) > 0 &&
   sendSignal(Number(pid), 0)
 
-/** Newest first. A name holds its time, and one that a failed or killed run left behind doesn't hide the others. */
-async function readNewestRuns(folder: string): Promise<Run[]> {
+/**
+ * Newest first. A name holds its time, and one that a failed or killed run left behind doesn't hide the others, nor do those
+ * from a time when the clock was ahead.
+ */
+async function readNewestRuns(folder: string, now: number): Promise<Run[]> {
+  const latestName = `${RECEIPTS}${isoFileStamp(new Date(now))}.json`
   const names = (await readdir(folder).catch(() => []))
-    .filter(name => name.startsWith('team-hub-loop-cadence-') && name.endsWith('.json'))
+    .filter(name => name.startsWith(RECEIPTS) && name.endsWith('.json') && name <= latestName)
     .sort()
     .slice(-RECEIPTS_READ)
     .reverse()
   const receipts = await Promise.all(names.map(name => readJsonFields(join(folder, name))))
-  return sortedBy(receipts.flatMap(runsOf), run => -Date.parse(run.finishedAt))
+  const runs = receipts.flatMap(runsOf).filter(({ finishedAt }) => Date.parse(finishedAt) <= now)
+  return sortedBy(runs, run => -Date.parse(run.finishedAt))
 }
 
 function runsOf(receipt: Fields): Run[] {

@@ -2,6 +2,7 @@
  * Asks the judge whether a line without a wake word was meant for the application, one line at a time. Calls cost
  * money, so the cheap tests come first, old speech is dropped, and a judge that fails is left alone for a while.
  */
+import { isRecent, MINUTE_MS } from '../../../base/durations'
 import type { Fields } from '../../../base/json/fields'
 import type { Questions } from '../answering/questions'
 import type { Judge } from '../contract'
@@ -49,7 +50,7 @@ export function createJudgeLane(
   let isBusy = false
   let held: Heard | undefined
   let callTimes: number[] = []
-  let [calls, failures, backoffUntil] = [0, 0, 0]
+  let [calls, failures, gaveUpAt] = [0, 0, Number.NaN]
   let lastError: string | null = null
 
   function maybeJudge(line: string, before: string[]): void {
@@ -120,7 +121,7 @@ export function createJudgeLane(
     } catch (error) {
       if (!isListening(session)) return
       lastError = briefly(error)
-      if (++failures >= JUDGE_FAILURES_BEFORE_BACKOFF) backoffUntil = now() + JUDGE_FAILURE_BACKOFF_MS
+      if (++failures >= JUDGE_FAILURES_BEFORE_BACKOFF) gaveUpAt = now()
       return record({
         action: 'judge_error',
         ...asked,
@@ -153,8 +154,8 @@ export function createJudgeLane(
   }
 
   function reasonToSkip(): string | undefined {
-    if (now() < backoffUntil) return 'skipped_backoff'
-    callTimes = callTimes.filter(time => now() - time < 60_000)
+    if (isRecent(gaveUpAt, JUDGE_FAILURE_BACKOFF_MS, now())) return 'skipped_backoff'
+    callTimes = callTimes.filter(time => isRecent(time, MINUTE_MS, now()))
     return callTimes.length >= timings.judgeMaxPerMin ? 'skipped_cap' : undefined
   }
 

@@ -2,6 +2,7 @@
 import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join, posix, resolve } from 'node:path'
+import { isRecent } from '../../../base/durations'
 
 export const IGNORED_WORKSPACE_NAMES = new Set([
   '.git',
@@ -30,12 +31,12 @@ export const workspaceExcludeGlobs = (repos: readonly string[] = []): string[] =
   ].flatMap(glob => ['--glob', glob])
 
 export function createRepoDiscovery(now = Date.now) {
-  const excludedReposCache = new Map<string, { repos: Promise<string[]>; expiresAt: number }>()
+  const excludedReposCache = new Map<string, { repos: Promise<string[]>; foundAt: number }>()
 
   /** The nested repositories, by relative path. Never fails. */
   return function discoverExcludedRepos(workDir: string): Promise<string[]> {
-    for (const [root, { expiresAt }] of excludedReposCache)
-      if (expiresAt <= now()) excludedReposCache.delete(root)
+    for (const [root, { foundAt }] of excludedReposCache)
+      if (!isRecent(foundAt, EXCLUDED_REPOS_TTL_MS, now())) excludedReposCache.delete(root)
     const root = resolve(workDir)
     const known = excludedReposCache.get(root)
     if (known) return known.repos
@@ -43,7 +44,7 @@ export function createRepoDiscovery(now = Date.now) {
     const [oldest = ''] = excludedReposCache.keys()
     if (excludedReposCache.size >= MOST_ROOTS) excludedReposCache.delete(oldest)
     const repos = findRepos(root)
-    excludedReposCache.set(root, { repos, expiresAt: now() + EXCLUDED_REPOS_TTL_MS })
+    excludedReposCache.set(root, { repos, foundAt: now() })
     return repos
   }
 }
