@@ -20,7 +20,12 @@ export const measure: Measure = async screen => {
   })
   return [
     beside('First list of chats', 'list'),
-    { name: 'First search after a start, after three years', unit: 'ms', runs: old.map(({ search }) => search), aim: 1000 },
+    {
+      name: 'First search after a start, after three years',
+      unit: 'ms',
+      runs: old.map(({ search }) => search),
+      aim: 1000,
+    },
     beside('Window held up by a question in a long chat', 'question'),
     beside('Opening Team', 'team'),
     beside('Opening Tasks', 'tasks'),

@@ -30,7 +30,11 @@ test.each([
   [{}, 'off', 'No background team runs yet.'],
   [receipt(2, { executedCount: 2 }), 'working', 'Ran 2 min ago and did 2 pieces of work.'],
   // The clock was a day ahead for a while.
-  [{ ...receipt(-1440, { executedCount: 1 }), ...receipt(2) }, 'idle', 'Ran 2 min ago and found nothing to do.'],
+  [
+    { ...receipt(-1440, { executedCount: 1 }), ...receipt(2) },
+    'idle',
+    'Ran 2 min ago and found nothing to do.',
+  ],
   [receipt(14), 'idle', 'Ran 14 min ago and found nothing to do.'],
   [
     receipt(14, { ticks: [{ ok: true, summary: { failedActions: [{ error: 'no room' }] } }] }),
