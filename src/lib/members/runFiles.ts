@@ -11,7 +11,7 @@ const shareListing = createSingleFlights<[names: string[], team: string[]]>()
 /** Their paths within the project, in the order of their names. Those of "ada-two" begin like those of "ada". */
 export async function listMemberRunFiles(root: string, slug: string, kind: 'wake' | 'loop') {
   const [names, team] = await shareListing(root, () =>
-    Promise.all([readdir(join(root, RUNS_FOLDER)).catch(() => []), listLocalMemberSlugsForProject(root)]),
+    Promise.all([memberFilesIn(join(root, RUNS_FOLDER)), listLocalMemberSlugsForProject(root)]),
   )
   const prefixOf = (member: string) => `member-${kind}-${member}-`
   const own = prefixOf(slug)
@@ -21,4 +21,10 @@ export async function listMemberRunFiles(root: string, slug: string, kind: 'wake
     .filter(name => !ofNamesakes.some(prefix => name.startsWith(prefix)))
     .sort()
     .map(name => join(RUNS_FOLDER, name))
+}
+
+/** The receipts of years lie beside them, and each member would look through all of those. */
+async function memberFilesIn(folder: string): Promise<string[]> {
+  const names = await readdir(folder).catch(() => [])
+  return names.filter(name => name.startsWith('member-'))
 }
