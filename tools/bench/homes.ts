@@ -45,7 +45,10 @@ export function writeHome(home: string, use: typeof OLD): void {
     title: `Weed row ${task}`,
     status: task % 10 ? 'done' : 'open',
     updated_at: now - task * 60_000,
-    events: Array.from({ length: 20 }, () => ({ event_type: 'note', payload: { content: TEXT } })),
+    events: Array.from({ length: 5 }, () => ({
+      event_type: 'note',
+      payload: { content: 'Two more to go.' },
+    })),
   }))
   write(taskProjectionPath(path), { schema: 'nuvro.task_projection.v1', tasks })
 }
