@@ -1,6 +1,5 @@
 /** The browser as engines use it. Nothing listens and no window opens until a turn asks for the tools. */
 import { app, BrowserWindow } from '../../../shell'
-import { loginAsksFeature } from '../../features/browser/loginAsks'
 import { type AgentBrowser, createAgentBrowser } from '../../lib/browser/agent/agentBrowser'
 import { createAgentPanelHost } from '../../lib/browser/agent/panelHost'
 import {
@@ -16,8 +15,8 @@ import { agentToolsSlots } from '../slots'
 export type AgentBrowserArea = AgentBrowserControl & Pick<AgentBrowser, 'ownsWebContents'>
 
 export function assembleAgentBrowser(areas: Areas): AgentBrowserArea {
-  const { application, chat, launch, look, projects, security, threads, windows } = areas
-  const { bridge, isTrustedSender } = security
+  const { application, browser, chat, launch, look, projects, security, threads, windows } = areas
+  const { bridge } = security
   const { logTelemetry } = launch.telemetry
   const browsers = windows.appBrowserWindows
   const windowOf = (threadId: string) =>
@@ -26,7 +25,7 @@ export function assembleAgentBrowser(areas: Areas): AgentBrowserArea {
   const agentBrowser = createAgentBrowser({
     createWindow: options => new BrowserWindow(launch.invisible.invisibleWindowOptions(options)),
     logTelemetry,
-    loginAsk: loginAsksFeature({ bridge, isTrustedSender, browsers, logTelemetry }),
+    loginAsk: browser.loginGate,
     panel: createAgentPanelHost({
       listWindows: windows.mainAppWindows,
       focusedWindow: BrowserWindow.getFocusedWindow,

@@ -2,8 +2,9 @@
 import { join } from 'node:path'
 import { app, type BrowserWindow, clipboard, Menu, shell, WebContentsView } from '../../../shell'
 import { libraryRequestsFeature } from '../../features/browser/libraryRequests'
-import { permissionAsksFeature } from '../../features/browser/permissionAsks'
 import { surfaceRequestsFeature } from '../../features/browser/surfaceRequests'
+import { tabAsksFeature } from '../../features/browser/tabAsks'
+import type { BrowserLoginAskGate } from '../../lib/browser/agent/loginAsk'
 import type { BrowserPermissionGate } from '../../lib/browser/permissionGate'
 import { createBrowserBookmarksStore } from '../../lib/browser/stores/bookmarksStore'
 import { readChromeBookmarks } from '../../lib/browser/stores/chromeBookmarks'
@@ -18,6 +19,7 @@ export interface BrowserArea {
   /** For the windows' registry. Everybody else asks `windows.appBrowserWindows`. */
   createBrowserSurface(getWindow: () => PageWindow): BrowserSurface
   permissionGate: BrowserPermissionGate
+  loginGate: BrowserLoginAskGate
   isInAppBrowserWebContents(page: Page): boolean
   /** False when the window has no browser, or no room in it. */
   openPdfLinkInBrowser(page: Page, address: string): boolean
@@ -67,7 +69,14 @@ export function assembleBrowser(areas: Areas): BrowserArea {
       ),
   )
 
-  surfaceRequestsFeature({ bridge, isTrustedSender, browserSurfaceFor: browsers.forSender })
+  const { permissionGate, loginGate, pageListens } = tabAsksFeature({
+    bridge,
+    isTrustedSender,
+    windows,
+    browsers,
+    logTelemetry,
+  })
+  surfaceRequestsFeature({ bridge, isTrustedSender, browsers, pageListens })
   libraryRequestsFeature({
     bridge,
     isTrustedSender,
@@ -78,7 +87,8 @@ export function assembleBrowser(areas: Areas): BrowserArea {
   })
 
   return {
-    permissionGate: permissionAsksFeature({ bridge, isTrustedSender, browsers, logTelemetry }),
+    permissionGate,
+    loginGate,
     isInAppBrowserWebContents: page =>
       browsers.ownsWebContents(page) ||
       areas.agentBrowser.ownsWebContents(page) ||

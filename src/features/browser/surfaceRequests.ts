@@ -1,24 +1,28 @@
 /** A window drives its own browser, and no other. */
 import type { MainBridge } from '../../../bridge/main'
 import type { BrowserSurface } from '../../lib/browser/surface/browserSurface'
-import type { ActionFamily } from '../../lib/browser/surface/surfaceCore'
+import { type ActionFamily, EMPTY_SURFACE } from '../../lib/browser/surface/surfaceCore'
 import type { Page } from '../../lib/security/pages'
+import type { AppBrowserWindows } from '../../lib/windows/appBrowserWindows'
 import { type IsTrustedSender, trustedOnly } from './trusted'
 
 export interface SurfaceRequestsNeeds {
   bridge: MainBridge
   isTrustedSender: IsTrustedSender
-  browserSurfaceFor(page: Page): BrowserSurface
+  browsers: Pick<AppBrowserWindows<BrowserSurface>, 'forSender' | 'peek'>
+  /** Told when a page asks for its browser's state. */
+  pageListens(page: Page): void
 }
 
 export function surfaceRequestsFeature({
   bridge,
   isTrustedSender,
-  browserSurfaceFor,
+  browsers,
+  pageListens,
 }: SurfaceRequestsNeeds): void {
   const trusted = trustedOnly(isTrustedSender)
   const onSurface = <Payload, Answer>(work: (payload: Payload, surface: BrowserSurface) => Answer) =>
-    trusted((payload: Payload, { sender }) => work(payload, browserSurfaceFor(sender)))
+    trusted((payload: Payload, { sender }) => work(payload, browsers.forSender(sender)))
   const action = <Payload>(
     family: ActionFamily,
     work: (payload: Payload, surface: BrowserSurface) => boolean,
@@ -29,7 +33,11 @@ export function surfaceRequestsFeature({
 
   bridge.handle(
     'browserGetState',
-    onSurface((_, surface) => ({ ...DONE, state: surface.getState() })),
+    // Every window asks when it starts, and most have no browser yet.
+    trusted((_, { sender }) => {
+      pageListens(sender)
+      return { ...DONE, state: browsers.peek(sender)?.getState() ?? EMPTY_SURFACE }
+    }),
   )
   bridge.handle(
     'browserSetBounds',
@@ -50,7 +58,7 @@ export function surfaceRequestsFeature({
     'browserOpenTab',
     trusted(({ url }, { sender }) => {
       try {
-        const id = browserSurfaceFor(sender).openTab(url)
+        const id = browsers.forSender(sender).openTab(url)
         return id === null ? refusal('tab_cap') : { ...DONE, id }
       } catch {
         return refusal('view_init_failed')

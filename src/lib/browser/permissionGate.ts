@@ -12,10 +12,15 @@ const PAGE_ENDS = ['will-navigate', 'did-navigate', 'destroyed'] as const
 
 type AskingPage = Page & Record<'on' | 'off', (event: (typeof PAGE_ENDS)[number], hear: () => void) => void>
 
+export interface PermissionNotice extends Omit<BrowserPermissionAsk, 'tabId'> {
+  type: 'ask' | 'clear'
+  page: Page
+}
+
 export interface PermissionGateNeeds {
   /** Whether the page is a tab. */
   ownsWebContents(page: Page): boolean
-  notify(notice: Omit<BrowserPermissionAsk, 'tabId'> & { type: 'ask' | 'clear'; page: Page }): void
+  notify(notice: PermissionNotice): void
 }
 
 interface Details {

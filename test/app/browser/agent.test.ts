@@ -155,8 +155,17 @@ test(
     await use('browser_open', { url: site })
     expect(await refusal('browser_ask_login')).toContain('does not show a sign-in form')
     await use('browser_open', { url: `${site}/login` })
-    const signedIn = use('browser_ask_login', { reason: 'To see your loans.' })
+    const beside = await use('browser_open', { url: site, new_tab: true })
+    await pane.getByRole('button', { name: 'Hide browser' }).click()
+    await composer.focus()
+    const signedIn = use('browser_ask_login', {
+      reason: 'To see your loans.',
+      tab_id: Number(/id=(\d+)] Members/.exec(beside)?.[1]),
+    })
     const bar = pane.getByRole('alert').filter({ hasText: 'To see your loans.' })
+    await bar.waitFor()
+    expect(await composer.evaluate(field => field.matches(':focus'))).toBe(true)
+    await app.page.reload()
     await bar.waitFor()
     expect(await refusal('browser_click', { ref: 2 })).toContain('That tab is waiting for sign-in.')
     expect(await use('browser_read')).toContain('Page: Members')

@@ -35,3 +35,18 @@ test("in a full strip, a new tab is never the person's own", () => {
   while (windows[2]!.openTab() !== null);
   expect(host.panelFor('mine')!.activeWebContents({ create: true, newTab: true })).toBeNull()
 })
+
+test('where the saved tabs fill the strip, an engine uses the one that was active', () => {
+  const tabs = Array.from({ length: 12 }, (_, at) => ({ url: `https://garden.example/${at}` }))
+  const { surface } = browserAtWork({ initialSession: { tabs, activeIndex: 4 } })
+  const host = createAgentPanelHost({
+    listWindows: () => [surface],
+    focusedWindow: () => surface,
+    ownerWindowFor: () => undefined,
+    surfaceFor: () => surface,
+    showsSurface: () => false,
+    requestOpen() {},
+  })
+  const page = host.panelFor()!.activeWebContents({ create: true })
+  expect(surface.tabIdOf(page!)).toBe(surface.getState().tabs[4]?.id)
+})

@@ -69,7 +69,8 @@ function createPanel(surface: BrowserSurface, requestOpen: () => void) {
     /** Null when there is no tab, or no room for the one that was asked for. */
     activeWebContents({ create = false, newTab = false } = {}): WebContents | null {
       const needsTab = newTab || (create && !surface.getActiveWebContents())
-      if (needsTab && surface.openTab() === null) return null
+      // Tabs of the last start may just have come back, and filled the strip.
+      if (needsTab && surface.openTab() === null && newTab) return null
       const page = surface.getActiveWebContents()
       if (page) reveal()
       return page

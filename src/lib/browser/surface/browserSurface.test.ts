@@ -101,22 +101,16 @@ test('a page opens only web addresses, only after a press, and only as tabs besi
 
 const initialSession = { tabs: [{ url: at('a') }, { url: BOARD }, null, { url: at('b') }], activeIndex: 1 }
 
-test('saved tabs come back before a board, and a closing window leaves them saved', () => {
+test.each([
+  ['a board', BOARD, 'a b [board]', ['a', 'b']],
+  ['an engine’s page', at('agent'), 'a b [agent]', ['a', 'b', 'agent']],
+])('saved tabs come back before %s, and a closing window leaves them saved', (_, url, shown, saved) => {
   const { surface, sessions } = browserAtWork({ initialSession })
-  surface.openTab(BOARD, { activate: false })
+  surface.openTab(url)
   surface.setVisible(true)
-  expect(strip(surface)).toBe('[a] b board')
+  expect(strip(surface)).toBe(shown)
   surface.destroyAll()
-  expect(sessions.at(-1)).toEqual({ version: 1, tabs: [{ url: at('a') }, { url: at('b') }], activeIndex: 0 })
-})
-
-test('where a tab was opened before the first showing, the saved ones can be reopened', () => {
-  const { surface } = browserAtWork({ initialSession })
-  surface.openTab(at('agent'))
-  surface.setVisible(true)
-  expect(strip(surface)).toBe('[agent]')
-  while (surface.reopenTab());
-  expect(strip(surface)).toBe('agent a [b]')
+  expect(sessions.at(-1)?.tabs).toEqual(saved.map(name => ({ url: at(name) })))
 })
 
 test('a board tab has its own storage, is reused, and is never saved', () => {

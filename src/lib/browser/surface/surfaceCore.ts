@@ -9,23 +9,35 @@ import { describeTab, hasPage, type Tab } from './tab'
 export type ActionFamily =
   'close' | 'move' | 'activate' | 'history' | 'reload' | 'stop' | 'zoom' | 'find' | 'mute'
 
+const UNTOUCHED = {
+  visible: false,
+  agentActive: false,
+  agentStep: '',
+  hoverUrl: '',
+  findOpen: false,
+  urlFocusSeq: 0,
+  findSeq: 0,
+  copiedSeq: 0,
+  chatToggleSeq: 0,
+}
+
+/** What a window is told while nobody has used its browser. */
+export const EMPTY_SURFACE: BrowserSurfaceState = {
+  tabs: [],
+  activeTabId: null,
+  ...UNTOUCHED,
+  canOpenTab: true,
+  canReopenTab: false,
+  downloads: [],
+}
+
 export class SurfaceCore {
   /** From left to right. */
   readonly tabs: Tab[] = []
   /** Newest last. */
   readonly closedTabs: { url: string; index: number }[] = []
   readonly downloads: BrowserDownloadItem[] = []
-  readonly shown = {
-    visible: false,
-    agentActive: false,
-    agentStep: '',
-    hoverUrl: '',
-    findOpen: false,
-    urlFocusSeq: 0,
-    findSeq: 0,
-    copiedSeq: 0,
-    chatToggleSeq: 0,
-  }
+  readonly shown = { ...UNTOUCHED }
   readonly listeners = new Set<(state: BrowserSurfaceState) => void>()
   readonly failures = new Map<ActionFamily, string>()
   active: Tab | undefined

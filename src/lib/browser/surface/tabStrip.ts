@@ -28,8 +28,8 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
     { activate = true, afterActive, pindrell }: OpenTabOptions = {},
   ): number | null {
     const url = normalizeUrl(text) ?? DEFAULT_URL
-    const isBoard = pindrell || (url !== DEFAULT_URL && !restorableTabUrl(url))
-    if (isBoard && tabs.length === 0) maybeRestoreSession()
+    // Whoever opens something first, an engine too: what is open then is what the next start finds.
+    maybeRestoreSession()
     if (core.isFull) {
       logTelemetry('browser_tab_cap', { ok: false, tabCount: tabs.length, maxTabs: MAX_TABS })
       return null
@@ -105,13 +105,9 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
     return activateTab(tabs.at((from + delta) % tabs.length)!.id)
   }
 
-  /** Once. Where something else was opened first, the saved tabs wait among the closed ones. */
+  /** Once. */
   function maybeRestoreSession(): void {
     const saved = pendingSession.tabs.splice(0)
-    if (tabs.length > 0) {
-      for (const { url } of saved.toReversed()) rememberClosed(url, MAX_TABS)
-      return
-    }
     // The one that is looked at doesn't wait behind a dozen others.
     const [wasActive] = saved.splice(pendingSession.activeIndex, 1)
     const id = wasActive && openTab(wasActive.url)

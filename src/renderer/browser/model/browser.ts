@@ -3,6 +3,7 @@ import { createStore } from 'zustand/vanilla'
 import type { BrowserLoginAsk, BrowserPermissionAsk, BrowserSurfaceState } from '../../../types'
 import { hiddenChatBeside } from '../../files/hiddenChat'
 import { perWindow } from '../../frame'
+import { atFirstPlace } from '../../frame/navigation/navigation'
 import { type PdfDocument, type PdfTabs, withPdfClosed, withPdfOpen } from './pdfTabs'
 
 export interface BrowserState {
@@ -52,7 +53,7 @@ export const browserOf = perWindow(workbench => {
   bridge.onBrowserPanelOpen(showWebTab)
   bridge.onPdfLinkOpened(showWebTab)
   bridge.onBrowserPermissionAsk(ask =>
-    state.setState(now => ({ permissionAsks: [...now.permissionAsks, ask] })),
+    state.setState(now => ({ permissionAsks: [...without(now.permissionAsks, ask), ask] })),
   )
   bridge.onBrowserPermissionClear(ask =>
     state.setState(now => ({ permissionAsks: without(now.permissionAsks, ask) })),
@@ -61,6 +62,10 @@ export const browserOf = perWindow(workbench => {
     state.setState(now => ({ loginAsks: [...without(now.loginAsks, ask), ask] })),
   )
   bridge.onBrowserLoginClear(ask => state.setState(now => ({ loginAsks: without(now.loginAsks, ask) })))
+  // What the page before this one was asked and didn't answer comes again, and may open the pane.
+  void atFirstPlace(navigation)
+    .then(() => bridge.browserGetState())
+    .catch(() => {})
 
   return {
     state,

@@ -1,6 +1,6 @@
 import { CircleDot } from 'lucide-react'
 import { type Contribution, type Workbench, whileOpen } from '../../frame'
-import { nowhere } from '../../frame/navigation/navigation'
+import { atFirstPlace } from '../../frame/navigation/navigation'
 import { lazyView } from '../../ui'
 
 export const contribution: Contribution = {
@@ -17,17 +17,12 @@ export const contribution: Contribution = {
   // A narrow window has no launcher to Option-click.
   commands: [{ label: 'Desktop orb', Icon: CircleDot, run: ({ dialogs }) => dialogs.open('desktopOrb') }],
   start(workbench) {
-    workbench.bridge.onOrbOpenRequest(() => showOrbTab(workbench))
-    window.addEventListener('tarquen:open-orb', () => showOrbTab(workbench))
+    workbench.bridge.onOrbOpenRequest(() => void showOrbTab(workbench))
+    window.addEventListener('tarquen:open-orb', () => void showOrbTab(workbench))
   },
 }
 
-function showOrbTab({ navigation }: Workbench): void {
-  const go = () => navigation.go({ mainView: 'gmOrb' })
-  if (navigation.state.getState().place !== nowhere) return void go()
-  // A window that was opened for this first goes to where it begins.
-  const stopWaiting = navigation.state.subscribe(() => {
-    stopWaiting()
-    queueMicrotask(go)
-  })
+async function showOrbTab({ navigation }: Workbench): Promise<void> {
+  await atFirstPlace(navigation)
+  navigation.go({ mainView: 'gmOrb' })
 }
