@@ -1,10 +1,10 @@
 import type { Contribution } from '../frame'
 import { lazyView } from '../ui'
-import { UnseenResultsRow } from './UnseenResultsRow'
+import { WaitingAnswersRow } from './WaitingAnswersRow'
 
 export const contribution: Contribution = {
   views: {
     dovuvuru: lazyView(async () => (await import('./stage/DovuvuruPreviewView')).DovuvuruPreviewView),
   },
-  sidebarItems: [UnseenResultsRow],
+  sidebarItems: [WaitingAnswersRow],
 }

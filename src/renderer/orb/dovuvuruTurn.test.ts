@@ -3,7 +3,6 @@ import { createFakeMain } from '../../../test/page/fakeMain'
 import { createChats } from '../chat/model'
 import { createNavigation, nowhere } from '../frame/navigation/navigation'
 import { createDovuvuru } from './dovuvuruTurn'
-import { createUnseenResults } from './unseenResults'
 
 function orbAtWork() {
   const main = createFakeMain()
@@ -11,20 +10,18 @@ function orbAtWork() {
   onTestFinished(chats.close)
   const navigation = createNavigation({ ...nowhere, mainView: 'chat', projectId: 'p' })
   const archive = vi.fn().mockResolvedValue(true)
-  const unseen = createUnseenResults()
   const { runDovuvuruTurn } = createDovuvuru({
-    unseen,
     chats,
     navigation,
     archive,
     findProject: id => ({ id, name: 'Garden', path: '/p' }),
     engineDefaults: () => ({ backend: 'claude' }),
   })
-  return { main, chats, navigation, archive, unseen, runDovuvuruTurn }
+  return { main, chats, navigation, archive, runDovuvuruTurn }
 }
 
-test('a run in the background leaves the person where they are, is counted, and is archived', async () => {
-  const { main, navigation, archive, unseen, runDovuvuruTurn } = orbAtWork()
+test('a run in the background leaves the person where they are, and is archived', async () => {
+  const { main, navigation, archive, runDovuvuruTurn } = orbAtWork()
   const onBackgroundResult = vi.fn()
   const history = [{ q: 'Beans?', a: 'Yes.' }]
   const run = runDovuvuruTurn('Sow them', undefined, {
@@ -42,14 +39,11 @@ test('a run in the background leaves the person where they are, is counted, and 
     [['Sown.\nOPTIONS: ["water"]']],
     [['p', 'desk_p_dovuvuru_bg_sow-beans']],
   ])
-  expect([navigation.state.getState().place.mainView, unseen.getState().unseenResults]).toEqual([
-    'chat',
-    [{ projectId: 'p', threadId: 'desk_p_dovuvuru_bg_sow-beans' }],
-  ])
+  expect(navigation.state.getState().place.mainView).toBe('chat')
 })
 
-test('an answer that the person did not wait for is counted, and does not fetch them back', async () => {
-  const { main, navigation, unseen, runDovuvuruTurn } = orbAtWork()
+test('an answer that the person did not wait for does not fetch them back', async () => {
+  const { main, navigation, runDovuvuruTurn } = orbAtWork()
   const run = runDovuvuruTurn('How are the beans?')
   const turn = await vi.waitUntil(() => main.turns[0])
   expect(navigation.state.getState().place.mainView).toBe('dovuvuru')
@@ -58,7 +52,6 @@ test('an answer that the person did not wait for is counted, and does not fetch 
   turn.end()
   expect(await run).toBe('Dry.')
   expect(navigation.state.getState().place.mainView).toBe('chat')
-  expect(unseen.getState().unseenResults).toEqual([{ projectId: 'p', threadId: 'desk_p_dovuvuru' }])
 })
 
 test('a command that waited and was taken back does not keep the stage waiting', async () => {

@@ -4,7 +4,6 @@ import type { Chats, EngineDefaults, SendOptions } from '../chat/model'
 import { untilIdle } from '../chat/model/untilIdle'
 import type { Navigation } from '../frame/navigation/navigation'
 import { perWindow } from '../frame/workbench/perWindow'
-import { type UnseenResults, unseenResultsOf } from './unseenResults'
 
 export interface DovuvuruOptions
   extends Pick<
@@ -23,7 +22,6 @@ export interface DovuvuruNeeds {
   findProject: (projectId: string) => Pick<Project, 'id' | 'name' | 'path'> | undefined
   engineDefaults: () => Pick<EngineDefaults, 'backend' | 'claudeModel'>
   archive: (projectId: string, threadId: string) => Promise<unknown>
-  unseen: UnseenResults
 }
 
 const NO_PROJECT = 'Set up Dovuvuru first, then I can work from here.'
@@ -43,7 +41,6 @@ const MANNER = [
 export const dovuvuruOf = perWindow(workbench => {
   const { bridge, chats, navigation, projects, engines } = workbench
   return createDovuvuru({
-    unseen: unseenResultsOf(workbench),
     chats,
     navigation,
     findProject: projects.find,
@@ -52,16 +49,8 @@ export const dovuvuruOf = perWindow(workbench => {
   })
 })
 
-export function createDovuvuru({
-  chats,
-  navigation,
-  findProject,
-  engineDefaults,
-  archive,
-  unseen,
-}: DovuvuruNeeds) {
+export function createDovuvuru({ chats, navigation, findProject, engineDefaults, archive }: DovuvuruNeeds) {
   const place = () => navigation.state.getState().place
-  navigation.state.subscribe(() => place().mainView === 'dovuvuru' && unseen.setState({ unseenResults: [] }))
 
   async function runDovuvuruTurn(
     text: string,
@@ -114,11 +103,6 @@ export function createDovuvuru({
     })
     // The chat has made chips of the closing line. The orb's callers make their moves of it.
     const reply = labels.length > 0 ? `${prose}\nOPTIONS: ${JSON.stringify(labels)}` : prose
-    // Whoever has gone on to something else isn't fetched back from it.
-    if (place().mainView !== 'dovuvuru')
-      unseen.setState(({ unseenResults }) => ({
-        unseenResults: [...unseenResults, { projectId: project.id, threadId: deskKey }],
-      }))
     if (background) onBackgroundResult?.(reply)
     // The reply is worth more than a tidy list.
     if (label)

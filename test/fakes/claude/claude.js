@@ -132,7 +132,7 @@ const behaviours = {
   },
   /** In the orb's manner. Asked to "wait", it answers once the test has heard enough. */
   async 'You are Dovuvuru'(_count, message) {
-    const waits = process.env.FAKE_CLAUDE && message.trim().endsWith('\nwait')
+    const waits = process.env.FAKE_CLAUDE && /^wait$/m.test(message)
     while (waits && !existsSync(join(process.env.FAKE_CLAUDE, 'enough'))) await pause(50)
     answer(
       'The **watering plan** matters most today. It only lacks a run of `npm test`. Want me to finish it?\n\n' +

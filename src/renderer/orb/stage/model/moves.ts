@@ -1,7 +1,7 @@
 /** The moves that the stage makes itself, and how a move is run. */
 import type { OrbContext, OrbSuggestion, ServerTurnOption } from '../../../../types'
+import type { ParkedAnswer } from '../../parkedAnswers'
 import { waitingLabel } from './labels'
-import type { ParkedAnswer } from './parkedAnswers'
 
 export type Move = OrbSuggestion
 export type MoveLane = 'foreground' | 'background'

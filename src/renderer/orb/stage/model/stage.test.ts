@@ -85,11 +85,11 @@ test.each([
 
 test('two windows of one project keep each other’s answers', async () => {
   const windows = [await visit(), await visit()]
-  for (const { ask, press, turns } of windows) {
+  for (const { ask, press } of windows) {
     await ask('Hello').end('Hi.\nOPTIONS: ["sow"]')
     press('1', 'h')
-    await turns[1]!.end('Sown.')
   }
+  for (const { turns } of windows) await turns[1]!.end('Sown.')
   expect((await visit()).line()).toBe('Two answers came back while you were away.')
 })
 
@@ -120,10 +120,17 @@ test("the engine's own deck wins, and its mission is sent only when confirmed", 
   })
 })
 
-test('a reply to a stage that has closed is only logged', async () => {
-  const { ask, close, logged, line } = await visit()
-  const turn = ask('Hello')
-  close()
-  await turn.end('Hi.')
-  expect([logged.at(-1), line(), stored.size]).toEqual(['orb_turn_result', 'Thinking…', 0])
+test('what comes back to a stage that was left waits for the next visit, a failure too', async () => {
+  const first = await visit()
+  await first.ask('Hello').end('Hi.\nOPTIONS: ["sow","water"]')
+  first.press('1', '2')
+  first.close()
+  await first.turns[1]!.end('Sown.')
+  const second = await visit()
+  expect([second.line(), second.moves()[0]]).toEqual(['One answer came back while you were away.', 'sow'])
+
+  await first.turns[2]!.end(new Error('no engine'))
+  expect(second.state.getState().notice).toBe('water is ready')
+  second.press('2')
+  expect(second.line()).toContain('no engine')
 })

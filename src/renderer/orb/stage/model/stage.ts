@@ -1,6 +1,6 @@
 /**
  * One visit to a project's home stage, without React: what is offered, what a choice sets off, and where a reply lands.
- * Another project gets another stage, and one that is closed shows no more replies.
+ * Another project gets another stage. What comes back to one that is closed waits for the next visit.
  */
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../../bridge/page'
@@ -8,6 +8,7 @@ import { messageOf } from '../../../../lib/base/errors'
 import { cleanTitle } from '../../../../lib/orb/context/titles'
 import type { Project } from '../../../../types'
 import type { DovuvuruOptions } from '../../dovuvuruTurn'
+import { onParkedChange, type ParkedAnswer, readParkedAnswers, writeParkedAnswers } from '../../parkedAnswers'
 import { createDialogue } from './dialogue'
 import { answersBackLine } from './labels'
 import {
@@ -24,7 +25,6 @@ import {
   moveList,
   READY,
 } from './moves'
-import { type ParkedAnswer, readParkedAnswers, writeParkedAnswers } from './parkedAnswers'
 import { offersToAct, parseOptionsLine, splitDialogueLines } from './reply'
 import { teamStatusDigest } from './statusLines'
 
@@ -187,7 +187,9 @@ export function createStage({ bridge, project, sendDovuvuruMessage, now = Date.n
       onOrbTurnResult(move, reply)
     } catch (error) {
       land(move)
-      change({ error: `"${label}" didn't go through: ${messageOf(error)}` })
+      const failure = `"${label}" didn't go through: ${messageOf(error)}`
+      if (!isOpen) return park({ id: move.id, label, lines: [failure] })
+      change({ error: failure })
       if (move.exchangeIndex === current().exchangeIndex) dialogue.say(['Pick another move.'])
     }
   }
@@ -202,29 +204,44 @@ export function createStage({ bridge, project, sendDovuvuruMessage, now = Date.n
     const { id, label, gotServerDeck } = move
     const durationSeconds = Math.max(0, Math.round((now() - move.startedAt) / 1000))
     sendStageTelemetry('orb_turn_result', { ok: true, durationSeconds })
-    if (!isOpen) return
     land(move)
-    void readContext()
-
     const { prose, labels } = parseOptionsLine(reply)
-    if (labels.length > 0 && !gotServerDeck) change({ nextSteps: modelSuggestedMoves(labels) })
-    remember({ id, label, prose })
     const offerGo = !gotServerDeck && offersToAct(prose)
     const lines = prose ? splitDialogueLines(prose) : ['Done.']
+    const answer = { id, label, lines, offerGo }
+    if (!isOpen) {
+      park(answer)
+      return
+    }
+    void readContext()
+    if (labels.length > 0 && !gotServerDeck) change({ nextSteps: modelSuggestedMoves(labels) })
+    remember({ id, label, prose })
 
     const { freeText, isFolded, isTyping } = dialogue.state.getState()
     const { awaited, mission, exchangeIndex } = current()
     const hasMovedOn = move.exchangeIndex !== exchangeIndex
     if (freeText || isFolded || awaited || mission || (hasMovedOn && isTyping)) {
-      keepParked(parked => [...parked, { contextKey, id, label, lines, parkedAt: now(), offerGo }])
+      park(answer)
       change({ notice: `${label} is ready` })
       if (!hasMovedOn) dialogue.say(['The answer is here when you want it.'])
-      sendStageTelemetry('orb_parked')
     } else {
       change({ offersGo: offerGo })
       dialogue.select(0)
       dialogue.sayNext(hasMovedOn ? [`back with "${label}":`, ...lines] : lines)
     }
+  }
+
+  function park(answer: Pick<ParkedAnswer, 'id' | 'label' | 'lines' | 'offerGo'>): void {
+    keepParked(parked => [...parked, { contextKey, ...answer, parkedAt: now() }])
+    sendStageTelemetry('orb_parked')
+  }
+
+  /** Also what an earlier visit's move has brought. */
+  function showParked(): void {
+    const known = current().parked.map(({ id }) => id)
+    const parked = readParkedAnswers(contextKey, now(), current().parked)
+    const arrived = parked.findLast(({ id }) => !known.includes(id))
+    change({ parked, ...(arrived && { notice: `${arrived.label} is ready` }) })
   }
 
   function openParked(id: string): void {
@@ -261,9 +278,11 @@ export function createStage({ bridge, project, sendDovuvuruMessage, now = Date.n
     /** Returns what closes it. */
     open(): () => void {
       isOpen = true
+      const stopHearing = onParkedChange(showParked)
       void readContext()
       return () => {
         isOpen = false
+        stopHearing()
       }
     },
   }

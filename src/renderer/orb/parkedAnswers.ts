@@ -1,9 +1,9 @@
-/** Answers that came while the person was busy. They outlive the stage, in the window's storage. */
+/** Answers that came while the person was busy or elsewhere. They outlive the stage, in the window's storage. */
 import * as z from 'zod/mini'
-import { DAY_MS } from '../../../../lib/base/durations'
-import { listOf } from '../../../../lib/base/json/fields'
-import { jsonOf } from '../../../../lib/base/json/json'
-import { windowStorage } from '../../../windowStorage'
+import { DAY_MS } from '../../lib/base/durations'
+import { listOf } from '../../lib/base/json/fields'
+import { jsonOf } from '../../lib/base/json/json'
+import { windowStorage } from '../windowStorage'
 
 const parkedAnswer = z.object({
   contextKey: z.optional(z.string()),
@@ -18,6 +18,14 @@ export type ParkedAnswer = z.infer<typeof parkedAnswer>
 
 const MAX_PARKED = 10
 const KEPT_MS = 2 * DAY_MS
+
+const listeners = new Set<() => void>()
+
+/** Answers what ends it. */
+export function onParkedChange(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
 
 const keyOf = (contextKey: string) => `tarquen.dovuvuru.parked.${contextKey}`
 
@@ -39,5 +47,6 @@ export function readParkedAnswers(
 export function writeParkedAnswers(contextKey: string, answers: readonly ParkedAnswer[]): ParkedAnswer[] {
   const kept = answers.slice(-MAX_PARKED)
   windowStorage.write(keyOf(contextKey), JSON.stringify(kept))
+  for (const listener of listeners) listener()
   return kept
 }
