@@ -30,6 +30,7 @@ export class Frames {
   readonly #frames = new Map<string, Frame>()
   readonly #contexts = new Map<number, string>()
   #main = new Frame('', null)
+  #mainId = ''
 
   get main(): WebFrameMain {
     return this.#main
@@ -40,11 +41,13 @@ export class Frames {
     return this.#frames.get(this.#contexts.get(id) ?? '')
   }
 
+  /** The main frame is there before it shows a document, and may only ever download. */
   has(id: string): boolean {
-    return this.#frames.has(id)
+    return id === this.#mainId || this.#frames.has(id)
   }
 
-  follow(page: ProtocolSession): void {
+  follow(page: ProtocolSession, mainFrame: string): void {
+    this.#mainId = mainFrame
     page.on('Page.frameNavigated', ({ frame }) => this.#show(frame))
     page.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       const frame = this.#frames.get(frameId)

@@ -160,6 +160,18 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
     expect(readFileSync(join(folder, 'report.txt'), 'utf8')).toBe('Grapes')
   })
 
+  test('a view that is opened for a download owns it', async () => {
+    const { webContents } = new WebContentsView({ window: new BrowserWindow({}) })
+    const owner = new Promise(resolve =>
+      webContents.session.once('will-download', (event, _item, from) => {
+        event.preventDefault()
+        resolve(from)
+      }),
+    )
+    await webContents.loadURL(`${site}/report`).catch(() => {})
+    expect(await owner).toBe(webContents)
+  })
+
   test('a session judges each request by the page that makes it', async () => {
     const locked = session.fromPartition('locked')
     const pages = new Set<number>()

@@ -326,8 +326,8 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
   }
 
   #followPage(opened: EnginePage, server: MessageServer): Navigation {
-    const { page, events, closed } = opened
-    this.#frames.follow(page)
+    const { page, targetId, events, closed } = opened
+    this.#frames.follow(page, targetId)
     this.#processes.follow(page)
     const navigation = followNavigation(opened, this.#navigationObserver(opened, server))
     followConsole(page, message => this.emit('console-message', message))

@@ -67,6 +67,22 @@ test('a view is in the window only while its page has something to show', () => 
   ])
 })
 
+test('after Stop, the address is that of the page that is still there', async () => {
+  const { surface, pageOf } = browserAtWork()
+  const id = surface.openTab(at('a'))!
+  const page = pageOf(id)
+  page.arrive(at('a'))
+  const aborts: (() => void)[] = []
+  page.loadURL.mockImplementation(() => new Promise((_, reject) => aborts.push(reject)))
+  for (const _ of [1, 2]) surface.navigate(id, at('slow'))
+  aborts[0]!()
+  await setImmediate()
+  expect(strip(surface)).toBe('[slow]')
+  aborts[1]!()
+  await setImmediate()
+  expect(strip(surface)).toBe('[a]')
+})
+
 test('a page that comes late leaves the keyboard to whoever has begun to write elsewhere', async () => {
   const { surface, pageOf, person } = browserAtWork()
   surface.setVisible(true)

@@ -3,10 +3,9 @@ import { access } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import type { DownloadItem, Session, WebContents } from '../../../../shell'
 import type { BrowserDownloadItem } from '../../../types'
-import { DEFAULT_URL, webAddressOf } from '../address'
 import { resolveDownloadPath, sanitizeDownloadName } from './downloadPaths'
 import type { SurfaceCore } from './surfaceCore'
-import type { Tab } from './tab'
+import { type Tab, takeAddressBack } from './tab'
 
 const MAX_DOWNLOADS_KEPT = 10
 
@@ -55,8 +54,7 @@ export function createDownloads(core: SurfaceCore) {
       options.logTelemetry('browser_download', { ok: state === 'completed' })
       core.emitState()
     })
-    // A tab that was sent to a file still shows what it did. With the file's address it would fetch it at every start.
-    if (tab.shown.loadError === null) tab.shown.url = webAddressOf(tab.page.getURL()) ?? DEFAULT_URL
+    takeAddressBack(tab)
     core.emitState()
     core.saveSession()
   }

@@ -2,7 +2,6 @@
 import { isLocalPathInput, normalizeUrl } from '../address'
 import { MAX_URL_LEN } from '../limits'
 import type { SurfaceCore } from './surfaceCore'
-import { loadInto } from './tab'
 
 export function createNavigation(core: SurfaceCore) {
   function navigateRefusalReason(id: number, text: string) {
@@ -17,7 +16,7 @@ export function createNavigation(core: SurfaceCore) {
     if (tab && url) {
       Object.assign(tab.shown, { url: url.slice(0, MAX_URL_LEN), loading: true, loadError: null })
       tab.focusOnCommit = true
-      loadInto(tab, url)
+      core.load(tab, url)
       core.emitState()
     }
     const reason = navigateRefusalReason(id, text) ?? undefined

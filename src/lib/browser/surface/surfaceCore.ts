@@ -4,7 +4,7 @@ import type { BrowserDownloadItem, BrowserSurfaceState } from '../../../types'
 import { MAX_TABS } from '../limits'
 import type { SurfaceOptions } from './options'
 import { serializeSession } from './session'
-import { describeTab, hasPage, type Tab } from './tab'
+import { describeTab, hasPage, type Tab, takeAddressBack } from './tab'
 
 export type ActionFamily =
   'close' | 'move' | 'activate' | 'history' | 'reload' | 'stop' | 'zoom' | 'find' | 'mute'
@@ -69,6 +69,18 @@ export class SurfaceCore {
   fail(family: ActionFamily, reason: string): false {
     this.failures.set(family, reason)
     return false
+  }
+
+  /** What fails is also told by the page. What was stopped, or had no content, leaves it as it is. */
+  load(tab: Tab, url: string): void {
+    const load = tab.page.loadURL(url)
+    tab.load = load
+    load.catch(() => {
+      if (tab.load !== load || !this.tabs.includes(tab)) return
+      takeAddressBack(tab)
+      this.emitState()
+      this.saveSession()
+    })
   }
 
   getState(): BrowserSurfaceState {

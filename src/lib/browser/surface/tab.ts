@@ -1,6 +1,6 @@
 import type { WebContents, WebContentsView } from '../../../../shell'
 import type { BrowserTab } from '../../../types'
-import { DEFAULT_URL } from '../address'
+import { DEFAULT_URL, webAddressOf } from '../address'
 import { MAX_URL_LEN } from '../limits'
 import type { BoardScope } from './options'
 
@@ -12,6 +12,8 @@ export interface Tab {
   /** What the window is told of it. */
   readonly shown: Omit<BrowserTab, 'id'>
   isAttached: boolean
+  /** The latest that was asked for. */
+  load?: Promise<void>
   /** The keyboard goes to the page when the next one has arrived. */
   focusOnCommit: boolean
 }
@@ -60,7 +62,11 @@ export function describeTab({ id, board, shown: { failedWebUrl, ...shown } }: Ta
 export const hasPage = ({ shown: { url, crashed, loadError } }: Tab): boolean =>
   url !== DEFAULT_URL && !crashed && loadError === null
 
-export function loadInto({ page }: Tab, url: string): void {
-  // A failure also comes as an event of the page.
-  page.loadURL(url).catch(() => {})
+/**
+ * For a tab that was sent somewhere and didn't arrive: it still shows what it did. With the other address it would go
+ * there again at every start.
+ */
+export function takeAddressBack({ page, shown }: Tab): void {
+  const url = page.getURL()
+  if (!url.startsWith('chrome-error:')) shown.url = webAddressOf(url) ?? DEFAULT_URL
 }

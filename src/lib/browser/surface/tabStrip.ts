@@ -4,7 +4,7 @@ import { MAX_TABS } from '../limits'
 import type { BoardScope } from './options'
 import { sanitizeSessionSnapshot } from './session'
 import type { SurfaceCore } from './surfaceCore'
-import { loadInto, newTab, type Tab } from './tab'
+import { newTab, type Tab } from './tab'
 import type { Views } from './views'
 
 const MAX_CLOSED_TABS = 25
@@ -48,7 +48,7 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
     // A page in the background is laid out for the room that it will have.
     core.applyBoundsToTab(tab)
     wire(tab)
-    if (url !== DEFAULT_URL) loadInto(tab, url)
+    if (url !== DEFAULT_URL) core.load(tab, url)
     if (activate) makeActive(tab)
     views.scheduleSparePrewarm()
     core.emitState()

@@ -83,14 +83,16 @@ function LoginBar({ pane, ask: { requestId, origin, reason, retry } }: { pane: P
     <div ref={yieldToClicks} className="browser-bar" role="alert" data-tone="asking">
       <KeyRound />
       <p>
-        {retry && 'The page still asks for a sign-in. '}
-        Sign in to <strong>{siteOf(origin) || origin}</strong>, then click Done. {reason}
+        {retry ? 'The engine still waits for your sign-in to ' : 'Sign in to '}
+        <strong>{siteOf(origin) || origin}</strong>
+        {retry ? '. ' : ', then click Done. '}
+        {reason}
       </p>
       <Button size="small" onClick={answer(false)}>
-        Cancel
+        {retry ? 'Stop waiting' : 'Cancel'}
       </Button>
       <Button size="small" look="primary" onClick={answer(true)}>
-        Done
+        {retry ? 'Yes, wait for me' : 'Done'}
       </Button>
     </div>
   )
