@@ -113,6 +113,19 @@ test('the team channel becomes cards, with the older posts that its hand-offs po
   expect(await cards({ cursor: 'old' })).toEqual([])
 })
 
+test('lists that are read at once cost one page, but none that was begun before the person’s own words', async () => {
+  const { tarquen, backend } = await feedAtWork()
+  businessFeed(backend.computers).posts = ['p1', 'p2'].map(id => channelPost(id))
+  const list = (filter: 'all' | 'working') => tarquen.feedCards({ source: acme, filter })
+  await Promise.all([list('all'), list('working')])
+  expect(backend.requests).toHaveLength(3)
+
+  const [, before] = [await tarquen.feedSay({ source: acme, text: 'Hello' }), list('all')]
+  await tarquen.feedSay({ source: acme, text: 'Anybody?' })
+  const [after] = await Promise.all([list('all'), before])
+  expect(after.data?.cards).toHaveLength(4)
+})
+
 test('a teammate’s comment is handed off, and a retry repeats the words first sent', async () => {
   const { tarquen, backend } = await feedAtWork()
   businessFeed(backend.computers).posts = [channelPost('p1', { replies: [channelComment('r1', 'I can.')] })]

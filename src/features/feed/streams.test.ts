@@ -86,6 +86,11 @@ test('a project has one round at a time, which only a stop frees early', async (
   const kinds = new Set((await streamed('third')).map(({ kind }) => kind))
   expect([...kinds]).toEqual(['member_started', 'card_started', 'chunk', 'card_done', 'member_done', 'done'])
 
+  tool.fail({ 'feed ping': 'hangs' })
+  await isInFlight('cleared')
+  await tarquen.feedPingCancel({ streamId: 'cleared' })
+  tool.fail({})
+  await tarquen.feedClear({ source, confirmed: true })
   await isInFlight('unheard')
   await tarquen.feedPingCancel({ streamId: 'unheard' })
   expect(await isInFlight('fifth')).toBe(true)
@@ -94,6 +99,7 @@ test('a project has one round at a time, which only a stop frees early', async (
     .toMatchObject([
       { cancelled: true, members: 0 },
       { cards: 1, members: 1, automatic: false },
+      { cancelled: true },
       { cards: 1, cancelled: false },
     ])
   expect(heard.every(({ streamId }) => streamId === 'third')).toBe(true)

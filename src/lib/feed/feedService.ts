@@ -77,6 +77,17 @@ export function createFeedService(needs: FeedServiceNeeds) {
     return answered({ line: await readLocalOpening(root, now()).catch(() => null) })
   }
 
+  const { stopRound, ...pingRounds } = createPingRounds(shared, {
+    heartbeat,
+    plainPing: team.ping,
+    mayBegin: team.mayBegin,
+  })
+  /** A round that goes on would write its cards into the empty feed. */
+  const clear: Operation = (source, asked) => {
+    if (asked.confirmed === true) stopRound(source)
+    return actions.clear(source, asked)
+  }
+
   const image: Operation = async (source, { ref }) => {
     const url = await loadImage(ref, source.kind === 'local' ? await resolveRoot(source.projectPath) : null)
     return url ? answered({ url }) : failed(404)
@@ -88,7 +99,8 @@ export function createFeedService(needs: FeedServiceNeeds) {
     ...createSettings(shared),
     ...team,
     ...answerStreams,
-    ...createPingRounds(shared, { heartbeat, plainPing: team.ping, mayBegin: team.mayBegin }),
+    ...pingRounds,
+    clear,
     ...watches,
     /** A window watches a feed from the moment at which the person opens it. */
     watch(...[windowId, source, onChanged]: Parameters<typeof watches.watch>) {

@@ -5,6 +5,7 @@
 import pMap from 'p-map'
 import type { FeedFilter, FeedOffers } from '../../../types'
 import { statusOfError } from '../../backend/apiCallTelemetry'
+import { createSingleFlights } from '../../base/async/singleFlight'
 import { type Fields, listOf, numberOf, recordOf, trimmedTextOf as text } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { collapseSpaces, ellipsize } from '../../base/text/plainText'
@@ -59,6 +60,15 @@ const FILTERS: Record<FeedFilter, (card: PostCard) => boolean> = {
 export type CloudFeed = ReturnType<typeof createCloudFeed>
 
 export function createCloudFeed(cloud: BackendCall) {
+  /** The lists that a window shows are cut from the same page. Read once, it costs a request for each post. */
+  const sharePage = createSingleFlights<PostCard[] | null>()
+  /** A page that was begun before a change of the person's own doesn't have it. */
+  let changes = 0
+  const change =
+    <Args extends unknown[], Answer>(work: (...args: Args) => Promise<Answer>) =>
+    (...args: Args) =>
+      work(...args).finally(() => changes++)
+
   /** An operation on one business's channel, whose failed calls become its answer. */
   const operation =
     <Args extends unknown[], Answer>(work: (channel: Channel, ...args: Args) => Promise<Answer>) =>
@@ -74,33 +84,38 @@ export function createCloudFeed(cloud: BackendCall) {
 
     /** Null when this backend keeps no receipts. */
     cards: operation(async (channel, filter: FeedFilter, cursor: string) => {
-      const posts = await channel.list()
-      if (!posts) return null
-      const cards = cursor ? [] : await readPage(channel, posts)
-      return versioned({ cards: cards.filter(FILTERS[filter]), next_cursor: null })
+      const cards = await sharePage(`${changes} ${channel.businessId} ${cursor}`, async () => {
+        const posts = await channel.list()
+        return posts && (cursor ? [] : readPage(channel, posts))
+      })
+      return cards && versioned({ cards: cards.filter(FILTERS[filter]), next_cursor: null })
     }),
 
-    say: operation(async (channel, content: string) => {
-      if (content.length > LONG_REPLY_MAX) return tooLong('post', LONG_REPLY_MAX)
-      if (!(await channel.list())) return NOT_READY
-      const posted = await channel.call('/channels/feed/posts', post({ content, kind: 'message' }))
-      return versioned({ card: postCard(posted) })
-    }),
+    say: change(
+      operation(async (channel, content: string) => {
+        if (content.length > LONG_REPLY_MAX) return tooLong('post', LONG_REPLY_MAX)
+        if (!(await channel.list())) return NOT_READY
+        const posted = await channel.call('/channels/feed/posts', post({ content, kind: 'message' }))
+        return versioned({ card: postCard(posted) })
+      }),
+    ),
 
-    reply: operation(async (channel, cardId: string, content: string) => {
-      if (!content) return NO_WORDS
-      if (content.length > LONG_REPLY_MAX) return tooLong('comment', LONG_REPLY_MAX)
-      await channel.call(`${postRoute(cardId)}/replies`, post({ content }))
-      // The comment is stored. To call that a failure would make the person send it again.
-      return versioned({ card: await readCard(channel, cardId).catch(() => null) })
-    }),
+    reply: change(
+      operation(async (channel, cardId: string, content: string) => {
+        if (!content) return NO_WORDS
+        if (content.length > LONG_REPLY_MAX) return tooLong('comment', LONG_REPLY_MAX)
+        await channel.call(`${postRoute(cardId)}/replies`, post({ content }))
+        // The comment is stored. To call that a failure would make the person send it again.
+        return versioned({ card: await readCard(channel, cardId).catch(() => null) })
+      }),
+    ),
 
     replies: operation(async (channel, cardId: string) => {
       const card = await readCard(channel, cardId)
       return card ? versioned({ card, replies: card.replies, reply_count: card.reply_count }) : NOT_READY
     }),
 
-    work: operation(handOff),
+    work: change(operation(handOff)),
   }
 }
 
@@ -111,6 +126,7 @@ function channelOf(cloud: BackendCall, { businessId }: CloudSource) {
     recordOf(await cloud(`/api/tuskel/${encodeURIComponent(businessId)}${pathname}`, request))
 
   return {
+    businessId,
     call,
 
     /** Null when this backend keeps no receipts. */

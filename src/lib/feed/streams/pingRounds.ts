@@ -1,4 +1,5 @@
 /** Members write new cards while the person watches. One round at a time for each project; it outlives its window. */
+import { MINUTE_MS } from '../../base/durations'
 import type { Fields } from '../../base/json/fields'
 import { answered, type FeedAnswer, failed } from '../answers'
 import type { Heartbeat } from '../heartbeat'
@@ -10,6 +11,8 @@ import type { StreamedCommand } from '../tool/commandRunner'
 import { readPingLine, type StreamEvent } from './lines'
 import type { Listener } from './listener'
 
+/** A member thinks for minutes. A tool that hangs would keep every later round out. */
+const LONGEST_ROUND_MS = 20 * MINUTE_MS
 const NOTHING_MORE = { kind: 'done', pinged: 0, reason: null }
 
 interface Round {
@@ -55,6 +58,14 @@ export function createPingRounds(
       if (isOpen(round)) relay(round, command, listener, automatic)
       else void command.end()
       return answered({ streaming: true, inFlight: false })
+    },
+
+    /** For a feed that is being cleared, whoever has asked for the round. */
+    stopRound({ key }: KeyedSource): void {
+      const round = rounds.get(key)
+      if (!round) return
+      round.stop?.()
+      release(round)
     },
 
     cancelPing(asked: Fields) {
@@ -104,7 +115,13 @@ export function createPingRounds(
       take(NOTHING_MORE, true)
       void command.end()
     }
-    void command.follow(line => take(readPingLine(line))).then(() => take(NOTHING_MORE))
+    const limit = setTimeout(round.stop, LONGEST_ROUND_MS).unref()
+    void command
+      .follow(line => take(readPingLine(line)))
+      .then(() => {
+        clearTimeout(limit)
+        take(NOTHING_MORE)
+      })
   }
 
   function isOpen(round: Round): boolean {

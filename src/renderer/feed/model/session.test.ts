@@ -52,6 +52,23 @@ test.each([
   stop()
 })
 
+test('a local feed that can’t be watched yet is read again only once it can', async () => {
+  vi.stubGlobal('document', new EventTarget())
+  const feedCards = vi.fn(async () => pageOf('a'))
+  const feedWatch = vi.fn().mockResolvedValue(ok({ watching: false }))
+  const stop = sessionOver({ feedCards, feedWatch }).session.start()
+  await vi.advanceTimersByTimeAsync(10 * 60_000)
+  const firstReads = feedCards.mock.calls.length
+  expect(firstReads).toBeLessThan(3)
+  feedWatch.mockResolvedValue(ok({ watching: true }))
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(feedCards.mock.calls.length).toBeGreaterThan(firstReads)
+  const [reads, watches] = [feedCards.mock.calls.length, feedWatch.mock.calls.length]
+  await vi.advanceTimersByTimeAsync(10 * 60_000)
+  expect([feedCards.mock.calls.length, feedWatch.mock.calls.length]).toEqual([reads, watches])
+  stop()
+})
+
 test('refreshes during a load become one, and a reload wins over the load that it overtook', async () => {
   const pending: ((answer: FeedIpcResult) => void)[] = []
   const { session } = sessionOver({ feedCards: () => new Promise(resolve => pending.push(resolve)) })

@@ -1,4 +1,5 @@
 /** One project's feed for as long as it is on the screen: its parts, and what the view as a whole does. */
+import { MINUTE_MS } from '../../../lib/base/durations'
 import { THEME_MAX } from '../../../lib/feed/view/records'
 import { shownIds } from '../../../lib/feed/view/state/cardState'
 import type { FeedDraft } from '../../../lib/feed/view/state/drafts'
@@ -31,8 +32,10 @@ export interface SessionNeeds {
 }
 
 const CLOCK_MS = 30_000
-/** For a source whose changes nobody tells. */
-const POLL_MS = 20_000
+/** A project that has no state folder yet can't be watched. */
+const WATCH_AGAIN_MS = MINUTE_MS
+/** Nobody tells of a business computer's changes, and one reading there is a request for each post. */
+const CLOUD_POLL_MS = 5 * MINUTE_MS
 const ENTRY_PACE_MS = 400
 
 export type FeedSession = ReturnType<typeof createFeedSession>
@@ -62,7 +65,9 @@ export function createFeedSession({ client, onOpenLink, onTeamStarted }: Session
       client.onChanged(() => void takeChanges()),
       client.unwatch,
       startPolling(() => view.setState({ now: Date.now() }), CLOCK_MS),
-      startPolling(() => !isWatched && isOpen() && takeChanges(), POLL_MS),
+      client.isLocal
+        ? startPolling(watchAgain, WATCH_AGAIN_MS)
+        : startPolling(() => isOpen() && takeChanges(), CLOUD_POLL_MS),
       cards.subscribe(({ held }) => {
         if (held.length > 0) entry ??= setTimeout(letIn, ENTRY_PACE_MS)
       }),
@@ -78,6 +83,12 @@ export function createFeedSession({ client, onOpenLink, onTeamStarted }: Session
 
   async function watch(): Promise<void> {
     if (live.isMounted) isWatched = await client.watch()
+  }
+
+  async function watchAgain(): Promise<void> {
+    if (isWatched || !isOpen()) return
+    await watch()
+    if (isWatched) await takeChanges()
   }
 
   /** The cards first: all else waits for them, and is not asked of a source that can't give those. */
@@ -197,6 +208,7 @@ export function createFeedSession({ client, onOpenLink, onTeamStarted }: Session
   }
 
   async function clear(): Promise<void> {
+    rounds.stop()
     const result = await client.clear()
     if (result.ok) await open('reload')
     else view.setState({ status: failureLine(result.error) })
