@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react'
-import type { AppBlock, AppExperience } from '../../../types'
+import type { AppExperience } from '../../../types'
 import { Button } from '../../ui'
 import { Blocks } from './Blocks'
 import { StatCard } from './cards/StatCard'
@@ -7,22 +7,29 @@ import { type ScreenCallbacks, type ScreenHost, ScreenHostContext } from './scre
 import './screen.css'
 
 export interface AppExperienceViewProps extends ScreenCallbacks {
-  /** Another record, even an equal one, leads back to the first screen. */
+  /** Another record, even an equal one, leads back to the first screen, unless a change of the person's own brought it. */
   experience: AppExperience
 }
 
 interface Opened {
+  id: string
   title: string
-  blocks: AppBlock[]
 }
 
 /** Any screen that is made of blocks. It fills the width that it is given; without callbacks it only shows. */
 export function AppExperienceView({ experience, ...callbacks }: AppExperienceViewProps) {
   const [tableMemo] = useState<ScreenHost['tableMemo']>(() => new Map())
-  const [path, setPath] = useState<{ experience: AppExperience; stack: Opened[] }>()
-  const stack = path?.experience === experience ? path.stack : []
+  const [{ record, stack }, setPath] = useState({ record: experience, stack: [] as Opened[] })
+  const [steps, setSteps] = useState(0)
+  const [writes, setWrites] = useState(0)
+  const blocksOf = (id: string) => (Object.hasOwn(experience.details, id) ? experience.details[id]! : [])
+  if (record !== experience)
+    setPath({
+      record: experience,
+      stack: writes > 0 ? stack.filter(({ id }) => blocksOf(id).length > 0) : [],
+    })
   const top = stack.at(-1)
-  const blocks = top?.blocks ?? experience.entry
+  const blocks = top ? blocksOf(top.id) : experience.entry
   const stats = blocks.filter(block => block.type === 'stat')
   // What is said before the first figure, such as that they are a sample, has to be read before them.
   const opening = stats.length > 0 && blocks[0]?.type === 'note' ? blocks.slice(0, 1) : []
@@ -30,26 +37,39 @@ export function AppExperienceView({ experience, ...callbacks }: AppExperienceVie
   // What was pressed has gone with its screen, and a long list may have been scrolled far down.
   const view = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
-    if (!path) return
+    if (steps === 0) return
     view.current?.focus({ preventScroll: true })
     view.current?.firstElementChild?.scrollIntoView({ block: 'nearest' })
-  }, [path])
+  }, [steps])
 
+  function go(stack: Opened[]): void {
+    setPath({ record: experience, stack })
+    setSteps(steps + 1)
+  }
   const opener: ScreenHost['opener'] = (id, title) => {
-    const opened = Object.hasOwn(experience.details, id) ? experience.details[id]! : []
-    if (opened.length > 0) return () => setPath({ experience, stack: [...stack, { title, blocks: opened }] })
+    if (blocksOf(id).length > 0) return () => go([...stack, { id, title }])
+  }
+  /** What was just saved stays before the person's eyes, with the line that says so. */
+  const staying = <Args extends unknown[], Answer>(write: ((...args: Args) => Promise<Answer>) | undefined) =>
+    write &&
+    (async (...args: Args) => {
+      setWrites(count => count + 1)
+      return write(...args).finally(() => setWrites(count => count - 1))
+    })
+  const host: ScreenHost = {
+    ...callbacks,
+    onMutate: staying(callbacks.onMutate),
+    onMakeView: staying(callbacks.onMakeView),
+    opener,
+    tableMemo,
   }
 
   return (
-    <ScreenHostContext value={{ ...callbacks, opener, tableMemo }}>
+    <ScreenHostContext value={host}>
       <div ref={view} key={stack.length} className="apps-screen" tabIndex={-1} data-app-screen="">
         {top && (
           <header className="apps-screen-header">
-            <Button
-              look="quiet"
-              size="small"
-              onClick={() => setPath({ experience, stack: stack.slice(0, -1) })}
-            >
+            <Button look="quiet" size="small" onClick={() => go(stack.slice(0, -1))}>
               ← {stack.at(-2)?.title ?? 'Back'}
             </Button>
             <h2>{top.title}</h2>
