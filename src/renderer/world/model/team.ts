@@ -82,7 +82,7 @@ export function createTeam(around: Surroundings) {
       )
     },
 
-    loadLive: (onUnavailable?: () => void) =>
+    loadLive: (onAnswer?: (isAvailable: boolean) => void) =>
       readWhile(
         next.live(whileShown()),
         () => bridge.worldLocalLive(projectId),
@@ -92,7 +92,7 @@ export function createTeam(around: Surroundings) {
             working,
             recentlyActive: new Set([...recentlyActive, ...working.keys()]),
           }))
-          if (!ready(live)) onUnavailable?.()
+          onAnswer?.(ready(live) !== undefined)
         },
       ),
 

@@ -86,6 +86,28 @@ test('a task goes to its claimant only from the projection that the board shows'
   expect(around.state.getState().chatError).toMatch(/^The recorded claim could not be confirmed/)
 })
 
+test('a live reading that fails binds the window anew only when the team can’t be read either', async () => {
+  const { talk, tarquen, refresh, ada } = await visiting()
+  const bind = vi.spyOn(tarquen, 'setActiveGoogleProject')
+  const live = vi.spyOn(tarquen, 'worldLocalLive').mockResolvedValue({ ok: false, error: 'Unavailable' })
+  vi.spyOn(tarquen, 'worldTalkStart').mockResolvedValue({ ok: true } as never)
+  talk.turnTo(ada)
+  talk.type('Hello')
+  await talk.sendTalkMessage()
+  const beat = async () => {
+    const reads = live.mock.calls.length
+    refresh()
+    await vi.waitUntil(() => live.mock.calls.length > reads)
+    await new Promise(resolve => setTimeout(resolve, 20))
+  }
+  for (let beats = 0; beats < 3; beats++) await beat()
+  expect([bind.mock.calls.length, talk.state.getState().inFlight?.slug]).toEqual([0, ada.slug])
+
+  vi.spyOn(tarquen, 'worldLocalRoster').mockResolvedValue({ ok: false, error: 'Select a project' } as never)
+  for (let beats = 0; beats < 10; beats++) await beat()
+  expect(bind).toHaveBeenCalledOnce()
+})
+
 test('halls that could not be read come with a later refresh, and outlast a failed one', async () => {
   const { team, tarquen, refresh } = await visiting()
   const hall = { id: 'wilt' } as WorldCampaign

@@ -11,6 +11,7 @@ export type Visit = ReturnType<typeof createVisit>
 
 /** Reading the campaigns starts the command-line tool, so only one refresh in so many does it. */
 const REFRESHES_PER_CAMPAIGN_READ = 12
+const REFRESHES_PER_BINDING_CHECK = 12
 
 export function createVisit(needs: VisitNeeds) {
   const { bridge, projectId } = needs
@@ -26,6 +27,19 @@ export function createVisit(needs: VisitNeeds) {
 
   let reloads = 0
   let refreshes = 0
+  let refreshesWithoutLive = 0
+
+  /** A state folder that can't be read fails as a lost binding does, but then the team can still be read. */
+  async function bindWhereLost(): Promise<void> {
+    if (refreshesWithoutLive++ % REFRESHES_PER_BINDING_CHECK !== 0) return
+    const isBound = await bridge.worldLocalRoster(projectId).then(
+      ({ ok }) => ok,
+      () => false,
+    )
+    if (isBound) return
+    refreshesWithoutLive = 0
+    await announce()
+  }
 
   async function reload(): Promise<void> {
     reloads++
@@ -78,9 +92,9 @@ export function createVisit(needs: VisitNeeds) {
         if (features.state.getState().places.status === 'loading') void features.loadFeaturePlaces()
         if (work.state.getState().snapshot.status === 'loading') void work.loadWork()
         if (refreshes++ % REFRESHES_PER_CAMPAIGN_READ === 0) void team.loadCampaigns()
-        void team.loadLive(() => {
-          talk.stop('Select the current local project and try again.')
-          void announce()
+        void team.loadLive(isAvailable => {
+          if (isAvailable) refreshesWithoutLive = 0
+          else void bindWhereLost()
         })
       }
     },
