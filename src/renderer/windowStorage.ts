@@ -23,3 +23,10 @@ export const windowStorage = {
     } catch {}
   },
 }
+
+/** Tells when another window has written the key, or emptied the storage. Answers what ends it. */
+export function onWrittenElsewhere(key: string, listener: () => void): () => void {
+  const hear = (event: StorageEvent) => (event.key === key || event.key === null) && listener()
+  globalThis.addEventListener?.('storage', hear)
+  return () => globalThis.removeEventListener?.('storage', hear)
+}

@@ -2,7 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import { recordOf } from '../../../lib/base/json/fields'
 import { jsonOf } from '../../../lib/base/json/json'
-import { windowStorage } from '../../windowStorage'
+import { onWrittenElsewhere, windowStorage } from '../../windowStorage'
 
 const KEY = 'tarquen:task-policy:v1'
 
@@ -22,16 +22,22 @@ export type ExecutionPolicy = {
 }
 
 export function createPolicy(storage: Pick<typeof windowStorage, 'read' | 'write'> = windowStorage) {
+  const policy = createStore(() => readPolicy(storage))
+  policy.subscribe(choices => storage.write(KEY, JSON.stringify(choices)))
+  // What was switched off in one window must not go on in another, nor come back with its next change.
+  onWrittenElsewhere(KEY, () => policy.setState(readPolicy(storage)))
+  return policy
+}
+
+function readPolicy(storage: Pick<typeof windowStorage, 'read'>): ExecutionPolicy {
   const kept = recordOf(jsonOf(storage.read(KEY) ?? ''))
   const chosen = <Choice>(choices: readonly Choice[], name: string) =>
     choices.find(choice => choice === kept[name]) ?? choices[0]!
-  const policy = createStore<ExecutionPolicy>(() => ({
+  return {
     driver: chosen(POLICY_CHOICES.driver, 'driver'),
     reviewer: chosen(POLICY_CHOICES.reviewer, 'reviewer'),
     timebox: chosen(POLICY_CHOICES.timebox, 'timebox'),
     automation: chosen(POLICY_CHOICES.automation, 'automation'),
     autoApprove: kept.autoApprove === true,
-  }))
-  policy.subscribe(choices => storage.write(KEY, JSON.stringify(choices)))
-  return policy
+  }
 }
