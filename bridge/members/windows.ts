@@ -29,6 +29,9 @@ export const windows = {
     boolean
   >(),
 
+  /** Something that all windows hear of and one has to do. Only the first that asks is told yes. */
+  takeOnce: request<{ key: string }, boolean>().args('key'),
+
   // Which window may change a chat, and the chats that a window has open.
   getWindowDraftOwner: bareRequest<string | null>(),
   getWindowChatTabs: bareRequest<WindowChatTabs | null>(),

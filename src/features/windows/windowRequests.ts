@@ -25,6 +25,13 @@ export function windowRequestsFeature({
     return { ok: true, windowId: id }
   })
 
+  const taken = new Set<string>()
+  bridge.handle('takeOnce', ({ key }) => {
+    const isFirst = !taken.has(key)
+    taken.add(key)
+    return isFirst
+  })
+
   bridge.handle('setThemePreference', (payload, message) => {
     const preference = themePreference(payload?.preference)
     windowOf(message)?.setBackgroundColor(windowBackgroundForTheme(preference))

@@ -70,13 +70,22 @@ export function sendQueuedAfterSignIn(workbench: Workbench): void {
     const { config } = account.state.getState()
     const queued = list?.length && isSignedIn(config) && readQueuedTalkFirstMessage(windowStorage)
     if (!queued || (queued.owner && queued.owner !== config?.accountOwner)) return
-    // Before anything is awaited, so that no other window sends it too.
     windowStorage.remove(QUEUE_KEY)
     const { projectId: openProjectId } = navigation.state.getState().place
-    void send(workbench, queued, routeTalkFirstTarget(queued, list, { openProjectId }))
+    void sendOnce(workbench, queued, routeTalkFirstTarget(queued, list, { openProjectId }))
   }
   account.state.subscribe(look)
   projects.state.subscribe(look)
+}
+
+/** The other windows may still read what this one has removed from the storage. */
+async function sendOnce(
+  workbench: Workbench,
+  queued: QueuedTalkFirstMessage,
+  target: TalkFirstTarget,
+): Promise<void> {
+  const key = `queued message ${queued.threadId} ${queued.queuedAt}`
+  if (await workbench.bridge.takeOnce(key)) await send(workbench, queued, target)
 }
 
 /** A crash can bring back a queue that was sent, or whose chat was deleted: then the message isn't in its chat any more. */
@@ -113,7 +122,8 @@ async function send(
     ]
     // Where the chat can't be written to either, the message waits for the next start.
     await edit(known => [...known, ...unsent]).catch(() =>
-      windowStorage.write(QUEUE_KEY, JSON.stringify(left)),
+      // Under another time, since a window has taken the first.
+      windowStorage.write(QUEUE_KEY, JSON.stringify({ ...left, queuedAt: Date.now() })),
     )
   }
 }
