@@ -1,11 +1,14 @@
 /** An approved job at the backend: sent once, and from then on only read. */
 import type { OrbCloudJob, OrbJob } from '../../../types'
+import { statusOfError } from '../../backend/apiCallTelemetry'
+import { MINUTE_MS } from '../../base/durations'
 import { messageOf } from '../../base/errors'
 import { type Fields, firstText, numberOf, recordOf, textOf, trimmedTextOf } from '../../base/json/fields'
 import type { CloudRequest } from './orbBackend'
 
 type News = Partial<Pick<OrbCloudJob, 'state' | 'evidence' | 'missionId'>>
 
+const LONGEST_SEND_MS = 5 * MINUTE_MS
 const MISSIONS = '/api/nuvro2/missions'
 
 const STATUSES: [OrbJob['state'], string[]][] = [
@@ -53,8 +56,16 @@ export async function readMission(request: CloudRequest, job: OrbCloudJob): Prom
   const path = job.missionId
     ? `${MISSIONS}/${encodeURIComponent(job.missionId)}?details=true`
     : `${MISSIONS}/by-key?${new URLSearchParams({ agent_id: job.agentId, key: job.key, details: 'true' })}`
-  const mission = recordOf(await request(path).catch(() => null))
+  let isUnheardOf = false
+  const mission = recordOf(
+    await request(path).catch(error => {
+      isUnheardOf = statusOfError(error) === 404
+    }),
+  )
   const missionId = idOf(mission)
+  // It was saved, and the application ended before it was sent.
+  if (isUnheardOf && !job.missionId && job.state === 'queued' && Date.now() - job.startedAt > LONGEST_SEND_MS)
+    return { state: 'failed', evidence: ['Not sent: Nuvro was closed too early. Approve it again.'] }
   if (!missionId || missionId !== (job.missionId ?? missionId)) return {}
   const { result, error } = mission
   const status = trimmedTextOf(mission.status).toLowerCase()
