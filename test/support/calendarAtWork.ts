@@ -58,6 +58,7 @@ export async function calendarAtWork({
       googleSessionGuard: guard,
     }),
     career: createCareerXp({
+      home,
       collectionFolder: home,
       workingFolder: home,
       safeProjectPathAsync: async () => null,

@@ -25,6 +25,7 @@ export function assembleCalendar(areas: Areas): CalendarArea {
     logTelemetry: telemetry.logTelemetry,
   })
   const career = createCareerXp({
+    home,
     collectionFolder: settings.workspaceFolder || join(home, 'dedir'),
     workingFolder: settings.workspaceFolder || process.cwd(),
     safeProjectPathAsync: areas.projects.safeProjectPathAsync,

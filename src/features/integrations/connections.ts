@@ -26,7 +26,9 @@ export function connectionsFeature({
       const id = integrationIdOf(payload?.id)
       if (!id) return refuse('unknown integration')
       const request = { ...payload, id, businessId: '' }
-      return isGoogleScoped(id) ? googleScoped(work, { isWrite: true })(request, message) : work(request)
+      // Somebody who is signed out gets the work's own answer: to sign in first.
+      const options = { allowAnonymous: true, isWrite: true }
+      return isGoogleScoped(id) ? googleScoped(work, options)(request, message) : work(request)
     }
 
   bridge.handle('getIntegrationStatus', connections.status)

@@ -107,7 +107,8 @@ export function createCalendarSnapshots(
     const scan = loadAppleDesktopCalendarEvents(reading)
     const google = await loadGoogleDesktopCalendarEvents(reading, businessId)
     const scanned = await (waitForApple ? scan : within(APPLE_HEAD_START_MS, scan))
-    const apple = await withSavedAppleEvents(scanned ?? failedRead(APPLE_IS_PENDING), reading)
+    const read = scanned ?? failedRead(APPLE_IS_PENDING)
+    const apple = await withSavedAppleEvents(read, reading)
     // Without a generation nobody owns a cache, as when signed out, and there is nothing that could have moved.
     if (generation && !(await cache.current(generation)))
       return { ...NOTHING, error: 'The Google connection changed. Refresh Calendar to try again.' }
@@ -129,7 +130,9 @@ export function createCalendarSnapshots(
       }
 
     if (!businessId && !google.error) {
-      const toSave = normalizeDesktopCalendarEvents(events, cap)
+      // Written anew, saved events would never grow old, nor those go that were deleted.
+      const fresh = apple === read ? events : events.filter(({ source }) => source !== APPLE_CALENDAR)
+      const toSave = normalizeDesktopCalendarEvents(fresh, cap)
       await cache.write(toSave, google.accounts, days, google.legacy, generation, Boolean(apple.error))
     }
     return { ...mergedAnswer(reads, events, reading), applePending }

@@ -5,6 +5,7 @@ import { isHttpUrl } from '../../base/text/webAddress'
 
 export const GOOGLE_CALENDAR: CalendarProvider = 'google-calendar'
 export const APPLE_CALENDAR: CalendarProvider = 'apple-calendar'
+export const LONGEST_TITLE = 180
 export const UNTITLED_EVENT = 'Untitled event'
 export const DESKTOP_CALENDAR_CONTEXT_MAX_EVENTS = 80
 
@@ -76,7 +77,7 @@ function eventOf(row: Fields, source: CalendarProvider): CalendarEvent {
     .filter(Boolean)
   return {
     id: String(row.id ?? ''),
-    summary: text(180, 'summary', 'title') || UNTITLED_EVENT,
+    summary: text(LONGEST_TITLE, 'summary', 'title') || UNTITLED_EVENT,
     start,
     end: calendarEventTimeValue(row.end || row.end_time || row.endTime),
     location: text(220, 'location'),

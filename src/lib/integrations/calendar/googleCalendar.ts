@@ -26,6 +26,7 @@ import {
   desktopCalendarEventCap,
   GOOGLE_CALENDAR,
   guestAddress,
+  LONGEST_TITLE,
   normalizeDesktopCalendarEvents,
   systemTimeZone,
 } from './desktopCalendarShape'
@@ -172,7 +173,13 @@ export function createGoogleCalendar({
         const path = pathOf(target.targetId)
         const timezone = systemTimeZone() || 'UTC'
         if (action === 'cancel') await send('DELETE', path + accountQuery(change))
-        else await send('PUT', path, { summary, start, end, timezone, ...accountField(change) })
+        else {
+          // The lists cut long titles, and a move must not shorten the event's own.
+          const isCut = textOf(summary).length >= LONGEST_TITLE
+          const whole = isCut && textOf(recordOf(await send('GET', path + accountQuery(change))).summary)
+          const fields = { summary: whole || summary, start, end, timezone }
+          await send('PUT', path, { ...fields, ...accountField(change) })
+        }
         return { ok: true, scope }
       } catch (error) {
         const unsupported = statusOfError(error) === 405

@@ -25,11 +25,11 @@ export interface Ledger {
   projection: Fields | null
 }
 
-/** The folder above, so that the workspaces beside this one are found; but never the whole disk. */
-export function careerXpSearchRoot(root: string, collectionFolder: string): string {
+/** The folder above, so that the workspaces beside this one are found; but never the whole disk, nor everybody's homes. */
+export function careerXpSearchRoot(root: string, collectionFolder: string, home: string): string {
   const above = dirname(resolve(root))
-  const isWholeDisk = above === dirname(above)
-  return isWholeDisk || pathIsUnder(resolve(root), collectionFolder) ? resolve(collectionFolder) : above
+  const isTooWide = above === dirname(above) || above === dirname(resolve(home))
+  return isTooWide || pathIsUnder(resolve(root), collectionFolder) ? resolve(collectionFolder) : above
 }
 
 /** In the order of their paths. */

@@ -18,6 +18,7 @@ function careerOf(ledgers: Record<string, unknown>, { project = 'work/garden' } 
   }
   const { nuvroCli, tool } = nuvroCliAtWork(home)
   const career = createCareerXp({
+    home: '/home/ann',
     collectionFolder: join(home, 'dedir'),
     workingFolder: '/',
     safeProjectPathAsync: async path => (path === root ? root : null),

@@ -22,6 +22,7 @@ const CAREER_XP_STATUS_MAX_BUFFER = 1_048_576
 
 export interface CareerXpNeeds {
   /** Where the person keeps their workspaces. */
+  home: string
   collectionFolder: string
   /** Stands in for a project. */
   workingFolder: string
@@ -32,6 +33,7 @@ export interface CareerXpNeeds {
 export type CareerXp = ReturnType<typeof createCareerXp>
 
 export function createCareerXp({
+  home,
   collectionFolder,
   workingFolder,
   safeProjectPathAsync,
@@ -55,7 +57,7 @@ export function createCareerXp({
   return {
     async buildCareerXpProfile(projectPath = ''): Promise<CareerXpProfile> {
       const root = (await safeProjectPathAsync(projectPath)) ?? workingFolder
-      const searchRoot = careerXpSearchRoot(root, collectionFolder)
+      const searchRoot = careerXpSearchRoot(root, collectionFolder, home)
       const told = await askTool(root, searchRoot)
       if (typeof told !== 'string') return normalizeCareerXpProfile(told, root)
       const local =
@@ -66,7 +68,7 @@ export function createCareerXp({
     },
 
     async loadCareerXpCalendarSnapshot(): Promise<CareerXpSnapshot> {
-      const ledgers = await readLedgers(careerXpSearchRoot(workingFolder, collectionFolder))
+      const ledgers = await readLedgers(careerXpSearchRoot(workingFolder, collectionFolder, home))
       const verified = ledgers.flatMap(({ projection }) =>
         projection && verifiedCareerXpProjection(projection) ? [projection] : [],
       )

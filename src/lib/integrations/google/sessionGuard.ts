@@ -31,7 +31,7 @@ export type GoogleContext = Result<{
 export interface GuardOptions {
   /** The work also runs for somebody who is signed out. Its Google requests still fail. */
   allowAnonymous?: boolean
-  /** The work changes something at Google. Told as failed after it was done, it would be done twice. */
+  /** The work changes something at Google. How it ended is told also when the token was renewed meanwhile, or it would be done twice. */
   isWrite?: boolean
 }
 
@@ -96,7 +96,7 @@ export function createGoogleSessionGuard(loadGoogleSessionConfig: () => Promise<
       if (!ok || !session || !(await verify(session, { allowAnonymous }))) return refuse(ACCOUNT_CHANGED)
       const answer = await ambient.run(session, work)
       if (await verify(session, { allowAnonymous })) return answer
-      return isWrite && answer.ok && (await isSamePerson(session)) ? answer : refuse(ACCOUNT_CHANGED)
+      return isWrite && (await isSamePerson(session)) ? answer : refuse(ACCOUNT_CHANGED)
     },
 
     async request(

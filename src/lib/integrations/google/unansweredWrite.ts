@@ -11,6 +11,6 @@ export const ifUnanswered =
   (sentence: string) =>
   (cause: unknown): never => {
     const isUnanswered =
-      statusOfError(cause) === 504 || BROKE_OFF.test(`${codeOf(cause)} ${messageOf(cause)}`)
+      [502, 504].includes(statusOfError(cause) ?? 0) || BROKE_OFF.test(`${codeOf(cause)} ${messageOf(cause)}`)
     throw isUnanswered ? new Error(sentence, { cause }) : cause
   }

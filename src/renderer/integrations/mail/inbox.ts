@@ -75,7 +75,7 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], o
       if (saved.ok && attempt === latestRead) paint(saved)
     }
     // Listing the accounts settles who owns the saved copies, which would void a read that is under way.
-    await accountsRead
+    if (state.getState().accounts.length === 0) await accountsRead
     if (attempt !== latestRead) return
     const answer = await read(false)
     if (attempt !== latestRead) return
