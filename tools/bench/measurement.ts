@@ -1,7 +1,7 @@
 /** One line of the report. */
 export interface Measurement {
   name: string
-  unit: 'ms' | 'MB' | '%' | 'characters'
+  unit: 'ms' | 'MB' | '%' | 'characters' | 'requests' | 'programs'
   runs: number[]
   /** The same without any of our code, such as the browser with an empty page, measured in turns with ours. */
   bare?: { name: string; runs: number[] }
