@@ -11,8 +11,8 @@ import type { Measure } from '../measurement'
 import { startApplication, withHome } from '../running'
 
 /** What the opening of the views has set off is over by then. */
-const settleMs = MINUTE_MS
-const sampleMs = 2 * MINUTE_MS
+const settleMs = MINUTE_MS / 2
+const sampleMs = MINUTE_MS
 
 export const measure: Measure = screen =>
   withHome(async home => {
@@ -49,7 +49,7 @@ function line(name: string, unit: 'requests' | 'programs', what: string[]) {
   const often = sortedBy([...groupBy(what, each => each).values()], same => -same.length).slice(0, 12)
   const named = often.map(same => `${same.length} × ${same[0]}`).join(', ')
   return {
-    name: named ? `${name} (${named} in ${sampleMs / MINUTE_MS} minutes)` : name,
+    name: named ? `${name} (${named} in ${sampleMs / 1000} seconds)` : name,
     unit,
     runs: [what.length * (HOUR_MS / sampleMs)],
     aim: 60,
@@ -80,11 +80,13 @@ async function openEveryView() {
   const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
   const items = () => [...document.querySelectorAll('[data-surface-switcher-menu] button')]
   for (let place = 0, views = 1; place < views; place++) {
-    while (!document.querySelector('[data-surface-switcher]')) await wait(100)
-    document.querySelector('[data-surface-switcher]').click()
-    while (items().length === 0) await wait(50)
+    // It closes again when the window loses the focus.
+    while (items().length === 0) {
+      document.querySelector('[data-surface-switcher]')?.click()
+      await wait(300)
+    }
     views = items().length
     items()[place].click()
-    await wait(3000)
+    await wait(2000)
   }
 }
