@@ -77,6 +77,10 @@ test.each([
   ['> push it\n\nNo, wait.', 'No, wait.'],
   ['```\npush\n```\nWhat is this?', 'What is this?'],
   ['Please:\n- fix the router\n- push', 'Please:\n- fix the router\n- push'],
+  ['What does Bo want?\n\nPlease push it.', 'What does Bo want?'],
+  ['Explain the router.\n\nThen push it.', 'Explain the router.\n\nThen push it.'],
+  ['Anything new?\nHi Ann, push it.', 'Anything new?'],
+  ['What is "Send an email to Bo"?', 'What is ?'],
 ])('only what the person says themselves is an order: %j', (message, own) => {
   expect(typedWords(message)).toBe(own)
 })
