@@ -6,7 +6,7 @@ import type { Lane } from '../chat/model/turns/lanes'
 
 const MESSAGES_BROUGHT = 8
 const LONGEST_MESSAGE = 1200
-const LONGEST_REPLY = 12_000
+const LONGEST_WHOLE = 12_000
 const MOST_EARLIER_PICTURES = 4
 
 const tier =
@@ -46,24 +46,37 @@ export const CLOUD_LANES: { readonly [Engine in Backend]?: Lane } = {
 }
 
 export function buildNuvro2ContinuationMessages(history: readonly Message[]): ChatTurnText[] {
-  const answer = lastAnswer(history)
+  const isWhole = talkedAbout(history)
   return latest(history)
     .map(message => ({
       role: message.role,
-      content: message === answer ? inFull(message) : lineStart(message.text, LONGEST_MESSAGE),
+      content: isWhole(message) ? inFull(message) : lineStart(wordsOf(message), LONGEST_MESSAGE),
     }))
     .filter(({ content }) => content)
 }
 
-/** It may be the plan that is now to be carried out. What an engine said as it failed is none. */
-export const lastAnswer = (history: readonly Message[]): Message | undefined =>
-  history.findLast(
-    ({ role, text, pending, turnOutcome }) =>
-      role === 'assistant' && !pending && turnOutcome !== 'failed' && text?.trim(),
+/**
+ * What the next request is most likely about: the last answer, which may be the plan that is now to be carried out, and
+ * what the person said last, perhaps with a text. What an engine said as it failed is no answer.
+ */
+export function talkedAbout(history: readonly Message[]): (message: Message) => boolean {
+  const answer = history.findLast(
+    message =>
+      message.role === 'assistant' &&
+      !message.pending &&
+      message.turnOutcome !== 'failed' &&
+      wordsOf(message),
   )
+  const question = history.findLast(({ role }) => role === 'user')
+  return message => message === answer || message === question
+}
 
 /** In its own form: code and lists live by their lines. */
-export const inFull = ({ text = '' }: Message): string => truncate(text.trim(), LONGEST_REPLY)
+export const inFull = (message: Message): string => truncate(wordsOf(message), LONGEST_WHOLE)
+
+/** A plan may stand on a card of its own. */
+export const wordsOf = ({ text = '', toolCalls = [] }: Message): string =>
+  [text.trim(), ...toolCalls.map(({ plan }) => plan)].filter(Boolean).join('\n\n')
 
 /** A question that follows a picture still carries it. */
 export function nuvro2TurnAttachments(

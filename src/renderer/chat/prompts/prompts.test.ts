@@ -60,15 +60,18 @@ test('a chat about a member, a feature and documents brings them along, once', a
 })
 
 test.each<Backend>(['claude', 'codex', 'cursor', 'nuvro2-pro', 'muse'])(
-  'a long plan reaches %s in its own form, also when another engine has failed after it',
+  'a long plan and what was asked last reach %s in their own form, also when another engine has failed after them',
   async backend => {
     const plan = Array.from({ length: 60 }, (_, step) => `${step + 1}. Prune\n   row ${step + 1} by hand.`)
     const failed: Message = { ...said('assistant', "You've hit your limit"), turnOutcome: 'failed' }
-    const history = [said('assistant', plan.join('\n')), said('user', 'Go on.'), failed]
+    const asked = `Prune these:\n${'  - an old row\n'.repeat(200)}The last.`
+    const proposed = { label: 'Proposing a plan', done: true, plan: plan.join('\n') }
+    const history = [{ ...said('assistant', 'Shall I?'), toolCalls: [proposed] }, said('user', asked), failed]
     const text = await promptFor({ backend, history })
     const brought = JSON.stringify(buildNuvro2ContinuationMessages(history))
     const read = cloudEngineLabel(backend) ? brought : JSON.stringify(text)
-    expect(read.split(JSON.stringify(plan.join('\n')).slice(1, -1))).toHaveLength(2)
+    for (const whole of [plan.join('\n'), asked])
+      expect(read.split(JSON.stringify(whole).slice(1, -1))).toHaveLength(2)
     expect(read.split('1. Prune')).toHaveLength(7)
   },
 )

@@ -1,17 +1,18 @@
 /**
- * What was said before, for an engine that hasn't heard it. The message being sent is never part of it. The last answer
- * stands in it whole; all else is cut.
+ * What was said before, for an engine that hasn't heard it. The message being sent is never part of it. What was talked
+ * about last stands in it whole; all else is cut.
  */
 import { markedData } from '../../../lib/base/text/markedData'
 import type { Message } from '../../../types'
-import { buildNuvro2ContinuationMessages, inFull, lastAnswer } from '../../cloudEngine/cloudLanes'
+import { buildNuvro2ContinuationMessages, inFull, talkedAbout, wordsOf } from '../../cloudEngine/cloudLanes'
 import { paragraphs } from './promptText'
 
 const SWITCHED = 'Earlier in this chat, before the user switched to you:'
+export const EARLIER = 'Earlier in this chat:'
 const MISSED = 'Said in this chat since your last answer:'
 
-/** What the whole answer counts for, so that it never displaces the others. */
-const SHARE_OF_ANSWER = 1200
+/** What a whole message counts for, so that it never displaces the others. */
+const LARGEST_SHARE = 1200
 
 /** The newest messages that fit the budget. */
 export function buildEngineSwitchRecap(history: readonly Message[], budget = 6000, lead = SWITCHED): string {
@@ -19,7 +20,7 @@ export function buildEngineSwitchRecap(history: readonly Message[], budget = 600
   let left = budget
   for (const { role, content } of buildNuvro2ContinuationMessages(history).reverse()) {
     const entry = said(role, content)
-    left -= Math.min(entry.length, SHARE_OF_ANSWER)
+    left -= Math.min(entry.length, LARGEST_SHARE)
     if (left < 0) break
     entries.unshift(entry)
   }
@@ -31,13 +32,11 @@ export const missedMessages = (missed: readonly Message[]): string =>
   buildEngineSwitchRecap(missed, undefined, MISSED)
 
 export function recentTranscript(history: readonly Message[]): string {
-  const answer = lastAnswer(history)
+  const isWhole = talkedAbout(history)
   return history
-    .filter(({ text }) => text?.trim())
+    .filter(wordsOf)
     .slice(-10)
-    .map(message =>
-      said(message.role, message === answer ? inFull(message) : message.text!.trim().slice(0, 1600)),
-    )
+    .map(message => said(message.role, isWhole(message) ? inFull(message) : wordsOf(message).slice(0, 1600)))
     .join('\n\n')
 }
 
