@@ -20,6 +20,7 @@ export interface EngineTurn {
   threadId: string
   message: string
   resume?: string | null
+  openDocPath?: string
   /** How it was asked to stop. */
   stoppedBy?: string
   say(event: TarquenEvent): void
@@ -105,8 +106,9 @@ export function createFakeMain(
       threadId?: string
       message: string
       resume?: string | null
+      openDocPath?: string
     }) {
-      const { requestId, threadId = '', message, resume } = payload
+      const { requestId, threadId = '', message, resume, openDocPath } = payload
       const tell = (event: ChatEventEnvelope) => main.push(window.page, 'onChatEvent', event)
       const finish = (event: ChatEventEnvelope) => {
         ownership.finish(requestId)
@@ -118,6 +120,7 @@ export function createFakeMain(
         threadId,
         message,
         resume,
+        openDocPath,
         say: data => tell({ type: 'data', requestId, data }),
         end: () => finish({ type: 'end', requestId }),
         fail: error => finish({ type: 'error', requestId, error }),

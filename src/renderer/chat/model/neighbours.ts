@@ -86,6 +86,8 @@ export interface EnginePrompt {
   text: string
   /** The engine's session that the turn goes on with. */
   resume?: string | null
+  /** Its lane needn't name the open document once more. */
+  knowsOpenDoc?: boolean
   /** The engine has answered, in this session. */
   onAnswered?(sessionId: string): void
 }

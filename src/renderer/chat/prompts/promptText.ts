@@ -5,6 +5,8 @@ export const SEPARATOR = '\n\n---\n\n'
 export interface Block {
   about: string
   text: string
+  /** The engine's lane writes it, right before everything else. */
+  isWrittenByLane?: boolean
 }
 
 type Piece = string | false | undefined
@@ -17,4 +19,7 @@ export const paragraphs = (...pieces: Piece[]): string => pieces.filter(Boolean)
 export const labelled = (label: string, value: string | undefined): string => (value ? label + value : '')
 
 export const beforeRequest = (blocks: readonly Block[], request: string): string =>
-  [...blocks.map(({ text }) => text.trim()).filter(Boolean), request].join(SEPARATOR)
+  [
+    ...blocks.map(({ text, isWrittenByLane }) => (isWrittenByLane ? '' : text.trim())).filter(Boolean),
+    request,
+  ].join(SEPARATOR)

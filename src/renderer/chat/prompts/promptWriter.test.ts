@@ -25,10 +25,13 @@ async function roomAtWork() {
     readProjectMemberDesk: async () => ({ content: desk, files: [], logs: [] }),
   }
   let writePrompt: ChatHooks['writePrompt']
+  const desktop = { openDocPath: '' }
   const chats = createChats({
     ...usual,
     bridge,
-    hooks: () => [{ writePrompt: (...turn) => writePrompt!(...turn) }],
+    hooks: () => [
+      { writePrompt: (...turn) => writePrompt!(...turn), openDocPath: async () => desktop.openDocPath },
+    ],
   })
   const needs = {
     bridge,
@@ -59,7 +62,7 @@ async function roomAtWork() {
     await over
     return turn
   }
-  return { talk, reopen: open }
+  return { talk, desktop, reopen: open }
 }
 
 test('a session is told what is new, and nothing twice, also after a restart', async () => {
@@ -69,6 +72,24 @@ test('a session is told what is new, and nothing twice, also after a restart', a
   expect(await talk('Thanks!', 'Welcome.', 's1')).toMatchObject({ message: 'Thanks!', resume: 's1' })
   reopen()
   expect((await talk('Bye!', 'Bye.', 's1')).message).toBe('Bye!')
+})
+
+test('a session hears once which document is open, and that it was closed', async () => {
+  const { talk, desktop } = await roomAtWork()
+  await talk('Hello Ana', 'Hello!', 's1')
+  const heard = []
+  for (const openDocPath of ['/p/plan.md', '/p/plan.md', '', '', '/p/plan.md']) {
+    Object.assign(desktop, { openDocPath })
+    const turn = await talk(`And ${heard.length}?`, 'Yes.', 's1')
+    heard.push([turn.openDocPath, turn.message.includes('has closed the document')])
+  }
+  expect(heard).toEqual([
+    ['/p/plan.md', false],
+    [undefined, false],
+    [undefined, true],
+    [undefined, false],
+    ['/p/plan.md', false],
+  ])
 })
 
 test('a session outlives a plan and another engine’s turn, and hears of both', async () => {

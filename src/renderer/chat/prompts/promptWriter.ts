@@ -41,6 +41,7 @@ export function createPromptWriter(
     return {
       text,
       resume: session?.id,
+      knowsOpenDoc: session && !blocks.some(({ isWrittenByLane }) => isWrittenByLane),
       onAnswered(id) {
         if (!goesOn) return
         // An engine that has lost its session has begun another, which knows only this turn.

@@ -2,7 +2,7 @@
 import type { Bridge } from '../../../../bridge/page'
 import { markedData } from '../../../lib/base/text/markedData'
 import { isEngineCommand } from '../../../lib/engines/engineCommand'
-import { openDocNote } from '../../../lib/engines/openDocContext'
+import { CLOSED_DOC_NOTE, openDocNote } from '../../../lib/engines/openDocContext'
 import type { Backend, MemberIdentity, Message, Project } from '../../../types'
 import { cloudEngineLabel } from '../../engines/engineNames'
 import type { TurnFacts } from '../model/neighbours'
@@ -17,7 +17,7 @@ import {
 import { buildWorkspaceSnapshot, contextBlocks, LOGS } from './projectContext'
 import { type Block, beforeRequest, paragraphs } from './promptText'
 import { type HeardSession, isNewTo } from './sessionMemory'
-import { buildEngineSwitchRecap, missedMessages } from './transcript'
+import { buildEngineSwitchRecap, EARLIER, missedMessages } from './transcript'
 
 export interface PromptFacts
   extends Pick<
@@ -63,7 +63,7 @@ export async function buildTurnPrompt(bridge: Partial<Bridge>, facts: PromptFact
     ...(facts.room ?? []),
     ...(await contextBlocks(bridge, facts.context, path)),
     { about: 'task', text: taskRuntimeContextBlock(facts.taskContext) },
-    { about: 'open document', text: openDocument(facts) },
+    openDocument(facts),
   ])
   const ofThisTurn = present([
     ...(facts.notes ?? []).map(text => ({ about: 'note', text })),
@@ -91,18 +91,26 @@ export async function buildTurnPrompt(bridge: Partial<Bridge>, facts: PromptFact
     ? missedMessages(facts.missed ?? [])
     : backend === 'nuvro'
       ? ''
-      : buildEngineSwitchRecap(history)
+      : buildEngineSwitchRecap(history, undefined, facts.planMode ? EARLIER : undefined)
   return {
     text: beforeRequest([...blocks, { about: 'chat', text: said }, ...ofThisTurn], request),
     blocks,
   }
 }
 
-/** The main process tells Claude and the cloud engine itself. The others here have no tools, or another computer. */
-const openDocument = ({ backend, openDocPath = '', planMode }: PromptFacts): string =>
-  ['claude', 'muse', 'nuvro', 'home'].includes(backend) || cloudEngineLabel(backend)
-    ? ''
-    : openDocNote(openDocPath, { canEdit: !planMode })
+const OPEN_DOCUMENT = 'open document'
+
+/** The cloud engine gets its text, from the main process. The others here have no tools, or another computer. */
+function openDocument({ backend, openDocPath = '', planMode, session }: PromptFacts): Block {
+  const isTold = !['muse', 'nuvro', 'home'].includes(backend) && !cloudEngineLabel(backend)
+  const open = isTold ? openDocNote(openDocPath, { canEdit: !planMode }) : ''
+  const isWrittenByLane = open !== '' && backend === 'claude'
+  return {
+    about: OPEN_DOCUMENT,
+    text: open || (session?.told[OPEN_DOCUMENT] ? CLOSED_DOC_NOTE : ''),
+    isWrittenByLane,
+  }
+}
 
 async function orientation(
   bridge: Partial<Bridge>,

@@ -159,7 +159,7 @@ export function createTurns(needs: TurnsNeeds) {
         history: turn.history,
         attachments,
         cwd: project?.path,
-        openDocPath,
+        openDocPath: prompt.knowsOpenDoc ? undefined : openDocPath,
         resume: prompt.resume ?? state.getState().sessionByThread[threadId],
         memberSlug: context?.teamMember,
         draftTarget: options.draftTarget,
