@@ -7,7 +7,8 @@ import { writtenChat } from '../../support/writtenChat'
 
 // With all its pictures this takes a while on a busy computer.
 test('from the first folder to the chats of the day before', { timeout: 120_000 }, async () => {
-  const env = { ...fakeClaude().env, TARQUEN_FAKE_PICK_DIRECTORY: vineyard() }
+  const claude = fakeClaude()
+  const env = { ...claude.env, TARQUEN_FAKE_PICK_DIRECTORY: vineyard() }
   const app = await startApplication({ env })
   const { chat, composer, list, press, reads, say } = person(app.page)
 
@@ -22,6 +23,16 @@ test('from the first folder to the chats of the day before', { timeout: 120_000 
   await reads('You said: When do we water the young vines?')
   await list.getByText('When do we water the young vines?').waitFor()
   await expect.poll(app.windows).toEqual(['When do we water the young vines? - vineyard - Nuvro'])
+
+  await say('/plan proposes a plan')
+  await chat.getByRole('heading', { name: 'The beds' }).waitFor()
+  await takeScreenshots(app.page, 'proposed-plan')
+  await press('Approve plan')
+  await reads('You said: Approved. Go ahead with this plan.')
+  expect(claude.calls().at(-1)).toMatchObject({
+    args: expect.arrayContaining(['bypassPermissions', '--resume']),
+    message: expect.stringContaining('Shall I?\n\n# The beds\n\n1. **Dig**\n2. Sow'),
+  })
 
   await say('does not listen')
   await press('Stop')

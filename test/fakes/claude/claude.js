@@ -92,6 +92,12 @@ const behaviours = {
     setInterval(say, 50, ' and went')
     return forEver
   },
+  /** As it does in plan mode. */
+  'proposes a plan'() {
+    begin()
+    callTool('ExitPlanMode', { plan: '# The beds\n\n1. **Dig**\n2. Sow' }, 'The person decides.')
+    result({ result: 'Shall I?' })
+  },
   'uses a tool'() {
     begin()
     callTool('Bash', { command: 'echo hi' }, 'hi')

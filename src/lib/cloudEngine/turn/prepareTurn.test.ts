@@ -56,12 +56,15 @@ test('a turn at a member’s desk knows who it is, the board, its files and the 
     '## Member identity — highest priority\nYou are Scout (researcher)',
     'Mission: Find leads.',
     'Attachment 2: name="huge.png"',
-    '<nuvro_browser>',
-    'That is the approval',
     'please push',
   ].map(words => body.message.indexOf(words))
   expect(places).not.toContain(-1)
   expect(places).toEqual(places.toSorted((one, other) => one - other))
+  const atWork = await ask('please push', { ...start, planMode: false }).body()
+  for (const words of ['<nuvro_browser>', 'That is the approval']) {
+    expect(atWork.message).toContain(words)
+    expect(body.message, 'in plan mode').not.toContain(words)
+  }
   expect(JSON.stringify(body)).not.toMatch(/secret|relative/)
   expect(body).toMatchObject({
     model: 'nuvro:flash',

@@ -163,12 +163,15 @@ async function gatherContext(asked: AskedTurn, canSendLocalWorkspace: boolean, t
     ? await describeOpenDocument({ path: openDocPath, editableFolder }, tools)
     : undefined
   if (opened?.readable) readable.add(opened.readable)
-  const unfinishedWork = () =>
+  // Plan mode refuses every command and every change, whatever the person asks for.
+  const abilities = () => [
+    start.planMode ? '' : BROWSER_NOTE,
     buildNuvro2WorkContinuationBlock({
-      message: asked.intent,
+      message: start.planMode ? '' : asked.intent,
       previousMessages,
       lastTurnStopped: tools.nuvro2BudgetStops.stopped(asked.conversationKey),
-    })
+    }),
+  ]
 
   return {
     message: withContext(asked.prompt, [
@@ -176,7 +179,7 @@ async function gatherContext(asked: AskedTurn, canSendLocalWorkspace: boolean, t
       snapshot,
       isIntroduced(asked.prompt) ? '' : buildNuvro2MemberBriefing(member),
       buildNuvro2AttachmentContextBlock(attachments),
-      ...(canSendLocalWorkspace ? [BROWSER_NOTE, unfinishedWork()] : []),
+      ...(canSendLocalWorkspace ? abilities() : []),
     ]),
     previousMessages,
     memberSlug: member?.slug,

@@ -8,7 +8,7 @@ import type {
   ProjectMemberLoopStatus,
 } from '../../../types'
 import { pluralize } from '../../base/text/pluralize'
-import { CAN_HAND_OFF, CANNOT_HAND_OFF } from '../../members/handoffLines'
+import { CAN_HAND_OFF } from '../../members/handoffLines'
 import { buildMemberPersonaBlock } from '../../members/personaBlock'
 import { cut } from '../commander/text'
 import { joinParts } from '../model/shared/text'
@@ -24,8 +24,8 @@ export interface MemberRoom {
   threadId?: string
   linkedTasks?: readonly LinkedTaskState[]
   omitMessageIds?: readonly string[]
-  /** The engine has a shell here, and our tools. */
-  canDelegate?: boolean
+  /** Why the engine can pass nothing on. Without it, it has a shell here, and our tools. */
+  cannotDelegate?: string
 }
 
 const CONTRACT = [
@@ -68,7 +68,7 @@ export const buildMemberRoomPromptContext = (room: MemberRoom): string =>
 
 /** By what they are about, since some of them change from turn to turn and others hardly ever. */
 export function memberRoomParts(room: MemberRoom): Record<string, string> {
-  const { context = {}, member, projectName, projectPath, threadId, canDelegate = true } = room
+  const { context = {}, member, projectName, projectPath, threadId, cannotDelegate } = room
   const identity = roomIdentity(room)
   if (!identity) return {}
   const linked = (room.linkedTasks ?? context.linkedTasks ?? []).length
@@ -92,7 +92,7 @@ export function memberRoomParts(room: MemberRoom): Record<string, string> {
       linked > 0
         ? `- Linked task ledger attached: ${pluralize(linked, 'task')}.`
         : '- No linked task yet; create one when the user asks for executable work.',
-      ...(canDelegate ? DELEGATION : [`- ${CANNOT_HAND_OFF}`]),
+      ...(cannotDelegate ? [`- ${cannotDelegate}`] : DELEGATION),
     ),
     loop: part('Current loop state:', ...loopLines(member?.loopStatus)),
     [ROOM_MEMORY]: part('Auto-compact room memory:', memoryLines(room) || '- No prior member-room messages.'),

@@ -4,6 +4,7 @@ import { ForScreenReaders, lazyView, Slot } from '../../ui'
 import { ChatComposer } from '../composer'
 import { useChatTitle, useMessages } from '../model'
 import { ArtifactBar, ArtifactPane } from '../thread'
+import { sendReply } from '../thread/sendReply'
 import { planReply } from '../tools/labels/plan'
 import { useChatLinks } from './useChatLinks'
 import './chatScreen.css'
@@ -31,7 +32,7 @@ export function ChatScreen() {
   if (!project) return null
   const { id, name, path = '' } = project
   // It is refused only where the composer is locked, and that says why.
-  const build = () => void chats.send(planReply().message, [], id, threadId).catch(() => {})
+  const build = () => void sendReply(chats, planReply().message, id, threadId).catch(() => {})
   return (
     <>
       <div ref={readingKeys} className="chat-screen" data-drop-area="" data-new={isNew || undefined}>

@@ -7,6 +7,7 @@ import { staysOnDevice, useChatState, useChats, useIsReadOnly, useMessages, useS
 import type { Reply } from '../tools'
 import { HeardReplies } from './HeardReplies'
 import { MessageList, type RowSettings } from './MessageList'
+import { sendReply } from './sendReply'
 import { NoMessages, NotLoaded } from './threadStates'
 import './threadView.css'
 import { useNotice } from './useNotice'
@@ -53,7 +54,7 @@ export function ThreadView({
     once(`${threadId} ${messages?.at(-1)?.id}`, work).catch((error: Error) => tell(error.message))
   }
   const answer = useStableCallback(({ message }: Reply) =>
-    take(() => chats.send(message, [], projectId, threadId)),
+    take(() => sendReply(chats, message, projectId, threadId)),
   )
   const act = useStableCallback((messageId: string, action: ReceiptAction) =>
     take(() => chats.handleReceiptAction(threadId, messageId, action)),

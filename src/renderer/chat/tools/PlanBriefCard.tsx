@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { Button, Card, TextField } from '../../ui'
-import { PlainText } from '../markdown'
+import { MarkdownText } from '../markdown'
 import type { Reply } from './labels/askQuestion'
 import { planReply } from './labels/plan'
 import './toolCards.css'
@@ -31,7 +31,7 @@ export function PlanBriefCard({ label, plan, onAnswer, repliedWith = '' }: PlanB
     <Card className="chat-tool-card" data-plan-brief="true" aria-label={label}>
       <strong>Proposed plan</strong>
       <div className="chat-tool-answer">
-        <PlainText>{plan}</PlainText>
+        <MarkdownText text={plan} />
       </div>
       {sent && <footer data-plan-sent="true">Sent: {sent}</footer>}
       {!sent && repliedWith && <footer data-plan-replied="true">You replied: {repliedWith}</footer>}

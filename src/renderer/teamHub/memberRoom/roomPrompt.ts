@@ -1,4 +1,4 @@
-import { CANNOT_HAND_OFF } from '../../../lib/members/handoffLines'
+import { CANNOT_HAND_OFF, PLANS_ONLY } from '../../../lib/members/handoffLines'
 import { buildMemberPersonaBlock } from '../../../lib/members/personaBlock'
 import { buildTeamHubLinkedTaskContext } from '../../../lib/teamHub/linkedTasks/ledger'
 import { memberRoomParts, ROOM_MEMORY, roomIdentity } from '../../../lib/teamHub/memberRoom/promptContext'
@@ -13,7 +13,7 @@ import type { RoomNeeds } from '../../tasks/linkedTasks/room'
 /** Who answers in a member's chat, read anew for every turn: its mission and its loop change between two. */
 export async function roomPrompt(
   { bridge, projects }: Pick<RoomNeeds, 'bridge'> & { projects: Pick<Projects, 'find'> },
-  { projectId, threadId, context, history, taskContext }: TurnFacts,
+  { projectId, threadId, context, history, taskContext, planMode }: TurnFacts,
   { backend, session }: Pick<PromptFacts, 'backend' | 'session'>,
 ): Promise<Pick<PromptFacts, 'member' | 'room'>> {
   const { name: projectName, path: projectPath, kind } = projects.find(projectId) ?? {}
@@ -22,12 +22,12 @@ export async function roomPrompt(
     ? await bridge.listProjectTeam?.(projectPath, kind !== 'cloud').catch(() => [])
     : []
   const member = team?.find(({ slug }) => slug === context?.teamMember)
-  const canDelegate = hasOurTools(backend)
-  const room = { context, member, messages: history, projectName, projectPath, threadId, canDelegate }
+  const cannotDelegate = planMode ? PLANS_ONLY : hasOurTools(backend) ? '' : CANNOT_HAND_OFF
+  const room = { context, member, messages: history, projectName, projectPath, threadId, cannotDelegate }
   const identity = roomIdentity(room)
   // A task's chat is the member's, but not its room.
   if (taskContext || threadId.startsWith('task_')) {
-    const text = paragraphs(buildMemberPersonaBlock(identity), !canDelegate && CANNOT_HAND_OFF)
+    const text = paragraphs(buildMemberPersonaBlock(identity), cannotDelegate)
     return { member: identity, room: [{ about: 'member', text }] }
   }
   const parts = { ...memberRoomParts(room), tasks: buildTeamHubLinkedTaskContext(context?.linkedTasks) }
