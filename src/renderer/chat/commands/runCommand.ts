@@ -5,7 +5,7 @@ import { goalProviderOf } from '../model/goalCommand'
 import { isPlanMode, setPlanMode } from '../model/planMode'
 import { tellInChat } from './tellInChat'
 
-const NOTHING_TO_UNDO = 'No checkpoint available to undo.'
+const NOTHING_TO_UNDO = 'No checkpoint available to undo. Only Nuvro 2 and QV keep them.'
 
 /** `words` is what follows the command. */
 type Command = (workbench: Workbench, message: OutgoingMessage, words: string) => Promise<unknown>
