@@ -3,20 +3,15 @@ import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Message, Outcome, WorldMember } from '../../../types'
+import type { Outcome } from '../../../types'
 import { refuse } from '../../base/answers'
 import { spawnTied } from '../../base/process/tiedChild'
+import { promptFor, systemPromptFor, type TalkFacts } from './prompts'
 import { INCOMPLETE_REPLY, makeStreamParser, type ReplyEvent } from './streamParser'
 
-export interface ReplyOrder {
+export interface ReplyOrder extends TalkFacts {
   binary: string
   env: NodeJS.ProcessEnv
-  member: WorldMember
-  memberText: string
-  nowText: string | null
-  personName: string
-  history: readonly Pick<Message, 'role' | 'text'>[]
-  message: string
   emit(event: ReplyEvent): void
   /** Ends the program. */
   signal: AbortSignal
@@ -77,18 +72,3 @@ const argumentsFor = (order: ReplyOrder) => [
   ...['--strict-mcp-config', '--mcp-config', '{"mcpServers":{}}', '--setting-sources', ''],
   ...['--safe-mode', '--no-chrome', '--disable-slash-commands', '--system-prompt', systemPromptFor(order)],
 ]
-
-const systemPromptFor = ({ member, memberText, nowText }: ReplyOrder) =>
-  [
-    `You are ${member.name}, ${member.role || 'a teammate'}. Speak as yourself in a walkable game. Give warm, specific replies of two to four sentences. Never claim work or events that you have not observed.`,
-    `Teammate profile:\n${memberText.slice(0, 12_000)}`,
-    `Current notes:\n${(nowText ?? '').slice(0, 6000)}`,
-  ].join('\n\n')
-
-function promptFor({ history, message, personName }: ReplyOrder): string {
-  const turns = history
-    .filter(({ role, text }) => text && (role === 'user' || role === 'assistant'))
-    .slice(-8)
-    .map(({ role, text = '' }) => `${role === 'assistant' ? 'Teammate' : personName}: ${text.slice(0, 3000)}`)
-  return [...turns, `${personName}: ${message}`].join('\n\n')
-}

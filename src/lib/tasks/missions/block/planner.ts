@@ -86,7 +86,12 @@ export function createPlanner({ env, claude, runProcessCapture }: PlannerNeeds):
   }
 }
 
-const missionBlockAgentPrompt = ({ prompt, context, projectRoot, sourceHead }: Assignment): string =>
+export const missionBlockAgentPrompt = ({
+  prompt,
+  context,
+  projectRoot,
+  sourceHead,
+}: Pick<Assignment, 'prompt' | 'context' | 'projectRoot' | 'sourceHead'>): string =>
   joinParts(
     [
       'Run one bounded, read-only research and planning mission in this disposable git worktree.',
