@@ -60,6 +60,8 @@ export interface AppField {
 export interface AppAction {
   label: string
   prompt?: string
+  /** What the prompt means, perhaps in others' words. The engine reads it first; it is none of the person's words. */
+  about?: string
   /** An integration's id. */
   connect?: string
   /** An address, perhaps with `?subject=`. */

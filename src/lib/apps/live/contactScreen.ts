@@ -79,17 +79,16 @@ export function contactScreen(listed: ListedContact, statusIds: string[]): unkno
 
 function actionsFor({ contact, status, label }: ListedContact, note: string) {
   const [name, email, company] = [textForm(contact.name), textForm(contact.email), textForm(contact.company)]
-  const about = (order: string) =>
-    `${order}\n\n${quotedData('The contact that is meant', {
-      ...{ name, email, company, status, label },
-      lastContacted: textForm(contact.last_contacted) || 'unknown',
-      notes: note.replace(/\s+/g, ' ').slice(0, NOTE_BRIEF),
-    })}`
+  const about = quotedData('The contact that is meant', {
+    ...{ name, email, company, status, label },
+    lastContacted: textForm(contact.last_contacted) || 'unknown',
+    notes: note.replace(/\s+/g, ' ').slice(0, NOTE_BRIEF),
+  })
   const nextMove = {
     label: "What's the next move?",
-    prompt: about(
+    prompt:
       'For this contact in my local CRM: give me the single highest-leverage next action and why, then log it with `python crm.py log`.',
-    ),
+    about,
   }
   if (!email) return [nextMove]
   const subject = new URLSearchParams({ subject: company ? `${company} — quick note` : 'quick note' })
@@ -101,7 +100,8 @@ function actionsFor({ contact, status, label }: ListedContact, note: string) {
     },
     {
       label: 'Draft it for me',
-      prompt: about('Draft a warm, specific email to this contact. Make it ready to send.'),
+      prompt: 'Draft a warm, specific email to this contact. Make it ready to send.',
+      about,
     },
     nextMove,
   ]

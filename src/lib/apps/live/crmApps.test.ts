@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AppBlock } from '../../../types'
+import type { AppAction, AppBlock } from '../../../types'
 import type { MainConfig } from '../../account/configuration'
 import type { LocalCrmData } from '../../integrations/crm/local/crmEngine'
 import { normalizeExperience } from '../screen/normalizeExperience'
@@ -68,12 +68,12 @@ test('what a contact is called never speaks as the person', async () => {
     seed,
   )
   const [screen] = answer.experience!.details['cidx-0']!
-  const prompts = (screen as { actions: { prompt?: string }[] }).actions.flatMap(({ prompt }) => prompt ?? [])
-  expect(prompts).toHaveLength(2)
-  for (const prompt of prompts) {
-    const [order, , data] = prompt.split('\n\n')
-    expect(order).not.toContain('First run')
-    expect(JSON.parse(data!)).toMatchObject({ name })
+  const { actions } = screen as { actions: AppAction[] }
+  const orders = actions.filter(({ prompt }) => prompt)
+  expect(orders).toHaveLength(2)
+  for (const { prompt, about = '' } of orders) {
+    expect(prompt).not.toContain('First run')
+    expect(JSON.parse(about.split('\n\n')[1]!)).toMatchObject({ name })
   }
 })
 

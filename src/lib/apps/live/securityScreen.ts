@@ -74,14 +74,15 @@ export function buildSecurityExperience(packet: SecurityPacket | null, seed: See
     ],
     details: Object.fromEntries(
       findings.map(({ id, name, detail, kind, status }, place) => {
-        const prompt = `A security readiness check doesn’t pass. Implement the smallest safe fix and re-run \`${SCRIPT}\` to confirm it clears.\n\n${quotedData('The check that is meant', { name, status, detail })}`
+        const prompt = `A security readiness check doesn’t pass. Implement the smallest safe fix and re-run \`${SCRIPT}\` to confirm it clears.`
+        const about = quotedData('The check that is meant', { name, status, detail })
         const block = {
           type: 'detail',
           title: name || `Check ${place + 1}`,
           subtitle: kind,
           fields: [{ label: 'Status', value: status }],
           note: detail || 'No detail provided.',
-          actions: [{ label: 'Fix this', prompt }],
+          actions: [{ label: 'Fix this', prompt, about }],
         }
         return [id, [block]]
       }),

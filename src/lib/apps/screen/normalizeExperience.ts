@@ -153,7 +153,7 @@ function listItem(raw: Fields): AppListItem | null {
 
 function action(raw: Fields): AppAction | null {
   if (!raw.label || !(raw.prompt || raw.connect || raw.email)) return null
-  return { label: textForm(raw.label), ...optionalTexts(raw, 'prompt', 'connect', 'email') }
+  return { label: textForm(raw.label), ...optionalTexts(raw, 'prompt', 'about', 'connect', 'email') }
 }
 
 function member({ id, name, role, accent, prompt }: Fields): AppMember | null {

@@ -6,10 +6,10 @@ export function ActionButtons({ actions }: { actions: AppAction[] }) {
   const { onAction, onConnect, onEmail } = useScreenHost()
 
   /** Of several effects the one that spends nothing wins. */
-  function effectOf({ connect, email, prompt }: AppAction) {
+  function effectOf({ connect, email, prompt, about }: AppAction) {
     if (connect && onConnect) return () => onConnect(connect)
     if (email && onEmail) return () => onEmail(email)
-    if (prompt && onAction) return () => onAction(prompt)
+    if (prompt && onAction) return () => onAction(prompt, about)
   }
 
   return (

@@ -4,8 +4,8 @@ import type { TableChoices } from './table/tableRows'
 
 /** A screen changes nothing by itself. What its host doesn't answer isn't offered. */
 export interface ScreenCallbacks {
-  /** Hands a prompt to the local engine. */
-  onAction?: (prompt: string) => void
+  /** Hands a prompt to the local engine, with what it is about. */
+  onAction?: (prompt: string, about?: string) => void
   onConnect?: (integrationId: string) => void
   /** The address may carry `?subject=`. */
   onEmail?: (address: string) => void

@@ -1,5 +1,6 @@
 import { RefreshCw } from 'lucide-react'
 import type { AppScreenAnswer } from '../../../types'
+import { paragraphs } from '../../chat/prompts/promptText'
 import { isCloudEngine } from '../../engines/enginePickerGroups'
 import { usePlace, useWorkbench } from '../../frame'
 import { Button, EmptyState, IconButton, SectionLoading } from '../../ui'
@@ -18,14 +19,16 @@ export function BlocksApp({ app, projectPath }: AppScreenProps) {
   const { error, send } = useRequest('That did not work. Try again.')
 
   /** The work gets a chat of its own beside the app, with an engine that runs on this computer. */
-  async function handOver(prompt: string) {
+  async function handOver(prompt: string, about?: string) {
     const isLocal = !isCloudEngine({ id: engines.state.getState().defaults.backend })
     const engine = isLocal ? undefined : { backend: 'claude' as const }
     const threadId = chats.newThread(projectId, undefined, [], { openInSplit: true, engine })
-    await chats.send(prompt, [], projectId, threadId)
+    await chats.send(prompt, [], projectId, threadId, about ? { modelText: paragraphs(about, prompt) } : {})
     return { ok: true }
   }
-  const onAction = projectId ? (prompt: string) => void send(() => handOver(prompt)) : undefined
+  const onAction = projectId
+    ? (prompt: string, about?: string) => void send(() => handOver(prompt, about))
+    : undefined
 
   if (!answer) return <SectionLoading />
   if (!answer.ok || !answer.experience)
