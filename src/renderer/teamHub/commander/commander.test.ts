@@ -126,7 +126,9 @@ test('a child that a reload has cut off is reported as stopped, once', async () 
 test('talk is answered by the engine, and by the triage when that fails', async () => {
   const { say, reply, turn, last, delegateTask } = commanderAtWork()
   await Promise.all([say('where are we?'), reply(0, 'All quiet.')])
-  expect([last(), (await turn(0)).message]).toEqual(['All quiet.', expect.stringContaining('Open tasks: 0.')])
+  const { message } = (await turn(0))!
+  expect([last(), message]).toEqual(['All quiet.', expect.stringContaining('Open tasks: 0.')])
+  expect(message.split('where are we?')).toHaveLength(2)
   vi.spyOn(console, 'warn').mockImplementationOnce(() => {})
   await Promise.all([say('thanks'), turn(1).then(({ fail }) => fail('offline'))])
   expect(last()).toMatch(/^I am here\. Keep talking/)

@@ -108,7 +108,7 @@ export function createCommander({ bridge, chats, engines, panel, storage, follow
       const existingTasks = read?.projection?.tasks ?? []
       const waiting = waitingWork(project.id, existingTasks)
       if (waiting && hearerOf(text, { isWorkerWaiting: true }) === 'worker') {
-        const prompt = `The person answered your question: ${text}\nAct on that, then return exact proof and one decision: next | wait | ask | stop.`
+        const prompt = `The person has answered your question. Act on the answer below, then return exact proof and one decision: next | wait | ask | stop.\n\n${text}`
         return void (await workers.start(project, { ...waiting, codexModel, prompt }, text, asker))
       }
       const context = { ...selection, projectId: project.id, projectPath: project.path, codexModel }

@@ -38,10 +38,15 @@ export async function askCommanderInline(
   let failure: string | undefined
   let limit: ReturnType<typeof setTimeout> | undefined
   try {
+    const said = log.messagesOf(id)
+    const line = said.findLast(({ role, text: words }) => role === 'user' && words === text)
     const message = buildTeamCommanderInlinePrompt({
       projectName: name,
       triageReason: triage.reason,
-      transcript: formatTeamCommanderTranscriptForPrompt(id, log.messagesOf(id)),
+      transcript: formatTeamCommanderTranscriptForPrompt(
+        id,
+        said.filter(message => message !== line),
+      ),
       commandSnapshot: buildTeamCommandSnapshot({
         ...(await readProject(bridge, path)),
         supervisor: log.supervisorOf(id),

@@ -74,7 +74,7 @@ export function buildOperatingCommand(
     targetBackend === 'codex'
       ? `Local Codex (${codexModel})`
       : targetBackend + (engineModel ? ` (${engineModel})` : '')
-  const guidance = GUIDANCE.map(([applies, line]) => (applies(text) ? line : ''))
+  const guidance = GUIDANCE.flatMap(([applies, line]) => (applies(text) ? line : []))
   const note = [
     capture.note,
     `Operating source: ${source}.`,
