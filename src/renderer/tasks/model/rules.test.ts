@@ -49,6 +49,7 @@ test('the last stage block counts, up to its first blank line', () => {
   expect(parseTaskStageUpdate('TASK_STAGE_UPDATE\nstage: doing')).toBeNull()
   for (const dressed of [
     '- stage: do\n- proof_needed: npm test',
+    '"stage": "do",\n"proof_needed": "npm test"',
     '**stage:** do\n**proof_needed:** `npm test`',
     '* **Stage**: **Do** (in progress)\n* **Proof needed**: npm test',
   ])

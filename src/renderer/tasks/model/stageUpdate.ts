@@ -22,7 +22,7 @@ export interface TaskStageUpdate {
 export const STAGE_UPDATE_REQUEST = `End your reply with a line ${MARKER}, and below it one "key: value" line each for stage (${STAGES.join(', ')}), confidence (0 to 1), summary, owner, goal, exit, proof_needed, first_move and, if there is one, blocker.`
 
 /** Engines like to make a list of them, and to stress the keys. */
-const FIELD = /^(?:[-*+>]\s+)*[*`_]*([a-z]+(?:[ _][a-z]+)*)[*`_]*\s*:(?:\*+|[`_]+)?\s*(\S.*)$/i
+const FIELD = /^(?:(?:[-*+>]|\d+[.)])\s+)*["*`_]*([a-z]+(?:[ _][a-z]+)*)["*`_]*\s*:(?:\*+|[`_]+)?\s*(\S.*)$/i
 
 export function parseTaskStageUpdate(text: string): TaskStageUpdate | null {
   const start = text.lastIndexOf(MARKER)
@@ -33,14 +33,15 @@ export function parseTaskStageUpdate(text: string): TaskStageUpdate | null {
     if (!line.trim() && fields.size > 0) break
     const [, key, value] = FIELD.exec(line.trim()) ?? []
     if (key && value)
-      fields.set(key.toLowerCase().replaceAll(' ', '_'), value.replace(/^(["'`]|\*+)(.*)\1$/, '$2').trim())
+      fields.set(key.toLowerCase().replaceAll(' ', '_'), value.replace(/^(["'`]|\*+)(.*)\1,?$/, '$2').trim())
   }
 
   const field = (key: string) => fields.get(key) ?? ''
   // "Do (in progress)"
   const stage = STAGES.find(known => known === /[a-z]+/.exec(field('stage').toLowerCase())?.[0])
   if (!stage) return null
-  const confidence = finiteNumber(fields.get('confidence'))
+  const [, percent] = /^(\d+) ?%$/.exec(field('confidence')) ?? []
+  const confidence = percent ? Number(percent) / 100 : finiteNumber(fields.get('confidence'))
   return {
     stage,
     confidence: confidence === null ? null : Math.min(1, Math.max(0, confidence)),

@@ -3,12 +3,16 @@ import { codeRanges } from './code'
 
 const MOST_OPTIONS = 4
 
-/** Its list ends on the same line. */
-const OPTIONS_LINE = /(?<=^|\s)OPTIONS:[ \t]*\[([^\]\n]*)\][ \t]*(\n?)/g
+/** Its list ends on the same line. A label in quotation marks may hold brackets. */
+const OPTIONS_LINE =
+  /(?<=^|\s)OPTIONS:[ \t]*\[((?:[ \t,]*"(?:[^"\\\n]|\\.)*")+[ \t,]*|[^\]\n]*)\][ \t]*(\n?)/g
 
-/** Engines like to dress it up. Then it has to be a line of its own, as prose speaks of options too. */
+/**
+ * Engines like to dress it up, and to give each label a line. Then nothing else may stand there, as prose speaks of
+ * options too.
+ */
 const DRESSED_LINE =
-  /^[ \t]*(?:[-*+][ \t]+)?[*_`]*(?:OPTIONS|Options)[*_]*:[*_]*[ \t]*(\[[^\]\n]*\])[*_`]*[ \t]*$/gm
+  /^[ \t]*(?:(?:[-*+>]|#{1,6}|\d+[.)])[ \t]+)*[*_`]*(?:OPTIONS|Options)[*_]*:[*_]*(?:\s*(\[(?:[\s,]*"(?:[^"\\\n]|\\.)*")+[\s,]*\])|[ \t]*(\[[^\]\n]*\]))[*_`]*\.?[ \t]*$/gm
 
 export interface LiftedOptions {
   text: string
@@ -39,8 +43,10 @@ export function liftOptionsLine(reply: string): LiftedOptions {
 /** Where the whole line is code, only the marks around it made it so. */
 function undressed(text: string): string {
   const code = codeRanges(text)
-  return text.replace(DRESSED_LINE, (line, list: string, start: number) =>
-    code.some(([from, to]) => from < start && to >= start + line.length) ? line : `OPTIONS: ${list}`,
+  return text.replace(DRESSED_LINE, (line, quoted: string | undefined, plain: string, start: number) =>
+    code.some(([from, to]) => from < start && to >= start + line.length)
+      ? line
+      : `OPTIONS: ${quoted?.replace(/\s*\n\s*/g, ' ') ?? plain}`,
   )
 }
 
