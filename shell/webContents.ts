@@ -97,6 +97,8 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
 
   constructor(page: Promise<EnginePage>, preferences: WebPreferences, observer: PageObserver) {
     super()
+    // Whatever works in a page listens for its end, and an engine may start dozens of such works at once.
+    this.setMaxListeners(0)
     this.session = sessionOf(preferences)
     this.#observer = observer
     this.#preferences = preferences
