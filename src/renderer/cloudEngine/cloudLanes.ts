@@ -74,9 +74,15 @@ export function talkedAbout(history: readonly Message[]): (message: Message) => 
 /** In its own form: code and lists live by their lines. */
 export const inFull = (message: Message): string => truncate(wordsOf(message), LONGEST_WHOLE)
 
-/** A plan may stand on a card of its own. */
-export const wordsOf = ({ text = '', toolCalls = [] }: Message): string =>
-  [text.trim(), ...toolCalls.map(({ plan }) => plan)].filter(Boolean).join('\n\n')
+/** With what stands beside the text: a plan has a card of its own, and files came along. */
+export const wordsOf = ({ text = '', toolCalls = [], attachments = [] }: Message): string =>
+  [
+    text.trim(),
+    ...toolCalls.map(({ plan }) => plan),
+    ...attachments.map(({ path }) => path && `Attached: ${path}`),
+  ]
+    .filter(Boolean)
+    .join('\n\n')
 
 /** A question that follows a picture still carries it. */
 export function nuvro2TurnAttachments(

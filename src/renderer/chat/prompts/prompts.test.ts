@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Bridge } from '../../../../bridge/page'
-import type { Backend, Message } from '../../../types'
+import type { Attachment, Backend, Message } from '../../../types'
 import { buildNuvro2ContinuationMessages } from '../../cloudEngine/cloudLanes'
 import { cloudEngineLabel } from '../../engines/engineNames'
 import { buildReceiptRecoveryPrompt } from './recoveryPrompt'
@@ -66,11 +66,16 @@ test.each<Backend>(['claude', 'codex', 'cursor', 'nuvro2-pro', 'muse'])(
     const failed: Message = { ...said('assistant', "You've hit your limit"), turnOutcome: 'failed' }
     const asked = `Prune these:\n${'  - an old row\n'.repeat(200)}The last.`
     const proposed = { label: 'Proposing a plan', done: true, plan: plan.join('\n') }
-    const history = [{ ...said('assistant', 'Shall I?'), toolCalls: [proposed] }, said('user', asked), failed]
+    const attachments = [{ path: '/v/rows.csv' } as Attachment]
+    const history = [
+      { ...said('assistant', 'Shall I?'), toolCalls: [proposed] },
+      { ...said('user', asked), attachments },
+      failed,
+    ]
     const text = await promptFor({ backend, history })
     const brought = JSON.stringify(buildNuvro2ContinuationMessages(history))
     const read = cloudEngineLabel(backend) ? brought : JSON.stringify(text)
-    for (const whole of [plan.join('\n'), asked])
+    for (const whole of [plan.join('\n'), `${asked}\n\nAttached: /v/rows.csv`])
       expect(read.split(JSON.stringify(whole).slice(1, -1))).toHaveLength(2)
     expect(read.split('1. Prune')).toHaveLength(7)
   },

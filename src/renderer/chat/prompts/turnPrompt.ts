@@ -103,13 +103,9 @@ const OPEN_DOCUMENT = 'open document'
 /** The cloud engine gets its text, from the main process. The others here have no tools, or another computer. */
 function openDocument({ backend, openDocPath = '', planMode, session }: PromptFacts): Block {
   const isTold = !['muse', 'nuvro', 'home'].includes(backend) && !cloudEngineLabel(backend)
-  const open = isTold ? openDocNote(openDocPath, { canEdit: !planMode }) : ''
-  const isWrittenByLane = open !== '' && backend === 'claude'
-  return {
-    about: OPEN_DOCUMENT,
-    text: open || (session?.told[OPEN_DOCUMENT] ? CLOSED_DOC_NOTE : ''),
-    isWrittenByLane,
-  }
+  const text = isTold ? openDocNote(openDocPath, { canEdit: !planMode }) : ''
+  if (text) return { about: OPEN_DOCUMENT, text, isWrittenByLane: backend === 'claude' }
+  return { about: OPEN_DOCUMENT, text: session?.told[OPEN_DOCUMENT] ? CLOSED_DOC_NOTE : '' }
 }
 
 async function orientation(
