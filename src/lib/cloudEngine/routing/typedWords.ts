@@ -19,19 +19,15 @@ export function typedWords(message: string): string {
     if (INTRODUCES.test(introduction)) return [...own, introduction].join('\n').trim()
     own.push(line)
     // "What does he want?", and then the mail.
-    if (
-      ASKS_ABOUT_TEXT.test(line) &&
-      lines[place + 1]?.trim() === '' &&
-      !GOES_ON.test(lines[place + 2] ?? '')
-    )
-      break
+    const [below, next = ''] = lines.slice(place + 1, place + 3)
+    if (below?.trim() === '' && asksAboutText(line) && !GOES_ON.test(next)) break
   }
   return own.join('\n').trim()
 }
 
 const CODE = /(?:^|\n)[^\S\n]*(```|~~~)[\s\S]*?(?:\n[^\S\n]*\1|$)/g
 const QUOTED_LINES = /^[^\S\n]*>.*$/gm
-const QUOTED_WORDS = /"[^"]*"|“[^”]*”|„[^“”]*[“”]|«[^»]*»/g
+const QUOTED_WORDS = /"[^"]*"|“[^“”]*”|„[^„“”]*[“”]|«[^«»]*»/g
 
 /** A line under which something else begins, or the head of a mail: its fields, or a greeting below the first line. */
 const REST_IS_BROUGHT =
@@ -40,8 +36,19 @@ const REST_IS_BROUGHT =
 const INTRODUCES =
   /\b(?:e-?mails?|letter|message|text|page|article|document|transcript|log|notes?|post|thread|comment|summar\w*|translat\w*|proofread|rewrite|explain|quote|wrote|writes|said|says|sent|came|got|received)\b/i
 
-const ASKS_ABOUT_TEXT =
-  /\b(?:summar\w*|translat\w*|proofread|rewrite|rephrase|explain|tl;?dr|repl(?:y|ies) to|answer (?:this|him|her|them)|(?:what|who|why) (?:do|does|did|is|are)|(?:is|are|was) (?:this|that|it|he|she|they))\b/i
+/** "Translate this", "What does he want?", or hardly more than "tl;dr". */
+const ASKS_ABOUT_TEXT = new RegExp(
+  [
+    String.raw`\b(?:summar|translat|proofread|rewrite|rephrase|explain|reply|answer|read)\w*\b.*\b(?:this|these|following|below|e?-?mail|message|letter|text)\b`,
+    String.raw`^\W*(?:tl;?dr|(?:summar|translat|proofread|rewrite|explain)\w*(?: \w+){0,3})\W*$`,
+    String.raw`\bwhat (?:do|does|did)\b.*\b(?:want|mean|say|ask|need|write)\b`,
+    String.raw`\b(?:is|are|was|what's) (?:this|that|these|it)\b`,
+  ].join('|'),
+  'i',
+)
+
+const LONGEST_QUESTION = 400
+const asksAboutText = (line: string) => line.length <= LONGEST_QUESTION && ASKS_ABOUT_TEXT.test(line)
 
 /** "Explain the bug", and in the next paragraph "Then fix it". */
 const GOES_ON = /^\s*(?:and|then|also|after|afterwards|next|finally)\b/i
