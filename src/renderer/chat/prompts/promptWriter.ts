@@ -1,9 +1,8 @@
 /** Writes what an engine reads for a turn, and remembers what its session has heard by it. */
-import { isEngineCommand } from '../../../lib/engines/engineCommand'
 import type { Workbench } from '../../frame'
 import type { ChatHooks } from '../model'
 import { createSessionMemory, missedBy, type SessionStorage, toldBy } from './sessionMemory'
-import { buildTurnPrompt, keepsSession } from './turnPrompt'
+import { buildTurnPrompt, isCommandOf, keepsSession } from './turnPrompt'
 
 type PromptWriterNeeds = Pick<Workbench, 'projects'> & {
   bridge: Partial<Workbench['bridge']>
@@ -47,10 +46,13 @@ export function createPromptWriter(
         // An engine that has lost its session has begun another, which knows only this turn.
         const known = session?.id === id ? session.told : {}
         // What it has summed up it may have lost.
-        const told = /^\/compact\b/.test(turn.request) ? {} : { ...known, ...toldBy(blocks) }
+        const told =
+          isCommandOf(backend, turn.request) && /^\/compact\b/.test(turn.request)
+            ? {}
+            : { ...known, ...toldBy(blocks) }
         const last = chats.state.getState().messagesByThread[threadId]?.at(-1)?.id
         // Its own commands come alone: what it has missed it still hasn't heard.
-        const isBehind = isEngineCommand(turn.request) && missed.length > 0
+        const isBehind = isCommandOf(backend, turn.request) && missed.length > 0
         sessions.note(threadId, backend, {
           id,
           told,

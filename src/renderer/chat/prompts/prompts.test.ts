@@ -81,6 +81,15 @@ test.each<Backend>(['claude', 'codex', 'cursor', 'nuvro2-pro', 'muse'])(
   },
 )
 
+test('an engine gets its own command alone, and one without commands takes it for a message', async () => {
+  const request = '/hello Ada'
+  expect(await promptFor({ backend: 'claude', request })).toBe(request)
+  for (const backend of ['codex', 'nuvro2-pro', 'muse'] as const)
+    expect(await promptFor({ backend, request })).toMatch(
+      /## Nuvro response contract.*\n\n---\n\n\/hello Ada$/s,
+    )
+})
+
 test('work on a task is no chat reply for Codex, and nobody is there to reply', async () => {
   const CHAT = /not a dispatched mission|wait for the reply/
   expect(await promptFor({ backend: 'codex' })).toMatch(CHAT)

@@ -46,13 +46,18 @@ export interface TurnPrompt {
 /** The others get the chat so far with every turn, in a form of their own. */
 export const keepsSession = (backend: Backend): boolean => backend !== 'cursor' && !cloudEngineLabel(backend)
 
+const WITHOUT_COMMANDS: readonly Backend[] = ['codex', 'cursor', 'grok', 'muse', 'nuvro', 'home']
+
+/** For an engine that has no commands of its own, "/hello" is a message like any other. */
+export const isCommandOf = (backend: Backend, request: string): boolean =>
+  isEngineCommand(request) && !WITHOUT_COMMANDS.includes(backend) && !cloudEngineLabel(backend)
+
 export async function buildTurnPrompt(bridge: Partial<Bridge>, facts: PromptFacts): Promise<TurnPrompt> {
   const { backend, request, session, history, project, member, attachments = [] } = facts
   const path = project?.path
   const files = attachmentsText(attachments)
-  // Nothing may stand before an engine's own command, so its files are its arguments. Cursor has no commands.
-  if (backend !== 'cursor' && isEngineCommand(request))
-    return { text: paragraphs(request, files), blocks: [] }
+  // Nothing may stand before an engine's own command, so its files are its arguments.
+  if (isCommandOf(backend, request)) return { text: paragraphs(request, files), blocks: [] }
 
   const isWork = facts.taskContext !== undefined
   const rules = paragraphs(
