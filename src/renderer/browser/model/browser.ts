@@ -3,7 +3,6 @@ import { createStore } from 'zustand/vanilla'
 import type { BrowserLoginAsk, BrowserPermissionAsk, BrowserSurfaceState } from '../../../types'
 import { hiddenChatBeside } from '../../files/hiddenChat'
 import { perWindow } from '../../frame'
-import { atFirstPlace } from '../../frame/navigation/navigation'
 import { type PdfDocument, type PdfTabs, withPdfClosed, withPdfOpen } from './pdfTabs'
 
 export interface BrowserState {
@@ -63,9 +62,7 @@ export const browserOf = perWindow(workbench => {
   )
   bridge.onBrowserLoginClear(ask => state.setState(now => ({ loginAsks: without(now.loginAsks, ask) })))
   // What the page before this one was asked and didn't answer comes again, and may open the pane.
-  void atFirstPlace(navigation)
-    .then(() => bridge.browserGetState())
-    .catch(() => {})
+  void workbench.hasOpened.then(() => bridge.browserGetState()).catch(() => {})
 
   return {
     state,

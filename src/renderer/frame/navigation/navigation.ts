@@ -89,17 +89,6 @@ export function createNavigation(start: Place): Navigation {
   }
 }
 
-/** Resolves once the window stands where it begins. Going there closes every panel that was opened before. */
-export function atFirstPlace({ state }: Navigation): Promise<void> {
-  if (state.getState().place !== nowhere) return Promise.resolve()
-  return new Promise(resolve => {
-    const stop = state.subscribe(() => {
-      stop()
-      resolve()
-    })
-  })
-}
-
 const isSamePlace = (one: Place, other: Place): boolean => signatureOf(one) === signatureOf(other)
 
 const signatureOf = ({ mainView, projectId, threadId, memberSlug, panels, splitChat }: Place): string =>

@@ -1,6 +1,5 @@
 import { CircleDot } from 'lucide-react'
 import { type Contribution, type Workbench, whileOpen } from '../../frame'
-import { atFirstPlace } from '../../frame/navigation/navigation'
 import { lazyView } from '../../ui'
 
 export const contribution: Contribution = {
@@ -22,7 +21,7 @@ export const contribution: Contribution = {
   },
 }
 
-async function showOrbTab({ navigation }: Workbench): Promise<void> {
-  await atFirstPlace(navigation)
+async function showOrbTab({ navigation, hasOpened }: Workbench): Promise<void> {
+  await hasOpened
   navigation.go({ mainView: 'gmOrb' })
 }
