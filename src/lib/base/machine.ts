@@ -44,7 +44,8 @@ export function detectMachine({ TARQUEN_FAKE_MACHINE: folder = '' }: NodeJS.Proc
       execFile(
         program('/usr/sbin/sysctl'),
         ['-n', 'machdep.cpu.brand_string'],
-        { timeout: 2000 },
+        // On a Mac that is busy with its start. Without an answer nobody offers what needs this chip.
+        { timeout: 20_000 },
         (error, name) => resolve(error ? '' : name.trim()),
       ),
     )

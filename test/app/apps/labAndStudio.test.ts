@@ -43,7 +43,7 @@ test('a person leads a campaign to its end, starts another, and then draws a bas
   await press('Yes')
   await reads('Resting after 1 mission.')
 
-  await press('Engine for Ada')
+  await press(/^Engine for Ada/)
   const sheet = page.getByRole('dialog')
   await sheet.getByRole('button', { name: 'Grok' }).click()
   await sheet.getByText('ada: grok is not signed in.').waitFor()

@@ -38,6 +38,6 @@ test('what waits and what is half written outlasts a kill of the browser', { tim
   await reads('You said: And then?')
   expect(await composer.inputValue()).toBe('Half a thought')
   for (const name of ['Show project files', 'cellar.txt']) await press(name)
-  const editor = app.page.getByRole('complementary', { name: 'Files' }).getByRole('textbox')
+  const editor = app.page.getByRole('textbox', { name: 'File text' })
   await expect.poll(() => editor.inputValue()).toBe('Forty barrels')
 })

@@ -109,7 +109,7 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
   await page.getByText('Listening · walks the rows').waitFor()
   live.say('I have started on it.')
   await chat.getByText('I have started on it.').waitFor()
-  expect(await chat.getByText('walks the rows', { exact: true }).count()).toBe(1)
+  await expect.poll(() => chat.getByText('walks the rows', { exact: true }).count()).toBe(1)
   await takeScreenshots(page, 'voice-conversation')
   claude.enough()
   await expect

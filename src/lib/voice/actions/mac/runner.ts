@@ -55,7 +55,7 @@ export function createMac(machine: Machine, runProcessCapture: RunProcessCapture
           ...(values.length > 0 ? ['--', ...values] : []),
         ],
         otherwise,
-        4000,
+        7000,
       ),
   }
 }
