@@ -141,7 +141,7 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
 
   // A realtime model, which takes no task for a chat that the person has left, and whose line drops.
   await inVoiceSettings(async () => {
-    await button('Model').click()
+    await page.getByRole('button', { name: /^Model/ }).click()
     await page.getByRole('menuitemradio', { name: 'gpt-realtime', exact: true }).click()
   })
   await press('Talk to Nuvro')
