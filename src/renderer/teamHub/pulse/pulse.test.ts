@@ -56,5 +56,5 @@ test.each([
   [0.5, 'Just now'],
   [59, '59 min ago'],
   [60, '1 hr ago'],
-  [1440, '1 days ago'],
+  [1440, '1 day ago'],
 ])('%d minutes read "%s"', (minutes, age) => expect(formatPulseAge(now - minutes * 60_000, now)).toBe(age))

@@ -56,6 +56,8 @@ test('what brings nothing is thought about less and less, until somebody asks fo
 
   await hear('Maple, is it green?')
   await ticks(3)
+  // The request's own line may be thought about once more. The rest after that is the shortest again.
+  pass(10)
   await hear('and now the sports')
   await ticks(4)
 })
