@@ -54,12 +54,14 @@ test('what brings nothing is thought about less and less, until somebody asks fo
   pass(10)
   await ticks(2)
 
+  const thoughts = () => deepThinkWith.mock.calls.length
   await hear('Maple, is it green?')
-  await ticks(3)
+  await until(() => expect(thoughts()).toBeGreaterThan(2))
   // The request's own line may be thought about once more. The rest after that is the shortest again.
   pass(10)
+  const before = thoughts()
   await hear('and now the sports')
-  await ticks(4)
+  await until(() => expect(thoughts()).toBeGreaterThan(before))
 })
 
 test('after "One sec." the deep lane answers or says that it could not, and only work asked for is queued', async () => {
