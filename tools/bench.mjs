@@ -1,10 +1,11 @@
 /** `npm run bench [-- <area>…]`: what the application costs, beside the bare browser. */
 import { root } from './root.mjs'
-import { setUp } from './setUp.mjs'
+import { ensurePrograms, SCREEN_PROGRAMS, setUp } from './setUp.mjs'
 
 // The boards that are switched off are measured too.
 process.env.TARQUEN_ALL_SURFACES ??= '1'
 await setUp()
+if (process.platform === 'linux') ensurePrograms(SCREEN_PROGRAMS)
 const esbuild = await import('esbuild')
 const { importSource } = await import('./importSource.mjs')
 /** @type {import('esbuild').BuildOptions} */

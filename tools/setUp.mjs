@@ -13,6 +13,8 @@ import { installSystemPackages } from './systemPackages.mjs'
 
 /** The demo's stand-ins run the real helper of a cloud folder's sync and the Whiteboard's server. A Mac has these. */
 export const DEMO_PROGRAMS = { python3: 'python3', lsof: 'lsof' }
+/** A screen that nobody sees, for tests and measurements of windows. */
+export const SCREEN_PROGRAMS = { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool' }
 const TEST_PROGRAMS = { ...DEMO_PROGRAMS, git: 'git', openssl: 'openssl', ps: 'procps', sqlite3: 'sqlite3' }
 
 export async function setUp() {

@@ -21,7 +21,12 @@ export async function openDisplay(size = '1920x1200'): Promise<Display> {
   const screen = startBound('Xvfb', [...options, '-extension', 'GLX'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   })
-  const [number] = await once(screen.stdio[3]!, 'data')
+  const [number] = await Promise.race([
+    once(screen.stdio[3]!, 'data'),
+    once(screen, 'exit').then(() =>
+      Promise.reject(new Error('No screen for the windows: is Xvfb installed?')),
+    ),
+  ])
   const env = { DISPLAY: `:${String(number).trim()}` }
   const windowManager = startBound('openbox', [], { stdio: 'ignore', env: { ...process.env, ...env } })
   return {
