@@ -1,13 +1,12 @@
 /** What has to stand before the first test of the running application: its build, and a screen that nobody sees. */
 import { existsSync } from 'node:fs'
-import { setUpForTests } from './setUp.mjs'
+import { importSource } from './importSource.mjs'
+import { SCREEN_PROGRAMS, setUpForTests } from './setUp.mjs'
 import { installSystemPackages } from './systemPackages.mjs'
 
 /** Each with the package that brings it. The later ones are a desktop's services, for the tests of the shell. */
 const packages = {
-  Xvfb: 'xvfb',
-  openbox: 'openbox',
-  xdotool: 'xdotool',
+  ...SCREEN_PROGRAMS,
   xprop: 'x11-utils',
   'dbus-daemon': 'dbus-daemon',
   dunst: 'dunst',
@@ -19,7 +18,9 @@ const programs = Object.keys(packages)
 
 export async function setup() {
   process.env.TARQUEN_TESTED_APP = await setUpForTests()
-  if (process.platform !== 'linux' || programs.every(name => existsSync(`/usr/bin/${name}`))) return
-  if (installSystemPackages(Object.values(packages))) return
-  throw new Error(`The tests show their windows on a screen of their own: install ${programs.join(', ')}.`)
+  const isReady = process.platform !== 'linux' || programs.every(name => existsSync(`/usr/bin/${name}`))
+  if (!isReady && !installSystemPackages(Object.values(packages)))
+    throw new Error(`The tests show their windows on a screen of their own: install ${programs.join(', ')}.`)
+  const { makeUsedProfile } = await importSource('test/support/usedProfile.ts')
+  await makeUsedProfile()
 }

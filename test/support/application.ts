@@ -18,6 +18,7 @@ import { hasTitle, loadedPage, showsApplication } from './connect'
 import { openDisplay, pressKey, shownWindows, turnWheel } from './display'
 import { type Launch, type LaunchOptions, launch, processesOf } from './launch'
 import { temporaryFolder } from './temporaryFolder'
+import { takeUsedProfile } from './usedProfile'
 
 export interface Application extends Launch {
   /** The page of the first window. */
@@ -50,8 +51,14 @@ export interface TelemetryLine {
 }
 
 /** Starts the application and waits until its first window has loaded. */
-export const startApplication = (options: Partial<LaunchOptions> = {}): Promise<Application> =>
-  driven(launchForTest({ ...options, env: { TARQUEN_BENCH: '1', ...options.env } }))
+export function startApplication({
+  home = temporaryFolder(),
+  env,
+  ...options
+}: Partial<LaunchOptions> = {}): Promise<Application> {
+  takeUsedProfile(home)
+  return driven(launchForTest({ ...options, home, env: { TARQUEN_BENCH: '1', ...env } }))
+}
 
 /**
  * A newly loaded page of one application that all tests of the file share. A start is the costliest part of a test:
@@ -63,6 +70,7 @@ export async function sharedPage(): Promise<Page> {
     return shared.page
   }
   const home = realpathSync(mkdtempSync(join(tmpdir(), 'nuvro-unit-')))
+  takeUsedProfile(home)
   shared = await driven(launchOnScreen({ home, env: { TARQUEN_BENCH: '1' } }))
   return shared.page
 }

@@ -13,7 +13,7 @@ test.each<[string, (app: Application) => unknown, number | string]>([
     const ownFolders = () =>
       readdirSync(join(app.home, 'tmp')).filter(name => name.startsWith('tarquen-test-run-'))
     expect(ownFolders()).toHaveLength(1)
-    expect(existsSync(join(app.home, '.config/Nuvro'))).toBe(false)
+    expect(existsSync(join(app.home, '.config/Nuvro/Browser/application.lock'))).toBe(false)
     expect(app.windows()).toEqual([])
     await expect.poll(() => app.telemetry('boot_complete')).toHaveLength(1)
     expect(app.telemetry().filter(({ agentRun }) => agentRun !== true)).toEqual([])
