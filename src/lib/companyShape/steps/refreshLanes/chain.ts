@@ -1,5 +1,7 @@
 /** From a master that may be moving to a packet for each lane. A stage runs only while nothing blocks. */
+import { MINUTE_MS } from '../../../base/durations'
 import { listOf, recordOf } from '../../../base/json/fields'
+import { PREFLIGHT_VALID_FOR_SECONDS } from '../../batch'
 import { LANES } from '../../lanes'
 import { present } from '../../packet/wording'
 import { flag, list, record, summarize, text, texts } from '../../receipts/summaryFields'
@@ -10,7 +12,10 @@ import { EXIT } from '../frame/step'
 import { CLEAN } from '../laneIntegration/trial'
 import { type Children, POST_GATE } from './children'
 
-export async function runChain(root: string, lanes: string[], children: Children) {
+/** A lane is integrated only on a fresh preflight, and the checks of a few lanes take longer than one stays fresh. */
+const PREFLIGHT_SERVES_MS = PREFLIGHT_VALID_FOR_SECONDS * 1000 - MINUTE_MS
+
+export async function runChain(root: string, lanes: string[], children: Children, now: () => number) {
   const blockers: string[] = []
   const steps: ReturnType<typeof summarizeCommand>[] = []
   const laneIntegrations: IntegrationEntry[] = []
@@ -18,6 +23,7 @@ export async function runChain(root: string, lanes: string[], children: Children
   let target: string | null = null
   let postTarget: string | null = null
   let preflightReceipt: string | null = null
+  let preflightAt = 0
   const block = (...found: unknown[]) => void blockers.push(...present(...found))
 
   function validateLanes() {
@@ -26,20 +32,24 @@ export async function runChain(root: string, lanes: string[], children: Children
   }
 
   /** Enters a step that has run a preflight, and answers where that found master. */
-  async function enterGate(label: string, answer: ChildAnswer): Promise<string | null> {
+  async function enterGate(
+    label: string,
+    refresh: () => Promise<ChildAnswer>,
+  ): Promise<{ answer: ChildAnswer; sha: string | null }> {
+    preflightAt = now()
+    const answer = await refresh()
     steps.push(summarizeCommand(label.replaceAll(' ', '-'), answer))
     const path = text(recordOf(answer.packet?.latest).preflightReceipt)
     preflightReceipt = path ?? preflightReceipt
     const { sha = null, fault } = await readBackendShaFromPreflight(root, path)
     block(...answer.receiptFileBlockers, fault && `${label} ${fault}`)
-    return sha
+    return { answer, sha }
   }
 
   /** A hold is enough: the whole batch needn't be askable for a lane to be. */
   async function findStableTarget() {
-    const answer = await children.waitStable()
-    target =
-      (await enterGate('wait-stable', answer)) ?? text(recordOf(answer.packet?.latest).targetBackendMasterSha)
+    const { answer, sha } = await enterGate('wait-stable', children.waitStable)
+    target = sha ?? text(recordOf(answer.packet?.latest).targetBackendMasterSha)
     block(
       !(hasAnswered(answer) && preflightReceipt && target) && 'could not establish a stable preflight target',
     )
@@ -47,6 +57,7 @@ export async function runChain(root: string, lanes: string[], children: Children
 
   async function integrateLanes() {
     for (const laneId of lanes) {
+      if (blockers.length === 0 && now() - preflightAt > PREFLIGHT_SERVES_MS) await confirmTarget()
       if (blockers.length > 0 || !preflightReceipt) return
       const entry = integrationEntry(laneId, await children.runLaneIntegration(laneId, preflightReceipt))
       laneIntegrations.push(entry)
@@ -55,8 +66,8 @@ export async function runChain(root: string, lanes: string[], children: Children
   }
 
   async function confirmTarget() {
-    const answer = await children.gateRefresh()
-    postTarget = await enterGate(POST_GATE, answer)
+    const { answer, sha } = await enterGate(POST_GATE, children.gateRefresh)
+    postTarget = sha
     if (!hasAnswered(answer))
       block('post-integration gate refresh did not return a readable hold/ready packet')
     else if (!postTarget) block('post-integration gate refresh did not expose a backend master target')

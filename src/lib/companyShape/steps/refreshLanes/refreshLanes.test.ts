@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
 import { liveBatch, stepsAtWork } from '../../../../../test/support/batchSteps'
+import { MINUTE_MS } from '../../../base/durations'
 import { FEEDBACK_LANE_SEQUENCE } from '../../lanes'
+import { fixtureChild, takeAsPrinted } from '../frame/childAnswer'
+import { runChain } from './chain'
 import { refreshLanesStep } from './refreshLanes'
 
 const [A = '', B = '', C = ''] = FEEDBACK_LANE_SEQUENCE
@@ -92,6 +95,26 @@ test.each<[Given, string[], number[]]>([
   const { exitStatus, receipt } = await project.run(refreshLanesStep, args)
   expect([exitStatus, receipt.status, receipt.blockers]).toEqual([2, 'hold-for-refresh', blockers])
   expect([receipt.steps.length, receipt.laneIntegrations.length, receipt.lanePackets.length]).toEqual(reached)
+})
+
+test('a lane whose turn comes late is integrated on a fresh preflight', async () => {
+  const { root, receipt } = stepsAtWork()
+  const gate = { latest: { preflightReceipt: receipt('preflight', { backendMasterSha: 'a1' }) } }
+  let minutes = 0
+  const answering =
+    (packet: object, takes = 0) =>
+    async () => {
+      minutes += takes
+      return takeAsPrinted(fixtureChild('step', 0, packet))
+    }
+  const children = {
+    waitStable: answering(gate),
+    runLaneIntegration: answering(CLEAN, 3),
+    gateRefresh: answering(gate),
+    runLanePacket: answering(ASKABLE),
+  }
+  const { steps, blockers } = await runChain(root, [A, B, C], children, () => minutes * MINUTE_MS)
+  expect([steps.length, blockers]).toEqual([3, []])
 })
 
 test('a dry run has no preflight to build on; a list without a lane means all of them', async () => {

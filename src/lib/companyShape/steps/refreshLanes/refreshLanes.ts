@@ -42,6 +42,7 @@ export const refreshLanesStep: Step = {
       run.root,
       lanes,
       createChildren(run, fixture),
+      run.now,
     )
     const isReady = found.blockers.length === 0
     return {
