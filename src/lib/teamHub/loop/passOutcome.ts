@@ -57,7 +57,7 @@ export function passOutcome(receipt: unknown): PassOutcome {
 }
 
 /** The sentence, with what the person can do about it. */
-export const withWayOut = ({ error, fixCommand }: PassOutcome): string =>
+export const withWayOut = ({ error, fixCommand }: Pick<PassOutcome, 'error' | 'fixCommand'>): string =>
   fixCommand ? `${error} To stop that mission, run "${fixCommand}" in a terminal.` : error
 
 const countOf = ({ executedCount }: Fields) => numberOf(executedCount) ?? 0

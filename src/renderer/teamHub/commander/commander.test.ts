@@ -135,6 +135,16 @@ test('talk is answered by the engine, and by the triage when that fails', async 
   expect(delegateTask).not.toHaveBeenCalled()
 })
 
+test('an order that only the engine understands becomes work, in the person’s own words', async () => {
+  const { say, reply, turn, delegateTask } = commanderAtWork()
+  await Promise.all([say('the header is fine'), reply(0, 'Glad to hear it.')])
+  await Promise.all([say('jetzt noch die Fußzeile'), reply(1, '**WORK**')])
+  expect(delegateTask).toHaveBeenCalledOnce()
+  expect((await turn(2)).message).toMatch(
+    /Person: the header is fine\n.*User input: jetzt noch die Fußzeile/s,
+  )
+})
+
 test.each([
   ['next', 'runTeamHubLoopOnce', { execute: false }, undefined],
   ['run 1 goal', 'runTeamHubLoopOnce', { execute: true }, 'team-hub-loop-execute'],

@@ -5,6 +5,7 @@ import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { createKeyedQueue } from '../../../lib/base/async/keyedQueue'
 import { taskDisplayRef, taskThreadId } from '../../../lib/tasks/taskDisplay'
+import type { CommanderMessage } from '../../../lib/teamHub/commander/context/transcript'
 import { DEFAULT_OWNER } from '../../../lib/teamHub/commander/operating/buildCommand'
 import { isOpenTask } from '../../../lib/teamHub/commander/operating/existingWork'
 import { hearerOf } from '../../../lib/teamHub/commander/operating/hearer'
@@ -95,31 +96,44 @@ export function createCommander({ bridge, chats, engines, panel, storage, follow
     }
   }
 
-  /** Work that starts speaks for itself. */
+  /** What the words don't show to be work goes to an engine, which knows better. Work that starts speaks for itself. */
   async function operate(
     text: string,
     project: CommanderProject,
     selection: CommanderSelection,
     asker: Asker,
   ) {
-    const talk = await inTurn(project.id, async () => {
+    const saidBefore = log.messagesOf(project.id).slice(0, -1)
+    const talk = await startWork(text, project, selection, asker)
+    if (talk?.mode !== 'answer') return talk?.assistant
+    const answer = await askCommanderInline({ bridge, engines, log }, text, talk.triage, project)
+    if (answer) return answer
+    await startWork(text, project, selection, asker, saidBefore)
+  }
+
+  /** Answers what is only to be talked about. */
+  const startWork = (
+    text: string,
+    project: CommanderProject,
+    selection: CommanderSelection,
+    asker: Asker,
+    saidBefore?: CommanderMessage[],
+  ) =>
+    inTurn(project.id, async () => {
       const { codexModel } = engines.state.getState().defaults
       const read = project.path ? await bridge.readTaskProjection(project.path) : undefined
       const existingTasks = read?.projection?.tasks ?? []
       const waiting = waitingWork(project.id, existingTasks)
-      if (waiting && hearerOf(text, { isWorkerWaiting: true }) === 'worker') {
+      if (waiting && !saidBefore && hearerOf(text, { isWorkerWaiting: true }) === 'worker') {
         const prompt = `The person has answered your question. Act on the answer below, then return exact proof and one decision: next | wait | ask | stop.\n\n${text}`
         return void (await workers.start(project, { ...waiting, codexModel, prompt }, text, asker))
       }
       const context = { ...selection, projectId: project.id, projectPath: project.path, codexModel }
-      const result = await runOperatingCommand({ text, context, bridge, existingTasks, source: asker.origin })
+      const request = { text, context, bridge, existingTasks, source: asker.origin, saidBefore }
+      const result = await runOperatingCommand(request)
       if (result.mode !== 'delegate') return result
       await workers.start(project, result, text, asker)
     })
-    return talk?.mode === 'answer'
-      ? askCommanderInline({ bridge, engines, log }, text, talk.triage, project)
-      : talk?.assistant
-  }
 
   /** The work that has asked the person something, unless it has ended since. */
   function waitingWork(

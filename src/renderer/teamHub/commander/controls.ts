@@ -5,6 +5,7 @@ import {
   durationStatusReceipt,
   durationStopReceipt,
   type Heartbeat,
+  loopSwitchReceipt,
   supervisorControlReceipt,
 } from '../../../lib/teamHub/commander/controls/loopReceipts'
 import * as lines from '../../../lib/teamHub/commander/controls/parseControl'
@@ -63,6 +64,16 @@ export function controlFor(
     request: Bridge['loadTeamHubLaunchAgent'],
   ) => ask(async () => request(await allowed(`team-hub-launch-agent-${step}`)))
 
+  const turnLoop = (action: 'pause' | 'resume') =>
+    ask(() =>
+      bridge.setTeamHubLoopControl({
+        projectPath,
+        action,
+        actor: 'human',
+        reason: 'Paused by the Commander.',
+      }),
+    ).then(loopSwitchReceipt)
+
   const controls: [(text: string) => boolean, Control][] = [
     [
       lines.isAlwaysOnStatusCommand,
@@ -102,12 +113,20 @@ export function controlFor(
     ],
     [
       lines.isDurationStatusCommand,
-      () => ask(() => bridge.getTeamHubLoopDurationStatus(projectPath)).then(durationStatusReceipt),
+      async () => {
+        const [status, pulse] = await Promise.all([
+          ask(() => bridge.getTeamHubLoopDurationStatus(projectPath)),
+          bridge.getTeamLoopPulse(projectPath).catch(() => undefined),
+        ])
+        return durationStatusReceipt(status, pulse && 'state' in pulse ? pulse : undefined)
+      },
     ],
     [
       lines.isDurationStopCommand,
       () => ask(() => bridge.stopTeamHubLoopDuration(projectPath)).then(durationStopReceipt),
     ],
+    [lines.isLoopPauseCommand, () => turnLoop('pause')],
+    [lines.isLoopResumeCommand, () => turnLoop('resume')],
   ]
   const control = lines.parseSupervisorControlCommand(text)
   return control ? () => steer(control) : controls.find(([isFor]) => isFor(text))?.[1]

@@ -4,6 +4,7 @@ import { STOPPED_BY_USER } from '../../../lib/chat/sharedTexts'
 import {
   buildTeamCommanderInlinePrompt,
   buildTeamCommandSnapshot,
+  isOrderAfterAll,
 } from '../../../lib/teamHub/commander/context/inlinePrompt'
 import { formatTeamCommanderTranscriptForPrompt } from '../../../lib/teamHub/commander/context/transcript'
 import type { OperatingCommandTriage } from '../../../lib/teamHub/commander/operating/triage'
@@ -22,12 +23,13 @@ export interface InlineAnswerNeeds {
   log: CommanderLog
 }
 
+/** Nothing for a line that is to become work. */
 export async function askCommanderInline(
   { bridge, engines, log }: InlineAnswerNeeds,
   text: string,
   triage: Pick<OperatingCommandTriage, 'reason' | 'assistant'>,
   { id, name, path = '' }: CommanderProject,
-): Promise<string> {
+): Promise<string | undefined> {
   const { readiness, defaults } = engines.state.getState()
   const status = readiness?.codex?.status ?? 'unknown'
   if (status === 'missing') return `${triage.assistant}\n${NO_ENGINE}`
@@ -76,7 +78,7 @@ export async function askCommanderInline(
       },
     })
     if (failure !== undefined) throw new Error(failure)
-    return withoutRawIds(answer.trim()) || triage.assistant
+    return isOrderAfterAll(answer) ? undefined : withoutRawIds(answer.trim()) || triage.assistant
   } catch (error) {
     console.warn('[tarquen team commander inline chat]', error)
     return triage.assistant

@@ -42,14 +42,20 @@ export function buildTeamCommandSnapshot({ tasks, supervisor, inbox, companyShap
   return withoutRawIds(joinParts(lines, '\n'))
 }
 
+/** The whole answer to a line that orders work after all, as in "now the footer" or "bitte übersetze die Startseite". */
+const ORDER = 'WORK'
+export const isOrderAfterAll = (answer: string): boolean => answer.replace(/\W/g, '') === ORDER
+
 export const buildTeamCommanderInlinePrompt = (
   turn: Record<'projectName' | 'triageReason' | 'commandSnapshot' | 'transcript' | 'text', string>,
 ): string =>
   [
     `You are the Commander of the team of ${turn.projectName}, talking with the person who runs it.`,
     `Their line was read as conversation (${turn.triageReason}), so nothing was filed or started.`,
-    'Answer in a few plain sentences from the state below. Run no commands, change no files and create no tasks.',
-    'Never claim that work was started. If they want work done, ask for one target and the outcome they want, and tell them how to start it: "create a task to ...".',
+    `If the line itself orders work, in whatever words or language, answer only ${ORDER}: it is then filed and started in their own words. A question, a remark, a plan for later and whatever they quote or paste order nothing.`,
+    'Else answer in a few plain sentences from the state below. Run no commands, change no files and create no tasks.',
+    'Never claim that work was started. If it is not clear what they want done, ask for one target and the outcome they want.',
+    'They steer the team\'s loop with lines of their own: "run next", "run for 10 minutes", "duration status", "duration stop".',
     'Name a task by its title or reference, never by a raw id.',
     '',
     '## State of the project',

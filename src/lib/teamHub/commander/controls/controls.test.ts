@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
+import type { TeamLoopPulse } from '../../../../types'
 import { parseNameAfterPrefix, teamChatGreetingReply } from '../greetings'
 import { teamInputRouteLabel } from '../routeLabel'
 import {
   durationStatusReceipt,
   durationStopReceipt,
   type Heartbeat,
+  loopSwitchReceipt,
   supervisorControlReceipt,
 } from './loopReceipts'
 import * as lines from './parseControl'
@@ -75,6 +77,16 @@ test.each([
     durationStatusReceipt({ ok: true, found: true, cadenceReceiptPath: 'c', ticks: 2 }),
     /rolled up; 2 ticks.* next$/s,
   ],
+  [
+    durationStatusReceipt({ ok: true, found: true, cadenceReceiptPath: 'c' }, {
+      lastTickAt: 'a',
+      reason: 'Ran 3 min ago and could not do its work. The disk is full.',
+      fixCommand: null,
+      recentTicks: [{ ok: false }],
+    } as TeamLoopPulse),
+    /The disk is full\..*duration loop ended.* wait$/s,
+  ],
+  [loopSwitchReceipt({ ok: true, paused: true }), /Paused the loop: no new work starts.* wait$/s],
   [durationStopReceipt({ ok: false, error: 'no' }), /stop failed.*repair stop control: no/s],
   [supervisorControlReceipt(null, 'stop'), /stopping point selected.* stop$/s],
   [next({ ok: true, minutes: 1, ticks: 2, pid: 7 }), /started for 1 minute; 2 ticks planned; pid 7/],

@@ -1,6 +1,6 @@
 /** The answers to the commands that run the team's loop, hold it, or ask about a run that lasts. */
 
-import type { Result } from '../../../../types'
+import type { Result, TeamHubLoopControlState, TeamLoopPulse } from '../../../../types'
 import { type Fields, textOf } from '../../../base/json/fields'
 import { pluralize } from '../../../base/text/pluralize'
 import { passOutcome, withWayOut } from '../../loop/passOutcome'
@@ -24,7 +24,8 @@ export type DurationStatus = Result<
   }>
 >
 
-export function durationStatusReceipt(status: DurationStatus): string {
+/** The pulse tells what came of the newest run, in the words that the hub has for it. */
+export function durationStatusReceipt(status: DurationStatus, pulse?: TeamLoopPulse): string {
   const {
     ok,
     error,
@@ -33,6 +34,8 @@ export function durationStatusReceipt(status: DurationStatus): string {
     cadenceReceiptPath: cadence,
     cadenceExecutedCount: executed = 0,
   } = status
+  const hasFailed = pulse?.recentTicks[0]?.ok === false
+  const outcome = found && pulse?.lastTickAt && withWayOut({ ...pulse, error: pulse.reason })
   const [state, next] = !ok
     ? ['status check failed', `repair status reader: ${shortError(error)}`]
     : !found
@@ -41,7 +44,7 @@ export function durationStatusReceipt(status: DurationStatus): string {
         ? ['duration loop running', 'keep watching the cadence log and ask status again']
         : cadence
           ? [
-              'duration proof ready',
+              hasFailed ? 'duration loop ended' : 'duration proof ready',
               `duration proof rolled up; ${status.cadenceTicks ?? status.ticks ?? 0} ticks, executed ${executed}`,
             ]
           : [
@@ -58,12 +61,12 @@ export function durationStatusReceipt(status: DurationStatus): string {
     ' ',
   )
   return receiptCard({
-    intro: 'Duration loop status.',
+    intro: joinParts(['Duration loop status.', outcome], ' '),
     action: 'checked duration receipt',
     state,
     next,
     proof: ok ? (found ? receipts : 'No duration start receipt found.') : error || 'status unavailable',
-    decision: ok && !running && cadence ? 'next' : 'wait',
+    decision: ok && !running && cadence && !hasFailed ? 'next' : 'wait',
   })
 }
 
@@ -103,6 +106,26 @@ export function durationStopReceipt(answer: DurationStop): string {
     next,
     proof: ok ? written || 'No stop receipt written.' : error || 'stop unavailable',
     decision: 'stop',
+  })
+}
+
+export function loopSwitchReceipt({
+  ok,
+  error,
+  paused,
+  receiptPath,
+}: Partial<TeamHubLoopControlState>): string {
+  const hasFailed = ok === false
+  const action = paused ? 'paused the loop' : 'resumed the loop'
+  return receiptCard({
+    intro: 'Loop control.',
+    action: hasFailed ? 'checked the loop' : action,
+    state: hasFailed ? 'nothing changed' : paused ? 'no new work starts' : 'it may start work that is due',
+    next: hasFailed
+      ? `try again: ${shortError(error)}`
+      : `say "${paused ? 'resume' : 'pause'} the loop" to change that`,
+    proof: facts({ 'Control receipt': shortPath(receiptPath) }) || 'none',
+    decision: hasFailed ? 'stop' : paused ? 'wait' : 'next',
   })
 }
 

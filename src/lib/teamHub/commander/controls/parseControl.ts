@@ -14,6 +14,7 @@ export interface SupervisorControl {
 }
 
 const RUN = '(?:run|execute|start)'
+const THE_LOOP = "(?:(?:the|our) )?(?:team['’]?s? )?loop"
 const FEW = '(\\d+|one|two|three)'
 const SPELLED: Record<string, number> = { one: 1, two: 2, three: 3, five: 5, ten: 10 }
 
@@ -34,6 +35,7 @@ const FORMS: [RegExp, (word: string) => Partial<SupervisorControl>][] = [
     run('forever|infinitely|non-?stop|for infinity|until (?:i )?(?:say |tell you to )?stop'),
     () => ({ ticks: 0, infinite: true }),
   ],
+  [whole(`start ${THE_LOOP}`), () => ({ ticks: 0, infinite: true })],
   [
     run(`${FEW} (?:(?:parallel|independent) )?(?:lanes?|children|workers)(?: (?:in )?parallel)?`),
     count => ({ limit: upTo(3, count) }),
@@ -41,6 +43,7 @@ const FORMS: [RegExp, (word: string) => Partial<SupervisorControl>][] = [
   [run(`${FEW} (?:parallel|independent) goals?`), count => ({ limit: upTo(3, count) })],
   [run(`${FEW} (?:goal|heartbeat|tick)s?`), count => ({ ticks: upTo(3, count) })],
   [whole(`(?:${RUN} next(?: ${RUN})?|next ${RUN})(?: (?:one|1))?(?: (?:lane|goal|heartbeat))?`), () => ({})],
+  [whole(`${RUN} (?:${THE_LOOP} ?)?(?:once)?`), () => ({})],
 ]
 
 export function parseSupervisorControlCommand(text: string): SupervisorControl | undefined {
@@ -60,6 +63,8 @@ const isLine = (...forms: string[]) => {
   return (text: string): boolean => form.test(commandForm(text))
 }
 
+const plainly = (verbs: string) => `(?:please )?(?:${verbs}) ${THE_LOOP}(?: please| now)?`
+
 const approvalOf = (step: string) =>
   isLine(`${APPROVE} ${TARGET} ${step}`, `(?:${TARGET} ${step}|${step} ${TARGET}) (?:approved|confirmed|now)`)
 
@@ -71,5 +76,7 @@ export const isAlwaysOnCleanupApproval = isLine(
   `${APPROVE} ${CLEANUP} ${TARGET}`,
 )
 export const isAlwaysOnStatusCommand = isLine('(?:always[- ]?on|launchagent) status')
-export const isDurationStatusCommand = isLine('duration status')
-export const isDurationStopCommand = isLine('duration stop', 'stop duration')
+export const isDurationStatusCommand = isLine('duration status', `${THE_LOOP} status|is ${THE_LOOP} running`)
+export const isDurationStopCommand = isLine('duration stop', 'stop duration', plainly('stop|end'))
+export const isLoopPauseCommand = isLine(plainly('pause'))
+export const isLoopResumeCommand = isLine(plainly('resume|unpause|continue'))

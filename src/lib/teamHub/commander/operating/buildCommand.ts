@@ -3,11 +3,11 @@ import type { Backend } from '../../../../types'
 import { collapseSpaces } from '../../../base/text/plainText'
 import { FALLBACK_RECOMMENDED } from '../../../engines/catalog/builtInModels'
 import { classifyTeamHubCommand } from '../../commands/classifyCommand'
-import { buildTeamHubTaskCapture } from '../../commands/taskCapture'
+import { buildTeamHubTaskCapture, type TeamHubChatTurn } from '../../commands/taskCapture'
 import { normalizeGoalKey } from '../../model/shared/text'
 import type { TeamHubCommandIntent } from '../../model/types'
 import type { CommanderSelection } from '../routeLabel'
-import { type OperatingCommandTriage, triageOperatingCommand } from './triage'
+import { type OperatingCommandTriage, triageFor, triageOperatingCommand } from './triage'
 import * as words from './vocabulary'
 
 export const DEFAULT_OWNER = 'dozadur-irerod'
@@ -58,10 +58,12 @@ const GUIDANCE: [(text: string) => boolean, string][] = [
   ],
 ]
 
+/** `saidBefore` comes with a line that is known to be work, whatever its words, and may mean what was said there. */
 export function buildOperatingCommand(
   typed: string,
   context: OperatingCommandContext,
   source = 'command',
+  saidBefore?: readonly TeamHubChatTurn[],
 ): OperatingCommand {
   const { activeGoal = null, activeFeature = null, targetBackend = 'codex', engineModel } = context
   const text = collapseSpaces(typed)
@@ -69,7 +71,7 @@ export function buildOperatingCommand(
   const codexModel = context.codexModel || FALLBACK_RECOMMENDED.codex
   const activeMember = owner === DEFAULT_OWNER ? null : owner
   const intent = classifyTeamHubCommand(text, { activeGoal, activeMember, activeFeature })
-  const capture = buildTeamHubTaskCapture(typed, intent)
+  const capture = buildTeamHubTaskCapture(typed, intent, saidBefore)
   const engine =
     targetBackend === 'codex'
       ? `Local Codex (${codexModel})`
@@ -105,7 +107,7 @@ export function buildOperatingCommand(
     targetBackend,
     codexModel,
     intent,
-    triage: triageOperatingCommand(text, intent),
+    triage: saidBefore ? triageFor('work_request') : triageOperatingCommand(text, intent),
     title: capture.title,
     tag: capture.tag,
     note: note.join('\n'),

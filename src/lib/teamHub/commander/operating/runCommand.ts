@@ -3,6 +3,7 @@ import type { Bridge } from '../../../../../bridge/page'
 import type { Backend, TaskAskTarget, TaskProjectionTask } from '../../../../types'
 import { collapseSpaces } from '../../../base/text/plainText'
 import { taskDisplayRef, taskThreadId } from '../../../tasks/taskDisplay'
+import type { TeamHubChatTurn } from '../../commands/taskCapture'
 import type { TeamHubCommandIntent } from '../../model/types'
 import {
   buildOperatingCommand,
@@ -26,6 +27,8 @@ export interface OperatingCommandRequest {
   source?: string
   bridge: Partial<Pick<Bridge, 'claimTask' | 'noteTask' | 'delegateTask' | 'createTask'>>
   existingTasks?: readonly TaskProjectionTask[]
+  /** For `buildOperatingCommand`. */
+  saidBefore?: readonly TeamHubChatTurn[]
 }
 
 interface Outcome {
@@ -67,8 +70,9 @@ export async function runOperatingCommand({
   source,
   bridge,
   existingTasks = [],
+  saidBefore,
 }: OperatingCommandRequest): Promise<OperatingCommandResult> {
-  const command = buildOperatingCommand(text, context, source)
+  const command = buildOperatingCommand(text, context, source, saidBefore)
   const { owner, triage } = command
   const { projectId, projectPath } = context
   if (!command.text) throw new Error('Command is empty.')

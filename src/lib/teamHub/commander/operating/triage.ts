@@ -85,7 +85,7 @@ function reasonFor(text: string, intent: TeamHubCommandIntent): string {
   if (isOrder) {
     const target = order.split(' ').slice(1)
     const isVague = target.every(word =>
-      /^(?:it|this|that|the|up|out|into|things?|stuff|something|better|please|now)$/.test(word),
+      /^(?:it|this|that|the|up|out|over|into|things?|stuff|something|better|please|now)$/.test(word),
     )
     return isVague ? 'underspecified_work' : 'work_request'
   }

@@ -76,31 +76,13 @@ const EVERYDAY_VERB = anyOf(
   'use|verify|work on|(?:ask|tell) (?!me\\b)\\S+ to',
 )
 
-/** Any other verb with its object: "water the tomatoes", "proofread my letter". */
-const VERB_AND_OBJECT =
-  /^(?:do|[a-z-]{3,}) (?:(?:back|down|off|on|out|up) )?(?:the|an?|my|our|your|his|her|their|this|these|those|all|every|some)\b/i
-/** What else may stand before an article: small words, feelings, memories, and what only wants an answer. */
-const NO_VERB = new RegExp(
-  `^(?:${[
-    'about|after|although|and|around|because|before|between|but|despite|during|except|for|from|into|near|off|onto|over',
-    'per|plus|since|than|that|though|through|till|under|unless|until|via|when|whether|while|with|without|worth',
-    'again|almost|already|always|both|clearly|even|half|here|maybe|never|not|often|once|only|perhaps|quite|rather|still',
-    'such|there|twice|yes|sorry|wow|are|did|had|have|need|want|was|were|could|should|would|can|will|may|might|must',
-    'believe|bought|broke|came|consider|describe|enjoy|explain|feel|felt|forget|forgot|found|gave|got|guess|hate|hear',
-    'heard|hope|imagine|kept|know|left|like|list|lost|love|made|mean|met|mind|miss|paid|picture|prefer|remember|said|saw',
-    'see|sent|show|sold|think|thought|told|took|went|wish|won|wrote',
-  ].join('|')}|\\w+(?:day|[^e]ed|[^aeiou]ly|[^su]s)|\\w{3,}ing)\\s`,
-  'i',
-)
 /** "Plan B sounds better" and "call went well" begin with a thing. */
 const REMARK =
   /^\w+ (?:(?!wh|how|that)\w+ )?(?:is|are|was|were|looks?|sounds?|seems?|feels?|went|goes|has|had|works?|worked|came|comes|will|would|can|could|should)\b|^\w+ (?:of\b|on$)/
 
-/** In doubt it is none: a task starts an engine. */
+/** In doubt it is none: the engine that answers talk still finds it. */
 export const isOrder = (line: string): boolean =>
-  [WORK_VERB, EVERYDAY_VERB].some(verb => line.search(verb) === 0)
-    ? !REMARK.test(line)
-    : VERB_AND_OBJECT.test(line) && !NO_VERB.test(line)
+  [WORK_VERB, EVERYDAY_VERB].some(verb => line.search(verb) === 0) && !REMARK.test(line)
 
 const WORK_OBJECT = anyOf(
   'tasks?|ticket|issue|bug|feature|repo|project|folder|file|kanban|board|release|deploy|commit|push|test|proof',

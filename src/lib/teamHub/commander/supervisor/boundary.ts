@@ -14,11 +14,12 @@ export interface CommanderSupervisorBoundary {
 
 const FAILURE = 'failed|error|stopped|cancell?ed'
 const MENDED = '(?:fixed|repaired|resolved|removed|handled|added|wrote|improved|updated|changed|translated)'
-/** "0 failed", "no errors" and "failed: 0" tell of success, and so does "fixed the login error". */
+/** "0 failed", "no errors" and "failed: 0" tell of success, and so do "fixed the login error" and "failed at first". */
 const NO_FAILURE = new RegExp(
   `\\b(?:0|zero|no|none|nothing|not|never|without)(?: (?:any|an|a|tests?|checks?|has|have|was|were))* (?:${FAILURE}|errors|failures?)\\b` +
     `|\\b(?:${FAILURE})(?: ?[:=] ?)(?:0|none|false|null)\\b|\\berror-free\\b` +
-    `|\\b${MENDED} (?:(?:the|an?|all|that) )?(?:\\w+ )?(?:${FAILURE}|errors)\\b`,
+    `|\\b${MENDED} (?:(?!(?:and|but|however|then|though|yet)\\b)\\w+ ){0,6}(?:${FAILURE}|errors)\\b` +
+    `|\\b(?:${FAILURE}) (?:at first|earlier|initially)\\b|\\binitially (?:${FAILURE})\\b`,
   'g',
 )
 const FAILED = anyOf(FAILURE)
@@ -34,6 +35,9 @@ const REASONS = {
 }
 const PROOF_MISSING =
   'task-specific proof is missing; keep watching or ask for proof instead of replacing the goal'
+
+/** A question at the end waits for an answer. Below proof it is only an offer to do more. */
+const ASKS = /\?[\s*_)"”]*$/
 
 const DECIDES = '[\\W_]*(next|wait|ask|stop)\\b'
 /** Also as a heading with the word below it. Whoever repeats all four has decided nothing. */
@@ -64,6 +68,7 @@ export function evaluateCommanderSupervisorBoundary(run: {
   const isProofMissing = !told && proofLooksMissing(both)
   const rules: [unknown, SupervisorDecision][] = [
     [told, told!],
+    [hasEndedWell && !PROVES.test(answer) && ASKS.test(run.body ?? ''), 'ask'],
     [run.error || FAILED.test(both), 'stop'],
     [isProofMissing, 'wait'],
     [NEEDS_HUMAN.test(both), 'ask'],

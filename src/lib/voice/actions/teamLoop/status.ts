@@ -4,12 +4,15 @@ import { basename } from 'node:path'
 import { listOf } from '../../../base/json/fields'
 import { pluralize } from '../../../base/text/pluralize'
 import { readJsonStrict } from '../../../projects/ownFiles'
+import { readTeamLoopPulse } from '../../../teamHub/activity/loopPulse'
 import {
   normalizeTeamCommanderSupervisorPayload,
   teamCommanderSupervisorPath,
 } from '../../../teamHub/loop/commanderSupervisor'
 import { readTeamHubLoopControl } from '../../../teamHub/loop/control/pauseSwitch'
+import { passOutcome } from '../../../teamHub/loop/passOutcome'
 import { latestTeamHubReceipt } from '../../../teamHub/loop/receipts'
+import { joinParts } from '../../../teamHub/model/shared/text'
 import type { Desktop } from '../desktop'
 import { type Done, fail } from '../outcome'
 import { cleanText, compactVoiceText, joinLines } from '../words'
@@ -45,7 +48,7 @@ export async function getVoiceOrchestrationStatus(loop: TeamLoop, projectPath: u
       nextDecision,
       activeChild,
       latestRunnerReceiptPath: relativeVoiceReceiptPath(root, runner?.receiptPath),
-      latestRunnerOk: runner?.payload.ok ?? null,
+      latestRunnerOk: runner && passOutcome(runner.payload).kind !== 'failed',
       latestRunnerBlockedCount: held,
       latestCadenceReceiptPath: relativeVoiceReceiptPath(root, cadence?.receiptPath),
       latestCadenceOk: cadence?.payload.ok ?? null,
@@ -87,9 +90,13 @@ export async function getVoiceOrchestrationDurationStatus(loop: TeamLoop, projec
   const run = await loop.durationRuns.readTeamHubDurationStatus(root)
   if (!('minutes' in run))
     return { message: 'No timed orchestration loop is recorded.', observed: { found: false, running: false } }
-  const { running, minutes, intervalMinutes, ticks, pid, cadenceExecutedCount } = run
+  const { running, infinite, minutes, intervalMinutes, ticks, pid, cadenceExecutedCount } = run
+  const span = infinite ? 'until you stop it' : `for ${pluralize(minutes, 'minute')}`
+  const { lastTickAt, reason } = await readTeamLoopPulse(root)
   return {
-    message: `Timed orchestration is ${running ? `running for ${pluralize(minutes, 'minute')}` : 'not running'}.`,
+    message: running
+      ? joinParts([`Timed orchestration is running ${span}.`, lastTickAt && reason], ' ')
+      : 'Timed orchestration is not running.',
     observed: {
       projectPath: root,
       found: true,
