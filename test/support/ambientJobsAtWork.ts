@@ -15,6 +15,7 @@ import { createRunningWork } from '../../src/lib/application/requests/runningWor
 import { createRuns } from '../../src/lib/application/requests/runs'
 import { createFileQueue } from '../../src/lib/base/files/fileQueue'
 import { createRunEvents } from '../../src/lib/members/loops/runEvents'
+import { createHeldTasks } from '../../src/lib/tasks/requests/heldTasks'
 import { createTaskRequests } from '../../src/lib/tasks/requests/taskRequests'
 import { createTaskCommand } from '../../src/lib/tasks/taskCommand'
 import { writeTree } from './cloudFolders/trees'
@@ -47,6 +48,11 @@ export function ambientJobsAtWork({ root = temporaryFolder(), nightRoot = tempor
     runNuvroTaskCommand,
     safeProjectPathAsync: safePath,
     discoveryRoots: [],
+    heldTasks: createHeldTasks(
+      join(root, 'held.json'),
+      createFileQueue().queueFileOperation,
+      runNuvroTaskCommand,
+    ),
   })
   const operations = createJobOperations({
     ...{ runs, nuvroCli, runNuvroTaskCommand },

@@ -3,12 +3,14 @@ import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { vi } from 'vitest'
 import { tasksFeature } from '../../src/features/tasks/tasks'
+import { createFileQueue } from '../../src/lib/base/files/fileQueue'
 import { createProjectPaths } from '../../src/lib/projects/projectPaths'
 import {
   emptyTaskProjection,
   taskProjectionPath,
   writeTaskProjection,
 } from '../../src/lib/tasks/projection/taskProjection'
+import { createHeldTasks } from '../../src/lib/tasks/requests/heldTasks'
 import { createTaskCommand } from '../../src/lib/tasks/taskCommand'
 import { taskDiscoveryRoots } from '../../src/lib/tasks/taskDiscoveryRoots'
 import type { TaskProjection, TaskProjectionTask } from '../../src/types'
@@ -36,7 +38,9 @@ export function tasksAtWork({ loginName = 'robin' } = {}) {
     runProcessCapture: runs,
     safeTaskProjectPathAsync,
   })
-  tasksFeature({ bridge, loginName, runNuvroTaskCommand, safeProjectPathAsync, discoveryRoots })
+  const { queueFileOperation } = createFileQueue()
+  const heldTasks = createHeldTasks(join(home, 'held.json'), queueFileOperation, runNuvroTaskCommand)
+  tasksFeature({ bridge, loginName, runNuvroTaskCommand, safeProjectPathAsync, discoveryRoots, heldTasks })
 
   return {
     tarquen,

@@ -1,7 +1,10 @@
 /** A project's tasks, which the product's command-line tool keeps. */
+import { join } from 'node:path'
 import { reviewInboxFeature } from '../../features/tasks/reviewInbox'
 import { tasksFeature } from '../../features/tasks/tasks'
 import { taskTelemetryFeature } from '../../features/tasks/taskTelemetry'
+import { tarquenDir } from '../../lib/application/dataFolder'
+import { createHeldTasks } from '../../lib/tasks/requests/heldTasks'
 import { createTaskCommand, type RunNuvroTaskCommand } from '../../lib/tasks/taskCommand'
 import { taskDiscoveryRoots } from '../../lib/tasks/taskDiscoveryRoots'
 import type { Areas } from '..'
@@ -25,6 +28,11 @@ export function assembleTasks({ application, launch, productCli, projects, secur
     runNuvroTaskCommand,
     safeProjectPathAsync: projects.safeProjectPathAsync,
     discoveryRoots: taskDiscoveryRoots(launch.home),
+    heldTasks: createHeldTasks(
+      join(tarquenDir(launch.home), 'held-tasks.json'),
+      launch.files.queueFileOperation,
+      runNuvroTaskCommand,
+    ),
   })
   taskTelemetryFeature({
     bridge,

@@ -180,6 +180,22 @@ test.each([
   ])
 })
 
+test('a task that the tool could not take is given to it once it has written its own tasks again', async () => {
+  const { ask, tarquen, projectPath, tool, giveTasks, storedTasks, commands } = withOneTask()
+  tool.fail({ 'task new': 'refuses' })
+  await ask('createTask', { title: 'Weed', note: 'Soon' })
+  tool.fail({})
+  await tarquen.readTaskProjection(projectPath)
+  giveTasks([{ id: 't1' }])
+  await tarquen.readTaskProjection(projectPath)
+  await expect.poll(() => commands().at(-1), { timeout: 20_000 }).toContain('say')
+  await expect
+    .poll(storedTasks)
+    .toMatchObject([{ title: 'Weed', messages: [{ content: 'Soon' }] }, { id: 't1' }])
+  await tarquen.readTaskProjection(projectPath)
+  expect(commands().filter(([verb]) => verb === 'new')).toHaveLength(2)
+})
+
 test('a big project’s answer is read whole', async () => {
   const { tarquen, projectPath, giveTasks } = tasksAtWork()
   giveTasks(Array.from({ length: 500 }, (_, index) => ({ id: `t${index}`, title: 'x'.repeat(1000) })))

@@ -12,13 +12,15 @@ export interface TasksNeeds extends TaskRequestsNeeds {
 }
 
 export function tasksFeature(needs: TasksNeeds) {
-  const { bridge, loginName, runNuvroTaskCommand, safeProjectPathAsync, discoveryRoots } = needs
-  const requests = createTaskRequests({ runNuvroTaskCommand, safeProjectPathAsync, discoveryRoots })
+  const { bridge, loginName, heldTasks, safeProjectPathAsync, discoveryRoots } = needs
+  const requests = createTaskRequests(needs)
   const { command, createTaskFromPayload, safeTaskCaptureProjectPathAsync } = requests
 
   bridge.handle('readTaskProjection', async payload => {
     const root = await safeProjectPathAsync(payload?.projectPath)
-    return root ? readProjectionForSurface(root) : { projection: null, error: 'invalid project' }
+    if (!root) return { projection: null, error: 'invalid project' }
+    void heldTasks.giveBack(root)
+    return readProjectionForSurface(root)
   })
   bridge.handle('discoverTaskProjections', () => discoverTaskProjections(discoveryRoots))
 

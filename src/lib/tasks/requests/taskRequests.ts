@@ -10,6 +10,7 @@ import { type Fields, recordOf, textOf } from '../../base/json/fields'
 import { pathInsideRoot, resolveProjectDirectoryAsync } from '../../projects/projectPaths'
 import { createDesktopTask } from '../projection/createDesktopTask'
 import type { RunNuvroTaskCommand } from '../taskCommand'
+import type { HeldTasks } from './heldTasks'
 import {
   type CheckedNewTask,
   checkNewTask,
@@ -24,10 +25,11 @@ export interface TaskRequestsNeeds {
   runNuvroTaskCommand: RunNuvroTaskCommand
   safeProjectPathAsync: (path: unknown) => Promise<string | null>
   discoveryRoots: string[]
+  heldTasks: HeldTasks
 }
 
 export function createTaskRequests(needs: TaskRequestsNeeds) {
-  const { runNuvroTaskCommand: run, safeProjectPathAsync, discoveryRoots } = needs
+  const { runNuvroTaskCommand: run, safeProjectPathAsync, discoveryRoots, heldTasks } = needs
 
   /** For a new task. `projectPaths.ts` says how it differs from its siblings. */
   async function safeTaskCaptureProjectPathAsync(path: unknown): Promise<string | null> {
@@ -46,11 +48,17 @@ export function createTaskRequests(needs: TaskRequestsNeeds) {
     if (created.uncertainCommit) return created
     if (!created.ok) {
       const written = createDesktopTask(root, task)
-      return written.ok ? { ...written, desktop_fallback: true, cli_error: created.error || null } : created
+      if (!written.ok) return created
+      const { task_id: id, projection } = written
+      await heldTasks.hold({ ...task, root, id, writtenAt: projection.generated_at })
+      return { ...written, desktop_fallback: true, cli_error: created.error || null }
     }
-    if (!task.note || !created.task_id) return created
     // The task exists by now. Told of a failure, the person would create it again.
-    const noted: Fields = await answerOrRefuse(() => run(root, sayArgs({ ...task, taskId: created.task_id })))
+    const noted: Fields =
+      task.note && created.task_id
+        ? await answerOrRefuse(() => run(root, sayArgs({ ...task, taskId: created.task_id })))
+        : {}
+    void heldTasks.giveBack(root)
     return noted.task ? { ...created, task: noted.task } : created
   }
 
