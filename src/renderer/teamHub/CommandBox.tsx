@@ -69,7 +69,7 @@ export function CommandBox({ hub, selected }: { hub: Hub; selected?: TeamHubSimR
             Send
           </Button>
         </div>
-        <p role="status" title={notice ?? undefined}>
+        <p role="status">
           {judged
             ? `This applies to: ${goalCopyForCommand(judged.goalLine)}`
             : notice || teamInputRouteLabel(text, selection)}

@@ -6,6 +6,7 @@
 import { Users, X } from 'lucide-react'
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
+import { waitingTasks } from '../../lib/teamHub/commander/supervisor/record'
 import type { TeamHubSimRow } from '../../lib/teamHub/model'
 import { waitsOnPerson } from '../../lib/teamHub/model/board/simState'
 import { joinParts } from '../../lib/teamHub/model/shared/text'
@@ -15,6 +16,7 @@ import { AddProjectButton } from '../projects/AddProjectButton'
 import { Button, EmptyState, IconButton, useStableCallback } from '../ui'
 import { Members } from './board/Members'
 import { CommandBox } from './CommandBox'
+import { useCommanderSupervisor } from './commander'
 import { focusMember, useBoardControls } from './controls/useBoardControls'
 import { HireDialog } from './hire/HireDialog'
 import { MemberTraining } from './hire/MemberTraining'
@@ -51,6 +53,11 @@ function ProjectHub({ project }: { project: Project }) {
   const areTasksUnread = useStore(
     teamPanelOf(workbench).state,
     state => state.tasksFailedByProject[project.id],
+  )
+  const supervisor = useCommanderSupervisor(project)
+  const tasks = useStore(
+    teamPanelOf(workbench).state,
+    state => state.taskProjectionByProject[project.id]?.tasks,
   )
   const hiring = useHiring(project)
   const root = useRef<HTMLDivElement>(null)
@@ -102,7 +109,7 @@ function ProjectHub({ project }: { project: Project }) {
         <header className="team-hub-head">
           <div>
             <h1>Team</h1>
-            <p>{headline(hub)}</p>
+            <p>{headline(hub, waitingTasks(supervisor, tasks).length)}</p>
             {areTasksUnread && (
               <p role="alert" data-tone="danger">
                 Could not read this project's tasks, so some work may be missing here. Trying again in a
@@ -152,10 +159,11 @@ function ProjectHub({ project }: { project: Project }) {
   )
 }
 
-function headline({ team, rows, signals }: Hub): string {
+function headline({ team, rows, signals }: Hub, questions: number): string {
   if (!team) return 'Reading the team…'
   if (rows.length === 0) return 'Nobody works here yet.'
-  const waiting = count(rows, row => waitsOnPerson(row.state)) + (signals.reviewInbox?.items.length ?? 0)
+  const decisions = signals.reviewInbox?.items.length ?? 0
+  const waiting = count(rows, row => waitsOnPerson(row.state)) + decisions + questions
   const working = count(rows, row => row.state === 'Working')
   const done = signals.scoreboard?.error ? 0 : (signals.scoreboard?.completed ?? 0)
   return joinParts([

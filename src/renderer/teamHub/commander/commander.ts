@@ -7,11 +7,10 @@ import { createKeyedQueue } from '../../../lib/base/async/keyedQueue'
 import { taskDisplayRef, taskThreadId } from '../../../lib/tasks/taskDisplay'
 import type { CommanderMessage } from '../../../lib/teamHub/commander/context/transcript'
 import { DEFAULT_OWNER } from '../../../lib/teamHub/commander/operating/buildCommand'
-import { isOpenTask } from '../../../lib/teamHub/commander/operating/existingWork'
 import { hearerOf } from '../../../lib/teamHub/commander/operating/hearer'
 import { runOperatingCommand } from '../../../lib/teamHub/commander/operating/runCommand'
 import type { CommanderSelection } from '../../../lib/teamHub/commander/routeLabel'
-import { waitingChild } from '../../../lib/teamHub/commander/supervisor/record'
+import { waitingTasks } from '../../../lib/teamHub/commander/supervisor/record'
 import type { Project, TaskProjectionTask } from '../../../types'
 import { perWindow } from '../../frame/workbench/perWindow'
 import { useWorkbench } from '../../frame/workbench/useWorkbench'
@@ -140,12 +139,11 @@ export function createCommander({ bridge, chats, engines, panel, storage, follow
     projectId: string,
     tasks: readonly TaskProjectionTask[],
   ): Omit<ChildWork, 'prompt'> | undefined {
-    const child = waitingChild(log.supervisorOf(projectId))
-    const task = child && tasks.find(task => taskDisplayRef(task) === child.taskRef && isOpenTask(task))
+    const task = waitingTasks(log.supervisorOf(projectId), tasks).at(-1)
     return (
       task && {
         taskId: task.id,
-        taskRef: child.taskRef,
+        taskRef: taskDisplayRef(task),
         threadId: taskThreadId(projectId, task.id),
         taskTitle: task.title,
         owner: task.claimed_by || DEFAULT_OWNER,

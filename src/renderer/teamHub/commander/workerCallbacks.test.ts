@@ -32,6 +32,14 @@ test.each([
   expect(posted).toHaveLength(cards)
 })
 
+test('a person reads the question before they are asked for the answer', async () => {
+  const { answer, posted } = startWorker()
+  await answer('Two ways:\n1. Send links\n2. Reset all\n\nWhich one?\n\nDecision: ask')
+  expect(posted[1]).toMatch(
+    /^Two ways:\n1\. Send links\n2\. Reset all\nWhich one\?\n\nThe work needs your input/,
+  )
+})
+
 test('the caller gets the beginning of the answer when the report fails', async () => {
   const { answer, onResult } = startWorker(() => Promise.reject(new Error('Disk full')))
   await answer('x'.repeat(600))

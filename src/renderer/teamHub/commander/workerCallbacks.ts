@@ -4,6 +4,7 @@ import {
   buildCommanderChildStateCard,
   buildCommanderSupervisorCallbackCard,
   commanderSupervisorSpokenUpdate,
+  supervisorQuestion,
 } from '../../../lib/teamHub/commander/supervisor/cards'
 import {
   type Handover,
@@ -12,6 +13,8 @@ import {
   withDetails,
 } from '../../../lib/teamHub/commander/supervisor/details'
 import { RUNNING_CHILD } from '../../../lib/teamHub/commander/supervisor/record'
+import { withoutRawIds } from '../../../lib/teamHub/commander/text'
+import { joinParts } from '../../../lib/teamHub/model/shared/text'
 import type { Backend, RoomMessageMeta } from '../../../types'
 import type { TeamPanel } from '../state/teamPanel'
 
@@ -75,14 +78,20 @@ export function createWorkerCallbacks(
 
   async function report(answer: string): Promise<string> {
     const boundary = judge(answer)
+    // Nobody can answer a question that they haven't read or heard.
+    const question = boundary.decision === 'ask' ? withoutRawIds(supervisorQuestion(answer)) : ''
     const card = buildCommanderSupervisorCallbackCard({ answer, boundary })
-    post(withDetails(card, reportDetails(taskRef, answer, boundary)), reportMeta(boundary))
+    post(
+      withDetails(joinParts([question, card], '\n\n'), reportDetails(taskRef, answer, boundary)),
+      reportMeta(boundary),
+    )
     await recordReport(boundary, answer)
     await panel.reloadTaskProjection(projectId)
     await followUp(boundary, answer)
     if (origin === 'team') panel.setCommandNotice(`${taskRef} reported back.`)
     if (origin !== 'voice') return answer
-    return commanderSupervisorSpokenUpdate(taskRef, answer, boundary).slice(0, SPOKEN_LENGTH)
+    const update = commanderSupervisorSpokenUpdate(taskRef, answer, boundary)
+    return joinParts([question, update], ' ').slice(0, SPOKEN_LENGTH)
   }
 
   return { onCommanderWorkerStart, onCommanderWorkerResult }

@@ -1,4 +1,5 @@
 /** Runs, the goals that they serve, and what the loop will do about those. */
+import { localFormat } from '../../../lib/base/text/localFormat'
 import {
   goalCopyForCommand,
   loopStageLabel,
@@ -130,6 +131,11 @@ export function GoalPacketCard({
   )
 }
 
+/** The model's lines hold times as the files have them. */
+const ISO_TIME = /\d{4}-\d\d-\d\dT[\d:.]+Z/g
+const timeFormat = localFormat({ month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' })
+const timeHere = (iso: string) => timeFormat(Date.parse(iso))
+
 interface ScheduledWorkProps {
   executions: readonly TeamHubLoopExecution[]
   ownerOf(actorId: string): string
@@ -152,7 +158,7 @@ export function ScheduledWork({ executions, ownerOf, onRun, onOpen }: ScheduledW
               <span className="team-hub-stack">
                 <span>{goalCopyForCommand(goalLine)}</span>
                 <small>
-                  {ownerOf(ownerActorId)} · {nextCheckLine}
+                  {ownerOf(ownerActorId)} · {nextCheckLine.replace(ISO_TIME, timeHere)}
                 </small>
                 <small>{guardrailLine}</small>
               </span>

@@ -115,6 +115,14 @@ export const supervisorOutcomeLine = (answer: string): string =>
     .map(line => cutAtWord(line, 160))
     .join(' ')
 
+/** What a worker asks, with the choices above it. */
+export const supervisorQuestion = (answer: string): string =>
+  plainLines(answer)
+    .filter(line => !NO_OUTCOME.test(line))
+    .slice(-8)
+    .map(line => cutAtWord(line, 300))
+    .join('\n')
+
 const ASKS_APPROVAL = anyOf(
   'needs (?:input|you)|human (?:input|approval)|approval required|approval_status|pending (?:approval|human)',
   'accept|approve|revise|revision',

@@ -1,5 +1,8 @@
 /** How the Commander's record of what it supervises follows a child's run. */
+import type { TaskProjectionTask } from '../../../../types'
+import { taskDisplayRef } from '../../../tasks/taskDisplay'
 import { CHILD_AT_WORK, type normalizeTeamCommanderSupervisorPayload } from '../../loop/commanderSupervisor'
+import { isOpenTask } from '../operating/existingWork'
 import { cut, withoutRawIds } from '../text'
 import { type CommanderSupervisorBoundary, proofLooksMissing, type SupervisorDecision } from './boundary'
 import { supervisorProofLine } from './cards'
@@ -34,9 +37,11 @@ export const afterStart = (known: Known, child: SupervisedChild, intent: string,
 
 const STATES = { next: 'proof-ready', ask: 'needs input', stop: 'stopped', wait: 'proof pending' }
 
-/** The newest child that has asked the person something. */
-export const waitingChild = (known: Known): Child | undefined =>
-  known?.children.findLast(({ state }) => state === STATES.ask)
+/** The tasks whose workers have asked the person something, the newest last. One that has ended since waits no more. */
+export const waitingTasks = (known: Known, tasks: readonly TaskProjectionTask[] = []): TaskProjectionTask[] =>
+  (known?.children ?? [])
+    .filter(({ state }) => state === STATES.ask)
+    .flatMap(child => tasks.find(task => taskDisplayRef(task) === child.taskRef && isOpenTask(task)) ?? [])
 
 /**
  * A typed decision: a hold keeps the loop from choosing a next goal, and "next" lifts every hold. Whoever goes on, or
