@@ -36,7 +36,7 @@ test('a person reads the question before they are asked for the answer', async (
   const { answer, posted } = startWorker()
   await answer('Two ways:\n1. Send links\n2. Reset all\n\nWhich one?\n\nDecision: ask')
   expect(posted[1]).toMatch(
-    /^Two ways:\n1\. Send links\n2\. Reset all\nWhich one\?\n\nThe work needs your input/,
+    /^Two ways:\n1\. Send links\n2\. Reset all\n\nWhich one\?\n\nThe work needs your input/,
   )
 })
 

@@ -1,4 +1,5 @@
 /** What the Commander says in its chat while a child worker runs, and when that reports back. */
+import { collapseSpaces } from '../../../lib/base/text/plainText'
 import type { CommanderSupervisorBoundary } from '../../../lib/teamHub/commander/supervisor/boundary'
 import {
   buildCommanderChildStateCard,
@@ -91,7 +92,7 @@ export function createWorkerCallbacks(
     if (origin === 'team') panel.setCommandNotice(`${taskRef} reported back.`)
     if (origin !== 'voice') return answer
     const update = commanderSupervisorSpokenUpdate(taskRef, answer, boundary)
-    return joinParts([question, update], ' ').slice(0, SPOKEN_LENGTH)
+    return joinParts([collapseSpaces(question), update], ' ').slice(0, SPOKEN_LENGTH)
   }
 
   return { onCommanderWorkerStart, onCommanderWorkerResult }

@@ -115,13 +115,14 @@ export const supervisorOutcomeLine = (answer: string): string =>
     .map(line => cutAtWord(line, 160))
     .join(' ')
 
-/** What a worker asks, with the choices above it. */
+/** What a worker asks, with the choices above it, in its own markdown. */
 export const supervisorQuestion = (answer: string): string =>
-  plainLines(answer)
-    .filter(line => !NO_OUTCOME.test(line))
-    .slice(-8)
-    .map(line => cutAtWord(line, 300))
+  answer
+    .split('\n')
+    .filter(line => !plainLines(line).some(words => NO_OUTCOME.test(words)))
+    .slice(-16)
     .join('\n')
+    .trim()
 
 const ASKS_APPROVAL = anyOf(
   'needs (?:input|you)|human (?:input|approval)|approval required|approval_status|pending (?:approval|human)',
