@@ -12,7 +12,7 @@ import { readFile } from '../projects/ownFiles'
 import type { FolderTrust } from '../security/folderTrust/folderTrust'
 import { answered, type FeedAnswer, failed, NO_PROJECT, NOT_READY, statusOf } from './answers'
 import { safeCardId } from './inputs'
-import { keepNewest } from './keepNewest'
+import { rememberNewest } from './rememberNewest'
 import type { OperationNeeds } from './operation'
 import type { LocalSource } from './source'
 import type { ResolveRoot, StreamedCommand } from './tool/commandRunner'
@@ -94,7 +94,7 @@ export function createFeedSetup(needs: FeedSetupNeeds) {
     }
     const startedAt = now()
     const run: Run = { cards: new Set(), steps: 0, endedAt: null }
-    keepNewest(runs, root, run, RUNS_KEPT)
+    rememberNewest(runs, root, run, RUNS_KEPT)
     const command = await tool.stream(source, 'setup')
     const outcome: Outcome = command ? await follow(command, run, timeoutMs) : { failure: 'spawn' }
     const { summary, failure = null, status = 0 } = outcome

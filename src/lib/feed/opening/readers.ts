@@ -9,7 +9,7 @@ import { isRecent, MINUTE_MS } from '../../base/durations'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
 import { recordOf, textOf } from '../../base/json/fields'
 import type { SignIn } from '../business/backendCall'
-import { keepNewest } from '../keepNewest'
+import { rememberNewest } from '../rememberNewest'
 import { MAX_NOTES_BYTES, openingLine } from './openingLine'
 
 const CACHE_AGE = 5 * MINUTE_MS
@@ -53,7 +53,7 @@ export function createCloudOpening({ signIn, backend, now }: CloudOpeningNeeds) 
 
     // Entered first, so that neither a failure nor a second call asks the backend again.
     const entry = { at: now(), line: null as string | null }
-    keepNewest(kept, key, entry, CACHE_ENTRIES)
+    rememberNewest(kept, key, entry, CACHE_ENTRIES)
     const picker = await backend.workspacePickerJson(backendUrl, token)
     const workspaceId = textOf(businessRows(picker)?.find(({ id }) => id === businessId)?.workspace_id)
     if (!workspaceId) return null
