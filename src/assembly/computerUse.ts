@@ -17,7 +17,7 @@ export function assembleComputerUse({
   security,
   windows,
 }: Areas): ComputerUseArea {
-  const { appPath, dataFolder, env, invisible, machine, telemetry } = launch
+  const { appPath, dataFolder, env, files, invisible, machine, telemetry } = launch
 
   const computerUse = computerUseFeature({
     bridge: security.bridge,
@@ -27,7 +27,7 @@ export function assembleComputerUse({
     showMessageBox: dialog.showMessageBox,
     globalShortcut,
     inBackground: env.TARQUEN_BACKGROUND_WINDOW === '1',
-    store: createJsonSettingsStore(join(dataFolder, 'computer-use.json')),
+    store: createJsonSettingsStore(join(dataFolder, 'computer-use.json'), files.queueFileOperation),
     mac: createMacAccess(machine),
     runHelper: createComputerHelper({
       machine,

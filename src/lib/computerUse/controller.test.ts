@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { calculator, helperReply, notes } from '../../../test/fakes/mac/desktop.js'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
+import { createFileQueue } from '../base/files/fileQueue'
 import type { Fields } from '../base/json/fields'
 import { type ComputerUseNeeds, createComputerUse } from './controller'
 import type { HelperRequest } from './helper/helperRunner'
@@ -28,7 +29,7 @@ function atMac(stored: unknown = { enabled: true }) {
   }
   const controller = createComputerUse({
     ...host,
-    store: createJsonSettingsStore(file),
+    store: createJsonSettingsStore(file, createFileQueue().queueFileOperation),
     ownApp: () => ({ pids: [77], name: 'Nuvro' }),
     captureExcludeWindowIds: () => [12, 0],
     suspendStopKey: () => sent.push({ op: 'key released' }),
@@ -62,6 +63,15 @@ test('nothing begins before the switch is on and both permissions are given', as
   expect(await call(typing)).toMatchObject({ refused: 'permission_missing' })
   expect(await controller.turnFields()).toEqual({ computer_use_setup: 'needs_permission' })
   expect(onActiveChange).not.toHaveBeenCalled()
+})
+
+test('the switch leaves the apps that are always allowed, also when they could not be read at the start', async () => {
+  const { controller, file } = atMac('broken')
+  await controller.getStatus()
+  const alwaysAllowedApps = [{ name: 'Notes', bundleId: 'com.apple.Notes' }]
+  writeFileSync(file, JSON.stringify({ enabled: false, alwaysAllowedApps }))
+  await controller.setEnabled(true)
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({ enabled: true, alwaysAllowedApps })
 })
 
 test('a click is asked for, lands on the point that the model saw, and follows the work to another display', async () => {

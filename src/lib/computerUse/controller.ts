@@ -13,7 +13,7 @@ import { type ComputerResult, failure, Refusal, refusal, stoppedByPerson } from 
 import { type ActionNeeds, runAction, type TurnAtScreen } from './call/runAction'
 import { actionNameOf, validateArgs } from './call/validateArgs'
 import type { Permissions } from './macAccess'
-import { type ComputerUseSettings, normalizeSettings, type SettingsStore } from './settings'
+import { type ChangeSettings, normalizeSettings, type SettingsStore } from './settings'
 
 const MAX_ACTIONS_PER_TURN = 40
 const STOP_GRACE_MS = 2000
@@ -102,7 +102,7 @@ export function createComputerUse(needs: ComputerUseNeeds) {
       consent: createTurnConsent({
         ask: question => needs.askAppPermission(question, stopping.signal),
         alwaysAllowedApps: () => settings.alwaysAllowedApps,
-        allowAlways: app => change({ alwaysAllowedApps: [...settings.alwaysAllowedApps, app] }),
+        allowAlways: app => changeAllowedApps(apps => [...apps, app]),
       }),
     }
     session.inflight = ignoreFailure(() => needs.onActiveChange(true, knownStatus()))
@@ -133,10 +133,13 @@ export function createComputerUse(needs: ComputerUseNeeds) {
   }
 
   /** Holds for this run even when it can't be saved. */
-  function change(changed: Partial<ComputerUseSettings>): Promise<void> {
-    settings = normalizeSettings({ ...settings, ...changed })
-    return store.save(settings)
+  function change(work: ChangeSettings): Promise<unknown> {
+    settings = work(settings)
+    return store.change(work)
   }
+
+  const changeAllowedApps = (work: (apps: AppName[]) => AppName[]) =>
+    change(now => normalizeSettings({ ...now, alwaysAllowedApps: work(now.alwaysAllowedApps) }))
 
   async function getStatus(): Promise<ComputerUseStatus> {
     await loaded
@@ -167,7 +170,7 @@ export function createComputerUse(needs: ComputerUseNeeds) {
 
     async setEnabled(enabled: boolean): Promise<ComputerUseStatus> {
       await loaded
-      await change({ enabled })
+      await change(now => ({ ...now, enabled }))
       if (!enabled) await stop('disabled')
       return getStatus()
     },
@@ -178,7 +181,7 @@ export function createComputerUse(needs: ComputerUseNeeds) {
       const wanted = name.trim().toLowerCase()
       const isWanted = (app: AppName) => [app.name, app.bundleId].some(text => text.toLowerCase() === wanted)
       if (wanted && settings.alwaysAllowedApps.some(isWanted))
-        await change({ alwaysAllowedApps: settings.alwaysAllowedApps.filter(app => !isWanted(app)) })
+        await changeAllowedApps(apps => apps.filter(app => !isWanted(app)))
       return getStatus()
     },
   }

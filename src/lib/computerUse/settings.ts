@@ -1,11 +1,8 @@
 /** The switch of computer use, and the apps that are always allowed. */
-import { mkdir } from 'node:fs/promises'
-import { dirname } from 'node:path'
-import { createKeyedQueue } from '../base/async/keyedQueue'
-import { readTextOrEmpty } from '../base/files/fileProbes'
-import { writeFileAtomic } from '../base/files/writeFileAtomic'
+import type { QueueFileOperation } from '../base/files/fileQueue'
+import { createJsonFile } from '../base/files/jsonFile'
 import { listOf, recordOf } from '../base/json/fields'
-import { jsonOf } from '../base/json/json'
+import { isRecord } from '../base/json/json'
 import { type AppName, listedIn, normalizeApp } from './apps/app'
 
 export interface ComputerUseSettings {
@@ -16,19 +13,17 @@ export interface ComputerUseSettings {
 export interface SettingsStore {
   /** Never fails: what can't be read allows nothing. */
   load(): Promise<ComputerUseSettings>
-  save(settings: ComputerUseSettings): Promise<void>
+  /** Of what is saved, which `load` may not have been able to read. */
+  change(work: ChangeSettings): Promise<unknown>
 }
 
-export function createJsonSettingsStore(file: string): SettingsStore {
-  const inOrder = createKeyedQueue()
-  return {
-    load: async () => normalizeSettings(jsonOf(await readTextOrEmpty(file))),
-    save: settings =>
-      inOrder(file, async () => {
-        await mkdir(dirname(file), { recursive: true })
-        await writeFileAtomic(file, `${JSON.stringify(settings, null, 2)}\n`, { mode: 0o600 })
-      }),
-  }
+export type ChangeSettings = (settings: ComputerUseSettings) => ComputerUseSettings
+
+export function createJsonSettingsStore(file: string, queueFileOperation: QueueFileOperation): SettingsStore {
+  const empty = normalizeSettings({})
+  const valueIn = (json: unknown) => (isRecord(json) ? normalizeSettings(json) : undefined)
+  const stored = createJsonFile({ file, empty, valueIn, queueFileOperation, mode: 0o600 })
+  return { load: () => stored.read().catch(() => empty), change: stored.change }
 }
 
 export function normalizeSettings(raw: unknown): ComputerUseSettings {

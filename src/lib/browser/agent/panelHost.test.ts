@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { browserAtWork } from '../../../../test/support/browserAtWork'
 import { createAgentPanelHost } from './panelHost'
 
@@ -38,7 +38,7 @@ test("in a full strip, a new tab is never the person's own", () => {
 
 test('where the saved tabs fill the strip, an engine uses the one that was active', () => {
   const tabs = Array.from({ length: 12 }, (_, at) => ({ url: `https://garden.example/${at}` }))
-  const { surface } = browserAtWork({ initialSession: { tabs, activeIndex: 4 } })
+  const { surface } = browserAtWork({ takeSession: vi.fn().mockReturnValueOnce({ tabs, activeIndex: 4 }) })
   const host = createAgentPanelHost({
     listWindows: () => [surface],
     focusedWindow: () => surface,

@@ -1,14 +1,33 @@
 /** The tabs of the first window that used its browser, for the next start. */
+import { createJsonFile } from '../../base/files/jsonFile'
+import { isRecord, jsonOf } from '../../base/json/json'
 import type { BrowserSession } from '../surface/session'
-import { readSmallJson, type StoreFile } from './storeFile'
+import { readAtOnce, type StoreFile } from './storeFile'
 
 const WRITE_DELAY_MS = 200
 
 export function createSessionFile({ filePath, files }: StoreFile) {
+  const stored =
+    filePath &&
+    createJsonFile<object>({
+      file: filePath,
+      empty: {},
+      valueIn: json => (isRecord(json) ? json : undefined),
+      queueFileOperation: files.queueFileOperation,
+    })
   let isTaken = false
+  let isRestored = false
   let unsaved: BrowserSession | undefined
   let timer: NodeJS.Timeout | undefined
-  let written = Promise.resolve()
+  let written: Promise<unknown> = Promise.resolve()
+
+  /** Once. Nothing while it can't be read: then the next call tries again, and nothing replaces it until it is. */
+  function takeSession(): unknown {
+    if (isRestored) return
+    const text = readAtOnce(filePath)
+    isRestored = text !== undefined
+    return jsonOf(text ?? '')
+  }
 
   function scheduleBrowserSessionWrite(session: BrowserSession): void {
     unsaved = session
@@ -16,11 +35,13 @@ export function createSessionFile({ filePath, files }: StoreFile) {
     timer = setTimeout(flush, WRITE_DELAY_MS).unref()
   }
 
-  function flush(): Promise<void> {
+  /** Never fails: the next change saves these tabs, too. */
+  async function flush(): Promise<void> {
     clearTimeout(timer)
-    if (filePath && unsaved) written = files.queueFileWrite(filePath, JSON.stringify(unsaved))
+    const session = unsaved
     unsaved = undefined
-    return written
+    if (stored && session && isRestored) written = stored.change(() => session).catch(() => {})
+    await written
   }
 
   return {
@@ -29,7 +50,7 @@ export function createSessionFile({ filePath, files }: StoreFile) {
     take() {
       if (isTaken) return {}
       isTaken = true
-      return { initialSession: readSmallJson(filePath), onSessionChange: scheduleBrowserSessionWrite }
+      return { takeSession, onSessionChange: scheduleBrowserSessionWrite }
     },
   }
 }

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
+import { codeOf } from '../../base/errors'
 import type { FileQueue } from '../../base/files/fileQueue'
-import { jsonOf } from '../../base/json/json'
 
 export interface StoreFile {
   /** Without it the store lives in memory only. */
@@ -8,11 +8,14 @@ export interface StoreFile {
   files: FileQueue
 }
 
-/** For the few kilobytes that a window's browser needs in the moment it is made. Nothing when they can't be had. */
-export function readSmallJson(filePath: string | undefined): unknown {
+/**
+ * For the few kilobytes that a window's browser needs in the moment it is made. Empty when there is no such file, and
+ * undefined while it can't be read.
+ */
+export function readAtOnce(filePath: string | undefined): string | undefined {
   try {
-    return filePath && jsonOf(readFileSync(filePath, 'utf8'))
-  } catch {
-    return undefined
+    return filePath ? readFileSync(filePath, 'utf8') : ''
+  } catch (error) {
+    return codeOf(error) === 'ENOENT' ? '' : undefined
   }
 }

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
@@ -66,21 +66,38 @@ test('broken bookmarks are set aside and not seeded over; one that cannot be sav
   expect(await bookmarks.list()).toEqual([])
 })
 
-test('only sound zoom factors are read', () => {
+test('only sound zoom factors are read, and two windows save theirs beside each other', async () => {
   const file = storeFile('{"https://a.example":1.5,"https://b.example":7,"file://":2,"http://c.example":0}')
-  expect([...createBrowserZoomStore(file).load()]).toEqual([['https://a.example', 1.5]])
+  const zoom = createBrowserZoomStore(file)
+  expect([...zoom.load()]).toEqual([['https://a.example', 1.5]])
+  await Promise.all([zoom.save('https://b.example', 2), zoom.save('https://c.example', 3)])
+  await zoom.save('https://b.example', 1)
+  expect(Object.fromEntries(zoom.load())).toEqual({ 'https://a.example': 1.5, 'https://c.example': 3 })
+})
+
+test('what can’t be read for a moment isn’t taken for empty, nor replaced', async () => {
+  const file = storeFile()
+  mkdirSync(file.filePath)
+  const [zoom, sessionFile] = [createBrowserZoomStore(file), createSessionFile(file)]
+  const { takeSession, onSessionChange } = sessionFile.take()
+  expect([zoom.load().size, takeSession?.()]).toEqual([0, undefined])
+
+  rmdirSync(file.filePath)
+  const saved = { tabs: [{ url: page('a') }] }
+  writeFileSync(file.filePath, JSON.stringify(saved))
+  onSessionChange?.({ version: 1, tabs: [], activeIndex: 0 })
+  await sessionFile.flush()
+  expect([takeSession?.(), takeSession?.()]).toEqual([saved, undefined])
 })
 
 test('only the first surface restores and saves the session, and a quit does not lose its last change', async () => {
   const file = storeFile('{"tabs":[]}')
   const sessionFile = createSessionFile(file)
   const first = sessionFile.take()
-  expect([first.initialSession, sessionFile.take()]).toEqual([{ tabs: [] }, {}])
+  expect([first.takeSession?.(), sessionFile.take()]).toEqual([{ tabs: [] }, {}])
   first.onSessionChange?.({ version: 1, tabs: [{ url: page('a') }], activeIndex: 0 })
   await sessionFile.flush()
-  expect(readFileSync(file.filePath, 'utf8')).toBe(
-    `{"version":1,"tabs":[{"url":"${page('a')}"}],"activeIndex":0}`,
-  )
+  expect(JSON.parse(readFileSync(file.filePath, 'utf8'))).toMatchObject({ tabs: [{ url: page('a') }] })
 })
 
 test('Chrome bookmarks come in the order of profiles and trees, each web address once', async () => {

@@ -115,18 +115,18 @@ test('a page opens only web addresses, only after a press, and only as tabs besi
   expect(event.preventDefault).toHaveBeenCalledOnce()
 })
 
-const initialSession = { tabs: [{ url: at('a') }, { url: BOARD }, null, { url: at('b') }], activeIndex: 1 }
+const saved = { tabs: [{ url: at('a') }, { url: BOARD }, null, { url: at('b') }], activeIndex: 1 }
 
 test.each([
   ['a board', BOARD, 'a b [board]', ['a', 'b']],
   ['an engine’s page', at('agent'), 'a b [agent]', ['a', 'b', 'agent']],
-])('saved tabs come back before %s, and a closing window leaves them saved', (_, url, shown, saved) => {
-  const { surface, sessions } = browserAtWork({ initialSession })
+])('saved tabs come back before %s, and a closing window leaves them saved', (_, url, shown, kept) => {
+  const { surface, sessions } = browserAtWork({ takeSession: vi.fn().mockReturnValueOnce(saved) })
   surface.openTab(url)
   surface.setVisible(true)
   expect(strip(surface)).toBe(shown)
   surface.destroyAll()
-  expect(sessions.at(-1)?.tabs).toEqual(saved.map(name => ({ url: at(name) })))
+  expect(sessions.at(-1)?.tabs).toEqual(kept.map(name => ({ url: at(name) })))
 })
 
 test('a board tab has its own storage, is reused, and is never saved', () => {
@@ -154,7 +154,7 @@ test('a board tab has its own storage, is reused, and is never saved', () => {
   ])
 })
 
-test('zoom follows the site, and is saved when the window closes', () => {
+test('zoom follows the site, and is saved for it', () => {
   const save = vi.fn(async () => {})
   const { surface, pageOf } = browserAtWork({
     zoomStore: { load: () => new Map([['https://garden.example', 1.05]]), save },
@@ -168,8 +168,7 @@ test('zoom follows the site, and is saved when the window closes', () => {
     false,
     'bad_direction',
   ])
-  surface.destroyAll()
-  expect(save).toHaveBeenCalledExactlyOnceWith(new Map([['https://garden.example', 1.1]]))
+  expect(save).toHaveBeenCalledExactlyOnceWith('https://garden.example', 1.1)
 })
 
 test('downloads of one name in two windows get a file each, which opens while it is there', async () => {

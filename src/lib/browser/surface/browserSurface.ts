@@ -33,7 +33,7 @@ export type BrowserSurface = ReturnType<typeof createBrowserSurface>
 export function createBrowserSurface(options: SurfaceOptions) {
   const core = new SurfaceCore(options)
   const views = createViews(core)
-  const { zoom, applyOriginZoom, persistZoom } = createZoom(core)
+  const { zoom, applyOriginZoom } = createZoom(core)
   const { claimDownloads, openDownload, revealDownload } = createDownloads(core)
   const { maybeRestoreSession, ...strip } = createTabStrip(core, views, tab => {
     wireWebContentsEvents(core, operations, tab, applyOriginZoom)
@@ -102,7 +102,6 @@ export function createBrowserSurface(options: SurfaceOptions) {
     destroyAll(): void {
       core.isDestroyed = true
       views.clearSpareView()
-      persistZoom()
       for (const { id } of [...core.tabs]) strip.closeTab(id)
       core.closedTabs.length = core.downloads.length = 0
       core.listeners.clear()

@@ -21,8 +21,8 @@ export interface SurfaceOptions {
   revealDownloadFile(path: string): void
   /** A view is kept ready, so that the next tab doesn't wait for one. */
   prewarm?: boolean
-  /** As it was read from its file. */
-  initialSession?: unknown
+  /** The tabs of the last start, as they were saved. Once: afterwards, and while they can't be read, there are none. */
+  takeSession?(): unknown
   onSessionChange?(session: BrowserSession): void
   hostedBoard?: HostedBoard
 }

@@ -19,8 +19,7 @@ export interface OpenTabOptions {
 
 export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab) => void) {
   const { tabs, closedTabs } = core
-  const { logTelemetry, initialSession } = core.options
-  const pendingSession = sanitizeSessionSnapshot(initialSession)
+  const { logTelemetry, takeSession } = core.options
 
   /** Null when the strip is full. What is no address opens a blank tab. */
   function openTab(
@@ -105,14 +104,13 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
     return activateTab(tabs.at((from + delta) % tabs.length)!.id)
   }
 
-  /** Once. */
   function maybeRestoreSession(): void {
-    const saved = pendingSession.tabs.splice(0)
+    const { tabs: saved, activeIndex } = sanitizeSessionSnapshot(takeSession?.())
     // The one that is looked at doesn't wait behind a dozen others.
-    const [wasActive] = saved.splice(pendingSession.activeIndex, 1)
+    const [wasActive] = saved.splice(activeIndex, 1)
     const id = wasActive && openTab(wasActive.url)
     for (const { url } of saved) openTab(url, { activate: false })
-    if (id) moveTab(id, pendingSession.activeIndex)
+    if (id) moveTab(id, activeIndex)
   }
 
   function makeActive(tab: Tab | undefined): void {
