@@ -23,7 +23,11 @@ export type ExecutionPolicy = {
 
 export function createPolicy(storage: Pick<typeof windowStorage, 'read' | 'write'> = windowStorage) {
   const policy = createStore(() => readPolicy(storage))
-  policy.subscribe(choices => storage.write(KEY, JSON.stringify(choices)))
+  policy.subscribe(choices => {
+    const text = JSON.stringify(choices)
+    // What another window has written isn't ours to write again: by now it may have written something newer.
+    if (text !== storage.read(KEY)) storage.write(KEY, text)
+  })
   // What was switched off in one window must not go on in another, nor come back with its next change.
   onWrittenElsewhere(KEY, () => policy.setState(readPolicy(storage)))
   return policy
