@@ -2,10 +2,10 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useStableCallback } from '../../ui'
 import { DataEditor } from './blocks/dataEditor/DataEditor'
 import { BlockGrip } from './controls/BlockGrip'
-import { useLinkPrompt } from './controls/LinkPrompt'
 import { SelectionBar } from './controls/SelectionBar'
 import { SlashMenu } from './controls/SlashMenu'
 import { useTextFoot } from './controls/TextFoot'
+import { useTextPrompt } from './controls/TextPrompt'
 import type { DraftHistory } from './draftHistory'
 import { caretToStart } from './editing/caret'
 import { type GivenHost, openSurface, type Surface } from './surface'
@@ -20,9 +20,9 @@ interface Props extends GivenHost {
 export function MarkdownEditSurface({ history, autoFocus, ...host }: Props) {
   const root = useRef<HTMLDivElement>(null)
   const [surface, setSurface] = useState<Surface>()
-  const { askForLink, linkPrompt } = useLinkPrompt()
+  const { askForText, textPrompt } = useTextPrompt()
   const { tell, leaveText, textFoot } = useTextFoot(root)
-  const currentHost = useStableCallback(() => ({ ...host, askForLink, leaveText, tell }))
+  const currentHost = useStableCallback(() => ({ ...host, askForText, leaveText, tell }))
 
   useLayoutEffect(() => {
     const opened = openSurface(root.current!, history, currentHost)
@@ -57,7 +57,7 @@ export function MarkdownEditSurface({ history, autoFocus, ...host }: Props) {
           <DataEditor surface={surface} />
         </>
       )}
-      {linkPrompt}
+      {textPrompt}
     </div>
   )
 }

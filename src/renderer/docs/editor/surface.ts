@@ -3,6 +3,7 @@ import type { Bridge } from '../../../../bridge/page'
 import { likeBefore } from '../../../lib/docs/markdown/likeBefore'
 import { handleEditorClick } from './blocks/handleEditorClick'
 import { hydrateBlocks } from './blocks/hydrateBlocks'
+import type { TextQuestion } from './controls/TextPrompt'
 import type { DraftHistory } from './draftHistory'
 import { keepLineAtEnd } from './editing/blockKinds'
 import { type Caret, captureCaret, restoreCaret } from './editing/caretPath'
@@ -30,7 +31,7 @@ export interface SurfaceHost {
   onSelectAllInSource?: () => void
   /** A key is being typed. `peek` gives the text with what isn't recorded yet, and leaves the undo step whole. */
   onTyping?: (peek: () => string | undefined) => void
-  askForLink: () => Promise<string | undefined>
+  askForText: (question: TextQuestion) => Promise<string | undefined>
   /** Puts the focus behind the text. */
   leaveText: () => void
   /** Says something at the foot of the text, for a moment. */
@@ -38,7 +39,7 @@ export interface SurfaceHost {
 }
 
 /** What the surface's own frame adds to what it is given. */
-export type GivenHost = Omit<SurfaceHost, 'askForLink' | 'leaveText' | 'tell'>
+export type GivenHost = Omit<SurfaceHost, 'askForText' | 'leaveText' | 'tell'>
 
 export interface Surface {
   readonly root: HTMLElement

@@ -1,5 +1,4 @@
 /** The blocks that run a model when asked. A result is kept in the document, so opening it again asks for nothing. */
-import { messageOf } from '../../../../lib/base/errors'
 import { trimmedTextOf } from '../../../../lib/base/json/fields'
 import {
   askPrompt,
@@ -13,12 +12,14 @@ import {
 } from '../../../../lib/docs/blocks/generation'
 import type { EmbedConfig } from '../../../../lib/docs/markdown/embeds'
 import { renderEmbedBlockHtml } from '../../../apps/screen/renderEmbedBlockHtml'
+import { toolErrorText } from '../../../ui/plainErrorText'
 import { elementToMarkdown } from '../roundTrip/elementToMarkdown'
 import type { Surface } from '../surface'
 import { blockConfig } from './blockConfig'
 import { isBusy, replaceBlock, rewriteBlock, showBusy, showInBlock } from './blockDisplay'
 
 const UNAVAILABLE = "Blocks can't be generated here."
+const NO_ENGINE = 'No engine could write this. Sign in to Nuvro, or install Claude Code, and try again.'
 
 interface Request {
   prompt: string
@@ -73,7 +74,7 @@ function generating(generate: Generate) {
       if (typeof result === 'string') replaceBlock(block, surface, result)
       else rewriteBlock(block, surface, { ...blockConfig(block), ...result })
     } catch (error) {
-      showInBlock(block, surface, 'error', messageOf(error))
+      showInBlock(block, surface, 'error', toolErrorText(error, NO_ENGINE))
     } finally {
       showBusy(block, false)
     }

@@ -6,12 +6,14 @@ import {
   FoldVertical,
   Italic,
   Link,
+  MessageCircleQuestion,
   Strikethrough,
   Trash2,
 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { shortcut } from '../../../frame/navigation/shortcutNames'
 import { IconButton } from '../../../ui'
+import { askAboutPassage } from '../blocks/askAboutPassage'
 import { lineAt, rangeIn } from '../editing/caret'
 import { toggleMark } from '../editing/keys'
 import { canBecomeLink, promptForLink } from '../editing/marks'
@@ -76,6 +78,11 @@ export function SelectionBar({ surface }: { surface: Surface }) {
             shortcut={shortcut('K')}
             disabled={!canBecomeLink(root, subject)}
             onClick={() => promptForLink(surface)}
+          />
+          <IconButton
+            label="Ask about this"
+            icon={<MessageCircleQuestion />}
+            onClick={() => askAboutPassage(surface)}
           />
         </>
       ) : (

@@ -1,8 +1,20 @@
 /** Marks inside a line: code, struck text and links. */
 import { validateExternalUrl } from '../../../../lib/base/text/webAddress'
 import { linkTarget } from '../../../../lib/docs/markdown/typedText'
+import type { TextQuestion } from '../controls/TextPrompt'
 import type { Surface } from '../surface'
 import { caretAfter, element, elementAt, lineAt, rangeIn, settleLine } from './caret'
+
+const LINK_QUESTION: TextQuestion = {
+  title: 'Add a link',
+  label: 'Link address',
+  placeholder: 'https://',
+  action: 'Add link',
+  defectOf: address =>
+    validateExternalUrl(address)
+      ? undefined
+      : 'Enter a whole address that begins with https://, http:// or mailto:',
+}
 
 /** Each gives the change to make when the closing mark has just been typed. */
 export function autoformatInlineCode(caret: Range): (() => void) | undefined {
@@ -55,7 +67,7 @@ export function canBecomeLink(root: HTMLElement, range: Range): boolean {
 export async function promptForLink(surface: Surface): Promise<boolean> {
   const range = rangeIn(surface.root)?.cloneRange()
   if (!range || !canBecomeLink(surface.root, range)) return false
-  const address = (await surface.host.askForLink())?.trim()
+  const address = (await surface.host.askForText(LINK_QUESTION))?.trim()
   // The document may have been replaced while the question was open.
   if (!canBecomeLink(surface.root, range)) return false
   const isLink = address !== undefined && validateExternalUrl(address) !== null
