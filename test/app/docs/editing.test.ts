@@ -62,6 +62,8 @@ const typing: Record<string, [string, string, string][]> = {
       '* a\n* \n\nd\n\n1. one\n2. two\n3. b\n4. c!',
     ],
     ['3. one‹›\n4. b\n   - c  d', '{Home}{Backspace}', 'one\n\n4. b\n   - c  d'],
+    ['- [ ] a‹›\n- [x] b\n- c', '{Delete}{End}{Delete}', '- [ ] abc'],
+    ['* a\n\n1. one‹›\n   - b\n2. two', '{Mod+d}', '* a\n\n1. one\n   - b\n2. two\n3. one\n   - b\n4. two'],
   ],
   'tables, columns and cards': [
     [TABLE, '|{Tab}{Tab}x', '| a | b |\n|:--|--:|\n| one\\| | two |\n| x |   |'],

@@ -2,7 +2,7 @@
  * Deleting at the edge of a line, and across several. The browser only ever deletes within a line: beyond one, it takes
  * along whatever can't be written in, with all neighbours of that sort.
  */
-import { isList } from '../roundTrip/listMarkdown'
+import { checkBoxOf, isList } from '../roundTrip/listMarkdown'
 import { convertBlockTo } from './blockKinds'
 import {
   caretToEnd,
@@ -151,6 +151,9 @@ function mergeLines(first: HTMLElement, second: HTMLElement): void {
     return
   }
   const lists = Array.from(second.children).filter(isList)
+  const start = wordsOf(second).firstChild
+  // This blank stood between them and their check box.
+  if (checkBoxOf(second) && start instanceof Text) start.data = start.data.replace(/^\s/, '')
   const moved = Array.from(wordsOf(second).childNodes).filter(node => !isList(node))
   const [place, next] = endOfWords(words)
   for (const node of moved)

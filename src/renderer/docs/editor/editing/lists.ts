@@ -60,9 +60,17 @@ export function makeItemTask(item: HTMLElement): void {
   caretToStart(task)
 }
 
-/** Items from elsewhere, which take the place of an empty one and begin like their new neighbours. */
+/** They will begin like their new neighbours, with the next numbers. */
+export function placeItemsElsewhere(items: Iterable<HTMLElement>): HTMLElement[] {
+  return Array.from(items, item => {
+    item.dataset.mdDepth = 'elsewhere'
+    return item
+  })
+}
+
+/** Items from elsewhere, which take the place of an empty one. */
 export function insertListItems(item: HTMLElement, caret: Range, items: HTMLElement[]): void {
-  for (const each of items) each.dataset.mdDepth = 'elsewhere'
+  placeItemsElsewhere(items)
   if (caretAtItemStart(item, caret) && !isEmptyItem(item)) item.before(...items)
   else item.after(...items)
   if (isEmptyItem(item) && nestedLists(item).length === 0) item.remove()

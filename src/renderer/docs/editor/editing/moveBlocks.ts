@@ -1,6 +1,8 @@
 /** Whole blocks change places. Nothing inside them is touched, so they keep their source. */
 import { drawMarkdown } from '../roundTrip/drawMarkdown'
 import { serializeBlock } from '../roundTrip/elementToMarkdown'
+import { isList } from '../roundTrip/listMarkdown'
+import { placeItemsElsewhere } from './lists'
 
 /** Front matter is that only at the top. */
 export const isFixedBlock = (block: Element): boolean => block.hasAttribute('data-md-frontmatter')
@@ -15,5 +17,10 @@ export function moveBlock(block: Element, step: -1 | 1): void {
 
 /** The copy is drawn from the block's text, so that it shares nothing that runs in the first. */
 export function duplicateBlock(block: Element): void {
-  if (!isFixedBlock(block)) block.after(drawMarkdown(serializeBlock(block).text))
+  if (isFixedBlock(block)) return
+  const copy = drawMarkdown(serializeBlock(block).text)
+  // Two lists below each other would be read as one that goes on counting, so that is what the person gets.
+  if (isList(block))
+    block.append(...placeItemsElsewhere(copy.firstElementChild!.querySelectorAll(':scope > li')))
+  else block.after(copy)
 }
