@@ -43,6 +43,8 @@ export interface WebPreferences {
 /** The world of the application's script, and the name under which it notifies us there. */
 const APPLICATION_WORLD = 'application'
 export const NOTIFY = 'notifyShell'
+/** The event in the page that says so. */
+export const NOTIFICATIONS_ANSWERED = 'notifications-answered'
 
 export interface PageScript {
   source: string
@@ -76,6 +78,21 @@ export function shellScript({ withheldKeys = [] }: WebPreferences): PageScript {
 export const withoutCalls: PageScript = {
   source: `if (self !== top)
     for (const name of Object.getOwnPropertyNames(globalThis)) if (/^(webkit)?RTC/.test(name)) delete globalThis[name]`,
+}
+
+/** For a site in a view: its question about notifications goes to us, and the browser then tells it the answer. */
+export const notificationQuestion: PageScript = {
+  source: `if (self === top && self.Notification) {
+    const { requestPermission } = Notification
+    Notification.requestPermission = async function (callback) {
+      if (Notification.permission !== 'granted')
+        await new Promise(answered => {
+          addEventListener('${NOTIFICATIONS_ANSWERED}', answered, { once: true })
+          dispatchEvent(new Event('notifications-wanted'))
+        })
+      return requestPermission.call(this, callback)
+    }
+  }`,
 }
 
 /**

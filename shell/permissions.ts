@@ -74,6 +74,33 @@ export function decidePermissions(contents: WebContents, browser: ProtocolSessio
   }
 }
 
+/**
+ * A view is never asked about notifications: it refuses them, and says so to the page, which then doesn't even offer
+ * them. So its next document is told that it may ask, and `askForNotifications` carries its question.
+ */
+export async function offerNotifications(
+  contents: WebContents,
+  url: string,
+  browser: ProtocolSession,
+): Promise<void> {
+  const origin = originOf(url)
+  const { permissionCheck } = contents.session.rules
+  const details = { requestingUrl: url, isMainFrame: true }
+  const held = origin && permissionCheck?.(contents, 'notifications', origin, details)
+  if (origin) await set(browser, origin, ['notifications'], held ? 'granted' : 'prompt')
+}
+
+/** Settles when the page may look whether it has them. A no leaves it free to ask again. */
+export async function askForNotifications(contents: WebContents, browser: ProtocolSession): Promise<void> {
+  const origin = originOf(contents.getURL())
+  // As they come to a page, most sites would ask, and few people would want it.
+  if (!origin || !contents.takePress()) return
+  const granted = await new Promise<boolean>(answer =>
+    askPermission(contents, 'notifications', origin, answer),
+  )
+  if (granted) await set(browser, origin, ['notifications'], 'granted')
+}
+
 /** A document that we hand to the browser counts as one from the internet, even when it came from this computer. */
 export async function keepLoopbackAccess(url: string, browser: ProtocolSession): Promise<void> {
   const { hostname, origin } = new URL(url)
@@ -82,7 +109,12 @@ export async function keepLoopbackAccess(url: string, browser: ProtocolSession):
 }
 
 /** A browser that doesn't know a permission has no page that needs it. */
-const set = (browser: ProtocolSession, origin: string, names: string[], setting: 'granted' | 'denied') =>
+const set = (
+  browser: ProtocolSession,
+  origin: string,
+  names: string[],
+  setting: 'granted' | 'denied' | 'prompt',
+) =>
   Promise.allSettled(
     names.map(name => browser.send('Browser.setPermission', { origin, permission: { name }, setting })),
   )

@@ -1,6 +1,7 @@
 /**
  * Stands between a page and what it loads: it leaves its address only when the application lets it, its session may
- * refuse or redirect any request, and documents arrive with the headers that the application gives them.
+ * refuse or redirect any request, documents arrive with the headers that the application gives them, and where a server
+ * wants a name and a password first, the person is asked for them here.
  */
 import { readFile, stat } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
@@ -8,6 +9,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { Protocol } from 'devtools-protocol'
 import { PICTURE_ORIGIN } from './addresses'
 import type { ProtocolSession } from './browser/protocolPipe'
+import type { Credentials, SignInQuestion } from './dialog/signInQuestion'
 import { mediaType } from './mediaType'
 import type { OnBeforeRequestDetails, RequestVerdict, ResponseHeaders } from './session'
 
@@ -21,11 +23,14 @@ export interface RequestRules {
   replacing(url: string): Promise<unknown>
   /** Whether the page may show pictures from the disk. */
   showsPictures: boolean
+  /** Nothing when the person has none to give. */
+  signIn(question: SignInQuestion): Promise<Credentials | undefined>
   /** The main frame's document can't be had. */
   failed(reason: Protocol.Network.ErrorReason): void
 }
 
 type Paused = Protocol.Fetch.RequestPausedEvent
+type Locked = Protocol.Fetch.AuthRequiredEvent
 
 const LARGEST_PICTURE = 64 * 1024 * 1024
 
@@ -43,7 +48,24 @@ export function watchRequests(
       // The page has closed or moved on meanwhile; nobody waits.
       .catch(() => {})
   })
+  /** For each frame, the end of the latest question for its document. */
+  const questions = new Map<string, AbortController>()
+  function endQuestion(frameId: string) {
+    questions.get(frameId)?.abort()
+    questions.delete(frameId)
+  }
+  page.on('Page.frameStoppedLoading', ({ frameId }) => endQuestion(frameId))
+  page.on('Fetch.authRequired', async locked => {
+    const given = await signIn(locked).catch(() => undefined)
+    const authChallengeResponse = given
+      ? ({ response: 'ProvideCredentials', ...given } as const)
+      : ({ response: 'CancelAuth' } as const)
+    const { requestId } = locked
+    page.send('Fetch.continueWithAuth', { requestId, authChallengeResponse }).catch(() => {})
+  })
   return page.send('Fetch.enable', {
+    // Otherwise the browser asks by itself, in a dialog that blocks the whole window.
+    handleAuthRequests: true,
     patterns: [
       { urlPattern: `${PICTURE_ORIGIN}/*`, requestStage: 'Request' },
       { urlPattern: '*', resourceType: rules.judge ? undefined : 'Document', requestStage: 'Request' },
@@ -59,6 +81,7 @@ export function watchRequests(
     redirectedRequestId,
   }: Paused) {
     const kind = resourceType !== 'Document' ? 'other' : frameId === mainFrame ? 'mainFrame' : 'subFrame'
+    if (kind !== 'other') endQuestion(frameId)
     const refuse = (errorReason: Protocol.Network.ErrorReason) => {
       if (kind === 'mainFrame') rules.failed(errorReason)
       return page.send('Fetch.failRequest', { requestId, errorReason })
@@ -73,6 +96,16 @@ export function watchRequests(
     if (!redirectURL) return page.send('Fetch.continueRequest', { requestId })
     const responseHeaders = [{ name: 'Location', value: redirectURL }]
     return page.send('Fetch.fulfillRequest', { requestId, responseCode: 307, responseHeaders })
+  }
+
+  /** Only a document may ask. A page is told that its pictures and scripts are refused, and asks by itself. */
+  async function signIn({ resourceType, frameId, authChallenge }: Locked) {
+    if (resourceType !== 'Document') return
+    const isAgain = questions.has(frameId)
+    const over = new AbortController()
+    questions.set(frameId, over)
+    const { source, origin } = authChallenge
+    return rules.signIn({ origin, isProxy: source === 'Proxy', isAgain, over: over.signal })
   }
 
   async function showPicture(requestId: string, url: string) {
@@ -96,13 +129,21 @@ export function watchRequests(
       responseErrorReason,
       responseHeaders = [],
     } = paused
+    const wasAsked = questions.has(frameId)
     if (responseErrorReason || !responseStatusCode) {
-      if (frameId === mainFrame) rules.failed(responseErrorReason ?? 'Failed')
-      return page.send('Fetch.continueRequest', { requestId })
+      // What a server says to those who don't sign in is gone when they have thought about it for long.
+      const errorReason = wasAsked ? 'AccessDenied' : (responseErrorReason ?? 'Failed')
+      if (frameId === mainFrame) rules.failed(errorReason)
+      return wasAsked
+        ? page.send('Fetch.failRequest', { requestId, errorReason })
+        : page.send('Fetch.continueRequest', { requestId })
     }
     const headers: ResponseHeaders = {}
     for (const { name, value } of responseHeaders) headers[name] = [...(headers[name] ?? []), value]
     const given = await rules.headersFor(request.url, responseStatusCode, structuredClone(headers))
+    // It would make the browser ask once more, by itself.
+    if (wasAsked)
+      for (const name of Object.keys(given)) if (/^(www|proxy)-authenticate$/i.test(name)) delete given[name]
     const isRedirect = responseStatusCode >= 300 && responseStatusCode < 400
     if (isRedirect || isDeepStrictEqual(given, headers))
       return page.send('Fetch.continueRequest', { requestId })

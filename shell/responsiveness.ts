@@ -13,12 +13,17 @@ export function watchResponsiveness(
   let responsive = true
   /** A page that waits for the person's answer gives none itself. */
   let waitsForPerson = false
-  page.on('Page.javascriptDialogOpening', () => {
+  const begins = () => {
     waitsForPerson = true
-  })
-  page.on('Page.javascriptDialogClosed', () => {
+  }
+  const ends = () => {
     waitsForPerson = false
-  })
+  }
+  page.on('Page.javascriptDialogOpening', begins)
+  page.on('Page.javascriptDialogClosed', ends)
+  // Until the person has signed in, the browser keeps the page from us.
+  page.on('Fetch.authRequired', begins)
+  page.on('Page.frameStoppedLoading', ends)
 
   const timer = setInterval(async () => {
     if (asking) return

@@ -16,6 +16,7 @@ import {
   WebContentsView,
   type WebPreferences,
 } from '.'
+import * as signInQuestion from './dialog/signInQuestion'
 import { engineInUse, startEngine } from './startEngine'
 import { surfaceOf } from './windowSurface'
 
@@ -23,7 +24,9 @@ const patient = { timeout: 15_000 }
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 60_000 })
 
 /** It refuses to be framed, and shows which cookie came with the request. */
-const server = createServer(({ url, headers: { cookie = 'none' } }, response) => {
+const server = createServer(({ url, headers: { cookie = 'none', authorization } }, response) => {
+  if (url === '/members' && authorization !== `Basic ${btoa('ada:grapes')}`)
+    return response.writeHead(401, { 'WWW-Authenticate': 'Basic realm="Members"' }).end('Members only')
   if (url === '/report')
     return response.writeHead(200, { 'Content-Disposition': 'attachment; filename=report.txt' }).end('Grapes')
   if (url === '/fresh')
@@ -245,6 +248,37 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
     ] as const)
       for (const type of ['keyDown', 'char', 'keyUp'] as const) await page.sendInputEvent({ type, keyCode })
     expect([await typedIn(contents), await typedIn(window.webContents)]).toEqual(['abcd', 'x'])
+  })
+
+  test('a server that wants a name and a password gets them from the person, also at the second try', async () => {
+    const ask = vi
+      .spyOn(signInQuestion, 'askForSignIn')
+      .mockReset()
+      .mockResolvedValueOnce({ username: 'ada', password: 'grape' })
+      .mockResolvedValueOnce({ username: 'ada', password: 'grapes' })
+      .mockResolvedValue(undefined)
+    const partition = 'members'
+    expect((await openView({ partition }, '/members')).contents.getTitle()).toBe('none')
+    expect(ask.mock.calls.map(([, , question]) => question)).toMatchObject([
+      { origin: site, isProxy: false, isAgain: false },
+      { isAgain: true },
+    ])
+    const { run } = await openView({ partition: 'others' }, '/members')
+    expect(await run('document.body.textContent')).toBe('Members only')
+  })
+
+  test.runIf(hosted)('a site may show notices once the person has pressed something and agreed', async () => {
+    const telling = session.fromPartition('telling')
+    const asked: string[] = []
+    telling.setPermissionRequestHandler((_contents, permission, answer) => {
+      asked.push(permission)
+      answer(true)
+    })
+    const { contents } = await openView({ session: telling })
+    const ask = (afterPress: boolean) =>
+      contents.executeJavaScript('Notification.requestPermission()', afterPress)
+    expect([await ask(false), asked]).toEqual(['default', []])
+    expect([await ask(true), asked]).toEqual(['granted', ['notifications']])
   })
 
   test.runIf(hosted)(

@@ -8,6 +8,7 @@ import { followConsole } from './consoleMessages'
 import { allowLine } from './contentPolicy'
 import { goneDetails } from './crash'
 import { askForPage } from './dialog/pageQuestion'
+import { askForSignIn } from './dialog/signInQuestion'
 import { noteTyping } from './dialog/typing'
 import { watchDownloads } from './downloads'
 import { answerOf, evaluate } from './evaluate'
@@ -27,7 +28,9 @@ import { PageProcesses } from './pageProcesses'
 import {
   applicationScripts,
   injectScripts,
+  NOTIFICATIONS_ANSWERED,
   NOTIFY,
+  notificationQuestion,
   type PageScript,
   shellScript,
   type WebPreferences,
@@ -35,7 +38,13 @@ import {
 } from './pageScripts'
 import { parseColor } from './parseColor'
 import { pathOfFile } from './pathOfFile'
-import { askPermission, decidePermissions, keepLoopbackAccess } from './permissions'
+import {
+  askForNotifications,
+  askPermission,
+  decidePermissions,
+  keepLoopbackAccess,
+  offerNotifications,
+} from './permissions'
 import type { PrintToPDFOptions } from './printToPdf'
 import { runReadOnly } from './readOnlyScript'
 import { watchRequests } from './requests'
@@ -299,6 +308,9 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     return Boolean(this.#preferences.preload) && this.session === session.defaultSession
   }
 
+  /** A site in a hosted view. The others are told beforehand what they may. */
+  #asksForItself = ({ asksForPermissions }: EnginePage) => asksForPermissions && !this.#isApplication
+
   async #open(opening: Promise<EnginePage>, scripts: (server: string) => PageScript[]): Promise<Opened> {
     const [server, opened] = await Promise.all([messageServer(), opening])
     const { page } = opened
@@ -315,7 +327,11 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
       ])
     })
     await Promise.all([
-      injectScripts(page, [...everywhere, ...scripts(server.address)]),
+      injectScripts(page, [
+        ...everywhere,
+        ...(this.#asksForItself(opened) ? [notificationQuestion] : []),
+        ...scripts(server.address),
+      ]),
       page.send('Log.enable'),
       page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
       this.#keepAwake(page, false),
@@ -349,9 +365,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     events.on('permission', (...request) => askPermission(this, ...request))
     events.on('dialog', async (type, text, answer) => {
       const over = new AbortController()
-      const end = () => over.abort()
-      const stopWatching = page.on('Page.javascriptDialogClosed', end)
-      void closed.then(end)
+      const stopWatching = page.on('Page.javascriptDialogClosed', () => over.abort())
       answer(await askForPage(this, this.#observer.window, { type, text, over: over.signal }))
       stopWatching()
     })
@@ -379,14 +393,17 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
     const { rules } = this.session
     const webContentsId = this.id
     const hasScript = Boolean(this.#preferences.preload)
+    const asksForItself = this.#asksForItself(opened)
     return {
       mayGo: (url, redirected) => this.#mayGo(url, redirected ? 'will-redirect' : 'will-navigate'),
       judge: rules.beforeRequest ? request => this.session.judge({ ...request, webContentsId }) : undefined,
       headersFor: async (url, statusCode, responseHeaders) => {
+        if (asksForItself) await offerNotifications(this, url, opened.browser)
         const headers = await this.session.headersFor({ webContentsId, url, statusCode, responseHeaders })
         return hasScript ? allowLine(headers, address) : headers
       },
       replacing: url => keepLoopbackAccess(url, opened.browser),
+      signIn: question => askForSignIn(this, this.#observer.window, question),
       showsPictures: this.#isApplication,
       leaving: url => this.emit('did-start-navigation', { url, isMainFrame: true, isSameDocument: false }),
       movedWithin: url => this.emit('did-navigate-in-page', new ShellEvent(), url, true),
@@ -399,7 +416,7 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
         this.#line = undefined
         this.#title = ''
         this.#crashed = false
-        if (this.#isApplication || !opened.asksForPermissions) decidePermissions(this, opened.browser)
+        if (!asksForItself) decidePermissions(this, opened.browser)
       },
       arrived: url => this.emit('did-navigate', new ShellEvent(), url),
       parsed: () => {
@@ -474,6 +491,11 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
       case 'typing':
         noteAttention()
         return noteTyping()
+      case 'notifications':
+        return this.#act(async ({ browser }) => {
+          await askForNotifications(this, browser)
+          await this.#run(`dispatchEvent(new Event('${NOTIFICATIONS_ANSWERED}'))`)
+        })
       case 'open': {
         const [, url, frameName, inBackground] = notice
         const disposition = inBackground ? 'background-tab' : 'foreground-tab'

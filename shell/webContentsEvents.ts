@@ -38,6 +38,8 @@ export interface WebContentsEvents {
   'before-mouse-event': [event: ShellEvent, input: MouseInput]
   'enter-html-full-screen': []
   'leave-html-full-screen': []
+  /** The person is asked for the name and password without which a server gives nothing. */
+  login: []
   'context-menu': [event: ShellEvent, params: ContextMenuParams]
   'found-in-page': [event: ShellEvent, result: FoundInPage]
   'audio-state-changed': [details: { audible: boolean }]

@@ -1,6 +1,7 @@
 import { app } from '../app'
 import type { Engine } from '../browser/engine'
-import { type DialogParent, heightOf, openDialogWindow } from './dialogWindow'
+import { type DialogParent, type FormAnswer, heightOf, openDialogWindow } from './dialogWindow'
+import type { Html } from './html'
 import { messageForm } from './messageForm'
 
 export interface MessageBoxOptions {
@@ -37,6 +38,17 @@ export async function askMessage(
   const defaultId = buttons[options.defaultId ?? 0] === undefined ? 0 : (options.defaultId ?? 0)
   const cancelId = options.cancelId ?? cancelButton(buttons)
   const form = messageForm({ message, detail, buttons, defaultId })
+  const answer = await askForm(engine, parent, form, { title, signal })
+  return { response: answer ? Number(answer.pressed || defaultId) : cancelId, checkboxChecked: false }
+}
+
+/** In a window of its height. Nothing when the person closes it, or `signal` does. */
+export async function askForm(
+  engine: Engine,
+  parent: DialogParent | undefined,
+  form: Html,
+  { title, signal }: { title: string; signal?: AbortSignal },
+): Promise<FormAnswer | null> {
   const height = Math.min(await heightOf(engine, form, WIDTH), HIGHEST)
   const window = await openDialogWindow(engine, {
     title,
@@ -50,7 +62,7 @@ export async function askMessage(
   const answer = signal?.aborted ? null : await window.ask(form)
   signal?.removeEventListener('abort', withdraw)
   await window.close()
-  return { response: answer ? Number(answer.pressed || defaultId) : cancelId, checkboxChecked: false }
+  return answer
 }
 
 /** As Electron has it: the first button that says so, else the first button. */

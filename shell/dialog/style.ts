@@ -98,6 +98,12 @@ label {
 
 input { flex: 1; min-width: 0; }
 
+.fields {
+  display: grid;
+  grid-template-columns: auto 1fr;
+  gap: 12px;
+}
+
 .files { gap: 16px; }
 
 .files nav {

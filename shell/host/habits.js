@@ -44,6 +44,7 @@
     addEventListener('fullscreenchange', () => notify('full-screen', document.fullscreenElement !== null), {
       capture: true,
     })
+    addEventListener('notifications-wanted', () => notify('notifications'))
     followTitle()
   }
 
@@ -158,6 +159,7 @@
     notify('menu', {
       x: event.clientX,
       y: event.clientY,
+      onScreen: window === top ? undefined : { x: event.screenX, y: event.screenY },
       linkURL: linkOf(event)?.href ?? '',
       srcURL: isPicture ? target.currentSrc : '',
       mediaType: isPicture ? 'image' : 'none',

@@ -21,6 +21,8 @@ export type Notice =
   | ['key', input: KeyInput]
   | ['mouse', input: MouseInput]
   | ['full-screen', on: boolean]
+  /** The page wants to show them, and waits. */
+  | ['notifications']
   /** The page had no use for it. */
   | ['shortcut', stroke: KeyStroke]
 
@@ -40,6 +42,8 @@ export interface ContextMenuParams {
   /** Within the frame that was clicked. */
   x: number
   y: number
+  /** From a frame in the page, which doesn't know where it lies. */
+  onScreen?: Point
   linkURL: string
   srcURL: string
   mediaType: 'none' | 'image'

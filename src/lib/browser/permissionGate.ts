@@ -1,6 +1,6 @@
 /**
  * A tab that wants the camera, the location or notifications waits for the person. A yes holds for that origin until
- * the application quits; a no isn't remembered.
+ * the application quits; a no isn't remembered. What it copies as the person presses something needs no question.
  */
 import type { BrowserPermissionAsk } from '../../types'
 import type { Page } from '../security/pages'
@@ -10,7 +10,10 @@ const ASKABLE = ['media', 'geolocation', 'notifications']
 /** After these the person would be answering for a page that is no longer there. */
 const PAGE_ENDS = ['will-navigate', 'did-navigate', 'destroyed'] as const
 
-type AskingPage = Page & Record<'on' | 'off', (event: (typeof PAGE_ENDS)[number], hear: () => void) => void>
+type AskingPage = Page &
+  Record<'on' | 'off', (event: (typeof PAGE_ENDS)[number], hear: () => void) => void> & {
+    takePress(): boolean
+  }
 
 export interface PermissionNotice extends Omit<BrowserPermissionAsk, 'tabId'> {
   type: 'ask' | 'clear'
@@ -65,6 +68,10 @@ export function createBrowserPermissionGate({ ownsWebContents, notify }: Permiss
     resolve,
     /** False leaves the request to the caller's own rule. */
     handle(page: Page, permission: string, answer: (granted: boolean) => void, details: Details): boolean {
+      if (permission === 'clipboard-sanitized-write' && ownsWebContents(page)) {
+        answer((page as AskingPage).takePress())
+        return true
+      }
       if (!isAskable(page, permission)) return false
       const origin = originOf(page, details)
       if (!origin) answer(false)

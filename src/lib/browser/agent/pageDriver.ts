@@ -26,6 +26,8 @@ export const WAIT_POLL_MS = 200
 
 const TAB_CLOSED = 'That tab was closed during the action.'
 const NO_RESPONSE = 'The page did not respond.'
+const SIGN_IN_FIRST =
+  'This site wants a name and a password before it shows anything, and the person is asked for them now. Read the page again when they have signed in.'
 const ONLY_READS =
   'An expression can only read. To act on the page, use browser_click, browser_type or browser_press.'
 
@@ -127,10 +129,20 @@ export function createPageDriver(options: PageDriverOptions) {
     },
 
     load: (page: WebContents, url: string): Promise<void> =>
-      whileOpen(page, loadTimeoutMs, 'The page timed out while loading. Try browser_open again.', () =>
-        page.loadURL(url).catch(() => {
-          throw new Error('The page failed to load. Check the address or try again.')
-        }),
+      whileOpen(
+        page,
+        loadTimeoutMs,
+        'The page timed out while loading. Try browser_open again.',
+        () =>
+          new Promise((resolve, reject) => {
+            const fail = (why: string) => () => reject(new Error(why))
+            const locked = fail(SIGN_IN_FIRST)
+            page.once('login', locked)
+            page
+              .loadURL(url)
+              .then(resolve, fail('The page failed to load. Check the address or try again.'))
+              .finally(() => page.off('login', locked))
+          }),
       ),
 
     /** After an action. With the address from before it, the page gets a moment in which to leave. */

@@ -1,4 +1,4 @@
-import type { ContextMenuParams, MenuItemConstructorOptions } from '../../../../shell'
+import type { BrowserWindow, ContextMenuParams, MenuItemConstructorOptions, Point } from '../../../../shell'
 import { normalizeUrl } from '../address'
 import type { Operations } from './browserSurface'
 import type { SurfaceCore } from './surfaceCore'
@@ -70,9 +70,16 @@ export function showContextMenu(
     .flatMap(items => [{ type: 'separator' } as const, ...items])
     .slice(1)
   const { x, y } = view.getBounds()
-  Menu.buildFromTemplate(template).popup({
-    window: getWindow(),
-    x: x + target.x * factor,
-    y: y + target.y * factor,
-  })
+  const inPage = { x: x + target.x * factor, y: y + target.y * factor }
+  const window = getWindow()
+  const place = target.onScreen ? placeInWindow(window, target.onScreen) : inPage
+  Menu.buildFromTemplate(template).popup({ window, ...place })
+}
+
+/** The system draws the same border on all sides but the top, where the title is. */
+function placeInWindow(window: BrowserWindow, { x, y }: Point): Point {
+  const bounds = window.getBounds()
+  const [width, height] = window.getContentSize()
+  const border = (bounds.width - width) / 2
+  return { x: x - bounds.x - border, y: y - bounds.y - (bounds.height - height - border) }
 }
