@@ -23,3 +23,12 @@ const FAILURES: Record<Reason, LoadFailure> = {
 }
 
 export const loadFailure = (reason: Reason = 'Failed'): LoadFailure => FAILURES[reason]
+
+/** In the browser's order, from -200 on. */
+const CERTIFICATE_FAILURES = ['COMMON_NAME', 'DATE', 'AUTHORITY'].map(what => `ERR_CERT_${what}_INVALID`)
+
+/** A certificate that isn't accepted is no reason of the requests'. Only who sends a page somewhere is told its name. */
+export function certificateFailure(errorText = ''): LoadFailure | undefined {
+  const index = CERTIFICATE_FAILURES.indexOf(errorText.replace('net::', ''))
+  return index < 0 ? undefined : [-200 - index, CERTIFICATE_FAILURES[index]!]
+}

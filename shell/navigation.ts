@@ -1,7 +1,7 @@
 /** Where a page's main frame goes and how far it has come. */
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { EnginePage } from './browser/engineWindows'
-import { type LoadFailure, loadFailure } from './loadFailure'
+import { certificateFailure, type LoadFailure, loadFailure } from './loadFailure'
 import { type RequestRules, watchRequests } from './requests'
 
 export interface NavigationObserver extends Omit<RequestRules, 'failed'> {
@@ -93,10 +93,10 @@ export function followNavigation(
     address = unreachableUrl ?? url + urlFragment
     showsFailure = unreachableUrl !== undefined
     observer.replaced()
-    const [shown, why] = [address, failure]
+    const shown = address
     if (!showsFailure) return tell(() => observer.arrived(shown))
-    settle(load => load.reject(loadError(why, shown)))
-    tell(() => observer.failed(why, shown))
+    settle(load => load.reject(loadError(failure, shown)))
+    tell(() => observer.failed(failure, shown))
   })
   page.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
     if (frameId !== mainFrame) return
@@ -133,6 +133,7 @@ export function followNavigation(
       if (!/^https?:/.test(url)) tell(() => observer.leaving(url))
       await stopped
       const { loaderId, errorText } = await page.send('Page.navigate', { url })
+      if (!load || load === own) failure = certificateFailure(errorText) ?? failure
       // A move within the document loads nothing, and a download leaves the page as it is.
       if (load === own && !loaderId) settle(load => tell(load.resolve))
       if (load === own && errorText === 'net::ERR_ABORTED')

@@ -14,9 +14,13 @@ import { usePagePlacement } from './usePagePlacement'
 /** By the browser engine's codes. */
 const LOAD_FAILURES: Record<number, string> = {
   [-7]: 'It took too long to answer.',
+  [-10]: 'It opens only with a name and a password.',
   [-102]: 'It refused the connection. Is its server running?',
   [-105]: 'No site has this name. Check the address.',
   [-106]: 'This computer is offline.',
+  [-200]: 'Its certificate is another site’s, so this may not be the real one.',
+  [-201]: 'Its certificate has expired, or this computer’s clock is wrong.',
+  [-202]: 'Nobody whom this computer trusts vouches for its certificate, so this may not be the real site.',
 }
 
 export interface PageAreaProps {
