@@ -23,7 +23,7 @@ const VALID_AGENT_STEPS = [
 ]
 
 /** What the menus and keys of a page can ask for. */
-export type Operations = Omit<ReturnType<typeof createTabStrip>, 'maybeRestoreSession'> &
+export type Operations = Omit<ReturnType<typeof createTabStrip>, 'maybeRestoreSession' | 'closeUnused'> &
   ReturnType<typeof createNavigation> &
   ReturnType<typeof createPageTools> &
   Pick<ReturnType<typeof createZoom>, 'zoom'>
@@ -34,8 +34,8 @@ export function createBrowserSurface(options: SurfaceOptions) {
   const core = new SurfaceCore(options)
   const views = createViews(core)
   const { zoom, applyOriginZoom } = createZoom(core)
-  const { claimDownloads, openDownload, revealDownload } = createDownloads(core)
-  const { maybeRestoreSession, ...strip } = createTabStrip(core, views, tab => {
+  const { claimDownloads, openDownload, revealDownload } = createDownloads(core, tab => closeUnused(tab))
+  const { maybeRestoreSession, closeUnused, ...strip } = createTabStrip(core, views, tab => {
     wireWebContentsEvents(core, operations, tab, applyOriginZoom)
     claimDownloads(tab)
     applyOriginZoom(tab)

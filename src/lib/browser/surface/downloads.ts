@@ -15,7 +15,8 @@ type Outcome = { ok: true } | { ok: false; reason: 'not_found' | 'missing' | 'er
 const hooked = new WeakSet<Session>()
 const owners = new WeakMap<WebContents, (item: DownloadItem) => void>()
 
-export function createDownloads(core: SurfaceCore) {
+/** `closeUnused` is for a tab that a link has opened for nothing but a file. */
+export function createDownloads(core: SurfaceCore, closeUnused: (tab: Tab) => void) {
   const { downloads, options } = core
   const savedPaths = new WeakMap<BrowserDownloadItem, string>()
   let lastId = 0
@@ -55,6 +56,7 @@ export function createDownloads(core: SurfaceCore) {
       core.emitState()
     })
     takeAddressBack(tab)
+    if (tab.isAwaited) closeUnused(tab)
     core.emitState()
     core.saveSession()
   }

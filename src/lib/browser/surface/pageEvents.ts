@@ -57,6 +57,7 @@ export function wireWebContentsEvents(
     // The empty page that a view begins with is no visit.
     if (!isHttpUrl(url)) return
     failure = null
+    tab.isAwaited = false
     // The title may have come first, or never come.
     const title = page.getTitle().slice(0, MAX_TITLE_LEN)
     Object.assign(shown, { url, title, crashed: false, audible: false, findResult: null })

@@ -12,6 +12,8 @@ export interface Tab {
   /** What the window is told of it. */
   readonly shown: Omit<BrowserTab, 'id'>
   isAttached: boolean
+  /** It was opened for an address, and no page has come from there yet. */
+  isAwaited: boolean
   /** The latest that was asked for. */
   load?: Promise<void>
   /** The keyboard goes to the page when the next one has arrived. */
@@ -27,6 +29,7 @@ export const newTab = (view: WebContentsView, url: string, board?: BoardScope): 
   page: view.webContents,
   board,
   isAttached: false,
+  isAwaited: url !== DEFAULT_URL,
   focusOnCommit: false,
   shown: {
     url: url.slice(0, MAX_URL_LEN),

@@ -70,6 +70,13 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
       core.saveSession()
     })
 
+  /** Back to whoever opened it, which is the tab before it. */
+  function closeUnused(tab: Tab): void {
+    const opener = tabs[tabs.indexOf(tab) - 1]
+    if (tab === core.active && opener) makeActive(opener)
+    closeTab(tab.id)
+  }
+
   function reopenTab(): boolean {
     const closed = closedTabs.pop()
     if (!closed) return false
@@ -122,5 +129,5 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
     if (closedTabs.push({ url, index }) > MAX_CLOSED_TABS) closedTabs.shift()
   }
 
-  return { openTab, closeTab, reopenTab, moveTab, activateTab, cycleTab, maybeRestoreSession }
+  return { openTab, closeTab, closeUnused, reopenTab, moveTab, activateTab, cycleTab, maybeRestoreSession }
 }
