@@ -15,6 +15,8 @@ export interface BrowserSurfaceState {
   chatToggleSeq?: number
   /** Rises with each copied address. */
   copiedSeq?: number
+  /** Rises with each link that found no room for its tab. */
+  noRoomSeq?: number
   canOpenTab?: boolean
   canReopenTab?: boolean
   /** Oldest first. */

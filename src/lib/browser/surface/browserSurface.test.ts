@@ -110,6 +110,15 @@ test('a page opens only web addresses, only after a press, and only as tabs besi
         afterPress,
       })
   expect(strip(surface)).toBe('[a] b z')
+  while (surface.openTab() !== null);
+  page.openWindow!({
+    url: at('d'),
+    disposition: 'foreground-tab',
+    frameName: '',
+    referrer: { url: '' },
+    afterPress: true,
+  })
+  expect(surface.getState().noRoomSeq).toBe(1)
   const event = { preventDefault: vi.fn() }
   for (const url of ['calls://ann', at('c')]) page.emit('will-navigate', event, url)
   expect(event.preventDefault).toHaveBeenCalledOnce()
@@ -176,6 +185,7 @@ test('downloads of one name in two windows get a file each, which opens while it
   const other = browserAtWork({ getDownloadsDir: () => one.downloadsDir })
   writeFileSync(join(one.downloadsDir, 'report.pdf'), '')
   const items = [one, other].map(({ surface, pageOf }) => {
+    const opener = surface.openTab(at('a'))
     const page = pageOf(surface.openTab(at('report.pdf')))
     const item = Object.assign(new EventEmitter(), {
       getFilename: () => 'report.pdf',
@@ -185,10 +195,15 @@ test('downloads of one name in two windows get a file each, which opens while it
       getSavePath: (): string => item.setSavePath.mock.lastCall?.[0],
     })
     page.session.emit('will-download', {}, item, page)
+    expect(surface.getState(), 'nothing is left of a tab that was only for a file').toMatchObject({
+      tabs: [{ id: opener }],
+      activeTabId: opener,
+      canReopenTab: false,
+    })
     return item
   })
   expect(items.map(item => basename(item.getSavePath()))).toEqual(['report (1).pdf', 'report (2).pdf'])
-  expect(one.sessions.at(-1)?.tabs, 'it is not fetched again at the next start').toEqual([])
+  expect(one.sessions.at(-1)?.tabs, 'it is not fetched again at the next start').toEqual([{ url: at('a') }])
 
   writeFileSync(items[0]!.getSavePath(), '')
   items[0]!.emit('done', {}, 'completed')

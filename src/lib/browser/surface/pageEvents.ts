@@ -115,7 +115,7 @@ export function wireWebContentsEvents(
     if (refusal) logTelemetry('browser_popup', { ok: false, reason: refusal })
     else if (core.tabs.includes(tab)) {
       const activate = disposition !== 'background-tab' && tab === core.active
-      surface.openTab(url, { afterActive: true, activate })
+      surface.openBeside(url, activate)
     }
     return { action: 'deny' }
   })

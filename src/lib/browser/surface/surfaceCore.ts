@@ -18,6 +18,7 @@ const UNTOUCHED = {
   urlFocusSeq: 0,
   findSeq: 0,
   copiedSeq: 0,
+  noRoomSeq: 0,
   chatToggleSeq: 0,
 }
 

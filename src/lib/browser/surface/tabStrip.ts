@@ -56,6 +56,13 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
     return tab.id
   }
 
+  /** For a link, beside the page that it is in. The window says so when there is no room. */
+  function openBeside(url: string, activate: boolean): void {
+    if (openTab(url, { afterActive: true, activate }) !== null) return
+    core.shown.noRoomSeq++
+    core.emitState()
+  }
+
   const closeTab = (id: number) =>
     core.act('close', core.tab(id), tab => {
       const index = tabs.indexOf(tab)
@@ -129,5 +136,15 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
     if (closedTabs.push({ url, index }) > MAX_CLOSED_TABS) closedTabs.shift()
   }
 
-  return { openTab, closeTab, closeUnused, reopenTab, moveTab, activateTab, cycleTab, maybeRestoreSession }
+  return {
+    openTab,
+    openBeside,
+    closeTab,
+    closeUnused,
+    reopenTab,
+    moveTab,
+    activateTab,
+    cycleTab,
+    maybeRestoreSession,
+  }
 }

@@ -89,6 +89,7 @@ export function createPane(bridge: Bridge, browser: Browser) {
     attempt,
     webTab,
     clearBanner: () => state.setState({ banner: NO_BANNER }),
+    tellNoRoom: () => state.setState({ banner: { kind: 'open', reason: 'tab_cap' } }),
 
     /** Reads what other windows and engines have added meanwhile. Without it there are only fewer suggestions. */
     refresh(): void {

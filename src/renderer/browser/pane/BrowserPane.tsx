@@ -37,6 +37,13 @@ export function BrowserPane({ onClose }: { onClose: () => void }) {
     if (loadedUrl) pane.noteVisit({ url: loadedUrl, title })
   }, [pane, loadedUrl, title])
 
+  const noRoomSeq = surface?.noRoomSeq
+  const toldSeq = useRef(noRoomSeq)
+  useEffect(() => {
+    if (toldSeq.current !== undefined && noRoomSeq !== toldSeq.current) pane.tellNoRoom()
+    toldSeq.current = noRoomSeq
+  }, [pane, noRoomSeq])
+
   // The control that had the focus may just have gone. The next key is still meant for the browser.
   const hadFocus = section.current?.contains(document.activeElement)
   useEffect(() => {
