@@ -36,8 +36,13 @@ export function wireWebContentsEvents(
     canGoForward: page.navigationHistory.canGoForward(),
   })
 
-  function arrive(url: string): void {
+  /** A page that goes from under the pointer doesn't tell that it has left the link. */
+  function forgetHover(): void {
     if (tab === core.active) core.shown.hoverUrl = ''
+  }
+
+  function arrive(url: string): void {
+    forgetHover()
     change({ url: url.slice(0, MAX_URL_LEN), loadError: null, ...navFlags() })
     if (tab.focusOnCommit) void takeKeyboard()
     tab.focusOnCommit = false
@@ -77,12 +82,14 @@ export function wireWebContentsEvents(
     if (!isMainFrame || code === ABORTED) return
     failure = code
     tab.focusOnCommit = false
+    forgetHover()
     const failedWebUrl = isHttpUrl(url) && url.length <= LONGEST_FAILED_URL ? url : undefined
     change({ loading: false, loadError: code, failedWebUrl, title: '', ...navFlags() })
     logTelemetry('browser_load_failed', { errorCode: code })
   })
 
   page.on('render-process-gone', (_event, { reason, exitCode }) => {
+    forgetHover()
     change({ loading: false, crashed: true })
     logTelemetry('browser_tab_gone', { incidentWindow, reason, exitCode })
   })
