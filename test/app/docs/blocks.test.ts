@@ -45,6 +45,12 @@ test('a person edits data and has blocks generated', async () => {
   await block('image').getByText('No image returned from Nuvro.').waitFor()
   await press('image', 'Generate')
   await block('image').locator('img[src^="data:image/jpeg"]').waitFor()
+
+  await open('Sow ‹deep› now.')
+  await page.getByRole('button', { name: 'Ask about this' }).click()
+  await page.getByLabel('Question').fill('How deep?')
+  await page.keyboard.press('Enter')
+  await saved().toMatch(/^Sow deep now\.\n\n```ask\n{"ref":"How deep\? “deep”",.*"answer":/)
 })
 
 test('a list that a person has made is used inside a document', async () => {
