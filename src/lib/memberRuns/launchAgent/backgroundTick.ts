@@ -1,6 +1,6 @@
 /**
- * One start of a member's launch agent: a tick, unless the switch is off or the running application looks after the
- * member. The state file is only read; the operate script's lease and ledger keep runs apart and within the budget.
+ * One start of a member's launch agent: a tick, unless the switch is off, the running application looks after the member,
+ * or it rests after runs that brought nothing. The state file is only read; the operate script's lease and ledger keep runs apart and within the budget.
  */
 import { join } from 'node:path'
 import { LONGEST_TIMER_MS, MINUTE_MS } from '../../base/durations'
@@ -14,6 +14,7 @@ import { readProjectJson } from '../../projects/projectJson'
 import { runsFolder } from '../../projects/runsFolder'
 import { keepWorkingArguments } from '../alwaysOn/operateArguments'
 import { tickReceiptName } from '../receipt/tickReceipt'
+import { backgroundRest } from './backgroundRest'
 import { memberFromArguments, writeAgentReceipt } from './scriptParts'
 
 const LATE_CHECK_MS = 5000
@@ -48,6 +49,8 @@ export async function runBackgroundTick(values: Fields, needs: BackgroundTickNee
   if (isRecent && isPidAlive(state.desktopSchedulerPid)) return skip('desktop_tick_recent')
   const { ok: canRun, agent, model } = recordOf(state.continuousChoice)
   if (canRun === false) return skip('unsupported_engine')
+  const rest = await backgroundRest(project, member, state)
+  if (rest) return { ...skip('resting'), until: rest.until }
 
   const operateReceipt = join(runsFolder(project), tickReceiptName(member, new Date()))
   const flags = keepWorkingArguments({ agent: textOf(agent), model: textOf(model) }, maxWallSeconds)

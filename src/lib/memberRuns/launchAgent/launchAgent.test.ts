@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { fakeMac } from '../../../../test/fakes/mac/fakeMac'
@@ -7,7 +7,11 @@ import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import { writeJsonAtomic } from '../../base/files/strictJson'
 import type { Fields } from '../../base/json/fields'
 import { createScriptCommand } from '../../base/process/scriptLauncher'
+import { runsFolder } from '../../projects/runsFolder'
+import { memberInputFingerprint } from '../batch/inputFingerprint'
 import { projectMemberLoopsStatePath } from '../loopFiles'
+import { tickReceiptName } from '../receipt/tickReceipt'
+import { backgroundRest } from './backgroundRest'
 import { type BackgroundTickNeeds, runBackgroundTick } from './backgroundTick'
 import { manageMemberAgent } from './manageAgent'
 import { memberAlwaysOnAgent } from './memberAlwaysOnAgent'
@@ -152,6 +156,33 @@ test.each<[string, object | undefined, string | undefined, number]>([
   const { result, started, receipts } = await backgroundTick(row, { payload: { status: 'idle' } })
   expect([(await result).ok, (await result).skipped]).toEqual([true, skipped])
   expect([started().length, receipts()]).toEqual([skipped ? 0 : 1, receiptCount])
+})
+
+test('runs in a row that brought nothing rest as long as with the application open', async () => {
+  const project = temporaryFolder()
+  const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000)
+  const row = { intervalMinutes: 15, keepWorking: null }
+  const rest = () => backgroundRest(project, 'ada', row)
+  async function ran(minutes: number, more: Fields = {}) {
+    const finished_at = minutesAgo(minutes).toISOString()
+    const input_fingerprint = await memberInputFingerprint(project, 'ada')
+    const receipt = { status: 'operated', useful_change: false, finished_at, input_fingerprint, ...more }
+    await writeJsonAtomic(join(runsFolder(project), tickReceiptName('ada', minutesAgo(minutes + 1))), receipt)
+  }
+  await ran(60, { useful_change: true })
+  await ran(45)
+  await ran(30)
+  expect(await rest()).toBeNull()
+  await ran(15)
+  expect(await rest()).toMatchObject({ waitMinutes: 30 })
+  await ran(1)
+  expect(await rest()).toMatchObject({ waitMinutes: 60 })
+  // The person asks for something, from a terminal or a phone.
+  mkdirSync(join(project, 'nuvro/team/ada'), { recursive: true })
+  writeFileSync(join(project, 'nuvro/team/ada/feedback.md'), '- [ ] Water the kale\n')
+  expect(await rest()).toBeNull()
+  await ran(0)
+  expect(await rest()).toMatchObject({ waitMinutes: 120 })
 })
 
 test('a switch that came with a folder starts nothing', async () => {

@@ -6,6 +6,7 @@ import { capitalizeLabel } from '../../base/text/capitalizeLabel'
 import { readProjectMemberLoopsState } from '../../members/loops/loopsState'
 import { normalizeMemberAlwaysOnState } from '../../members/roster/alwaysOnState'
 import type { NotificationCenter } from '../../notifications/notificationCenter'
+import { backgroundRest } from '../launchAgent/backgroundRest'
 import { memberLoopFilePath } from '../loopFiles'
 import { type Clocks, createAwakeClock, SAMPLE_MS } from './awakeClock'
 
@@ -30,12 +31,13 @@ export function createTeammateStallWatch({
   const told = new Set<string>()
 
   async function stallFinding(root: string, slug: string, row: unknown) {
-    const { on, lastTickAt, intervalMinutes } = normalizeMemberAlwaysOnState(row)
+    const state = normalizeMemberAlwaysOnState(row)
+    const { on, lastTickAt, intervalMinutes } = state
     const isStalled = (since: number) => clock.awakeSince(since) > STALL_FACTOR * intervalMinutes * MINUTE_MS
     const lastCheck = Date.parse(lastTickAt ?? '')
     if (!on || !lastCheck || !isStalled(lastCheck)) return null
     const lastRun = Math.max(lastCheck, await lastSignOfWork(root, slug))
-    if (!isStalled(lastRun)) return null
+    if (!isStalled(lastRun) || (await backgroundRest(root, slug, state, now()))) return null
     return {
       stallId: `${slug}|${new Date(lastRun).toISOString()}`,
       title: `${teammateName(slug)} has not run since ${clockLabel(new Date(lastRun), new Date(now()))}`,
