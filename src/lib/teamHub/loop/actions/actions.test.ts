@@ -108,6 +108,16 @@ test('a mission gets 20 seconds however little the pass has left', async () => {
   expect(commands()[0]).toContain('--max-wall 20 ')
 })
 
+test('a mission runs only within what its owner may spend, and counts there', async () => {
+  const { act, giveState, commands, tool } = atWork()
+  tool.answer({ 'mission run': { prints: { ok: true } } })
+  giveState('member-loops.json', { members: { ava: { dailyCapUsd: 1 } } })
+  const mission = { ...tick, missionId: 'm1' }
+  expect(await act(mission)).toMatchObject({ executed: true })
+  expect(await act(mission)).toMatchObject({ code: 'budget_exceeded', skipReason: 'spend_limit' })
+  expect(commands()).toHaveLength(1)
+})
+
 test('a next goal becomes a claimed task that carries the proof', async () => {
   const { act, tasks } = atWork()
   const [action] = commanderSupervisorNextGoalActions(

@@ -1,5 +1,7 @@
 /** Carries out one action of a pass. Every failure is thrown. */
 import { type Fields, listOf, recordOf } from '../../../base/json/fields'
+import { countedStart } from '../../../memberRuns/spend/countedStart'
+import { tickOwner } from '../runner/tickOwner'
 import type { LoopAction, NextGoalAction, SidecarAction } from '../runner/types'
 import type { ScriptHost } from '../scriptHost'
 import { actionFailure } from './failures'
@@ -23,7 +25,8 @@ export function executeAction(
   const nuvro = createNuvroCalls(place.projectPath, place.host, place.tasks)
   if (action.kind === 'supervisor_sidecar') return executeSidecar(action, nuvro, place)
   if (action.kind === 'commander_supervisor_next_goal') return executeNextGoal(action, nuvro)
-  if (action.missionId) return executeMissionTick(action.missionId, nuvro, place.deadline)
+  if (action.missionId)
+    return executeMissionTick(action.missionId, tickOwner(action, place.projectPath), nuvro, place)
   return executeLoopTickTask(action, nuvro, place.projectPath)
 }
 
@@ -67,15 +70,19 @@ async function executeNextGoal(action: NextGoalAction, nuvro: NuvroCalls) {
   return { executed: true, ...task }
 }
 
-async function executeMissionTick(missionId: string, nuvro: NuvroCalls, deadline: number) {
+async function executeMissionTick(
+  missionId: string,
+  owner: string | undefined,
+  nuvro: NuvroCalls,
+  { projectPath, deadline }: ActionPlace,
+) {
   // A mission always gets the time to settle, however little the pass has left.
   const timeoutMs = Math.min(Math.max(deadline - Date.now(), 20_000), 75_000)
   const wall = String(Math.min(Math.floor(timeoutMs / 1000), 60))
   const limits = ['--max-ticks', '1', '--max-wall', wall]
-  const missionResult = await nuvro.runNuvro(
-    ['mission', 'run', idArgument(missionId), ...limits, '--complete-on-pass', '--json'],
-    timeoutMs,
-  )
+  const words = ['mission', 'run', idArgument(missionId), ...limits, '--complete-on-pass', '--json']
+  const run = () => nuvro.runNuvro(words, timeoutMs)
+  const missionResult = await (owner ? countedStart(projectPath, owner, run) : run())
   const failedTick = listOf(missionResult.ticks)
     .map(recordOf)
     .find(({ ok, status }) => ok === false || status === 'errored' || status === 'failed')

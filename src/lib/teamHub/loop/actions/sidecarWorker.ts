@@ -2,6 +2,8 @@
  * Works on one sidecar task: Codex looks at the project without changing it, and its answer goes to review. The task
  * ends either way, for one that stayed claimed would take a place in every later pass.
  */
+import { messageOf } from '../../../base/errors'
+import { countedStart } from '../../../memberRuns/spend/countedStart'
 import { writeReceipt } from '../receipts'
 import { type ScriptHost, truncateOutput } from '../scriptHost'
 import { createNuvroCalls, DEFAULT_OWNER, idArgument } from './nuvroCalls'
@@ -20,20 +22,19 @@ export interface SidecarWork {
 
 export async function runSidecarWorker(work: SidecarWork, host: ScriptHost) {
   const { projectPath, taskId, taskRef, threadId, codexBin, model, timeoutMs, prompt } = work
-  const run = await host.run(
-    [
-      codexBin,
-      'exec',
-      '--sandbox',
-      'read-only',
-      '--ephemeral',
-      '--model',
-      model,
-      '--skip-git-repo-check',
-      '-',
-    ],
-    { cwd: projectPath, timeoutMs, input: prompt, isTied: true },
-  )
+  const words = [
+    'exec',
+    '--sandbox',
+    'read-only',
+    '--ephemeral',
+    '--model',
+    model,
+    '--skip-git-repo-check',
+    '-',
+  ]
+  const run = await countedStart(projectPath, DEFAULT_OWNER, () =>
+    host.run([codexBin, ...words], { cwd: projectPath, timeoutMs, input: prompt, isTied: true }),
+  ).catch(error => ({ ok: false, stdout: '', stderr: '', error: messageOf(error) }))
   const answer = truncateOutput(run.stdout.trim())
   // On a Mac a pass runs in a sandbox, in which the system allows Codex none of its own. It answers without having looked.
   const blindness =

@@ -1,0 +1,28 @@
+/**
+ * The start of an engine outside of a tick. It begins only while its member's limit has room, and fails with the hold else.
+ * Nobody tells what it cost, so it counts as an hour.
+ */
+import { randomUUID } from 'node:crypto'
+import { messageOf } from '../../base/errors'
+import { reserveSpend, settleSpend } from './spendLedger'
+
+export async function countedStart<Value>(
+  root: string,
+  member: string,
+  start: () => Promise<Value>,
+): Promise<Value> {
+  const runId = randomUUID()
+  // Who is billed for it isn't known either, so the general limit doesn't count it.
+  const reservation = await reserveSpend(root, member, runId, undefined, { estimated: true })
+  if (reservation.hold) throw Object.assign(new Error(reservation.reason), { code: reservation.code })
+  let cost: number | null = null
+  try {
+    return await start()
+  } catch (error) {
+    // Whatever should have started the engine isn't there.
+    if (/\bspawn \S+ ENOENT\b/.test(messageOf(error))) cost = 0
+    throw error
+  } finally {
+    await settleSpend(root, member, runId, cost).catch(() => {})
+  }
+}
