@@ -80,6 +80,7 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
     operateScript,
     brains: desks,
     events,
+    chat: desks.memberRunChat,
     isLocked,
     logTelemetry,
   })

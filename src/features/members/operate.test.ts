@@ -49,6 +49,8 @@ test('a tick shows its progress, runs alone, and answers what the script printed
     expect.objectContaining({ ok: true, progressEvents: 1 }),
   )
   expect(at.isStopped()).toBe(false)
+  // For every window, and for later.
+  expect((await at.desks.read()).messages).toMatchObject([{ pending: false, meta: { memberRun: { runId } } }])
   expect(await operate({ maxWallSeconds: 'long' })).toMatchObject({ ok: true })
   expect(at.ticks()).toEqual([
     'scout --json --execute --confirm-autonomy-policy --agent grok --model m-1 --force --max-wall 1800',
@@ -74,6 +76,22 @@ test('work given in words waits until the member is free, and reaches the run wh
   const file = /--handoff-file .*(\.nuvro\/.*\.json)$/.exec(ticks()[1]!)![1]!
   expect(JSON.parse(read(file))).toMatchObject({ from: 'nuvro', to: 'scout', ask })
   expect(events.filter(({ type }) => type === 'started').map(event => event.ask)).toEqual([undefined, ask])
+})
+
+test('work that finds the member taken by another process says nothing until it begins', async () => {
+  const { operate, events, desks, write } = withTick({})
+  const taken = { payload: { status: 'skipped', reason: 'member_already_running' } }
+  write({ 'tick.json': JSON.stringify([taken, { payload: {} }]) })
+  const timers = vi.spyOn(globalThis, 'setTimeout')
+  onTestFinished(() => timers.mockRestore())
+  const work = operate({ ask: 'Water the beans' })
+  const pause = () => timers.mock.calls.find(([, delay]) => delay === 10_000)
+  await eventually(pause)
+  expect(events).toEqual([])
+  pause()![0]()
+  expect(await work).toMatchObject({ ok: true })
+  expect(events.map(({ type }) => type)).toEqual(['started', 'exit'])
+  expect(await desks.texts()).toHaveLength(1)
 })
 
 test('only a tick that does nothing needs no confirmation, and it leaves the stop in place', async () => {

@@ -85,7 +85,7 @@ export function createKeepWorkingSwitch(needs: KeepWorkingSwitchNeeds) {
   }
 
   async function putToSleep(root: string, slug: string, settings: SwitchSettings): Promise<SwitchAnswer> {
-    const stored = await storeOff(root, slug, row => ({
+    const { stored } = await storeOff(root, slug, row => ({
       ...withSettings(row, settings),
       continuousChoice: null,
     }))
@@ -100,11 +100,7 @@ export function createKeepWorkingSwitch(needs: KeepWorkingSwitchNeeds) {
 
   /** Whatever the member does, it ends, and nothing wakes it again. */
   async function stopWork(root: string, slug: string, runId: string): Promise<Result> {
-    let wasOn = true
-    const stored = await storeOff(root, slug, row => {
-      wasOn = row.on === true
-      return normalizeMemberAlwaysOnState(row)
-    })
+    const { stored, wasOn } = await storeOff(root, slug, normalizeMemberAlwaysOnState)
     if (wasOn) await tellOff(root, slug)
     await removeAgent(root, slug)
     const stopped = await stopMemberLoopProcess(root, slug, runId)
@@ -112,14 +108,19 @@ export function createKeepWorkingSwitch(needs: KeepWorkingSwitchNeeds) {
   }
 
   /** A failure is answered, not thrown: the work must stop on a full disk too. */
-  async function storeOff(root: string, slug: string, change: (row: Fields) => object): Promise<Result> {
+  async function storeOff(root: string, slug: string, change: (row: Fields) => object) {
+    let wasOn = true
     const stored = await answerOrRefuse(async () => {
-      await updateMemberRow(root, slug, row => ({ ...change(row), on: false }))
+      await updateMemberRow(root, slug, row => {
+        wasOn = row.on === true
+        return { ...change(row), on: false }
+      })
       return { ok: true }
     })
     alwaysOn.disarmMemberAlwaysOnLoop(root, slug)
-    memberRunChat.markStoppedByPerson(root, slug)
-    return stored
+    // A single run that is stopped has no switch to speak of.
+    if (wasOn) memberRunChat.markStoppedByPerson(root, slug)
+    return { stored, wasOn }
   }
 
   /** A run that is going says so on its own card. */

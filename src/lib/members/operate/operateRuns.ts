@@ -12,6 +12,7 @@ import { isMemberOperateProgress } from '../../memberRuns/memberRuns'
 import { EXIT_AFTER_SIGTERM } from '../../memberRuns/tick/command/interruption'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { type HandoffRecord, handoffPath, newHandoffRecord, saveRecord } from '../handoff/handoffRecord'
+import type { HandoffRunNeeds } from '../handoff/handoffRun'
 import { FRONT_DOOR_SLUG } from '../identity'
 import type { ActiveRuns, MemberRun } from '../loops/activeRuns'
 import { type EngineChoosers, engineArguments } from '../loops/engineArguments'
@@ -49,6 +50,8 @@ export interface OperateRunsNeeds {
   operateScript: Pick<OperateScript, 'spawn'>
   brains: EngineChoosers
   events: RunEvents
+  /** Every window shows the run's card, and it ends also when the one that started it has gone. */
+  chat: HandoffRunNeeds['chat']
   isLocked: (root: string, slug: string) => boolean
   logTelemetry: LogTelemetry
 }
@@ -56,7 +59,7 @@ export interface OperateRunsNeeds {
 export type OperateRuns = ReturnType<typeof createOperateRuns>
 
 export function createOperateRuns(needs: OperateRunsNeeds) {
-  const { memberRuns, operateScript, brains, events, logTelemetry } = needs
+  const { memberRuns, operateScript, brains, events, chat, logTelemetry } = needs
 
   const activeTick = (root: string, slug: string, runId?: string) => {
     const run = memberRuns.find(root, slug, { kinds: ['tick'], runId })
@@ -131,23 +134,47 @@ export function createOperateRuns(needs: OperateRunsNeeds) {
     wallSeconds: number,
   ) {
     const startedAt = Date.now()
-    const run = { slug, projectPath: root, runId: place.runId }
+    const { runId } = place
+    const run = { slug, projectPath: root, runId }
+    const ask = textOf(options.ask)
     const tell = (news: Pick<MemberOperateEvent, 'type' | 'line' | 'code' | 'signal' | 'outcome' | 'ask'>) =>
       events.sendMemberOperateEvent(sender, { ...run, ...news })
 
     const child = operateScript.spawn(root, script, args)
     place.child = child
-    tell({ type: 'started', line: `Started one ${slug} tick.`, ask: textOf(options.ask) || undefined })
+    let hasBegun = false
+    function begin(): void {
+      if (hasBegun) return
+      hasBegun = true
+      void chat.runStarted({ root, slug, runId, startedAt, goal: ask.split('\n')[0] })
+      tell({ type: 'started', line: `Started one ${slug} tick.`, ask: ask || undefined })
+    }
+    // Work that waits its turn may find the member taken, again and again, and says nothing then.
+    if (!ask) begin()
     const backstop = setTimeout(() => child.kill('SIGTERM'), (wallSeconds + BACKSTOP_SECONDS) * 1000)
     const [stdout, stderr] = [keepNewest(child.stdout, STDOUT_KEPT), keepNewest(child.stderr, STDERR_KEPT)]
     let progressEvents = 0
-    const hooks = { suppressRaw: true, onProgress: () => progressEvents++ }
-    events.streamMemberLoopLines(child, 'stdout', sender, run, hooks)
-    events.streamMemberLoopLines(child, 'stderr', sender, run, hooks)
+    for (const stream of ['stdout', 'stderr'] as const)
+      events.streamMemberLoopLines(child, stream, sender, run, {
+        suppressRaw: true,
+        onProgress(progress) {
+          begin()
+          progressEvents++
+          chat.runProgress(runId, progress)
+        },
+        onLine(line) {
+          if (stream === 'stdout' || ENGINE_LINE.test(line)) return
+          begin()
+          chat.runError(runId, line)
+        },
+      })
 
     const { code, signal } = await new Promise<TickEnd>((resolve, reject) => {
       child.on('close', (code, signal) => resolve({ code, signal }))
       child.on('error', error => {
+        begin()
+        chat.runError(runId, error.message)
+        void chat.runClosed(runId)
         tell({ type: 'error', line: error.message })
         reject(error)
       })
@@ -165,8 +192,9 @@ export function createOperateRuns(needs: OperateRunsNeeds) {
     })
     const line = signal ? `${slug} tick stopped (${signal}).` : `${slug} tick finished (code ${code ?? 0}).`
     const receipt = payloadIn(stdout())
-    const outcome = isRecord(receipt) ? memberRunFinalOutcome({ receipt, durationMs }) : undefined
-    tell({ type: 'exit', code, signal, line, outcome })
+    if (recordOf(receipt).reason !== 'member_already_running') begin()
+    const outcome = await chat.runClosed(runId, { code, signal, receipt })
+    if (hasBegun) tell({ type: 'exit', code, signal, line, outcome: outcome ?? undefined })
     return { code, signal, stdout: stdout(), stderr: stderr() }
   }
 

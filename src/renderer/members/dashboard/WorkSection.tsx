@@ -20,13 +20,9 @@ import { orThrow, useOutcome } from './useOutcome'
 /** What the teammate is doing, and the switches of its work. */
 export function WorkSection({ projectId, projectPath, member }: TeammateProps) {
   const workbench = useWorkbench()
-  const { slug, name, deskId, alwaysOn, present } = member
+  const { slug, name, deskId, alwaysOn, present, hasRun } = member
   const actorId = memberActorId(projectId, slug)
   const actions = memberActionsOf(workbench)
-  const isRunning = useStore(
-    memberRunsOf(workbench).state,
-    ({ operating, awake }) => operating.has(actorId) || awake.has(actorId),
-  )
   const usefulRuns = usefulRunsLine(useUsefulRunCounts(projectPath)?.get(slug))
   const { isBusy, attempt, outcome } = useOutcome()
   const isNew = isInSetup(member)
@@ -60,11 +56,9 @@ export function WorkSection({ projectId, projectPath, member }: TeammateProps) {
           {hasJob && !alwaysOn.on && (
             <Button
               size="small"
-              onClick={() =>
-                isRunning ? act(() => actions.stopWork(actorId)) : actions.runMemberTick(actorId)
-              }
+              onClick={() => (hasRun ? act(() => actions.stopWork(actorId)) : actions.runMemberTick(actorId))}
             >
-              {isRunning ? 'Stop' : 'Run once'}
+              {hasRun ? 'Stop' : 'Run once'}
             </Button>
           )}
           <Button size="small" look={isNew ? 'primary' : 'plain'} onClick={meet}>

@@ -18,6 +18,8 @@ export interface RosterRow extends ProjectTeamMember {
   currentActivity?: string
   /** At work now. */
   present: boolean
+  /** By itself, and not in its chat. */
+  hasRun: boolean
   workingSince?: number
   /** What its desk's last turn left to the person. */
   turn?: ThreadSummary['lastTurn']
@@ -74,7 +76,9 @@ function rosterRow(
   const loop = loopStatus?.state === 'working' ? loopStatus : undefined
   const run = facts.runOf(slug)
   const isOperating = run.isOperating && !run.isAwake && (!alwaysOn.on || alwaysOn.running)
-  const present = isRunning || isOperating || loop !== undefined
+  // Another window may have started it: then only the desk tells of it here.
+  const isCarded = pending?.meta?.memberRun?.runId !== undefined
+  const present = isRunning || isOperating || isCarded || loop !== undefined
   const starts = [
     isRunning ? facts.runStarts[deskId] : undefined,
     alwaysOn.running ? alwaysOn.workingSince : undefined,
@@ -104,6 +108,7 @@ function rosterRow(
       : undefined,
     currentActivity: isRunning && newest === pending ? newest?.text : undefined,
     present,
+    hasRun: run.isOperating || run.isAwake || isCarded,
     workingSince: present ? starts.map(millisecondsOf).find(Boolean) : undefined,
     turn: newest?.meta?.memberRun?.status === 'waiting' ? 'needs_you' : desk?.lastTurn,
     activity: present ? (doings.map(plainLine).find(Boolean) ?? 'Working') : '',

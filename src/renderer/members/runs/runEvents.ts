@@ -91,22 +91,14 @@ export function createRunEvents({ projectIdOf, runs, panel, post }: RunEventsNee
     runs.setCard(projectId, slug, card)
     runs.mark('operating', actorId, !ending)
 
-    // The main process writes the desk for these. The roster has their switch, which says whether they run.
+    // The desk is the main process's to write. The roster has the switch of these, which says whether they run.
     if (event.keepWorking) return void (type !== 'progress' && panel.reloadProjectTeam(projectId))
 
     void runs.refreshStatus(projectId, slug)
     if (ending) {
       runs.setLiveRun(actorId)
-      if (closedRuns.has(runKey)) return
       runs.closeRun(runKey)
-      const { text, statusLabel } = ending
-      return void post(projectId, slug, text, statusLabel, {
-        pending: false,
-        final: true,
-        runId,
-        card,
-        mode: 'replace',
-      })
+      return
     }
 
     const now = Date.now()
@@ -126,18 +118,16 @@ export function createRunEvents({ projectIdOf, runs, panel, post }: RunEventsNee
     }
     const word = STEP_WORDS[progress?.kind ?? '']
     if (word && progress?.text) runs.recordActivity(actorId, word, progress.text)
-    void post(projectId, slug, '', type === 'started' ? 'Waking' : '', { pending: true, runId, card })
   }
 
   return { handleMemberLoopEvent, handleMemberOperateEvent }
 }
 
 function memberExitFinish({ type, code, signal, outcome }: MemberOperateEvent) {
-  if (outcome) return { ...outcome, ok: outcome.status !== 'failed' && outcome.status !== 'stopped' }
-  if (type === 'exit' && !code && !signal) return { ok: true, text: 'Done.', statusLabel: 'Done' }
+  if (outcome) return { text: outcome.text, ok: outcome.status !== 'failed' && outcome.status !== 'stopped' }
+  if (type === 'exit' && !code && !signal) return { ok: true, text: 'Done.' }
   const failure = type === 'error' ? 'The work reported an error.' : 'The work ended with an error.'
-  const text = `Stopped before finishing.\n${signal ? 'The run was stopped.' : failure}`
-  return { ok: false, text, statusLabel: 'Stopped' }
+  return { ok: false, text: `Stopped before finishing.\n${signal ? 'The run was stopped.' : failure}` }
 }
 
 const displayLine = (line = ''): string => oneLine(withoutColourCodes(line), 600)

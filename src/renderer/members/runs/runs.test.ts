@@ -37,7 +37,7 @@ function openWindow() {
   }
 }
 
-test('a tick’s first ending is its last word, until it starts again', () => {
+test('a tick shows what it does, and takes no late step for news', () => {
   const { tick, posted, card, known } = openWindow()
   tick({ type: 'started', projectPath: '/elsewhere' })
   tick({ type: 'started' })
@@ -50,22 +50,16 @@ test('a tick’s first ending is its last word, until it starts again', () => {
     0,
     {},
   ])
-  tick({ type: 'error' })
-  expect(posted).toEqual([
-    ['Waking', '', false],
-    ['', '', false],
-    ['Stopped', 'Stopped before finishing.\nThe run was stopped.', true],
-  ])
+  expect(posted).toEqual([])
   tick({ type: 'started' })
   tick({ progress: { kind: 'phase', text: 'Working on: Water' } })
   expect(card()).toMatchObject({ status: 'working', goal: 'Water' })
 })
 
 test('a tick that was held back is not told as done', () => {
-  const { tick, posted, card } = openWindow()
+  const { tick, card } = openWindow()
   const outcome = { status: 'nothing', statusLabel: 'Nothing changed', text: 'Its limit is reached.' }
   tick({ type: 'exit', code: 0, outcome })
-  expect(posted).toEqual([['Nothing changed', 'Its limit is reached.', true]])
   expect(card()).toMatchObject({ result: 'Its limit is reached.', outcome: { label: 'Nothing changed' } })
 })
 

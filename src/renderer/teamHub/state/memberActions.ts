@@ -188,7 +188,7 @@ export function createMemberActions({
       return fail('Member sleep unavailable for this project.')
     const { projectId, path, slug, label } = member
     await openDesk(member)
-    const { awake, loopRunIds, liveRuns } = runs.state.getState()
+    const { awake, loopRunIds } = runs.state.getState()
     const loopRunId = loopRunIds[actorId]
     markAwake(actorId, false)
     runs.setLoopRunId(actorId)
@@ -204,11 +204,10 @@ export function createMemberActions({
       const text = tick?.ok || loop?.ok ? `${label} is asleep.` : `${label} was already asleep.`
       tell(text)
       runs.markAsleep(projectId, slug)
-      await endStream(
-        member,
-        memberSleepWorkCardDecision({ slug, kind: 'sleep' }),
-        liveRuns[actorId]?.runId ?? loopRunId,
-      )
+      const decision = memberSleepWorkCardDecision({ slug, kind: 'sleep' })
+      // Of everything but the tool's loop, the main process ends the message in the desk.
+      if (loopRunId) await endStream(member, decision, loopRunId)
+      else runs.applyDecision(projectId, slug, decision)
       runs.recordActivity(actorId, 'Asleep', text, { force: true })
       // Sleep also turns off the switch that keeps a member working.
       if (panel.findMember(projectId, slug)?.alwaysOn.on) await panel.reloadProjectTeam(projectId)
