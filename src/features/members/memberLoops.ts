@@ -1,5 +1,6 @@
 /** A member at work, put together: its loop, single ticks, the keep-working switch, and work handed to it by another. */
 import type { Runs } from '../../lib/application/requests/runs'
+import { ignoreFailure } from '../../lib/base/async/outcomes'
 import type { QueueFileOperation } from '../../lib/base/files/fileQueue'
 import type { createBackgroundResults } from '../../lib/cloudEngine/jobs/backgroundResult'
 import { createTeamHandoff } from '../../lib/members/handoff/teamHandoff'
@@ -128,6 +129,11 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
     projectMemberLoopStatus,
     operateScript,
     teamHandoff,
+
+    async ensureMemberTickWatchesForProject(root: string): Promise<void> {
+      void ignoreFailure(() => teamHandoff.tellOfLostHandoffs(root))
+      await watches.ensureMemberTickWatchesForProject(root)
+    },
 
     /** Of any kind. */
     hasMemberRun: (root: string, slug: string): boolean => memberRuns.find(root, slug) !== undefined,

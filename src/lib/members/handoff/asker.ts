@@ -26,12 +26,12 @@ export async function resolveAsker(
   const chat = parseChatThread(threadId)
   const project =
     projects.find(({ id }) => id === chat?.projectId) ?? (await projectForMemberRoot(projects, folder))
-  return {
-    root: project?.path || listedFolder(projects, args),
-    from: chat?.slug ?? FRONT_DOOR_SLUG,
-    isAtDesk: chat?.slug !== undefined,
-    threadId,
-  }
+  return askerIn(project?.path || listedFolder(projects, args), threadId)
+}
+
+export function askerIn(root: string, threadId: string): Asker {
+  const slug = parseChatThread(threadId)?.slug
+  return { root, from: slug ?? FRONT_DOOR_SLUG, isAtDesk: slug !== undefined, threadId }
 }
 
 /** A desk names its project and its member, the chat of a task only its project. */

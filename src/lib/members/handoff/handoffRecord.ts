@@ -12,6 +12,8 @@ export interface HandoffRecord {
   ask: string
   status: 'starting' | 'running' | 'done' | 'nothing' | 'waiting' | 'stopped' | 'failed'
   created_at: string
+  /** The chat that hasn't heard yet how it ended. */
+  asked_in?: string
   pid?: number | null
   run_id?: string
   engine?: HandoffEngine | null
@@ -36,8 +38,12 @@ export interface HandoffEngine {
   model: string | null
 }
 
-export const handoffPath = (root: string, id: string): string =>
-  join(root, '.nuvro/state/member-handoffs', `${id}.json`)
+export const HANDOFFS_FOLDER = '.nuvro/state/member-handoffs'
+
+export const handoffPath = (root: string, id: string): string => join(root, HANDOFFS_FOLDER, `${id}.json`)
+
+/** As its id tells. */
+export const madeAt = (id: string): number => Number.parseInt(id.split('_')[1] ?? '', 36)
 
 export const newHandoffRecord = (from: string, to: string, ask: string): HandoffRecord => ({
   id: `ho_${Date.now().toString(36)}_${randomBytes(3).toString('hex')}`,

@@ -10,7 +10,9 @@ import type { HandoffRun } from './handoffRun'
 import { HANDOFF_FALLBACK_CLAUDE_MODEL } from './modelFallback'
 
 const LONGEST_ANSWER = 4000
-const FINISHED: HandoffRecord['status'][] = ['done', 'nothing', 'waiting']
+
+export const isFinished = (status: HandoffRecord['status']): boolean =>
+  ['done', 'nothing', 'waiting'].includes(status)
 
 export type HandoffResult = ReturnType<typeof handoffResult>
 
@@ -22,7 +24,7 @@ export function handoffResult(
   // A run that was held back, or whose model was refused, may end cleanly, but no engine has seen the ask.
   const hasWorked = engineWorked(payload)
   const told = outcome?.status ?? (hasWorked ? 'done' : 'failed')
-  const status = hasWorked || !FINISHED.includes(told) ? told : 'failed'
+  const status = hasWorked || !isFinished(told) ? told : 'failed'
   const { line, plainReason } = failureOf(failureLines)
   const text = wordsFor(outcome, to) || (hasWorked ? 'Finished.' : 'Failed.')
   const labels = fell_back_from && fallbackLabels(fell_back_from)
@@ -36,7 +38,7 @@ export function handoffResult(
     ...(fell_back_from && { model: HANDOFF_FALLBACK_CLAUDE_MODEL }),
   } satisfies Partial<HandoffRecord>
   // A receipt knows better than the error output why nothing was begun.
-  return { ok: FINISHED.includes(status), plainReason: told === 'failed' ? plainReason : '', fields }
+  return { ok: isFinished(status), plainReason: told === 'failed' ? plainReason : '', fields }
 }
 
 /** The model is chosen in the receiver's chat, and these words are read in the asker's. */
@@ -52,7 +54,10 @@ export function failureOf(output: string[]) {
   return { line, plainReason: line && joinSentences(`${plain.what}.`, plain.fix || fix) }
 }
 
-export function resultPost(to: string, { ok, fields: { text, answer } }: HandoffResult): string {
+export function resultPost(
+  to: string,
+  { ok, fields: { text, answer } }: { ok: boolean; fields: Pick<HandoffResult['fields'], 'text' | 'answer'> },
+): string {
   const lead = ok ? `${to} finished your handoff.` : `${to} could not finish your handoff.`
   return `${lead} ${text}${answer && answer !== text ? `\n\n${answer}` : ''}`
 }

@@ -11,6 +11,7 @@ import {
 import type { ToolCaller } from '../../security/engineQuestions'
 import { createActiveRuns } from '../loops/activeRuns'
 import { handoffPath, readRecord } from './handoffRecord'
+import { createLostHandoffs } from './lostHandoffs'
 import { handoffModelFallback } from './modelFallback'
 import { createTeamHandoff } from './teamHandoff'
 
@@ -264,6 +265,25 @@ test('without the script the handoff fails, and the receiver is free again', asy
   expect(await call('team_handoff_status', { id })).toMatchObject({ status: 'failed', text: '' })
   expect(await hand()).toMatchObject({ ok: true, status: 'done' })
   await posts()
+})
+
+test('a handoff that went with the application is told to its asker at the next start, once', async () => {
+  const { root, desks, write } = loopsAtWork()
+  const earlier = Date.now() - 60_000
+  const lost = (kind: string, fields: object) => {
+    const id = `ho_${earlier.toString(36)}_${kind}`
+    write({ [`.nuvro/state/member-handoffs/${id}.json`]: JSON.stringify({ id, to: 'bob', ...fields }) })
+  }
+  lost('running', { status: 'running', asked_in: DESK, pid: 2 ** 22 + 1 })
+  lost('told', { status: 'done', text: 'Done.' })
+  const postResult = vi.fn(({ from }: { from: string }, text: string) =>
+    desks.postMemberNote(root, from, text, 'member_handoff_result'),
+  )
+  for (let start = 0; start < 2; start++)
+    await createLostHandoffs({ postResult, startedAt: Date.now() })(root)
+  expect(await desks.texts()).toEqual([
+    'bob could not finish your handoff. Stopped when the app closed. Nothing was saved from this run.',
+  ])
 })
 
 test('removing the receiver reaches its run', async () => {

@@ -16,7 +16,6 @@ import { memberLoopSlug } from '../identity'
 import type { ActiveRuns, MemberRun } from '../loops/activeRuns'
 import { isPutToSleep } from '../loops/stopRequest'
 import { memberProfilePath } from '../memberFiles'
-import { LOST_WITH_THE_APP } from '../runChat/runCard'
 import { asleepText } from '../runChat/runText'
 import { type Asker, resolveAsker } from './asker'
 import {
@@ -34,6 +33,7 @@ import {
   type HandoffRunNeeds,
   launchHandoffRun,
 } from './handoffRun'
+import { createLostHandoffs, endLost, isOpen } from './lostHandoffs'
 import { handoffModelFallback } from './modelFallback'
 
 const START_PROOF_MS = 1500
@@ -115,8 +115,12 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
     if (early && !early.ok)
       return couldNotStart(record, early.plainReason ? `: ${early.plainReason}` : `. ${early.fields.text}`)
 
-    // The record has the result too, for a chat that can't be written.
-    settled.then(result => needs.postResult(asker, resultPost(to, result))).catch(() => {})
+    // When the application is closed before that, the next start tells it.
+    await note(handoff, { asked_in: asker.threadId })
+    settled
+      .then(result => needs.postResult(asker, resultPost(to, result)))
+      .then(() => note(handoff, { asked_in: undefined }))
+      .catch(() => {})
     const { engine, fell_back_from } = record
     return {
       ok: true,
@@ -161,19 +165,14 @@ export function createTeamHandoff(needs: TeamHandoffNeeds) {
     const { root } = await resolveAsker(await listProjects(), args, caller)
     const record = await readRecord(root, trimmedTextOf(args.id))
     if (!record) return refuse('No handoff with that id in this project.')
-    const isOpen = record.status === 'starting' || record.status === 'running'
-    // It went with an application that was closed, which could tell nobody.
-    if (isOpen && !memberRuns.byId(record.run_id ?? ''))
-      await saveRecord(root, record, {
-        status: 'stopped',
-        text: LOST_WITH_THE_APP,
-        finished_at: new Date().toISOString(),
-      })
+    if (isOpen(record) && !memberRuns.byId(record.run_id ?? '')) await endLost(root, record)
     const { id, to, from, text = '', answer = '', created_at, finished_at = null } = record
     return { ok: true, id, to, from, status: record.status, text, answer, created_at, finished_at }
   }
 
   return {
+    tellOfLostHandoffs: createLostHandoffs(needs),
+
     /** Answers one of `TEAM_TOOLS`. Never rejects. */
     call: (name: string, args: unknown, caller: ToolCaller): Promise<TeamToolAnswer> =>
       answerOrRefuse(() => {
