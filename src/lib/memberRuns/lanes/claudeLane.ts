@@ -1,8 +1,9 @@
 /** Claude Code, which keeps to a budget and tells what it cost. Its output is one record, at the end. */
-import { type Fields, finiteNumber, recordOf, textOf } from '../../base/json/fields'
+import { type Fields, finiteNumber, listOf, recordOf, textOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import { truncate } from '../../base/text/plainText'
 import { folderArguments, readForeignFolder } from '../../engines/claude/foreignFolder'
+import { budgetStop } from '../receipt/tickReceipt'
 import { memberHelperIntro } from '../story/workStory'
 import { type AgentResult, type LaneContext, type LaneRequest, LONGEST_OUTPUT } from './lane'
 import { asArgument, modelOption, PROMPT_MARK, runLane, tellAnswer } from './runLane'
@@ -34,20 +35,23 @@ export async function spawnClaudeAgent(context: LaneContext, request: ClaudeRequ
     },
   })
 
-  const output = typeof record.result === 'string' ? truncate(record.result, LONGEST_OUTPUT) : run.output
+  // One that ended badly may have no words but its errors.
+  const said = textOf(record.result) || listOf(record.errors).map(textOf).join('\n')
+  const output = record.type ? truncate(said, LONGEST_OUTPUT) : run.output
   tellAnswer(context, output)
   return {
     ...run,
     output,
     cost_usd: finiteNumber(record.total_cost_usd),
-    ...failureIn(record, run, budgetUsd),
+    ...failureIn(record, said, run, budgetUsd),
   }
 }
 
-function failureIn({ subtype, is_error, result }: Fields, { ok }: AgentResult, budgetUsd?: number) {
+function failureIn({ subtype, is_error }: Fields, said: string, run: AgentResult, budgetUsd?: number) {
   // A wall like that of the clock: the next run goes on from here.
   if (subtype === 'error_max_budget_usd')
-    return { ok: false, timed_out: true, error: `stopped at its budget of $${budgetUsd}` }
+    return { ok: false, timed_out: true, error: budgetStop(String(budgetUsd)) }
+  if (is_error !== true || run.timed_out || run.stopped_early) return {}
   // Some versions end well all the same.
-  return is_error === true && ok ? { ok: false, error: textOf(result) || 'Claude ended with an error' } : {}
+  return { ok: false, error: said || run.error || 'Claude ended with an error' }
 }

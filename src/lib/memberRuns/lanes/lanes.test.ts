@@ -115,14 +115,24 @@ describe('the end of an engine', () => {
 describe('Claude', () => {
   const claude = { ...ask, permissionMode: 'plan', model: 'm', budgetUsd: 4.3 }
   const record = (fields: object) => printing({ type: 'result', total_cost_usd: 1.25, ...fields })
-  const usedUp = { subtype: 'error_max_budget_usd', total_cost_usd: 4.31 }
+  const usedUp = {
+    ...{ subtype: 'error_max_budget_usd', total_cost_usd: 4.31, is_error: true },
+    errors: ['Reached maximum budget ($4.3)'],
+  }
 
   test.each([
     [record({ result: 'Watered.' }), { ok: true, output: 'Watered.', cost_usd: 1.25 }],
     [record({ result: 'Overloaded', is_error: true }), { ok: false, error: 'Overloaded', cost_usd: 1.25 }],
     [
       `${record(usedUp)}\nexit 1`,
-      { ok: false, timed_out: true, error: 'stopped at its budget of $4.3', cost_usd: 4.31 },
+      {
+        ...{ ok: false, timed_out: true, error: 'stopped at its budget of $4.3', cost_usd: 4.31 },
+        output: 'Reached maximum budget ($4.3)',
+      },
+    ],
+    [
+      `${record({ result: 'Not logged in', is_error: true })}\nexit 1`,
+      { ok: false, error: 'Not logged in', output: 'Not logged in' },
     ],
     ['echo Signed out; exit 1', { ok: false, error: 'exited 1', output: 'Signed out\n', cost_usd: null }],
   ])('keeps to its budget and tells its cost (%#)', async (lines, expected) => {

@@ -1,6 +1,7 @@
 /** What a receipt says in plain words of its tick: what happened, what was learned, and what to do better next time. */
 import { recordOf, textOf } from '../../base/json/fields'
 import type { AgentResult } from '../lanes/lane'
+import { isBudgetStop } from '../receipt/tickReceipt'
 import { compact } from '../shortText'
 import { memberWorkSummary } from '../story/workStory'
 import type { LearningTrial } from './trial'
@@ -16,7 +17,7 @@ export interface TickFacts {
   selectedTarget?: string | null
   escalationSummary?: string | null
   proofWarnings?: readonly unknown[]
-  agent?: Partial<Pick<AgentResult, 'ok' | 'timed_out' | 'stopped_early' | 'output'>> | null
+  agent?: Partial<Pick<AgentResult, 'ok' | 'timed_out' | 'stopped_early' | 'output' | 'error'>> | null
   usefulChange?: boolean | null
   /** A finished trial knows better than the rules. */
   trial?: LearningTrial | null
@@ -35,7 +36,7 @@ export function buildMemberSelfImprovement(facts: TickFacts): SelfImprovementNot
   const { member, status, agent, trial, usefulChange } = facts
   const target = facts.selectedTarget || facts.nextStep || facts.goalTitle || facts.proofTarget
   const summary = memberWorkSummary({
-    status,
+    status: isBudgetStop(agent?.error) ? 'budget_used' : status,
     target: compact(target || `${member} member loop`, 180),
     workerSummary: agent?.ok ? workerOutput(facts) : '',
     escalation: facts.escalationSummary,
@@ -59,6 +60,10 @@ function lessonOf(facts: TickFacts): string {
   const wake = [compact(textOf(decision), 80), compact(textOf(reason), 140)].filter(Boolean).join(': ')
   const output = workerOutput(facts)
   const rules: Rule[] = [
+    [
+      isBudgetStop(agent?.error),
+      'The last tick used up what it was allowed to cost, so the next attempt must be smaller.',
+    ],
     [agent?.timed_out, 'The last tick overran its wall clock, so the next attempt must be smaller.'],
     [agent?.stopped_early, 'The last tick was stopped early before its time limit.'],
     [

@@ -27,6 +27,11 @@ export function engineWorked(receipt: unknown): boolean {
   return useful_change === true || (isRecord(agent) && !rejectedMemberModel(receipt))
 }
 
+/** Its engine has used up what it was allowed to cost. This is the run's error, and begins the receipt's reason. */
+export const budgetStop = (usd = ''): string => `stopped at its budget of $${usd}`
+
+export const isBudgetStop = (reason: unknown): boolean => textOf(reason).startsWith(budgetStop())
+
 /** What the engine said at the end, else what the tick says of itself. */
 export const lastWordsOf = (receipt: unknown): string => {
   const { agent, reflection } = recordOf(receipt)

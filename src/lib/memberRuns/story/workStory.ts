@@ -48,6 +48,8 @@ function statusSentence({ status, target, workerSummary, usefulChange }: Finishe
       return `Looked over ${job} and left everything as it was.`
     case 'timed_out':
       return `Ran out of time while working on ${job}; the next run picks up where this one stopped.`
+    case 'budget_used':
+      return `Used up what was left for today while working on ${job}; the next run picks up where this one stopped.`
     case 'stopped':
       return `Stopped early while working on ${job}.`
     case 'failed':

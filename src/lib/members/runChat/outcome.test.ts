@@ -58,6 +58,12 @@ test.each([
     'Spend limit reached',
     'Used up what was left for today. The next run picks up from here.',
   ],
+  [
+    { ok: false, status: 'failed', agent: { engine: 'claude', error: 'Not logged in · Please run /login' } },
+    'Signed out',
+    'Claude is signed out. Sign in again in Settings, under Engines.',
+  ],
+  [{ ok: false, reason: 'API Error: 529' }, 'Failed', 'Failed: API Error: 529. Nothing changed.'],
   [{ ok: false, reason: 'agent_exit_2' }, 'Failed', 'The engine stopped before reporting a result.'],
   [{ status: 'failed', reason: 'wake_failed' }, 'Failed', 'Failed: wake failed. Nothing changed.'],
   [

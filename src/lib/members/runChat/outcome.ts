@@ -3,7 +3,7 @@ import { type Fields, firstText, listOf, recordOf, textOf } from '../../base/jso
 import { isRecord } from '../../base/json/json'
 import { pluralize } from '../../base/text/pluralize'
 import { plainStartFailure } from '../../chat/startFailure'
-import { engineWorked } from '../../memberRuns/receipt/tickReceipt'
+import { engineWorked, isBudgetStop } from '../../memberRuns/receipt/tickReceipt'
 import { safeWorkPhrase } from '../../memberRuns/story/safeWorkPhrase'
 import { joinSentences, withoutEndMarks, withoutTaskReference } from '../../memberRuns/story/sentences'
 import {
@@ -50,6 +50,8 @@ export interface RunEnd {
   errorLine?: string
   errorFix?: string
 }
+
+const SIGNED_OUT = /^(?:error: )?not (?:logged|signed) in\b|please run \/?(?:\w+ )?login/im
 
 const HELD_STATUSES = ['idle', 'skipped', 'waiting', 'wait', 'deferred', 'budget_hold']
 
@@ -108,7 +110,7 @@ function receiptOutcome(receipt: Fields, errorLine = ''): MemberRunOutcome {
   if (status === 'stopped' || receipt.reason === 'operator_stopped')
     return outcome('stopped', 'Stopped before finishing.')
   if (usageLimitHit(receipt)) return outOfUsage(receipt)
-  if (status === 'timed_out' && /^stopped at its budget/.test(textOf(receipt.reason)))
+  if (status === 'timed_out' && isBudgetStop(receipt.reason))
     return outcome('failed', 'Used up what was left for today. The next run picks up from here.', {
       statusLabel: 'Spend limit reached',
     })
@@ -159,6 +161,15 @@ function outOfUsage({ agent, keep_working }: Fields): MemberRunOutcome {
 
 function failed(receipt: Fields, lastResort: string): MemberRunOutcome {
   const { blocked_reason, early_exit, reason, agent } = receipt
+  const { engine, error, output } = recordOf(agent)
+  if (SIGNED_OUT.test(`${textOf(error)}\n${textOf(output)}`))
+    return outcome(
+      'failed',
+      `${engineLabel(engine)} is signed out. Sign in again in Settings, under Engines.`,
+      {
+        statusLabel: 'Signed out',
+      },
+    )
   if (!blocked_reason && /^(?:exited |agent_exit_)\d+$/.test(textOf(reason)))
     return outcome('failed', 'The engine stopped before reporting a result.')
   const notIsolated = whyNotIsolated(receipt)

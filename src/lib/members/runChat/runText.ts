@@ -17,7 +17,8 @@ export function sentence(text: string, limit: number): string {
 /** A code or a sentence as the end of another sentence. */
 export function plainReason(reason: string): string {
   const words = withoutEndMarks(compact(reason.replaceAll('_', ' '), 200))
-  return words.charAt(0).toLowerCase() + words.slice(1)
+  // "API error" stays as it is.
+  return /^[A-Z]{2}/.test(words) ? words : words.charAt(0).toLowerCase() + words.slice(1)
 }
 
 export const fileName = (path: string): string => path.split(/[/\\]/).findLast(Boolean) ?? ''
