@@ -119,9 +119,10 @@ export type MemberSpendStatus =
       /** The general limit, which doesn't count estimates. */
       capIsDefault: boolean
       openReservations: number
-      /** What the limit has counted of runs that are over, and what those that are going may still cost. */
+      /** What the limit has counted of runs that are over. */
       countedUsd: number
-      openUsd: number
+      /** What those that are going may still cost. Null when one of them began without a limit. */
+      openUsd: number | null
       dayEndsAt: string
       /** Why no other run would start. Without `until`, the limit allows none at all. */
       hold: { reason: string; until: string | null } | null

@@ -12,6 +12,8 @@ export interface OpenReservation {
   pid?: number
   /** The person pays for this engine through their own sign-in; the amount only estimates its use. */
   estimated?: true
+  /** No limit held when it began. It may cost more than the amount. */
+  unlimited?: true
 }
 
 export interface SpendBook {
@@ -44,13 +46,14 @@ export function normalizeLedger(stored: unknown, today: string): SpendBook {
     billedCost: Math.min(countOf(book.billedCost) ?? estCost, estCost),
     reservations: Object.fromEntries(
       Object.entries(recordOf(book.reservations)).flatMap(([runId, entry]) => {
-        const { amount, at, pid, estimated } = recordOf(entry)
+        const { amount, at, pid, estimated, unlimited } = recordOf(entry)
         const held = countOf(finiteNumber(amount))
         if (held === null) return []
         const owner = countOf(pid)
         const facts = {
           ...(owner && { pid: owner }),
           ...(estimated === true && { estimated: true as const }),
+          ...(unlimited === true && { unlimited: true as const }),
         }
         return [[runId, { amount: held, at: textOf(at) || null, ...facts }]]
       }),

@@ -77,13 +77,14 @@ export function reserveSpend(
     if (!day.ok) return { answer: day.hold }
     const { policy, book } = day
     const left = leftToday(policy, book, estimated)
+    const unlimited = left === Number.POSITIVE_INFINITY
     const granted = (amount: number): Reservation => ({
       hold: false,
       slug: cleanSlug(slug),
       runId: id,
       reservedUsd: fromMicros(amount),
       reservedMicros: amount,
-      isLimited: left !== Number.POSITIVE_INFINITY,
+      isLimited: !unlimited,
       hourUsd: fromMicros(policy.reservationMicros),
       date: book.date,
     })
@@ -95,6 +96,7 @@ export function reserveSpend(
     const reservation = {
       ...{ amount, at: time.toISOString(), pid: process.pid },
       ...(estimated && { estimated }),
+      ...(unlimited && { unlimited }),
     }
     return { answer: granted(amount), book: withReservation(book, id, reservation) }
   })
@@ -165,9 +167,10 @@ export async function memberSpendStatus(
   const day = await readDay(root, slug, now)
   if (!day.ok) return day
   const { policy, book } = day
-  const open = Object.values(book.reservations)
   const counts = ({ estimated }: OpenReservation) => !policy.capIsDefault || !estimated
-  const openMicros = sum(open.filter(counts).map(({ amount }) => amount))
+  const open = Object.values(book.reservations)
+  const counted = open.filter(counts)
+  const openMicros = sum(counted.map(({ amount }) => amount))
   return {
     ok: true,
     date: book.date,
@@ -178,7 +181,7 @@ export async function memberSpendStatus(
     capIsDefault: policy.capIsDefault,
     openReservations: open.length,
     countedUsd: fromMicros((policy.capIsDefault ? book.billedCost : book.estCost) - openMicros),
-    openUsd: fromMicros(openMicros),
+    openUsd: counted.some(({ unlimited }) => unlimited) ? null : fromMicros(openMicros),
     dayEndsAt: nextUtcMidnight(new Date(book.date)),
     hold: overLimit(policy, book, false) ? limitHold(slug, policy, book) : null,
   }

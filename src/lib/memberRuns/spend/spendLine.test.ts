@@ -20,6 +20,10 @@ test.each([
     'Today: 2 runs, about $0 of $5. The run that is going may use up to $5.',
   ],
   [
+    { countedUsd: 0, openUsd: null },
+    'Today: 2 runs, about $0 of $5. The run that is going began without a limit. Stop it if it may not go on.',
+  ],
+  [
     { hold: { reason: 'Spending is off.', until: null } },
     'Today: 2 runs, about $1.20 of $5. Spending is off.',
   ],

@@ -19,7 +19,10 @@ export function spendLine(spend: MemberSpendStatus, { subscription, formatTime }
   const counted = `about ${dollars(countedUsd)} of ${dollars(capUsd)}`
   const dayEnd = formatTime(new Date(spend.dayEndsAt))
   const more = hold && (hold.until ? `More at ${dayEnd}.` : hold.reason)
-  const live = openUsd > 0 && `The run that is going may use up to ${dollars(openUsd)}.`
+  const live =
+    openUsd === null
+      ? 'The run that is going began without a limit. Stop it if it may not go on.'
+      : openUsd > 0 && `The run that is going may use up to ${dollars(openUsd)}.`
 
   if (!capIsDefault || !subscription)
     return `${today}, ${counted}. ${live || more || `${dollars(capUsd - countedUsd)} left until ${dayEnd}.`}`

@@ -50,6 +50,7 @@ export function MemberWorkspaceHeader(props: MemberWorkspaceHeaderProps) {
           size="small"
           look={settingsOpen ? 'plain' : 'quiet'}
           aria-pressed={settingsOpen}
+          title="Manage teammate"
           data-member-settings-open={member.slug}
           onClick={props.onOpenSettings}
         >

@@ -53,7 +53,7 @@ export function MemberSettingsScreen({ projectId, projectPath, member }: Teammat
   if (slug === HOME_PLAYER) return null
   return (
     <section>
-      <h3>Settings</h3>
+      <h3>Manage teammate</h3>
       {isHired && (
         <TextField
           label="Name"
