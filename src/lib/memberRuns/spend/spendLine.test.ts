@@ -11,6 +11,13 @@ const spent = (facts: object): MemberSpendStatus => ({
 const reached = { countedUsd: 5, hold: { reason: 'Reached.', until } }
 const general = { capIsDefault: true, estCostUsd: 5, countedUsd: 0 }
 
+test('a damaged book is named, as only the person can remove it', () => {
+  const hold = { reason: 'ada.spend.json is corrupt: corrupt JSON: …' }
+  expect(spendLine({ ok: false, hold }, { formatTime: String })).toMatch(
+    /starts\. To begin anew, delete ada\.spend\.json in/,
+  )
+})
+
 test.each([
   [{}, 'Today: 2 runs, about $1.20 of $5. $3.80 left until 01:00.'],
   [{ runs: 0, countedUsd: 0 }, 'Today: no runs yet, about $0 of $5. $5 left until 01:00.'],

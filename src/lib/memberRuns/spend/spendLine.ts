@@ -13,7 +13,11 @@ export interface SpendReader {
 export const dollars = (usd: number): string => `$${Number.isInteger(usd) ? usd : usd.toFixed(2)}`
 
 export function spendLine(spend: MemberSpendStatus, { subscription, formatTime }: SpendReader): string {
-  if (!spend.ok) return 'What was spent today can’t be read, so no work starts.'
+  if (!spend.ok) {
+    const [book] = /^\S+\.spend\.json(?= is corrupt)/.exec(spend.hold?.reason ?? '') ?? []
+    const wayOut = book && `To begin anew, delete ${book} in the project’s folder .nuvro/state/member-loops.`
+    return joinSentences('What was spent today can’t be read, so no work starts.', wayOut ?? '')
+  }
   const { runs, estCostUsd, billedCostUsd, countedUsd, openUsd, capUsd, capIsDefault, hold } = spend
   const today = `Today: ${runs === 0 ? 'no runs yet' : pluralize(runs, 'run')}`
   const counted = `about ${dollars(countedUsd)} of ${dollars(capUsd)}`
