@@ -10,7 +10,8 @@ import { chatWork, harmful, partsOfProducts } from './grammar/refusals'
 const subject = '(event|meeting|calendar|appointment) (at|with|for|about) <rest> $'
 const endOfSubject = / (?:on|this|next|today|tomorrow|who|what|when|where)\b|[?.!]/i
 
-const asksForReminder = 'remind me {not what|how|why|who|where}|(set|create|add) [a] reminder'
+const asksForReminder =
+  'remind me {not again|what|which|whether|if|how|why|who|where|an? {not AMOUNT}}|(set|create|add) [a] reminder'
 const afterReminder =
   'to|for|at|on|in|about|that|and|by|called|saying|please|tomorrow|today|tonight|next|this|WEEKDAY|N'
 /** "To" begins the matter, but not in "at quarter to five". */
@@ -20,7 +21,8 @@ const matter = new RegExp(`\\bto (?!(?<=\\b(?:quarter|minutes|${NUMBER}) to )${N
 export const reminderParser = reserve(
   'remind me|(set|create|add) [a] reminder',
   parser('create_reminder', {
-    says: [`ASK (${asksForReminder})`],
+    isFree: true,
+    needs: [`ASK (${asksForReminder})`],
     // "Add a reminder email" is work on a product.
     refuses: [`ASK (set|create|add) [a] reminder {not ${afterReminder}} WORD`],
     fields: {
@@ -32,6 +34,7 @@ export const reminderParser = reserve(
 )
 
 export const calendarSearchParser = parser('calendar_search', {
+  isFree: true,
   needs: [
     'ASK (what|when|where|who|(is|are) there|do i have|i (think|have)|check|search|look (up|for)|find)',
     'calendar|meetings?|events?|appointments?',
@@ -39,7 +42,7 @@ export const calendarSearchParser = parser('calendar_search', {
   refuses: [
     ...chatWork,
     ...harmful,
-    'create|cancel|reschedule|event (handlers?|listeners?|loop)|(click|key|change) events?|the (web|internet)',
+    'did|was|were|had|went|led|wrote|said|find an?|create|cancel|reschedule|event (handlers?|listeners?|loop)|(click|key|change) events?|the (web|internet)',
     `notes|emits?|emitted|fires?|fix|${partsOfProducts}`,
   ],
   fields: {
@@ -59,6 +62,8 @@ function dueAtIsoOf({ sentence, now }: Heard): string | null | undefined {
   const request = removeMentions(withoutOpening(sentence), `ASK (${asksForReminder})`)
   const found = matter.exec(request)
   const due = dueMomentOf(request.slice(0, found?.index ?? 0), found?.[1] ?? request, now)
+  // "Remind me of her name" asks for it now.
+  if (!due && mentions(sentence, 'remind me of')) return null
   return due === null ? null : due?.toISOString()
 }
 
@@ -90,7 +95,7 @@ function queryOf(heard: Heard): string | null {
       'can you|could you|please|hey',
       'check|search|look (up|for)|find|calendar|events?|meetings?|appointments?|details|who|speaking|speakers?|listed',
       // The day is looked for by itself, and no event is called "when".
-      'NAMING|WHATS|what|when|where|any|there|do|next|[day after] tomorrow|today|tonight|WEEKDAY',
+      "NAMING|WHATS|who's|when's|where's|what|when|where|any|there|do|next|[day after] tomorrow|today|tonight|WEEKDAY",
       'on|at|in|for|about|my|the|an?|is|are|have|i|think',
     )
   const wanted = squeeze(stripEndMarks(query)).slice(0, 80)

@@ -43,7 +43,7 @@ test.each([
   ['remind me the day after tomorrow to stretch', 'stretch', [17, 9, 0]],
   ['remind me on the 20th at 10 AM to pay rent', 'pay rent', [20, 10, 0]],
   ['remind me January twenty-first at half past 3 to call mom', 'call mom', [21, 15, 30]],
-  ['remind me at quarter to five to call mom', 'call mom', [15, 16, 45]],
+  ['remind me at quarter to six to call mom', 'call mom', [15, 17, 45]],
   ['remind me at eight thirty p.m. to call mom', 'call mom', [15, 20, 30]],
   ['remind me tomorrow afternoon at four to call mom', 'call mom', [16, 16, 0]],
   ['remind me on Tuesday next week to pay rent', 'pay rent', [21, 9, 0]],

@@ -30,12 +30,12 @@ const level = {
 
 export const soundParsers = [
   parser('spotify_play', {
-    needs: [music],
-    says: [
-      'ASK [open spotify and] (play|put on|listen to|queue|start)',
-      'ASK (open spotify and|search for|find)',
+    isFree: true,
+    needs: [
+      music,
+      'ASK [open spotify and] (play|put on|listen to|queue|start)|ASK (open spotify and|search for|find)',
     ],
-    refuses: chatWork,
+    refuses: [...chatWork, 'page', 'start an?'],
     when: sentence => mentions(sentence, 'spotify') || !mentions(sentence, 'ASK (search for|find)'),
     fields: { query: searchOf },
   }),
@@ -70,13 +70,16 @@ export const soundParsers = [
     fields: { muted: ({ sentence }) => !mentions(sentence, 'unmute|(turn|switch) on|on DONE') },
   }),
   parser('system_volume', {
-    needs: ['volume|sound'],
-    says: [
-      'system|computer|mac|speakers?|output|master',
-      '(turn|raise|lower|increase|decrease|set) [up|down] [the] (volume|sound)',
-      '(volume|sound) (up|down|higher|lower|louder|quieter|to)',
+    needs: [
+      'volume|sound',
+      'system|computer|mac|speakers?|output|master|(turn|raise|lower|increase|decrease|set) [up|down] [the] (volume|sound)|(volume|sound) (up|down|higher|lower|louder|quieter|to)',
     ],
-    refuses: [...notSteering, music, partOf('volume|sound')],
+    refuses: [
+      ...notSteering,
+      music,
+      partOf('volume|sound'),
+      '(volume|sound) (of|for) [the|my|this] {not the|my|this|mac|computer|system|speakers?|output} WORD',
+    ],
     fields: level,
   }),
 ]
@@ -87,8 +90,8 @@ function levelOf(sentence: string): { volume?: number; delta?: number } | null {
   const percent = new RegExp(`(?<!\\bby )\\b(${NUMBER}) ?(?:%|percent\\b)`, 'i').exec(sentence)?.[1]
   const number = numberAfter('to') ?? percent
   if (number) return { volume: Math.min(100, numberFrom(number)) }
-  if (mentions(sentence, 'to [the|its] (max|maximum|full)')) return { volume: 100 }
-  if (mentions(sentence, 'mute|silent|zero')) return { volume: 0 }
+  if (mentions(sentence, 'to [the|its] (max|maximum|full)|all the way up')) return { volume: 100 }
+  if (mentions(sentence, 'mute|silent|zero|all the way down')) return { volume: 0 }
   if (mentions(sentence, 'to [the] (half|middle)')) return { volume: 50 }
 
   const step = numberAfter('by')

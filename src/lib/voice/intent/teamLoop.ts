@@ -16,14 +16,22 @@ const setUp = words('install|load|unload|cleanup')
 const beyondTheLoop = [...destructive, ...outbound, ...paying, ...sensitive, 'deploy', 'publish']
 const neverSteers = [
   ...chatWork,
-  partOf(`${steered}|heartbeat|next (lane|step|goal)`),
+  partOf(`${steered}|heartbeat|next (lane|goal)`),
+  "commander's|orchestrator's|(commander|orchestrator) to",
+  '(goals|ticks?|lanes?|heartbeats?) (past|of|for|in|with|at)',
   'step (in|of|on) (the|our|my|this)',
   ...beyondTheLoop,
   ...setUp,
   'always-?on',
 ]
-/** "Continue with the next step" is what one says to the engine in the chat. */
-const neverRuns = [...neverSteers, 'pause', 'resume', 'stop', 'continue (with|on)']
+/** "Show me the team hub" asks for the view. */
+const neverRuns = [
+  ...neverSteers,
+  'pause',
+  'resume',
+  'stop',
+  'ASK show me [the|my] (team hub|commander) DONE',
+]
 const timed = ['duration', 'for DIGITS (minutes?|hours?)']
 
 export const teamLoopParsers = [
@@ -79,7 +87,8 @@ export const teamLoopParsers = [
   }),
   parser('orchestration_run_once', {
     needs: [
-      `${lanes}|${steered}|heartbeat|next (lane|step|goal)`,
+      // "Run the next step" is what one says to the engine in the chat.
+      `${lanes}|${steered}|heartbeat|next (lane|goal)`,
       `${preview}|next|once|heartbeat|lanes?|step|goal|orchestrator|team hub`,
     ],
     refuses: [...neverRuns, ...timed],

@@ -31,7 +31,11 @@ export const fieldChoiceParsers = [
     fields: { direction: optionStepOf },
   }),
   parser('step_browser_named_field_option', {
-    says: named('(next|previous|prev|prior|down|up|forward|back) OPTION (in|from|for)', '$.', 'CHOICE'),
+    says: named(
+      '[choose|select|pick|go to] [the] (next|previous|prev|prior|down|up|forward|back) OPTION (in|from|for)',
+      '$.',
+      'CHOICE',
+    ),
     refuses: [...fieldSafety, 'FOCUSED'],
     fields: {
       // Stepping through such a dropdown could cost money. The other risky words are refused in the whole sentence.

@@ -167,7 +167,8 @@ export const fieldTextParsers = [
       ...setting,
       'FOCUSED-FIELD',
       `replace ([the] SELECTION|${position})`,
-      'put [the|my] (CURSOR|CLIPTEXT|SELECTION)',
+      // What "the" names is a thing, and not the words to write.
+      'ASK put (the|this|that|these|those|my|our|some)',
     ],
     fields: {
       query: cleanName(`${notAName}|text|value`),

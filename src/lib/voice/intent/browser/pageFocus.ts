@@ -2,10 +2,12 @@
 import { cleanName, strip, stripPlace, trimQuotes } from '../grammar/cleanUp'
 import { type Heard, lookUp, parser, type Reader } from '../grammar/parser'
 import { mentions } from '../grammar/phrase'
-import { chatWork, pageSafety, sensitive, shortSafety } from '../grammar/refusals'
+import { pageSafety, sensitive, shortSafety } from '../grammar/refusals'
 
 const placeCursor = '(place|put) [the] cursor (in|into|on|at)'
 const headingNoun = '(heading|section heading|section|h1|h2|h3|h4|h5|h6)'
+/** Asks for one that isn't there yet: "focus on a shorter heading". */
+const someHeading = `(an?|another) [WORD] ${headingNoun}`
 const levels = { h1: 'h~1', h2: 'h~2', h3: 'h~3', h4: 'h~4', h5: 'h~5', h6: 'h~6' }
 const anyLevel = Object.values(levels).join('|')
 const landmark = 'landmarks?|regions?'
@@ -34,7 +36,7 @@ const namedHeading = parser('focus_browser_named_heading', {
     `FOCUS-OR-MOVE [the] [browser|page] ${headingNoun} NAMING <query> $`,
     `FOCUS-OR-MOVE [the] <query> ${headingNoun} [ON-PAGE] $`,
   ],
-  refuses: pageSafety,
+  refuses: [...pageSafety, someHeading],
   fields: {
     query: cleanName(`headings?|sections?|page|browser|active|first|next|previous|prev|${anyLevel}`, [
       trimQuotes,
@@ -47,7 +49,7 @@ const namedHeading = parser('focus_browser_named_heading', {
 // "The button called Next" is a name, so the parsers by position leave every sentence with a naming word alone.
 export const pageFocusParsers = [
   parser('focus_browser_form_field', {
-    needs: [`FOCUS|${placeCursor}`, 'FIELD|form (errors?|issues?|problems?)'],
+    needs: [`ASK (FOCUS|${placeCursor})`, 'FIELD|form (errors?|issues?|problems?)'],
     refuses: [...shortSafety, 'NAMING'],
     fields: {
       target: firstOrNext(
@@ -60,7 +62,7 @@ export const pageFocusParsers = [
     },
   }),
   parser('focus_browser_page_control', {
-    needs: ['FOCUS', 'first|next'],
+    needs: ['ASK (FOCUS)', 'first|next'],
     refuses: [...controlSafety, 'NAMING'],
     fields: {
       target: firstOrNext(lookUp({ button: 'buttons?', link: 'links?', control: 'controls?|elements?' })),
@@ -88,8 +90,8 @@ export const pageFocusParsers = [
   // A landmark that is called one comes before a heading of that name: "the main content section".
   landmarkParser(`${landmark}|main content|content~info|page (header|footer)`),
   parser('focus_browser_heading', {
-    needs: ['FOCUS-OR-MOVE', 'headings?|h1|h2|h3|h4|h5|h6'],
-    refuses: [...pageSafety, 'NAMING'],
+    needs: ['ASK (FOCUS-OR-MOVE)', 'headings?|h1|h2|h3|h4|h5|h6'],
+    refuses: [...pageSafety, 'NAMING', someHeading],
     fields: { target: headingOf },
   }),
   namedHeading,
@@ -113,8 +115,13 @@ function headingOf({ sentence, now }: Heard) {
 
 function landmarkParser(...needs: string[]) {
   return parser('focus_browser_landmark', {
-    needs: ['FOCUS-OR-MOVE', ...needs],
-    refuses: [...chatWork, ...pageSafety],
+    needs: ['ASK (FOCUS-OR-MOVE)', ...needs],
+    // "Focus on the main problem" is advice.
+    refuses: [
+      ...pageSafety,
+      someHeading,
+      '(main|navigation|nav|banner|header|footer|sidebar|aside|section) {not FOLLOWER|content|landmark|region|section|area|part|menu|navigation|bar|heading} WORD',
+    ],
     when: sentence =>
       !mentions(sentence, 'ANYFIELD|CONTROL') ||
       mentions(

@@ -95,7 +95,7 @@ export const pageCopyParsers = [
   }),
   parser('copy_browser_form_summary', {
     says: [
-      `copy [the] [QUAL] [browser|page] (forms? {not fields?}|${formValues})`,
+      `copy [the] [QUAL] [browser|page] (${formValues}|forms? {not fields?})`,
       `put THE-PAGE (forms?|${formValues}) CLIP`,
     ],
     refuses: shortSafety,
@@ -111,7 +111,7 @@ export const pageCopyParsers = [
   parser('copy_browser_text_excerpt', {
     says: [
       'copy THE-PAGE (text|content|body|excerpt)',
-      'copy [a|the] [text] excerpt (of|from|for) THE-PAGE',
+      'copy [a|the] (text|content|[text] excerpt) (of|from|for) THE-PAGE',
       'put THE-PAGE (text|content|[text] excerpt) CLIP',
     ],
     refuses: [...severalSteps, ...harmful],
@@ -123,7 +123,7 @@ export const pageCopyParsers = [
   parser('copy_browser_tabs_summary', {
     says: [
       'copy [the] [QUAL] [browser] [open] tabs? (summary|list)',
-      'copy [the] (open|current|active) [browser] tabs?',
+      'copy [the] (open|current|active) [browser] tabs? [url]',
       'put [the] [open|QUAL] [browser] tabs? [summary|list] CLIP',
     ],
     refuses: [...severalSteps, ...harmful],
@@ -208,9 +208,11 @@ export const pageAddressParsers = [
   parser('copy_browser_url', {
     says: [
       'copy [this|the|current] [page|site|website|browser] (url|link) {not of|for|from}',
+      'copy [the] (url|link|address) of (this|the current) [browser] PAGE',
       'copy [the] [current] (url|link) [to] [my|the] clipboard',
       'put (this|the|current) [page] (url|link) CLIP',
     ],
+    refuses: [elsewhere],
     isUnguarded: true,
   }),
   parser('browser_status', {

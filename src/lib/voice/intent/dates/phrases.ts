@@ -54,6 +54,7 @@ export const LEFT_OVER = phrases(
   `(?:on|in|by|before|until|next|this|end of) (?:the )?(?:${ORDINAL}|(?:${months}|month|year|quarter|weekend)\\b)`,
   '(?:in|within|after) (?:[\\w-]+ ){1,5}(?:minute|hour|day|week|month|year)s?\\b',
   `(?:half|quarter) (?:past|to|of)\\b|(?:and|or) ${NUMBER}$`,
+  `${AMOUNT} (?:before|after|earlier)\\b`,
   '(?:every|each|fortnight|midnight|weekend|after next)\\b',
   '\\d+(?:[:/]\\d+| ?[ap]\\.?m)\\b',
   '(?:daily|weekly|monthly|yearly|hourly|later|soon)$',

@@ -54,7 +54,7 @@ export function dayOf(sentence: string, now: Date): { day?: Date; rest: string }
   return { day: said.day && dayAt(said.day, 0, { hour: 12, minute: 0 }), rest }
 }
 
-const isLeftOver = (rest: string) => LEFT_OVER.some(phrase => phrase.test(rest))
+const isLeftOver = (rest: string) => [...LEFT_OVER, ...DAYS].some(phrase => phrase.test(rest))
 
 function dayAt(day: Date, daysLater: number, { hour, minute }: TimeOfDay = { hour: 9, minute: 0 }): Date {
   return new Date(day.getFullYear(), day.getMonth(), day.getDate() + daysLater, hour, minute)
@@ -147,7 +147,11 @@ function timeFrom(said: Groups, part = ''): TimeOfDay | null {
   const half = said.half?.toLowerCase()
   const isUnclear = part === 'night' && !half && (hour < 6 || hour === 12)
   if (!(hour <= 23 && minute <= 59) || isUnclear || (said.side === 'to' && minutes === 'half')) return null
-  const isLate = half ? half === 'p' : part ? part !== 'morning' : hour >= 1 && hour <= 5
+  const isLate = half
+    ? half === 'p'
+    : part
+      ? part !== 'morning'
+      : hour >= 1 && hour <= (said.side === 'to' ? 6 : 5)
   const isTwelve = hour === 12 && (isLate || (!half && !part))
   const hours = hour > 12 || isTwelve ? hour : (hour % 12) + (isLate ? 12 : 0)
   const inDay = hours * 60 + (said.side === 'to' ? -minute : minute)

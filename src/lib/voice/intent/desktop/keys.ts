@@ -30,11 +30,17 @@ export const keyParsers = [
   parser('scroll_page', {
     // "The banner at the top of the page is wrong" asks for nothing.
     needs: ['ASK (scroll|[press|hit] page|move (up|down)|go|jump|take me|top|bottom)'],
-    refuses: [...chatWork, ...harmful],
+    // "Go to the top customers" and "scroll down to the prices" name another place.
+    refuses: [
+      ...harmful,
+      '(top|bottom) {not FOLLOWER} WORD',
+      '(up|down) {not FOLLOWER|slowly|further|more|page|pages} WORD',
+      '(up|down) (to|until|the {not page|window|document}|for)',
+    ],
     fields: {
       target: lookUp({
-        down: '(scroll|page) down|(move|go) down [the] page',
-        up: '(scroll|page) up|(move|go) up [the] page',
+        down: '(scroll [back]|page) down|(move|go) down [the] page',
+        up: '(scroll [back]|page) up|(move|go) up [the] page',
         top: '(scroll|go|jump) to [the] top|top of [the] page',
         bottom: '(scroll|go|jump) to [the] bottom|bottom of [the] page',
       }),

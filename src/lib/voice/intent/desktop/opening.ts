@@ -105,7 +105,9 @@ const settingsPanes = {
 
 /** The main process opens no longer address, and a cut one would be another address. */
 const longestAddress = 8192
-const webAddress = /^(?:https?:\/\/|localhost(?::\d{2,5})?(?:\/|$)|[a-z\d-]+(?:\.[a-z\d-]+)+(?:[/:?#]|$))/i
+/** "2.0" is none, and "127.0.0.1" is one. */
+const webAddress =
+  /^(?:https?:\/\/|localhost(?::\d{2,5})?(?:\/|$)|(?:(?:[a-z\d-]+\.)+[a-z][a-z\d-]+|\d+(?:\.\d+){3})(?:[/:?#]|$))/i
 
 export const projectApp = lookUp({
   cursor: apps.cursor,

@@ -29,6 +29,9 @@ const specialClick = lookUp({
 const action = (heard: Heard) => specialClick(heard) ?? 'click'
 
 const click = 'ASK [double|right|middle|secondary|control|left] CLICK|ASK (double|right)-click'
+/** To the end: "click the top stories tab" means no edge of the screen. */
+const atSpot =
+  '[on|at|in|to] [the] (top-left|top-right|bottom-left|bottom-right|(top|upper|bottom|lower) [left|right]|left|right|center|centre|middle) [corner|side|edge|half|center|centre|middle] [of [the|this|my] [WINPICK] (screen|window|display|desktop|page)] [once|twice|N times] DONE'
 const move = 'ASK (move|put|place|center) [the|my] POINTER'
 const drag = 'ASK [click and] drag'
 const between = `${drag} [[the] POINTER] from <from> to <target> $.`
@@ -54,14 +57,17 @@ export const pointerParsers = [
     ...pointing(`${drag} [this|it|that|[the] POINTER] [to the] (left|right|up|down)`),
     fields: repeated,
   }),
-  parser('mouse_window_click', { ...pointing(click, 'window'), fields: { target: spot, action } }),
-  parser('mouse_click', { ...pointing(click), fields: { target: spot, action } }),
+  parser('mouse_window_click', {
+    ...pointing(`(${click}) ${atSpot}`, 'window'),
+    fields: { target: spot, action },
+  }),
+  parser('mouse_click', { ...pointing(`(${click}) ${atSpot}`), fields: { target: spot, action } }),
   parser('mouse_click_current', {
     ...pointing(click, `${here}|${rightClick}|${middleClick}`),
     fields: { action },
   }),
-  parser('mouse_window_move', { ...pointing(move, 'window'), fields: { target: spot } }),
-  parser('mouse_move', { ...pointing(move), fields: { target: spot } }),
+  parser('mouse_window_move', { ...pointing(`${move} ${atSpot}`, 'window'), fields: { target: spot } }),
+  parser('mouse_move', { ...pointing(`${move} ${atSpot}`), fields: { target: spot } }),
   parser('mouse_nudge', {
     ...pointing(
       'POINTER',

@@ -47,7 +47,8 @@ export const searchParsers = [
       `(find|search) ${area} [for] <query> $`,
       '(page|document) search [for] <query> $',
     ],
-    refuses: severalSteps,
+    // "Find a text on this page that is too long" is no word to look for.
+    refuses: [...severalSteps, 'ASK (find|look for) (an?|all|any|every)', 'that (is|are)|where (we|i)'],
     fields: { query: cleanText('[this] page|document|window|screen', 120) },
   }),
 ]
@@ -63,7 +64,8 @@ const webSearch = (asked: string, ...refusals: string[]) =>
       ...refusals,
       ...sensitive,
       `${search} ${mac}`,
-      `google (${googleProducts})`,
+      // "Google is slow today" and "search engines don't find us" ask for nothing.
+      `google (${googleProducts}|is|was|has|does|doesn't|can't|says|bought)`,
       `search (${finder}|${area}|[the] [app|help] menus?)`,
       '(search|look up|in) (the|this|my|our) (clipboard|code|repo|repository|project|files?|email|inbox|chat|docs?|documentation|readme|wiki|logs?|app)',
     ],
@@ -84,5 +86,6 @@ export const webSearchParser = webSearch(
 export const looseSearchParser = webSearch(
   'search|look up',
   ...chatWork,
+  'ASK search (my|our|is|was|are|and|results?|engines?|volume|everywhere|bar|box|field)|ASK look up (at|to|from)|(we|i|you) WORD',
   '(all|every|each) WORD|users?|usages?|references|occurrences|todos?|where we',
 )

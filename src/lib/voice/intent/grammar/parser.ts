@@ -1,7 +1,7 @@
 /** A parser is one row of data: the kind of action that it yields, what it accepts and what it refuses. */
 import type { VoiceDesktopActionBasePayload, VoiceDesktopActionKind } from '../../../../types'
-import { type Captures, capturesOf, mentions } from './phrase'
-import { notARequest } from './refusals'
+import { type Captures, capturesOf, mentions, opensWith } from './phrase'
+import { moreThanAsked, notARequest, openings } from './refusals'
 
 /** Nothing leaves the sentence to the next parser; `stop` keeps it from all of them. */
 export type Parser = (sentence: string, now: Date) => VoiceDesktopActionBasePayload | 'stop' | undefined
@@ -19,13 +19,15 @@ export type Reader<Value> = (heard: Heard) => Value | null
 export interface Rule<Fields = object> {
   /** Phrases that must all be mentioned, in any order. */
   needs?: string[]
-  /** Phrasings of which one must fit. The first that does gives the captures. */
+  /** Phrasings of which one must open the request. The first that fits gives the captures. */
   says?: string[]
   /** Phrases of which none may be mentioned. */
   refuses?: string[]
   /** A condition that phrases can't express. */
   when?: (sentence: string) => boolean
   isUnguarded?: boolean
+  /** Reads the person's own words from the sentence without a capture, so that these may be any. */
+  isFree?: boolean
   fields?: { [Name in keyof Fields]: Reader<Fields[Name]> }
 }
 
@@ -74,11 +76,13 @@ export function asksToCopy(sentence: string): boolean {
   return mentions(sentence, 'copy') || (mentions(sentence, 'put') && mentions(sentence, 'clipboard'))
 }
 
-function matcherOf({ needs = [], says, refuses = [], when, isUnguarded }: Omit<Rule, 'fields'>) {
-  const refusals = [...(isUnguarded ? [] : notARequest), ...refuses]
+function matcherOf({ needs = [], says, refuses = [], when, isUnguarded, isFree }: Omit<Rule, 'fields'>) {
+  const conditions = says || isUnguarded ? needs : [...needs, openings]
+  const takesWords = isFree || says?.some(phrasing => phrasing.includes('<'))
+  const refusals = isUnguarded ? refuses : [...notARequest, ...(takesWords ? [] : moreThanAsked), ...refuses]
   return (sentence: string): Captures | undefined => {
     const isMentioned = (phrase: string) => mentions(sentence, phrase)
-    if (!needs.every(isMentioned)) return undefined
+    if (!conditions.every(isMentioned)) return undefined
     const captures = says ? firstFit(sentence, says) : {}
     // The long lists come last: few sentences get this far.
     if (!captures || refusals.some(isMentioned) || when?.(sentence) === false) return undefined
@@ -88,7 +92,7 @@ function matcherOf({ needs = [], says, refuses = [], when, isUnguarded }: Omit<R
 
 function firstFit(sentence: string, phrasings: string[]): Captures | undefined {
   for (const phrasing of phrasings) {
-    const captures = capturesOf(sentence, phrasing)
+    const captures = opensWith(sentence, phrasing) && capturesOf(sentence, phrasing)
     if (captures) return captures
   }
   return undefined

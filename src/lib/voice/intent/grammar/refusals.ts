@@ -33,6 +33,18 @@ export const consequential = [
   ...words('confirm|message|dm|email|write|draft|compose|post|reply|rename|accept|sign|kill|force quit'),
 ]
 
+/** How a request opens. "The focused switch is off" tells of something, and so does "users scroll down". */
+export const openings = `ASK (${[
+  'add|backspace|bring up|bump|cancel|capture|center|centre|change|check|choose|clear|click|continue|copy|create|decrease|decrement|delete|disable|drag|drop',
+  'do i|dry~run|empty|enable|end|enter|erase|execute|exit|find|flip|focus|follow|get|go|have|hide|hit|hold|increase|increment|insert|is|jump|kick|launch',
+  'leave|list|listen|look|lower|make|maximise|maximize|minimise|minimize|move|mute|navigate|nudge|open|paste|pause|pick|place|play|playpause|press',
+  'preview|pull up|put|queue|raise|READ|reduce|remind|remove|resume|roll|run|scroll|search|select|set|shift|skip|snap|start|step|stop|switch|take|tap|tick|tile',
+  'toggle|turn|uncheck|unmute|unpause|untick|what|which|who|when|where',
+  // Short forms without a verb.
+  'always-?on|back|bottom|cmd|command|control|ctrl|double|forward|full~screen|last|launch~agent|left|middle|music|new|next|page|previous|right',
+  'secondary|spotify|sound|top|volume|wheel',
+].join('|')})`
+
 /** Names an action without asking for it now. Every parser declines these unless it says `isUnguarded`. */
 export const notARequest = [
   'by default|on (load|click|hover|submit|mount|startup|start-up)',
@@ -52,13 +64,20 @@ const behaviour =
 /** Work on the project is for the chat. */
 export const chatWork = [...severalSteps, ...words(programming), behaviour]
 
+/** Said beside an action that takes no words of the person's own, these ask for more than it, or only tell of it. */
+export const moreThanAsked = [
+  ...without(chatWork, 'code'),
+  '(and|but|then) (add|change|check|close|describe|explain|fix|improve|list|put|redo|replace|rewrite|save|send|share|summarise|summarize|tell|translate|update|write)',
+  "isn't|aren't|doesn't|don't|won't|can't|does|needs|looks|seems",
+  `ASK {not QUESTION} WORD [WORD] [WORD] (is|are|was|were)|that (is|are) {not FOCUSED}`,
+  'tomorrow|tonight|later|until|every|(at|after) (N|noon|midnight)|in (N|AMOUNT-WORD|an?|half) (minutes?|hours?|moment|while|an hour)',
+  'FOCUSED [browser|page|form] (ANYFIELD|button|link) {not FOLLOWER|from|into|onto|as|inside|valid|ANYFIELD|button|option|VALUEWORD|SELECTION|status|state|details|availability|options|choices|items|validation|errors?|issues?|url|href|cursor} WORD',
+]
+
 export const partsOfProducts = `${programming}|app|application|system|page|screen|view|button|email|emails|template|widget|form|banner|notifications?|jobs?|model|icon|settings?`
 
 /** "Stop the heartbeat animation" is not about the heartbeat: refuses a noun that another one follows. */
-export const partOf = (noun: string): string => `(${noun}) {not ${followers}} WORD`
-
-const followers =
-  'and|or|for|to|by|on|off|in|at|of|up|down|now|again|once|twice|please|an?|the|this|my|until|with|is|are|right|back|a bit|volume|loop|heartbeats?|louder|quieter|higher|lower|level|N|AMOUNT-WORD'
+export const partOf = (noun: string): string => `(${noun}) {not FOLLOWER|volume|loop|heartbeats?} WORD`
 
 export function without(list: string[], ...allowed: string[]): string[] {
   return list.filter(word => !allowed.includes(word))

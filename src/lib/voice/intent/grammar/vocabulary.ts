@@ -1,10 +1,14 @@
 /** What the upper-case names in a phrase stand for. */
 export const vocabulary: Record<string, string | RegExp> = {
   // The frame of an instruction: ASK is its start, DONE its end.
-  ASK: /^(?:(?:hey|ok|okay|now|please|(?:can|could|would) you),? ){0,4}/,
-  DONE: '[COURTESY] $.',
+  ASK: /^(?:(?:hey|ok|okay|alright|great|yes|so|just|now|then|please|let's|(?:can|could|would) you|i(?:'d like| want| need) you to),? ){0,4}/,
+  DONE: '[right now|now] [COURTESY] $.',
   COURTESY: /(?:, )?(?:please|for me)/,
   WORD: /\w+/,
+  QUESTION: 'WHATS|what|which|who|when|where|how|is|are|there|tell me',
+  // What follows a noun that stands for itself. Any other word makes it part of another one: "this link style".
+  FOLLOWER:
+    'and|or|for|to|by|on|off|in|at|of|up|down|now|again|once|twice|please|thanks?|here|there|too|instead|all the way|quickly|currently|exactly|aloud|out loud|an?|the|this|my|until|with|is|are|right|back|a bit|louder|quieter|higher|lower|level|N|AMOUNT-WORD',
   N: /\d{1,2}/,
   DIGITS: /\d+/,
   COUNT: 'N|one|two|three|four|five',
@@ -14,7 +18,7 @@ export const vocabulary: Record<string, string | RegExp> = {
 
   WHATS: "what's|what is",
   SUMMARISE: 'summarise|summarize',
-  READ: 'read|show|tell me|SUMMARISE|describe|WHATS',
+  READ: 'read [me]|show [me]|tell me|what are|SUMMARISE|describe|WHATS',
   FOCUS: 'focus [on]|select|jump to|go to',
   'FOCUS-OR-MOVE': 'FOCUS|move to',
   NAMING: 'called|named|labeled',
@@ -29,7 +33,7 @@ export const vocabulary: Record<string, string | RegExp> = {
   QUAL: 'current|active|this',
   PAGE: 'page|site|website|tab',
   'THE-PAGE': '[the] [QUAL] [browser] PAGE',
-  'ANY-PAGE': '[the] (browser|PAGE)',
+  'ANY-PAGE': '[the|this] (browser|PAGE)',
   'ON-PAGE': '(on|in) THE-PAGE',
   'ON-SCREEN': 'on-screen|on~screen',
   CONTROL: 'button|link|control|element',
