@@ -12,8 +12,8 @@ export const LIVE_MIC_PROMPTS = [
 /** Where the window keeps the tester's name. */
 export const TESTER_KEY = 'tarquen:voice-tester:v1'
 
-export const REAL_MIC_ATTESTATION =
-  '--confirm-real-mic "I tested this in the desktop app with a real microphone"'
+export const REAL_MIC_WORDS = 'I tested this in the desktop app with a real microphone'
+export const REAL_MIC_ATTESTATION = `--confirm-real-mic "${REAL_MIC_WORDS}"`
 
 export function signoffCommand(tester: string): string {
   // It is pasted into a shell, between double quotes.

@@ -88,7 +88,11 @@ function LiveMicCheck() {
           ))}
         </ol>
       </Row>
-      <Row title="Then sign it off" controls={button('Copy signoff', command)}>
+      <Row
+        title="Then sign it off"
+        detail="In a terminal, in Nuvro's own folder. It notes your name and the version in the voice log."
+        controls={button('Copy signoff', command)}
+      >
         <TextField
           label="Tester"
           hidesLabel
