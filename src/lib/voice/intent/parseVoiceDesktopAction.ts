@@ -11,7 +11,7 @@ import {
 } from './browser/controls'
 import { fieldChoiceParsers } from './browser/fieldChoices'
 import { declinedFieldRequests, fieldReadingParsers } from './browser/fieldReading'
-import { fieldTextParsers } from './browser/fieldText'
+import { fieldTextParsers, namedFieldTextParser } from './browser/fieldText'
 import { pageFocusParsers } from './browser/pageFocus'
 import { pageAddressParsers, pageCopyParsers, pageReadingParsers } from './browser/pageReading'
 import { calendarSearchParser, reminderParser } from './calendar'
@@ -43,7 +43,7 @@ export function parseVoiceDesktopAction(
 /** The first that accepts decides, so the order runs from the most particular phrasings to those that take any words. */
 const parsers: Parser[] = [
   reminderParser,
-  reserve('type', typeTextParser),
+  reserve('type', typeTextParser, namedFieldTextParser),
   reserve('search [the] (web|internet) for', webSearchParser),
   ...openingParsers,
   shortcutParser,

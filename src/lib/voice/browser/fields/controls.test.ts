@@ -134,6 +134,7 @@ test.each([
     'Increased focused browser field Qty 3 steps.',
     '10',
   ],
+  ['input type="number" max="10" value="12"', {}, 'Focused browser field Qty stays at 12.', '12'],
   [
     'input type="number" step="any" value="0.5"',
     { direction: 'down', count: 25 },

@@ -88,6 +88,7 @@ test.each([
   ],
   [region('\n  ab<br>\n'), DELETE_NAMED, 'last_character', '\n  a<br>\n', null],
   [region('<i contenteditable="false">@Ann Lee</i> see you'), DELETE_NAMED, 'first_word', 'see you', null],
+  [region('Yours, Ann <img>'), DELETE_NAMED, 'last_word', 'Yours,<img>', null],
   [
     region('a<hr contenteditable="false">'),
     'insert_browser_named_field_text',

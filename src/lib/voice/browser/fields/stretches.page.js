@@ -1,14 +1,17 @@
 /** Where a text's first, last, previous or next character or word lies, also in an editable region. */
-import { tagOf } from '../page/elements.page.js'
+import { clean, tagOf } from '../page/elements.page.js'
 import { PIECES } from './region.page.js'
 
 /** @import { AnyElement } from '../page/elements.page.js' */
 /** @typedef {[start: number, end: number]} Stretch Empty where there is no such character or word. */
 /** @typedef {{ node: Node | null, text: string }} Piece A text, a line break, or with no node the edge of a block. */
 
-/** Stands for a piece, which is a character and a word of its own, so that none goes along with the white space beside it. */
-const PIECE = '\ufffc'
-const WORDS = /\ufffc|[^\s\ufffc]+/g
+/**
+ * Stand for a piece, which is a character of its own, so that none goes along with the white space beside it. One that can be
+ * read, such as a mention, is a word too.
+ */
+const [PICTURE, READABLE_PIECE] = ['\ufffb', '\ufffc']
+const WORDS = /\ufffc|[^\s\ufffb\ufffc]+/g
 /** These are written without blanks between the words. */
 const UNSPACED =
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
@@ -22,11 +25,13 @@ export function stretchAtEdge(text, target) {
     return isForward(target)
       ? [0, [...text.slice(0, 2)][0]?.length ?? 0]
       : [text.length - ([...text.slice(-2)].pop()?.length ?? 0), text.length]
-  const words = (text.match(WORDS) ?? ['']).flatMap(word => (UNSPACED.test(word) ? wordsWithin(word) : word))
-  const [start, end] = [text.length - text.trimStart().length, text.trimEnd().length]
+  const found = [...text.matchAll(WORDS)].at(isForward(target) ? 0 : -1)
+  if (!found) return [0, 0]
+  const [[run], start] = [found, found.index]
+  const words = UNSPACED.test(run) ? wordsWithin(run) : [run]
   return isForward(target)
     ? [start, start + (words[0]?.length ?? 0)]
-    : [end - (words.pop()?.length ?? 0), end]
+    : [start + run.length - (words.at(-1)?.length ?? 0), start + run.length]
 }
 
 /** A mark stays with the word before it, as elsewhere. @param {string} text */
@@ -87,7 +92,7 @@ function piecesOf(node) {
   const { display } = getComputedStyle(node)
   if (display === 'none') return []
   if (tagOf(node) === 'br') return [{ node, text: '\n' }]
-  if (node.matches(PIECES)) return [{ node, text: PIECE }]
+  if (node.matches(PIECES)) return [{ node, text: clean(node.textContent) ? READABLE_PIECE : PICTURE }]
   const inner = [...node.childNodes].flatMap(piecesOf)
   const edge = { node: null, text: '\n' }
   return /^(inline|contents)/.test(display) ? inner : [edge, ...inner, edge]

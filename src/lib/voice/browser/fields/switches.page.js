@@ -28,12 +28,13 @@ export const selectRadio = rule =>
 export const stepField = (rule, steps) =>
   withField(rule, field => {
     const isWidget = tagOf(field) !== 'input'
+    const before = cut(clean(isWidget ? widgetValue(field) : field.value), 240)
     if (isWidget && (steps === 0 || pressArrow(field, steps)))
-      return { value: cut(clean(widgetValue(field)), 240), isMoving: steps !== 0 }
+      return { before, value: cut(clean(widgetValue(field)), 240), isMoving: steps !== 0 }
     const value = isWidget ? stepWidget(field, steps) : stepInput(field, steps)
     if (value === null) return 'failed'
     announceChange(field)
-    return { value: cut(clean(value), 240) }
+    return { before, value: cut(clean(value), 240) }
   })
 
 /**

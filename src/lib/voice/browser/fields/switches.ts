@@ -1,9 +1,10 @@
 /** Checking boxes and switches, selecting radio buttons, and stepping numbers, dates and sliders. */
 import type { Fields } from '../../../base/json/fields'
+import { capitalizeLabel } from '../../../base/text/capitalizeLabel'
 import { clampInteger } from '../../../base/text/clampInteger'
 import type { Desktop } from '../../actions/desktop'
 import type { Done } from '../../actions/outcome'
-import { compactVoiceText } from '../../actions/words'
+import { asText, compactVoiceText } from '../../actions/words'
 import type { PageAction, PageActions } from '../bridge'
 import { FIELD_LIST, SENSITIVE_OR_PAYMENT_WORD } from '../wordLists'
 import {
@@ -150,13 +151,18 @@ async function step(desktop: Desktop, payload: Fields, subject: string, request:
   ]
   let left = count
   let answer: FieldAnswer
+  let before = ''
   do {
     answer = await ask(desktop, { ...request, run: ['stepField', isDown ? -left : left] })
+    before ||= asText(answer.page.before)
     left -= 1
   } while (answer.page.isMoving === true && left >= 0)
   const { page, name, observed } = answer
+  const isHeld = before !== '' && page.value === before
   return {
-    message: sentence(isDown ? 'Decreased' : 'Increased', subject, name, count > 1 ? `${count} steps` : ''),
+    message: isHeld
+      ? capitalizeLabel(sentence(subject, name, 'stays at', before))
+      : sentence(isDown ? 'Decreased' : 'Increased', subject, name, count > 1 ? `${count} steps` : ''),
     observed: {
       ...observed,
       direction: isDown ? 'down' : 'up',

@@ -10,12 +10,15 @@ export function rankOf(label, query) {
   return [text === wanted, text.startsWith(wanted), text.includes(wanted)].indexOf(true)
 }
 
+/** As people read a label: "Email *" and "Email:" are called "Email". @param {unknown} text */
+const withoutMarks = text => normalized(text).replace(/^[*\s]+|[*:\s]+$/g, '')
+
 /** Whether one of the texts that people read is just that name. @param {AnyElement} element @param {string} query @param {string[]} sources */
 export const isCalled = (element, query, sources) =>
   sources
     .filter(source => !['name', 'id', 'type'].includes(source))
     .map(source => (source === 'innerText' ? wordsOn(element) : textFrom(element, source)))
-    .some(text => normalized(text) === normalized(query))
+    .some(text => withoutMarks(text) === withoutMarks(query))
 
 /** Without a shortcut, and without what only screen readers say. @param {AnyElement} element */
 function wordsOn(element) {

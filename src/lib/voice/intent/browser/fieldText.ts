@@ -32,6 +32,27 @@ const edges = {
   first_character: '(first|next|starting) CHAR',
 }
 
+export const namedFieldTextParser = parser('set_browser_named_field_text', {
+  says: [
+    `(set|replace|fill [in|out]) ${contentsOf} ${called('FIELD')} (to|with|as) <text> $.`,
+    `(set|replace|fill [in|out]) ${contentsOf} [the] <query> (field|input|box) [ON-PAGE] (to|with|as) <text> $.`,
+    `(put|enter|type) <text> (in|into) ${called('FIELD')} $.`,
+    '(put|enter|type) <text> (in|into) [the] <query> (field|input|box) [ON-PAGE] $.',
+  ],
+  // These ask for less than the whole text, or name something that isn't meant as words to write.
+  refuses: [
+    ...setting,
+    'FOCUSED-FIELD',
+    `replace ([the] SELECTION|${position})`,
+    // What "the" names is a thing, and not the words to write.
+    'ASK put (the|this|that|these|those|my|our|some)',
+  ],
+  fields: {
+    query: cleanName(`${notAName}|text|value`),
+    text: cleanText(`${notAText}|required|optional|mandatory|read-?only|read only|disabled`, 500),
+  },
+})
+
 export const fieldTextParsers = [
   parser('replace_browser_focused_field_selection', {
     says: [
@@ -67,15 +88,21 @@ export const fieldTextParsers = [
     fields: { query: cleanName(`${notAName}|clipboard|text`) },
   }),
   insertIntoFocused('cursor', ['(insert|add) <text> (at|in|into) [the] CURSOR (in|inside|of)']),
-  insertIntoFocused('end', ['(append|add) <text> (to|onto) [the] end of', 'append <text> (to|into)']),
+  insertIntoFocused('end', [
+    '(append|add|insert) <text> (to|onto|at) [the] end of',
+    'append <text> (to|into)',
+  ]),
   insertIntoFocused('start', [
-    '(prepend|add) <text> (to|at) [the] (start|beginning) of',
+    '(prepend|add|insert) <text> (to|at) [the] (start|beginning) of',
     'prepend <text> (to|into)',
   ]),
   insertIntoFocused('cursor', ['(insert|add) <text> (in|into|to)']),
-  insertIntoNamed('end', ['(append|add) <text> (to|onto) [the] end of', 'append <text> (to|into|onto)']),
+  insertIntoNamed('end', [
+    '(append|add|insert) <text> (to|onto|at) [the] end of',
+    'append <text> (to|into|onto)',
+  ]),
   insertIntoNamed('start', [
-    '(prepend|add) <text> (to|at) [the] (start|beginning) of',
+    '(prepend|add|insert) <text> (to|at) [the] (start|beginning) of',
     'prepend <text> (to|into|onto)',
   ]),
   parser('select_browser_focused_field_text', {
@@ -155,26 +182,7 @@ export const fieldTextParsers = [
     refuses: setting,
     fields: { text: cleanText(notAText, 500) },
   }),
-  parser('set_browser_named_field_text', {
-    says: [
-      `(set|replace|fill [in|out]) ${contentsOf} ${called('FIELD')} (to|with|as) <text> $.`,
-      `(set|replace|fill [in|out]) ${contentsOf} [the] <query> (field|input|box) [ON-PAGE] (to|with|as) <text> $.`,
-      `(put|enter) <text> (in|into) ${called('FIELD')} $.`,
-      '(put|enter) <text> (in|into) [the] <query> (field|input|box) [ON-PAGE] $.',
-    ],
-    // These ask for less than the whole text, or name something that isn't meant as words to write.
-    refuses: [
-      ...setting,
-      'FOCUSED-FIELD',
-      `replace ([the] SELECTION|${position})`,
-      // What "the" names is a thing, and not the words to write.
-      'ASK put (the|this|that|these|those|my|our|some)',
-    ],
-    fields: {
-      query: cleanName(`${notAName}|text|value`),
-      text: cleanText(`${notAText}|required|optional|mandatory|read-?only|read only|disabled`, 500),
-    },
-  }),
+  namedFieldTextParser,
   parser('clear_browser_focused_field', {
     says: [`(clear|empty) [(what|WHATS) in] ${theFocused}`],
     refuses: [...shortSafety, ...sensitive],

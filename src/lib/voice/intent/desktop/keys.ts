@@ -58,12 +58,13 @@ export const typeTextParser = parser('type_text', {
     // "Type check the project", "type the arguments" and "insert a divider" are work on the project.
     'ASK type (safe|safety|checks?|checking|errors?|annotations?|definitions?|guards?|hints?|annotate|in the|it|everything)|as an? WORD $.',
     `ASK type (the|this|that|these|those|all|each|every|our) [WORD] [WORD] (${chatWork.join('|')})`,
+    'ASK type (up|out|an? (email|mail|message|letter|reply|note|list|report|summary))',
     'ASK (enter|insert) (an?|the|another|some|more) {not text}',
     ...shell,
     ...sensitive,
     ...paying,
-    'sudo|rm|and then|and (send|submit|(press|hit) (enter|return))',
-    'CLIPTEXT|FOCUSED-FIELD|FIELD NAMING|(in|into) the {not text field} WORD [WORD] FIELD',
+    'sudo|rm|and then|and (send|submit)|(press|hit) (enter|return) DONE|into WORD DONE',
+    'CLIPTEXT|FOCUSED-FIELD|FIELD NAMING|(in|into|at|to|of|on) the {not text field} WORD [WORD] [WORD] FIELD',
   ],
   // "Insert a table into the readme" is work on the readme.
   when: sentence =>

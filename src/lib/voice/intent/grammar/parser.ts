@@ -59,10 +59,16 @@ export function stopAt(rule: Omit<Rule, 'fields'>): Parser {
   return sentence => (match(sentence) ? 'stop' : undefined)
 }
 
-/** A sentence that opens with these words is this parser's or nobody's, whatever its rest sounds like. */
-export function reserve(opening: string, parse: Parser): Parser {
-  return (sentence, now) =>
-    mentions(sentence, `ASK (${opening})`) ? (parse(sentence, now) ?? 'stop') : undefined
+/** A sentence that opens with these words is for these parsers or for none, whatever its rest sounds like. */
+export function reserve(opening: string, ...parsers: Parser[]): Parser {
+  return (sentence, now) => {
+    if (!mentions(sentence, `ASK (${opening})`)) return undefined
+    for (const parse of parsers) {
+      const payload = parse(sentence, now)
+      if (payload) return payload
+    }
+    return 'stop'
+  }
 }
 
 /** Answers the key of the first row whose phrase is mentioned. */
