@@ -76,7 +76,7 @@ export const windows = {
   openFullDiskAccess: bareRequest<Result>(),
   dismissPermissionMoment: bareRequest<{ ok: boolean }>().on('tarquen:permission-moment-dismiss'),
   createActionIntentTicket: request<
-    { kind: string; scope?: AutonomyPolicyScope } & WorkerAsked,
+    { kind: string; scope?: AutonomyPolicyScope; heard?: string } & WorkerAsked,
     ActionIntentTicket
   >(),
 

@@ -1,6 +1,7 @@
 /** The questions before somebody works without the person: who will do what, for how long, and on whose account. */
 import type { AutonomyPolicyScope } from '../../types/confirmations'
 import { capitalizeLabel } from '../base/text/capitalizeLabel'
+import { oneLine } from '../base/text/plainText'
 import type { Question } from './allowOnce'
 
 /** The teammate that a question is about. */
@@ -70,10 +71,15 @@ export function autonomyQuestion(
   return { message, detail: detail.join(' ') }
 }
 
-/** A spoken action, whose kind is a name such as "open_app". */
-export const spokenActionQuestion = (kind: string): Question => ({
+/** A spoken action, whose kind is a name such as "open_app". What was heard may differ from what was said. */
+export const spokenActionQuestion = (kind: string, heard: string): Question => ({
   message: 'Do what you just said?',
-  detail: `Nuvro understood: “${kind.replace(/[_:-]+/g, ' ')}”. It does that once, on this computer.`,
+  detail: [
+    heard && `“${oneLine(heard, 300)}”`,
+    `Nuvro understood: “${kind.replace(/[_:-]+/g, ' ')}”. It does that once, on this computer.`,
+  ]
+    .filter(Boolean)
+    .join('\n\n'),
 })
 
 function often(minutes = 0): string {

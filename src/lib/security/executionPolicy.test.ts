@@ -114,7 +114,11 @@ test('a yes counts only while the window is still there and still trusted', asyn
 })
 
 test.each([
-  ['for a spoken action', { kind: 'open_app' }, /^Do what you just said\? .+“open app”/],
+  [
+    'for a spoken action',
+    { kind: 'open_app', heard: 'open Slack' },
+    /^Do what you just said\? “open Slack”\s.+“open app”/,
+  ],
   [
     'for a teammate’s work',
     { kind: 'autonomy-policy', scope: 'member-loop-run', projectPath: '/p', slug: 'basil', everyMinutes: 60 },

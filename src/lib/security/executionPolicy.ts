@@ -2,7 +2,7 @@
  * Requests that run code or start work by themselves wait for the person. The question is a native one, outside
  * any page, and shows what the channel's handler will really use: a page could add fields that only look like it.
  */
-import { hasText, numberOf } from '../base/json/fields'
+import { hasText, numberOf, textOf } from '../base/json/fields'
 import type { ActionTicketResult, ActionTickets } from './actionTickets'
 import { cleanActionIntentKind, isAutonomyPolicyScope } from './actionTickets'
 import { type Act, type AllowOnce, describeAct, type Question } from './allowOnce'
@@ -100,7 +100,10 @@ export function createRendererExecutionPolicy<Window extends PageWindow>({
         return { ok: false, error: 'invalid action intent' }
       }
       const about = { worker: await workerIn(payload), everyMinutes: numberOf(payload.everyMinutes) ?? 0 }
-      const allowed = await ask(from, scope ? autonomyQuestion(scope, about) : spokenActionQuestion(kind))
+      const allowed = await ask(
+        from,
+        scope ? autonomyQuestion(scope, about) : spokenActionQuestion(kind, textOf(payload.heard)),
+      )
       return allowed ? issueActionIntentTicket({ kind, scope }) : { ok: false, error: 'Action canceled.' }
     },
   }

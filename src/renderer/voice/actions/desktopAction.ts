@@ -65,7 +65,7 @@ export async function runParsedVoiceDesktopAction(
   if (!parsed) return undefined
   if (parsed.payload.kind === 'check_google_ads_integration') return checkGoogleAdsIntegrationByVoice(bridge)
   const payload = attachVoiceActionProjectPath(parsed.payload, projectPath)
-  return lineOf(await confirmAndSend(bridge, { ...payload, projectId }))
+  return lineOf(await confirmAndSend(bridge, { ...payload, projectId }, sentence))
 }
 
 function attachVoiceActionProjectPath(payload: VoiceDesktopActionBasePayload, projectPath: string) {
@@ -76,8 +76,9 @@ function attachVoiceActionProjectPath(payload: VoiceDesktopActionBasePayload, pr
 async function confirmAndSend(
   bridge: ActionBridge,
   payload: VoiceDesktopActionPayload,
+  heard?: string,
 ): Promise<VoiceDesktopActionResult> {
-  const confirmHumanIntent = await buildVoiceHumanIntentConfirmation(bridge, payload)
+  const confirmHumanIntent = await buildVoiceHumanIntentConfirmation(bridge, payload, heard)
   // After a no there is nothing left to ask.
   const confirmAutonomyPolicy =
     confirmHumanIntent.ticket && letsMembersWork(payload)
@@ -95,9 +96,10 @@ async function confirmAndSend(
 async function buildVoiceHumanIntentConfirmation(
   bridge: ActionBridge,
   { kind }: VoiceDesktopActionBasePayload,
+  heard?: string,
 ): Promise<VoiceDesktopHumanIntentConfirmation> {
   // A question that couldn't be asked counts as a no.
-  const answer = await bridge.createActionIntentTicket({ kind }).catch(() => undefined)
+  const answer = await bridge.createActionIntentTicket({ kind, heard }).catch(() => undefined)
   const ticket = (answer?.ok && answer.ticket) || ''
   return { confirmed: true, source: 'voice-desktop-parser', actionKind: kind, issuedAt: Date.now(), ticket }
 }

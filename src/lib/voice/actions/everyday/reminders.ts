@@ -1,5 +1,6 @@
 import type { Fields } from '../../../base/json/fields'
 import { appleScriptDate } from '../../../base/text/appleScript'
+import { localDateFormat } from '../../../base/text/localFormat'
 import type { Desktop } from '../desktop'
 import { quoted, tell } from '../mac/appleScript'
 import { openMacApplication } from '../opening/apps'
@@ -7,6 +8,13 @@ import type { Done } from '../outcome'
 import { asText } from '../words'
 
 const app = 'Reminders'
+const moment = localDateFormat({
+  weekday: 'long',
+  day: 'numeric',
+  month: 'long',
+  hour: 'numeric',
+  minute: '2-digit',
+})
 
 export const openReminders = (desktop: Desktop): Promise<Done> => openMacApplication(desktop, app)
 
@@ -29,5 +37,11 @@ export async function createReminder(
   const created = await desktop.mac.script(script, 10_000, { app })
   // The reminder is made, however this goes.
   if (openAfterCreate) await openReminders(desktop).catch(() => {})
-  return { message: `Created reminder: ${created || name}.`, app, observed: { dueAtIso: dueAtIso ?? null } }
+  // Said too, or a time that was misheard shows only when no alert comes.
+  const when = dueAtIso ? ` It is due ${moment(Date.parse(asText(dueAtIso)))}.` : ''
+  return {
+    message: `Created reminder: ${created || name}.${when}`,
+    app,
+    observed: { dueAtIso: dueAtIso ?? null },
+  }
 }
