@@ -70,6 +70,10 @@ export function assembleSecurity(areas: EarlyAreas): SecurityArea {
   const { authorize, requestTicket } = createRendererExecutionPolicy({
     allowOnce,
     windows: openWindows,
+    onPageLeft({ webContents }, hear) {
+      webContents.once('did-navigate', hear)
+      return () => webContents.off('did-navigate', hear)
+    },
     isTrustedSender,
     issueActionIntentTicket: tickets.issueActionIntentTicket,
     findWorker: members.findWorker,

@@ -76,7 +76,7 @@ export const spokenActionQuestion = (kind: string, heard: string): Question => (
   message: 'Do what you just said?',
   detail: [
     heard && `“${oneLine(heard, 300)}”`,
-    `Nuvro understood: “${kind.replace(/[_:-]+/g, ' ')}”. It does that once, on this computer.`,
+    `Nuvro understood: “${kind.replace(/browser_(named_)?/, '').replace(/[_:-]+/g, ' ')}”. It does that once, on this computer.`,
   ]
     .filter(Boolean)
     .join('\n\n'),

@@ -12,19 +12,39 @@ function policy(...answers: (number | Promise<number>)[]) {
   const other = fakeWindow()
   const isTrustedSender = vi.fn(() => true)
   const showMessageBox = vi.fn(
-    async (_window: typeof window, _question: { message: string; detail: string }) => ({
-      response: await (answers.shift() ?? ALLOW),
+    async (
+      _window: typeof window,
+      { signal }: { message: string; detail: string; signal?: AbortSignal },
+    ) => ({
+      response: await Promise.race([
+        answers.shift() ?? ALLOW,
+        new Promise<number>(resolve => signal?.addEventListener('abort', () => resolve(CANCEL))),
+      ]),
     }),
   )
+  let leave = () => {}
   const { authorize, requestTicket } = createRendererExecutionPolicy({
     allowOnce: createAllowOnce({ showMessageBox }),
     windows: () => [window, other],
+    onPageLeft(_window, hear) {
+      leave = hear
+      return () => {}
+    },
     isTrustedSender,
     findWorker: async (_, slug) => ({ name: slug === 'basil' ? 'Basil' : '', engine: 'claude' }),
     ...createActionTickets(),
   })
   const asked = () => showMessageBox.mock.calls.map(([, { message, detail }]) => [message, detail])
-  return { window, other, isTrustedSender, showMessageBox, authorize, requestTicket, asked }
+  return {
+    window,
+    other,
+    isTrustedSender,
+    showMessageBox,
+    authorize,
+    requestTicket,
+    asked,
+    reload: () => leave(),
+  }
 }
 
 test.each<[string, string, Record<string, unknown>, string[]]>([
@@ -107,6 +127,15 @@ test('one question at a time for a window; other windows have their own', async 
   expect(await ask(window)).toBe(true)
 })
 
+test('a page that is loaded anew takes its question along, and may ask again', async () => {
+  const { requestTicket, window, reload, showMessageBox } = policy(new Promise(() => {}), ALLOW)
+  const asked = requestTicket(window.message, { kind: 'open_app' })
+  await vi.waitFor(() => expect(showMessageBox).toHaveBeenCalled())
+  reload()
+  expect(await asked).toMatchObject({ ok: false })
+  expect(await requestTicket(window.message, { kind: 'open_app' })).toMatchObject({ ok: true })
+})
+
 test('a yes counts only while the window is still there and still trusted', async () => {
   const { authorize, window, isTrustedSender } = policy()
   isTrustedSender.mockReturnValueOnce(true).mockReturnValueOnce(false)
@@ -117,7 +146,7 @@ test.each([
   [
     'for a spoken action',
     { kind: 'open_app', heard: 'open Slack' },
-    /^Do what you just said\? “open Slack”\s.+“open app”/,
+    /^Do what you just said\? “open Slack”\s+.+“open app”/,
   ],
   [
     'for a teammate’s work',

@@ -39,6 +39,8 @@ const EXECUTION_CHANNELS: Record<string, (payload: Payload) => Act & { question:
 export interface ExecutionPolicyNeeds<Window extends PageWindow> {
   allowOnce: AllowOnce<Window>
   windows: () => readonly Window[]
+  /** Calls back once when the window's page gives way to another. What it answers ends that. */
+  onPageLeft: (window: Window, hear: () => void) => () => void
   isTrustedSender: (message: PageMessage) => boolean
   issueActionIntentTicket: ActionTickets['issueActionIntentTicket']
   findWorker: (projectPath: string, slug: string) => Promise<Worker | undefined>
@@ -47,6 +49,7 @@ export interface ExecutionPolicyNeeds<Window extends PageWindow> {
 export function createRendererExecutionPolicy<Window extends PageWindow>({
   allowOnce,
   windows,
+  onPageLeft,
   isTrustedSender,
   issueActionIntentTicket,
   findWorker,
@@ -59,9 +62,13 @@ export function createRendererExecutionPolicy<Window extends PageWindow>({
     const window = windowOfPage(windows(), page)
     if (!window || pagesWithQuestion.has(page)) return false
     pagesWithQuestion.add(page)
+    // A page that was loaded anew has forgotten what it asked for, and may ask again.
+    const withdrawn = new AbortController()
+    const stopHearing = onPageLeft(window, () => withdrawn.abort())
     try {
-      return (await allowOnce(window, question)) && isTrustedSender(from)
+      return (await allowOnce(window, question, withdrawn.signal)) && isTrustedSender(from)
     } finally {
+      stopHearing()
       pagesWithQuestion.delete(page)
     }
   }
