@@ -58,21 +58,26 @@ export const calendarSearchParser = parser('calendar_search', {
 
 const withoutOpening = (sentence: string) => sentence.replace(/\band open reminders\b.*/i, '')
 
-function dueAtIsoOf({ sentence, now }: Heard): string | null | undefined {
+/** What it is about, and the words before that, which can only say when. */
+function partsOf(sentence: string): { when: string; about?: string; request: string } {
   const request = removeMentions(withoutOpening(sentence), `ASK (${asksForReminder})`)
-  const found = matter.exec(request)
-  const due = dueMomentOf(request.slice(0, found?.index ?? 0), found?.[1] ?? request, now)
+  const found = /^(?:that|about|of) (.+)/i.exec(request) ?? matter.exec(request)
+  return { when: request.slice(0, found?.index ?? 0), about: found?.[1], request }
+}
+
+function dueAtIsoOf({ sentence, now }: Heard): string | null | undefined {
+  const { when, about, request } = partsOf(sentence)
+  const due = dueMomentOf(when, about ?? request, now)
   // "Remind me of her name" asks for it now.
   if (!due && mentions(sentence, 'remind me of')) return null
   return due === null ? null : due?.toISOString()
 }
 
 function titleOf({ sentence }: Heard): string {
-  const request = withoutOpening(sentence)
   const title =
-    matter.exec(request)?.[1] ??
+    partsOf(sentence).about ??
     removeMentions(
-      request,
+      withoutOpening(sentence),
       '(set|create|add) [a] reminder',
       'remind me',
       '(today|tonight|tomorrow|this|next) {not $.} [WEEKDAY]',

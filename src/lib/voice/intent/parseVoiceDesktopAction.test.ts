@@ -49,6 +49,7 @@ test.each([
   ['remind me on Tuesday next week to pay rent', 'pay rent', [21, 9, 0]],
   ['remind me on Tuesday the 21st at a quarter past 4 to call', 'call', [21, 16, 15]],
   ['remind me in 1 hour and 30 minutes to stretch', 'stretch', [15, 11, 30]],
+  ['remind me that I have to leave at 5', 'I have to leave at 5', [15, 17, 0]],
   ['remind me at 5 to say that the meeting is at 8', 'say that the meeting is at 8', [15, 17, 0]],
   [
     'remind me to order 2 tickets on the 3rd of February',

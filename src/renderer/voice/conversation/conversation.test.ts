@@ -3,6 +3,7 @@ import { createFakeMain } from '../../../../test/page/fakeMain'
 import { parseVoiceDesktopAction } from '../../../lib/voice/intent/parseVoiceDesktopAction'
 import { createChats } from '../../chat/model/createChats'
 import { normalizeVoiceSettings } from '../settings/voiceSettings'
+import { createVoiceCommandRunner } from './commandRunner'
 import { createVoiceFinalizationTracker } from './finalization'
 import {
   describeMicrophoneCodeError,
@@ -84,7 +85,9 @@ test('every task has one result, also one that waits, fails or is called off', a
   main.turns[0]!.end()
   await wait(100)
   expect(await ask('dig')).toMatch('queued behind')
-  expect(tasks.cancel(chat)).toBe('Stopping the task.')
+  const projects = { find: () => undefined, state: { getState: () => ({}) } }
+  const runCommand = createVoiceCommandRunner({ projects, tasks } as never)
+  expect(await runCommand(chat, { command: 'Stop that.', onLateResult() {} })).toBe('Stopping the task.')
   await wait(60_000)
   expect(results).toEqual([
     'water: Watered.',
@@ -146,12 +149,14 @@ test('a failure is named by its likeliest cause', () => {
     { message: 'Over the daily limit' },
     { code: 'device_unavailable', message: 'No network card' },
     { code: 'network_error', message: '' },
+    { message: 'Voice session failed (HTTP 503).' },
     { message: 'HTTP 4010' },
   ]
   expect(errors.map(error => describeVoiceError(error).kind)).toEqual([
     'auth',
     'credits',
     'mic',
+    'network',
     'network',
     'unknown',
   ])

@@ -6,6 +6,7 @@ const WHICH = '(?:(?:the|my|current) )?'
 const CANCEL = new RegExp(
   `^(?:please )?(?:cancel|stop|abort) ${WHICH}(?:task|(?:agent|background) (?:task|work))$`,
 )
+const STOP = /^(?:stop|cancel|abort)(?: (?:it|that|this))?$/
 const STATUS = new RegExp(
   `^(?:(?:(?:what is|what['’]s|check|show) ${WHICH})?task status|is ${WHICH}task (?:done|finished|still running))$`,
 )
@@ -27,6 +28,9 @@ export function parseVoiceTaskCommand(sentence: string): 'cancel' | 'status' | n
   if (CANCEL.test(plainSentence(sentence))) return 'cancel'
   return STATUS.test(plainSentence(sentence)) ? 'status' : null
 }
+
+/** Means the running task, if there is one: as a turn of its own it would wait until that has ended. */
+export const saysStop = (sentence: string): boolean => STOP.test(plainSentence(sentence))
 
 export function parseTeamLoopStart(sentence: string): { infinite: boolean; minutes?: number } | null {
   const [isStart, length] = TEAM_LOOP.exec(plainSentence(sentence)) ?? []
