@@ -72,7 +72,7 @@ export const soundParsers = [
   parser('system_volume', {
     needs: [
       'volume|sound',
-      'system|computer|mac|speakers?|output|master|(turn|raise|lower|increase|decrease|set) [up|down] [the] (volume|sound)|(volume|sound) (up|down|higher|lower|louder|quieter|to)',
+      'system|computer|mac|speakers?|output|master|(turn|raise|lower|increase|decrease|reduce|set) [up|down] [the] (volume|sound)|(volume|sound) (up|down|higher|lower|louder|quieter|to)',
     ],
     refuses: [
       ...notSteering,

@@ -115,7 +115,7 @@ function createVoiceController(workbench: Workbench) {
     })
     const agentTool = defineAgentTool({
       isChatSelected: () => place().projectId === projectId && place().threadId === chat.threadId,
-      runCommand: command => runCommand(chat, command),
+      runCommand: command => runCommand(chat, command).finally(write),
       feedBack: (command, result) => session.tellTaskResult(command, result),
       log,
     })

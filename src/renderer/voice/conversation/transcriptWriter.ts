@@ -8,14 +8,18 @@ const PAUSE_MS = 250
 /** A transcript and the turn that it led to come within this of each other, in either order. */
 const SAME_REQUEST_MS = 15_000
 
-/** Puts spoken messages into their chat, each in place of its earlier copy. */
+/**
+ * Puts spoken messages into their chat, each in place of its earlier copy. Without one it only looks for a request that has
+ * become a turn meanwhile.
+ */
 export function createTranscriptWriter(
   chats: Pick<Chats, 'editMessages'>,
   { projectId, threadId }: { projectId: string; threadId: string },
   onFailure: (error: unknown) => void,
-): (message: Message) => void {
+): (message?: Message) => void {
   const waiting = new Map<string, Message>()
   let isWriting = false
+  let isDue = false
 
   function withWaiting(messages: Message[]): Message[] {
     const renewed = messages.map(message => waiting.get(message.id) ?? message)
@@ -27,7 +31,8 @@ export function createTranscriptWriter(
   async function write(): Promise<void> {
     isWriting = true
     try {
-      while (waiting.size > 0) {
+      while (isDue) {
+        isDue = false
         await chats.editMessages(projectId, threadId, withWaiting, { namesChat: true })
         await sleep(PAUSE_MS)
       }
@@ -38,7 +43,8 @@ export function createTranscriptWriter(
   }
 
   return message => {
-    waiting.set(message.id, message)
+    if (message) waiting.set(message.id, message)
+    isDue = true
     if (!isWriting) void write()
   }
 }

@@ -22,7 +22,10 @@ export function cleanText(bare: string, cap: number, steps = usualSteps): Reader
   }
 }
 
-/** Pages find a name by any part of a label, so "the" as a name would hit the field "Other". */
+/**
+ * Pages find a name by any part of a label, so "the" as a name would hit the field "Other", and "the second link" one that
+ * is called "Second opinion".
+ */
 export function cleanName(bare: string, steps = usualSteps, cap = 120): Reader<string> {
-  return cleanText(`${bare}|the|an?|this|that|these|those|my|your|our|its|current`, cap, steps)
+  return cleanText(`${bare}|the|an?|this|that|these|those|my|your|our|its|current|first|second|third|fourth|fifth|other`, cap, steps)
 }
