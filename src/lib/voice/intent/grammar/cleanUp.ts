@@ -27,5 +27,9 @@ export function cleanText(bare: string, cap: number, steps = usualSteps): Reader
  * is called "Second opinion".
  */
 export function cleanName(bare: string, steps = usualSteps, cap = 120): Reader<string> {
-  return cleanText(`${bare}|the|an?|this|that|these|those|my|your|our|its|current|first|second|third|fourth|fifth|other`, cap, steps)
+  return cleanText(
+    `${bare}|the|an?|this|that|these|those|my|your|our|its|current|first|second|third|fourth|fifth|other`,
+    cap,
+    steps,
+  )
 }

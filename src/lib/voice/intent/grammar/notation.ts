@@ -1,6 +1,6 @@
 /**
- * The notation in which parsers say what they accept. A phrase may stand anywhere in a sentence; words match whole
- * and in any case.
+ * The notation in which parsers say what they accept. What a parser needs or refuses may stand anywhere in a sentence;
+ * what it `says` opens the request. Words match whole and in any case.
  *
  *   a|b  (a|b)  [a|b]   choices; square brackets make them optional
  *   tabs?  log~in       the letter before ? and the space at ~ may be missing
