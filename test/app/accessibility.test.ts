@@ -21,9 +21,12 @@ test('no view, dialog or app shuts out who hears the screen or sees little of it
   const page = await demoWindow()
   const press = (name: string) => page.getByRole('button', { name }).first().click()
   const faults: string[] = []
+  /** What stands around every view is looked at once. */
+  let known: string[] = []
   async function look(place: string, open: () => Promise<unknown>) {
     await open()
-    faults.push(...(await graveFaults(page)).map(fault => `${place}: ${fault}`))
+    faults.push(...(await graveFaults(page, known)).map(fault => `${place}: ${fault}`))
+    known = ['.frame-top-bar', '.frame-sidebar']
   }
 
   const menu = page.locator('[data-surface-switcher-menu]')
@@ -102,17 +105,21 @@ async function demoWindow(): Promise<Page> {
 }
 
 /** All rules in the light look. In the dark one only the colours are others. */
-async function graveFaults(page: Page): Promise<string[]> {
+async function graveFaults(page: Page, known: string[]): Promise<string[]> {
   await page.waitForTimeout(300)
   const found: string[] = []
+  if (await page.evaluate('document.documentElement.scrollHeight > innerHeight'))
+    found.push('the window itself can be scrolled')
   for (const [colorScheme, rules] of [
     ['light', ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa', 'best-practice']],
     ['dark', ['color-contrast']],
   ] as const) {
     await page.emulateMedia({ colorScheme })
     await page.locator(`html[data-theme=${colorScheme}]`).waitFor({ state: 'attached' })
-    const options = JSON.stringify({ runOnly: rules, resultTypes: ['violations'] })
-    const { violations }: AxeResults = await page.evaluate(`axe.run(${options})`)
+    // It would fetch every style sheet again, for a rule about turned screens.
+    const options = { runOnly: rules, resultTypes: ['violations'], preload: false }
+    const asked = [{ exclude: known }, options].map(value => JSON.stringify(value))
+    const { violations }: AxeResults = await page.evaluate(`axe.run(${asked})`)
     for (const { id, impact, nodes } of violations)
       if (impact === 'critical' || impact === 'serious')
         found.push(...nodes.map(({ html }) => `${id} (${colorScheme}) ${html}`))
