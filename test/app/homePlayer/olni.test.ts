@@ -82,7 +82,7 @@ test('a person sets Olni up, has a reply drafted, and keeps a private message on
   expect(olni.requests('answer').at(-1)?.messages.at(-1)?.content).toBe('Move my dentist appointment')
 
   await teammate('scout').click()
-  await chat.getByRole('heading', { name: 'Scout' }).first().waitFor()
+  await chat.getByRole('heading', { name: 'Scout' }).waitFor()
   await chat.getByRole('button', { name: 'Settings' }).click()
   await chat
     .locator('.members-choice')

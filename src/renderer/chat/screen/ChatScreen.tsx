@@ -1,8 +1,9 @@
 import { useRef, useState } from 'react'
+import { memberThreadLabel } from '../../../lib/members/deskKey'
 import { useActiveProject, usePlace, useReservedPanelWidth, useWorkbench } from '../../frame'
 import { ForScreenReaders, lazyView, Slot } from '../../ui'
 import { ChatComposer } from '../composer'
-import { useChatTitle, useMessages } from '../model'
+import { useChatState, useChatTitle, useMessages } from '../model'
 import { ArtifactBar, ArtifactPane } from '../thread'
 import { sendReply } from '../thread/sendReply'
 import { planReply } from '../tools/labels/plan'
@@ -24,6 +25,7 @@ export function ChatScreen() {
   const isNew = useMessages(threadId)?.length === 0 || !threadId
   const project = useActiveProject()
   const title = useChatTitle(project?.id ?? '', threadId)
+  const { teamMember, feature } = useChatState(state => state.contextByThread[threadId]) ?? {}
   const links = useChatLinks(project?.path ?? '')
   const { artifact, isNews } = useLatestArtifact(threadId)
   const [isPaneOpen, setPaneOpen] = useState(false)
@@ -36,7 +38,8 @@ export function ChatScreen() {
   return (
     <>
       <div ref={readingKeys} className="chat-screen" data-drop-area="" data-new={isNew || undefined}>
-        {!isNew && <ForScreenReaders as="h1">{title || 'Chat'}</ForScreenReaders>}
+        {/* That of a teammate or a feature stands under their name. */}
+        {!isNew && !teamMember && !feature && <ForScreenReaders as="h1">{title || 'Chat'}</ForScreenReaders>}
         <Slot items={slots.aboveChat} projectId={id} threadId={threadId} />
         {isNew ? (
           <h1>What’s next in {name}?</h1>
@@ -44,6 +47,7 @@ export function ChatScreen() {
           <ThreadView
             projectId={id}
             threadId={threadId}
+            assistantLabel={teamMember && memberThreadLabel(teamMember)}
             onAnswered={() => composer.current?.focus()}
             {...links}
           />

@@ -49,6 +49,7 @@ export function MemberWorkspaceHeader(props: MemberWorkspaceHeaderProps) {
         <Button
           size="small"
           look={settingsOpen ? 'plain' : 'quiet'}
+          aria-label={`Settings of ${member.name}`}
           aria-pressed={settingsOpen}
           title="Manage teammate"
           data-member-settings-open={member.slug}
@@ -106,10 +107,10 @@ function Header({
     <header className="members-header">
       {badge}
       <div>
-        <h2>
-          {title}
+        <div>
+          <h1>{title}</h1>
           {chip && <span className="members-chip">{chip}</span>}
-        </h2>
+        </div>
         <p title={line}>{line}</p>
       </div>
       <div className="members-header-summary">
