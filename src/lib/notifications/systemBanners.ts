@@ -1,3 +1,4 @@
+import { withLocalTimes } from '../base/text/timeTexts'
 import type { Notice } from './notice'
 
 export interface SystemNotice {
@@ -28,7 +29,7 @@ export function createSystemBanners(Notification: SystemNotices, onClick: (row: 
     post(row: Notice): void {
       close(row.id)
       if (!Notification.isSupported()) return
-      const banner = new Notification({ title: row.title, body: row.body, silent: false })
+      const banner = new Notification({ title: row.title, body: withLocalTimes(row.body), silent: false })
       banner.on('click', () => onClick(row))
       // The end of a banner that was replaced is heard after its successor is there.
       banner.on('close', () => open.get(row.id) === banner && open.delete(row.id))

@@ -1,5 +1,6 @@
 import { X } from 'lucide-react'
 import { useStore } from 'zustand'
+import { withLocalTimes } from '../../lib/base/text/timeTexts'
 import type { NotificationCenterRow } from '../../types'
 import { messageTimeLabel } from '../chat/thread/message/messageTime'
 import { useWorkbench } from '../frame'
@@ -69,7 +70,7 @@ function Notice({ row: { title, body, ts }, onOpen, onDismiss }: NoticeProps) {
       <Words className="notifications-words" type={onOpen && 'button'} onClick={onOpen}>
         <strong>{title}</strong>
         <time dateTime={new Date(ts).toJSON()}>{messageTimeLabel({ createdAt: ts })}</time>
-        {body && <span>{body}</span>}
+        {body && <span>{withLocalTimes(body)}</span>}
       </Words>
       <IconButton label="Dismiss" icon={<X />} size="small" tooltipSide="left" onClick={onDismiss} />
     </li>

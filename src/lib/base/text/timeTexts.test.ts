@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { isoFileStamp, isoLocalDateTimeWithOffset } from './timeTexts'
+import { isoFileStamp, isoLocalDateTimeWithOffset, withLocalTimes } from './timeTexts'
 
 afterEach(() => vi.unstubAllEnvs())
 
@@ -12,4 +12,5 @@ test.each([
   const moment = new Date('2026-03-01T15:35:03Z')
   expect(isoLocalDateTimeWithOffset(moment)).toBe(iso)
   expect(isoFileStamp(moment)).toBe('2026-03-01T15-35-03-000Z')
+  expect(withLocalTimes(`Ended at ${moment.toISOString()}.`)).toMatch(/^Ended at \D*[12]\D.*:[03]5.*\.$/)
 })

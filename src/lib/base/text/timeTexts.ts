@@ -1,8 +1,15 @@
 /** A time as the person reads it, and as other programs want it written. */
+import { localDateFormat } from './localFormat'
 
 /** The time of day, as the person's system writes it. */
 export const clockTime = (time: Date | number = new Date()): string =>
   new Date(time).toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' })
+
+const dated = localDateFormat({ day: 'numeric', month: 'short', hour: 'numeric', minute: '2-digit' })
+
+/** A sentence of a program, in which the times are written for programs. */
+export const withLocalTimes = (sentence: string): string =>
+  sentence.replace(/\b\d{4}-\d\d-\d\dT[\d:.]+(?:Z|[+-]\d\d:\d\d)/g, time => dated(Date.parse(time)) || time)
 
 /** The clock on the person's wall with its distance from UTC, such as 2026-03-01T21:05:03+05:30. */
 export function isoLocalDateTimeWithOffset(date: Date): string {
