@@ -32,14 +32,20 @@ export async function answerInMeeting(
   if (targetBackend !== wantedEngine(workbench, message))
     await settleOnEngine(workbench, message, targetBackend)
   const lines = beats.map(beatMessage)
-  const add = (said: Message[]) => chats.editMessages(projectId, threadId, known => [...known, ...said])
   if (firstTurnText === undefined) {
-    await add([personSays(text, attachments), ...lines])
+    const said = [personSays(text, attachments), ...lines]
+    await chats.editMessages(projectId, threadId, known => [...known, ...said])
     return ''
   }
   completeOnboardingProfile(windowStorage, state.name)
-  // The turn repeats their goal. Other words than that, or a chip's, would be lost.
-  if (![firstTurnText, 'Skip', 'Continue'].includes(text.trim())) await add([personSays(text)])
+  // The turn asks for their goal, so where they said it before the question about helpers, it would stand there twice.
+  const isGoal = (message: Message) => message.role === 'user' && message.text?.trim() === firstTurnText
+  // Other words than that, or a chip's, would be lost.
+  const isAnswer = [firstTurnText, 'Skip', 'Continue'].includes(text.trim())
+  await chats.editMessages(projectId, threadId, known => [
+    ...known.filter(message => !isGoal(message)),
+    ...(isAnswer ? [] : [personSays(text)]),
+  ])
   return chats.send(firstTurnText, attachments, projectId, threadId, {
     ...options,
     targetBackend,
