@@ -7,6 +7,7 @@ import { useEnginesState } from '../engines'
 import { useActiveProject, useWorkbench } from '../frame'
 import { Group, Note, Row, refreshResultReducer, thrownText, useRequestView } from '../settings'
 import { Button, useStableCallback } from '../ui'
+import { onThisComputer } from '../ui/machine'
 import { LOCAL_TOOLS } from './localTools'
 import { type RefreshMessage, SetupToolCard } from './SetupToolCard'
 
@@ -22,6 +23,7 @@ export function SetupSettings() {
   const readiness = useEnginesState(state => state.readiness)
   const [isCloudReady, setCloudReady] = useState(false)
   const [nuvro, setNuvro] = useState<NuvroReadiness['nuvroCli']>()
+  const [updatesItself, setUpdatesItself] = useState(true)
   const checkAll = useRequestView<RefreshMessage>(refreshResultReducer)
 
   /** Answers which tools are there now. */
@@ -37,6 +39,13 @@ export function SetupSettings() {
   })
   // "Check all" tells why it fails.
   useEffect(() => void look().catch(() => {}), [look])
+  useEffect(() => {
+    // The section about updates tells what is wrong.
+    bridge.getUpdateStatus().then(
+      ({ status }) => setUpdatesItself(status !== 'unsupported'),
+      () => {},
+    )
+  }, [bridge])
 
   const known = { ...readiness, nuvro }
   const isReady = (tool: BootstrapTool) => known[tool]?.ok === true
@@ -45,6 +54,7 @@ export function SetupSettings() {
       <SetupReadinessCard
         fastWorks={isSignedIn(config) || isCloudReady}
         hasLocalTools={TOOLS.some(isReady)}
+        updatesItself={updatesItself}
         isBusy={checkAll.isBusy}
         message={checkAll.value}
         onCheck={() =>
@@ -57,6 +67,7 @@ export function SetupSettings() {
           )
         }
         onDashboard={() => account.openWebsite('/dashboard')}
+        onSignIn={() => account.showSignIn(true)}
       />
       <Group title="Local AI">
         {TOOLS.map(tool => (
@@ -64,7 +75,9 @@ export function SetupSettings() {
             key={tool}
             tool={tool}
             ready={isReady(tool)}
-            detail={((isReady(tool) || tool === 'nuvro') && known[tool]?.detail) || LOCAL_TOOLS[tool].purpose}
+            detail={onThisComputer(
+              ((isReady(tool) || tool === 'nuvro') && known[tool]?.detail) || LOCAL_TOOLS[tool].purpose,
+            )}
             onOpen={() => account.openWebsite(`/setup/${tool}`)}
             onRefresh={async () => (await look()).includes(tool)}
           />
@@ -77,19 +90,23 @@ export function SetupSettings() {
 interface SetupReadinessCardProps {
   fastWorks: boolean
   hasLocalTools: boolean
+  updatesItself: boolean
   isBusy: boolean
   message?: RefreshMessage
   onCheck: () => void
   onDashboard: () => void
+  onSignIn: () => void
 }
 
 const SetupReadinessCard = ({
   fastWorks,
   hasLocalTools,
+  updatesItself,
   isBusy,
   message,
   onCheck,
   onDashboard,
+  onSignIn,
 }: SetupReadinessCardProps) => (
   <div className="settings-rows">
     <Row
@@ -113,13 +130,24 @@ const SetupReadinessCard = ({
         dot={fastWorks ? 'success' : 'warning'}
         title="Nuvro 2 Fast"
         detail={fastWorks ? 'Works now' : 'Sign in to use it'}
+        controls={
+          !fastWorks && (
+            <Button size="small" onClick={onSignIn}>
+              Sign in
+            </Button>
+          )
+        }
       />
       <Row
         dot={hasLocalTools ? 'success' : 'neutral'}
         title="Local tools"
         detail={hasLocalTools ? 'Detected' : 'Optional'}
       />
-      <Row dot="success" title="Updates" detail="Automatic" />
+      <Row
+        dot={updatesItself ? 'success' : 'neutral'}
+        title="Updates"
+        detail={updatesItself ? 'Automatic' : 'By hand'}
+      />
     </div>
   </div>
 )

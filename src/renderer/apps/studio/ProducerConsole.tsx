@@ -2,6 +2,7 @@ import { useAppDeskChats } from '../../chat/desks'
 import { readLifeAppEngine } from '../../engines/lifeApps/lifeAppEngine'
 import { useWorkbench } from '../../frame'
 import { DeskChatToggle, LifeAppFrame } from '../../integrations/LifeAppFrame'
+import { onThisComputer } from '../../ui/machine'
 import { OperatorPanel } from './operator/OperatorPanel'
 import { SessionPanel } from './session/SessionPanel'
 import { SketchPanel } from './sketch/SketchPanel'
@@ -17,7 +18,7 @@ export function ProducerConsole() {
         <div className="apps-page">
           <header className="apps-studio-row">
             <div data-gap="">
-              <small>Bass parts, with Ableton on this Mac</small>
+              <small>{onThisComputer('Bass parts, with Ableton on this Mac')}</small>
               <h2>
                 Draw it, hear it.
                 <span>Keep only what moves you.</span>

@@ -1,5 +1,6 @@
 import { useEffect, useReducer } from 'react'
 import type { MacBrowserJobsSnapshot } from '../../../types'
+import { accountOf } from '../../account/accountOf'
 import { useWorkbench } from '../../frame'
 import { atRest, Group, Note, nextRequestId, Row, Switch } from '../../settings'
 import { Button } from '../../ui'
@@ -10,7 +11,8 @@ const PURPOSE = 'What you ask Nuvro in a text message can use a browser window h
 
 /** Lets the cloud hand this computer the browsing for requests that the person sent as texts. */
 export function MacBrowserJobsPanel() {
-  const { bridge } = useWorkbench()
+  const workbench = useWorkbench()
+  const { bridge } = workbench
   const [{ snapshot, isBusy, error }, dispatch] = useReducer(
     macBrowserJobsReducer,
     atRest as MacBrowserJobsView,
@@ -62,6 +64,9 @@ export function MacBrowserJobsPanel() {
         }
       >
         <div className="settings-row-controls">
+          {isOn && snapshot.signedIn === false && (
+            <Button onClick={() => accountOf(workbench).showSignIn(true)}>Sign in to Nuvro</Button>
+          )}
           {snapshot?.job ? (
             <Button
               look="danger"

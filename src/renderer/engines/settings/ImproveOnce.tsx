@@ -1,6 +1,7 @@
 import { pluralize } from '../../../lib/base/text/pluralize'
 import type { LocalCodexImproveResult } from '../../../types'
 import { useActiveProject, useWorkbench } from '../../frame'
+import { AddProjectButton } from '../../projects/AddProjectButton'
 import { Command, Note, Row, type Tone, useCopy, useStatusActions } from '../../settings'
 import { Button } from '../../ui'
 
@@ -39,14 +40,17 @@ export function ImproveOnce({ latest }: { latest: LocalCodexImproveResult | null
             : 'Open a project on this computer first.'
         }
         controls={
-          <Button
-            disabled={!project?.path}
-            busy={isBusy}
-            busyLabel="Improving…"
-            onClick={() => act(improve, 'The run could not be recorded.')}
-          >
-            Improve once
-          </Button>
+          project?.path ? (
+            <Button
+              busy={isBusy}
+              busyLabel="Improving…"
+              onClick={() => act(improve, 'The run could not be recorded.')}
+            >
+              Improve once
+            </Button>
+          ) : (
+            <AddProjectButton />
+          )
         }
       >
         <Note tone="danger">{error}</Note>

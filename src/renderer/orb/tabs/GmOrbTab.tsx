@@ -4,6 +4,7 @@ import { useEffect, useRef, useState } from 'react'
 import { messageOf } from '../../../lib/base/errors'
 import { useActiveProject, useWorkbench } from '../../frame'
 import { Button, EmptyState, ForScreenReaders, Spinner } from '../../ui'
+import { onThisComputer } from '../../ui/machine'
 import { useViewPlacement } from '../../ui/useViewPlacement'
 import './orbTab.css'
 
@@ -27,7 +28,7 @@ export function GmOrbTab() {
 }
 
 function Orb({ projectPath, onRetry }: { projectPath: string | null; onRetry(): void }) {
-  const { bridge } = useWorkbench()
+  const { bridge, dialogs } = useWorkbench()
   const area = useRef<HTMLElement>(null)
   const [opened, setOpened] = useState<Opened>()
   useEffect(() => {
@@ -52,12 +53,21 @@ function Orb({ projectPath, onRetry }: { projectPath: string | null; onRetry(): 
         <EmptyState
           isFailure
           icon={<CircleAlert />}
-          title={opened.line || 'The orb stopped before it was ready.'}
-          action={<Button onClick={onRetry}>Try again</Button>}
+          title={onThisComputer(opened.line || 'The orb stopped before it was ready.')}
+          action={
+            <>
+              {needsInstall && (
+                <Button look="primary" onClick={() => dialogs.openSettings('computer')}>
+                  Install it in Settings
+                </Button>
+              )}
+              <Button onClick={onRetry}>Try again</Button>
+            </>
+          }
         >
           {needsInstall && (
             <>
-              Run <code>{opened.installCommand}</code> in a terminal.
+              Or run <code>{opened.installCommand}</code> in a terminal.
             </>
           )}
         </EmptyState>

@@ -11,6 +11,7 @@ import { buildCommanderSupervisorQueueRun, useCommanderSupervisor } from '../../
 import { Button, EmptyState, IconButton, SectionLoading } from '../../ui'
 import { machine } from '../../ui/machine'
 import { saveErrorText } from '../../ui/plainErrorText'
+import { AddProjectButton } from '../AddProjectButton'
 import './brain.css'
 import { nextBrainStep, projectBrainHealth, wikiFactReach } from './brainHealth'
 import { proofTrailItems } from './proofTrail'
@@ -40,7 +41,7 @@ export function NuvroPanel({ onClose }: { onClose: () => void }) {
       {path ? (
         <ProjectBrain key={path} project={{ ...project, path }} />
       ) : (
-        <EmptyState icon={<FolderX />} title="No folder selected">
+        <EmptyState icon={<FolderX />} title="No folder selected" action={<AddProjectButton />}>
           Choose a project with a folder on this computer to see its score.
         </EmptyState>
       )}

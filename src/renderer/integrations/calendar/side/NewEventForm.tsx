@@ -2,6 +2,7 @@ import { ChevronDown } from 'lucide-react'
 import { type ChangeEvent, useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { systemTimeZone } from '../../../../lib/integrations/calendar/desktopCalendarShape'
+import { useWorkbench } from '../../../frame'
 import { Button, Menu, MenuChoice, MenuChoices, TextField } from '../../../ui'
 import type { Calendar } from '../model/calendar'
 import { chosenTarget, targetsOf, timesProblem } from '../model/eventForm'
@@ -9,6 +10,7 @@ import { SideSheet } from './SideSheet'
 import { TimeFields } from './TimeFields'
 
 export function NewEventForm({ calendar }: { calendar: Calendar }) {
+  const { dialogs } = useWorkbench()
   const { form, snapshot, working } = useStore(calendar.state)
   const title = useRef<HTMLInputElement>(null)
   useEffect(() => title.current?.focus(), [])
@@ -48,11 +50,16 @@ export function NewEventForm({ calendar }: { calendar: Calendar }) {
             </MenuChoices>
           </Menu>
         )}
-        <small>
-          {target
-            ? `Goes to ${target.name}, in ${systemTimeZone()} time.`
-            : 'Connect a calendar to create events here.'}
-        </small>
+        {target ? (
+          <small>
+            Goes to {target.name}, in {systemTimeZone()} time.
+          </small>
+        ) : (
+          <>
+            <small>Connect a calendar to create events here.</small>
+            <Button onClick={() => dialogs.openSettings('integrations')}>Connect a calendar</Button>
+          </>
+        )}
         <footer>
           <Button look="quiet" onClick={calendar.askChatToBookEvent}>
             Book through chat
