@@ -6,11 +6,7 @@ import { DraftForm } from './DraftForm'
 import { asOneLine, canSendComposed } from './drafts'
 import type { Inbox } from './inbox'
 import { ownAddressOf } from './inboxState'
-
-function focusListUnlessElsewhere(): void {
-  if (document.activeElement === document.body)
-    document.querySelector<HTMLElement>('.integrations-inbox-rows')?.focus({ preventScroll: true })
-}
+import { useListAfterwards } from './useListAfterwards'
 
 export function InboxComposeBox({ inbox }: { inbox: Inbox }) {
   const draft = useStore(inbox.state, state => state.compose)
@@ -21,8 +17,7 @@ export function InboxComposeBox({ inbox }: { inbox: Inbox }) {
   useEffect(() => {
     if (!isSending) recipient.current?.focus()
   }, [isSending])
-  // Its keys act on the list from then on.
-  useEffect(() => focusListUnlessElsewhere, [])
+  useListAfterwards()
   if (!draft) return null
 
   return (

@@ -5,6 +5,7 @@ import { DraftForm } from './DraftForm'
 import { addressReply, canSendReply, type ReplyDraft } from './drafts'
 import type { Inbox } from './inbox'
 import { ownAddressOf } from './inboxState'
+import { useListAfterwards } from './useListAfterwards'
 
 export interface InboxReplyBoxProps {
   inbox: Inbox
@@ -25,6 +26,7 @@ export function InboxReplyBox({ inbox, message, draft, offersReplyAll }: InboxRe
   useEffect(() => {
     if (asked > 0 && !isSending) field.current?.focus()
   }, [asked, isSending])
+  useListAfterwards()
   const discard = () => inbox.discardReply(message.id)
 
   const replyAll = offersReplyAll && (

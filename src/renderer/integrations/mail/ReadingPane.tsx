@@ -7,12 +7,14 @@ import { plainErrorText } from '../../ui/plainErrorText'
 import { InboxReplyBox } from './InboxReplyBox'
 import type { Inbox } from './inbox'
 import { formatSentAt } from './inboxTexts'
+import { useListAfterwards } from './useListAfterwards'
 
 export function ReadingPane({ inbox, message }: { inbox: Inbox; message: InboxMessage }) {
   const { id, subject, fromName, fromEmail, date } = message
   const detail = useStore(inbox.state, state => state.details.get(id))
   const draft = useStore(inbox.state, state => state.replies.get(id))
   const to = detail?.to || message.to
+  useListAfterwards()
   return (
     <article className="integrations-inbox-pane" aria-label={subject} data-item={id}>
       <div role="toolbar" aria-label="Message">
