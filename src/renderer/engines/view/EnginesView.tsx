@@ -54,10 +54,10 @@ export function EnginesView({ tests, status, projectPath }: EnginesViewProps) {
                 <strong>{connectedEngineName(id, engine.label as string | undefined)}</strong>
                 <small>{statusMeaning(engine.status)}</small>
               </div>
+              <span>{results[id] && latencyText(results[id].latencyMs)}</span>
               <span data-connected={isConnected(engine.status) || undefined}>
                 {statusText(engine.status)}
               </span>
-              <span>{results[id] && latencyText(results[id].latencyMs)}</span>
             </li>
           ))}
         </ul>
