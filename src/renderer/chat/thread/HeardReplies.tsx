@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { withoutMarkdown } from '../../../lib/base/text/plainText'
 import type { Message } from '../../../types'
 import { ForScreenReaders, useMoment } from '../../ui'
 import { useIsRunning } from '../model'
+import { spokenWords } from './spokenWords'
 
 /** Long enough to be taken up, and gone before somebody who walks through the page meets the reply a second time. */
 const STAYS_MS = 7000
@@ -38,9 +38,9 @@ export function HeardReplies({ threadId, messages, assistantLabel = 'Nuvro' }: H
   return createPortal(
     <ForScreenReaders as="div" role="status" aria-live="polite" aria-atomic="false">
       {isWorking && <p>{assistantLabel} is working</p>}
-      {news?.map(({ id, text }) => (
-        <p key={id}>
-          {assistantLabel}: {withoutMarkdown(text ?? '').trim() || 'Done'}
+      {news?.map(reply => (
+        <p key={reply.id}>
+          {assistantLabel}: {spokenWords(reply) || 'Done'}
         </p>
       ))}
     </ForScreenReaders>,
