@@ -13,6 +13,7 @@ import {
 } from 'react'
 import type { Attachment } from '../../../types'
 import { Button, IconButton, Spinner, useStableCallback } from '../../ui'
+import { isFocusFree } from '../../ui/isFocusFree'
 import { type EngineChoice, useElapsedLabel } from '../model'
 import { AttachMenu } from './attachments/AttachMenu'
 import { AttachmentChips } from './attachments/AttachmentChips'
@@ -97,8 +98,7 @@ export function Input(props: InputProps) {
   useTypingAnywhere(box)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another chat has come into view
   useEffect(() => {
-    const isTypingElsewhere = document.activeElement?.matches('input, textarea, [contenteditable]')
-    if (!isTypingElsewhere) box.current?.focus({ preventScroll: true })
+    if (isFocusFree()) box.current?.focus({ preventScroll: true })
   }, [conversationKey])
 
   function changeAttachments(change: (before: Attachment[]) => Attachment[]): void {

@@ -12,6 +12,7 @@ import {
 import { useStore } from 'zustand'
 import type { FeedCard } from '../../../lib/feed/view/records'
 import { Button } from '../../ui'
+import { isFocusFree } from '../../ui/isFocusFree'
 import { useCards, useFeed, useView } from '../sessionContext'
 import { FeedRow } from './FeedRow'
 import { createFeedWindowedList } from './feedWindow'
@@ -57,7 +58,7 @@ export function FeedList({ end: endOfFeed }: { end: ReactNode }) {
   )
   // So that the arrow keys and the space bar scroll from the start.
   useEffect(() => {
-    if (!document.activeElement?.closest('.feed-view, :read-write, [role$="dialog"]'))
+    if (isFocusFree() && !document.activeElement?.closest('.feed-view'))
       scroller.current?.focus({ preventScroll: true })
   }, [])
 

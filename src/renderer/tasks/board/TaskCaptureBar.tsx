@@ -1,9 +1,10 @@
 import { ChevronDown } from 'lucide-react'
-import { type KeyboardEvent, useId, useState } from 'react'
+import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { oneLine } from '../../../lib/base/text/plainText'
 import { usePlace, useWorkbench } from '../../frame'
 import { Button, Menu, MenuChoice, MenuChoices, TextField } from '../../ui'
+import { isFocusFree } from '../../ui/isFocusFree'
 import { useBoardSession, useBoardState } from './boardContext'
 
 /** Files a rough idea as a task. It stays mounted while hidden, so that a look at another mode loses no words. */
@@ -16,6 +17,10 @@ export function TaskCaptureBar({ hidden }: { hidden: boolean }) {
   const [tag, setTag] = useState('')
   const [chosenId, setChosenId] = useState('')
   const inputId = useId()
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    if (!hidden && isFocusFree()) field.current?.focus()
+  }, [hidden])
   const projects = listed?.filter(({ path }) => path) ?? []
   const project = projects.find(({ id }) => id === (chosenId || activeId)) ?? projects[0]
 
@@ -35,7 +40,7 @@ export function TaskCaptureBar({ hidden }: { hidden: boolean }) {
         id={inputId}
         label="Capture"
         hidesLabel
-        autoFocus
+        ref={field}
         placeholder="Drop a rough idea"
         disabled={!project}
         value={text}
