@@ -120,6 +120,11 @@ const SetupReadinessCard = ({
           <Button busy={isBusy} busyLabel="Checking…" onClick={onCheck}>
             Check all
           </Button>
+          {!fastWorks && (
+            <Button look="primary" onClick={onSignIn}>
+              Sign in
+            </Button>
+          )}
         </>
       }
     >
@@ -130,13 +135,6 @@ const SetupReadinessCard = ({
         dot={fastWorks ? 'success' : 'warning'}
         title="Nuvro 2 Fast"
         detail={fastWorks ? 'Works now' : 'Sign in to use it'}
-        controls={
-          !fastWorks && (
-            <Button size="small" onClick={onSignIn}>
-              Sign in
-            </Button>
-          )
-        }
       />
       <Row
         dot={hasLocalTools ? 'success' : 'neutral'}

@@ -108,7 +108,7 @@ function EngineCards() {
           >
             {result && (
               <Note tone={result.ok ? 'success' : 'danger'}>
-                {result.ok ? `${name} is ready.` : result.error}
+                {result.ok ? `${name} is ready.` : result.error}{' '}
                 {!result.ok && isCloudEngine(card) && !isSignedIn(account.state.getState().config) && (
                   <Button size="small" onClick={() => account.showSignIn(true)}>
                     Sign in

@@ -67,7 +67,7 @@ function Orb({ projectPath, onRetry }: { projectPath: string | null; onRetry(): 
         >
           {needsInstall && (
             <>
-              Or run <code>{opened.installCommand}</code> in a terminal.
+              Settings can do it for you. Or run <code>{opened.installCommand}</code> in a terminal.
             </>
           )}
         </EmptyState>
