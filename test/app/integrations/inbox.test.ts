@@ -48,6 +48,7 @@ test('a person works through their mail from the keyboard', { timeout: 180_000 }
   await takeScreenshots(page, 'inbox-reply')
   await keys('Control+Enter')
   await reads('Sent to maya@okafor.example.')
+  await page.locator('[role=listbox]:focus').waitFor()
   expect(writes()).toMatchObject([{ body: { body: 'Yes, see you there.', cc: 'ben@adler.example' } }])
 
   await keys('Escape', 'c')
