@@ -115,7 +115,7 @@ test('he drafts, opens and answers without opening a connection', SLOW, async ()
       { kind: 'plan', when: 'Tell me more', text: 'What should it say?\nAnything' },
       { kind: 'plan', when: 'Tell a story', text: 'Once upon a', finish: 'length' },
       { kind: 'plan', text: 'DRAFT 1 | accept\nHi Maya', hangs: true },
-      { when: 'story', text: 'Red—blue. Two is cu', finish: 'length' },
+      { when: 'story', text: 'Red — blue. Two is cu', finish: 'length' },
     ],
   })
 

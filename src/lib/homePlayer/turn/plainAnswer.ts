@@ -21,8 +21,13 @@ export async function plainAnswer(
   signal: AbortSignal,
 ): Promise<HomeAnswer & { trimmed?: boolean }> {
   let said = ''
+  // A dash takes the blanks on both sides with it, and they come in pieces of their own.
+  let held = ''
   function onDelta(written: string): void {
-    const piece = noEmDash(written)
+    const text = held + written
+    held = /[\s—]*$/.exec(text)![0]
+    const piece = noEmDash(text.slice(0, text.length - held.length))
+    if (!piece) return
     said += piece
     onText(piece)
   }
