@@ -10,10 +10,10 @@ import { registerMindIpc } from './mind'
 
 const FAILED = { ok: false, error: 'Olni could not finish on this Mac. Please try again.' }
 
-function mindOn({ installation }: HomePlayer, turnLimitMs?: number) {
+function mindOn({ installation }: HomePlayer, { turnLimitMs = 30_000, idleMs = 30_000 } = {}) {
   const { bridge, tarquen } = fakeBridge()
   const [log, broadcast, isTrustedSender] = [vi.fn(), vi.fn(), vi.fn(() => true)]
-  const installed = { ...installation, machine: { platform: 'darwin', arch: 'arm64' } } as const
+  const installed = { ...installation, idleMs, machine: { platform: 'darwin', arch: 'arm64' } } as const
   const create = () => createLocalMind({ dir: join(temporaryFolder(), 'mind'), installed, turnLimitMs })
   const mind = registerMindIpc({ bridge, isTrustedSender, log, broadcast, create })
   onTestFinished(mind.close)
@@ -68,7 +68,13 @@ test('windows and private listening share one helper, which a quit waits for', a
 test('a helper that hangs is ended, and the idea becomes a plain card', async () => {
   const { player, behave, calls } = await readyPlayer()
   behave({ replies: [{ kind: 'card', text: '{"shape":"loop"}', hangs: true }] })
-  const { card } = await mindOn(player, 1000).tarquen.mindAdd({ said: 'Share the tools' })
+  const { card } = await mindOn(player, { turnLimitMs: 1000 }).tarquen.mindAdd({ said: 'Share the tools' })
   expect(card).toMatchObject({ shape: 'stack', sentence: 'Share the tools' })
+  await expect.poll(() => calls('serve').some(({ pid }) => isPidAlive(pid)), PATIENT).toBe(false)
+})
+
+test('a model that nobody asks for a while leaves the memory', async () => {
+  const { player, calls } = await readyPlayer()
+  await mindOn(player, { idleMs: 50 }).tarquen.mindAdd({ said: 'Share the tools' })
   await expect.poll(() => calls('serve').some(({ pid }) => isPidAlive(pid)), PATIENT).toBe(false)
 })

@@ -1,4 +1,4 @@
-/** The mind on the model that the home teammate has installed. It has a helper of its own, which stays warm until it closes. */
+/** The mind on the model that the home teammate has installed. It has a helper of its own, which keeps it loaded while it is used. */
 import { spawnTied } from '../../base/process/tiedChild'
 import { createHomePlayer, type HomePlayerOptions } from '../homePlayer'
 import { HELPER_MISSING } from '../identity'
@@ -24,7 +24,6 @@ export async function createLocalMind({
   const children = new Set<ReturnType<typeof spawnTied>>()
   const player = createHomePlayer({
     ...installed,
-    idleMs: 0,
     limits: { killGraceMs: 2000 },
     spawnFn(...launch) {
       const tied = spawnTied(...launch)
