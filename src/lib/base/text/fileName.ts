@@ -17,6 +17,6 @@ const FILE_ENDINGS = new Set(
 
 /** Whether a word with a dot in it is a file's name. As a web address, "divorce-papers.pdf" would tell the network of it. */
 export function isFileName(word: string): boolean {
-  const ending = /^(?!www\.)[^/:?#]*\.([a-z\d]+)$/i.exec(word)?.[1]
+  const ending = /^(?!www\.)[^/:?#]*\.([a-z\d]+)(?:[?#].*)?$/i.exec(word)?.[1]
   return ending !== undefined && FILE_ENDINGS.has(ending.toLowerCase())
 }

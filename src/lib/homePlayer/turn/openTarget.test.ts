@@ -13,6 +13,8 @@ test.each([
   ['https://example.org/', 'Opened example.org in your browser.'],
   ['example.org/report.pdf', 'Opened example.org/report.pdf in your browser.'],
   ['Budget.XLSX', "I couldn't find an app called Budget.XLSX on this Mac."],
+  ['notes.txt?', "I couldn't find an app called notes.txt? on this Mac."],
+  ['maya@example.org', "I couldn't find an app called maya@example.org on this Mac."],
   ['file://example.org/etc', "I couldn't find an app called file://example.org/etc on this Mac."],
   ['10.0.0.1', "I couldn't find an app called 10.0.0.1 on this Mac."],
 ])('%s', async (target, reply) => {

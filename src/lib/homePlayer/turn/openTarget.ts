@@ -52,6 +52,8 @@ function findApp(wanted: string, apps: InstalledApp[]): InstalledApp | undefined
 function webAddress(label: string): string | undefined {
   const address = /^[a-z][a-z0-9+.-]*:\/\//i.test(label) ? label : `https://${label}`
   if (isFileName(label) || !URL.canParse(address)) return undefined
-  const { protocol, hostname, href } = new URL(address)
-  return /^https?:$/.test(protocol) && /\.[a-z]{2,}$/.test(hostname) ? href : undefined
+  const { protocol, username, hostname, href } = new URL(address)
+  // A mail address isn't the site behind its @.
+  const isSite = /^https?:$/.test(protocol) && username === '' && /\.[a-z]{2,}$/.test(hostname)
+  return isSite ? href : undefined
 }
