@@ -93,7 +93,7 @@ test('a message is read as text, and its id never leads to another route', async
 })
 
 test('only a sound mail leaves, and only once', async () => {
-  const { tarquen, backend, requestsTo } = await inboxAtWork()
+  const { tarquen, backend, requestsTo, googleSessionGuard } = await inboxAtWork()
   const mail = { to: 'ben@example.com', subject: 'Hello', body: 'Hi' }
   for (const [wrong, error] of [
     [{ to: 'a@example.com\nBcc: b@example.com' }, 'A valid recipient is required.'],
@@ -112,9 +112,11 @@ test('only a sound mail leaves, and only once', async () => {
     { ...mail, account_id: 'default', thread_id: 't1' },
   ])
 
-  backend.next(SEND, failures.cut)
-  expect((await tarquen.inboxSend(withMore)).error).toContain('it may have been sent')
-  expect(requestsTo(SEND)).toHaveLength(2)
+  const signInAgain = () => googleSessionGuard.beginChange()()
+  backend.next(SEND, failures.cut, signInAgain)
+  for (const _ of ['cut', 'aborted'])
+    expect((await tarquen.inboxSend(withMore)).error).toContain('it may have been sent')
+  expect(requestsTo(SEND)).toHaveLength(3)
 })
 
 test('the clean-up archives the noise, counts what failed, and fails when it could list nothing', async () => {

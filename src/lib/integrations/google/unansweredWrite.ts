@@ -1,7 +1,8 @@
 import { statusOfError } from '../../backend/apiCallTelemetry'
 import { codeOf, messageOf } from '../../base/errors'
 
-const BROKE_OFF = /ECONNRESET|ECONNABORTED|EPIPE|socket hang up|timed out after/
+/** Signing in again aborts what is under way. */
+const BROKE_OFF = /ECONNRESET|ECONNABORTED|EPIPE|socket hang up|timed out after|was aborted/
 
 /**
  * For `.catch`. A request that left and got no answer may have been carried out, so it fails with a sentence that says
