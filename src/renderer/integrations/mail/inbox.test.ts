@@ -198,6 +198,18 @@ test('an unsent mail waits in its account, over a reload too, until it has left 
   expect(written()).toEqual(['Yes', undefined])
 })
 
+test('a new mail comes along when its account is disconnected', async () => {
+  const { inbox, bridge, state } = await openInbox()
+  inbox.startComposing()
+  await inbox.switchAccount('work')
+  inbox.editComposed({ to: 'eve@x.example', subject: 'Hi', body: 'Hello' })
+  const [rest] = state().accounts
+  bridge.getGmailAccounts = async () => ({ ok: true, accounts: [rest!] })
+  await inbox.refresh()
+  expect([state().accountId, state().compose?.body]).toEqual(['default', 'Hello'])
+  expect(state().notice?.text).toContain('no longer connected')
+})
+
 test('a mail is new until it was opened or marked here, or is missing among the unread ones', async () => {
   const { inbox, bridge, state } = await openInbox()
   const read = () => ['a', 'b', 'c'].filter(id => isRead(state(), { ...listOf(id).messages[0]!, date: SENT }))

@@ -1,12 +1,13 @@
 /** The inbox of one person in one project. It outlives its screen, which opens it with `refresh` and ends with `close`. */
 import { createStore } from 'zustand/vanilla'
+import { hasText } from '../../../lib/base/json/fields'
 import { unique } from '../../../lib/base/lists'
 import type { InboxSnapshot, InboxView } from '../../../types'
 import { plainErrorText } from '../../ui/plainErrorText'
 import { startGoogleProductSignIn } from '../startGoogleProductSignIn'
 import { markActiveGmailAccount, readActiveGmailAccount, storeActiveGmailAccount } from './activeGmailAccount'
 import { asRefusal, type InboxBridge, type InboxContext } from './inboxContext'
-import { emptyMailbox, type InboxState, leftForLater, shownRows } from './inboxState'
+import { emptyMailbox, type InboxState, leftForLater, ownAddressOf, shownRows } from './inboxState'
 import { keptDrafts } from './keptDrafts'
 import { createTriage } from './triage'
 import { createWriting } from './writing'
@@ -101,7 +102,18 @@ export function createInbox(bridge: InboxBridge, scope: InboxContext['scope'], o
     const accounts = markActiveGmailAccount(answer.accounts ?? [], state.getState().accountId)
     state.setState({ accounts })
     const { accountId } = accounts.find(({ active }) => active) ?? state.getState()
-    if (accountId !== state.getState().accountId) enterAccount(accountId)
+    if (accountId !== state.getState().accountId) leaveDisconnected(accountId)
+  }
+
+  /** The new mail that the person is writing comes along: in an account that is gone, they would never find it again. */
+  function leaveDisconnected(accountId: string): void {
+    const { accountId: gone, compose, isComposing, replies } = state.getState()
+    enterAccount(accountId)
+    const known = state.getState()
+    if (!hasText(compose?.body) || compose?.isSending || hasText(known.compose?.body)) return
+    drafts.write(gone, { compose: undefined, replies })
+    const text = `That Gmail account is no longer connected. Your new mail will go out from ${ownAddressOf(known)}.`
+    state.setState({ compose, isComposing, notice: { text, isFailure: true } })
   }
 
   function enterAccount(accountId: string): void {
