@@ -89,8 +89,12 @@ test('a person writes to a lead, fills the list of a workspace, and works the CR
   await crm.getByText(/9 real contacts/).waitFor()
   await crm.getByText('Vera Holm').first().click()
   await crm.getByLabel('Notes').first().fill('Met at the fair')
+  // Another window has them as a customer by now.
+  const elsewhere = { identifier: 'Vera Holm', values: { status: 'customer' }, projectPath: root }
+  await app.inPage((tarquen, change) => tarquen.crmMutate({ op: 'update', ...change }), elsewhere)
   await press('Save changes')
   await crm.getByRole('status').getByText('Saved.').waitFor()
+  await expect.poll(() => crm.getByLabel('Status').first().inputValue()).toBe('customer')
   expect(await crm.getByLabel('Notes').first().inputValue()).toBe('Met at the fair')
   await press('← Back')
   await crm.getByLabel('Describe a list').fill('customers over $1k')

@@ -9,18 +9,26 @@ export function FormBlock({ form }: { form: AppForm }) {
   const { title, note, fields, op, identifier, submitLabel } = form
   const { onMutate } = useScreenHost()
   const [typed, setTyped] = useState<Record<string, string>>({})
-  const values = { ...Object.fromEntries(fields.map(({ name, value = '' }) => [name, value])), ...typed }
+  const stored = Object.fromEntries(fields.map(({ name, value = '' }) => [name, value]))
+  const values = { ...stored, ...typed }
+  /** All that an update sends: another window may have changed the rest since. */
+  const changed = Object.fromEntries(Object.entries(typed).filter(([name, text]) => text !== stored[name]))
   const { isWorking, submit, warn, statusLine } = useSubmit('Could not save your changes. Try again.')
 
   function save(event: FormEvent) {
     event.preventDefault()
+    const isUpdate = op === 'update'
     const missing = fields.find(({ name, required }) => required && !values[name]?.trim())
+    // The CRM takes no blank value.
+    const emptied = isUpdate && fields.find(({ name }) => changed[name]?.trim() === '')
     if (missing) warn(`${missing.label} is required`)
+    else if (emptied) warn(`${emptied.label} can’t be emptied here. Write something in its place.`)
     else if (onMutate)
       void submit(async () => {
-        const { ok, error } = await onMutate({ op, identifier, values })
+        if (isUpdate && Object.keys(changed).length === 0) return 'Saved.'
+        const { ok, error } = await onMutate({ op, identifier, values: isUpdate ? changed : values })
         if (!ok) throw new Error(error)
-        if (op !== 'update') setTyped({})
+        if (!isUpdate) setTyped({})
         return op === 'add' ? 'Added to your CRM.' : 'Saved.'
       })
   }
