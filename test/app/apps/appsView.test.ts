@@ -78,6 +78,9 @@ test('a person makes an app and fills it, reads an audit, and keeps an idea', {
 
   await open('divo-redud')
   await view.getByLabel('Idea title').fill('A pond')
+  // Half an idea outlasts a look elsewhere.
+  await open('divo-redud')
+  await view.getByLabel('Idea title').focus()
   await page.keyboard.press('Enter')
   await press('Edit notes')
   await page.keyboard.type('With frogs.')

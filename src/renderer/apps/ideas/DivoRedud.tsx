@@ -1,4 +1,5 @@
 import { type FormEvent, useEffect, useId, useState } from 'react'
+import { useKeptText } from '../../chat/composer/drafts/useKeptText'
 import { Button, TextField } from '../../ui'
 import { returnFocus } from '../../ui/returnFocus'
 import { ArchiveFilters } from '../ArchiveFilters'
@@ -7,8 +8,8 @@ import { changeSavedIdeas, readSavedIdeas, type SavedIdea } from './savedIdeas'
 
 export function DivoRedud() {
   const [{ ideas, alert }, setShown] = useState(readAtFirst)
-  const [title, setTitle] = useState('')
-  const [notes, setNotes] = useState('')
+  const [title, setTitle] = useKeptText('new-idea:title')
+  const [notes, setNotes] = useKeptText('new-idea:notes')
   const [showsArchived, setShowsArchived] = useState(false)
   const notesId = useId()
   const shown = ideas.filter(({ archived }) => archived === showsArchived)

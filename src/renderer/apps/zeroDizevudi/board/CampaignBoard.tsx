@@ -29,7 +29,7 @@ export function CampaignBoard({ view, roster, campaigns, onConverse, turnRef }: 
 
   return (
     <div className="apps-zero-board">
-      <YourTurn cards={view.turn} onSend={answerCard} ref={turnRef} />
+      <YourTurn campaignId={view.campaign.id} cards={view.turn} onSend={answerCard} ref={turnRef} />
       <CampaignFacts campaign={view.campaign} />
       <CampaignTeam
         view={view}

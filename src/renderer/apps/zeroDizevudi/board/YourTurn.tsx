@@ -1,8 +1,10 @@
 import { type Ref, useState } from 'react'
 import type { Result, TurnCard } from '../../../../types'
+import { useKeptText } from '../../../chat/composer/drafts/useKeptText'
 import { Button, TextField } from '../../../ui'
 
 export interface YourTurnProps {
+  campaignId: string
   cards: TurnCard[]
   /** The text is empty for news that is only acknowledged. */
   onSend: (card: TurnCard, text: string) => Promise<Result>
@@ -10,7 +12,7 @@ export interface YourTurnProps {
 }
 
 /** One card at a time. It is held by its key, so a new card never takes the place of one that is being answered. */
-export function YourTurn({ cards, onSend, ref }: YourTurnProps) {
+export function YourTurn({ campaignId, cards, onSend, ref }: YourTurnProps) {
   const [key, setKey] = useState<string>()
   const at = Math.max(
     0,
@@ -29,18 +31,24 @@ export function YourTurn({ cards, onSend, ref }: YourTurnProps) {
         )}
       </header>
       <p>{card.text}</p>
-      <TurnAnswerForm key={card.key} card={card} onSend={onSend} />
+      <TurnAnswerForm key={card.key} campaignId={campaignId} card={card} onSend={onSend} />
     </section>
   )
 }
 
-function TurnAnswerForm({ card, onSend }: { card: TurnCard } & Pick<YourTurnProps, 'onSend'>) {
-  const [text, setText] = useState('')
+interface TurnAnswerProps extends Pick<YourTurnProps, 'campaignId' | 'onSend'> {
+  card: TurnCard
+}
+
+function TurnAnswerForm({ campaignId, card, onSend }: TurnAnswerProps) {
+  const [text, setText] = useKeptText(`campaign-answer:${campaignId}:${card.key}`)
   const [{ isSending, error }, setSend] = useState<{ isSending?: boolean; error?: string }>({})
 
   async function send(words: string): Promise<void> {
     setSend({ isSending: true })
-    setSend({ error: (await onSend(card, words)).error })
+    const { ok, error } = await onSend(card, words)
+    if (ok) setText('')
+    setSend({ error })
   }
 
   return (
