@@ -1,4 +1,4 @@
-/** What goes on in a window that is left alone after each of its views was opened once. */
+/** What goes on in a window that is left alone in views that look for news, after each view was opened once. */
 import { subscribe, unsubscribe } from 'node:diagnostics_channel'
 import { readFileSync, writeFileSync } from 'node:fs'
 import type { IncomingMessage } from 'node:http'
@@ -13,6 +13,7 @@ import { startApplication, withHome } from '../running'
 /** What the opening of the views has set off is over by then. */
 const settleMs = MINUTE_MS / 2
 const sampleMs = MINUTE_MS
+const leftOpen = ['Team', 'Inbox', 'Element']
 
 export const measure: Measure = screen =>
   withHome(async home => {
@@ -29,15 +30,22 @@ export const measure: Measure = screen =>
     })
     subscribe('http.server.request.start', heard)
     try {
-      await page.evaluate(`(${openEveryView})()`)
-      await pause(settleMs)
-      const [asked, ran] = [requests.length, started().length]
-      if (asked === 0 || ran === 0)
-        throw new Error(`opening all views took ${asked} requests, ${ran} programs`)
-      await pause(sampleMs)
+      await page.evaluate(`(${openViews})()`)
+      const asked: string[] = []
+      const ran: string[] = []
+      for (const view of leftOpen) {
+        await page.evaluate(`(${openViews})('${view}')`)
+        await pause(settleMs)
+        const before = { asked: requests.length, ran: started().length }
+        if (before.asked === 0 || before.ran === 0)
+          throw new Error(`opening all views took ${before.asked} requests, ${before.ran} programs`)
+        await pause(sampleMs)
+        asked.push(...requests.slice(before.asked))
+        ran.push(...started().slice(before.ran))
+      }
       return [
-        line('Requests in a quiet hour', 'requests', requests.slice(asked)),
-        line('Programs started in it', 'programs', started().slice(ran)),
+        line('Requests in a quiet hour', 'requests', asked),
+        line('Programs started in it', 'programs', ran),
       ]
     } finally {
       unsubscribe('http.server.request.start', heard)
@@ -46,12 +54,13 @@ export const measure: Measure = screen =>
   })
 
 function line(name: string, unit: 'requests' | 'programs', what: string[]) {
+  const sampledMs = sampleMs * leftOpen.length
   const often = sortedBy([...groupBy(what, each => each).values()], same => -same.length).slice(0, 12)
   const named = often.map(same => `${same.length} × ${same[0]}`).join(', ')
   return {
-    name: named ? `${name} (${named} in ${sampleMs / 1000} seconds)` : name,
+    name: named ? `${name} (${named} in ${sampledMs / 1000} seconds)` : name,
     unit,
-    runs: [what.length * (HOUR_MS / sampleMs)],
+    runs: [what.length * (HOUR_MS / sampledMs)],
     aim: 60,
   }
 }
@@ -76,7 +85,8 @@ ChildProcess.prototype.spawn = function (options) {
 // biome-ignore lint/suspicious/noExplicitAny: tools are compiled without the types of a page
 declare const document: any
 
-async function openEveryView() {
+/** Every view in turn, or the one with that name. */
+async function openViews(name?: string) {
   const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
   const items = () => [...document.querySelectorAll('[data-surface-switcher-menu] button')]
   for (let place = 0, views = 1; place < views; place++) {
@@ -85,8 +95,9 @@ async function openEveryView() {
       document.querySelector('[data-surface-switcher]')?.click()
       await wait(300)
     }
-    views = items().length
-    items()[place].click()
+    views = name ? 1 : items().length
+    const named = items().find(({ textContent }) => textContent === name)
+    ;(named ?? items()[place]).click()
     await wait(2000)
   }
 }
