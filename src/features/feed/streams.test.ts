@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { feedAtWork } from '../../../test/support/feedAtWork'
+import { isPidAlive } from '../../lib/base/process/processIdentity'
 
 const lines = (...printed: object[]) => printed.map(line => JSON.stringify(line)).join('\n')
 
@@ -89,8 +90,12 @@ test('a project has one round at a time, which only a stop frees early', async (
   tool.fail({ 'feed ping': 'hangs' })
   await isInFlight('cleared')
   await tarquen.feedPingCancel({ streamId: 'cleared' })
+  const areAlive = () =>
+    tool.calls().flatMap(({ args, pid }) => (args[1] === 'ping' ? [isPidAlive(pid)] : []))
+  await expect.poll(areAlive, { timeout: 10_000 }).toEqual([false, false, true])
   tool.fail({})
   await tarquen.feedClear({ source, confirmed: true })
+  expect(areAlive()).toEqual([false, false, false])
   await isInFlight('unheard')
   await tarquen.feedPingCancel({ streamId: 'unheard' })
   expect(await isInFlight('fifth')).toBe(true)

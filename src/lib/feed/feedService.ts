@@ -83,8 +83,8 @@ export function createFeedService(needs: FeedServiceNeeds) {
     mayBegin: team.mayBegin,
   })
   /** A round that goes on would write its cards into the empty feed. */
-  const clear: Operation = (source, asked) => {
-    if (asked.confirmed === true) stopRound(source)
+  const clear: Operation = async (source, asked) => {
+    if (asked.confirmed === true) await stopRound(source)
     return actions.clear(source, asked)
   }
 

@@ -35,6 +35,8 @@ export function createPingRounds(
   { heartbeat, mayBegin, plainPing }: PingRoundsNeeds,
 ) {
   const rounds = new Map<string, Round>()
+  /** Until the stopped command of a project has gone, it may still write a card. */
+  const leaving = new Map<string, Promise<void>>()
 
   return {
     async pingStream(source: KeyedSource, asked: Fields, listener: Listener): Promise<FeedAnswer> {
@@ -60,12 +62,12 @@ export function createPingRounds(
       return answered({ streaming: true, inFlight: false })
     },
 
-    /** For a feed that is being cleared, whoever has asked for the round. */
-    stopRound({ key }: KeyedSource): void {
+    /** For a feed that is being cleared, whoever has asked for the round. Settles when nothing more is written. */
+    async stopRound({ key }: KeyedSource): Promise<void> {
       const round = rounds.get(key)
-      if (!round) return
-      round.stop?.()
-      release(round)
+      round?.stop?.()
+      if (round) release(round)
+      await leaving.get(key)
     },
 
     cancelPing(asked: Fields) {
@@ -113,7 +115,7 @@ export function createPingRounds(
 
     round.stop = () => {
       take(NOTHING_MORE, true)
-      void command.end()
+      leaving.set(round.key, command.end())
     }
     const limit = setTimeout(round.stop, LONGEST_ROUND_MS).unref()
     void command
