@@ -8,7 +8,7 @@ export const contribution: Contribution = {
   },
   start: workbench =>
     workbench.bridge.onDivuved99OpenRequest(async () => {
-      const [{ openApp }] = await Promise.all([import('./navigation/openApp'), workbench.hasOpened])
+      const { openApp } = await import('./navigation/openApp')
       openApp(workbench, 'divuved-99')
     }),
 }

@@ -37,13 +37,12 @@ export const contribution: Contribution = {
 }
 
 async function takeDocumentsFromSystem(workbench: Workbench): Promise<void> {
-  const { bridge, hasOpened } = workbench
+  const { bridge } = workbench
   const { presentMarkdownDoc } = documentsOf(workbench)
   const show = (opened: OpenedMarkdown) =>
     // It is refused only for edits that can't be saved, and their document says so.
     presentMarkdownDoc(opened).catch(() => {})
 
-  await hasOpened
   bridge.onOpenMarkdownFile(show)
   const last = (await bridge.notifyMarkdownViewerReady()).at(-1)
   if (last) await show(last)

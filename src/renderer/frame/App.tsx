@@ -26,7 +26,6 @@ export function App({ bridge }: { bridge: Bridge }) {
             <MessageCardsProvider value={workbench.slots.messageCards}>
               <TooltipProvider>
                 <Opening />
-                <Slot items={workbench.slots.overlays} />
               </TooltipProvider>
             </MessageCardsProvider>
           </ComposingProvider>
@@ -38,16 +37,30 @@ export function App({ bridge }: { bridge: Bridge }) {
 
 function Opening() {
   const workbench = useWorkbench()
-  const { list, failure } = useStore(workbench.projects.state)
+  const [hasOpened, setOpened] = useState(false)
   useLookOfEngine()
   useEffect(() => {
-    void workbench.open()
-    // Each by itself: an area that throws keeps neither the window nor the others from starting.
-    for (const start of workbench.slots.start) queueMicrotask(() => start(workbench))
+    void workbench.open().then(() => {
+      setOpened(true)
+      // Each by itself: an area that throws keeps neither the window nor the others from starting.
+      for (const start of workbench.slots.start) queueMicrotask(() => start(workbench))
+    })
   }, [workbench])
 
-  if (list) return list.length > 0 ? <Frame /> : <Welcome />
-  return failure ? <UnreadableProjects reason={failure} /> : <Starting />
+  // Neither the person nor an area can take the window anywhere before it stands where it begins.
+  if (!hasOpened) return <Starting />
+  return (
+    <>
+      <Opened />
+      <Slot items={workbench.slots.overlays} />
+    </>
+  )
+}
+
+function Opened() {
+  const { list, failure = '' } = useStore(useWorkbench().projects.state)
+  if (!list) return <UnreadableProjects reason={failure} />
+  return list.length > 0 ? <Frame /> : <Welcome />
 }
 
 /** Seen only when the start takes longer than it should. */

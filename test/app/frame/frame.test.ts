@@ -1,6 +1,11 @@
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
+import { startApplication } from '../../support/application'
 import { openVineyard, person } from '../../support/person'
+import { desk } from '../windows/desk'
 
 test('a view that fails leaves the others alone, and is there again at the second try', async () => {
   const app = await openVineyard(fakeClaude())
@@ -45,4 +50,18 @@ test('the list of chats can stand at the right', async () => {
     x: before!.x + before!.width - listWidth,
     width: listWidth,
   })
+})
+
+test('what a person opens as soon as it can be pressed stays open, also where the disk is slow', async () => {
+  const { options } = await desk(1400, 900)
+  const drafts = join(options.home, '.tarquen/drafts')
+  mkdirSync(drafts)
+  // It is read for as long as nobody writes.
+  execFileSync('mkfifo', [join(drafts, 'slow.json')])
+  const { page } = await startApplication(options)
+  await page.reload({ waitUntil: 'commit' })
+  await person(page).press('Terminal')
+  await page.waitForTimeout(700)
+  writeFileSync(join(drafts, 'slow.json'), '')
+  expect(await page.locator('[data-terminal-pane]').isVisible()).toBe(true)
 })

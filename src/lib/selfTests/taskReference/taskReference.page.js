@@ -19,9 +19,6 @@ const POLL_MS = 150
 export async function readTab(tab, expectedRefs) {
   await waitFor(() => allVisible('button').some(button => textOf(button) === 'Tasks'), POLL_MS)
   if (!press(visibleButton(/^Tasks$/))) return { error: 'Tasks button unavailable', text: bodyText() }
-  await sleep(1000)
-  // The window may have gone to its first place only after the press.
-  if (!taskSurface()) press(visibleButton(/^Tasks$/))
   if (!(await waitFor(taskSurface, POLL_MS)))
     return { error: 'Task surface did not render', text: bodyText() }
 

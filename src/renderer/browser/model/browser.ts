@@ -62,7 +62,7 @@ export const browserOf = perWindow(workbench => {
   )
   bridge.onBrowserLoginClear(ask => state.setState(now => ({ loginAsks: without(now.loginAsks, ask) })))
   // What the page before this one was asked and didn't answer comes again, and may open the pane.
-  void workbench.hasOpened.then(() => bridge.browserGetState()).catch(() => {})
+  bridge.browserGetState().catch(() => {})
 
   return {
     state,

@@ -40,8 +40,6 @@ export interface Workbench {
   listActions: ListActions
   /** Reads the projects and goes to where the window begins. Can be tried again when they can't be read. */
   open(): Promise<void>
-  /** It has gone there, which closes what was opened before. */
-  hasOpened: Promise<void>
   /** What the window shows. The main process wants it for the next start and for its log. */
   tellContext(context: Parameters<Bridge['setWindowContext']>[0]): void
 }
@@ -83,10 +81,6 @@ export function createWorkbench(bridge: Bridge, contributions: readonly Contribu
     navigation,
     panels: slots.panels,
     isRunning: threadId => chats.state.getState().runningThreads.has(threadId),
-  })
-  let tellOpened = () => {}
-  const hasOpened = new Promise<void>(resolve => {
-    tellOpened = resolve
   })
   let restoring: Promise<boolean> | undefined
   let drafting: Promise<void> | undefined
@@ -131,9 +125,7 @@ export function createWorkbench(bridge: Bridge, contributions: readonly Contribu
       navigation.go(place, { leavesTrace: false })
       const isFresh = bridge.windowTarget?.fresh && !before && place.mainView !== 'chat'
       if (isFresh && !(await restoring)) navigation.go({ mainView: 'chat' }, { leavesTrace: false })
-      tellOpened()
     },
-    hasOpened,
 
     tellContext(context) {
       // Nobody here depends on it.

@@ -1,5 +1,5 @@
 import { CircleDot } from 'lucide-react'
-import { type Contribution, type Workbench, whileOpen } from '../../frame'
+import { type Contribution, whileOpen } from '../../frame'
 import { lazyView } from '../../ui'
 
 export const contribution: Contribution = {
@@ -15,13 +15,9 @@ export const contribution: Contribution = {
   ],
   // A narrow window has no launcher to Option-click.
   commands: [{ label: 'Desktop orb', Icon: CircleDot, run: ({ dialogs }) => dialogs.open('desktopOrb') }],
-  start(workbench) {
-    workbench.bridge.onOrbOpenRequest(() => void showOrbTab(workbench))
-    window.addEventListener('tarquen:open-orb', () => void showOrbTab(workbench))
+  start({ bridge, navigation }) {
+    const showOrbTab = () => navigation.go({ mainView: 'gmOrb' })
+    bridge.onOrbOpenRequest(showOrbTab)
+    window.addEventListener('tarquen:open-orb', showOrbTab)
   },
-}
-
-async function showOrbTab({ navigation, hasOpened }: Workbench): Promise<void> {
-  await hasOpened
-  navigation.go({ mainView: 'gmOrb' })
 }
