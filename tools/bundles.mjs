@@ -52,7 +52,7 @@ export const developmentMain = {
 /** @type {import('esbuild').BuildOptions} What runs without the main process, and lies beside it. */
 export const helpers = {
   ...forNode,
-  entryPoints: { findBrowser: 'shell/browser/findBrowser.ts', keeper },
+  entryPoints: { keeper },
   outdir: 'dist',
 }
 

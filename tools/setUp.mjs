@@ -5,10 +5,9 @@
  */
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
-import { pathToFileURL } from 'node:url'
+import { findBrowser } from '../shell/browser/findBrowser.js'
 import { ensureBuild, ensureTestCopy } from './builds.mjs'
 import { ensurePackages } from './packages.mjs'
-import { root } from './root.mjs'
 import { installSystemPackages } from './systemPackages.mjs'
 
 /** The demo's stand-ins run the real helper of a cloud folder's sync and the Whiteboard's server. A Mac has these. */
@@ -17,25 +16,22 @@ export const DEMO_PROGRAMS = { python3: 'python3', lsof: 'lsof' }
 export const SCREEN_PROGRAMS = { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool' }
 const TEST_PROGRAMS = { ...DEMO_PROGRAMS, git: 'git', openssl: 'openssl', ps: 'procps', sqlite3: 'sqlite3' }
 
-export async function setUp() {
+export function setUp() {
+  ensureBrowser()
   ensurePackages()
   ensureBuild()
-  await ensureBrowser(root)
 }
 
 /** The same for tests. Answers the application folder that they run. */
-export async function setUpForTests() {
+export function setUpForTests() {
+  ensureBrowser()
   ensurePackages()
-  const copy = ensureTestCopy()
-  await ensureBrowser(copy)
   ensurePrograms(TEST_PROGRAMS)
-  return copy
+  return ensureTestCopy()
 }
 
-/** @param {string} appPath */
-async function ensureBrowser(appPath) {
-  // The application's own search. The main process uses the same part of the build a moment later.
-  const { findBrowser } = await import(pathToFileURL(join(appPath, 'dist/findBrowser.js')).href)
+/** First, so that nobody waits for packages and a build to hear that it is missing. */
+function ensureBrowser() {
   if (findBrowser()) return
   if (installSystemPackages(['chromium']) && findBrowser()) return
   console.error(

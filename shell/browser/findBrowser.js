@@ -1,6 +1,7 @@
 /**
  * The Chromium-family browser on the person's machine. `TARQUEN_BROWSER_BIN` names one outright; otherwise the first
- * one found on PATH, then in the places where the systems install it. One from a snap comes last.
+ * one found on PATH, then in the places where the systems install it. One from a snap comes last. This is plain
+ * JavaScript and imports nothing of ours: `npm start` looks for the browser before it installs or builds anything.
  */
 import { accessSync, closeSync, constants, openSync, readSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
@@ -26,34 +27,43 @@ const WINDOWS_PROGRAMS = [
   'BraveSoftware/Brave-Browser/Application/brave.exe',
 ]
 
-interface Machine {
-  env: NodeJS.ProcessEnv
-  platform: NodeJS.Platform
-  canRun: (file: string) => boolean
-  snapOf: (file: string) => string | undefined
-}
+/**
+ * @typedef {object} Machine
+ * @property {NodeJS.ProcessEnv} env
+ * @property {NodeJS.Platform} platform
+ * @property {(file: string) => boolean} canRun
+ * @property {(file: string) => string | undefined} snapOf
+ */
 
-/** The browser's program file, or nothing when the machine has none. */
+/**
+ * The browser's program file, or nothing when the machine has none.
+ * @param {Partial<Machine>} machine
+ * @returns {string | undefined}
+ */
 export function findBrowser({
   env = process.env,
   platform = process.platform,
   canRun = isExecutable,
   snapOf = snapBehind,
-}: Partial<Machine> = {}): string | undefined {
+} = {}) {
   const named = env.TARQUEN_BROWSER_BIN?.trim()
   if (named) return named
   const all = places(env, platform)
   return all.find(file => canRun(file) && !snapOf(file)) ?? all.find(canRun)
 }
 
-/** The snap that the program comes from, if it does. Such a browser may touch no hidden folder of the home. */
-export function snapBehind(program: string): string | undefined {
+/**
+ * The snap that the program comes from, if it does. Such a browser may touch no hidden folder of the home.
+ * @param {string} program
+ */
+export function snapBehind(program) {
   if (process.platform !== 'linux') return undefined
   // Ubuntu's own command is a script that calls it.
   return /\/snap\/bin\/([\w-]+)/.exec(program + beginningOf(program))?.[1]
 }
 
-function beginningOf(file: string): string {
+/** @param {string} file */
+function beginningOf(file) {
   try {
     const handle = openSync(file, 'r')
     const bytes = Buffer.alloc(4096)
@@ -66,7 +76,11 @@ function beginningOf(file: string): string {
   }
 }
 
-function places(env: NodeJS.ProcessEnv, platform: NodeJS.Platform): string[] {
+/**
+ * @param {NodeJS.ProcessEnv} env
+ * @param {NodeJS.Platform} platform
+ */
+function places(env, platform) {
   if (platform === 'win32') {
     const roots = [env.ProgramFiles, env['ProgramFiles(x86)'], env.LOCALAPPDATA].filter(
       root => root !== undefined,
@@ -85,7 +99,8 @@ function places(env: NodeJS.ProcessEnv, platform: NodeJS.Platform): string[] {
   return [...onPath, ...COMMANDS.map(command => `/snap/bin/${command}`), '/opt/google/chrome/chrome']
 }
 
-function isExecutable(file: string): boolean {
+/** @param {string} file */
+function isExecutable(file) {
   try {
     accessSync(file, constants.X_OK)
     return true
