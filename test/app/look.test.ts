@@ -44,6 +44,14 @@ test('a look without a theme has an accent for light and one for dark', async ()
   await app.page.emulateMedia({ colorScheme: 'light' })
   await app.inPage(tarquen => tarquen.interfaceSet({ colors: { accent: '#000000' } }))
   await expect.poll(() => shown(app.page)).toMatchObject({ theme: 'light', accent: '#000000' })
+  // As it is drawn before the page's script has run.
+  const ground = await app.page.evaluate(`{
+    const page = document.documentElement
+    delete page.dataset.theme
+    page.style.colorScheme = ''
+    getComputedStyle(document.body).backgroundColor
+  }`)
+  expect(ground).toBe('rgb(255, 252, 247)')
   await app.page.emulateMedia({ colorScheme: 'dark' })
   await expect.poll(() => shown(app.page)).toMatchObject({ theme: 'dark', accent: '#616161' })
 
