@@ -31,6 +31,11 @@ import { guardReopenDuringUpdate } from './lib/updates/handoff/reopenGuard'
 const { env, argv, platform } = process
 const { isPackaged } = app
 const appPath = app.getAppPath()
+// Node.js finds the home without it. The programs that we start don't.
+if (!env.HOME) {
+  delete env.HOME
+  env.HOME = homedir()
+}
 const home = homedir()
 const selfTest = detectSelfTest(env)
 
