@@ -1,20 +1,23 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { guardReadyStep } from './readyStep'
 
+const unwritable = Object.assign(new Error('ENOENT: mkdir'), {
+  code: 'ENOENT',
+  syscall: 'mkdir',
+  path: '/home/ann/.config',
+})
+
 test.each([
-  ['in a box', () => Promise.resolve(), []],
-  [
-    'by the system when no box can be drawn',
-    () => Promise.reject(new Error('no browser')),
-    [{ title: 'Nuvro could not start.', body: 'wired twice' }],
-  ],
-])('a ready step that fails is noted, told %s, and ends the process', async (_, showBox, notices) => {
+  ['in a box', new Error('wired twice'), true, 'wired twice'],
+  ['by the system when no box can be drawn', new Error('wired twice'), false, 'wired twice'],
+  ['without codes where the person can mend it', unwritable, false, 'It may not write in /home/ann.'],
+])('a ready step that fails is noted, told %s, and ends the process', async (_, error, hasBox, reason) => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const quiet = vi.spyOn(console, 'error').mockImplementation(() => {})
   const steps: unknown[] = []
   const failing = () => {
-    throw new Error('wired twice')
+    throw error
   }
   await guardReadyStep(failing, {
     writeLaunchTrace: event => steps.push(event),
@@ -22,7 +25,7 @@ test.each([
     dialog: {
       showMessageBox({ detail }) {
         steps.push(detail)
-        return showBox()
+        return hasBox ? Promise.resolve() : Promise.reject(new Error('no browser'))
       },
     },
     Notification: class {
@@ -35,9 +38,9 @@ test.each([
   quiet.mockRestore()
   expect(steps).toEqual([
     'app-when-ready-failed',
-    ['main_ready_failed', { message: 'wired twice' }],
-    expect.stringContaining('wired twice'),
-    ...notices,
+    ['main_ready_failed', { message: error.message }],
+    expect.stringContaining(reason),
+    ...(hasBox ? [] : [{ title: 'Nuvro could not start.', body: expect.stringContaining(reason) }]),
     1,
   ])
 })

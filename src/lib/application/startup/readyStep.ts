@@ -2,7 +2,7 @@
  * A start that fails can leave a copy without a window that still holds the lock and sends every later launch away.
  * So the failure is noted, the person is told, and the process ends.
  */
-import { codeOf } from '../../base/errors'
+import { dirname } from 'node:path'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import { FULL_DISK } from './fullDisk'
 import type { WriteLaunchTrace } from './launchTrace'
@@ -37,19 +37,29 @@ export function guardReadyStep(readyStep: () => unknown, needs: StartFailureNeed
 export async function tellStartFailure(error: unknown, needs: StartFailureNeeds): Promise<void> {
   const { writeLaunchTrace, rawEmitBootTelemetry, dialog, exit } = needs
   const { message, stack } = describeError(error)
+  const known = knownReason(error)
   writeLaunchTrace('app-when-ready-failed', { message, stack })
   rawEmitBootTelemetry('main_ready_failed', { message: message.slice(0, 200) })
-  console.error(error)
+  if (!known) console.error(error)
   try {
     await dialog.showMessageBox({
       type: 'error',
       message: 'Nuvro could not start.',
-      detail: `Please start it again. If it keeps happening, this is what went wrong: ${message}`,
+      detail: known ?? `Please start it again. If it keeps happening, this is what went wrong: ${message}`,
       buttons: ['Quit'],
     })
   } catch {
     // The browser that draws the box may be what failed.
-    return leaveWithNotice(codeOf(error) === 'ENOSPC' ? FULL_DISK : message, needs)
+    return leaveWithNotice(known ?? message, needs)
   }
   exit(1)
+}
+
+/** What the person can mend. */
+function knownReason(error: unknown): string | undefined {
+  const { code = '', syscall, path } = (error ?? {}) as NodeJS.ErrnoException
+  if (code === 'ENOSPC') return FULL_DISK
+  // Of a folder that can't be made, Node.js may say that it isn't there.
+  if (path && (syscall === 'mkdir' || ['EACCES', 'EPERM', 'EROFS'].includes(code)))
+    return `It may not write in ${dirname(path)}. Change that folder's permissions and start it again.`
 }
