@@ -1,4 +1,5 @@
 /** The one service, with all that it answers, judges and hands on work with. */
+import { app } from '../../../shell'
 import { createAmbientNuvro } from '../../lib/ambient/cloudAnswers'
 import { createJobsBridge } from '../../lib/ambient/jobs/jobsBridge'
 import { createJobOperations } from '../../lib/ambient/jobs/operations'
@@ -62,6 +63,7 @@ export function assembleNightModeService(
     listenerScript,
     env,
     machine: pretended ? detectMachine({ TARQUEN_FAKE_MACHINE: pretended }) : launch.machine,
+    ownProcessIds: app.getProcessIds,
     queueFileOperation,
     onStatus,
     log: launch.telemetry.logTelemetry,

@@ -22,6 +22,7 @@ export const ambientNeeds = (
 ): NightModeNeeds => ({
   nightRoot,
   machine,
+  ownProcessIds: () => [],
   env,
   listenerScript: env.TARQUEN_NIGHT_LISTENER!,
   queueFileOperation: createFileQueue().queueFileOperation,

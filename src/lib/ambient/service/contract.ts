@@ -69,6 +69,8 @@ export interface NightModeNeeds {
   legacyRoot?: string
   listenerScript: string
   machine: Machine
+  /** Those that the system takes for this application, its browser's among them. */
+  ownProcessIds(): readonly number[]
   /** Of every child. `uv`, `ffmpeg` and `yt-dlp` are found on its PATH. */
   env: NodeJS.ProcessEnv
   queueFileOperation: QueueFileOperation

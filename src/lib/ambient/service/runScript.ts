@@ -1,14 +1,26 @@
 import type { LaneContext } from './session'
 
-/** Runs an AppleScript. What was heard reaches it only as an argument, and never as an option. */
+/**
+ * Runs JavaScript for Automation: the function `act`, with the arguments. What was heard reaches it only as one, and never
+ * as an option. Our browser may run under the same name as the person's, so scripts go to processes, and `personsOwn`
+ * has those that aren't ours.
+ */
 export async function runScript(
   { needs, children }: LaneContext,
-  script: string,
+  act: string,
   args: string[],
   timeoutMs: number,
 ): Promise<string> {
+  const script = `const systemEvents = Application('System Events')
+const personsOwn = name => systemEvents.applicationProcesses.whose({ name }).unixId()
+  .filter(pid => !${JSON.stringify(needs.ownProcessIds())}.includes(pid)).map(pid => Application(pid))
+${act}
+function run(values) {
+  try { return act(...values) } catch (error) { return 'error: ' + error.message }
+}`
   const osascript = needs.machine.program('osascript')
-  const answer = (await children.runCapture(osascript, ['-e', script, '--', ...args], { timeoutMs })).trim()
+  const options = ['-l', 'JavaScript', '-e', script, '--', ...args]
+  const answer = (await children.runCapture(osascript, options, { timeoutMs })).trim()
   if (answer.startsWith('error:')) throw new Error(answer)
   return answer
 }

@@ -1,5 +1,7 @@
-import { expect, test, vi } from 'vitest'
+import { runInNewContext } from 'node:vm'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { idleJobs } from '../../../../../test/fakes/ambient/neighbours'
+import { relayTo } from '../../../../../test/fakes/mac/frontBrowser'
 import { ambientAtWork, until } from '../../../../../test/support/ambientAtWork'
 import type { Judge, NightModeNeeds } from '../contract'
 import type { JudgeVerdict } from './tier'
@@ -54,6 +56,25 @@ test('the same wish pauses once, and can be undone once', async () => {
   expect(registered[0]).toMatchObject({ kind: 'auto-action', line: 'pause the video', probability: 0.9 })
 })
 
+test('a video is paused in the person’s own Chrome, although ours runs under the same name', async () => {
+  const [ours, theirs] = [1, 2]
+  const scripts: string[] = []
+  const execute = ({ javascript }: { javascript: string }) => scripts.push(javascript) && 'false'
+  const tab = { url: () => VIDEO, execute }
+  const chrome = { windows: () => [{ mode: () => 'normal', tabs: () => [tab] }] }
+  const systemEvents = { applicationProcesses: { whose: () => ({ unixId: () => [ours, theirs] }) } }
+  const application = (id: number | string) => (id === theirs ? chrome : id === ours ? {} : systemEvents)
+  const relay = await relayTo(async ([, , , script, , ...values]) => {
+    const stdout = runInNewContext(`${script}\nrun(values)`, { Application: application, values })
+    return { stdout, stderr: '', status: 0 }
+  })
+  onTestFinished(relay.close)
+  const { mac, judged } = await judgeAtWork(verdict(0.9, 'play_pause_media'), { ownProcessIds: () => [ours] })
+  mac.answer('osascript', { relay: relay.url })
+  expect(await judged('pause the video')).toMatchObject({ outcome: `paused ${VIDEO}` })
+  expect(scripts.at(-1)).toContain('pause()')
+})
+
 test('apps and tabs are brought forward, and an act that fails stops nothing', async () => {
   const { mac, judged, labels } = await judgeAtWork(verdict(0.9, 'switch_or_open_app'), {
     captureScreen: undefined,
@@ -72,7 +93,7 @@ test('apps and tabs are brought forward, and an act that fails stops nothing', a
   })
   for (const words of ['go to the budget tab', 'go to -e "beep', 'close Slack']) await judged(words)
   expect(mac.calls('open')).toMatchObject([{ args: ['-a', 'zoom.us'] }])
-  expect(mac.calls('osascript').at(-1)?.args.slice(2)).toEqual(['--', '-e "beep'])
+  expect(mac.calls('osascript').at(-1)?.args.slice(-2)).toEqual(['--', '-e "beep'])
   expect(labels()).toEqual([
     'opened zoom.us',
     'switched to "Budget 2026"',

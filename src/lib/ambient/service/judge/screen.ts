@@ -14,18 +14,21 @@ export interface Screen {
 /** Never fails. */
 export type LookAtScreen = () => Promise<Screen | null>
 
-/** `run script` compiles late: naming a browser that isn't installed would make the system ask where it is. */
-const SCREEN_SCRIPT = `tell application "System Events" to set frontApp to name of first application process whose frontmost is true
-set shown to {"", ""}
-try
-  if frontApp is "Google Chrome" then
-    set shown to run script "tell application \\"Google Chrome\\" to get {title, URL} of active tab of front window"
-  else if frontApp is "Safari" then
-    set shown to run script "tell application \\"Safari\\" to get {name, URL} of current tab of front window"
-  end if
-end try
-if shown contains missing value then set shown to {"", ""}
-return frontApp & linefeed & item 1 of shown & linefeed & item 2 of shown`
+const SCREEN_SCRIPT = `
+const TABS = { 'Google Chrome': ['activeTab', 'title'], Safari: ['currentTab', 'name'] }
+
+function act() {
+  const front = systemEvents.applicationProcesses.whose({ frontmost: true })[0]
+  const [name, shown] = [front.name(), []]
+  try {
+    const [tab, title] = TABS[name]
+    const current = Application(front.unixId()).windows[0][tab]
+    shown.push(current[title](), current.url())
+  } catch {
+    // Another application, or a browser without a window.
+  }
+  return [name, ...shown.map(text => text || '')].join('\\n')
+}`
 
 /** A verdict and the answer that follows from it share one look. */
 export function createScreenReader(context: LaneContext): LookAtScreen {
