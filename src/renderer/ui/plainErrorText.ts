@@ -4,7 +4,10 @@ const LONGEST = 160
 const NETWORK =
   /fetch failed|Failed to fetch|ENOTFOUND|\bECONN|EAI_AGAIN|ETIMEDOUT|socket hang up|getaddrinfo/i
 const DISK_FULL = /\b(?:ENOSPC|EDQUOT)\b/
-const WRITE_REFUSED = /\b(?:EACCES|EPERM|EROFS): .*, (?:mkdir|open|rename|link|copyfile)\b/
+/** On a disk that is read-only, Node.js says of a folder to be made that it isn't there. */
+const WRITE_REFUSED =
+  /\b(?:(?:EACCES|EPERM|EROFS): .*, (?:mkdir|open|rename|link|copyfile)|ENOENT: .*, mkdir)\b/
+const FILE_IN_THE_WAY = /\b(?:EEXIST|ENOTDIR): .*, mkdir '(?:.*[/\\])?([^/\\]+)'/
 const STACK_LINE = /^\s+at .*:\d+/m
 const NOT_STARTED = /^spawn .* E[A-Z]+$/
 const TECHNICAL =
@@ -23,6 +26,8 @@ export function saveErrorText(failure: unknown, fallback: string): string {
   if (isDiskFull(failure)) return 'The disk is full. Free some space and try again.'
   if (WRITE_REFUSED.test(failureText(failure)))
     return 'Nuvro may not write in that folder. Change its permissions, or choose another one.'
+  const [, name] = FILE_IN_THE_WAY.exec(failureText(failure)) ?? []
+  if (name) return `A file is where the folder “${name}” should be. Rename it and try again.`
   return plainErrorText(failure, fallback)
 }
 
@@ -30,7 +35,10 @@ export function saveErrorText(failure: unknown, fallback: string): string {
 export function toolErrorText(failure: unknown, fallback: string): string {
   const text = failureText(failure)
   const isCrash =
-    !text || isDiskFull(text) || WRITE_REFUSED.test(text) || STACK_LINE.test(text) || NOT_STARTED.test(text)
+    !text ||
+    [DISK_FULL, WRITE_REFUSED, FILE_IN_THE_WAY].some(known => known.test(text)) ||
+    STACK_LINE.test(text) ||
+    NOT_STARTED.test(text)
   return isCrash ? saveErrorText(text, fallback) : text
 }
 

@@ -6,6 +6,7 @@ import { numberOf } from '../../../lib/base/json/fields'
 import { oneLine } from '../../../lib/base/text/plainText'
 import { taskDisplayRef } from '../../../lib/tasks/taskDisplay'
 import type { TaskProjection } from '../../../types'
+import { toolErrorText } from '../../ui/plainErrorText'
 import {
   type AutoAcceptNotice,
   type BoardEvent,
@@ -136,9 +137,9 @@ export function createTaskBoard({ bridge, projects, policy, onProjectChanged, no
       takeProjection(projectId, answer.projection)
       await refreshAfter(projectId, 'Task created')
     } catch (failure) {
-      const error = messageOf(failure, 'Could not create the task. Try again.')
-      log('task_create_failed', { projectId, result: 'error', error })
-      showError(error)
+      const otherwise = 'Could not create the task. Try again.'
+      log('task_create_failed', { projectId, result: 'error', error: messageOf(failure, otherwise) })
+      showError(toolErrorText(failure, otherwise))
     } finally {
       dispatch({ type: 'createFinished', attempt })
     }
