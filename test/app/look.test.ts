@@ -9,7 +9,7 @@ const shown = (page: Page) =>
   page.evaluate(`({
     theme: document.documentElement.dataset.theme,
     accent: getComputedStyle(document.documentElement).getPropertyValue('--accent'),
-    inline: document.documentElement.style.length - 1,
+    inline: [...document.documentElement.style].filter(name => name.startsWith('--')).length,
   })`)
 
 test('all windows follow the look file, and get their own look back', async () => {
