@@ -4,7 +4,7 @@ import { endHelperObservation, updateChatHelpers } from './chatHelpers'
 import { parseChecklistPlan } from './checklistPlan'
 import { engineHandoffFromTool, recordEngineHandoffResult } from './engineHandoff'
 import { latestThreadArtifact } from './threadArtifact'
-import { SEEN_FROM_THE_START, threadFacts, threadStatuses, withSeen } from './threadStatus'
+import { chatsWithNews, SEEN_FROM_THE_START, threadStatuses, withSeen } from './threadStatus'
 
 const rowAfter = (...updates: Parameters<typeof updateChatHelpers>[1]) => updateChatHelpers([], updates)[0]
 
@@ -142,21 +142,17 @@ test('the newest plan or change is what the chat has brought forth', () => {
 test('a chat has news until the person has looked', () => {
   const row = (id: string, updatedAt: number, lastTurn?: 'needs_you' | 'failed') =>
     ({ id, updatedAt, lastTurn, projectId: 'p', title: '', createdAt: 0 }) as const
-  const facts = threadFacts({
-    threadsByProject: {
-      p: [
-        row('old', 50),
-        row('new', 200),
-        row('ask', 60, 'needs_you'),
-        row('known', 60, 'failed'),
-        row('shown', 200),
-      ],
-    },
-  })
   const seen = { [SEEN_FROM_THE_START]: 100 }
-  const statuses = threadStatuses(facts, new Set(['runs']), seen, 'shown')
+  const chats = chatsWithNews(
+    {
+      p: [row('old', 50), row('new', 200), row('ask', 60, 'needs_you'), row('known', 60, 'failed')],
+      q: [row('shown', 200)],
+    },
+    seen,
+  )
+  const statuses = threadStatuses(chats, new Set(['runs']), seen, 'shown')
   expect(statuses).toEqual({ new: 'finished', ask: 'needs_you', runs: 'running' })
   const after = withSeen(seen, 'new', 200, 300)
-  expect(threadStatuses(facts, new Set(), after, undefined)).not.toHaveProperty('new')
+  expect(threadStatuses(chats, new Set(), after, undefined)).not.toHaveProperty('new')
   expect(withSeen(after, 'new', 200, 400)).toBe(after)
 })

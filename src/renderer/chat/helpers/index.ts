@@ -4,5 +4,5 @@ export { activeHelper, endHelperObservation, updateChatHelpers } from './chatHel
 export { type ChecklistPlan, type PlanPhase, parseChecklistPlan } from './checklistPlan'
 export { engineHandoffFromTool, parseEngineCommand, recordEngineHandoffResult } from './engineHandoff'
 export { latestThreadArtifact, type ThreadArtifact } from './threadArtifact'
-export type { ThreadFacts, ThreadStatus } from './threadStatus'
+export type { ThreadStatus } from './threadStatus'
 export { useChatThreadStatus } from './useChatThreadStatus'

@@ -8,10 +8,15 @@ export type ThreadArtifact =
   | { kind: 'plan'; messageId: string; title: string; plan: ChecklistPlan }
   | { kind: 'diff'; messageId: string; title: string; files: string[] }
 
+/** A message is never changed in place, and most chats have to be looked through to their beginning. */
+const known = new WeakMap<Message, ThreadArtifact | null>()
+
 export function latestThreadArtifact(messages: readonly Message[] | undefined): ThreadArtifact | undefined {
   if (!Array.isArray(messages)) return undefined
   for (const message of messages.toReversed()) {
-    const artifact = message.role === 'assistant' && artifactOf(message)
+    if (message.role !== 'assistant') continue
+    if (!known.has(message)) known.set(message, artifactOf(message) ?? null)
+    const artifact = known.get(message)
     if (artifact) return artifact
   }
   return undefined

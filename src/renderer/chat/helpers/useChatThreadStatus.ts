@@ -1,39 +1,40 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { isRecord, jsonOf } from '../../../lib/base/json/json'
+import type { ThreadSummary } from '../../../types'
 import { windowStorage } from '../../windowStorage'
 import {
+  chatsWithNews,
   SEEN_FROM_THE_START,
   type SeenThreads,
-  type ThreadFacts,
   type ThreadStatus,
-  type ThreadStatusInputs,
-  threadFacts,
   threadStatuses,
-  unsettledFacts,
   withSeen,
 } from './threadStatus'
 
 const SEEN_KEY = 'tarquen:seen-threads:v1'
 
-/** For the one place of a window that lists its chats. A chat without news has no entry in `byThread`. */
+interface ShownChats {
+  activeThreadId: string
+  runningThreads: ReadonlySet<string>
+  threadsByProject: Readonly<Record<string, readonly ThreadSummary[]>>
+}
+
+/** For the one place of a window that lists its chats: by id, of those that have news. */
 export function useChatThreadStatus({
   activeThreadId,
-  recentActivity,
   runningThreads,
   threadsByProject,
-}: ThreadStatusInputs & { activeThreadId?: string }): {
-  facts: Readonly<Record<string, ThreadFacts>>
-  byThread: Readonly<Record<string, ThreadStatus>>
-} {
+}: ShownChats): Readonly<Record<string, ThreadStatus>> {
   const [seenAtFirst] = useState(readSeen)
   const [seen, setSeen] = useState(seenAtFirst)
   const isLooking = useSyncExternalStore(watchFocus, () => document.hasFocus())
-  const facts = useMemo(
-    () => threadFacts({ threadsByProject, recentActivity }),
-    [threadsByProject, recentActivity],
+  // Going to another chat mustn't walk through all of them.
+  const withNews = useMemo(
+    () => chatsWithNews(threadsByProject, seenAtFirst),
+    [threadsByProject, seenAtFirst],
   )
   const watched = isLooking ? activeThreadId : undefined
-  const finishedAt = watched && facts[watched]?.finishedAt
+  const finishedAt = withNews.find(({ id }) => id === watched)?.updatedAt
 
   useEffect(() => {
     const follow = ({ key }: StorageEvent) => {
@@ -47,19 +48,16 @@ export function useChatThreadStatus({
     if (!watched) return
     // What other windows have noted since is in the storage already.
     const before = readSeen()
-    const after = withSeen(before, watched, finishedAt || undefined, Date.now())
+    const after = withSeen(before, watched, finishedAt, Date.now())
     if (after === before) return
     windowStorage.write(SEEN_KEY, JSON.stringify(after))
     setSeen(after)
   }, [watched, finishedAt])
 
-  // Going to another chat mustn't walk through all of them.
-  const unsettled = useMemo(() => unsettledFacts(facts, seenAtFirst), [facts, seenAtFirst])
-  const byThread = useMemo(
-    () => threadStatuses(unsettled, runningThreads, seen, watched),
-    [unsettled, runningThreads, seen, watched],
+  return useMemo(
+    () => threadStatuses(withNews, runningThreads, seen, watched),
+    [withNews, runningThreads, seen, watched],
   )
-  return { facts, byThread }
 }
 
 function readSeen(): SeenThreads {

@@ -75,10 +75,10 @@ export function createThreads({
     return unsaved < 0 ? messages.length : unsaved
   }
 
-  /** Where the part of the chat begins that only this window has. */
-  function firstUnsavedId(threadId: string): string | undefined {
-    const messages = state.getState().messagesByThread[threadId] ?? []
-    return messages[savedCount(threadId, messages)]?.id
+  /** The part of the chat that only this window has, with the reply that is streaming, and what stands before it. */
+  function unsavedPart(threadId: string): { messages: Message[]; savedBefore: number } {
+    const savedBefore = savedCount(threadId, state.getState().messagesByThread[threadId] ?? [])
+    return { messages: currentMessages(threadId).slice(savedBefore), savedBefore }
   }
 
   /** Its row in the list, or what is known of it where its project was never listed. */
@@ -359,7 +359,7 @@ export function createThreads({
 
   return {
     currentMessages,
-    firstUnsavedId,
+    unsavedPart,
     findSummary,
     projectOf: (threadId: string): string | undefined => projectIds.get(threadId),
     noteSummary,

@@ -23,8 +23,8 @@ export function ChatStatusProvider({ children }: { children: ReactNode }) {
   const threadsByProject = useChatState(state => state.threadsByProject)
   const runningThreads = useChatState(state => state.runningThreads)
   const activeThreadId = usePlace(place => (showsChat(place.mainView) ? place.threadId : ''))
-  const { byThread } = useChatThreadStatus({ activeThreadId, runningThreads, threadsByProject })
-  return <Statuses value={byThread}>{children}</Statuses>
+  const statuses = useChatThreadStatus({ activeThreadId, runningThreads, threadsByProject })
+  return <Statuses value={statuses}>{children}</Statuses>
 }
 
 /** Each status has a shape of its own, not only a colour. */

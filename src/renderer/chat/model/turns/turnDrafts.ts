@@ -12,7 +12,7 @@ const SHARE_OF_TIME = 0.01
 
 export interface TurnDraftsNeeds {
   keepDraft: KeepDraft
-  threads: Pick<Threads, 'currentMessages' | 'firstUnsavedId'>
+  threads: Pick<Threads, 'unsavedPart'>
   findProject: (projectId: string) => Project | undefined
   sessionOf: (threadId: string) => string | null | undefined
   now: () => number
@@ -28,19 +28,17 @@ export function createTurnDrafts({ keepDraft, threads, findProject, sessionOf, n
   function handOver(turn: Turn): void {
     const { projectId, threadId, requestId, engine, options, startedAt, userText, context } = turn
     const reply = turn.reply.message
-    const messages = threads.currentMessages(threadId)
-    const first = messages.findIndex(({ id }) => id === threads.firstUnsavedId(threadId))
-    const unsaved = first < 0 ? [] : messages.slice(first)
+    const { messages, savedBefore } = threads.unsavedPart(threadId)
     const project = findProject(projectId)
     keepDraft({
       key: draftKeyOf(projectId, threadId),
       turn: {
         projectId,
         threadId,
-        isSaved: first !== 0,
+        isSaved: savedBefore > 0 || messages.length === 0,
         requestId,
         // A window that nobody sees shows its replies late.
-        messages: unsaved.map(message => (message.id === reply.id ? reply : message)),
+        messages: messages.map(message => (message.id === reply.id ? reply : message)),
         sessionId: sessionOf(threadId),
         backend: engine.backend,
         codexModel: engine.codexModel,
