@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Result } from '../../../types'
 import { demand, messageOf } from '../../base/errors'
 import { writesOutside } from '../../base/files/outside'
+import { localDayKey } from '../../base/text/localDay'
 import { cleanTitle } from './titles'
 
 const LINE_FEED = 0x0a
@@ -15,7 +16,7 @@ export async function appendOrbChoice(
 ): Promise<Result<{ line?: string }>> {
   const words = cleanTitle(label, 120)
   if (!words) return { ok: false, error: 'invalid root or label' }
-  const line = `orb: ${words} · ${now.toISOString().slice(0, 10)}`
+  const line = `orb: ${words} · ${localDayKey(now)}`
   try {
     const path = join(root, 'now.md')
     demand(!(await writesOutside(path, root)), `${path} is a link that leads out of the project.`)

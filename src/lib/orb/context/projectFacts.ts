@@ -3,6 +3,7 @@
 import { DAY_MS, HOUR_MS } from '../../base/durations'
 import { type Fields, hasText, listOf, recordOf, textOf, timestampOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
+import { localDayKey } from '../../base/text/localDay'
 import { cleanTitle, dedupeByTitle } from './titles'
 
 /** As others wrote it: anything may be missing or of another type. */
@@ -28,7 +29,7 @@ export function projectFacts({ nowMd, memberLoops, now: moment = Date.now(), ...
   const withStatus = (...statuses: string[]) => tasks.filter(({ status }) => statuses.includes(status))
   const [review, doing] = [withStatus('review'), withStatus('claimed', 'doing')]
   const threads = normalizeThreads(read.threads)
-  const today = now > 0 ? new Date(now).toJSON()?.slice(0, 10) : undefined
+  const today = (now > 0 && localDayKey(now)) || undefined
   return {
     threads,
     warm: dedupeByTitle(
