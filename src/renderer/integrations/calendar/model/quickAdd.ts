@@ -78,10 +78,13 @@ export function parseQuickEventText(text: string, now: Date): QuickEvent {
 function takeDate(take: Take, now: Date): number | undefined {
   const daysUntil = (day: number, month: number, writtenYear?: string): number | undefined => {
     const dateIn = (year: number) => new Date(year, month - 1, day)
-    const year = writtenYear ? Number(writtenYear.padStart(4, '20')) : now.getFullYear()
-    const ahead = calendarDaysBetween(+now, +dateIn(year))
-    const date = writtenYear || ahead >= 0 ? dateIn(year) : dateIn(year + 1)
-    return date.getDate() === day ? calendarDaysBetween(+now, +date) : undefined
+    const ahead = (year: number) => calendarDaysBetween(+now, +dateIn(year))
+    // The next 29 February may be eight years away.
+    const years = writtenYear
+      ? [Number(writtenYear.padStart(4, '20'))]
+      : Array.from({ length: 9 }, (_, later) => now.getFullYear() + later).filter(year => ahead(year) >= 0)
+    const year = years.find(year => dateIn(year).getDate() === day && dateIn(year).getMonth() === month - 1)
+    return year && ahead(year)
   }
   const monthOf = (name: string) => MONTHS.indexOf(name.slice(0, 3).toLowerCase()) + 1
   return (

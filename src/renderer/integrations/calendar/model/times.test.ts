@@ -30,9 +30,10 @@ test.each([
   })
 })
 
-test('a written date before today is one of the next year', () => {
+test('a written date is the next one that comes', () => {
   const now = new Date('2026-12-28T10:20')
   expect(parseQuickEventText('Dentist on 3 January at 9am', now).start).toBe('2027-01-03T09:00')
+  expect(parseQuickEventText('Party on 29 February at 9am', now).start).toBe('2028-02-29T09:00')
 })
 
 test('a busy month tells which of its days were not read', () => {
