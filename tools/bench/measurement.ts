@@ -7,6 +7,8 @@ export interface Measurement {
   bare?: { name: string; runs: number[] }
   /** The most that it should be; with a bare figure beside it, a multiple of that. */
   aim: number
+  /** So much more than the bare figure is fine too: nobody notices it, whatever multiple of a small figure it is. */
+  unnoticed?: number
 }
 
 /** Where windows show while something is measured. */

@@ -49,15 +49,15 @@ async function ownChildren(): Promise<Set<number>> {
   return table ? descendantPids(process.pid, table) : new Set()
 }
 
-function print({ name, unit, runs, bare, aim }: Measurement) {
+function print({ name, unit, runs, bare, aim, unnoticed = 0 }: Measurement) {
   const value = median(runs)
   const beside = bare && median(bare.runs)
   if (value === null || beside === null) return fail(name, 'nothing was measured')
-  const met = value <= aim * (beside ?? 1)
+  const met = value <= Math.max(aim * (beside ?? 1), (beside ?? 0) + unnoticed)
   const comparison =
     beside === undefined
       ? `(${aim} ${unit})`
-      : `${(value / beside).toFixed(2)} times ${bare?.name}'s ${format(beside)} ${unit} (${aim})`
+      : `${(value / beside).toFixed(2)} times ${bare?.name}'s ${format(beside)} ${unit} (${aim}${unnoticed ? `, or ${unnoticed} ${unit} more` : ''})`
   console.log(
     `${met ? '✓' : '✗'} ${name.padEnd(38)} ${format(value).padStart(7)} ${unit.padEnd(3)} ${comparison}`,
   )

@@ -17,6 +17,7 @@ export const measure: Measure = async screen => {
     runs: old.map(day => day[part]),
     bare: { name: 'a young home', runs: young.map(day => day[part]) },
     aim: 1.5,
+    unnoticed: 100,
   })
   return [
     beside('First list of chats', 'list'),
@@ -77,23 +78,33 @@ async function useAll(rareWord: string, longChat: string, teammates: number) {
     while (!isThere()) await frame()
   }
 
-  const list = await timeOf(() => tarquen.listThreads('garden'))
+  const folded = () => document.querySelector('.frame-tree button[title="Show threads"]')
+  const row = () => document.querySelector(`[data-thread-id="${longChat}"]`)
+  await seen(() => row() || folded())
+  const list = await timeOf(() => {
+    folded()?.click()
+    return seen(row)
+  })
   const search = await timeOf(async () => {
     const { results } = await tarquen.searchChats({ query: rareWord })
     if (results.length !== 1) throw new Error('The search has not found the chat.')
   })
 
-  let [isAtWork, wait] = [true, 0]
+  let [isAtWork, wait, pageLate] = [true, 0, 0]
+  const watchingPage = (async () => {
+    while (isAtWork) pageLate += Math.max(0, (await timeOf(() => pause(5))) - 10)
+  })()
   const asking = (async () => {
-    for (; isAtWork; await pause(20))
-      wait = Math.max(wait, await timeOf(() => tarquen.getChatWindowState({})))
+    while (isAtWork) {
+      const lateBefore = pageLate
+      const length = await timeOf(() => tarquen.getChatWindowState({}))
+      await pause(0)
+      // While the page itself is at work it hears no answer.
+      wait = Math.max(wait, length - (pageLate - lateBefore))
+      await pause(20)
+    }
   })()
 
-  const folded = () => document.querySelector('.frame-tree button[title="Show threads"]')
-  const row = () => document.querySelector(`[data-thread-id="${longChat}"]`)
-  await seen(() => row() || folded())
-  folded()?.click()
-  await seen(row)
   row().click()
   await seen(() => document.querySelector('main').textContent.includes('people and engines'))
   await pause(2000)
@@ -121,6 +132,6 @@ async function useAll(rareWord: string, longChat: string, teammates: number) {
   const team = await open('teamHub', '[data-team-hub-sim-row]', teammates)
   const tasks = await open('tasks', '.tasks-row', 1)
   isAtWork = false
-  await asking
+  await Promise.all([asking, watchingPage])
   return { list, search, question: Math.max(question, 1), team, tasks, wait }
 }
