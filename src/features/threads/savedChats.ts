@@ -5,6 +5,7 @@
 import type { MainBridge } from '../../../bridge/main'
 import type { createChatBroadcast } from '../../lib/application/requests/chatBroadcast'
 import { ignoreFailure } from '../../lib/base/async/outcomes'
+import { digestInSteps } from '../../lib/chat/ownership/chatFingerprint'
 import type { WindowChatOwnership } from '../../lib/chat/ownership/windowChatOwnership'
 import { CHAT_DELETED, OTHER_START } from '../../lib/chat/sharedTexts'
 import type { PageMessage } from '../../lib/security/pages'
@@ -67,6 +68,7 @@ export function savedChatsFeature({
     const saved = (await catchUpWithMember(projectId, threadId)) ? await read() : found
     if (!saved) return null
     const thread = (await recordGoalNews(projectId, threadId, saved)) ?? saved
+    await digestInSteps(thread)
     // News of helpers isn't saved here, so the window is measured by what is.
     ownership.observe(windowId, thread)
     return neighbours.codex.refreshSavedFleet(thread)

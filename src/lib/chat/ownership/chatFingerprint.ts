@@ -1,6 +1,7 @@
 import type { Thread } from '../../../types'
 import { isRecord } from '../../base/json/json'
 import { sha256 } from '../../base/sha256'
+import { forEachInSteps } from '../../threads/inSteps'
 import { isAmbientOwnedMessage } from '../../threads/mergeMessages'
 import { MODEL_FIELDS } from '../engineModels'
 
@@ -21,6 +22,9 @@ export function chatFingerprint(thread: Thread | null | undefined): string {
 
 /** A turn changes few of a long chat's messages, so those of the others are kept. */
 const digests = new WeakMap<object, string>()
+
+/** Before the first fingerprint of a chat that was read: to make all digests at once would hold up everything else. */
+export const digestInSteps = ({ messages }: Thread): Promise<void> => forEachInSteps(messages, digestOf)
 
 function digestOf(value: unknown): string {
   const known = isRecord(value) && digests.get(value)

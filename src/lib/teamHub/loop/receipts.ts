@@ -28,13 +28,17 @@ export async function latestTeamHubReceipt(
   const names = await readdir(join(root, RUNS_FOLDER)).catch(() => [])
   // Those from a time when the clock was ahead are no news.
   const latestName = basename(newReceiptPath(root, kind))
-  const own = names.filter(
-    name => name.startsWith(`${kind}-`) && name.endsWith('.json') && name <= latestName,
+  const own = new Set(
+    names.filter(name => name.startsWith(`${kind}-`) && name.endsWith('.json') && name <= latestName),
   )
-  for (const name of own.sort().reverse()) {
-    const receiptPath = join(root, RUNS_FOLDER, name)
+  while (own.size > 0) {
+    // Nearly always the first is it, and the order of all the others costs more than everything else here.
+    let newest = ''
+    for (const name of own) if (name > newest) newest = name
+    const receiptPath = join(root, RUNS_FOLDER, newest)
     const read = await readJsonStrict(receiptPath)
     if (read.ok && !read.missing) return { receiptPath, payload: recordOf(read.json) }
+    own.delete(newest)
   }
   return null
 }
