@@ -86,7 +86,7 @@ function useChatRuns(projectId: string): TeamHubRunInput[] {
   return useMemo(() => {
     const { threadsByProject, runStarts } = state.getState()
     return (threadsByProject[projectId] ?? []).flatMap(({ id, title, backend, nuvroContext }) => {
-      if (id.startsWith('task_')) return []
+      if (id.startsWith('task_') || !(running.has(id) || queued[id]?.length)) return []
       const chat = { threadId: id, title, projectId, backend, context: nuvroContext ?? undefined }
       const runs: TeamHubRunInput[] = []
       if (running.has(id))

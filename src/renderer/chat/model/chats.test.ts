@@ -53,6 +53,25 @@ const savedChat = (...messages: Partial<Message>[]): Thread => ({
 })
 const drafts = () => [...main.disk.drafts.keys()]
 
+test('a question in a long chat goes through its messages a few times, and not once for each of them', async () => {
+  const count = 500
+  const chat = savedChat(...Array.from({ length: count }, () => ({ text: 'Hello' })))
+  main.saved.set('t', structuredClone(chat))
+  let looks = 0
+  for (const message of chat.messages) Object.defineProperty(message, 'pending', { get: () => void looks++ })
+  const window = await openWindow(1, { loadThread: async () => chat })
+  await window.loadThreadIntoWindow('p', 't')
+  looks = 0
+  const answer = window.ask('Who are you?')
+  await wait()
+  engine().say(text('A gardener.'))
+  engine().end()
+  await answer
+  await wait()
+  expect(saved()?.slice(count)).toEqual(['Who are you?', 'A gardener.'])
+  expect(looks).toBeLessThan(100 * count)
+})
+
 test('a question is answered, shown once and saved', async () => {
   const window = await openWindow()
   const answer = window.ask('Who are you?')

@@ -1,8 +1,7 @@
 /** Each member's latest word: as the team's channel has it, and as a tile for each room. */
 
-import { count, firstBy, sortedBy } from '../../../lib/base/lists'
+import { count, firstBy, groupBy, sortedBy } from '../../../lib/base/lists'
 import { pluralize } from '../../../lib/base/text/pluralize'
-import { sortTeamHubMemberThreadsForOpen } from '../../../lib/teamHub/memberThreadOrder'
 import type { TeamHubSimState } from '../../../lib/teamHub/model'
 import { joinParts } from '../../../lib/teamHub/model/shared/text'
 import type { ProjectMemberLoopStatus, ThreadSummary } from '../../../types'
@@ -41,13 +40,16 @@ export function memberActivityItems(
   awake: ReadonlySet<string>,
 ): MemberActivityItem[] {
   const loops = new Map(model.actors.map(({ id, loopStatus }) => [id, loopStatus]))
+  // Once for all members: there may be a hundred, and thousands of chats.
+  const chats = groupBy(
+    threads.filter(chat => !chat.archivedAt && chat.messageCount !== 0),
+    chat => chat.nuvroContext?.teamMember ?? '',
+  )
   const items = rows
     .filter(row => row.actorKind === 'member')
     .map(row => {
       const { receiptPath, tuskelEvent, tuskelFeedPath, lastWakeAt } = loops.get(row.actorId) ?? {}
-      const own = sortTeamHubMemberThreadsForOpen(threads, parseActorId(row.actorId).slug).filter(
-        thread => thread.messageCount !== 0,
-      )
+      const own = chats.get(parseActorId(row.actorId).slug) ?? []
       const latestThread = firstBy(own, thread => -thread.updatedAt)
       const times = [tuskelEvent?.created_at, lastWakeAt].map(time => Date.parse(time ?? '') || 0)
       return {
