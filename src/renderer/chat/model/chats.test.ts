@@ -59,7 +59,10 @@ test('a question in a long chat goes through its messages a few times, and not o
   main.saved.set('t', structuredClone(chat))
   let looks = 0
   for (const message of chat.messages) Object.defineProperty(message, 'pending', { get: () => void looks++ })
-  const window = await openWindow(1, { loadThread: async () => chat })
+  const { loadThread } = main.openWindow(1).bridge
+  const window = await openWindow(1, {
+    loadThread: async (...chatIds) => (await loadThread!(...chatIds)) && chat,
+  })
   await window.loadThreadIntoWindow('p', 't')
   looks = 0
   const answer = window.ask('Who are you?')
