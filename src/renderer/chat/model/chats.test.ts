@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Bridge } from '../../../../bridge/page'
 import { createFakeMain, type EngineTurn } from '../../../../test/page/fakeMain'
+import { sleep } from '../../../lib/base/async/sleep'
 import type { Message, Thread } from '../../../types'
 import { createChats } from './createChats'
 
@@ -322,6 +323,31 @@ test('a second window reads along while the reply grows', async () => {
   engine().say(text('two'))
   await wait(300)
   expect(second.texts()).toEqual(['Old question', 'Go', 'One, two'])
+})
+
+test('a window that reads along reads a chat that takes long once at a time', async () => {
+  main.saved.set('t', savedChat({ text: 'Old question' }))
+  const { loadThread } = main.openWindow(2).bridge
+  let [reading, most] = [0, 0]
+  const first = await openWindow(1)
+  const second = await openWindow(2, {
+    async loadThread(...chat) {
+      most = Math.max(most, ++reading)
+      await sleep(2000)
+      reading--
+      return loadThread!(...chat)
+    },
+  })
+  second.showThread('p', 't')
+  await wait(2000)
+  void first.ask('Go')
+  for (const word of ['It ', 'grows ', 'and ', 'grows.']) {
+    await wait(300)
+    engine().say(text(word))
+  }
+  await wait(10_000)
+  expect(second.texts()).toEqual(['Old question', 'Go', 'It grows and grows.'])
+  expect(most).toBe(1)
 })
 
 test('a picture that comes while another window goes on with the chat waits, says so, and costs nothing', async () => {

@@ -1,7 +1,7 @@
 /** The chats that the window has read: their lists, their messages, and how they are saved. */
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
-import { createSingleFlights } from '../../../lib/base/async/singleFlight'
+import { createFreshFlights, createSingleFlights } from '../../../lib/base/async/singleFlight'
 import { CHANGED_ELSEWHERE, CHAT_DELETED, OTHER_START } from '../../../lib/chat/sharedTexts'
 import { lastTurnOutcome } from '../../../lib/threads/lastTurnOutcome'
 import { mergeCopies, mergeRecords } from '../../../lib/threads/mergeCopies'
@@ -51,6 +51,7 @@ export function createThreads({
 }: ThreadsNeeds) {
   const retries = createSaveRetries(state)
   const shareLoad = createSingleFlights<boolean>()
+  const shareRead = createFreshFlights<boolean>()
   /** Each chat as it is on the disk, as far as this window knows. What differs in the state was changed here. */
   const onDisk = new Map<string, Thread>()
   /** Replies that the disk still has open, though they are shown as cut off. */
@@ -134,14 +135,20 @@ export function createThreads({
     await Promise.allSettled(missing.map(({ id }) => readThread(projectId, id)))
   }
 
-  /** Reads a chat from the disk, also when the window has it already. What was changed here stays. */
-  async function readThread(projectId: string, threadId: string): Promise<boolean> {
+  /**
+   * Reads a chat from the disk, also when the window has it already. What was changed here stays. Whoever asks while it is
+   * read shares the next reading: a long chat takes longer than the next news of a reply that another window receives.
+   */
+  const readThread = (projectId: string, threadId: string): Promise<boolean> =>
+    shareRead(`${projectId}:${threadId}`, () => readNow(projectId, threadId))
+
+  async function readNow(projectId: string, threadId: string): Promise<boolean> {
     const before = onDisk.get(threadId)
     const thread = await bridge?.loadThread?.(projectId, threadId)
     const isAnswering = state.getState().runningThreads.has(threadId)
     const finished = thread && !isAnswering ? await finishLoaded(thread) : (thread?.messages ?? [])
     // What was saved meanwhile may be missing from it.
-    if (onDisk.get(threadId) !== before) return readThread(projectId, threadId)
+    if (onDisk.get(threadId) !== before) return readNow(projectId, threadId)
     if (thread) {
       projectIds.set(threadId, projectId)
       // What only a draft has of the chat isn't on the disk.
