@@ -15,6 +15,12 @@ globalThis.document?.addEventListener(
   { capture: true },
 )
 
+/** For a screen that has come while something floats above it. */
+export function takeFocusNext(element: HTMLElement): void {
+  focused.delete(element)
+  focused.add(element)
+}
+
 /** Leaves the focus where it is if something has taken it already. */
 export function returnFocus(): void {
   for (const element of [...focused].reverse()) {

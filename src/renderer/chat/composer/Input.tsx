@@ -14,6 +14,7 @@ import {
 import type { Attachment } from '../../../types'
 import { Button, IconButton, Spinner, useStableCallback } from '../../ui'
 import { isFocusFree } from '../../ui/isFocusFree'
+import { takeFocusNext } from '../../ui/returnFocus'
 import { type EngineChoice, useElapsedLabel } from '../model'
 import { AttachMenu } from './attachments/AttachMenu'
 import { AttachmentChips } from './attachments/AttachmentChips'
@@ -98,7 +99,8 @@ export function Input(props: InputProps) {
   useTypingAnywhere(box)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another chat has come into view
   useEffect(() => {
-    if (isFocusFree()) box.current?.focus({ preventScroll: true })
+    if (isFocusFree()) box.current!.focus({ preventScroll: true })
+    else takeFocusNext(box.current!)
   }, [conversationKey])
 
   function changeAttachments(change: (before: Attachment[]) => Attachment[]): void {
