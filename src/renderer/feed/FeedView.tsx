@@ -1,6 +1,7 @@
 import { GalleryVerticalEnd, X } from 'lucide-react'
 import { useEffect } from 'react'
 import { failureLine } from '../../lib/feed/view/words/statusLines'
+import { useWorkbench } from '../frame'
 import { Button, EmptyState, ForScreenReaders, IconButton } from '../ui'
 import { FeedHeader } from './header/FeedHeader'
 import { FeedEnd, type FocusMember } from './list/FeedEnd'
@@ -19,6 +20,7 @@ interface FeedViewProps {
 
 /** One column of cards under a head that keeps its height, whatever arrives. */
 export function FeedView({ title, focusMember, workingMembers }: FeedViewProps) {
+  const { dialogs } = useWorkbench()
   const { client, reload } = useFeed()
   const filter = useView(state => state.filter)
   const status = useCards(({ lists }) => lists[filter].status)
@@ -32,11 +34,18 @@ export function FeedView({ title, focusMember, workingMembers }: FeedViewProps) 
     <EmptyState
       icon={<GalleryVerticalEnd />}
       title="Element is not ready in this project"
-      action={client.isLocal && <Button onClick={reload}>Try again</Button>}
+      action={
+        client.isLocal && (
+          <>
+            <Button look="primary" onClick={() => dialogs.openSettings('computer')}>
+              Install it in Settings
+            </Button>
+            <Button onClick={reload}>Try again</Button>
+          </>
+        )
+      }
     >
-      {client.isLocal
-        ? 'It needs the latest Nuvro CLI. Add it in Settings, under Computer.'
-        : 'It comes with a newer version of Nuvro.'}
+      {client.isLocal ? 'It needs the latest Nuvro CLI.' : 'It comes with a newer version of Nuvro.'}
     </EmptyState>
   ) : failure ? (
     <EmptyState
