@@ -9,7 +9,7 @@ import { paintChunk } from './art/chunkPicture'
 import { AVATAR, drawSpeech, FACINGS, type Facing, FRAME, paintFigure, STANDING } from './art/figures'
 import { createSky, drawInsects, drawSparks, drawStirrings } from './art/life'
 import { drawTree } from './art/nature'
-import { paintVillage } from './art/villagePicture'
+import { villagePicture } from './art/villagePicture'
 import type { Stage } from './stage'
 
 export interface Camera extends Point {
@@ -135,11 +135,7 @@ export function createSceneDrawer(
           if (kind === 'tree') standTree({ x: left + x, y: top + y }, 12 + variant, variant % 3)
       }
     if (camera.x < WIDTH && camera.y < HEIGHT && camera.x > -camera.width && camera.y > -camera.height) {
-      put(
-        bitmapOf('village', () => paintVillage(isDusk)),
-        0,
-        0,
-      )
+      put(villagePicture(isDusk), 0, 0)
       inPixels(brush => drawStirrings(brush, clock))
     }
 

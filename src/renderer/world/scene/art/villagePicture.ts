@@ -37,7 +37,18 @@ export const CHIMNEYS: readonly Point[] = TEAMMATE_SPOTS.filter((_, at) => at % 
   y: y / SCALE - 71,
 }))
 
-export function paintVillage(isDusk: boolean): Bitmap {
+const pictures = new Map<boolean, Bitmap>()
+let belt: BorderTree[] | undefined
+
+/** Painted once for all visits: it takes longer than a press on "World" should. */
+export function villagePicture(isDusk: boolean): Bitmap {
+  if (!pictures.has(isDusk)) pictures.set(isDusk, paintVillage(isDusk))
+  return pictures.get(isDusk)!
+}
+
+export const borderTrees = (): readonly BorderTree[] => (belt ??= findBorderTrees())
+
+function paintVillage(isDusk: boolean): Bitmap {
   return paint(WIDTH / SCALE, HEIGHT / SCALE, isDusk, brush => {
     drawGround(brush)
     for (const street of [...STREETS, SQUARE]) drawVerge(brush, street)
@@ -63,7 +74,7 @@ export function paintVillage(isDusk: boolean): Bitmap {
 }
 
 /** Found in the picture itself, by day, so that the belt opens wherever a road is painted. */
-export function borderTrees(): BorderTree[] {
+function findBorderTrees(): BorderTree[] {
   const context = new OffscreenCanvas(WIDTH, HEIGHT).getContext('2d', { willReadFrequently: true })!
   context.imageSmoothingEnabled = false
   context.drawImage(paint(WIDTH / SCALE, HEIGHT / SCALE, false, drawGround), 0, 0, WIDTH, HEIGHT)
