@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import { SidebarNavRow, useActiveProject, useWorkbench } from '../../frame'
 import { activeRosterFailed, teamPanelOf } from '../../teamHub/state/teamPanel'
 import { Button, TextField } from '../../ui'
+import { useLocalWorld } from '../../world/useLocalWorld'
 import { WorldNavRow } from '../../world/WorldNavRow'
 import { ArchivedTeammates } from '../dashboard/ArchivedTeammates'
 import { TeamSuggestionCard } from '../hiring/TeamSuggestionCard'
@@ -32,6 +33,7 @@ function Roster({ projectId, projectPath }: { projectId: string; projectPath?: s
   const hasFailed = useStore(panel.state, state => activeRosterFailed(state, projectId))
   const isRead = useStore(panel.state, state => !projectPath || projectId in state.teamByProject)
   const showsAllWork = useStore(screen.state, state => state.showsAllWork)
+  const isWorldOpen = useLocalWorld() !== undefined
   const [typed, setTyped] = useState('')
   const hire = useHire(projectId)
   const { box, viewport, measure } = useViewport()
@@ -52,7 +54,8 @@ function Roster({ projectId, projectPath }: { projectId: string; projectPath?: s
           icon={<Activity />}
           label="All work"
           navKey="all-work"
-          active={showsAllWork}
+          // The world lies over it.
+          active={showsAllWork && !isWorldOpen}
           uncovers
           onClick={screen.showAllWork}
         />
