@@ -1,4 +1,4 @@
-import { type CSSProperties, memo } from 'react'
+import { type CSSProperties, memo, useEffect, useRef } from 'react'
 import { useStableCallback } from '../ui'
 import { ChatStatusProvider } from './chatStatus/chatStatus'
 import { ViewErrorBoundary } from './failures/ViewErrorBoundary'
@@ -38,9 +38,13 @@ export function Frame() {
 
 const Sheet = memo(function Sheet() {
   const view = usePlace(place => place.mainView)
+  const threadId = usePlace(place => place.threadId)
   const View = useWorkbench().slots.views.get(view)
+  const sheet = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: where several panels leave no room, the person sees where they went
+  useEffect(() => void sheet.current!.scrollTo({ left: 0 }), [view, threadId])
   return (
-    <div className="frame-sheet">
+    <div ref={sheet} className="frame-sheet">
       <main>
         <ViewErrorBoundary view={view}>{View && <View />}</ViewErrorBoundary>
       </main>

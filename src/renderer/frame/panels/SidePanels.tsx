@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { returnFocus } from '../../ui/returnFocus'
 import { ViewErrorBoundary } from '../failures/ViewErrorBoundary'
 import type { SidePanel } from '../slots/contribution'
@@ -21,10 +21,15 @@ function Panel({ isOpen, ...panel }: SidePanel & { isOpen: boolean }) {
   const width = useFittedPanelWidth(id, preferred, min, isOpen)
   const [isKept, setKept] = useState(false)
   if (isOpen && staysMounted && !isKept) setKept(true)
-  useEffect(() => (isOpen ? goOnWritingElsewhere : undefined), [isOpen])
+  const panelRef = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (!isOpen) return
+    panelRef.current!.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    return goOnWritingElsewhere
+  }, [isOpen])
   if (!isOpen && !isKept) return null
   return (
-    <aside className="frame-panel" aria-label={title} style={{ width }} hidden={!isOpen}>
+    <aside ref={panelRef} className="frame-panel" aria-label={title} style={{ width }} hidden={!isOpen}>
       <ViewErrorBoundary view={id}>
         <Content onClose={() => panels.close(id)} />
       </ViewErrorBoundary>
