@@ -14,7 +14,11 @@ export function Outcome({ message, showReceipt, isOnDevice, repliedWith, onRecei
   const onAction = onReceiptAction && ((action: ReceiptAction) => onReceiptAction(id, action))
   if (isInterrupted(message))
     return <InterruptedTurnActions messageId={id} receipt={receipt} onAction={onReceiptAction} />
-  const afterFailure = isOnDevice ? (['retry'] as const) : AFTER_FAILURE
+  const afterFailure: readonly ReceiptAction[] = [
+    // Many a reason ends with where to mend it.
+    ...(failure?.includes('Settings') ? (['open-settings'] as const) : []),
+    ...(isOnDevice ? (['retry'] as const) : AFTER_FAILURE),
+  ]
   const ways = turnOutcome === 'failed' ? afterFailure : AFTER_STOP
   const retry = onAction && !repliedWith && <ReceiptActions actions={ways} onAction={onAction} />
   const remedy = setup && onAction && <ReceiptActions actions={setupActions(setup)} onAction={onAction} />
