@@ -1,5 +1,6 @@
 import type { Terminal } from '@xterm/xterm'
 import { useEffect, useRef, useState } from 'react'
+import { writesCharacter } from '../chat/composer/writesCharacter'
 import { perWindow, useWorkbench } from '../frame'
 import { Button, useStableCallback } from '../ui'
 import { connectShell, type ShellEnd } from './connectShell'
@@ -32,6 +33,8 @@ function Shell({
   const [end, setEnd] = useState<ShellEnd>()
 
   const tellShell = useStableCallback(onShell)
+  /** What was typed before the emulator was there. */
+  const typedAhead = useRef('')
 
   useEffect(() => {
     const shown = new AbortController()
@@ -45,6 +48,8 @@ function Shell({
         const { bridge } = workbench
         const stop = connectShell({ bridge, id, route, terminal, projectPath, onEnd: setEnd })
         tellShell(id)
+        terminal.input(typedAhead.current)
+        if (document.activeElement === holder.current) terminal.focus()
         shown.signal.addEventListener('abort', () => {
           stop()
           close()
@@ -56,7 +61,10 @@ function Shell({
   }, [workbench, projectPath, tellShell])
 
   useEffect(() => {
-    if (active) terminal?.focus()
+    if (!active) return
+    // Or the first letters of a command would stand in the chat.
+    if (terminal) terminal.focus()
+    else holder.current!.focus()
   }, [active, terminal])
 
   return (
@@ -64,9 +72,14 @@ function Shell({
       <div
         className="terminal-screen"
         // The emulator keeps it for the shell, and would let nobody go to the button below.
-        onKeyDownCapture={event => end && event.key === 'Tab' && event.stopPropagation()}
+        onKeyDownCapture={event => {
+          if (end && event.key === 'Tab') event.stopPropagation()
+          if (terminal || end) return
+          if (event.key === 'Enter') typedAhead.current += '\r'
+          else if (writesCharacter(event)) typedAhead.current += event.key
+        }}
       >
-        <div ref={holder} />
+        <div ref={holder} tabIndex={terminal ? undefined : -1} />
       </div>
       {end && (
         <div className="terminal-end" role={'error' in end ? 'alert' : 'status'}>

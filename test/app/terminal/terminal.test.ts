@@ -19,8 +19,10 @@ test('a person works in several terminals, which go on out of sight and end with
   }
 
   await press('Terminal')
-  await run(
-    'echo "shell $$ in $(basename "$PWD")"; printf "\\033[31mred \\033[32mgreen \\033[34mblue\\033[m\\n"',
+  await pane.waitFor()
+  // Nobody waits for the emulator.
+  await page.keyboard.type(
+    'echo "shell $$ in $(basename "$PWD")"; printf "\\033[31mred \\033[32mgreen \\033[34mblue\\033[m\\n"\n',
   )
   await reads(/shell \d+ in vineyard/)
   const shell = Number(/shell (\d+)/.exec(await screen())![1])
