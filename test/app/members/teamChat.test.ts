@@ -91,6 +91,7 @@ test('a morning with the team: search, feedback, hiring, the first meeting, and 
     .click()
   await page.getByRole('dialog').getByRole('button', { name: 'Hire' }).click()
   await reads("Hi, I'm Fern.")
+  await page.locator('textarea[aria-label="Message"]:focus').waitFor()
   await press('Research and brief me')
   await expect
     .poll(() => JSON.stringify(codex.asked('turn/start') ?? ''), { timeout: 30_000 })
