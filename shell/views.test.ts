@@ -223,14 +223,19 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
     await closed
   })
 
-  test.runIf(hosted)('a page hears that the person closes its window', async () => {
-    const window = new BrowserWindow({})
-    await window.loadURL(`${site}/`)
-    const said = once(window.webContents, 'console-message')
-    await window.webContents.executeJavaScript("addEventListener('pagehide', () => console.log('bye'))", true)
-    void (await surfaceOf(window)).run('close()').catch(() => {})
-    await Promise.all([said, once(window, 'closed')])
-  })
+  test.runIf(hosted)(
+    'a page hears that the person closes its window, has time for its last words, and can’t hang',
+    async () => {
+      const window = new BrowserWindow({})
+      await window.loadURL(`${site}/`)
+      const said = once(window.webContents, 'console-message')
+      const saysBye = `addEventListener('pagehide', event =>
+      event.waitUntil(new Promise(resolve => setTimeout(resolve, 500)).then(() => console.log('bye'))))`
+      await window.webContents.executeJavaScript(`${saysBye}; setTimeout(() => { for (;;); })`, true)
+      void (await surfaceOf(window)).run('close()').catch(() => {})
+      await Promise.all([said, once(window, 'closed')])
+    },
+  )
 
   test('what is typed into a view never lands in the page that has the focus', async () => {
     const { window, view, contents, run } = await openView()

@@ -2,6 +2,7 @@
 import { EventEmitter } from 'node:events'
 import { app, lastWindowClosed } from './app'
 import { noteAttention } from './attendedPoll'
+import type { Farewell } from './browser/engineWindows'
 import { centred, keepInFront } from './childWindow'
 import { goneDetails, type RenderProcessGoneDetails } from './crash'
 import { ShellEvent } from './events'
@@ -226,9 +227,11 @@ export class BrowserWindow extends EventEmitter<WindowEvents> {
   }
 
   /** Before a quit stops what the page may still need: it hears `pagehide` now, and not again when it closes. */
-  farewell(): Promise<void> {
+  farewell(): Farewell {
     // A window that never opened or has closed has nothing to say.
-    return this.#native.then(({ window }) => window.farewell()).catch(() => {})
+    const part = (name: keyof Farewell) =>
+      this.#native.then(({ window }) => window.farewell()[name]).catch(() => {})
+    return { heard: part('heard'), over: part('over') }
   }
   close(): void {
     if (this.#mayClose()) this.destroy()

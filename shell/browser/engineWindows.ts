@@ -33,8 +33,8 @@ export interface EngineWindow {
   readonly events: EventEmitter<EngineWindowEvents>
   /** Settles when the window has closed, whoever closed it. */
   readonly closed: Promise<void>
-  /** Lets its own page say its last words: it hears `pagehide`, once. Never fails, and waits for no page that hangs. */
-  farewell(): Promise<void>
+  /** Lets its own page say its last words: it hears `pagehide`, once, and may ask for time with the event's `waitUntil`. */
+  farewell(): Farewell
   /** After the farewell. */
   close(): Promise<void>
   setTitle(title: string): Promise<unknown>
@@ -108,25 +108,54 @@ export async function firstDocument(page: ProtocolSession, closed: Promise<void>
   while (open && !(await isRead())) await sleep(4)
 }
 
-/** What a page sends as it goes needs a moment to get out, and a page that hangs holds no window open. */
-const FAREWELL_MS = 200
-const FAREWELL_PATIENCE_MS = 2000
+/** Neither promise fails, nor waits for a page that hangs. */
+export interface Farewell {
+  /** The page has handed over what it had to. */
+  heard: Promise<void>
+  /** What it has asked time for is done, too. */
+  over: Promise<void>
+}
+
+/** What a page sends as it goes needs a moment to get out. */
+const SENDING_MS = 200
+/** A page that hasn't listened by then is stuck in a script of its own. */
+const STUCK_MS = 1500
+const HEARING_MS = 2000
+/** A service has three seconds to acknowledge the end of a call. */
+const FAREWELL_MS = 4500
+
+const GOODBYE = `{
+  const acts = []
+  dispatchEvent(Object.assign(new PageTransitionEvent('pagehide'), { waitUntil: act => acts.push(act) }))
+  Promise.allSettled(acts).then(() => {})
+}`
 
 /** The browser takes a closing window's page away without a word. It may have text to save or a call to end. */
-export function createFarewell(ownPage: () => ProtocolSession | undefined): () => Promise<void> {
-  let said: Promise<void> | undefined
-  async function say() {
-    const page = ownPage()
-    if (!page) return
-    await evaluate(page, "dispatchEvent(new PageTransitionEvent('pagehide'))")
-    await sleep(FAREWELL_MS)
-  }
+export function createFarewell(ownPage: () => ProtocolSession | undefined): () => Farewell {
+  let said: Farewell | undefined
   return () => {
-    const patience = sleep(FAREWELL_PATIENCE_MS, undefined, { ref: false })
-    said ??= Promise.race([say(), patience]).catch(() => {})
+    said ??= sayFarewell(ownPage())
     return said
   }
 }
+
+function sayFarewell(page: ProtocolSession | undefined): Farewell {
+  if (!page) return { heard: Promise.resolve(), over: Promise.resolve() }
+  // Ending the stuck script may end ours with it.
+  const done = evaluate(page, GOODBYE).catch(() => evaluate(page, GOODBYE))
+  const stuck = setTimeout(() => page.send('Runtime.terminateExecution').catch(() => {}), STUCK_MS)
+  // The page answers in turn: its listeners have run by then.
+  const heard = evaluate(page, '0')
+    .finally(() => clearTimeout(stuck))
+    .then(() => sleep(SENDING_MS))
+  return { heard: inTime(heard, HEARING_MS), over: inTime(Promise.all([done, heard]), FAREWELL_MS) }
+}
+
+const inTime = (work: Promise<unknown>, limitMs: number): Promise<void> =>
+  Promise.race([work, sleep(limitMs, undefined, { ref: false })]).then(
+    () => {},
+    () => {},
+  )
 
 /** A page that is busy can't open a window for us; after this long the browser's own way is taken. */
 const BUSY_PAGE_MS = 700

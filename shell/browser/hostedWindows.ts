@@ -180,7 +180,7 @@ function hostedWindow(
       release = () => resolve(true)
     })
     events.emit('closing', closing)
-    if (!closing.defaultPrevented) await farewell()
+    if (!closing.defaultPrevented) await farewell().over
     const accept =
       !closing.defaultPrevented || (await Promise.race([released, sleep(SECOND_THOUGHT_MS, false)]))
     release = undefined
@@ -199,7 +199,7 @@ function hostedWindow(
         release()
         return closed
       }
-      await farewell()
+      await farewell().over
       await close()
     },
     setTitle: title => evaluate(top, `document.title = ${JSON.stringify(hostTitle(title))}`),

@@ -16,4 +16,9 @@ declare global {
     /** A benchmark is running: record timing marks. */
     readonly __NUVRO_BENCH__?: true
   }
+
+  interface PageTransitionEvent {
+    /** There when the application lets a page go, at a quit or with its window: a few seconds, for what can't be done at once. */
+    waitUntil?(act: Promise<unknown>): void
+  }
 }

@@ -6,6 +6,7 @@ function running(platform: NodeJS.Platform = 'linux') {
   const steps: string[] = []
   const step = (name: string) => () => void steps.push(name)
   let closed = () => {}
+  const last = new Promise<void>(resolve => (closed = resolve))
   const windows = { isOpen: true, hasAny: () => windows.isOpen, createWindow: step('window opened') }
   const app = Object.assign(new EventEmitter(), {
     letNextCopyWait: step('next copy waits'),
@@ -20,7 +21,9 @@ function running(platform: NodeJS.Platform = 'linux') {
     app,
     platform,
     windows,
-    openWindows: () => [{ farewell: async () => void steps.push('page says farewell') }],
+    openWindows: () => [
+      { farewell: () => ({ heard: (async () => void steps.push('page says farewell'))(), over: last }) },
+    ],
     turns: {
       flushText: () => {
         throw new Error('window gone')
@@ -29,11 +32,7 @@ function running(platform: NodeJS.Platform = 'linux') {
     },
     telemetryWriter: { flushSync: step('log written') },
     runningWork: { endUpkeep: step('upkeep ended'), endAll: step('work ended') },
-    beforeQuit: [
-      async () => void steps.push('drafts saved'),
-      () => Promise.reject('stuck'),
-      () => new Promise<void>(resolve => (closed = resolve)),
-    ],
+    beforeQuit: [async () => void steps.push('drafts saved'), () => Promise.reject('stuck')],
     limitMs: 300,
   })
   return { app, steps, windows, close: () => closed() }

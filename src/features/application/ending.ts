@@ -25,7 +25,7 @@ export interface EndingNeeds {
   platform: NodeJS.Platform
   windows: { hasAny(): boolean; createWindow(): unknown }
   /** Of every kind. */
-  openWindows: () => readonly { farewell(): Promise<void> }[]
+  openWindows: () => readonly { farewell(): { heard: Promise<void>; over: Promise<void> } }[]
   turns: OpenTurns
   telemetryWriter: { flushSync(): void }
   runningWork: Pick<RunningWork, 'endUpkeep' | 'endAll'>
@@ -91,7 +91,11 @@ export function installEnding({
 
   /** The pages come first: what they hand over is still to be written. */
   async function lastWords(): Promise<void> {
-    await Promise.all(openWindows().map(window => window.farewell()))
-    await Promise.allSettled(beforeQuit.map(async close => close()))
+    const farewells = openWindows().map(window => window.farewell())
+    await Promise.all(farewells.map(({ heard }) => heard))
+    await Promise.allSettled([
+      ...farewells.map(({ over }) => over),
+      ...beforeQuit.map(async close => close()),
+    ])
   }
 }

@@ -179,5 +179,7 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
   await press('Try talking to Nuvro again')
   await button('End the voice conversation').waitFor()
   await app.quit()
-  await expect.poll(() => voiceService.peers.at(-1)!.received, PATIENCE).toEqual([{ type: 'session.close' }])
+  await expect
+    .poll(() => voiceService.peers.at(-1), { timeout: 5000 })
+    .toMatchObject({ received: [{ type: 'session.close' }], status: 'settled' })
 })

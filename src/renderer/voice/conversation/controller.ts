@@ -23,6 +23,7 @@ import { voiceConfigOptions } from './sessionOptions'
 import { createVoiceTasks, type VoiceChat } from './tasks'
 import { createVoiceTranscriptMerger } from './transcript'
 import { createTranscriptWriter } from './transcriptWriter'
+import { keepUnconfirmed, unconfirmedBefore } from './unconfirmed'
 
 export interface VoiceModeBinding {
   available: boolean
@@ -97,11 +98,15 @@ function createVoiceController(workbench: Workbench) {
     check: sinceMs => bridge.checkVoiceFinalization({ sinceMs }),
     onChange(record) {
       logFinalization(record, log)
+      keepUnconfirmed(record)
       const { notice } = state.getState()
       if (needsAttention(record) && !notice && !conversation) state.setState({ notice: NOT_CLOSED })
       if (record.status === 'confirmed' && notice === NOT_CLOSED) state.setState({ notice: undefined })
     },
   })
+
+  const leftOpen = unconfirmedBefore()
+  if (leftOpen) tracker.resume(leftOpen)
 
   function start(): void {
     const { projectId } = place()
@@ -207,7 +212,10 @@ function createVoiceController(workbench: Workbench) {
   // Without its button a conversation would listen on unseen.
   isVoiceVisible.subscribe(isVisible => isVisible || end('user'))
   // A session that nobody has ended goes on billing for minutes.
-  addEventListener('pagehide', () => end('window_closed'))
+  addEventListener('pagehide', event => {
+    end('window_closed')
+    event.waitUntil?.(earlierClosed)
+  })
 
   return {
     state,

@@ -69,6 +69,15 @@ test.each([
   expect(tracker.attention()).toMatchObject({ ...outcome, cause: 'user' })
 })
 
+test('a conversation that the page before has left open is asked after', async () => {
+  const check = vi.fn(async (_beganAt: number) => ({ ok: true, open: 0 }))
+  const tracker = createVoiceFinalizationTracker({ check, onChange() {} })
+  tracker.resume(7)
+  await wait(60_000)
+  expect(check.mock.calls).toEqual([[7]])
+  expect(tracker.attention()).toMatchObject({ status: 'confirmed', confirmedBy: 'backend' })
+})
+
 test('every task has one result, also one that waits, fails or is called off', async () => {
   const main = createFakeMain()
   const chats = createChats(main.openWindow(1))

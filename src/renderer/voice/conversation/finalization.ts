@@ -44,6 +44,12 @@ export function createVoiceFinalizationTracker(options: FinalizationOptions) {
     for (const listener of listeners) listener()
   }
 
+  function begin(beganAt = Date.now()): number {
+    const id = records.length + 1
+    change(id, { id, status: 'connecting', beganAt, checks: 0 })
+    return id
+  }
+
   function stop(id: number, cause: string): void {
     if (!isOpen(get(id))) return
     change(id, { status: 'closing', cause })
@@ -71,11 +77,10 @@ export function createVoiceFinalizationTracker(options: FinalizationOptions) {
     check,
     attention: (): Finalization | undefined => records.findLast(needsAttention) ?? records.at(-1),
 
-    begin(): number {
-      const id = records.length + 1
-      change(id, { id, status: 'connecting', beganAt: Date.now(), checks: 0 })
-      return id
-    },
+    begin,
+
+    /** For one that a page before this one has left behind. */
+    resume: (beganAt: number): void => checkLater(begin(beganAt)),
 
     connected(id: number): void {
       if (get(id).status === 'connecting') change(id, { status: 'live' })
