@@ -99,6 +99,8 @@ test('a project has one round at a time, which only a stop frees early', async (
   await isInFlight('unheard')
   await tarquen.feedPingCancel({ streamId: 'unheard' })
   expect(await isInFlight('fifth')).toBe(true)
+  // Whoever comes back hears its end.
+  await streamed('fifth')
   await expect
     .poll(() => telemetry('feed_round_ended'), { timeout: 10_000 })
     .toMatchObject([
@@ -107,5 +109,7 @@ test('a project has one round at a time, which only a stop frees early', async (
       { cancelled: true },
       { cards: 1, cancelled: false },
     ])
-  expect(heard.every(({ streamId }) => streamId === 'third')).toBe(true)
+  expect(heard.filter(({ streamId }) => streamId !== 'third')).toMatchObject([
+    { streamId: 'fifth', kind: 'done' },
+  ])
 })

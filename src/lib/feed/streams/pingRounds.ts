@@ -19,6 +19,8 @@ interface Round {
   key: string
   /** Empty once the window has stopped listening. */
   streamId: string
+  /** Who asked while it ran, by their streams: they missed its pieces, so they hear only its end. Each may stop it. */
+  later: Map<string, Listener>
   /** There once its command runs. */
   stop?: () => void
 }
@@ -43,10 +45,14 @@ export function createPingRounds(
       const { automatic, words, ...ping } = readPing(asked)
       if (!automatic) heartbeat.endQuiet(source)
       else if (!(await mayBegin(source))) return answered({ streaming: false, pinged: 0, reason: null })
-      const round = { key: source.key, streamId: safeStreamId(asked.streamId) }
+      const round: Round = { key: source.key, streamId: safeStreamId(asked.streamId), later: new Map() }
       if (!round.streamId) return failed(400)
       const able = await tool.ableTo('pingStream', source)
-      if (rounds.has(source.key)) return answered({ streaming: true, inFlight: true })
+      const running = rounds.get(source.key)
+      if (running) {
+        running.later.set(round.streamId, listener)
+        return answered({ streaming: true, inFlight: true })
+      }
       if (!able) return pingPlainly(source, asked)
 
       // Taken before the command starts, or two requests at once would start two.
@@ -72,8 +78,11 @@ export function createPingRounds(
 
     cancelPing(asked: Fields) {
       const id = safeStreamId(asked.streamId)
-      const round = [...rounds.values()].find(({ streamId }) => id && streamId === id)
-      if (round) round.streamId = ''
+      const round = [...rounds.values()].find(
+        ({ streamId, later }) => id && (streamId === id || later.has(id)),
+      )
+      if (round?.streamId === id) round.streamId = ''
+      round?.later.delete(id)
       if (round && asked.stop === true) {
         round.stop?.()
         release(round)
@@ -111,6 +120,7 @@ export function createPingRounds(
         })
       }
       if (round.streamId) listener.push({ streamId: round.streamId, ...event })
+      if (event.kind === 'done') for (const [streamId, { push }] of round.later) push({ streamId, ...event })
     }
 
     round.stop = () => {

@@ -91,10 +91,9 @@ export function createFeedStreams(source: FeedSource, bridge: FeedBridge) {
     }
     const answer = (raw: Fields, usual: number) => ({
       streaming: raw.streaming === true,
-      inFlight: raw.inFlight === true,
       pinged: numberOf(raw.pinged) ?? usual,
       reason: text(raw.reason),
-      cancel: raw.streaming === true && raw.inFlight !== true ? cancel : () => {},
+      cancel: raw.streaming === true ? cancel : () => {},
     })
     const result = await callFeed(
       () => bridge.onFeedPingEvent && bridge.feedPingStream?.({ ...asked, streamId }),

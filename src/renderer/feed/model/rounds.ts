@@ -54,8 +54,7 @@ export function createRounds({ client, cards, view, live, takeCard }: FeedCore, 
 
     const result = await client.pingStream(reason, hear, member)
     if (!result.ok) return end(result.error.unavailable ? restLine(null) : failureLine(result.error))
-    const { streaming, inFlight, pinged, reason: why } = result.data
-    if (inFlight) return end(restLine('already thinking'))
+    const { streaming, pinged, reason: why } = result.data
     if (!streaming)
       return end(pinged > 0 ? 'The team was asked. New cards will come by themselves' : restLine(why))
     cancel = result.data.cancel

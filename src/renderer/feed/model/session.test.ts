@@ -132,14 +132,30 @@ test('words that were not saved can be sent again, and those that were stay save
   expect(listeners.size).toBe(0)
 })
 
-test.each([
-  [ok({ streaming: true, inFlight: true }), 'Still thinking'],
-  [{ ok: false, unavailable: true }, 'Paused to save battery'],
-])('a round that answers %j ends with "%s"', async (answer, rest) => {
+test('a round that runs already can be waited for, and stopped', async () => {
+  const feedPingCancel = vi.fn(async () => ok({ cancelled: true }))
   const { session, listeners } = sessionOver({
-    feedPingStream: async () => answer,
+    feedPingStream: async () => ok({ streaming: true, inFlight: true }),
+    feedPingCancel,
+  })
+  session.live.isMounted = true
+  await session.rounds.ping('more')
+  expect(session.rounds.state.getState().place).toBe('end')
+  session.rounds.stop()
+  await vi.runAllTimersAsync()
+  expect(session.rounds.state.getState().place).toBeNull()
+  expect(feedPingCancel).toHaveBeenCalledWith(expect.objectContaining({ stop: true }))
+  expect(listeners.size).toBe(0)
+})
+
+test('a tool that can’t say more tells why', async () => {
+  const { session, listeners } = sessionOver({
+    feedPingStream: async () => ({ ok: false, unavailable: true }),
     feedPing: async () => ok({ pinged: 0, reason: 'Saving battery.' }),
   })
   await session.rounds.ping('more')
-  expect([session.rounds.state.getState(), listeners.size]).toMatchObject([{ place: null, rest }, 0])
+  expect([session.rounds.state.getState(), listeners.size]).toMatchObject([
+    { place: null, rest: 'Paused to save battery' },
+    0,
+  ])
 })
