@@ -1,7 +1,6 @@
-import { HOUR_MS } from '../../../../lib/base/durations'
 import { isoLocalDateTimeWithOffset } from '../../../../lib/base/text/timeTexts'
 import type { CalendarSnapshot } from '../../../../types'
-import { isSkippedTime, localDateTime } from './days'
+import { atMinute, isSkippedTime, localDateTime, minuteOfDay } from './days'
 
 /** As the inputs hold them, on the person's clock. */
 export interface LocalTimes {
@@ -20,9 +19,10 @@ export interface EventForm extends LocalTimes {
 /** A calendar that takes new events. */
 export type CalendarTarget = ReturnType<typeof targetsOf>[number]
 
+/** An hour of the clock: in the night in which it repeats one, the end would else be the start again. */
 export const hourFrom = (start: Date): LocalTimes => ({
   start: localDateTime(start),
-  end: localDateTime(+start + HOUR_MS),
+  end: localDateTime(atMinute(start, minuteOfDay(start) + 60)),
 })
 
 /** A new start takes the end along. */

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { normalizeDesktopCalendarEvents } from '../../../../lib/integrations/calendar/desktopCalendarShape'
 import { dayKey, weeksShown, windowFor } from './days'
-import { timesProblem } from './eventForm'
+import { hourFrom, timesProblem } from './eventForm'
 import { eventsByDay, isUnread, layoutDayLanes } from './eventLayout'
 import { parseQuickEventText } from './quickAdd'
 
@@ -100,4 +100,9 @@ test.each([
     'skipped by the clock',
   )
   expect(timesProblem({ start: `${sunday}T04:00`, end: `${sunday}T05:00` })).toBe('')
+})
+
+test('an event can begin in the hour that the clock repeats', () => {
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  expect(timesProblem(hourFrom(new Date('2026-10-25T02:00')))).toBe('')
 })
