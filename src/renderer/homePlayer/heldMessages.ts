@@ -7,9 +7,9 @@ import { recordOf } from '../../lib/base/json/fields'
 import { jsonOf } from '../../lib/base/json/json'
 import { chatDrafts } from '../chat/composer/drafts/chatDrafts'
 import { EVERY, withoutContents } from '../chat/composer/drafts/draftStore'
-import { keptTexts } from '../chat/composer/drafts/keptTexts'
 import type { OutgoingMessage } from '../chat/model'
 import { perWindow } from '../frame'
+import { keptTexts } from '../keptTexts'
 
 const PREFIX = 'held:'
 

@@ -53,9 +53,11 @@ test('a person makes an app and fills it, reads an audit, and keeps an idea', {
   await page.keyboard.type(' II\n')
   await reads('Dune II')
 
-  // The window comes back to the same app.
+  // The window comes back to the same app, and to what was half typed.
+  await view.getByLabel('Title *').fill('Persua')
   await page.reload()
   await reads('Dune II')
+  await expect.poll(() => view.getByLabel('Title *').inputValue()).toBe('Persua')
   expect(await inPage(tarquen => tarquen.getLocalApp('/not/registered', 'x'))).toMatchObject({
     error: 'Choose a local project.',
   })

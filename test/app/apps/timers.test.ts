@@ -86,6 +86,7 @@ test('a person focuses and meditates, sets alarms and timers, and keeps an idea'
   await page.keyboard.type('22:15\n')
   await reads(/^10:15\sPM$/)
   await takeScreenshots(page, 'clock-alarms')
+  await view.getByLabel('Name').fill('Swim')
   await view.getByRole('tab', { name: 'Timers' }).click()
   await type('Name', 'Tea')
   await press('Pause Tea')
@@ -100,6 +101,8 @@ test('a person focuses and meditates, sets alarms and timers, and keeps an idea'
   await press('Start Pomodoro')
   await reads('Focus · Round 1')
   await takeScreenshots(page, 'clock-pomodoro')
+  await view.getByRole('tab', { name: 'Alarms' }).click()
+  expect(await view.getByLabel('Name').inputValue()).toBe('Swim')
 
   await fakeMembers(page, olni)
   await open('mind')

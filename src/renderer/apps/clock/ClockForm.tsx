@@ -1,4 +1,7 @@
 import { type ReactNode, type SubmitEvent, useEffect, useRef } from 'react'
+import { recordOf } from '../../../lib/base/json/fields'
+import { jsonOf } from '../../../lib/base/json/json'
+import { useKeptText } from '../../keptTexts'
 import { Button } from '../../ui'
 
 export interface ClockFormProps {
@@ -11,6 +14,16 @@ export interface ClockFormProps {
 
 export function ClockForm({ action, isBusy, onSubmit, children }: ClockFormProps) {
   const focused = useRef<Element>(null)
+  const form = useRef<HTMLFormElement>(null)
+  const [typed, keep] = useKeptText(`clock:${action}`)
+
+  // The fields hold their values themselves: only what was typed before the person left has to be put back.
+  useEffect(() => {
+    for (const [name, value] of Object.entries(recordOf(jsonOf(typed)))) {
+      const field = form.current?.elements.namedItem(name)
+      if (field instanceof HTMLInputElement && field.value !== value) field.value = String(value)
+    }
+  }, [typed])
 
   // A control that is switched off loses the focus.
   useEffect(() => {
@@ -24,12 +37,22 @@ export function ClockForm({ action, isBusy, onSubmit, children }: ClockFormProps
     event.preventDefault()
     const form = event.currentTarget
     focused.current = document.activeElement
-    if (await onSubmit(Object.fromEntries(new FormData(form)) as Record<string, string>)) form.reset()
+    if (!(await onSubmit(valuesOf(form)))) return
+    keep('')
+    form.reset()
   }
 
   // The service checks every value and words the refusal.
   return (
-    <form className="apps-clock-form" aria-label={action} noValidate autoComplete="off" onSubmit={submit}>
+    <form
+      ref={form}
+      className="apps-clock-form"
+      aria-label={action}
+      noValidate
+      autoComplete="off"
+      onInput={event => keep(JSON.stringify(valuesOf(event.currentTarget)))}
+      onSubmit={submit}
+    >
       <fieldset disabled={isBusy}>
         {children}
         <Button type="submit" look="primary">
@@ -39,3 +62,5 @@ export function ClockForm({ action, isBusy, onSubmit, children }: ClockFormProps
     </form>
   )
 }
+
+const valuesOf = (form: HTMLFormElement) => Object.fromEntries(new FormData(form)) as Record<string, string>

@@ -1,5 +1,5 @@
 import { type FormEvent, useEffect, useId, useState } from 'react'
-import { useKeptText } from '../../chat/composer/drafts/useKeptText'
+import { useKeptText } from '../../keptTexts'
 import { Button, TextField } from '../../ui'
 import { returnFocus } from '../../ui/returnFocus'
 import { ArchiveFilters } from '../ArchiveFilters'

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { Bridge } from '../../../../bridge/page'
 import type { LocalAppRow, LocalAppSchema, Result } from '../../../types'
+import { keptTexts } from '../../keptTexts'
 import { Button } from '../../ui'
 import { returnFocus } from '../../ui/returnFocus'
 import { useRequest, Warning } from '../useRequest'
@@ -9,17 +10,21 @@ import { EntryForm } from './EntryForm'
 export type EntryChange = Omit<Parameters<Bridge['mutateLocalApp']>[0], 'projectPath' | 'slug'>
 
 interface EntryProps {
+  keptAs: string
   schema: LocalAppSchema
   row: LocalAppRow
   onChange: (change: EntryChange) => Promise<Result>
 }
 
 export function Entry({
+  keptAs,
   schema: { fields, purpose },
   row: { id, values, archived, read },
   onChange,
 }: EntryProps) {
-  const [editing, setEditing] = useState<'open' | 'closed'>()
+  const [editing, setEditing] = useState<'open' | 'closed' | undefined>(() =>
+    keptTexts.read(keptAs) ? 'open' : undefined,
+  )
   const { error, send } = useRequest('Could not save. Try again.')
   // Archived by its own button, it takes the focus along.
   useEffect(() => returnFocus, [])
@@ -36,6 +41,7 @@ export function Entry({
     return (
       <li data-entry-id={id}>
         <EntryForm
+          keptAs={keptAs}
           fields={fields}
           saved={values}
           onSave={values => onChange({ op: 'edit', values })}

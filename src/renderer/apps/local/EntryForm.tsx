@@ -1,5 +1,8 @@
-import { type FormEvent, useState } from 'react'
+import type { FormEvent } from 'react'
+import { recordOf } from '../../../lib/base/json/fields'
+import { jsonOf } from '../../../lib/base/json/json'
 import type { LocalAppRow, LocalAppSchema, Result } from '../../../types'
+import { keptTexts, useKeptText } from '../../keptTexts'
 import { Button } from '../../ui'
 import { Field } from '../screen/Field'
 import { useRequest, Warning } from '../useRequest'
@@ -7,6 +10,8 @@ import { useRequest, Warning } from '../useRequest'
 type Values = LocalAppRow['values']
 
 interface EntryFormProps {
+  /** Under which a half-typed entry waits for the person to come back. */
+  keptAs: string
   fields: LocalAppSchema['fields']
   /** With these it edits an entry; without, it adds one. */
   saved?: Values
@@ -14,9 +19,15 @@ interface EntryFormProps {
   onClose?: () => void
 }
 
-export function EntryForm({ fields, saved, onSave, onClose }: EntryFormProps) {
-  const [values, setValues] = useState(saved ?? {})
+export function EntryForm({ keptAs, fields, saved, onSave, onClose }: EntryFormProps) {
+  const [typed, keep] = useKeptText(keptAs)
+  const values = typed ? (recordOf(jsonOf(typed)) as Values) : (saved ?? {})
   const { isWorking, error, send } = useRequest('Could not save. Try again.')
+
+  function close(): void {
+    keep('')
+    onClose?.()
+  }
 
   async function save(event: FormEvent<HTMLFormElement>) {
     event.preventDefault()
@@ -24,9 +35,9 @@ export function EntryForm({ fields, saved, onSave, onClose }: EntryFormProps) {
     const isBlank = !saved && Object.values(values).every(value => !value.trim())
     if (!(await send(async () => (isBlank ? { ok: false, error: 'Add an entry first.' } : onSave(values)))))
       return
-    if (onClose) return onClose()
+    if (onClose) return close()
     // What was typed while it was saved stays.
-    setValues(now => (now === values ? {} : now))
+    if (keptTexts.read(keptAs) === typed) keep('')
     if (form.contains(document.activeElement)) form.querySelector('input')?.focus()
   }
 
@@ -39,7 +50,7 @@ export function EntryForm({ fields, saved, onSave, onClose }: EntryFormProps) {
             field={{ ...field, required, options: required ? options : ['', ...(options ?? [])] }}
             value={values[field.name] ?? ''}
             autoFocus={saved && place === 0}
-            onChange={value => setValues({ ...values, [field.name]: value })}
+            onChange={value => keep(JSON.stringify({ ...values, [field.name]: value }))}
           />
         ))}
       </div>
@@ -49,7 +60,7 @@ export function EntryForm({ fields, saved, onSave, onClose }: EntryFormProps) {
           {saved ? 'Save' : 'Add entry'}
         </Button>
         {onClose && (
-          <Button look="quiet" onClick={onClose}>
+          <Button look="quiet" onClick={close}>
             Cancel
           </Button>
         )}

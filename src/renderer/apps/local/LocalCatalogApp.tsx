@@ -47,13 +47,18 @@ export function LocalApp({ bridge, slug, projectPath }: LocalAppProps) {
         action={<Button onClick={read}>Try again</Button>}
       />
     )
+  const keptAs = `entry:${projectPath}:${slug}:`
   const shown = rows.filter(({ archived = false }) => archived === showsArchived).reverse()
   return (
     <div className="apps-page" data-narrow="" data-local-app={slug}>
       <div className="apps-screen-header">
         <h2>{schema.title}</h2>
       </div>
-      <EntryForm fields={schema.fields} onSave={values => change({ op: 'add', values })} />
+      <EntryForm
+        keptAs={`${keptAs}new`}
+        fields={schema.fields}
+        onSave={values => change({ op: 'add', values })}
+      />
       <ArchiveFilters
         label="Entry filters"
         currentLabel="Entries"
@@ -70,6 +75,7 @@ export function LocalApp({ bridge, slug, projectPath }: LocalAppProps) {
         {shown.map(row => (
           <Entry
             key={row.id}
+            keptAs={keptAs + row.id}
             schema={schema}
             row={row}
             onChange={wanted => change({ ...wanted, id: row.id })}

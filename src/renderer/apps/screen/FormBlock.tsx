@@ -1,5 +1,8 @@
 import { type FormEvent, useState } from 'react'
+import { recordOf } from '../../../lib/base/json/fields'
+import { jsonOf } from '../../../lib/base/json/json'
 import type { AppForm } from '../../../types'
+import { keptTexts } from '../../keptTexts'
 import { Button } from '../../ui'
 import { Field } from './Field'
 import { useScreenHost } from './screenHost'
@@ -7,13 +10,22 @@ import { useSubmit } from './useSubmit'
 
 export function FormBlock({ form }: { form: AppForm }) {
   const { title, note, fields, op, identifier, submitLabel } = form
-  const { onMutate } = useScreenHost()
-  const [typed, setTyped] = useState<Record<string, string>>({})
+  const { onMutate, formsKeptAs } = useScreenHost()
+  const keptAs = formsKeptAs && `app-form:${formsKeptAs}:${op}:${identifier ?? ''}`
+  const [typed, setTyped] = useState(() => keptFields(keptAs))
+  /** Typed before the person left: nothing else would tell it from what is saved. */
+  const [isLeftOver, setLeftOver] = useState(Object.keys(typed).length > 0)
   const stored = Object.fromEntries(fields.map(({ name, value = '' }) => [name, value]))
   const values = { ...stored, ...typed }
   /** All that an update sends: another window may have changed the rest since. */
   const changed = Object.fromEntries(Object.entries(typed).filter(([name, text]) => text !== stored[name]))
   const { isWorking, submit, warn, statusLine } = useSubmit('Could not save your changes. Try again.')
+
+  function type(name: string, value: string): void {
+    const next = { ...typed, [name]: value }
+    setTyped(next)
+    if (keptAs) keptTexts.write(keptAs, JSON.stringify(next))
+  }
 
   function save(event: FormEvent) {
     event.preventDefault()
@@ -29,6 +41,8 @@ export function FormBlock({ form }: { form: AppForm }) {
         const { ok, error } = await onMutate({ op, identifier, values: isUpdate ? changed : values })
         if (!ok) throw new Error(error)
         if (!isUpdate) setTyped({})
+        if (keptAs) keptTexts.remove(keptAs)
+        setLeftOver(false)
         return op === 'add' ? 'Added to your CRM.' : 'Saved.'
       })
   }
@@ -37,13 +51,14 @@ export function FormBlock({ form }: { form: AppForm }) {
     <form className="apps-card apps-form" aria-label={title} noValidate onSubmit={save}>
       {title && <div className="apps-card-title">{title}</div>}
       {note && <div className="apps-caption">{note}</div>}
+      {isLeftOver && <div className="apps-caption">What you typed here is not saved yet.</div>}
       <div className="apps-form-fields">
         {fields.map((field, place) => (
           <Field
             key={place}
             field={field}
             value={values[field.name] ?? ''}
-            onChange={value => setTyped({ ...typed, [field.name]: value })}
+            onChange={value => type(field.name, value)}
           />
         ))}
       </div>
@@ -56,3 +71,6 @@ export function FormBlock({ form }: { form: AppForm }) {
     </form>
   )
 }
+
+const keptFields = (keptAs?: string) =>
+  recordOf(jsonOf(keptAs ? keptTexts.read(keptAs) : '')) as Record<string, string>

@@ -15,6 +15,8 @@ export interface ScreenCallbacks {
   /** Makes a saved list from plain words. */
   onMakeView?: (words: string) => Promise<Result<{ slug?: string; name?: string; count?: number }>>
   onRefresh?: () => void
+  /** Under which half-typed forms wait for the person to come back. Without it they go with the screen. */
+  formsKeptAs?: string
 }
 
 /** What the blocks of a view share. */

@@ -2,6 +2,7 @@ import { Sparkles } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { AppDescriptor } from '../../../types'
 import { useWorkbench } from '../../frame'
+import { useKeptText } from '../../keptTexts'
 import { AddProjectButton } from '../../projects/AddProjectButton'
 import { Spinner, useStableCallback } from '../../ui'
 import { useRequest, Warning } from '../useRequest'
@@ -23,7 +24,7 @@ interface MakeAnAppPanelProps {
 
 export function MakeAnAppPanel({ projectPath, onCreated, onMade }: MakeAnAppPanelProps) {
   const { bridge } = useWorkbench()
-  const [words, setWords] = useState('')
+  const [words, setWords] = useKeptText(`new-app:${projectPath}`)
   const [made, setMade] = useState<AppDescriptor>()
   const { isWorking, error, send } = useRequest('Nuvro could not make that app.')
   const tell = useStableCallback(onMade)

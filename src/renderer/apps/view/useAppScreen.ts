@@ -31,6 +31,7 @@ export function useAppScreen(slug: string, projectPath?: string) {
   }
 
   const callbacks = {
+    formsKeptAs: `${projectPath ?? ''}:${slug}`,
     onRefresh: () => void refresh(),
     async onEmail(address) {
       if (await bridge.openExternal(`mailto:${address}`).catch(() => false)) return

@@ -1,7 +1,7 @@
 /** Edits of files that don't save themselves. They outlast a look at something else, a reload, a quit and a kill. */
 import { recordOf } from '../../../lib/base/json/fields'
 import { jsonOf } from '../../../lib/base/json/json'
-import { keptTexts } from '../../chat/composer/drafts/keptTexts'
+import { keptTexts } from '../../keptTexts'
 
 export interface UnsavedEdit {
   text: string

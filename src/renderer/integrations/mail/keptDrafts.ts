@@ -1,7 +1,7 @@
 /** Unsent mails are kept as a chat's draft is: by the window they are written in, over a reload and a restart. */
 import { listOf, recordOf } from '../../../lib/base/json/fields'
 import { jsonOf } from '../../../lib/base/json/json'
-import { keptTexts } from '../../chat/composer/drafts/keptTexts'
+import { keptTexts } from '../../keptTexts'
 import type { ComposeDraft, ReplyDraft } from './drafts'
 import type { MailboxState } from './inboxState'
 

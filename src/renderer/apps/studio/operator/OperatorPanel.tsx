@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { messageOf } from '../../../../lib/base/errors'
 import { capitalizeLabel } from '../../../../lib/base/text/capitalizeLabel'
+import { useKeptText } from '../../../keptTexts'
 import { Button } from '../../../ui'
 import { windowStorage } from '../../../windowStorage'
 import { NO_MESSAGE } from '../askStudio'
@@ -21,7 +22,7 @@ export function OperatorPanel({ onSend }: { onSend: (text: string) => Promise<un
   const [active, setActive] = useState(0)
   const [taste, setTaste] = useState<Taste>({ dirt: 35, punch: 60, swing: 20 })
   const [profile, setProfile] = useState(() => storedProfile(windowStorage.read(STORAGE_KEY)))
-  const [instruction, setInstruction] = useState('')
+  const [instruction, setInstruction] = useKeptText('studio-instruction')
   /** The checkpoint name of the last instruction: what a decision is about. */
   const [take, setTake] = useState<string>()
   const [told, setTold] = useState(NO_MESSAGE)

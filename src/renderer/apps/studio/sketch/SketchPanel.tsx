@@ -2,6 +2,7 @@ import { Eraser, Play, RefreshCw, Shuffle, Square, Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { capitalizeLabel } from '../../../../lib/base/text/capitalizeLabel'
+import { useKeptText } from '../../../keptTexts'
 import { Button, IconButton, TextField } from '../../../ui'
 import type { StudioMember } from '../askStudio'
 import { MessageLine } from '../MessageLine'
@@ -15,7 +16,7 @@ export function SketchPanel({ studio }: { studio: StudioMember }) {
   useEffect(() => sketch.close, [sketch])
   const { drawing, instruments, doing, playing, kept, message, isError } = useStore(sketch.state)
   const [isErasing, setErasing] = useState(false)
-  const [words, setWords] = useState('')
+  const [words, setWords] = useKeptText('studio-words')
 
   const voices = new Map<string, string>(BUILT_IN_VOICES.map(voice => [voice, capitalizeLabel(voice)]))
   for (const { source, id, name } of instruments)

@@ -2,7 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import { messageOf } from '../../../../lib/base/errors'
 import type { StudioResult } from '../../../../types'
-import { keptTexts } from '../../../chat/composer/drafts/keptTexts'
+import { keptTexts } from '../../../keptTexts'
 import { askStudio, NO_MESSAGE, type StudioMember, type StudioMessage } from '../askStudio'
 import { BAR_SECONDS, type Drawing, instrumentOf, keyOf, storedDrawing } from './drawing'
 import type { Speaker } from './speaker'

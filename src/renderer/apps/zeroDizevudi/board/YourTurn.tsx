@@ -1,6 +1,6 @@
 import { type Ref, useState } from 'react'
 import type { Result, TurnCard } from '../../../../types'
-import { useKeptText } from '../../../chat/composer/drafts/useKeptText'
+import { useKeptText } from '../../../keptTexts'
 import { Button, TextField } from '../../../ui'
 
 export interface YourTurnProps {

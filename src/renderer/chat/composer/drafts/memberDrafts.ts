@@ -4,10 +4,10 @@
  */
 import { useMemo, useSyncExternalStore } from 'react'
 import { chatOfDraft, draftKeyOf } from '../../../../lib/threads/drafts/draftKey'
+import { keptTexts } from '../../../keptTexts'
 import type { Chats } from '../../model'
 import { chatDrafts } from './chatDrafts'
 import { EVERY } from './draftStore'
-import { keptTexts } from './keptTexts'
 
 export interface MemberDraft {
   /** Empty where the chat itself tells it. */
