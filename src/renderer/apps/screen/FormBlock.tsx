@@ -17,14 +17,19 @@ export function FormBlock({ form }: { form: AppForm }) {
   const [isLeftOver, setLeftOver] = useState(Object.keys(typed).length > 0)
   const stored = Object.fromEntries(fields.map(({ name, value = '' }) => [name, value]))
   const values = { ...stored, ...typed }
-  /** All that an update sends: another window may have changed the rest since. */
-  const changed = Object.fromEntries(Object.entries(typed).filter(([name, text]) => text !== stored[name]))
+  const [sent, setSent] = useState<Record<string, string>>({})
+  /** All that an update sends: another window may have changed the rest since, also what was sent from here before. */
+  const changesOf = (fields: Record<string, string>) =>
+    Object.fromEntries(
+      Object.entries(fields).filter(([name, text]) => text !== (sent[name] ?? stored[name] ?? '')),
+    )
+  const changed = changesOf(typed)
   const { isWorking, submit, warn, statusLine } = useSubmit('Could not save your changes. Try again.')
 
   function type(name: string, value: string): void {
     const next = { ...typed, [name]: value }
     setTyped(next)
-    if (keptAs) keptTexts.write(keptAs, JSON.stringify(next))
+    if (keptAs) keptTexts.write(keptAs, JSON.stringify(changesOf(next)))
   }
 
   function save(event: FormEvent) {
@@ -37,10 +42,12 @@ export function FormBlock({ form }: { form: AppForm }) {
     else if (emptied) warn(`${emptied.label} can’t be emptied here. Write something in its place.`)
     else if (onMutate)
       void submit(async () => {
-        if (isUpdate && Object.keys(changed).length === 0) return 'Saved.'
-        const { ok, error } = await onMutate({ op, identifier, values: isUpdate ? changed : values })
-        if (!ok) throw new Error(error)
-        if (!isUpdate) setTyped({})
+        if (!isUpdate || Object.keys(changed).length > 0) {
+          const { ok, error } = await onMutate({ op, identifier, values: isUpdate ? changed : values })
+          if (!ok) throw new Error(error)
+        }
+        if (isUpdate) setSent({ ...sent, ...changed })
+        else setTyped({})
         if (keptAs) keptTexts.remove(keptAs)
         setLeftOver(false)
         return op === 'add' ? 'Added to your CRM.' : 'Saved.'
