@@ -127,7 +127,8 @@ const FAREWELL_MS = 4500
 const GOODBYE = `{
   const acts = []
   dispatchEvent(Object.assign(new PageTransitionEvent('pagehide'), { waitUntil: act => acts.push(act) }))
-  Promise.allSettled(acts).then(() => {})
+  globalThis.lastActs = Promise.allSettled(acts).then(() => {})
+  0
 }`
 
 /** The browser takes a closing window's page away without a word. It may have text to save or a call to end. */
@@ -141,14 +142,14 @@ export function createFarewell(ownPage: () => ProtocolSession | undefined): () =
 
 function sayFarewell(page: ProtocolSession | undefined): Farewell {
   if (!page) return { heard: Promise.resolve(), over: Promise.resolve() }
-  // Ending the stuck script may end ours with it.
-  const done = evaluate(page, GOODBYE).catch(() => evaluate(page, GOODBYE))
   const stuck = setTimeout(() => page.send('Runtime.terminateExecution').catch(() => {}), STUCK_MS)
-  // The page answers in turn: its listeners have run by then.
-  const heard = evaluate(page, '0')
+  const heard = evaluate(page, GOODBYE)
+    // On a page that was only slow, it has ended ours.
+    .catch(() => evaluate(page, GOODBYE))
     .finally(() => clearTimeout(stuck))
     .then(() => sleep(SENDING_MS))
-  return { heard: inTime(heard, HEARING_MS), over: inTime(Promise.all([done, heard]), FAREWELL_MS) }
+  const over = heard.then(() => evaluate(page, 'lastActs'))
+  return { heard: inTime(heard, HEARING_MS), over: inTime(over, FAREWELL_MS) }
 }
 
 const inTime = (work: Promise<unknown>, limitMs: number): Promise<void> =>
