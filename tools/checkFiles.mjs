@@ -2,18 +2,22 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { importCircles } from './importCircles.mjs'
+import { importSource } from './importSource.mjs'
 import { root } from './root.mjs'
 import { unlinkedScripts } from './scriptLinks.mjs'
 import { caseClashes, sourceFiles } from './sourceFiles.mjs'
 
 const files = sourceFiles()
+/** @param {string} file */
+const textOf = file => readFileSync(join(root, file), 'utf8')
+
 const mayAskThePlatform = /^src\/(main\.ts|lib\/base\/machine\.ts|lib\/application\/startup\/)|\.test\.tsx?$/
 
 const asksThePlatform = files.filter(
   file =>
     /^(src|scripts)\/.*\.tsx?$/.test(file) &&
     !mayAskThePlatform.test(file) &&
-    /\b(process\.(platform|arch)|navigator\.platform)\b/.test(readFileSync(join(root, file), 'utf8')),
+    /\b(process\.(platform|arch)|navigator\.platform)\b/.test(textOf(file)),
 )
 
 /** Almost every file that these areas read or write lies in a project, which anybody may have filled with links. */
@@ -23,9 +27,16 @@ const followsAnyLink = files.filter(
   file =>
     worksInProjects.test(file) &&
     /^import \{[^}]*\b(readFile|writeFile|appendFile|readJson\w+|writeJson\w+|appendJson\w+)\b[^}]*\} from '(node:fs|.*\/base\/files\/)/m.test(
-      readFileSync(join(root, file), 'utf8'),
+      textOf(file),
     ),
 )
+
+/** Looked for by name: only a running application could ask the bridge itself. */
+const { members } = await importSource('bridge/members/index.ts')
+const mainSide = files.filter(file => /^src\/(assembly|features|lib)\/.*(?<!\.test)\.ts$/.test(file))
+const namedThere = new Set(mainSide.flatMap(file => textOf(file).match(/\w[\w.]*/g) ?? []))
+/** Pages listen to `onOpenThread`, which nothing sends so far. */
+const unanswered = Object.keys(members).filter(name => !namedThere.has(name) && name !== 'onOpenThread')
 
 const modules = files.filter(file => /^(bridge|scripts|shell|src)\/.*(?<!\.test|\.d)\.tsx?$/.test(file))
 const circles = await importCircles(root, modules)
@@ -38,6 +49,11 @@ const faults = [
   ),
   ...followsAnyLink.map(
     file => `${file} would follow a link out of a project: import from src/lib/projects/ownFiles.ts instead.`,
+  ),
+  ...unanswered.map(name =>
+    members[name].kind === 'event'
+      ? `Nothing in the main process pushes "${name}" of bridge/members/.`
+      : `Nothing in the main process answers "${name}" of bridge/members/: handle it in src/features/.`,
   ),
   ...unlinkedScripts().map(
     name => `scripts/${name} can't be started from a shell: npm run format makes its link.`,
