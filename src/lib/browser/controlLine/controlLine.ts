@@ -36,8 +36,6 @@ export interface ControlLineEntry {
   tokenFile: string
 }
 
-export type ControlLine<Caller> = ReturnType<typeof createControlLine<Caller>>
-
 /** Nothing listens until the first caller is connected. */
 export function createControlLine<Caller>({ folder, call }: ControlLineNeeds<Caller>) {
   let line: Promise<Server> | undefined

@@ -48,7 +48,7 @@ export function findRecentLaneHumanApproval(task: Fields | null, laneId: string 
 }
 
 /** In milliseconds. A small number is in seconds; a date in words is no time, nor is a number beyond the calendar. */
-export function noteTime(note: Fields): number | null {
+function noteTime(note: Fields): number | null {
   const written = finiteNumber(note.created_at ?? note.createdAt ?? note.timestamp) ?? 0
   const time = new Date(written < 1e12 ? written * 1000 : written).getTime()
   return time > 0 ? time : null

@@ -40,7 +40,7 @@ export function blockSource(block: MarkdownBlock): string {
   }
 }
 
-export const taskMarker = (checked = false): string => (checked ? '- [x]' : '- [ ]')
+const taskMarker = (checked = false): string => (checked ? '- [x]' : '- [ ]')
 
 export const quoteLines = (lines: string[]): string =>
   lines.map(line => (line ? `> ${line}` : '>')).join('\n')

@@ -31,8 +31,6 @@ export interface TrustedFoldersNeeds {
   queueFileOperation: QueueFileOperation
 }
 
-export type TrustedFolders = ReturnType<typeof createTrustedFolders>
-
 export function createTrustedFolders({ home, queueFileOperation }: TrustedFoldersNeeds) {
   const file = createJsonFile<KnownFolders>({
     file: join(tarquenDir(home), 'trusted-folders.json'),

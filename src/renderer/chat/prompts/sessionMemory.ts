@@ -77,8 +77,6 @@ export function createSessionMemory(storage: SessionStorage) {
   }
 }
 
-export type SessionMemory = ReturnType<typeof createSessionMemory>
-
 export const isNewTo = ({ told }: HeardSession, { about, text }: Block): boolean =>
   told[about] !== digestOf(text)
 

@@ -14,7 +14,7 @@ export interface SavedTurn {
 export type OrbJobStore = ReturnType<typeof createOrbJobStore>
 
 /** What outlives the overlay, but not the page. */
-export const createOrbJobStore = () =>
+const createOrbJobStore = () =>
   createStore(() => ({
     /** Those on this Mac, of all projects. */
     jobs: [] as OrbJob[],

@@ -46,7 +46,7 @@ test('a member that fails stops the rest, and is not counted as woken', async ()
 
 test('one run of the team tells who worked, waits, failed and was skipped', async () => {
   const waits = { ok: true, wake: { decision: 'wait', reason: 'open_experiment_proposed' } }
-  const team = board({ onOperateMember: async id => (id === 'ada' ? waits : { ok: id === 'bo' }) })
+  const team = board({ onRunMemberTick: async id => (id === 'ada' ? waits : { ok: id === 'bo' }) })
   await team.runTeamBatchAction(
     'operate',
     [row('ada'), row('bo'), row('cy'), row('di', { canExecute: false })],

@@ -29,7 +29,7 @@ const TEAM_BATCH_CAP = 4
 
 export interface BoardHost {
   onWakeMember?: MemberActions['wakeMember']
-  onOperateMember?: MemberActions['runMemberTick']
+  onRunMemberTick?: MemberActions['runMemberTick']
   onStopWork?: MemberActions['stopWork']
   onAcceptMemberReview?: MemberActions['acceptMemberReviewAndResume']
   onPassMemberReview?: MemberActions['passMemberReview']
@@ -115,10 +115,10 @@ export function createBoardControls(host: BoardHost) {
         show(actorId, 'working', `Waking ${phrase}`)
         await succeeded(host.onWakeMember(actorId, options))
         showUnlessSleeping('working', `Awake ${phrase}`)
-      } else if (host.onOperateMember && canWork(row)) {
+      } else if (host.onRunMemberTick && canWork(row)) {
         show(actorId, 'working', 'Running one job')
         const maxWallSeconds = Math.min(options.maxWallSeconds ?? ONE_JOB_SECONDS, ONE_JOB_SECONDS)
-        const result = await succeeded(host.onOperateMember(actorId, { ...options, maxWallSeconds }))
+        const result = await succeeded(host.onRunMemberTick(actorId, { ...options, maxWallSeconds }))
         const reason = memberOperateWakeWaitReason(result)
         if (isFinishedJob(result)) showUnlessSleeping('working', 'Done')
         else if (reason)
@@ -194,7 +194,7 @@ export function createBoardControls(host: BoardHost) {
     rows: readonly TeamHubSimRow[],
     isLoopPaused: boolean,
   ): Promise<void> {
-    const { onWakeMember, onStopWork, onOperateMember, onLoopCadenceControl } = host
+    const { onWakeMember, onStopWork, onRunMemberTick, onLoopCadenceControl } = host
     const team = sortTeam(rows, host.awakeActorIds())
     const members = {
       wake: onWakeMember ? team.sleepy : [],
@@ -212,10 +212,10 @@ export function createBoardControls(host: BoardHost) {
     try {
       if (changesCadence) await onLoopCadenceControl?.(isLoopPaused ? 'resume' : 'pause')
       if (action === 'operate') {
-        if (!onOperateMember) return tell('Codex is not connected on this Mac.')
+        if (!onRunMemberTick) return tell('Codex is not connected on this Mac.')
         const oneJob = { maxWallSeconds: ONE_JOB_SECONDS }
         return tell(
-          operateNotice(await Promise.allSettled(members.map(id => onOperateMember(id, oneJob))), team),
+          operateNotice(await Promise.allSettled(members.map(id => onRunMemberTick(id, oneJob))), team),
         )
       }
       for (const id of members)

@@ -34,7 +34,7 @@ function controlsOf(workbench: Workbench): BoardControls {
   const panel = teamPanelOf(workbench)
   return createBoardControls({
     onWakeMember: actions.wakeMember,
-    onOperateMember: actions.runMemberTick,
+    onRunMemberTick: actions.runMemberTick,
     onStopWork: actions.stopWork,
     onAcceptMemberReview: actions.acceptMemberReviewAndResume,
     onPassMemberReview: actions.passMemberReview,

@@ -115,7 +115,7 @@ export function Backstage({ hub, controls, onOpenMember }: BackstageProps) {
                 wakeLabel={wakeOptions.label}
                 onOpenMember={onOpenMember}
                 onWakeMember={actorId => controls.startMemberFromBoard(rowOf(actorId), false)}
-                onSleepMember={actorId => controls.stopWorkFromBoard(rowOf(actorId))}
+                onStopWork={actorId => controls.stopWorkFromBoard(rowOf(actorId))}
               />
               <div className="team-hub-tiles">
                 {model.rooms.map(room => {

@@ -110,7 +110,7 @@ export function ChannelFeed({ items, onOpenMember }: ActivityProps) {
 interface RoomActivityProps extends ActivityProps {
   wakeLabel?: string
   onWakeMember(actorId: string): void
-  onSleepMember(actorId: string): void
+  onStopWork(actorId: string): void
 }
 
 export function RoomActivity({
@@ -118,7 +118,7 @@ export function RoomActivity({
   wakeLabel,
   onOpenMember,
   onWakeMember,
-  onSleepMember,
+  onStopWork,
 }: RoomActivityProps) {
   if (items.length === 0) return null
   return (
@@ -153,7 +153,7 @@ export function RoomActivity({
               title={awake ? `Sleep ${item.label}` : `Wake ${item.label} for ${wakeLabel || 'this run'}`}
               data-team-hub-member-room-wake-action={awake ? 'sleep' : 'wake'}
               data-team-hub-member-id={actorId}
-              onClick={() => (awake ? onSleepMember : onWakeMember)(actorId)}
+              onClick={() => (awake ? onStopWork : onWakeMember)(actorId)}
             >
               {awake ? 'Sleep' : 'Wake'}
             </Button>

@@ -49,7 +49,7 @@ export const routes: Routes = {
 export const asCloud = (url: string): string => url.replace('127.0.0.1', '0.0.0.0')
 
 /** A turn that has the desktop run one tool, and answers with what it makes of the result. */
-export const relaying =
+const relaying =
   (name: string, args: Fields, answer = (result: Fields) => JSON.stringify(result)): Reply =>
   async response => {
     const id = randomUUID()

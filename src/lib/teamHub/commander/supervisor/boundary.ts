@@ -48,7 +48,7 @@ const TOLD = new RegExp(
 const LAST_WORD = new RegExp(`\\n${DECIDES}[\\W_]*$`, 'i')
 
 /** Every worker is asked to end with its decision. Nobody knows better whether "the stopped timer" is a failure. */
-export function toldDecision(answer: string): SupervisorDecision | undefined {
+function toldDecision(answer: string): SupervisorDecision | undefined {
   const told = [...answer.matchAll(TOLD)].at(-1) ?? LAST_WORD.exec(answer)
   return told?.[1]?.toLowerCase() as SupervisorDecision | undefined
 }

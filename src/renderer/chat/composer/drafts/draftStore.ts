@@ -8,8 +8,6 @@ export const emptyDraft: Draft = { text: '', attachments: [] }
 
 export const hasContent = ({ text, attachments }: Draft): boolean => text !== '' || attachments.length > 0
 
-export type DraftStore = ReturnType<typeof createDraftStore>
-
 export function createDraftStore() {
   const drafts = new Map<string, Draft>()
   const listeners = new Map<string, Set<() => void>>()
