@@ -7,9 +7,9 @@ import type { JobSettings } from '../../lib/browser/jobs/jobSettings'
 import type { BrowserJobWindow } from '../../lib/browser/jobs/jobWindow'
 import { DEFAULT_ALLOWED_HOSTS } from '../../lib/browser/jobs/rules'
 import type { JobBrowser } from '../../lib/browser/jobs/stepGate'
+import { type IsTrustedSender, trustedOnly } from '../../lib/security/trustedSender'
 import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 import type { MacBrowserJobsSnapshot } from '../../types'
-import { type IsTrustedSender, trustedOnly } from './trusted'
 
 export interface BrowserJobsNeeds {
   bridge: MainBridge

@@ -4,8 +4,8 @@ import { answerOrRefuse } from '../../lib/base/answers'
 import type { BrowserBookmarksStore } from '../../lib/browser/stores/bookmarksStore'
 import type { ChromeBookmarks } from '../../lib/browser/stores/chromeBookmarks'
 import type { BrowserHistoryStore } from '../../lib/browser/stores/historyStore'
+import { type IsTrustedSender, trustedOnly } from '../../lib/security/trustedSender'
 import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
-import { type IsTrustedSender, trustedOnly } from './trusted'
 
 export interface LibraryRequestsNeeds {
   bridge: MainBridge

@@ -2,7 +2,7 @@
 import type { MainBridge } from '../../../bridge/main'
 import type { BrowserWindow } from '../../../shell'
 import type { PageMessage } from '../../lib/security/pages'
-import type { IsTrustedSender } from './trusted'
+import type { IsTrustedSender } from '../../lib/security/trustedSender'
 
 export interface PasswordRequestsNeeds {
   bridge: MainBridge

@@ -3,8 +3,8 @@ import type { MainBridge } from '../../../bridge/main'
 import type { BrowserSurface } from '../../lib/browser/surface/browserSurface'
 import { type ActionFamily, EMPTY_SURFACE } from '../../lib/browser/surface/surfaceCore'
 import type { Page } from '../../lib/security/pages'
+import { type IsTrustedSender, trustedOnly } from '../../lib/security/trustedSender'
 import type { AppBrowserWindows } from '../../lib/windows/appBrowserWindows'
-import { type IsTrustedSender, trustedOnly } from './trusted'
 
 export interface SurfaceRequestsNeeds {
   bridge: MainBridge

@@ -15,10 +15,10 @@ import {
 } from '../../lib/browser/permissionGate'
 import type { BrowserSurface } from '../../lib/browser/surface/browserSurface'
 import type { Page } from '../../lib/security/pages'
+import { type IsTrustedSender, trustedOnly } from '../../lib/security/trustedSender'
 import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
 import type { AppBrowserWindows, TabPlace } from '../../lib/windows/appBrowserWindows'
 import type { MainWindows } from '../windows/mainWindows'
-import { type IsTrustedSender, trustedOnly } from './trusted'
 
 export interface TabAsksNeeds {
   bridge: MainBridge

@@ -2,7 +2,7 @@ import type { MainBridge } from '../../../bridge/main'
 import type { ShownChats } from '../../lib/chat/ownership/shownChats'
 import type { WindowChatOwnership } from '../../lib/chat/ownership/windowChatOwnership'
 import type { PageMessage, PageWindow } from '../../lib/security/pages'
-import { createWindowIdOf } from '../threads/windowIdOf'
+import { createWindowIdOf } from '../../lib/security/trustedSender'
 
 export interface ChatWindowsNeeds {
   bridge: MainBridge

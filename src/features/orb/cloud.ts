@@ -2,7 +2,7 @@ import type { MainBridge } from '../../../bridge/main'
 import { answerOrRefuse, refuse } from '../../lib/base/answers'
 import { recordOf } from '../../lib/base/json/fields'
 import type { DesktopOrbCloud } from '../../lib/orb/cloud/desktopOrbCloud'
-import type { IsTrustedSender } from '../browser/trusted'
+import type { IsTrustedSender } from '../../lib/security/trustedSender'
 
 export interface OrbCloudNeeds {
   bridge: MainBridge

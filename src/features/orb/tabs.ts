@@ -1,7 +1,7 @@
 /** What a window's Orb tab asks. No answer holds the orb's link. */
 import type { MainBridge } from '../../../bridge/main'
 import type { OrbTabs } from '../../lib/orb/tabs/orbTabs'
-import { type IsTrustedSender, trustedOnly } from '../browser/trusted'
+import { type IsTrustedSender, trustedOnly } from '../../lib/security/trustedSender'
 
 export interface OrbTabsFeatureNeeds {
   bridge: MainBridge

@@ -2,11 +2,11 @@
 import type { MainBridge } from '../../../bridge/main'
 import { hasText } from '../../lib/base/json/fields'
 import type { Page, PageMessage } from '../../lib/security/pages'
+import { createWindowIdOf } from '../../lib/security/trustedSender'
 import type { ChatDrafts } from '../../lib/threads/drafts/chatDrafts'
 import { draftOf } from '../../lib/threads/drafts/draftFiles'
 import { draftKeyOf } from '../../lib/threads/drafts/draftKey'
 import type { ThreadStore } from '../../lib/threads/threadStore'
-import { createWindowIdOf } from './windowIdOf'
 
 export interface ChatDraftsFeatureNeeds {
   bridge: MainBridge

@@ -1,6 +1,7 @@
 import type { MainBridge } from '../../../bridge/main'
 import type { WindowChatOwnership } from '../../lib/chat/ownership/windowChatOwnership'
 import type { PageMessage } from '../../lib/security/pages'
+import { createWindowIdOf } from '../../lib/security/trustedSender'
 import {
   closedConversation,
   type Desk,
@@ -12,7 +13,6 @@ import {
 import type { ThreadNeighbours } from '../../lib/threads/neighbours'
 import type { SavedThreads } from '../../lib/threads/threadStore'
 import type { Message, Thread } from '../../types'
-import { createWindowIdOf } from './windowIdOf'
 
 export interface KeptDeskChatsNeeds {
   bridge: MainBridge

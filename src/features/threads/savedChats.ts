@@ -9,6 +9,7 @@ import { digestInSteps } from '../../lib/chat/ownership/chatFingerprint'
 import type { WindowChatOwnership } from '../../lib/chat/ownership/windowChatOwnership'
 import { CHAT_DELETED, OTHER_START } from '../../lib/chat/sharedTexts'
 import type { PageMessage } from '../../lib/security/pages'
+import { createWindowIdOf } from '../../lib/security/trustedSender'
 import { earlierMessagesPage } from '../../lib/threads/keptChats'
 import {
   hasNewCompletedTurn,
@@ -29,7 +30,6 @@ import { threadOf } from '../../lib/threads/threadRecord'
 import type { SavedThreads } from '../../lib/threads/threadStore'
 import { threadSummaryForEvent } from '../../lib/threads/threadSummaryForEvent'
 import type { Message, SavedThread, Thread, ThreadSave } from '../../types'
-import { createWindowIdOf } from './windowIdOf'
 
 /** As many chats as a tall window lists. */
 const SCREENFUL = 40
