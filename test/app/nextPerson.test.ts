@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
@@ -9,8 +9,7 @@ import { fakeClaude } from '../fakes/claude/fakeClaude'
 import { fakeDesktop } from '../fakes/desktop'
 import { launchForTest, startApplication } from '../support/application'
 import { pathsIn } from '../support/cloudFolders/trees'
-import { person, vineyard } from '../support/person'
-import { temporaryFolder } from '../support/temporaryFolder'
+import { person, signedInHome, vineyard } from '../support/person'
 
 /** Automatic syncing waits for so long after an edit. */
 const QUIET_MS = 15_000
@@ -20,9 +19,7 @@ test('Ann signs out and Bob signs in, and nothing of hers is shown to him, sent 
 }, async () => {
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
-  const [home, garden, desktop, claude] = [temporaryFolder(), vineyard(), fakeDesktop(), fakeClaude()]
-  mkdirSync(join(home, '.nuvro'))
-  writeFileSync(join(home, '.nuvro/credentials.json'), JSON.stringify(signInOf('ann')))
+  const [home, garden, desktop, claude] = [signedInHome(), vineyard(), fakeDesktop(), fakeClaude()]
   writeFileSync(join(garden, 'notes.md'), 'Prune the pear trees.')
   const { page, inPage } = await startApplication({
     home,

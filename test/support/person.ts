@@ -1,6 +1,7 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
+import { signInOf } from '../fakes/backend/tokens'
 import { startApplication } from './application'
 import type { LaunchOptions } from './launch'
 import { temporaryFolder } from './temporaryFolder'
@@ -30,4 +31,12 @@ export function vineyard(): string {
   const folder = join(temporaryFolder(), 'vineyard')
   mkdirSync(folder)
   return folder
+}
+
+/** The home folder of Ann, who has signed in. */
+export function signedInHome(): string {
+  const home = temporaryFolder()
+  mkdirSync(join(home, '.nuvro'))
+  writeFileSync(join(home, '.nuvro/credentials.json'), JSON.stringify(signInOf('ann')))
+  return home
 }

@@ -1,15 +1,14 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { isPidAlive } from '../../../src/lib/base/process/processIdentity'
 import { fakeAmbient } from '../../fakes/ambient/fakeAmbient'
 import { startFakeBackend } from '../../fakes/backend/server'
-import { signInOf } from '../../fakes/backend/tokens'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { fakeMac } from '../../fakes/mac/fakeMac'
 import { browserWithMicrophone } from '../../fakes/microphone'
 import { startApplication } from '../../support/application'
-import { person, vineyard } from '../../support/person'
+import { person, signedInHome, vineyard } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
@@ -18,11 +17,9 @@ const PATIENCE = { timeout: 30_000 }
 test('a person has the application listen, talks over its answer, judges it, and quits with the microphone on', {
   timeout: 180_000,
 }, async () => {
-  const [home, mac, room, claude] = [temporaryFolder(), fakeMac(), fakeAmbient(), fakeClaude()]
+  const [home, mac, room, claude] = [signedInHome(), fakeMac(), fakeAmbient(), fakeClaude()]
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
-  mkdirSync(join(home, '.nuvro'))
-  writeFileSync(join(home, '.nuvro/credentials.json'), JSON.stringify(signInOf('ann')))
   const app = await startApplication({
     home,
     env: {

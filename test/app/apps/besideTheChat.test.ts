@@ -6,14 +6,12 @@ import { promisify } from 'node:util'
 import { expect, onTestFinished, test } from 'vitest'
 import { connectToolServer, toolServerOf } from '../../fakes/acp/toolClient.js'
 import { startFakeBackend } from '../../fakes/backend/server'
-import { signInOf } from '../../fakes/backend/tokens'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { fakePindrell } from '../../fakes/pindrell/fakePindrell'
 import { startHostedBoardSite } from '../../fakes/pindrell/hostedSite'
 import { startApplication } from '../../support/application'
-import { openVineyard, person, vineyard } from '../../support/person'
+import { openVineyard, person, signedInHome, vineyard } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
-import { temporaryFolder } from '../../support/temporaryFolder'
 
 const slow = { timeout: 180_000 }
 const patient = { timeout: 30_000 }
@@ -23,7 +21,7 @@ const lastTurnOf = (claude: ReturnType<typeof fakeClaude>) =>
 
 test('a person and their agent draw on one board, which leaves with its project', slow, async () => {
   const [home, claude, backend, site] = [
-    temporaryFolder(),
+    signedInHome(),
     fakeClaude(),
     await startFakeBackend(),
     await startHostedBoardSite(),
@@ -31,8 +29,7 @@ test('a person and their agent draw on one board, which leaves with its project'
   onTestFinished(site.close)
   onTestFinished(backend.close)
   const acme = { kind: 'cloud', computerId: 'business:acme', businessId: 'acme', workspaceId: 'acme-main' }
-  for (const folder of ['.tarquen', '.nuvro']) mkdirSync(join(home, folder))
-  writeFileSync(join(home, '.nuvro/credentials.json'), JSON.stringify(signInOf('ann')))
+  mkdirSync(join(home, '.tarquen'))
   writeFileSync(
     join(home, '.tarquen/projects.json'),
     JSON.stringify([

@@ -1,6 +1,6 @@
 /** The two windows that show a site below a strip: private sign-in, and a job from the backend. */
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { readFileSync, statSync, writeFileSync } from 'node:fs'
 import type { RequestListener } from 'node:http'
 import { delimiter, join } from 'node:path'
 import { text } from 'node:stream/consumers'
@@ -10,11 +10,10 @@ import { fillScript } from '../../../src/lib/browser/passwords/fillSignInForm'
 import { refuse } from '../../fakes/backend/answers'
 import { handOut } from '../../fakes/backend/routes/browser'
 import { startFakeBackend } from '../../fakes/backend/server'
-import { signInOf } from '../../fakes/backend/tokens'
 import { startSecureWeb } from '../../fakes/secureWeb'
 import { type Application, startApplication } from '../../support/application'
 import { isHost } from '../../support/connect'
-import { openVineyard, person } from '../../support/person'
+import { openVineyard, person, signedInHome } from '../../support/person'
 import { openPrivateBus } from '../../support/privateBus'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
@@ -171,9 +170,7 @@ test('a job browses in sight and under the rules, until the person stops it', st
   })
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
-  const home = temporaryFolder()
-  mkdirSync(join(home, '.nuvro'))
-  writeFileSync(join(home, '.nuvro/credentials.json'), JSON.stringify(signInOf('ann')))
+  const home = signedInHome()
   const app = await startApplication({ home, env: { ...web, TARQUEN_BACKEND_URL: backend.url } })
   const { page } = app
   const BANNER = 'Nuvro is browsing amazon.com for your text'

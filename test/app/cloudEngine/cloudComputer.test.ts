@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
@@ -7,21 +7,17 @@ import { expect, onTestFinished, test } from 'vitest'
 import type { McpServer } from '../../../src/lib/engines/neighbours'
 import { fakeAcp } from '../../fakes/acp/fakeAcp'
 import { startFakeBackend } from '../../fakes/backend/server'
-import { signInOf } from '../../fakes/backend/tokens'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { startApplication } from '../../support/application'
-import { person, vineyard } from '../../support/person'
+import { person, signedInHome, vineyard } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
-import { temporaryFolder } from '../../support/temporaryFolder'
 
 test("a newcomer opens their business's workspace, works there with Claude, and connects a folder", {
   timeout: 180_000,
 }, async () => {
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
-  const home = temporaryFolder()
-  mkdirSync(join(home, '.nuvro'))
-  writeFileSync(join(home, '.nuvro/credentials.json'), JSON.stringify(signInOf('ann')))
+  const home = signedInHome()
   const agents = fakeAcp()
   const folder = vineyard()
   writeFileSync(join(folder, 'plan.md'), 'Pick early.')

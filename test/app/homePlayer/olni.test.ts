@@ -3,14 +3,12 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { isPidAlive } from '../../../src/lib/base/process/processIdentity'
 import { startFakeBackend } from '../../fakes/backend/server'
-import { signInOf } from '../../fakes/backend/tokens'
 import { fakeCodex } from '../../fakes/codex/fakeCodex'
 import { fakeMac } from '../../fakes/mac/fakeMac'
 import { startApplication } from '../../support/application'
 import { fakeHomePlayer, PATIENT } from '../../support/homePlayerAtWork'
-import { person, vineyard } from '../../support/person'
+import { person, signedInHome, vineyard } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
-import { temporaryFolder } from '../../support/temporaryFolder'
 
 test('a person sets Olni up, has a reply drafted, and keeps a private message on the Mac', {
   timeout: 180_000,
@@ -18,9 +16,8 @@ test('a person sets Olni up, has a reply drafted, and keeps a private message on
   const olni = await fakeHomePlayer()
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
-  const home = temporaryFolder()
-  for (const own of ['.nuvro', '.tarquen']) mkdirSync(join(home, own))
-  writeFileSync(join(home, '.nuvro/credentials.json'), JSON.stringify(signInOf('ann')))
+  const home = signedInHome()
+  mkdirSync(join(home, '.tarquen'))
   const folder = vineyard()
   mkdirSync(join(folder, 'nuvro/team/scout'), { recursive: true })
   writeFileSync(join(folder, 'nuvro/team/scout/MEMBER.md'), '---\nname: Scout\n---\n')

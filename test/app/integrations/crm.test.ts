@@ -1,24 +1,18 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { startFakeBackend } from '../../fakes/backend/server'
-import { signInOf } from '../../fakes/backend/tokens'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { crmFolder } from '../../fakes/crm/crmFolder'
 import { startApplication } from '../../support/application'
 import { gitProject } from '../../support/gitProject'
-import { person } from '../../support/person'
+import { person, signedInHome } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
-import { temporaryFolder } from '../../support/temporaryFolder'
 
 test('a person writes to a lead, fills the list of a workspace, and works the CRM on this computer', {
   timeout: 180_000,
 }, async () => {
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
-  const home = temporaryFolder()
-  mkdirSync(join(home, '.nuvro'))
-  writeFileSync(join(home, '.nuvro/credentials.json'), JSON.stringify(signInOf('ann')))
+  const home = signedInHome()
   const { root } = gitProject(crmFolder())
   const env = { ...fakeClaude().env, TARQUEN_BACKEND_URL: backend.url, TARQUEN_FAKE_PICK_DIRECTORY: root }
   const app = await startApplication({ home, env })

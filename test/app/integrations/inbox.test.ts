@@ -1,19 +1,13 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { startFakeBackend } from '../../fakes/backend/server'
-import { signInOf } from '../../fakes/backend/tokens'
 import { startApplication } from '../../support/application'
-import { person, vineyard } from '../../support/person'
+import { person, signedInHome, vineyard } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
-import { temporaryFolder } from '../../support/temporaryFolder'
 
 test('a person works through their mail from the keyboard', { timeout: 180_000 }, async () => {
   const backend = await startFakeBackend()
   onTestFinished(backend.close)
-  const home = temporaryFolder()
-  mkdirSync(join(home, '.nuvro'))
-  writeFileSync(join(home, '.nuvro/credentials.json'), JSON.stringify(signInOf('ann')))
+  const home = signedInHome()
   const env = { TARQUEN_BACKEND_URL: backend.url, TARQUEN_FAKE_PICK_DIRECTORY: vineyard() }
   const { page } = await startApplication({ home, env })
   const { press, reads, composer } = person(page)
