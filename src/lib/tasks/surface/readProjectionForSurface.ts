@@ -3,6 +3,7 @@ import { codeOf, messageOf } from '../../base/errors'
 import { createKeptReads } from '../../base/files/keptReads'
 import { readFile } from '../../projects/ownFiles'
 import { isTaskProjection, taskProjectionPath } from '../projection/taskProjection'
+import { MISSING_PROJECTION } from './missingProjection'
 import { attachMissionsForSurface } from './missionSurfaceShape'
 import { compactTaskProjectionForSurface } from './taskSurfaceShape'
 
@@ -17,7 +18,7 @@ export async function readProjectionForSurface(
     if (!tasks) return { projection: null, error: 'invalid projection' }
     return { projection: await attachMissionsForSurface(root, tasks) }
   } catch (error) {
-    return { projection: null, error: codeOf(error) === 'ENOENT' ? 'missing projection' : messageOf(error) }
+    return { projection: null, error: codeOf(error) === 'ENOENT' ? MISSING_PROJECTION : messageOf(error) }
   }
 }
 

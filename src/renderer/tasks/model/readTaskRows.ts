@@ -1,5 +1,6 @@
 import type { Bridge } from '../../../../bridge/page'
 import { messageOf } from '../../../lib/base/errors'
+import { MISSING_PROJECTION } from '../../../lib/tasks/surface/missingProjection'
 import type { TaskBoardRow } from './boardState'
 
 type Reader = Partial<Pick<Bridge, 'readTaskProjection' | 'discoverTaskProjections'>>
@@ -21,8 +22,7 @@ export async function readTaskRows(
 export async function readTaskRow(bridge: Reader, project: TaskBoardRow['project']): Promise<TaskBoardRow> {
   try {
     const answer = project.path ? await bridge.readTaskProjection?.(project.path) : undefined
-    // A project gets the file with its first task.
-    const error = answer?.error === 'missing projection' ? undefined : answer?.error
+    const error = answer?.error === MISSING_PROJECTION ? undefined : answer?.error
     return { project, projection: answer?.projection ?? null, error }
   } catch (error) {
     return { project, projection: null, error: messageOf(error) }

@@ -2,6 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { createSingleFlights } from '../../../lib/base/async/singleFlight'
+import { MISSING_PROJECTION } from '../../../lib/tasks/surface/missingProjection'
 import type {
   ArchivedTeamMember,
   ProjectTeamMember,
@@ -155,7 +156,7 @@ export function teamHubPanelState({ bridge, projects, navigation }: TeamPanelNee
     const read = Symbol()
     latestTaskRead.set(projectId, read)
     const answer = await bridge.readTaskProjection?.(path).catch(() => undefined)
-    const isRead = answer && (!answer.error || answer.error === 'missing projection')
+    const isRead = answer && (!answer.error || answer.error === MISSING_PROJECTION)
     if (latestTaskRead.get(projectId) !== read) return
     state.setState(known => ({
       tasksFailedByProject: withEntry(known.tasksFailedByProject, projectId, !isRead),
