@@ -41,13 +41,6 @@ export interface EnginePickerProps {
   onOpen?: () => void
 }
 
-const MODEL_FIELDS = {
-  codex: 'codexModel',
-  claude: 'claudeModel',
-  devin: 'devinModel',
-  antigravity: 'antigravityModel',
-} as const satisfies Record<ModelProvider, keyof EngineDefaults>
-
 const CLAUDE_WAYS: { readonly [Engine in Backend]?: string } = {
   claude: 'Starts anew for each message; has plan mode',
   'claude-acp': 'Stays running; has a thinking effort',
@@ -71,7 +64,7 @@ export function EnginePicker({ onChange, disabled, onOpen, ...offer }: EnginePic
   }
 
   const provider = modelProviderOf(choice.backend)
-  const modelId = provider && choice[MODEL_FIELDS[provider]]
+  const modelId = provider && choice[`${provider}Model`]
   const engineName = engineDisplayLabel(choice.backend)
   const modelName = provider && modelId && modelLabelOf(models[provider], modelId)
   return (
@@ -100,7 +93,7 @@ export function EnginePicker({ onChange, disabled, onOpen, ...offer }: EnginePic
                 provider={provider}
                 models={models[provider]}
                 selected={modelId}
-                onChange={id => change({ [MODEL_FIELDS[provider]]: id })}
+                onChange={id => change({ [`${provider}Model`]: id })}
               />
               <Workings {...offer} onChange={change} />
             </div>
