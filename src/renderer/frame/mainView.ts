@@ -1,30 +1,28 @@
 /** What a window can show beside the list of its chats, and what of that the product offers. */
 
-export type MainView =
-  | 'chat'
-  | 'teamChat'
-  | 'teamHub'
-  | 'tasks'
-  | 'missions'
-  | 'engines'
-  | 'orb'
-  | 'gmOrb'
-  | 'browser'
-  | 'feed'
-  | 'crm'
-  | 'dovuvuru'
-  | 'apps'
-  | 'nuvroGallery'
-  | 'inbox'
-  | 'calendar'
+/** Each view with the switch that offers it. One without a switch is always there. */
+const SWITCH_OF = {
+  chat: undefined,
+  teamChat: 'teamChat',
+  teamHub: 'teamHub',
+  tasks: 'tasks',
+  missions: undefined,
+  engines: 'engines',
+  orb: 'orb',
+  gmOrb: 'gmOrb',
+  browser: 'browser',
+  feed: 'feed',
+  crm: undefined,
+  dovuvuru: 'dovuvuruPreview',
+  apps: undefined,
+  nuvroGallery: undefined,
+  inbox: undefined,
+  calendar: undefined,
+} as const
 
-type Surface =
-  | Exclude<
-      MainView,
-      'chat' | 'missions' | 'dovuvuru' | 'apps' | 'nuvroGallery' | 'inbox' | 'calendar' | 'crm'
-    >
-  | OtherSurface
-type OtherSurface = 'dovuvuruPreview' | 'commandCenter' | 'newSession' | 'gmMode'
+export type MainView = keyof typeof SWITCH_OF
+
+type Switch = NonNullable<(typeof SWITCH_OF)[MainView]> | 'commandCenter' | 'newSession' | 'gmMode'
 
 declare global {
   /** Set by a build with `TARQUEN_ALL_SURFACES=1`. */
@@ -34,7 +32,7 @@ declare global {
 export const showsAll = globalThis.__ALL_SURFACES__ === true
 
 /** Compiled in. Several areas read it. */
-export const desktopSurfaceVisibility: Readonly<Record<Surface, boolean>> = {
+export const desktopSurfaceVisibility: Readonly<Record<Switch, boolean>> = {
   teamHub: showsAll,
   teamChat: true,
   commandCenter: showsAll,
@@ -57,28 +55,11 @@ export const showsChat = (view: MainView): boolean => view === 'chat' || view ==
 
 /** The view that a stored or requested one stands for. Names of earlier versions and of settings are among them. */
 export function normalizeMainView(view: string, visible = desktopSurfaceVisibility): MainView {
-  switch (view) {
-    case 'projectHome':
-    case 'teamChat':
-      return fallbackMainView(visible)
-    case 'teamHub':
-    case 'tasks':
-    case 'engines':
-    case 'orb':
-    case 'gmOrb':
-    case 'browser':
-    case 'feed':
-      return visible[view] ? view : fallbackMainView(visible)
-    case 'dovuvuru':
-      return visible.dovuvuruPreview ? view : 'chat'
-    case 'crm':
-    case 'missions':
-    case 'apps':
-    case 'nuvroGallery':
-    case 'inbox':
-    case 'calendar':
-      return view
-    default:
-      return 'chat'
-  }
+  if (view === 'projectHome') return fallbackMainView(visible)
+  if (!isMainView(view)) return 'chat'
+  const itsSwitch = SWITCH_OF[view]
+  if (!itsSwitch || visible[itsSwitch]) return view
+  return view === 'dovuvuru' ? 'chat' : fallbackMainView(visible)
 }
+
+const isMainView = (view: string): view is MainView => Object.hasOwn(SWITCH_OF, view)
