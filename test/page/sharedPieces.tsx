@@ -1,4 +1,4 @@
-/** Pieces of src/renderer/ui, shown over a window's page for test/app/slots.test.ts. */
+/** Pieces of src/renderer/ui, shown over a window's page for test/app/frame/slots.test.ts. */
 import type { ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { ViewErrorBoundary } from '../../src/renderer/frame/failures/ViewErrorBoundary'

@@ -1,16 +1,16 @@
 /** The catalog of apps, their screens, and the one-shot turns that generate apps, screens and the blocks of documents. */
 import { join } from 'node:path'
-import { appsFeature } from '../features/apps/apps'
-import { localAppsFeature } from '../features/apps/localApps'
-import { defaultPackRoot } from '../lib/apps/appCatalog'
-import { createAppScreens } from '../lib/apps/appScreens'
-import { createGeneratedBlocks } from '../lib/apps/generation/generatedBlocks'
-import { createGenerationEngines, type GenerationEngines } from '../lib/apps/generation/generationEngines'
-import { createAuditApps } from '../lib/apps/live/auditApps'
-import type { LocalCatalog } from '../lib/apps/local/localCatalog'
-import type { MakeApp } from '../lib/apps/local/makeApp'
-import type { Areas } from '.'
-import { appsSlots } from './slots'
+import { appsFeature } from '../../features/apps/apps'
+import { localAppsFeature } from '../../features/apps/localApps'
+import { defaultPackRoot } from '../../lib/apps/appCatalog'
+import { createAppScreens } from '../../lib/apps/appScreens'
+import { createGeneratedBlocks } from '../../lib/apps/generation/generatedBlocks'
+import { createGenerationEngines, type GenerationEngines } from '../../lib/apps/generation/generationEngines'
+import { createAuditApps } from '../../lib/apps/live/auditApps'
+import type { LocalCatalog } from '../../lib/apps/local/localCatalog'
+import type { MakeApp } from '../../lib/apps/local/makeApp'
+import type { Areas } from '..'
+import { appsSlots } from '../slots'
 
 export type AppsArea = GenerationEngines & { catalogRoot: string; localCatalog(): Promise<LocalCatalog> }
 
@@ -31,12 +31,12 @@ export function assembleApps(areas: Areas): AppsArea {
   // These two need the YAML library, which waits for its first use.
   let catalog: LocalCatalog | undefined
   async function localCatalog() {
-    const { createLocalCatalog } = await import('../lib/apps/local/localCatalog')
+    const { createLocalCatalog } = await import('../../lib/apps/local/localCatalog')
     catalog ??= createLocalCatalog(catalogRoot)
     return catalog
   }
   const makeApp: MakeApp = async (...wanted) => {
-    const { createMakeApp } = await import('../lib/apps/local/makeApp')
+    const { createMakeApp } = await import('../../lib/apps/local/makeApp')
     return createMakeApp({ engines: generation, localCatalog: await localCatalog(), logTelemetry })(...wanted)
   }
   const audits = createAuditApps(dataFolder, appPath)

@@ -1,14 +1,14 @@
 /** The two apps that keep time without a window: Clock and Divuved 99. */
 import { join } from 'node:path'
-import { app, globalShortcut, Menu, Notification, powerMonitor, Tray } from '../../shell'
-import { registerClockDesktop } from '../features/apps/clock'
-import { createDivuved99Request } from '../features/apps/divuved/openRequest'
-import { registerDivuved99Ipc } from '../features/apps/divuved/requests'
-import { registerDivuved99Tray } from '../features/apps/divuved/tray'
-import { defaultConfigPath } from '../lib/apps/divuved/config'
-import { createDivuved99, defaultLogPath } from '../lib/apps/divuved/sessionLog'
-import { createDivuved99Sync } from '../lib/apps/divuved/sync'
-import type { Areas } from '.'
+import { app, globalShortcut, Menu, Notification, powerMonitor, Tray } from '../../../shell'
+import { registerClockDesktop } from '../../features/apps/clock'
+import { createDivuved99Request } from '../../features/apps/divuved/openRequest'
+import { registerDivuved99Ipc } from '../../features/apps/divuved/requests'
+import { registerDivuved99Tray } from '../../features/apps/divuved/tray'
+import { defaultConfigPath } from '../../lib/apps/divuved/config'
+import { createDivuved99, defaultLogPath } from '../../lib/apps/divuved/sessionLog'
+import { createDivuved99Sync } from '../../lib/apps/divuved/sync'
+import type { Areas } from '..'
 
 export function assembleTimers({ docs, launch, productCli, security, windows }: Areas): void {
   const { env, home, invisible, platform } = launch

@@ -1,9 +1,9 @@
 /** The music app's way to Ableton. */
 import { join } from 'node:path'
-import { app } from '../../shell'
-import { studioFeature } from '../features/apps/studio'
-import { createStudioBridge } from '../lib/apps/studio/studioBridge'
-import type { Areas } from '.'
+import { app } from '../../../shell'
+import { studioFeature } from '../../features/apps/studio'
+import { createStudioBridge } from '../../lib/apps/studio/studioBridge'
+import type { Areas } from '..'
 
 export function assembleStudio({ launch, security }: Areas): void {
   const { appPath, env, home } = launch

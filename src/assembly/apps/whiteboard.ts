@@ -1,12 +1,12 @@
 /** Each project's Whiteboard. The board server and all that serves it wait for the first board that is opened. */
 import { join } from 'node:path'
-import { app } from '../../shell'
-import { whiteboardFeature } from '../features/apps/whiteboard'
-import { createPindrellBindings } from '../lib/apps/whiteboard/bindings'
-import { createHostedBoard } from '../lib/apps/whiteboard/hosted/hostedBoard'
-import type { PindrellRuntime } from '../lib/apps/whiteboard/runtime'
-import type { HostedBoard } from '../lib/browser/surface/options'
-import type { Areas } from '.'
+import { app } from '../../../shell'
+import { whiteboardFeature } from '../../features/apps/whiteboard'
+import { createPindrellBindings } from '../../lib/apps/whiteboard/bindings'
+import { createHostedBoard } from '../../lib/apps/whiteboard/hosted/hostedBoard'
+import type { PindrellRuntime } from '../../lib/apps/whiteboard/runtime'
+import type { HostedBoard } from '../../lib/browser/surface/options'
+import type { Areas } from '..'
 
 export function assembleWhiteboard(areas: Areas): { hostedBoard: HostedBoard } {
   const { account, application, projects, security, windows } = areas
@@ -15,7 +15,7 @@ export function assembleWhiteboard(areas: Areas): { hostedBoard: HostedBoard } {
   let runtime: Promise<PindrellRuntime> | undefined
 
   async function makeRuntime(): Promise<PindrellRuntime> {
-    const made = (await import('../lib/apps/whiteboard/runtime')).createPindrellRuntime({
+    const made = (await import('../../lib/apps/whiteboard/runtime')).createPindrellRuntime({
       resourceDir: whiteboardResources || join(appPath, 'resources/pindrell'),
       bindings: createPindrellBindings({ directory: join(app.getPath('userData'), 'pindrell-projects') }),
       port: whiteboardPort,

@@ -1,11 +1,11 @@
 /** Research campaigns, which the command-line tool runs in a project's folder. */
 import { join } from 'node:path'
-import { zeroDizevudiFeature } from '../features/apps/zeroDizevudi'
-import { createCampaignProcesses } from '../lib/apps/zeroDizevudi/campaignProcesses'
-import { createAskModel } from '../lib/apps/zeroDizevudi/team/askModel'
-import { createLabPublisher } from '../lib/apps/zeroDizevudi/townLab/labPublisher'
-import { createZeroDizevudi, type ZeroDizevudi } from '../lib/apps/zeroDizevudi/zeroDizevudi'
-import type { Areas } from '.'
+import { zeroDizevudiFeature } from '../../features/apps/zeroDizevudi'
+import { createCampaignProcesses } from '../../lib/apps/zeroDizevudi/campaignProcesses'
+import { createAskModel } from '../../lib/apps/zeroDizevudi/team/askModel'
+import { createLabPublisher } from '../../lib/apps/zeroDizevudi/townLab/labPublisher'
+import { createZeroDizevudi, type ZeroDizevudi } from '../../lib/apps/zeroDizevudi/zeroDizevudi'
+import type { Areas } from '..'
 
 export function assembleZeroDizevudi(areas: Areas): Pick<ZeroDizevudi, 'projectCampaigns'> {
   const { account, docs, productCli, projects, security } = areas
