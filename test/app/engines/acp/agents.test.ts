@@ -1,11 +1,11 @@
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
-import { fakeAcp } from '../../fakes/acp/fakeAcp'
-import { fakeClaude } from '../../fakes/claude/fakeClaude'
-import { openVineyard, person } from '../../support/person'
-import { takeScreenshots } from '../../support/screenshots'
+import { fakeAcp } from '../../../fakes/acp/fakeAcp'
+import { fakeClaude } from '../../../fakes/claude/fakeClaude'
+import { openVineyard, person } from '../../../support/person'
+import { takeScreenshots } from '../../../support/screenshots'
 
-const TARQUEN_GROK_BIN = fileURLToPath(new URL('../../fakes/grok/grok.js', import.meta.url))
+const TARQUEN_GROK_BIN = fileURLToPath(new URL('../../../fakes/grok/grok.js', import.meta.url))
 
 test('one chat goes from engine to engine, and a quit leaves none of them running', {
   timeout: 120_000,

@@ -1,13 +1,13 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { startFakeBackend } from '../../fakes/backend/server'
-import { signInOf } from '../../fakes/backend/tokens'
-import { fakeNuvro } from '../../fakes/nuvro/fakeNuvro'
-import { openVineyard, person } from '../../support/person'
-import { takeScreenshots } from '../../support/screenshots'
-import { temporaryFolder } from '../../support/temporaryFolder'
-import { writeSkill } from '../../support/writeSkill'
+import { startFakeBackend } from '../../../fakes/backend/server'
+import { signInOf } from '../../../fakes/backend/tokens'
+import { fakeNuvro } from '../../../fakes/nuvro/fakeNuvro'
+import { openVineyard, person } from '../../../support/person'
+import { takeScreenshots } from '../../../support/screenshots'
+import { temporaryFolder } from '../../../support/temporaryFolder'
+import { writeSkill } from '../../../support/writeSkill'
 
 test('a chat on Cursor brings its past and its hints along, and every run is reported', {
   timeout: 120_000,
