@@ -1,5 +1,6 @@
 /** Looks at files that may not be there. Only `readTextUnlessMissing` can fail. */
-import { access, stat } from 'node:fs/promises'
+import { access, realpath, stat } from 'node:fs/promises'
+import { resolve } from 'node:path'
 import { succeeds } from '../async/outcomes'
 import { ifMissing } from '../errors'
 import { type Fields, recordOf } from '../json/fields'
@@ -15,6 +16,9 @@ export const isDirectoryAsync = (path: string): Promise<boolean> =>
     found => found.isDirectory(),
     () => false,
   )
+
+/** The path with its links followed, or as it is named where nothing is there. */
+export const realPathOf = (path: string): Promise<string> => realpath(path).catch(() => resolve(path))
 
 /** Empty when the file can't be read, for whatever reason. */
 export const readTextOrEmpty = (path: string): Promise<string> => readText(path).catch(() => '')

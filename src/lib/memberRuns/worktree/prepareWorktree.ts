@@ -2,9 +2,10 @@
  * An engine never works in the project's shared checkout. Each member has one worktree on a branch of its own, which the
  * next tick resumes as it stands, so that unfinished work is never lost. Only commits travel into it.
  */
-import { lstat, mkdir, realpath } from 'node:fs/promises'
+import { lstat, mkdir } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { messageOf } from '../../base/errors'
+import { realPathOf } from '../../base/files/fileProbes'
 import { recordOf, textOf } from '../../base/json/fields'
 import type { Git } from '../../base/process/git'
 import { failureText, projectPrefix, refHead } from './gitFacts'
@@ -174,5 +175,3 @@ const failure = (code: IsolationFailureCode, error: string): IsolationFailure =>
 })
 
 const withTime = (name: string) => `${name}-${Date.now().toString(36)}`
-
-const realPathOf = (path: string) => realpath(path).catch(() => resolve(path))

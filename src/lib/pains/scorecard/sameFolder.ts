@@ -1,5 +1,4 @@
-import { realpath } from 'node:fs/promises'
-import { resolve } from 'node:path'
+import { realPathOf } from '../../base/files/fileProbes'
 
 export type IsProjectFolder = (path: string) => Promise<boolean>
 
@@ -7,7 +6,7 @@ export type IsProjectFolder = (path: string) => Promise<boolean>
 export function sameFolderAs(folder: string): IsProjectFolder {
   const realPaths = new Map<string, Promise<string>>()
   function real(path: string) {
-    const found = realPaths.get(path) ?? realpath(path).catch(() => resolve(path))
+    const found = realPaths.get(path) ?? realPathOf(path)
     realPaths.set(path, found)
     return found
   }

@@ -2,9 +2,10 @@
  * The folders whose own programs, settings and switches may run, by their real path. The list lies in the data folder:
  * nothing that a folder brings along can put it there. The scripts that work in a project read the same list.
  */
-import { readdir, realpath } from 'node:fs/promises'
-import { join, resolve } from 'node:path'
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
 import { tarquenDir } from '../../application/dataFolder'
+import { realPathOf } from '../../base/files/fileProbes'
 import type { QueueFileOperation } from '../../base/files/fileQueue'
 import { createJsonFile } from '../../base/files/jsonFile'
 import { pathIsUnder } from '../../base/files/pathIsUnder'
@@ -98,5 +99,3 @@ function foldersIn(json: unknown): KnownFolders | undefined {
   })
   return Object.fromEntries(folders)
 }
-
-const realPathOf = (path: string) => realpath(path).catch(() => resolve(path))

@@ -1,11 +1,5 @@
 /** The order of the run queue: what needs the person, what works, what is ready, and then the rest. */
-import {
-  type TeamHubRun,
-  teamHubRunIsCompletedMissionArtifact,
-  teamHubRunIsResolvedFailureArtifact,
-  teamHubRunIsRunnableMission,
-  teamHubRunIsSmallTalkArtifact,
-} from '../../../lib/teamHub/model'
+import { isLeftOverRun, type TeamHubRun, teamHubRunIsRunnableMission } from '../../../lib/teamHub/model'
 import type { Tone } from './ToneDot'
 
 export interface RunStanding {
@@ -38,13 +32,8 @@ export function runTimeValue(time: unknown): number {
 const movedAt = ({ lastMovedAt, startedAt }: TeamHubRun) =>
   runTimeValue(lastMovedAt) || runTimeValue(startedAt)
 
-const isLeftOver = (run: TeamHubRun) =>
-  teamHubRunIsSmallTalkArtifact(run) ||
-  teamHubRunIsResolvedFailureArtifact(run) ||
-  teamHubRunIsCompletedMissionArtifact(run)
-
 export const queuedRuns = (runs: readonly TeamHubRun[]): ({ run: TeamHubRun } & RunStanding)[] =>
   runs
-    .filter(run => !isLeftOver(run))
+    .filter(run => !isLeftOverRun(run))
     .map(run => ({ run, ...runStanding(run) }))
     .sort((one, other) => one.rank - other.rank || movedAt(other.run) - movedAt(one.run))

@@ -1,12 +1,7 @@
 /** What is folded away below the members: the channel, then goals and runs, then every room in full and the loop's machinery. */
 import { useState } from 'react'
 import { useStore } from 'zustand'
-import {
-  type TeamHubRun,
-  teamHubRunIsCompletedMissionArtifact,
-  teamHubRunIsResolvedFailureArtifact,
-  teamHubRunIsSmallTalkArtifact,
-} from '../../../lib/teamHub/model'
+import { isLeftOverRun, type TeamHubRun } from '../../../lib/teamHub/model'
 import { isActive } from '../../../lib/teamHub/model/runs/runFacts'
 import { useChatState } from '../../chat/model'
 import { useWorkbench } from '../../frame'
@@ -47,7 +42,7 @@ export function Backstage({ hub, controls, onOpenMember }: BackstageProps) {
 
   const items = memberActivityItems(hub, threads ?? [], awake)
   const rowOf = (actorId: string) => rows.find(row => row.actorId === actorId)!
-  const runs = model.runs.filter(run => !cleared.includes(run.id) && !isLeftover(run))
+  const runs = model.runs.filter(run => !cleared.includes(run.id) && !isLeftOverRun(run))
   const validated = runs.filter(run => run.state === 'passed')
   const open = runs.filter(run => run.state !== 'passed')
   const goals = model.goalPackets.filter(packet => packet.loopStage !== 'done')
@@ -139,10 +134,5 @@ export function Backstage({ hub, controls, onOpenMember }: BackstageProps) {
     </>
   )
 }
-
-const isLeftover = (run: TeamHubRun) =>
-  teamHubRunIsSmallTalkArtifact(run) ||
-  teamHubRunIsResolvedFailureArtifact(run) ||
-  teamHubRunIsCompletedMissionArtifact(run)
 
 const shownOf = ({ length }: unknown[]) => (length > LISTED ? `${LISTED} of ${length}` : length)

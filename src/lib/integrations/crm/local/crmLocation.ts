@@ -35,11 +35,11 @@ export async function resolveCrmLocation(
 
 /** Nothing is used that a link leads to outside the project. */
 async function workspaceCrmLocation(root: string): Promise<CrmLocation | null> {
-  const realRoot = await realPathOf(root)
+  const realRoot = await existingPath(root)
   const dir = join(root, 'apps/crm')
   for (const engine of ['engine/crm.py', 'crm.py']) {
     const location = locationOf('workspace', dir, engine)
-    const paths = await Promise.all([dir, location.db, location.engine].map(realPathOf))
+    const paths = await Promise.all([dir, location.db, location.engine].map(existingPath))
     const isInside = realRoot && paths.every(path => path && pathIsUnder(path, realRoot))
     if (isInside && !(await writesOutside(location.viewsDir, root))) return { ...location, project: root }
   }
@@ -50,7 +50,7 @@ async function legacyCrmLocation({ env, appPath }: CrmSearch): Promise<CrmLocati
   const siblings = LEGACY_SIBLINGS.map(name => join(dirname(appPath), name))
   for (const dir of env.NUVRO_CRM_REPO ? [resolve(env.NUVRO_CRM_REPO), ...siblings] : siblings) {
     const location = locationOf('legacy', dir, 'crm.py')
-    if ((await realPathOf(location.engine)) && (await realPathOf(location.db))) return location
+    if ((await existingPath(location.engine)) && (await existingPath(location.db))) return location
   }
   return null
 }
@@ -63,4 +63,4 @@ const locationOf = (kind: CrmLocation['kind'], dir: string, engine: string): Crm
   viewsDir: join(dir, CRM_VIEWS_DIR),
 })
 
-const realPathOf = (path: string) => realpath(path).catch(() => null)
+const existingPath = (path: string) => realpath(path).catch(() => null)

@@ -31,6 +31,12 @@ export function teamHubRunIsResolvedFailureArtifact(run: RunWords & RunOutcome):
 export const teamHubRunIsCompletedMissionArtifact = (run: MissionRun & RunOutcome): boolean =>
   isMission(run) && !run.missionAlwaysOn && (run.state === 'passed' || run.validation.state === 'passed')
 
+/** Nothing of it is left to do or to look at. */
+export const isLeftOverRun = (run: TeamHubRun): boolean =>
+  teamHubRunIsSmallTalkArtifact(run) ||
+  teamHubRunIsResolvedFailureArtifact(run) ||
+  teamHubRunIsCompletedMissionArtifact(run)
+
 export const teamHubRunIsRunnableMission = (run: MissionRun): boolean =>
   isMission(run) &&
   (run.state === 'waiting' ||
