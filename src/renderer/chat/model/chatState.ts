@@ -1,4 +1,5 @@
 /** What a window knows of its chats. Records are keyed by thread id unless their name says otherwise. */
+import { withEntry, without } from '../../../lib/base/records'
 import { type EngineModels, MODEL_FIELDS, type ModelField } from '../../../lib/chat/engineModels'
 import { isHomePlayerThread } from '../../../lib/homePlayer/homePlayerThread'
 import type {
@@ -15,7 +16,6 @@ import type {
   ServerTurnOption,
   ThreadSummary,
 } from '../../../types'
-import { withEntry, without } from './records'
 
 /** `codexModelByThread` and so on. */
 type ModelsByThread = { [Field in ModelField as `${Field}ByThread`]: Record<string, string> }

@@ -1,11 +1,11 @@
 /** Chats whose id follows from what they belong to. There is never a second one: it is found again, or begun anew. */
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
+import { without } from '../../../lib/base/records'
 import type { Message } from '../../../types'
 import { type ChatState, type QueuedFollowUp, withEngine } from './chatState'
 import type { Chats } from './chats'
 import type { ChatWindows } from './chatWindows'
-import { without } from './records'
 import type { Threads } from './threads'
 
 export interface FixedThreadsNeeds extends Pick<Chats, 'stopThread' | 'cancelQueued'> {

@@ -1,9 +1,9 @@
 /** A save that fails is told in its chat, and tried again until it works. */
 import type { StoreApi } from 'zustand/vanilla'
+import { withEntry, without } from '../../../lib/base/records'
 import { CHANGED_ELSEWHERE, OPEN_ELSEWHERE } from '../../../lib/chat/sharedTexts'
 import { isDiskFull } from '../../ui/plainErrorText'
 import type { ChatState } from './chatState'
-import { withEntry, without } from './records'
 
 const RETRY_MS = 5000
 

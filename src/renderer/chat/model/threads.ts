@@ -2,6 +2,7 @@
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { createFreshFlights, createSingleFlights } from '../../../lib/base/async/singleFlight'
+import { overlaid, withEntry, without } from '../../../lib/base/records'
 import { CHANGED_ELSEWHERE, CHAT_DELETED, OTHER_START } from '../../../lib/chat/sharedTexts'
 import { lastTurnOutcome } from '../../../lib/threads/lastTurnOutcome'
 import { mergeCopies, mergeRecords } from '../../../lib/threads/mergeCopies'
@@ -17,7 +18,6 @@ import {
   withMessages,
   withoutThread,
 } from './chatState'
-import { overlaid, withEntry, without } from './records'
 import { createSaveRetries } from './saveRetries'
 
 const NEW_CHAT = 'New chat'

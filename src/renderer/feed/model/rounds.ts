@@ -1,11 +1,11 @@
 /** Asks the members who are awake for more, and follows them while they write. */
 import { createStore } from 'zustand/vanilla'
+import { withMember, withoutMember } from '../../../lib/base/records'
 import type { FeedPingEvent } from '../../../lib/feed/view/read/events'
 import { type FeedDraft, withPingEvent } from '../../../lib/feed/view/state/drafts'
 import { plainTeamWords } from '../../../lib/feed/view/words/plainWords'
 import { failureLine, restLine } from '../../../lib/feed/view/words/statusLines'
 import type { FeedPingReason } from '../../../types'
-import { withMember, withoutMember } from '../../chat/model/records'
 import type { FeedCore } from './core'
 import type { FeedLists } from './lists'
 

@@ -1,11 +1,11 @@
 /** One project's feed for as long as it is on the screen: its parts, and what the view as a whole does. */
 import { MINUTE_MS } from '../../../lib/base/durations'
+import { withMember, withoutMember } from '../../../lib/base/records'
 import { THEME_MAX } from '../../../lib/feed/view/records'
 import { shownIds } from '../../../lib/feed/view/state/cardState'
 import type { FeedDraft } from '../../../lib/feed/view/state/drafts'
 import { failureLine } from '../../../lib/feed/view/words/statusLines'
 import type { FeedFilter } from '../../../types'
-import { withMember, withoutMember } from '../../chat/model/records'
 import { startPolling } from '../../ui/usePoll'
 import { windowStorage } from '../../windowStorage'
 import type { FeedClient } from '../client/feedClient'

@@ -1,9 +1,8 @@
 /** What the tasks board knows, and every way in which that changes. */
-
 import { HOUR_MS } from '../../../lib/base/durations'
 import { listOf, textOf } from '../../../lib/base/json/fields'
+import { without } from '../../../lib/base/records'
 import type { Project, TaskBoardLane, TaskProjection, TaskProjectionTask } from '../../../types'
-import { without } from '../../chat/model/records'
 import { laneForTask, taskMovedAt } from './lanes'
 
 const TICKET_LIFE_MS = HOUR_MS

@@ -1,13 +1,13 @@
 /** What the buttons of the board do. It sends no request itself: it calls its host, and keeps what each press came to. */
 import { createStore } from 'zustand/vanilla'
 import { count } from '../../../lib/base/lists'
+import { withMember, without, withoutMember } from '../../../lib/base/records'
 import {
   memberOperateWakeWaitReason,
   readableMemberOperateReason,
 } from '../../../lib/members/workCard/decisions'
 import type { TeamHubSimRow } from '../../../lib/teamHub/model'
 import type { Result } from '../../../types'
-import { withMember, without, withoutMember } from '../../chat/model/records'
 import { plainErrorText } from '../../ui/plainErrorText'
 import { type MemberRowAction, waitingLine } from '../board/rowWords'
 import { type MemberActions, ONE_JOB_SECONDS } from '../state/memberActions'

@@ -1,6 +1,6 @@
 /** Presses can overlap. Each is an attempt with a number, and one that is no longer pending changes nothing. */
+import { withMember } from '../../../lib/base/records'
 import type { TeamHubSimRow } from '../../../lib/teamHub/model'
-import { withMember } from '../../chat/model/records'
 
 export type TeamAction = 'wake' | 'sleep' | 'operate'
 

@@ -1,5 +1,4 @@
 /** Each member's latest word: as the team's channel has it, and as a tile for each room. */
-
 import { count, firstBy, groupBy, sortedBy } from '../../../lib/base/lists'
 import { pluralize } from '../../../lib/base/text/pluralize'
 import type { TeamHubSimState } from '../../../lib/teamHub/model'

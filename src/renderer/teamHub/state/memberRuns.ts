@@ -1,10 +1,10 @@
 /** What a window knows of its members' runs. The person's actions and the events of the runs both write it. */
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
+import { withMember, without, withoutMember } from '../../../lib/base/records'
 import type { WorkCardDecision } from '../../../lib/members/workCard/decisions'
 import { createMemberWorkCard, reduceMemberWorkCard } from '../../../lib/members/workCard/workCard'
 import type { MemberWorkCard, ProjectMemberLoopStatus } from '../../../types'
-import { withMember, without, withoutMember } from '../../chat/model/records'
 import { perWindow } from '../../frame/workbench/perWindow'
 import { type MemberStream, memberStreamOf } from '../../members/memberStream'
 import type { Projects } from '../../projects/projects'

@@ -1,14 +1,13 @@
 /** Starting and stopping what the hub lists as runs: tasks, missions and chats. Each tells how it went in the hub's notice. */
-
 import { createStore } from 'zustand/vanilla'
 import { messageOf } from '../../../lib/base/errors'
+import { without } from '../../../lib/base/records'
 import { pluralize } from '../../../lib/base/text/pluralize'
 import { taskThreadId } from '../../../lib/tasks/taskDisplay'
 import { passOutcome, withWayOut } from '../../../lib/teamHub/loop/passOutcome'
 import type { TeamHubRun } from '../../../lib/teamHub/model'
 import { joinParts } from '../../../lib/teamHub/model/shared/text'
 import type { MissionRunOptions, Result } from '../../../types'
-import { without } from '../../chat/model/records'
 import { perWindow } from '../../frame/workbench/perWindow'
 import { confirmAutonomy } from '../../security/confirmAutonomy'
 import { taskIdOf } from './hubModel'

@@ -2,6 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { createSingleFlights } from '../../../lib/base/async/singleFlight'
+import { withEntry, without } from '../../../lib/base/records'
 import { MISSING_PROJECTION } from '../../../lib/tasks/surface/missingProjection'
 import type {
   ArchivedTeamMember,
@@ -10,7 +11,6 @@ import type {
   TeamHubLaunchAgentStatus,
   TeamHubLoopControlState,
 } from '../../../types'
-import { withEntry, without } from '../../chat/model/records'
 import { type RetryError, retryWithAttemptTimeout } from '../../engines/retryWithAttemptTimeout'
 import type { MainView } from '../../frame/mainView'
 import type { Navigation } from '../../frame/navigation/navigation'

@@ -4,11 +4,11 @@
  */
 import type { StoreApi } from 'zustand/vanilla'
 import type { Bridge } from '../../../../../bridge/page'
+import { withMember, without, withoutMember } from '../../../../lib/base/records'
 import { chatOfDraft, draftKeyOf } from '../../../../lib/threads/drafts/draftKey'
 import type { ChatDraft, ChatDraftChange, Message, WaitingMessage } from '../../../../types'
 import type { ChatState, QueuedFollowUp, SendOptions } from '../chatState'
 import type { KeepDraft } from '../drafts/draftKeeping'
-import { withMember, without, withoutMember } from '../records'
 import type { Threads } from '../threads'
 import { messageIds, newMessageId } from './turn'
 

@@ -1,7 +1,7 @@
 /** Brings streaming replies to the screen, at most once a frame however many events arrive. */
 import type { StoreApi } from 'zustand/vanilla'
+import { without } from '../../../../lib/base/records'
 import type { StreamingReplies } from '../chatState'
-import { without } from '../records'
 import type { Turn } from './turn'
 
 export type ReplyFrames = ReturnType<typeof createReplyFrames>

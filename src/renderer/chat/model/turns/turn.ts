@@ -1,9 +1,9 @@
 /** One turn while it runs: the question, the reply that grows, and what both began with. */
+import { overlaid } from '../../../../lib/base/records'
 import type { Attachment, Message } from '../../../../types'
 import { createStreamingReply, type StreamingReply } from '../assembly/streamingReply'
 import { type ChatState, type EngineDefaults, engineOf, type SendOptions } from '../chatState'
 import type { ChatNeighbours, EnginePrompt, TurnFacts } from '../neighbours'
-import { overlaid } from '../records'
 
 export interface Turn extends TurnFacts {
   question: Message
