@@ -9,5 +9,3 @@ export const MARKDOWN_TOO_LARGE = 'Markdown documents can be up to 16 MB.'
 
 export const isMarkdownPath = (path: unknown): path is string =>
   typeof path === 'string' && MARKDOWN_EXTENSIONS.has(/[^/\\](\.\w+)$/.exec(path)?.[1]?.toLowerCase() ?? '')
-
-export const fileNameOf = (path: string): string => path.split(/[/\\]/).at(-1) || path

@@ -3,7 +3,7 @@
  * any other; the document follows its panel, and leaves only once its edits are safe.
  */
 import { createStore } from 'zustand/vanilla'
-import { fileNameOf } from '../../lib/docs/markdownPath'
+import { fileNameOf } from '../../lib/base/text/fileName'
 import type { OpenedMarkdown } from '../../types'
 import { perWindow, type Workbench } from '../frame'
 import { windowStorage } from '../windowStorage'

@@ -20,3 +20,6 @@ export function isFileName(word: string): boolean {
   const ending = /^(?!www\.)[^/:?#]*\.([a-z\d]+)(?:[?#].*)?$/i.exec(word)?.[1]
   return ending !== undefined && FILE_ENDINGS.has(ending.toLowerCase())
 }
+
+/** The last part of a path of any system; the root stays as it is. */
+export const fileNameOf = (path: string): string => path.split(/[/\\]/).findLast(Boolean) ?? path

@@ -1,4 +1,5 @@
 /** The words of one item of a member's feedback. Pages use this too. */
+import { fileNameOf } from '../../base/text/fileName'
 import { compactPlainText } from '../../base/text/plainText'
 
 const ITEM_CHAR_LIMIT = 360
@@ -14,7 +15,7 @@ export const memberFeedbackInboxHoldText = (text: string, attachments: readonly 
 function memberFeedbackInboxAttachmentLabel(attachments: readonly Attached[]): string {
   if (attachments.length === 0) return ''
   const names = attachments.map(({ name, filename, path = '' }) =>
-    compactPlainText(name || filename || path.split(/[/\\]/).at(-1), 80),
+    compactPlainText(name || filename || fileNameOf(path), 80),
   )
   return compactMemberFeedbackItem([...new Set(names.filter(Boolean))].join(', ')) || 'see attached'
 }

@@ -1,6 +1,7 @@
 /** How a run ended, in a sentence that is true: "Done" is said only of a run that changed something durable. */
 import { type Fields, firstText, listOf, recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
+import { fileNameOf } from '../../base/text/fileName'
 import { pluralize } from '../../base/text/pluralize'
 import { plainStartFailure } from '../../chat/startFailure'
 import { engineWorked, isBudgetStop } from '../../memberRuns/receipt/tickReceipt'
@@ -16,7 +17,7 @@ import { whyNotIsolated } from '../../memberRuns/worktree/isolationFailure'
 import { engineLabel, modelSelectionOutcome, rejectedMemberModel, usageLimitHit } from '../brain/engineHolds'
 import { MEMBER_RUN_OUTCOME_LABELS } from '../workCard/labels'
 import { whyOnCredits } from './creditFallback'
-import { asleepText, compact, fileName, plainReason, sentence } from './runText'
+import { asleepText, compact, plainReason, sentence } from './runText'
 
 /** A run that ends this soon has done no work, whatever its exit code. */
 export const INSTANT_EXIT_MS = 1000
@@ -211,7 +212,7 @@ function receiptChangeLine({ run_progress, task_evidence_changed }: Fields): str
     .map(recordOf)
     .filter(({ kind }) => kind === 'real')
   const paths = commits.flatMap(({ real_paths }) => listOf(real_paths))
-  const names = [...new Set(paths.map(path => fileName(textOf(path))))].filter(Boolean)
+  const names = [...new Set(paths.map(path => fileNameOf(textOf(path))))].filter(Boolean)
   const more = names.length > FILES_NAMED ? ` and ${names.length - FILES_NAMED} more` : ''
   const count = pluralize(commits.length, 'saved change')
   const saved =

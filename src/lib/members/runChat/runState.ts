@@ -1,9 +1,10 @@
 /** What is known of a run while it works. Everything in it is bounded, however much the run says. */
 import type { MemberOperateProgress } from '../../../types'
 import { textOf, trimmedTextOf } from '../../base/json/fields'
+import { fileNameOf } from '../../base/text/fileName'
 import { withoutEndMarks } from '../../memberRuns/story/sentences'
 import type { MemberRunOutcome } from './outcome'
-import { compact, fileName, sentence } from './runText'
+import { compact, sentence } from './runText'
 
 const MAX_STEPS = 6
 const THINKING_KEPT = 600
@@ -140,8 +141,8 @@ function phaseChange(text: string): Change {
 
 const STEP_BY_VERB: Record<string, (rest: string) => string> = {
   run: command => `Running ${compact(command, 100)}`,
-  edit: path => `Editing ${compact(fileName(path), 80)}`,
-  read: path => `Reading ${compact(fileName(path), 80)}`,
+  edit: path => `Editing ${compact(fileNameOf(path), 80)}`,
+  read: path => `Reading ${compact(fileNameOf(path), 80)}`,
   search: query => `Searching for ${compact(query, 100)}`,
   tool: name => `Using ${compact(name, 100)}`,
   done: () => '',

@@ -21,8 +21,6 @@ export function plainReason(reason: string): string {
   return /^[A-Z]{2}/.test(words) ? words : words.charAt(0).toLowerCase() + words.slice(1)
 }
 
-export const fileName = (path: string): string => path.split(/[/\\]/).findLast(Boolean) ?? ''
-
 /** A stop holds whatever others start, until the person wakes the member themselves. */
 export const asleepText = (slug: string): string =>
   `${memberThreadLabel(slug)} was put to sleep. Press Run once or Keep working to wake them.`

@@ -1,4 +1,4 @@
-import { fileNameOf } from '../../../lib/docs/markdownPath'
+import { fileNameOf } from '../../../lib/base/text/fileName'
 import type { RenderedDocument } from '../../../types'
 import { buildExportDocument } from './buildExportDocument'
 import { snapshotDocForExport } from './snapshotDocForExport'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useStore } from 'zustand'
-import { fileNameOf } from '../../../lib/docs/markdownPath'
+import { fileNameOf } from '../../../lib/base/text/fileName'
 import { NameField } from '../../ui'
 import type { DocumentSession } from '../documentSession'
 

@@ -1,6 +1,6 @@
 import { ArrowUp, FilePlus, House, RotateCw } from 'lucide-react'
 import { useStore } from 'zustand'
-import { fileNameOf } from '../../../lib/docs/markdownPath'
+import { fileNameOf } from '../../../lib/base/text/fileName'
 import { IconButton } from '../../ui'
 import type { FileBrowserModel } from '../model/fileBrowser'
 import { folderOf } from '../model/fileNames'

@@ -1,6 +1,7 @@
 /** Making and renaming files out of the requests that a page has. Each answers the new path, or throws a sentence. */
 import type { Bridge } from '../../../../bridge/page'
-import { fileNameOf, isMarkdownPath } from '../../../lib/docs/markdownPath'
+import { fileNameOf } from '../../../lib/base/text/fileName'
+import { isMarkdownPath } from '../../../lib/docs/markdownPath'
 import { wholeText } from './fileKinds'
 import { folderOf, freeName, isSameName, pathIn } from './fileNames'
 

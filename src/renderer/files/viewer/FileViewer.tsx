@@ -1,7 +1,7 @@
 import { ArrowLeft, CircleAlert, FileQuestion } from 'lucide-react'
 import type { KeyboardEvent } from 'react'
 import { useStore } from 'zustand'
-import { fileNameOf } from '../../../lib/docs/markdownPath'
+import { fileNameOf } from '../../../lib/base/text/fileName'
 import { Button, EmptyState, IconButton, lazyView, NameField, SectionLoading } from '../../ui'
 import type { FileBrowserModel, OpenFile } from '../model/fileBrowser'
 import { languageOf, wholeText } from '../model/fileKinds'

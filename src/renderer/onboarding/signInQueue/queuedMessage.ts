@@ -1,6 +1,7 @@
 /** The one message that waits in the window's storage until the person has signed in. */
 import { hasText, listOf, numberOf, recordOf, textOf, trimmedTextOf } from '../../../lib/base/json/fields'
 import { jsonOf } from '../../../lib/base/json/json'
+import { fileNameOf } from '../../../lib/base/text/fileName'
 import type { Attachment, Backend, Project } from '../../../types'
 import { deskKeyFor } from '../../chat/model/deskKey'
 import type { PageStorage } from '../onboardingProfile'
@@ -56,7 +57,7 @@ export const normalizeTalkFirstAttachments = (list: unknown): Attachment[] =>
     if (!path) return []
     return {
       path,
-      name: trimmedTextOf(name) || path.split(/[/\\]/).at(-1) || 'attachment',
+      name: trimmedTextOf(name) || fileNameOf(path) || 'attachment',
       ...(hasText(kind) && { kind }),
       ...(hasText(mimeType) && { mimeType }),
       ...((numberOf(sizeBytes) ?? -1) >= 0 && { sizeBytes }),
