@@ -99,7 +99,7 @@ test('a project has one round at a time, which only a stop frees early', async (
   await isInFlight('unheard')
   await tarquen.feedPingCancel({ streamId: 'unheard' })
   expect(await isInFlight('fifth')).toBe(true)
-  // Whoever comes back hears its end.
+  // Whoever comes while it runs hears its end.
   await streamed('fifth')
   await expect
     .poll(() => telemetry('feed_round_ended'), { timeout: 10_000 })
@@ -110,6 +110,7 @@ test('a project has one round at a time, which only a stop frees early', async (
       { cards: 1, cancelled: false },
     ])
   expect(heard.filter(({ streamId }) => streamId !== 'third')).toMatchObject([
+    { streamId: 'second', kind: 'done' },
     { streamId: 'fifth', kind: 'done' },
   ])
 })
