@@ -10,8 +10,8 @@ const shareListing = createSingleFlights<[names: string[], team: string[]]>()
 
 /** Their paths within the project, in the order of their names. Those of "ada-two" begin like those of "ada". */
 export async function listMemberRunFiles(root: string, slug: string, kind: 'wake' | 'loop') {
-  const [names, team] = await shareListing(root, () =>
-    Promise.all([memberFilesIn(join(root, RUNS_FOLDER)), listLocalMemberSlugsForProject(root)]),
+  const [names, team] = await shareListing(`${kind}:${root}`, () =>
+    Promise.all([filesOfKind(join(root, RUNS_FOLDER), kind), listLocalMemberSlugsForProject(root)]),
   )
   const prefixOf = (member: string) => `member-${kind}-${member}-`
   const own = prefixOf(slug)
@@ -24,7 +24,7 @@ export async function listMemberRunFiles(root: string, slug: string, kind: 'wake
 }
 
 /** The receipts of years lie beside them, and each member would look through all of those. */
-async function memberFilesIn(folder: string): Promise<string[]> {
+async function filesOfKind(folder: string, kind: string): Promise<string[]> {
   const names = await readdir(folder).catch(() => [])
-  return names.filter(name => name.startsWith('member-'))
+  return names.filter(name => name.startsWith(`member-${kind}-`))
 }

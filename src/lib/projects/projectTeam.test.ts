@@ -18,6 +18,7 @@ test('a team is told with what each member does, also in a project without tasks
     {},
     {
       readLatestTuskelMemberEvents: async () => new Map(),
+      memberDashboardTasks: () => new Map(),
       projectMemberLoopStatus: async (...args) => args as never,
       projectMemberAlwaysOnStatus: async (_project, slug) => slug as never,
       readLocalProjectTeam: async (_project, { loopStatusForSlug, alwaysOnForSlug }) => [
@@ -29,7 +30,7 @@ test('a team is told with what each member does, also in a project without tasks
     {
       slug: 'ada',
       alwaysOn: 'ada',
-      loopStatus: [project, 'ada', new Map(), expect.objectContaining({ tasks: [] })],
+      loopStatus: [project, 'ada', new Map(), new Map()],
     },
   ])
 })

@@ -8,22 +8,25 @@ import type {
   ProjectMemberLoopStatus,
   ProjectMemberTuskelEvent,
   ProjectTeamMember,
-  TaskProjection,
 } from '../../types'
 import type { GetConfigPayload } from '../account/configuration'
 import type { BackendClient } from '../backend/backendClient'
-import { emptyTaskProjection, isTaskProjection, taskProjectionPath } from '../tasks/projection/taskProjection'
+import { type Fields, recordOf } from '../base/json/fields'
+import { taskProjectionPath } from '../tasks/projection/taskProjection'
 import { readProjectJson } from './projectJson'
 
 type EventsByMember = Map<string, ProjectMemberTuskelEvent>
+/** What each has finished last. */
+type FinishedTasks = Map<unknown, Fields>
 
 export interface MemberReaders {
   readLatestTuskelMemberEvents(feedPath: string): Promise<EventsByMember>
+  memberDashboardTasks(tasks: unknown): FinishedTasks
   projectMemberLoopStatus(
     projectPath: string,
     slug: string,
     events: EventsByMember,
-    projection: TaskProjection,
+    finished: FinishedTasks,
   ): Promise<ProjectMemberLoopStatus | null>
   projectMemberAlwaysOnStatus(projectPath: string, slug: string): Promise<ProjectMemberAlwaysOnState | null>
   readLocalProjectTeam(
@@ -43,11 +46,10 @@ export interface ProjectTeamNeeds {
   readers: MemberReaders
   getConfigPayloadAsync: GetConfigPayload
   apiJsonCached: BackendClient['apiJsonCached']
-  now?: () => number
 }
 
 export function createProjectTeam(needs: ProjectTeamNeeds) {
-  const { readers, getConfigPayloadAsync, apiJsonCached, now = Date.now } = needs
+  const { readers, getConfigPayloadAsync, apiJsonCached } = needs
 
   return {
     async listLocalProjectTeam(projectPath: string): Promise<ProjectTeamMember[]> {
@@ -56,9 +58,9 @@ export function createProjectTeam(needs: ProjectTeamNeeds) {
         readers.readLatestTuskelMemberEvents(feed),
         readProjectJson(projectPath, taskProjectionPath(projectPath)),
       ])
-      const projection = isTaskProjection(stored) ? stored : emptyTaskProjection(projectPath, now())
+      const finished = readers.memberDashboardTasks(recordOf(stored).tasks)
       return readers.readLocalProjectTeam(projectPath, {
-        loopStatusForSlug: slug => readers.projectMemberLoopStatus(projectPath, slug, events, projection),
+        loopStatusForSlug: slug => readers.projectMemberLoopStatus(projectPath, slug, events, finished),
         alwaysOnForSlug: slug => readers.projectMemberAlwaysOnStatus(projectPath, slug),
       })
     },

@@ -4,8 +4,12 @@
  */
 import { realpath } from 'node:fs/promises'
 import { relative } from 'node:path'
+import { createSingleFlights } from '../async/singleFlight'
 import { canonicalPath, canonicalPathSync } from './canonicalPath'
 import { pathIsUnder } from './pathIsUnder'
+
+/** A whole team's files are asked about at once, and all of them lie in one project. */
+const shareHome = createSingleFlights<string>()
 
 export const readsOutside = async (path: string, folder: string): Promise<boolean> =>
   (await placeToRead(path, folder)) === null
@@ -15,7 +19,9 @@ export const writesOutside = async (path: string, folder: string): Promise<boole
 
 /** Where below the folder a reader really ends up: null when that is elsewhere, empty when nothing is there. */
 export async function placeToRead(path: string, folder: string): Promise<string | null> {
-  const [place, home] = await Promise.all([realpath(path), realpath(folder)]).catch(() => [])
+  const [place, home] = await Promise.all([realpath(path), shareHome(folder, () => realpath(folder))]).catch(
+    () => [],
+  )
   return place && home ? placeIn(home, place) : ''
 }
 

@@ -1,20 +1,25 @@
 /** The "last work" lines of a member's card, from the tasks that it has finished. */
 import { type Fields, listOf, recordOf, textOf } from '../../base/json/fields'
+import { sortedBy } from '../../base/lists'
 import { safeWorkPhrase } from '../../memberRuns/story/safeWorkPhrase'
 
 const IN_REVIEW: unknown[] = ['review', 'ready']
 const FINISHED = [...IN_REVIEW, 'done', 'completed']
 
-export function memberDashboardTask(tasks: unknown, slug: string): Fields | null {
-  const own = listOf(tasks)
+/** By slug. */
+export type FinishedTasks = Map<unknown, Fields>
+
+/** The task that each member has finished last. */
+export function memberDashboardTasks(tasks: unknown): FinishedTasks {
+  const finished = listOf(tasks)
     .map(recordOf)
-    .filter(task => (recordOf(task.metadata).built_by || task.claimed_by) === slug)
     .filter(task => FINISHED.includes(task.status) && typeof resultOf(task) === 'string')
   const instantOf = (task: Fields) => new Date(timeOf(task) ?? 0).getTime() || 0
-  return own.sort((one, other) => instantOf(other) - instantOf(one))[0] ?? null
+  const memberOf = (task: Fields) => recordOf(task.metadata).built_by || task.claimed_by
+  return new Map(sortedBy(finished, instantOf).map(task => [memberOf(task), task]))
 }
 
-export function memberDashboardUpdate(task: Fields | null, verification: unknown) {
+export function memberDashboardUpdate(task: Fields | undefined, verification: unknown) {
   if (!task) return null
   const { task_id, result } = recordOf(verification)
   const verified = task_id === task.id && recordOf(result).passed === true

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { memberDashboardTask, memberDashboardUpdate } from './dashboard'
+import { memberDashboardTasks, memberDashboardUpdate } from './dashboard'
 import { memberFeedbackInboxHoldText } from './feedbackItem'
 import { candidateReceiptsFromSource, memberLatestReceiptForDeskThread } from './tickReceipts'
 
@@ -11,14 +11,11 @@ test.each([
     'The last work has no clear result summary yet. No passing check is recorded for this result.',
   ],
 ])('the latest finished work, told as "%s"', (result, task_id, told) => {
-  const task = memberDashboardTask(
-    [
-      { id: 't1', claimed_by: 'ada', status: 'done', result: 'Old', updated_at: 1 },
-      { id: 't2', metadata: { built_by: 'ada' }, status: 'review', review: { result }, updated_at: 2 },
-      { id: 't3', claimed_by: 'ada', status: 'claimed', result: 'Open', updated_at: 3 },
-    ],
-    'ada',
-  )
+  const task = memberDashboardTasks([
+    { id: 't2', metadata: { built_by: 'ada' }, status: 'review', review: { result }, updated_at: 2 },
+    { id: 't1', claimed_by: 'ada', status: 'done', result: 'Old', updated_at: 1 },
+    { id: 't3', claimed_by: 'ada', status: 'claimed', result: 'Open', updated_at: 3 },
+  ]).get('ada')
   expect(memberDashboardUpdate(task, { task_id, result: { passed: true } })?.text).toBe(
     `${told} Ready for your review.`,
   )

@@ -6,6 +6,7 @@ import { createProjectTeam, type ProjectTeamNeeds } from '../../projects/project
 import type { Page } from '../../security/pages'
 import { readLatestTuskelMemberEvents } from '../../teamHub/memberFeed'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
+import { memberDashboardTasks } from '../desk/dashboard'
 import type { MembersNeighbours } from '../neighbours'
 import { cleanText } from './cleanFields'
 import { readLocalProjectTeam } from './localTeam'
@@ -31,6 +32,7 @@ export function createRoster({
     readers: {
       readLocalProjectTeam,
       readLatestTuskelMemberEvents,
+      memberDashboardTasks,
       getProjectMemberScope,
       mapBackendMembersPayload,
       projectMemberLoopStatus: (...member) => neighbours.runs.projectMemberLoopStatus(...member),

@@ -5,6 +5,7 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { tarquenDir } from '../../application/dataFolder'
+import { createFreshFlights } from '../../base/async/singleFlight'
 import { realPathOf } from '../../base/files/fileProbes'
 import type { QueueFileOperation } from '../../base/files/fileQueue'
 import { createJsonFile } from '../../base/files/jsonFile'
@@ -43,7 +44,11 @@ export function createTrustedFolders({ home, queueFileOperation }: TrustedFolder
   const orThoseBefore = async (folders: KnownFolders) =>
     folders === NO_LIST_YET ? foldersWithBackgroundWork(home) : folders
 
-  async function read(folder: string): Promise<KnownFolder> {
+  /** Each member of a team asks about the project when the team is listed. */
+  const shareReading = createFreshFlights<KnownFolder>()
+  const read = (folder: string) => shareReading(folder, () => readNow(folder))
+
+  async function readNow(folder: string): Promise<KnownFolder> {
     const path = await realPathOf(folder)
     if (pathIsUnder(path, await realPathOf(tarquenDir(home)))) return { trusted: true }
     return (await orThoseBefore(await file.read()))[path] ?? {}

@@ -1,6 +1,6 @@
 /** A member's loop card, from what its workers leave in the project. It only reads; what can't be read counts as absent. */
 import { join } from 'node:path'
-import type { ProjectMemberLoopStatus, ProjectMemberTuskelEvent, TaskProjection } from '../../../../types'
+import type { ProjectMemberLoopStatus, ProjectMemberTuskelEvent } from '../../../../types'
 import { type Fields, finiteNumber, firstText, recordOf, textOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
 import { isPidAlive } from '../../../base/process/processIdentity'
@@ -8,7 +8,7 @@ import { memberLoopFilePath } from '../../../memberRuns/loopFiles'
 import { readProjectJson, relativeProjectPath } from '../../../projects/projectJson'
 import { taskProjectionPath } from '../../../tasks/projection/taskProjection'
 import { readLatestTuskelMemberEvents } from '../../../teamHub/memberFeed'
-import { memberDashboardTask, memberDashboardUpdate } from '../../desk/dashboard'
+import { type FinishedTasks, memberDashboardTasks, memberDashboardUpdate } from '../../desk/dashboard'
 import { isPutToSleep } from '../stopRequest'
 import { activeGoalTitleFromGoals, readMemberGoals, resolveMemberOpenExperiment } from './goals'
 import { buildMemberLoopNow, inferMemberLoopState, memberLoopBlocker, memberWakeNextCommand } from './rules'
@@ -28,7 +28,7 @@ export function createLoopStatus({ isInFlight, now = Date.now }: LoopStatusNeeds
     root: string,
     slug: string,
     events?: EventsByMember,
-    projection?: TaskProjection,
+    finished?: FinishedTasks,
   ): Promise<ProjectMemberLoopStatus> {
     const read = (kind: 'latest' | 'lock') =>
       readProjectJson(root, memberLoopFilePath(root, slug, kind)).then(recordOf)
@@ -73,7 +73,7 @@ export function createLoopStatus({ isInFlight, now = Date.now }: LoopStatusNeeds
       wakeNextCommand: memberWakeNextCommand(facts),
       wakeReceiptPath: firstTextOrNull(wake.receipt_path),
       merge: mergeFactsOf(latest, wake),
-      lastWorkUpdate: await lastWorkOf(root, slug, projection),
+      lastWorkUpdate: await lastWorkOf(root, slug, finished),
       safeStop: `nuvro member loop ${slug} --stop --json`,
       startCommand: `nuvro member loop ${slug} --minutes 10 --interval 60 --json`,
       statusCommand: `nuvro member loop ${slug} --status --json`,
@@ -125,9 +125,10 @@ function mergeFactsOf(latest: Fields, wake: Fields): ProjectMemberLoopStatus['me
   }
 }
 
-async function lastWorkOf(root: string, slug: string, projection?: TaskProjection) {
-  const { tasks } = projection ?? recordOf(await readProjectJson(root, taskProjectionPath(root)))
-  const task = memberDashboardTask(tasks, slug)
+async function lastWorkOf(root: string, slug: string, finished?: FinishedTasks) {
+  const readFinished = async () =>
+    memberDashboardTasks(recordOf(await readProjectJson(root, taskProjectionPath(root))).tasks)
+  const task = (finished ?? (await readFinished())).get(slug)
   const receipt = textOf(recordOf(task?.review).receipt_path)
   return memberDashboardUpdate(task, receipt ? await readProjectJson(root, receipt) : null)
 }
