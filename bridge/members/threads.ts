@@ -9,6 +9,7 @@ import type {
   SavedThread,
   TeamChatBootSnapshot,
   Thread,
+  ThreadListChanges,
   ThreadSave,
   ThreadSummary,
   TurnDraft,
@@ -24,6 +25,11 @@ interface ThreadAddress {
 export const threads = {
   /** `latest`: a first screenful at once, to show while a long list is on its way. It may lack some, or be empty. */
   listThreads: request<{ projectId: string; only?: 'latest' }, ThreadSummary[]>().args('projectId', 'only'),
+  /** `since`: the list that the window has. */
+  listThreadChanges: request<{ projectId: string; since?: number }, ThreadListChanges>().args(
+    'projectId',
+    'since',
+  ),
   loadThread: request<ThreadAddress, Thread | null>().args('projectId', 'threadId'),
   saveThread: request<{ thread: ThreadSave }, SavedThread>().args('thread'),
   upsertThreadMessage: request<ThreadAddress & { message: Message }, SavedThread | null>().args(

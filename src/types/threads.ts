@@ -32,6 +32,18 @@ export interface ThreadSummary extends ThreadRecord {
   lastTurn?: 'needs_you' | 'failed'
 }
 
+/** What has changed of a project's list of chats. */
+export interface ThreadListChanges {
+  /** To be named with the next question. */
+  listId: number
+  /** Chats that are new or have changed. */
+  rows: ThreadSummary[]
+  /** The ids of chats that have left the list. Absent when the list begins anew. */
+  gone?: string[]
+  /** Otherwise more has changed, for the next question. */
+  isComplete: boolean
+}
+
 interface ThreadRecord extends EngineModels {
   id: string
   projectId: string

@@ -133,6 +133,7 @@ export function createFakeMain(
       getChatWindowState: tarquen.getChatWindowState,
       releaseChatWindow: tarquen.releaseChatWindow,
       listThreads: tarquen.listThreads,
+      listThreadChanges: tarquen.listThreadChanges,
       loadThread: tarquen.loadThread,
       saveThread: tarquen.saveThread,
       upsertThreadMessage: tarquen.upsertThreadMessage,

@@ -7,6 +7,7 @@ import { noThreadNeighbours } from '../../../test/support/neighbours'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
 import { createFileQueue } from '../../lib/base/files/fileQueue'
 import { createWindowChatOwnership } from '../../lib/chat/ownership/windowChatOwnership'
+import { createListReceiver } from '../../lib/threads/listChanges'
 import type { ThreadNeighbours } from '../../lib/threads/neighbours'
 import { createThreadStore } from '../../lib/threads/threadStore'
 import type { Message, Thread } from '../../types'
@@ -261,4 +262,23 @@ test('wrong fields of a chat cost only themselves, in a file as in a save', asyn
     const messages = [said('a'), { id: 'b', role: 'assistant', createdAt: 1, parts: [] }]
     expect(thread).toEqual({ id, projectId: 'p1', title: '', nuvroContext: {}, messages, later: 'kept' })
   }
+})
+
+test('a window that has the list hears only of the chats that have changed since', async () => {
+  const { openPage } = setUp()
+  const [one, two] = [openPage(), openPage()]
+  for (const id of ['old', 'gone', 'renamed']) await one.tarquen.saveThread(chat(id, [said('a')]))
+  const heard: unknown[] = []
+  const readList = createListReceiver(async (...asked) => {
+    const changes = await two.tarquen.listThreadChanges(...asked)
+    heard.push(changes.rows.map(({ id }) => id))
+    return changes
+  })
+  const list = async () => (await readList('p1')).map(({ id, title }) => `${id}: ${title}`)
+  expect(await list()).toHaveLength(3)
+  expect(await list()).toHaveLength(3)
+  await one.tarquen.deleteThread('p1', 'gone')
+  await one.tarquen.saveThread(chat('renamed', [said('a')], { title: 'Roses' }))
+  expect(await list()).toEqual(['renamed: Roses', 'old: Chat'])
+  expect(heard).toEqual([expect.anything(), [], ['renamed']])
 })

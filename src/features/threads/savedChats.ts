@@ -11,6 +11,7 @@ import { CHAT_DELETED, OTHER_START } from '../../lib/chat/sharedTexts'
 import type { PageMessage } from '../../lib/security/pages'
 import { createWindowIdOf } from '../../lib/security/trustedSender'
 import { earlierMessagesPage } from '../../lib/threads/keptChats'
+import { createListSender } from '../../lib/threads/listChanges'
 import {
   hasNewCompletedTurn,
   hasOtherEngine,
@@ -29,7 +30,7 @@ import type { ThreadUpdate } from '../../lib/threads/threadFiles'
 import { threadOf } from '../../lib/threads/threadRecord'
 import type { SavedThreads } from '../../lib/threads/threadStore'
 import { threadSummaryForEvent } from '../../lib/threads/threadSummaryForEvent'
-import type { Message, SavedThread, Thread, ThreadSave } from '../../types'
+import type { Message, SavedThread, Thread, ThreadSave, ThreadSummary } from '../../types'
 
 /** As many chats as a tall window lists. */
 const SCREENFUL = 40
@@ -54,12 +55,13 @@ export function savedChatsFeature({
   now = Date.now,
 }: SavedChatsNeeds): void {
   const windowIdOf = createWindowIdOf(isTrustedSender)
+  const changesOf = createListSender()
 
   bridge.handle('listThreads', ({ projectId, only }) => {
-    if (only === 'latest') return threads.listLatestThreads(projectId, SCREENFUL)
-    void ignoreFailure(() => watchMembers(projectId))
-    return threads.listThreadsAsync(projectId)
+    return only === 'latest' ? threads.listLatestThreads(projectId, SCREENFUL) : listThreads(projectId)
   })
+
+  bridge.handle('listThreadChanges', ({ projectId, since }) => changesOf(() => listThreads(projectId), since))
 
   bridge.handle('loadThread', async ({ projectId, threadId }, message) => {
     const windowId = windowIdOf(message)
@@ -179,6 +181,11 @@ export function savedChatsFeature({
     const folder = hasOtherEngine(before, sent) && (await projects.projectFolder(sent.projectId))
     if (folder) await members.refreshSavedMemberChoice(folder, sent.nuvroContext?.teamMember ?? '')
     if (hasNewCompletedTurn(before, sent)) members.scheduleMemberThreadCompaction(written)
+  }
+
+  function listThreads(projectId: string): Promise<ThreadSummary[]> {
+    void ignoreFailure(() => watchMembers(projectId))
+    return threads.listThreadsAsync(projectId)
   }
 
   /** Answers the project's folder. */

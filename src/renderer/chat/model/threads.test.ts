@@ -11,7 +11,10 @@ test('the latest chats are shown while the whole list is on its way, and never i
   const state = createStore(() => emptyChatState)
   const shown: string[] = []
   state.subscribe(({ threadsByProject }) => shown.push(threadsByProject.p!.map(({ id }) => id).join()))
-  const bridge = { listThreads: async (_: string, only?: 'latest') => (only ? rows('a') : rows('a', 'b')) }
+  const bridge = {
+    listThreads: async () => rows('a'),
+    listThreadChanges: async () => ({ listId: 1, rows: rows('a', 'b'), isComplete: true }),
+  }
   const { loadThreads } = createThreads({ state, bridge } as unknown as ThreadsNeeds)
   await loadThreads('p')
   await loadThreads('p')

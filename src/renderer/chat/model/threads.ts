@@ -5,6 +5,7 @@ import { createFreshFlights, createSingleFlights } from '../../../lib/base/async
 import { overlaid, withEntry, without } from '../../../lib/base/records'
 import { CHANGED_ELSEWHERE, CHAT_DELETED, OTHER_START } from '../../../lib/chat/sharedTexts'
 import { lastTurnOutcome } from '../../../lib/threads/lastTurnOutcome'
+import { createListReceiver } from '../../../lib/threads/listChanges'
 import { mergeCopies, mergeRecords } from '../../../lib/threads/mergeCopies'
 import type { Message, NuvroContext, SavedThread, Thread, ThreadSummary } from '../../../types'
 import { shortHead } from '../tools/labels/cutText'
@@ -52,6 +53,8 @@ export function createThreads({
   const retries = createSaveRetries(state)
   const shareLoad = createSingleFlights<boolean>()
   const shareRead = createFreshFlights<boolean>()
+  const shareList = createFreshFlights<void>()
+  const readList = bridge?.listThreadChanges && createListReceiver(bridge.listThreadChanges)
   /** Each chat as it is on the disk, as far as this window knows. What differs in the state was changed here. */
   const onDisk = new Map<string, Thread>()
   /** Replies that the disk still has open, though they are shown as cut off. */
@@ -119,9 +122,12 @@ export function createThreads({
     }))
   }
 
-  async function loadThreads(projectId: string): Promise<void> {
+  /** At a start several parts of the window ask for it at once. */
+  const loadThreads = (projectId: string): Promise<void> => shareList(projectId, () => listNow(projectId))
+
+  async function listNow(projectId: string): Promise<void> {
     if (!state.getState().threadsByProject[projectId]) await showLatest(projectId)
-    const listed = (await bridge?.listThreads?.(projectId)) ?? []
+    const listed = (await readList?.(projectId)) ?? []
     const ids = new Set(listed.map(({ id }) => id))
     state.setState(({ threadsByProject, messagesByThread, saveFailures }) => {
       // A chat is saved with its first message, if it can be.
