@@ -45,10 +45,7 @@ function FeedScreen({ source, projectId, title }: { source: FeedSource; projectI
       client: createFeedClient(source, bridge),
       // The link stays on the card, to be copied.
       onOpenLink: url => void bridge.openExternal(url).catch(() => {}),
-      onTeamStarted() {
-        void panel.reloadProjectTeam(projectId)
-        sidebarTreeOf(workbench).read(projectId)
-      },
+      onTeamStarted: () => sidebarTreeOf(workbench).read(projectId),
     }),
   )
   useEffect(() => session.start(), [session])

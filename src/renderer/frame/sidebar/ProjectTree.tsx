@@ -1,7 +1,9 @@
 import { type KeyboardEvent, useCallback, useMemo } from 'react'
 import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
 import { deskThreadsOf } from '../../chat/desks'
 import { useChatState } from '../../chat/model'
+import { teamPanelOf } from '../../teamHub/state/teamPanel'
 import { useStableCallback, WindowedList } from '../../ui'
 import { useChatStatuses } from '../chatStatus/chatStatus'
 import { isOffered } from '../launchers/offeredViews'
@@ -26,14 +28,25 @@ export function ProjectTree() {
   const list = useStore(projects.state, state => state.list)
   const { branches, renamingId, menu } = useStore(tree.state)
   const threadsByProject = useChatState(state => state.threadsByProject)
+  const teams = useStore(
+    teamPanelOf(workbench).state,
+    useShallow(({ teamByProject, rosterFailedByProject }) => ({ teamByProject, rosterFailedByProject })),
+  )
   const activeProjectId = usePlace(place => place.projectId)
   const activeThreadId = usePlace(place => (place.mainView === 'chat' ? place.threadId : ''))
   const statuses = useChatStatuses()
   const expectsTeam = isOffered(slots, 'teamChat')
   const rowsWith = useCallback(
     (activeThreadId: string) =>
-      sidebarRows({ projects: list ?? [], branches, threadsByProject, activeThreadId, expectsTeam }),
-    [list, branches, threadsByProject, expectsTeam],
+      sidebarRows({
+        projects: list ?? [],
+        branches,
+        threadsByProject,
+        ...teams,
+        activeThreadId,
+        expectsTeam,
+      }),
+    [list, branches, threadsByProject, teams, expectsTeam],
   )
   const listed = useMemo(() => rowsWith(''), [rowsWith])
   // The rows stay the very same while the person goes from one listed chat to another.

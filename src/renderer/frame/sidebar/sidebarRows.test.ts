@@ -13,7 +13,7 @@ const chats = ['a', 'old', 'b', 'c', 'd'].map(
   }),
 )
 
-test.each<[string, Partial<Branch>, string, string]>([
+test.each<[string, Partial<Branch>, string, string, string[]?]>([
   ['folded', { isExpanded: false }, 'a', 'project'],
   ['without archived chats', {}, '', 'project a b more'],
   ['with them', { showsArchived: true }, '', 'project a old more'],
@@ -21,18 +21,20 @@ test.each<[string, Partial<Branch>, string, string]>([
   [
     'with a team and folded features',
     {
-      members: [{ slug: 'ada', name: 'Ada', role: '' }],
       features: [{ slug: 'cart', title: 'Cart', status: '' }],
       openSections: ['Team', 'Chats'],
     },
     '',
     'project section member section section a b more',
+    ['ada'],
   ],
-])('a project %s', (_, branch, activeThreadId, expected) => {
+])('a project %s', (_, branch, activeThreadId, expected, team = []) => {
   const rows = sidebarRows({
     projects: [{ id: 'p', name: 'p', kind: 'local', addedAt: 1 }],
     branches: { p: { ...closedBranch, isExpanded: true, chatLimit: 2, ...branch } },
     threadsByProject: { p: chats },
+    teamByProject: { p: team.map(slug => ({ slug, name: slug, role: '' })) },
+    rosterFailedByProject: {},
     activeThreadId,
     expectsTeam: false,
   })

@@ -11,7 +11,6 @@ export interface Branch {
   openSections: readonly Section[]
   showsArchived: boolean
   chatLimit: number
-  members?: readonly Pick<ProjectTeamMember, 'slug' | 'name' | 'role'>[]
   features?: readonly ProjectFeatureSummary[]
   /** Why its chats can't be listed. */
   failure?: string
@@ -37,6 +36,8 @@ export interface SidebarFacts {
   projects: readonly Project[]
   branches: Readonly<Record<string, Branch>>
   threadsByProject: Readonly<Record<string, readonly ThreadSummary[]>>
+  teamByProject: Readonly<Record<string, readonly Pick<ProjectTeamMember, 'slug' | 'name' | 'role'>[]>>
+  rosterFailedByProject: Readonly<Record<string, boolean>>
   activeThreadId: string
   /** The window has a team view, so the section is there before its members are known. */
   expectsTeam: boolean
@@ -46,13 +47,17 @@ export function sidebarRows({
   projects,
   branches,
   threadsByProject,
+  teamByProject,
+  rosterFailedByProject,
   activeThreadId,
   expectsTeam,
 }: SidebarFacts): SidebarRow[] {
   return projects.flatMap((project): SidebarRow[] => {
     const projectId = project.id
     const branch = branches[projectId] ?? closedBranch
-    const { isExpanded, members, features = [] } = branch
+    const { isExpanded, features = [] } = branch
+    const isRosterAwaited = project.path && !rosterFailedByProject[projectId]
+    const members = teamByProject[projectId] ?? (isRosterAwaited ? undefined : [])
     const head: SidebarRow = { kind: 'project', id: projectId, projectId, project, isExpanded }
     if (!isExpanded) return [head]
 

@@ -2,6 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import { messageOf } from '../../../lib/base/errors'
 import type { Project, ThreadSummary } from '../../../types'
+import { teamPanelOf } from '../../teamHub/state/teamPanel'
 import { saveErrorText } from '../../ui/plainErrorText'
 import type { Place } from '../navigation/navigation'
 import { perWindow } from '../workbench/perWindow'
@@ -24,7 +25,8 @@ export interface SidebarTreeState {
   archivedIn?: string
 }
 
-export const sidebarTreeOf = perWindow(({ bridge, chats, navigation, projects }) => {
+export const sidebarTreeOf = perWindow(workbench => {
+  const { bridge, chats, navigation, projects } = workbench
   const state = createStore<SidebarTreeState>(() => ({ branches: {}, mode: 'chats' }))
   /** Other views, and a chat with a teammate in a tab of its own, leave it as it is. */
   function followView({ mainView, threadId }: Place): void {
@@ -42,12 +44,14 @@ export const sidebarTreeOf = perWindow(({ bridge, chats, navigation, projects })
   function read(projectId: string): void {
     change(projectId, { failure: undefined })
     chats.loadThreads(projectId).catch(error => change(projectId, { failure: messageOf(error) }))
-    const path = projects.find(projectId)?.path
-    if (!path) return void change(projectId, { members: [] })
     // The chats are what the list is for: it does without a team or features that can't be read.
-    const orNone = <Item>(list: Promise<Item[]>) => list.catch((): Item[] => [])
-    void orNone(bridge.listProjectTeam(path, true)).then(members => change(projectId, { members }))
-    void orNone(bridge.listProjectFeatures(path)).then(features => change(projectId, { features }))
+    void teamPanelOf(workbench).reloadProjectTeam(projectId)
+    const path = projects.find(projectId)?.path
+    if (!path) return
+    bridge.listProjectFeatures(path).then(
+      features => change(projectId, { features }),
+      () => change(projectId, { features: [] }),
+    )
   }
 
   function setExpanded(projectId: string, isExpanded: boolean): void {
