@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
@@ -193,7 +193,7 @@ test.each<[what: string, file: string, write: (root: string) => unknown]>([
   ['a receipt', 'nuvro/runs/receipt.json', root => writeReceipt(root, 'receipt', {})],
   ['a new skeleton', 'nuvro/wiki/README.md', root => layStaticSkeleton(root, '1')],
   ['a chosen move', 'now.md', root => appendOrbChoice(root, 'Dig')],
-])('%s is written to %s, but not through a link out of the project', async (_, file, write) => {
+])('%s is written to %s, but not through a link out, nor where no project is', async (_, file, write) => {
   async function changes(at: string, place: Place, text?: string) {
     const { root, target } = projectWithLink(file, text, at, place)
     const before = contentsOf(target)
@@ -207,6 +207,12 @@ test.each<[what: string, file: string, write: (root: string) => unknown]>([
   for (const at of [first!, ...others])
     for (const text of ['{}', undefined])
       expect([at, await changes(at, 'outside', text)]).toEqual([at, false])
+
+  const moved = join(temporaryFolder(), 'garden')
+  await Promise.resolve(moved)
+    .then(write)
+    .catch(() => {})
+  expect(existsSync(moved)).toBe(false)
 })
 
 test('a pipe among the notes holds nobody up', async () => {

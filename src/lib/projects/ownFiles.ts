@@ -15,7 +15,7 @@ import * as prefix from '../base/files/readFilePrefix'
 import * as text from '../base/files/readText'
 import * as json from '../base/files/strictJson'
 import * as atomic from '../base/files/writeFileAtomic'
-import { isForeign, refuseOutside, refuseOutsideSync } from './ownFolders'
+import { isForeign, refuseOutside, refuseOutsideSync, refuseStray, refuseStraySync } from './ownFolders'
 
 export const readdir = reading(fs.readdir)
 export const readFile = reading(fs.readFile)
@@ -67,8 +67,8 @@ export const inFileQueue: typeof queue.inFileQueue = (queueFileOperation, file, 
   )
 
 // A link that is removed or renamed isn't followed, so only the folder that holds it counts.
-export const rm = writing(fs.rm, dirname)
-export const unlink = writing(fs.unlink, dirname)
+export const rm = writing(fs.rm, path => refuseStray(dirname(path)))
+export const unlink = writing(fs.unlink, path => refuseStray(dirname(path)))
 
 export async function rename(from: string, to: string): Promise<void> {
   for (const path of [from, to]) await refuseOutside(dirname(path))
@@ -80,7 +80,7 @@ export const readFileSync = blocking(sync.readFileSync)
 export const mkdirSync = blocking(sync.mkdirSync)
 export const appendFileSync = blocking(sync.appendFileSync)
 export const appendJsonLinesSync = blocking(lines.appendJsonLinesSync)
-export const rmSync = blocking(sync.rmSync, dirname)
+export const rmSync = blocking(sync.rmSync, path => refuseStraySync(dirname(path)))
 
 export const writeFileAtomicSync: typeof atomic.writeFileAtomicSync = (path, data, options = {}) => {
   refuseOutsideSync(options.replaceLink ? dirname(path) : path)
@@ -104,18 +104,17 @@ function reading<Work>(work: Work, missing?: () => unknown): Work {
   return read as Work
 }
 
-/** `placeOf` says which path must lie in the project. */
-function writing<Work>(work: Work, placeOf = (path: string) => path): Work {
+function writing<Work>(work: Work, refuse = refuseOutside): Work {
   const write: Call = async (path, ...rest) => {
-    await refuseOutside(placeOf(path))
+    await refuse(path)
     return (work as Call)(path, ...rest)
   }
   return write as Work
 }
 
-function blocking<Work>(work: Work, placeOf = (path: string) => path): Work {
+function blocking<Work>(work: Work, refuse = refuseOutsideSync): Work {
   const run: Call = (path, ...rest) => {
-    refuseOutsideSync(placeOf(path))
+    refuse(path)
     return (work as Call)(path, ...rest)
   }
   return run as Work

@@ -4,10 +4,11 @@
  * it is never followed. Links within the project are, unless they lead to the keys that a person keeps there, and so is
  * one on the way to the project.
  */
-import type { Stats } from 'node:fs'
+import { existsSync, type Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join, relative, resolve, sep } from 'node:path'
+import { pathExistsAsync } from '../base/files/fileProbes'
 import { placeToRead, placeToWrite, placeToWriteSync } from '../base/files/outside'
 import { isSecretPath } from '../security/fileAccess/sensitivePaths'
 
@@ -29,8 +30,18 @@ export async function leadsOutside(path: string): Promise<boolean> {
   return projects.length > 0 && isPipe(await stat(path).catch(() => undefined))
 }
 
-/** To be asked before anything is written, also by another program. */
+/**
+ * To be asked before anything is written, also by another program. Work may outlive its project's folder: what it still
+ * writes would make a new one at the old place, which then passes for the project.
+ */
 export async function refuseOutside(path: string): Promise<void> {
+  const project = outermostHolding(path)
+  if (project && !(await pathExistsAsync(project))) throw noProject(project)
+  await refuseStray(path)
+}
+
+/** For a removal, which makes nothing, and a document, whose new folder may be called "nuvro" as well. */
+export async function refuseStray(path: string): Promise<void> {
   if (await leadsOutside(path)) throw refusal(path)
 }
 
@@ -40,6 +51,12 @@ export async function refuseForeignFolders(project: string): Promise<void> {
 }
 
 export function refuseOutsideSync(path: string): void {
+  const project = outermostHolding(path)
+  if (project && !existsSync(project)) throw noProject(project)
+  refuseStraySync(path)
+}
+
+export function refuseStraySync(path: string): void {
   for (const project of projectsHolding(path))
     if (isStray(path, project, placeToWriteSync(path, project))) throw refusal(path)
 }
@@ -66,9 +83,15 @@ export function projectsHolding(path: string): string[] {
 const isStray = (path: string, project: string, place: string | null): boolean =>
   place === null || (place !== relative(project, resolve(path)) && isSecretPath(place))
 
+/** Of two, the inner one may be a member's folder that is still to be made. */
+const outermostHolding = (path: string) => projectsHolding(path).at(-1)
+
 /** An archive can hold one too, and a read or a write would wait in it for ever. */
 const isPipe = (found: Stats | undefined): boolean =>
   found !== undefined && !found.isFile() && !found.isDirectory()
+
+const noProject = (project: string) =>
+  new Error(`The project's folder ${project} is no longer there, so nothing was written.`)
 
 const refusal = (path: string) =>
   new Error(

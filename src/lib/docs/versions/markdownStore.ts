@@ -7,7 +7,7 @@ import { type FileHandle, mkdir, open, readFile, rm, stat } from 'node:fs/promis
 import { dirname, join, resolve } from 'node:path'
 import { createKeyedQueue } from '../../base/async/keyedQueue'
 import { codeOf, ifMissing } from '../../base/errors'
-import { refuseOutside } from '../../projects/ownFolders'
+import { refuseStray } from '../../projects/ownFolders'
 import { editableText } from '../documentText'
 import { MARKDOWN_MAX_BYTES } from '../markdownPath'
 import { createDocumentPaths } from './documentPaths'
@@ -96,7 +96,7 @@ export function createMarkdownStore({ storeRoot, isWritable }: MarkdownStoreNeed
      */
     changeMarkdown: (file: string, change: DocumentChange): Promise<void> =>
       withMarkdownFileOperation(file, async path => {
-        await refuseOutside(path)
+        await refuseStray(path)
         for (let tries = 0; tries < MOST_TRIES; tries++) {
           const bytes = await readFile(path).catch(ifMissing)
           const text = bytes && editableText(bytes)
