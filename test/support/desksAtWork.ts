@@ -83,6 +83,7 @@ export function desksAtWork() {
       dataFolder,
       queueFileOperation,
       resolveDesktopCodexModel: async id => `${id}-healed`,
+      usualEngine: async () => 'codex',
     }),
     writeBrief,
     broadcastChatEvent,

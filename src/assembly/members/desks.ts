@@ -10,7 +10,7 @@ import { memberDesksSlots } from '../slots'
 
 export function assembleMemberDesks(areas: Areas): MemberDesks {
   const { application, chat, launch, productCli, projects, security, threads } = areas
-  const { codex, forOneRun } = areas.engines
+  const { codex, forOneRun, search } = areas.engines
 
   const desks = memberDesksFeature({
     bridge: security.bridge,
@@ -24,6 +24,7 @@ export function assembleMemberDesks(areas: Areas): MemberDesks {
       dataFolder: launch.dataFolder,
       queueFileOperation: launch.files.queueFileOperation,
       resolveDesktopCodexModel: codex.resolveDesktopCodexModel,
+      usualEngine: search.usualEngine,
     }),
     runNuvroMemberCommand: createMemberCommand({
       nuvroCli: productCli.nuvroCli,

@@ -3,7 +3,6 @@ import type { MainBridge } from '../../../bridge/main'
 import { refuse } from '../../lib/base/answers'
 import { listOf } from '../../lib/base/json/fields'
 import type { MemberBrains } from '../../lib/members/brain/memberBrains'
-import { DEFAULT_MEMBER_BRAIN } from '../../lib/members/brain/memberEngines'
 import { memberLoopSlug } from '../../lib/members/identity'
 import { listLocalMemberSlugsForProject } from '../../lib/members/roster/localTeam'
 import type { PageMessage } from '../../lib/security/pages'
@@ -29,11 +28,7 @@ export function brainsFeature({
     if (!root) return refuse('invalid project')
     const asked = slugsIn(slugs)
     const members = asked.length > 0 ? asked : slugsIn(await listLocalMemberSlugsForProject(root))
-    return {
-      ok: true,
-      brains: await brains.memberBrainsForProject(root, members),
-      defaultBrain: DEFAULT_MEMBER_BRAIN,
-    }
+    return { ok: true, ...(await brains.memberBrainsForProject(root, members)) }
   })
 
   bridge.handle('setMemberBrain', async (choice, message) => {

@@ -36,3 +36,17 @@ test.each<[what: string, files: string[], env: Record<string, string>, claude: s
     env.TARQUEN_CODEX_BIN ? 'own' : '.local/bin/codex',
   ])
 })
+
+test.each([
+  [[], 'codex'],
+  [['claude'], 'claude'],
+  [['claude', 'codex'], 'codex'],
+])('with %j installed, a teammate usually runs on %s', async (names, engine) => {
+  const search = createEngineSearch({
+    home: temporaryFolder(),
+    env: {},
+    appFolder: temporaryFolder(),
+    findExecutableOnPathAsync: async name => (names.includes(name) ? `/bin/${name}` : ''),
+  })
+  expect(await search.usualEngine()).toBe(engine)
+})

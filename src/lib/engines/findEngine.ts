@@ -45,6 +45,18 @@ export function createEngineSearch({ home, env, appFolder, findExecutableOnPathA
   const grokCandidates = () => grokBinaryCandidates(env, home)
   const antigravityCandidates = () => antigravityBinaryCandidates(env, home)
 
+  const findClaudeBinaryAsync = async (): Promise<string> =>
+    (await firstExistingFileAsync([...given(env.TARQUEN_CLAUDE_BIN), ...claudeCandidates()])) || 'claude'
+
+  const findCodexBinaryAsync = async (): Promise<string> =>
+    (await firstExistingFileAsync(codexBinaryCandidates())) ||
+    env.TARQUEN_CODEX_BIN ||
+    (await findExecutableOnPathAsync('codex')) ||
+    'codex'
+
+  const isInstalled = async (program: string) =>
+    isAbsolute(program) || Boolean(await findExecutableOnPathAsync(program))
+
   return {
     devinCandidates,
     grokCandidates,
@@ -52,14 +64,14 @@ export function createEngineSearch({ home, env, appFolder, findExecutableOnPathA
     claudeCandidates,
     codexBinaryCandidates,
 
-    findClaudeBinaryAsync: async (): Promise<string> =>
-      (await firstExistingFileAsync([...given(env.TARQUEN_CLAUDE_BIN), ...claudeCandidates()])) || 'claude',
+    findClaudeBinaryAsync,
+    findCodexBinaryAsync,
 
-    findCodexBinaryAsync: async (): Promise<string> =>
-      (await firstExistingFileAsync(codexBinaryCandidates())) ||
-      env.TARQUEN_CODEX_BIN ||
-      (await findExecutableOnPathAsync('codex')) ||
-      'codex',
+    /** Of a teammate for whom nobody has chosen one: Codex, unless Claude is all that there is. */
+    async usualEngine(): Promise<'codex' | 'claude'> {
+      const hasCodex = await isInstalled(await findCodexBinaryAsync())
+      return hasCodex || !(await isInstalled(await findClaudeBinaryAsync())) ? 'codex' : 'claude'
+    },
 
     findDevinBinaryAsync: async (): Promise<string> =>
       (await firstExistingFileAsync(devinCandidates())) || 'devin',

@@ -33,6 +33,8 @@ export const findDevinBinary = async (places: ProgramPlaces, explicit?: Explicit
 export const findCodexBinary = async (places: ProgramPlaces, explicit?: Explicit) =>
   explicit || places.env.TARQUEN_CODEX_BIN || searchIn(places).findCodexBinaryAsync()
 
+export const usualEngine = (places: ProgramPlaces) => searchIn(places).usualEngine()
+
 const firstOf = (explicit: Explicit, candidates: string[]) =>
   firstExistingFileAsync(explicit ? [explicit, ...candidates] : candidates)
 

@@ -8,17 +8,14 @@ import { isRecord } from '../../base/json/json'
 import { MODEL_ID_PATTERN } from '../../engines/catalog/modelIds'
 import { currentClaudeModelId } from '../../engines/claude/claudeModels'
 import { memberBrainKey } from '../identity'
-import {
-  autonomousBrainForEngine,
-  DEFAULT_MEMBER_BRAIN,
-  normalizeMemberBrain,
-  normalizeMemberEngine,
-} from './memberEngines'
+import { autonomousBrainForEngine, normalizeMemberBrain, normalizeMemberEngine } from './memberEngines'
 
 export interface MemberBrainsNeeds {
   dataFolder: string
   queueFileOperation: QueueFileOperation
   resolveDesktopCodexModel: (wanted: string) => Promise<string>
+  /** Where nobody has chosen. */
+  usualEngine: () => Promise<MemberBrain>
 }
 
 export type MemberBrains = ReturnType<typeof createMemberBrains>
@@ -27,6 +24,7 @@ export function createMemberBrains({
   dataFolder,
   queueFileOperation,
   resolveDesktopCodexModel,
+  usualEngine,
 }: MemberBrainsNeeds) {
   const file = createJsonFile<Fields>({
     file: join(dataFolder, 'member-brains.json'),
@@ -68,7 +66,7 @@ export function createMemberBrains({
     async resolveMemberBrain(explicit: unknown, root: string, slug: string): Promise<MemberBrain> {
       const engine =
         normalizeMemberBrain(explicit) ?? normalizeMemberEngine((await storedChoice(root, slug)).engine)
-      return autonomousBrainForEngine(engine ?? DEFAULT_MEMBER_BRAIN)
+      return autonomousBrainForEngine(engine ?? (await usualEngine()))
     },
 
     resolveMemberModel: async (explicit: unknown, root: string, slug: string): Promise<string | null> =>
@@ -76,12 +74,13 @@ export function createMemberBrains({
 
     async memberBrainsForProject(root: string, slugs: readonly string[]) {
       const store = await readMemberBrainsStore()
+      const defaultBrain = await usualEngine()
       const brains: Record<string, MemberBrainConfig> = {}
       for (const slug of slugs) {
         const saved = await normalizeMemberBrainConfig(store[memberBrainKey(root, slug)])
-        brains[slug] = saved ?? { engine: DEFAULT_MEMBER_BRAIN }
+        brains[slug] = saved ?? { engine: defaultBrain }
       }
-      return brains
+      return { brains, defaultBrain }
     },
 
     /** Null when the value names no engine of a member. Rejects when it can't be saved. */

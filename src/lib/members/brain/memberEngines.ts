@@ -3,8 +3,6 @@ import type { MemberBrain, MemberEngine } from '../../../types'
 import { trimmedTextOf } from '../../base/json/fields'
 import { MODEL_ID_PATTERN } from '../../engines/catalog/modelIds'
 
-export const DEFAULT_MEMBER_BRAIN: MemberBrain = 'codex'
-
 interface Lanes {
   /** Of wake loops and operate runs. */
   brain: MemberBrain

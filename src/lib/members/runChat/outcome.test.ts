@@ -63,6 +63,11 @@ test.each([
     'Signed out',
     'Claude is signed out. Sign in again in Settings, under Engines.',
   ],
+  [
+    { ok: false, status: 'failed', agent: { engine: 'codex', error: 'spawn codex ENOENT' } },
+    'Not installed',
+    'Codex isn’t on this computer. Install it in Settings, under Engines, or choose another engine.',
+  ],
   [{ ok: false, reason: 'API Error: 529' }, 'Failed', 'Failed: API Error: 529. Nothing changed.'],
   [{ ok: false, reason: 'agent_exit_2' }, 'Failed', 'The engine stopped before reporting a result.'],
   [{ status: 'failed', reason: 'wake_failed' }, 'Failed', 'Failed: wake failed. Nothing changed.'],

@@ -54,6 +54,8 @@ export interface RunEnd {
 
 const SIGNED_OUT = /^(?:error: )?not (?:logged|signed) in\b|please run \/?(?:\w+ )?login/im
 
+const NOT_INSTALLED = /\bspawn \S+ ENOENT\b/
+
 const HELD_STATUSES = ['idle', 'skipped', 'waiting', 'wait', 'deferred', 'budget_hold']
 
 const HOLD_CAUSES: [reason: RegExp, cause: string][] = [
@@ -170,6 +172,12 @@ function failed(receipt: Fields, lastResort: string): MemberRunOutcome {
       {
         statusLabel: 'Signed out',
       },
+    )
+  if (NOT_INSTALLED.test(textOf(error)))
+    return outcome(
+      'failed',
+      `${engineLabel(engine)} isn’t on this computer. Install it in Settings, under Engines, or choose another engine.`,
+      { statusLabel: 'Not installed' },
     )
   if (!blocked_reason && /^(?:exited |agent_exit_)\d+$/.test(textOf(reason)))
     return outcome('failed', 'The engine stopped before reporting a result.')

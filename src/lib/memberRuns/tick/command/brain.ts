@@ -32,9 +32,11 @@ export interface BrainSources {
   frontMatter: EngineDefaults
   /** Only asked when nothing is pinned. */
   askRoster(): EngineDefaults | null
+  /** Where nobody has chosen. */
+  usualAgent: Agent
 }
 
-export function resolveBrain({ line, env, frontMatter, askRoster }: BrainSources) {
+export function resolveBrain({ line, env, frontMatter, askRoster, usualAgent }: BrainSources) {
   const isLiveProof = line.has('--live-proof')
   const keepExactly = line.has('--keep-working') && !isLiveProof
   const pinnedAgent =
@@ -50,7 +52,7 @@ export function resolveBrain({ line, env, frontMatter, askRoster }: BrainSources
 
   const isPinned = Boolean(pinnedAgent || pinnedModel)
   const roster = isPinned ? null : askRoster()
-  const agent = agentNamed(pinnedAgent || roster?.agent || family)
+  const agent = agentNamed(pinnedAgent || roster?.agent || family || (isPinned ? 'codex' : usualAgent))
   const model = pinnedModel ?? sanitizeModelId(roster?.model, keepExactly)
   const codexCanServe = agent === 'codex' && (!family || family === 'grok')
   const brain: Brain = {
@@ -88,7 +90,7 @@ export function sanitizeModelId(value: string | undefined, keepExactly: boolean)
   return keepExactly ? id : currentClaudeModelId(id)
 }
 
-function agentNamed(value = ''): Agent {
+function agentNamed(value: string): Agent {
   const name = value.trim().toLowerCase()
   return name === 'antigravity' ? 'agy' : (AGENTS.find(agent => agent === name) ?? 'codex')
 }

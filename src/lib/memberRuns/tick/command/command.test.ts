@@ -34,6 +34,8 @@ test.each<[string, Partial<BrainSources>, object, string]>([
     { agent: 'codex', codexModel: 'gpt-5.6-sol', devinModel: 'swe-2-max' },
     'pin',
   ],
+  ['ada', { askRoster: () => null }, { agent: 'claude', model: null, modelSource: 'default' }, 'default'],
+  ['ada --model gpt-7', {}, { agent: 'codex', codexModel: 'gpt-7' }, 'pin'],
   ['ada --model bad!', {}, { codexModel: 'gpt-7', codexEffort: 'low', modelSource: 'roster' }, 'roster'],
 ])('the engine of %s', (words, sources, expected, origin) => {
   const askRoster = () => ({ agent: 'codex', model: 'gpt-7', effort: 'low' })
@@ -42,6 +44,7 @@ test.each<[string, Partial<BrainSources>, object, string]>([
     env: {},
     frontMatter: {},
     askRoster,
+    usualAgent: 'claude',
     ...sources,
   })
   expect(brain).toMatchObject(expected)

@@ -12,6 +12,7 @@ import { createCliLocation } from '../../../productCli/cliLocation'
 import { quietGitEnv } from '../../../security/folderTrust/quietGit'
 import { createTrustedFolders } from '../../../security/folderTrust/trustedFolders'
 import { createActiveWorker } from '../../lanes'
+import { usualEngine } from '../../lanes/findProgram'
 import { type HandoffRequest, readHandoffRequest } from '../../lanes/handoffRequest'
 import { selectRepoRootForMember } from '../../projectPaths'
 import { OPERATE_SCHEMA } from '../../receipt/payload'
@@ -61,7 +62,8 @@ export async function operateCommand({
   const frontMatter = await readMemberFrontmatterConfig(root, member)
   const isTrusted = await createTrustedFolders({ home, ...createFileQueue() }).isTrusted(root)
   const askRoster = () => rosterPickForMember({ root, isTrusted }, member)
-  const { brain, engineLine } = resolveBrain({ line, env, frontMatter, askRoster })
+  const usualAgent = await usualEngine({ env, home, appPath })
+  const { brain, engineLine } = resolveBrain({ line, env, frontMatter, askRoster, usualAgent })
   console.error(engineLine)
 
   let handoff: HandoffRequest | null
