@@ -81,7 +81,7 @@ describe('waking', () => {
   })
 
   test('twice at once starts one loop, which its id is enough to stop for good', async () => {
-    const { wake, tool, tarquen, root, events, hasExited, isStopped } = withScout()
+    const { wake, tool, tarquen, root, events, hasExited, isStopped, desks } = withScout()
     const card = async () => (await tarquen.getProjectMemberLoopStatus(root, 'scout')).loopStatus
     tool.fail({ 'member alive': 'hangs afterwards' })
     const both = await Promise.all([wake({ label: '15 min' }), wake({ label: '15 min' })])
@@ -103,6 +103,10 @@ describe('waking', () => {
     expect(await tarquen.stopMemberLoop('/gone', '', runId)).toEqual({ ok: true })
     await hasExited()
     expect(events.at(-1)?.line).toBe('scout loop exited by SIGTERM.')
+    // For every window, and also when the one that woke them has gone.
+    const stopped = { pending: false, text: 'Stopped before finishing.', meta: { memberRun: { runId } } }
+    await eventually(async () => (await desks.read()).messages[0]?.pending === false)
+    expect((await desks.read()).messages).toMatchObject([stopped])
     expect(isStopped()).toBe(true)
     expect(await card()).toMatchObject({ running: false, leaseStatus: 'stopped' })
   })

@@ -60,6 +60,7 @@ export function memberLoopsFeature(needs: MemberLoopsNeeds) {
     runProcessCapture,
     brains: desks,
     events,
+    chat: desks.memberRunChat,
     watchMemberTickIfNeeded: watches.watchMemberTickIfNeeded,
     isLocked,
   })

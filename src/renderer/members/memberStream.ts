@@ -1,4 +1,4 @@
-/** A run that this window started, as the member's live message in its desk. Other runs are written by the main process. */
+/** What this window has to say in a member's desk, as after a review. The main process writes how runs go. */
 import { createStore } from 'zustand/vanilla'
 import { memberThreadLabel } from '../../lib/members/deskKey'
 import { findMemberDeskThread } from '../../lib/members/memberConversation'

@@ -4,7 +4,6 @@ import { memberActorId } from '../teamHub/state/actorId'
 import { memberRunsOf } from '../teamHub/state/memberRuns'
 import { teamPanelOf } from '../teamHub/state/teamPanel'
 import { startPolling } from '../ui'
-import { memberStreamOf } from './memberStream'
 import { readTeam, reloadRoster } from './readTeam'
 import { bootTeamChat } from './room/bootTeamChat'
 import { createActivityFollower } from './runs/followActivity'
@@ -25,7 +24,6 @@ export function watchTeam(workbench: Workbench): void {
         ?.id,
     runs,
     panel,
-    post: memberStreamOf(workbench).writeMemberStream,
   })
   bridge.onMemberLoopEvent(events.handleMemberLoopEvent)
   bridge.onMemberOperateEvent(events.handleMemberOperateEvent)

@@ -1,4 +1,7 @@
-/** Waking a member starts the tool's loop for it. Stopping ends whichever loop it has, and keeps it asleep. */
+/**
+ * Waking a member starts the tool's loop for it, which shows as a card in the member's desk. Stopping ends whichever loop
+ * it has, and keeps it asleep.
+ */
 import type { MemberLoopEvent, MemberLoopRunResult, Result } from '../../../types'
 import { answerOrRefuse, refuse } from '../../base/answers'
 import { messageOf } from '../../base/errors'
@@ -6,7 +9,9 @@ import type { RunProcessCapture } from '../../base/process/runProcessCapture'
 import { latestMemberTickMtime } from '../../memberRuns/memberRuns'
 import { CLI_MISSING, isCliMissing } from '../../productCli/missingCli'
 import { refuseForeignFolders } from '../../projects/ownFolders'
+import type { HandoffRunNeeds } from '../handoff/handoffRun'
 import type { MemberCommandNeeds } from '../memberCommand'
+import { memberLoopLineNeedsYou } from '../workCard/labels'
 import { type ActiveRuns, LASTING, type MemberRun } from './activeRuns'
 import { type EngineChoosers, engineArguments } from './engineArguments'
 import { type MemberLoopOptions, memberLoopArguments } from './loopOptions'
@@ -24,6 +29,7 @@ export interface LoopProcessNeeds {
   runProcessCapture: RunProcessCapture
   brains: EngineChoosers
   events: RunEvents
+  chat: HandoffRunNeeds['chat']
   watchMemberTickIfNeeded: TickWatches['watchMemberTickIfNeeded']
   isLocked: (root: string, slug: string) => boolean
 }
@@ -31,7 +37,7 @@ export interface LoopProcessNeeds {
 export type LoopProcess = ReturnType<typeof createLoopProcess>
 
 export function createLoopProcess(needs: LoopProcessNeeds) {
-  const { memberRuns, nuvroCli, runProcessCapture, brains, events } = needs
+  const { memberRuns, nuvroCli, runProcessCapture, brains, events, chat } = needs
 
   /** Of whatever kind keeps the member awake. */
   const lastingRun = (root: string, slug: string) => memberRuns.find(root, slug, { kinds: LASTING })
@@ -75,16 +81,25 @@ export function createLoopProcess(needs: LoopProcessNeeds) {
     child.on('error', ({ message }) => {
       const line = isCliMissing(message) ? CLI_MISSING : message
       if (!child.pid) startFailure = line
+      chat.runError(runId, line)
       tell({ type: 'error', line })
     })
     child.on('close', (code, signal) => {
       memberRuns.end(loop)
+      void chat.runClosed(runId, { code, signal, isLoop: true })
       const how = signal ? `by ${signal}` : `with code ${code ?? 0}`
       tell({ type: 'exit', code, signal, line: startFailure || `${slug} loop exited ${how}.` })
     })
+    void chat.runStarted({ root: loop.root, slug, runId, startedAt: loop.startedAt })
     tell({ type: 'started', line: label ? `Started ${slug} for ${label}.` : `Started ${slug}.` })
-    events.streamMemberLoopLines(child, 'stdout', sender, run)
-    events.streamMemberLoopLines(child, 'stderr', sender, run)
+    for (const stream of ['stdout', 'stderr'] as const)
+      events.streamMemberLoopLines(child, stream, sender, run, {
+        onProgress: progress => chat.runProgress(runId, progress),
+        onLine(line) {
+          if (memberLoopLineNeedsYou(line)) chat.runProgress(runId, { kind: 'waiting', text: line })
+          else if (stream === 'stderr') chat.runError(runId, line)
+        },
+      })
   }
 
   /** The run's id is enough. A member without a loop is put to sleep all the same. */

@@ -119,7 +119,7 @@ export function createMemberRunChatController(needs: MemberRunChatNeeds) {
 
     async runClosed(
       runId: string,
-      end: Pick<RunEnd, 'code' | 'signal' | 'receipt'> = {},
+      end: Pick<RunEnd, 'code' | 'signal' | 'receipt' | 'isLoop'> = {},
     ): Promise<MemberRunOutcome | null> {
       const run = liveRun(runId)
       if (!run) return null

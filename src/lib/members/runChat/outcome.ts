@@ -50,6 +50,8 @@ export interface RunEnd {
   stoppedByPerson?: boolean
   errorLine?: string
   errorFix?: string
+  /** Of many ticks, each of which the desk tells by itself. */
+  isLoop?: boolean
 }
 
 const SIGNED_OUT = /^(?:error: )?not (?:logged|signed) in\b|please run \/?(?:\w+ )?login/im
@@ -70,6 +72,10 @@ const HOLD_CAUSES: [reason: RegExp, cause: string][] = [
 export function memberRunFinalOutcome(end: RunEnd): MemberRunOutcome {
   if (end.stoppedByPerson)
     return outcome('stopped', 'Stopped. You turned off work continuously.', { stopCode: 'stopped_by_owner' })
+  if (end.isLoop && !end.code)
+    return end.signal
+      ? outcome('stopped', 'Stopped before finishing.')
+      : outcome('done', 'Finished this wake loop.')
   return isRecord(end.receipt)
     ? withCredits(receiptOutcome(end.receipt, end.errorLine), whyOnCredits(end.receipt))
     : exitOutcome(end)

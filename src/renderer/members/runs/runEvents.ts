@@ -7,7 +7,6 @@ import type { MemberLoopEvent, MemberOperateEvent } from '../../../types'
 import { memberActorId } from '../../teamHub/state/actorId'
 import type { MemberRuns } from '../../teamHub/state/memberRuns'
 import type { TeamPanel } from '../../teamHub/state/teamPanel'
-import type { MemberStream } from '../memberStream'
 
 const TELLING_WORD = /\b(?:proof|receipt|goal|wake|tick|operate|learned|next run|receipt_path)\b/i
 /** The tool prints its last answer as JSON over many lines. */
@@ -19,26 +18,21 @@ export interface RunEventsNeeds {
   projectIdOf: (projectPath: string) => string | undefined
   runs: MemberRuns
   panel: Pick<TeamPanel, 'setCommandNotice' | 'reloadTaskProjection' | 'reloadProjectTeam'>
-  post: MemberStream['writeMemberStream']
 }
 
-export function createRunEvents({ projectIdOf, runs, panel, post }: RunEventsNeeds) {
+export function createRunEvents({ projectIdOf, runs, panel }: RunEventsNeeds) {
   const tell = panel.setCommandNotice
   const force = { force: true }
 
   function handleMemberLoopEvent(event: MemberLoopEvent): void {
-    const { slug, runId, type, code, keepWorking } = event
+    const { slug, runId, type, code, signal, keepWorking } = event
     const projectId = projectIdOf(event.projectPath)
     if (!projectId || !slug) return
     const actorId = memberActorId(projectId, slug)
     const line = displayLine(event.line)
 
     const decision = memberLoopWorkCardDecision({ ...event, line }, runs.cardOf(projectId, slug))
-    if (decision.apply) {
-      const { statusLabel, pending, final } = decision
-      const card = runs.applyDecision(projectId, slug, decision)
-      if (!keepWorking) void post(projectId, slug, '', statusLabel, { pending, final, runId, card })
-    }
+    if (decision.apply) runs.applyDecision(projectId, slug, decision)
 
     if (type === 'started') {
       if (runId) runs.setLoopRunId(actorId, runId)
@@ -52,9 +46,11 @@ export function createRunEvents({ projectIdOf, runs, panel, post }: RunEventsNee
         runs.setLoopRunId(actorId)
         runs.mark('awake', actorId, false)
       }
-      const text = code ? `${slug} stopped: ${line || `exit ${code}`}` : `${slug} finished this wake loop.`
+      const why = code ? `: ${line || `exit ${code}`}` : '.'
+      const hasStopped = Boolean(code || signal)
+      const text = hasStopped ? `${slug} stopped${why}` : `${slug} finished this wake loop.`
       if (!keepWorking) tell(text)
-      if (!keepWorking) runs.recordActivity(actorId, code ? 'Stopped' : 'Done', text, force)
+      if (!keepWorking) runs.recordActivity(actorId, hasStopped ? 'Stopped' : 'Done', text, force)
       void panel.reloadTaskProjection(projectId)
     } else if (line && !JSON_LINE.test(line)) {
       tell(`${slug}: ${line}`)

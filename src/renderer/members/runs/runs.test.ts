@@ -15,19 +15,15 @@ function openWindow() {
     ...window,
     stream: createMemberStream({ chats: {} as never, nameOf: () => 'Ada' }),
   })
-  const posted: unknown[] = []
   const events = createRunEvents({
     ...window,
     runs,
     projectIdOf: path => (path === '/garden' ? 'p' : undefined),
-    post: async (_project, _slug, text, label, options) =>
-      void posted.push([label, text, options?.final ?? false]),
   })
   const run = { projectPath: '/garden', slug: 'ada', runId: 'r' }
   return {
     ...window,
     ...events,
-    posted,
     card: () => runs.cardOf('p', 'ada'),
     known: runs.state.getState,
     tick: (event: Partial<MemberOperateEvent>) =>
@@ -38,7 +34,7 @@ function openWindow() {
 }
 
 test('a tick shows what it does, and takes no late step for news', () => {
-  const { tick, posted, card, known } = openWindow()
+  const { tick, card, known } = openWindow()
   tick({ type: 'started', projectPath: '/elsewhere' })
   tick({ type: 'started' })
   tick({ progress: { kind: 'tool', text: 'edit: beds.ts' } })
@@ -50,7 +46,6 @@ test('a tick shows what it does, and takes no late step for news', () => {
     0,
     {},
   ])
-  expect(posted).toEqual([])
   tick({ type: 'started' })
   tick({ progress: { kind: 'phase', text: 'Working on: Water' } })
   expect(card()).toMatchObject({ status: 'working', goal: 'Water' })
@@ -73,6 +68,8 @@ test('a loop is awake until its own exit, and only telling lines are kept', () =
   loop({ type: 'exit', code: 1 })
   expect([notice(), known().awake.size]).toEqual(['ada stopped: exit 1', 0])
   expect(known().activity[ADA]?.map(({ status }) => status)).toEqual(['Stopped', 'Working', 'Awake'])
+  loop({ type: 'exit', signal: 'SIGTERM' })
+  expect(notice()).toBe('ada stopped.')
 })
 
 const snapshot = (status: string, events: object[], updatedAt = new Date()) => ({
@@ -85,7 +82,7 @@ const snapshot = (status: string, events: object[], updatedAt = new Date()) => (
 })
 
 test('a tick that another process runs shows each of its steps once, and leaves the desk to that process', async () => {
-  const { handleMemberOperateEvent, card, known, posted } = openWindow()
+  const { handleMemberOperateEvent, card, known } = openWindow()
   let file: object = snapshot('running', [], new Date(0))
   const { look } = createActivityFollower(
     async () => ({ content: JSON.stringify(file) }),
@@ -104,7 +101,7 @@ test('a tick that another process runs shows each of its steps once, and leaves 
   file = snapshot('completed', steps)
   await look('/garden', 'ada')
   expect(card()).toMatchObject({ status: 'done', goal: 'Beans', tools: ['Edit a.ts', 'Read a.ts'] })
-  expect([posted, known().operating.size]).toEqual([[], 0])
+  expect(known().operating.size).toBe(0)
 })
 
 test('a snapshot keeps its last 40 steps, and the first of two with one id', () => {

@@ -204,10 +204,8 @@ export function createMemberActions({
       const text = tick?.ok || loop?.ok ? `${label} is asleep.` : `${label} was already asleep.`
       tell(text)
       runs.markAsleep(projectId, slug)
-      const decision = memberSleepWorkCardDecision({ slug, kind: 'sleep' })
-      // Of everything but the tool's loop, the main process ends the message in the desk.
-      if (loopRunId) await endStream(member, decision, loopRunId)
-      else runs.applyDecision(projectId, slug, decision)
+      // The main process ends the message in the desk.
+      runs.applyDecision(projectId, slug, memberSleepWorkCardDecision({ slug, kind: 'sleep' }))
       runs.recordActivity(actorId, 'Asleep', text, { force: true })
       // Sleep also turns off the switch that keeps a member working.
       if (panel.findMember(projectId, slug)?.alwaysOn.on) await panel.reloadProjectTeam(projectId)
