@@ -16,6 +16,7 @@ import type {
   MemberLoopRunResult,
   MemberOperateEvent,
   MemberOperateResult,
+  MemberWeek,
   MissionRunOptions,
   NuvroFileSummary,
   NuvroLogEntry,
@@ -140,6 +141,7 @@ export const team = {
   ),
 
   // Runs.
+  lastWeekOfRuns: request<{ projectPath: string }, Record<string, MemberWeek>>().args('projectPath'),
   getProjectMemberLoopStatus: request<
     MemberAddress,
     Result<{ loopStatus?: ProjectMemberLoopStatus | null }>

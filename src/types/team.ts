@@ -28,6 +28,17 @@ export interface ProjectTeamMember {
   alwaysOn: ProjectMemberAlwaysOnState
 }
 
+/** What came of a member's runs in the last seven days. */
+export interface MemberWeek {
+  total: number
+  /** They moved a task or committed real work. */
+  useful: number
+  /** As far as the engines told it. */
+  usd: number
+  /** Every engine did. */
+  isAllPriced: boolean
+}
+
 /** What stands on a member's loop card. */
 export interface ProjectMemberLoopStatus {
   state: 'working' | 'waiting' | 'blocked' | 'needs_you' | 'done' | 'ready'

@@ -6,6 +6,7 @@ import {
   listProjectFeatureFileSummaries,
   listProjectMemberFileSummaries,
 } from '../../lib/docs/projectNotes/subjectFolders'
+import { lastWeekOfRuns } from '../../lib/memberRuns/measurement/lastWeek'
 import { safeNuvroSlug } from '../../lib/members/identity'
 import { boundTeamChatBootSnapshot, invalidTeamChatBootSnapshot } from '../../lib/members/roster/bootSnapshot'
 import { listProjectFeatures } from '../../lib/members/roster/featureFolders'
@@ -45,6 +46,11 @@ export function rosterFeature(needs: RosterFeatureNeeds): void {
     if ((await projects.readProjectsAsync()).some(({ path }) => path && path === projectPath))
       throw new Error('The project’s folder can’t be found.')
     return []
+  })
+
+  bridge.handle('lastWeekOfRuns', async ({ projectPath }) => {
+    const root = await projects.safeProjectPathAsync(projectPath)
+    return root ? lastWeekOfRuns(root) : {}
   })
 
   bridge.handle('listProjectMemberFiles', ({ projectPath, slug }) =>

@@ -1,8 +1,10 @@
 import { appendFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
+import { appendJsonLines } from '../../base/files/jsonLinesFile'
 import { appendDecision } from './decisions'
 import { classifyFailureReason, REASONS } from './failureReasons'
+import { lastWeekOfRuns } from './lastWeek'
 import { decisionsPath, runsPath } from './measurementFiles'
 import { buildRunRecord, recordRun } from './runRecords'
 import { readTeamReport, teamReportText } from './teamReport'
@@ -105,4 +107,29 @@ test('a card is accepted once, and never as clean after it was sent back', async
   expect(teamReportText(report)).toContain(
     'week of Jun 8: 2 accepted (50% without rework), 1 sent back, 0 dropped; median time 1 minute\n',
   )
+})
+
+test("a member's last week counts what can be read, and says whether every run told its cost", async () => {
+  const root = temporaryFolder()
+  const run = (member: string, more = {}) => ({
+    at: new Date(),
+    member,
+    useful: false,
+    engine: 'claude',
+    ...more,
+  })
+  await appendJsonLines(runsPath(root), [
+    run('ada', { useful: true, dollars: 9, at: new Date(0) }),
+    run('ada', { useful: true, dollars: 0.5 }),
+    run('ada', { dollars: 1 }),
+    // No engine was started.
+    run('ada', { engine: null }),
+    run('ada', { useful: 'true' }),
+    run('bo', { engine: 'codex' }),
+  ])
+  appendFileSync(runsPath(root), '{"member":"ad')
+  expect(await lastWeekOfRuns(root)).toEqual({
+    ada: { total: 3, useful: 1, usd: 1.5, isAllPriced: true },
+    bo: { total: 1, useful: 0, usd: 0, isAllPriced: false },
+  })
 })

@@ -12,7 +12,7 @@ import { Button, Disclosure } from '../../ui'
 import { timeAgo } from '../../ui/timeAgo'
 import { memberStreamOf } from '../memberStream'
 import { isInSetup, ROLE_IN_SETUP, teammatePresence } from '../roster/presence'
-import { usefulRunsLine, useUsefulRunCounts } from '../roster/usefulRuns'
+import { useWeeksOfRuns, weekLine } from '../roster/usefulRuns'
 import { oneOnOnePrompt } from './oneOnOnePrompt'
 import type { TeammateProps } from './TeammateDashboard'
 import { orThrow, useOutcome } from './useOutcome'
@@ -23,7 +23,7 @@ export function WorkSection({ projectId, projectPath, member }: TeammateProps) {
   const { slug, name, deskId, alwaysOn, present, hasRun } = member
   const actorId = memberActorId(projectId, slug)
   const actions = memberActionsOf(workbench)
-  const usefulRuns = usefulRunsLine(useUsefulRunCounts(projectPath)?.get(slug))
+  const week = weekLine(useWeeksOfRuns(projectPath)?.[slug])
   const { isBusy, attempt, outcome } = useOutcome()
   const isNew = isInSetup(member)
   const hasJob = member.role !== ROLE_IN_SETUP
@@ -40,7 +40,7 @@ export function WorkSection({ projectId, projectPath, member }: TeammateProps) {
     <>
       <section>
         <p>{teammatePresence(member, present).detail}</p>
-        {usefulRuns && <p>{usefulRuns}.</p>}
+        {week && <p>{week}</p>}
         <div className="members-dashboard-actions">
           {(hasJob || alwaysOn.on) && (
             <Button

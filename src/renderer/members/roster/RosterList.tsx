@@ -10,7 +10,7 @@ import { MemberConversationList } from './MemberConversationList'
 import { MemberRow } from './MemberRow'
 import { ROLE_IN_SETUP } from './presence'
 import type { RosterRow } from './rosterRows'
-import { usefulRunsLine, useUsefulRunCounts } from './usefulRuns'
+import { usefulRunsLine, useWeeksOfRuns } from './usefulRuns'
 import { useMemberChatLists } from './useMemberChatLists'
 import { ROW_HEIGHT, windowRosterSections } from './windowRosterSections'
 
@@ -34,7 +34,7 @@ export function RosterList({ projectId, rows, viewport }: RosterListProps) {
   const selected = !showsAllWork && (ofRoom || ofChat)
   const hasDashboard = useStore(screen.state, isDashboardOpen)
   const statuses = useChatStatuses()
-  const usefulRuns = useUsefulRunCounts(useActiveProject()?.path)
+  const weeks = useWeeksOfRuns(useActiveProject()?.path)
   const chatLists = useMemberChatLists(projectId, rows)
   const [list, setList] = useState<{ slug: string; form: 'all' | 'closed' }>()
   const form = list && list.slug === selected ? list.form : 'recent'
@@ -79,7 +79,7 @@ export function RosterList({ projectId, rows, viewport }: RosterListProps) {
                 isSelected={slug === selected}
                 isDashboardOpen={slug === selected && hasDashboard}
                 isUnread={slug !== selected && statuses[deskId] === 'finished' && row.preview !== ''}
-                usefulRuns={usefulRunsLine(usefulRuns?.get(slug))}
+                usefulRuns={usefulRunsLine(weeks?.[slug])}
                 onSelect={select}
                 onNewChat={newChat}
                 onToggleDashboard={toggleDashboard}

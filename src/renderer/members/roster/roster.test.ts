@@ -1,11 +1,11 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { aLoop, aMember } from '../../../../test/support/teamHub'
 import type { ProjectTeamMember, ThreadSummary } from '../../../types'
 import { emptyChatState } from '../../chat/model/chatState'
 import { memberChatLists } from './memberChatLists'
 import { teammatePresence } from './presence'
 import { type RosterFacts, teamChatRosterRows } from './rosterRows'
-import { watchUsefulRunCounts } from './usefulRuns'
+import { weekLine } from './usefulRuns'
 import { windowRosterSections } from './windowRosterSections'
 
 const member = (slug: string, alwaysOn = {}, more: Partial<ProjectTeamMember> = {}) =>
@@ -99,21 +99,12 @@ test('a teammate’s chats: drafts count, and an empty one only while it is open
   expect(lists.get('ada')?.map(({ title }) => title)).toEqual(['Draft', 'Beans', 'New chat with Ada'])
 })
 
-test('useful runs skip what is old or damaged, and survive a file that is too large', async () => {
-  const line = (useful: unknown, at = new Date()) => JSON.stringify({ member: 'ada', useful, at })
-  const content = [line(true), line(false), line('true'), line(true, new Date(0)), '{"member":"ad'].join('\n')
-  const readFile = vi
-    .fn()
-    .mockResolvedValueOnce({ content })
-    .mockResolvedValue({ content: 'Too large', truncated: true })
-  const told = vi.fn()
-  let pollNow = (): unknown => undefined
-  watchUsefulRunCounts('/p', readFile, told, read => {
-    pollNow = read
-    return () => {}
-  })
-  await pollNow()
-  expect(told.mock.calls).toEqual([[new Map([['ada', { useful: 1, total: 2 }]])]])
+test.each([
+  [{ usd: 14.3, isAllPriced: true }, '4 of 20 runs useful this week, for about $14.30.'],
+  [{ usd: 2, isAllPriced: false }, '4 of 20 runs useful this week, for at least $2.'],
+  [{ usd: 0, isAllPriced: false }, '4 of 20 runs useful this week.'],
+])('a week of runs with %j', (cost, line) => {
+  expect(weekLine({ total: 20, useful: 4, ...cost })).toBe(line)
 })
 
 test('from 80 members on only those near the viewport are drawn, and the list keeps its height', () => {
