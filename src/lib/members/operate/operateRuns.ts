@@ -7,7 +7,7 @@ import { type Fields, finiteNumber, firstText, hasText, recordOf, textOf } from 
 import { isRecord } from '../../base/json/json'
 import { parseLastJsonLine, parseTrailingJsonObject } from '../../base/json/trailingJson'
 import { keepNewest } from '../../base/process/runProcessCapture'
-import { ENGINE_LINE } from '../../chat/startFailure'
+import { ENGINE_LINE, pickErrorLine } from '../../chat/startFailure'
 import { isMemberOperateProgress } from '../../memberRuns/memberRuns'
 import { EXIT_AFTER_SIGTERM } from '../../memberRuns/tick/command/interruption'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
@@ -224,7 +224,7 @@ function answerOf({ code, signal, error, stdout = '', stderr = '' }: TickEnd): M
     if (!isRecord(printed)) return refuse('invalid member-operate output')
     return { ...payload, ok: payload.ok !== false, receiptPath }
   }
-  const why = [payload.reason, payload.error, error, withoutRoutine(stderr), stdout]
+  const why = [payload.reason, payload.error, error, pickErrorLine(withoutProgress(stderr)), stdout]
   const isStopped = signal !== null || code === EXIT_AFTER_SIGTERM
   const silent = isStopped ? 'Stopped before finishing.' : `member operate exited ${code}`
   return {
@@ -238,9 +238,4 @@ function answerOf({ code, signal, error, stdout = '', stderr = '' }: TickEnd): M
 /** The script prints its payload over many lines, and a program that it loads may have printed before it. */
 const payloadIn = (output: string) => parseTrailingJsonObject(output) ?? parseLastJsonLine(output)
 
-/** Without the lines that every tick writes: they don't say what went wrong. */
-const withoutRoutine = (output: string) =>
-  output
-    .split('\n')
-    .filter(line => !isMemberOperateProgress(line) && !ENGINE_LINE.test(line))
-    .join('\n')
+const withoutProgress = (output: string) => output.split('\n').filter(line => !isMemberOperateProgress(line))

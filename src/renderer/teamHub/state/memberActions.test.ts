@@ -77,18 +77,18 @@ test('a tick starts once, and one that needs the person closes its run', async (
   expect(runs.state.getState()).toMatchObject({ closedRuns: new Set(['r', ADA]), operating: new Set() })
 })
 
-test('a tick that has failed tells why, not its code', async () => {
+test.each([
+  [
+    { error: 'wake_failed', reason: 'wake_failed', blocked_reason: 'Wake failed: no tool' },
+    'Failed: wake failed: no tool. Nothing changed.',
+  ],
+  [{ error: 'ENOSPC: no space left on device, write' }, 'The disk is full. Free some space and try again.'],
+])('a tick that has failed with %j tells why, not its code', async (failure, told) => {
   const { runMemberTick, notice } = await open({
-    runMemberOperate: async () => ({
-      ok: false,
-      status: 'failed',
-      error: 'wake_failed',
-      reason: 'wake_failed',
-      blocked_reason: 'Wake failed: no tool',
-    }),
+    runMemberOperate: async () => ({ ok: false, status: 'failed', ...failure }),
   })
   await runMemberTick(ADA)
-  expect(notice()).toBe('Failed: wake failed: no tool. Nothing changed.')
+  expect(notice()).toBe(told)
 })
 
 test.each([

@@ -113,13 +113,14 @@ export function createMemberRuns({ bridge, projects, panel, stream }: MemberRuns
 
   async function readStatus(projectId: string, slug: string): Promise<void> {
     const path = projects.find(projectId)?.path
-    // The status that is shown stays until one can be read.
     const answer = path
       ? await bridge.getProjectMemberLoopStatus?.(path, slug).catch(() => undefined)
       : undefined
-    if (!answer?.ok) return
+    const shown = panel.findMember(projectId, slug)?.loopStatus
+    // What is shown stays until it can be read anew, but nobody works in a project that has gone.
+    if (!answer || (!answer.ok && !shown?.running)) return
     const loopStatus = answer.loopStatus ?? null
-    if (JSON.stringify(loopStatus) !== JSON.stringify(panel.findMember(projectId, slug)?.loopStatus))
+    if (JSON.stringify(loopStatus) !== JSON.stringify(shown))
       panel.updateMember(projectId, slug, { loopStatus })
   }
 

@@ -6,6 +6,7 @@ import {
   readableMemberOperateReason,
 } from '../../../lib/members/workCard/decisions'
 import type { MemberOperateResult } from '../../../types'
+import { toolErrorText } from '../../ui/plainErrorText'
 
 const endingOf = (answer: MemberOperateResult) => memberRunFinalOutcome({ receipt: answer, durationMs: 0 })
 
@@ -15,9 +16,10 @@ export const isFinishedJob = ({ ok, status }: MemberOperateResult): boolean =>
 export function tickNotice(label: string, answer: MemberOperateResult): string {
   if (!answer.ok) {
     const { error, reason } = answer
+    const fallback = `Could not run ${label}.`
     // The reason of a tick is a code.
-    if (error && error !== reason) return error
-    return reason ? endingOf(answer).text : `Could not run ${label}.`
+    if (error && error !== reason) return toolErrorText(error, fallback)
+    return reason ? endingOf(answer).text : fallback
   }
   if (answer.status === 'needs_user')
     return `${label} needs you: ${firstText(answer, ['ask', 'reason']) || 'human input required.'}`
