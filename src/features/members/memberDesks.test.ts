@@ -322,8 +322,8 @@ describe('a member’s engine', () => {
   })
 
   test('for continuous work is its chat’s, else the saved one', async () => {
-    const { tarquen, root, threads, neighbours, memberContinuousChoice, refreshSavedMemberChoice } =
-      desksAtWork()
+    const { tarquen, root, threads, neighbours, postMemberNote, ...desks } = desksAtWork()
+    const { memberContinuousChoice, refreshSavedMemberChoice } = desks
     expect(await memberContinuousChoice(root, 'scout', true)).toMatchObject({ ok: true, agent: null })
     expect(await memberContinuousChoice(root, 'scout')).toMatchObject({
       ok: false,
@@ -331,6 +331,11 @@ describe('a member’s engine', () => {
     })
     await tarquen.setMemberBrain(root, 'scout', 'nuvro2-pro')
     expect(await memberContinuousChoice(root, 'scout')).toMatchObject({ agent: 'nuvro', model: 'pro' })
+    // The main process writes the first row of a desk that nobody has opened.
+    const fable = { engine: 'claude', model: 'claude-fable-5-5' } as const
+    await tarquen.setMemberBrain(root, 'scout', fable)
+    await postMemberNote(root, 'scout', 'Hello', 'note')
+    expect(await memberContinuousChoice(root, 'scout', true)).toMatchObject(fable)
 
     await threads.writeThread(room([], { backend: 'claude-acp', claudeModel: 'opus', codexModel: 'gpt-1' }))
     await threads.writeThread(

@@ -55,7 +55,7 @@ export function memberDesksFeature(needs: MemberDesksNeeds) {
     readProjectsAsync,
     threads,
     ownership,
-    resolveMemberBrain,
+    brains,
     mirrorMemberThreadBestEffort,
     scheduleMemberThreadCompaction,
     broadcastChatEvent,

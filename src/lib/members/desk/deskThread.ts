@@ -4,12 +4,14 @@
  */
 import type { ChatEventEnvelope, Message, Project, Thread, ThreadMessageEnvelope } from '../../../types'
 import { sha256 } from '../../base/sha256'
+import { MODEL_FIELDS, type ModelField } from '../../chat/engineModels'
 import type { WindowChatOwnership } from '../../chat/ownership/windowChatOwnership'
 import { projectForMemberRoot } from '../../projects/projectForMemberRoot'
 import type { ThreadStore } from '../../threads/threadStore'
 import { threadSummaryForEvent } from '../../threads/threadSummaryForEvent'
 import { appendEngineLimitNote, type EngineHold } from '../brain/engineHolds'
 import type { MemberBrains } from '../brain/memberBrains'
+import { normalizeMemberEngine } from '../brain/memberEngines'
 import { memberDeskThreadId, memberThreadLabel } from '../deskKey'
 import { isMemberRunCard } from '../runChat/messageIds'
 import type { DeskEdit } from './deskEdit'
@@ -18,7 +20,7 @@ export interface DeskThreadNeeds {
   readProjectsAsync: () => Promise<Project[]>
   threads: Pick<ThreadStore, 'updateThreadFile' | 'readThreadAsync'>
   ownership: Pick<WindowChatOwnership, 'observeMergedChange'>
-  resolveMemberBrain: MemberBrains['resolveMemberBrain']
+  brains: Pick<MemberBrains, 'savedChoice' | 'resolveMemberBrain'>
   mirrorMemberThreadBestEffort: (thread: Thread, root: string) => Promise<boolean>
   scheduleMemberThreadCompaction: (thread: Thread) => void
   broadcastChatEvent: (event: ChatEventEnvelope, meta: { backend: string }) => unknown
@@ -115,7 +117,7 @@ export function createDeskThread(needs: DeskThreadNeeds) {
     const projectId = (await projectForMemberRoot(await needs.readProjectsAsync(), root))?.id
     if (!projectId) return null
     const id = memberDeskThreadId(projectId, slug)
-    const brain = await needs.resolveMemberBrain(null, root, slug)
+    const usual = await engineOf(root, slug)
     let stored = null as Thread | null
     return threads.updateThreadFile(
       projectId,
@@ -126,13 +128,13 @@ export function createDeskThread(needs: DeskThreadNeeds) {
         const messages = change(stored?.messages ?? [])
         return (
           messages && {
-            ...stored,
+            ...(stored ?? usual),
             id,
             projectId,
             title: stored?.title || `Working with ${memberThreadLabel(slug)}`,
             createdAt: stored?.createdAt || now(),
             updatedAt: now(),
-            backend: stored?.backend || (brain === 'claude' || brain === 'devin' ? brain : 'codex'),
+            backend: stored?.backend || usual.backend,
             archivedAt: stored?.archivedAt ?? null,
             nuvroContext: { ...stored?.nuvroContext, teamMember: slug, deskKey: id },
             messages,
@@ -144,6 +146,15 @@ export function createDeskThread(needs: DeskThreadNeeds) {
         return afterWrite?.(written)
       },
     )
+  }
+
+  /** A new desk needs them: from its first row on, the member's next run goes by what its desk says. */
+  async function engineOf(root: string, slug: string): Promise<Pick<Thread, 'backend' | ModelField>> {
+    const saved = await needs.brains.savedChoice(root, slug)
+    if (!saved) return { backend: await needs.brains.resolveMemberBrain(null, root, slug) }
+    const backend = normalizeMemberEngine(saved.engine.replace(/-acp$/, '')) ?? saved.engine
+    const field = MODEL_FIELDS.find(name => name === `${backend}Model`)
+    return { backend, ...(field && { [field]: saved.model }) }
   }
 
   function announce(
