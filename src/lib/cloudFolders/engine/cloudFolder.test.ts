@@ -4,9 +4,12 @@ import {
   closeSync,
   existsSync,
   linkSync,
+  mkdirSync,
   openSync,
   readdirSync,
   readFileSync,
+  renameSync,
+  rmdirSync,
   rmSync,
   statSync,
   symlinkSync,
@@ -197,6 +200,20 @@ test('many removals pause the sync, and an emptied side is filled again', async 
   for (const name of readdirSync(here)) rmSync(join(here, name))
   await sync()
   expect(onBothSides()).toEqual(files)
+})
+
+test('nothing deleted comes back while the list of the last sync can’t be read', async () => {
+  const { home, here, sync, onBothSides } = await folders({ kept: '', deleted: '' })
+  const [name] = readdirSync(join(home, '.nuvro/cloud-folders'))
+  const base = join(home, '.nuvro/cloud-folders', name!, 'base.json')
+  rmSync(join(here, 'deleted'))
+  renameSync(base, `${base}.away`)
+  mkdirSync(base)
+  expect(await sync()).toMatchObject({ ok: false, error: expect.stringContaining('Nothing was changed') })
+  rmdirSync(base)
+  renameSync(`${base}.away`, base)
+  await sync()
+  expect(onBothSides()).toEqual({ kept: '' })
 })
 
 test.each<[string, (at: { here: string; there: string; outside: string }) => void]>([

@@ -2,7 +2,7 @@
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CloudFolderSyncResult } from '../../../types'
-import { readTextOrEmpty } from '../../base/files/fileProbes'
+import { readTextUnlessMissing } from '../../base/files/fileProbes'
 import { writeFileAtomic } from '../../base/files/writeFileAtomic'
 import { recordOf } from '../../base/json/fields'
 import { isRecord, jsonOf } from '../../base/json/json'
@@ -32,9 +32,9 @@ export function stateFor(stateRoot: string, { root, binding, remoteDir }: Folder
   const folderId = sha256(key).slice(0, 16)
   const folder = join(stateRoot, folderId)
 
-  /** Without its state a folder is synced as for the first time, which removes nothing. */
+  /** Null when there is none, or one that nobody can make sense of. One that can't be read for a moment is neither. */
   async function read(name: string) {
-    const json = jsonOf(await readTextOrEmpty(join(folder, name)))
+    const json = jsonOf(await readTextUnlessMissing(join(folder, name)))
     return isRecord(json) ? json : null
   }
   const write = (name: string, value: unknown) => writeFileAtomic(join(folder, name), JSON.stringify(value))
@@ -55,15 +55,23 @@ export function stateFor(stateRoot: string, { root, binding, remoteDir }: Folder
       await write('folder.json', { root, remoteDir, businessId, workspaceId })
     },
 
-    /** What both sides held after the last sync; null before the first. */
+    /**
+     * What both sides held after the last sync; null before the first. Without it a sync removes nothing and fetches
+     * what was deleted, so no sync goes on while it can't be read.
+     */
     async readBase(): Promise<Listing | null> {
-      const json = await read('base.json')
+      const json = await read('base.json').catch(error => {
+        throw new Error('What the last sync left can’t be read. Nothing was changed; sync again.', {
+          cause: error,
+        })
+      })
       return json && listingOf(json)
     },
 
+    /** Without it every file is read again. */
     async readCache(): Promise<HashCache> {
       const cache: HashCache = { files: new Map(), records: new Map() }
-      const entries = (await read('cache.json')) ?? {}
+      const entries = (await read('cache.json').catch(() => null)) ?? {}
       for (const path in entries) {
         const { h, s, m, version } = recordOf(entries[path])
         if (typeof version === 'string') cache.records.set(path, version)
