@@ -52,6 +52,7 @@ export function assembleHomePlayer(areas: Areas): HomePlayerArea {
       projectFolderOf,
       broadcastHomeStatus: status => bridge.push(windows.pages(), 'onHomePlayerEvent', status),
       trashItem: shell.trashItem,
+      queueFileOperation: launch.files.queueFileOperation,
       stopOtherHelpers: () => areas.mind.unloadModel(),
       logTelemetry: launch.telemetry.logTelemetry,
     })

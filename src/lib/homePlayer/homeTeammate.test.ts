@@ -10,6 +10,7 @@ import type { ChatEventEnvelope, HomeChatStartPayload, HomePlayerStatus } from '
 import { createRequestRegistry } from '../application/requests/requestRegistry'
 import { createRunningWork } from '../application/requests/runningWork'
 import { readSettings } from '../application/settings'
+import { createFileQueue } from '../base/files/fileQueue'
 import { createTurnReplies } from '../chat/turnReply'
 import { createTurnTracker } from '../chat/turnTracker'
 import { createHomeTeammate } from './homeTeammate'
@@ -43,6 +44,7 @@ async function teammateAtWork(mac = fakeMac()) {
     broadcastHomeStatus: status => void pushed.push(status),
     trashItem: path => rename(path, join(home, `trashed ${basename(path)}`)),
     stopOtherHelpers,
+    queueFileOperation: createFileQueue().queueFileOperation,
   })
   onTestFinished(teammate.stopWarm)
 

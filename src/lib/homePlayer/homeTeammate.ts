@@ -5,6 +5,7 @@ import { tarquenDir } from '../application/dataFolder'
 import type { Settings } from '../application/settings'
 import { answerOrRefuse, refuse } from '../base/answers'
 import { pathExistsAsync } from '../base/files/fileProbes'
+import type { QueueFileOperation } from '../base/files/fileQueue'
 import type { Machine } from '../base/machine'
 import type { AgentPathEnv } from '../base/process/agentPathEnv'
 import type { Chat } from '../chat/chat'
@@ -37,6 +38,7 @@ export interface HomeTeammateNeeds
   chat: Pick<Chat, 'markTurnStart' | 'replyTo' | 'turnStartByRequest'>
   broadcastHomeStatus: (status: HomePlayerStatus) => void
   trashItem: (path: string) => Promise<void>
+  queueFileOperation: QueueFileOperation
   /** Of the helpers that run from what this one has installed. */
   stopOtherHelpers: () => Promise<void>
 }
@@ -47,7 +49,7 @@ export function createHomeTeammate(needs: HomeTeammateNeeds) {
   const { home, machine, agentPathEnv, scriptPath, homeModel, uvDownload, chat, logTelemetry } = needs
   const runtimeDir = join(tarquenDir(home), 'home-player')
   const mail = createHomeMail(needs.mail)
-  const homeTally = createHomeTally(join(tarquenDir(home), 'home-player-jobs.json'))
+  const homeTally = createHomeTally(join(tarquenDir(home), 'home-player-jobs.json'), needs.queueFileOperation)
   const homeUv = uvDownload && createUvRuntime({ ...uvDownload, machine })
   let current: HomePlayer | undefined
 

@@ -1,30 +1,37 @@
 /** How many answers were finished on this Mac. Only the number is kept. */
-import { mkdir } from 'node:fs/promises'
-import { dirname } from 'node:path'
-import { readJsonFileAsync } from '../../base/files/fileProbes'
-import { writeFileAtomic } from '../../base/files/writeFileAtomic'
+import type { QueueFileOperation } from '../../base/files/fileQueue'
+import { createJsonFile } from '../../base/files/jsonFile'
 import { recordOf } from '../../base/json/fields'
 
-export function createHomeTally(file: string) {
-  /** Every change is chained to it, so none is lost and none is read half done. */
-  let turns = readJsonFileAsync(file).then(saved => {
-    const { turns: count } = recordOf(saved)
-    return Number.isSafeInteger(count) ? Math.max(0, Number(count)) : 0
+export function createHomeTally(file: string, queueFileOperation: QueueFileOperation) {
+  const stored = createJsonFile({
+    file,
+    empty: { turns: 0 },
+    valueIn: json => {
+      const turns = Number(recordOf(json).turns)
+      return Number.isSafeInteger(turns) ? { turns: Math.max(0, turns) } : undefined
+    },
+    queueFileOperation,
   })
-
-  async function save(count: number): Promise<void> {
-    await mkdir(dirname(file), { recursive: true })
-    await writeFileAtomic(file, JSON.stringify({ turns: count, updatedAt: new Date().toISOString() }))
+  /** Since the last write that worked. */
+  let unsaved = 0
+  const save = async () => {
+    const added = unsaved
+    await stored.change(({ turns }) => ({ turns: turns + added, updatedAt: new Date().toISOString() }))
+    unsaved -= added
   }
+  let saving = Promise.resolve()
 
   return {
-    read: (): Promise<number> => turns,
+    async read(): Promise<number> {
+      await saving
+      const { turns } = await stored.read().catch(() => ({ turns: 0 }))
+      return turns + unsaved
+    },
+    /** Never fails: the next write that works stores this one too. */
     bump(): void {
-      turns = turns.then(async count => {
-        // The next write that works stores this one too.
-        await save(count + 1).catch(() => {})
-        return count + 1
-      })
+      unsaved++
+      saving = saving.then(save).catch(() => {})
     },
   }
 }
