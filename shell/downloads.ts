@@ -2,6 +2,7 @@
  * What pages download. The browser receives every file in a folder of its own; when it is whole it is moved to where
  * the application, or the person, wants it.
  */
+import { randomUUID } from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import { constants } from 'node:fs'
 import { copyFile, mkdir, rename, rm } from 'node:fs/promises'
@@ -151,8 +152,19 @@ function askWhere(page: WebContents, question: SaveDialogOptions): Promise<strin
 
 async function move(from: string, to: string) {
   await mkdir(dirname(to), { recursive: true })
-  // To another disk it can only be copied.
-  await rename(from, to).catch(() => copyFile(from, to))
+  await rename(from, to).catch(() => copyWhole(from, to))
+}
+
+/** To another disk a file can only be copied. Until all of it is there, it has another name. */
+async function copyWhole(from: string, to: string) {
+  const part = join(dirname(to), `${randomUUID()}.part`)
+  try {
+    await copyFile(from, part)
+    await rename(part, to)
+  } catch (error) {
+    await rm(part, { force: true }).catch(() => {})
+    throw error
+  }
 }
 
 async function copyToFreeName(from: string, wanted: string): Promise<string> {
