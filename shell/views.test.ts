@@ -17,6 +17,7 @@ import {
   type WebPreferences,
 } from '.'
 import * as signInQuestion from './dialog/signInQuestion'
+import { noteTyping, typingPaused } from './dialog/typing'
 import { engineInUse, startEngine } from './startEngine'
 import { surfaceOf } from './windowSurface'
 
@@ -253,6 +254,17 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
     ] as const)
       for (const type of ['keyDown', 'char', 'keyUp'] as const) await page.sendInputEvent({ type, keyCode })
     expect([await typedIn(contents), await typedIn(window.webContents)]).toEqual(['abcd', 'x'])
+  })
+
+  test.runIf(hosted)('a key for a view waits while somebody types, whose letters it would get', async () => {
+    const { contents } = await openView()
+    const order: string[] = []
+    noteTyping()
+    await Promise.all([
+      contents.sendInputEvent({ type: 'keyDown', keyCode: 'Tab' }).then(() => order.push('key')),
+      typingPaused().then(() => order.push('pause')),
+    ])
+    expect(order).toEqual(['pause', 'key'])
   })
 
   test('a server that wants a name and a password gets them from the person, also at the second try', async () => {

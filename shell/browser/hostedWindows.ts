@@ -5,6 +5,7 @@
 import { EventEmitter } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { EMPTY_PAGE } from '../addresses'
+import { playKeys, typingPaused } from '../dialog/typing'
 import { evaluate } from '../evaluate'
 import { ShellEvent } from '../events'
 import {
@@ -38,6 +39,8 @@ const TELL = 'tellShell'
 const DEFAULT_PARTITION = 'persist:default'
 /** How long a view may take to notice that it has been given the focus. */
 const FOCUS_PATIENCE_MS = 1000
+/** How long a key for a view waits for a person who types. */
+const TYPING_PATIENCE_MS = 8000
 
 /**
  * Whoever holds a window back may only want to look first, and closes it a moment later. The browser's own quit, which is
@@ -272,12 +275,15 @@ function hostedWindow(
   }
 
   async function typeInto(id: string, page: ProtocolSession, send: () => Promise<unknown>) {
+    // The letters of whoever types just now would land in the view.
+    if (!(await Promise.race([typingPaused().then(() => true), sleep(TYPING_PATIENCE_MS, false)])))
+      throw new Error('The person is typing, and the page can’t have the keyboard meanwhile. Try again soon.')
     await host('lendFocus', id)
     try {
       // The view's answer comes through the browser after the news of the focus, which has moved by then.
       await Promise.race([evaluate(page, '0'), sleep(FOCUS_PATIENCE_MS)])
       if (!(await host('hasFocus', id))) throw new Error('The page could not be given the keyboard.')
-      await send()
+      await playKeys(send)
     } finally {
       await host('returnFocus')
     }

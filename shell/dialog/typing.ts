@@ -5,10 +5,21 @@ import { setTimeout as sleep } from 'node:timers/promises'
 export const TYPING_PAUSE_MS = 800
 
 let lastTyped = Number.NEGATIVE_INFINITY
+let played = 0
 
 /** Somebody types in one of the application's windows. */
 export function noteTyping(): void {
-  lastTyped = performance.now()
+  if (played === 0) lastTyped = performance.now()
+}
+
+/** For keys that nobody has typed. */
+export async function playKeys<Answer>(play: () => Promise<Answer>): Promise<Answer> {
+  played++
+  try {
+    return await play()
+  } finally {
+    played--
+  }
 }
 
 export async function typingPaused(): Promise<void> {
