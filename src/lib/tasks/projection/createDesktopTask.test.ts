@@ -94,3 +94,10 @@ test.each([
   const aside = readdirSync(folder).find(name => name.includes('unreadable'))
   expect(readFileSync(join(folder, aside!), 'utf8')).toBe(text)
 })
+
+test('a projection that can’t be read for a moment stays where it is', () => {
+  const project = projectNamed('my-app')
+  mkdirSync(taskProjectionPath(project))
+  expect(() => ensureTaskProjection(project, now)).toThrow('EISDIR')
+  expect(readdirSync(dirname(taskProjectionPath(project)))).toEqual(['tasks.projection.json'])
+})

@@ -23,13 +23,13 @@ export const taskProjectionPath = (projectPath: string): string =>
 export const taskEpisodesPath = (projectPath: string): string =>
   join(resolve(projectPath), '.nuvro/state/task_episodes.jsonl')
 
-/** Null when there is none, or nothing that can be read as one. */
-export function readTaskProjection(projectPath: string): TaskProjection | null {
+/** Null when there is none, or one that nobody can make sense of. Fails when it can't be read for a moment. */
+function readTaskProjection(projectPath: string): TaskProjection | null {
   try {
     const projection = jsonOf(readFileSync(taskProjectionPath(projectPath), 'utf8'))
     return isTaskProjection(projection) ? projection : null
-  } catch {
-    return null
+  } catch (error) {
+    return ifMissing(error) ?? null
   }
 }
 
@@ -77,7 +77,7 @@ export const surfaceOf = (tasks: TaskProjectionTask[]): TaskSurface => ({
 export const isTaskProjection = (value: unknown): value is TaskProjection =>
   isRecord(value) && value.schema === TASK_PROJECTION_SCHEMA && Array.isArray(value.tasks)
 
-/** A file that can't be read now may be a later release's, or half written: its tasks must not be lost. */
+/** A file that isn't understood may be a later release's, or half written: its tasks must not be lost. */
 function setAside(file: string, now: number) {
   try {
     renameSync(file, `${file}.unreadable-${now}`)
