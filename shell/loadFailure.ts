@@ -1,5 +1,7 @@
 /** Why a page could not be loaded, as a number and a name that people know from the browser's own error page. */
 import type { Protocol } from 'devtools-protocol'
+import type { ProtocolSession } from './browser/protocolPipe'
+import { evaluate } from './evaluate'
 
 type Reason = Protocol.Network.ErrorReason
 
@@ -27,8 +29,10 @@ export const loadFailure = (reason: Reason = 'Failed'): LoadFailure => FAILURES[
 /** In the browser's order, from -200 on. */
 const CERTIFICATE_FAILURES = ['COMMON_NAME', 'DATE', 'AUTHORITY'].map(what => `ERR_CERT_${what}_INVALID`)
 
-/** A certificate that isn't accepted is no reason of the requests'. Only who sends a page somewhere is told its name. */
-export function certificateFailure(errorText = ''): LoadFailure | undefined {
-  const index = CERTIFICATE_FAILURES.indexOf(errorText.replace('net::', ''))
-  return index < 0 ? undefined : [-200 - index, CERTIFICATE_FAILURES[index]!]
+/** A certificate that isn't accepted is no reason of the requests'. Only the browser's own page about it names it. */
+export async function certificateFailure(page: ProtocolSession): Promise<LoadFailure | undefined> {
+  const named = evaluate(page, `document.querySelector('#error-code')?.textContent`)
+  const name = String(await named.catch(() => '')).replace('net::', '')
+  const index = CERTIFICATE_FAILURES.indexOf(name)
+  return index < 0 ? undefined : [-200 - index, name]
 }

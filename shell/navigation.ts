@@ -40,6 +40,7 @@ interface Load {
 
 const LONGEST_PAUSE_MS = 256
 const LONGEST_STOP_MS = 2000
+const LONGEST_EXPLANATION_MS = 5000
 
 export function followNavigation(
   { page, targetId: mainFrame, reload }: EnginePage,
@@ -52,6 +53,8 @@ export function followNavigation(
   let address = ''
   let failure = loadFailure()
   let showsFailure = false
+  /** The browser's own page about a failure is there. */
+  let explain = () => {}
   /** Where the main process has sent the page. That needs nobody's leave. */
   let sentTo: string | undefined
   let history = { currentIndex: 0, length: 0 }
@@ -87,6 +90,7 @@ export function followNavigation(
   })
   page.on('Page.frameNavigated', ({ frame: { id, loaderId, url, urlFragment = '', unreachableUrl } }) => {
     if (id !== mainFrame) return
+    explain()
     sentTo = undefined
     readHistory({ reset: !document })
     document = loaderId
@@ -95,8 +99,18 @@ export function followNavigation(
     observer.replaced()
     const shown = address
     if (!showsFailure) return tell(() => observer.arrived(shown))
-    settle(load => load.reject(loadError(failure, shown)))
-    tell(() => observer.failed(failure, shown))
+    const [ended, known] = [load, failure]
+    load = undefined
+    const explained = new Promise<void>(resolve => {
+      explain = resolve
+    })
+    told = told.then(async () => {
+      const isKnown = known[0] !== loadFailure()[0]
+      if (!isKnown) await Promise.race([explained, sleep(LONGEST_EXPLANATION_MS, undefined, { ref: false })])
+      const reason = (!isKnown && (await certificateFailure(page))) || known
+      ended?.reject(loadError(reason, shown))
+      observer.failed(reason, shown)
+    })
   })
   page.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
     if (frameId !== mainFrame) return
@@ -108,6 +122,7 @@ export function followNavigation(
   page.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
     if (frameId !== mainFrame || loaderId !== document) return
     if (name === 'firstPaint') tell(observer.painted)
+    if (showsFailure && name === 'load') explain()
     if (showsFailure) return
     if (name === 'DOMContentLoaded') tell(observer.parsed)
     if (name !== 'load') return
@@ -133,7 +148,6 @@ export function followNavigation(
       if (!/^https?:/.test(url)) tell(() => observer.leaving(url))
       await stopped
       const { loaderId, errorText } = await page.send('Page.navigate', { url })
-      if (!load || load === own) failure = certificateFailure(errorText) ?? failure
       // A move within the document loads nothing, and a download leaves the page as it is.
       if (load === own && !loaderId) settle(load => tell(load.resolve))
       if (load === own && errorText === 'net::ERR_ABORTED')

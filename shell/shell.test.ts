@@ -1,11 +1,13 @@
 /** Hidden windows in a real browser, as the application opens them. */
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { buildSync } from 'esbuild'
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { untrustedServer } from '../test/fakes/secureWeb'
 import { app, BrowserWindow, type IpcMainInvokeEvent, ipcMain, session, type WebContents } from '.'
 import { PICTURE_ORIGIN, SHELL_ORIGIN } from './addresses'
 import { engineInUse, runningEngine, startEngine } from './startEngine'
@@ -299,6 +301,14 @@ test('a page that crashed comes back, and one that can’t be had says why', asy
   const failed = once(contents, 'did-fail-load')
   await expect(window.loadURL('http://127.0.0.1:9/')).rejects.toThrow('ERR_')
   expect((await failed).slice(3)).toEqual(['http://127.0.0.1:9/', true])
+
+  const server = untrustedServer((_request, response) => response.end())
+  onTestFinished(() => void server.close())
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  await window.loadFile(page)
+  const refused = once(contents, 'did-fail-load')
+  void run(`location = 'https://127.0.0.1:${(server.address() as AddressInfo).port}/'`)
+  expect((await refused)[2]).toMatch(/^ERR_CERT_/)
 })
 
 test('quitting asks, closes the windows, asks once more and ends the process', async () => {

@@ -3,20 +3,26 @@ import { execFileSync } from 'node:child_process'
 import { once } from 'node:events'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { createServer as createProxy, type RequestListener } from 'node:http'
-import { createServer } from 'node:https'
+import { createServer, type Server } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
 import { findBrowser } from '../../shell/browser/findBrowser'
 import { temporaryFolder } from '../support/temporaryFolder'
 
-/** Answers the application's environment. */
-export async function startSecureWeb(answer: RequestListener): Promise<Record<string, string>> {
+/** Whose certificate nobody vouches for. */
+export function untrustedServer(answer: RequestListener): Server {
   const folder = temporaryFolder()
   const certificate = 'req -x509 -newkey rsa:2048 -nodes -subj /CN=test -keyout key -out cert'
   execFileSync('openssl', certificate.split(' '), { cwd: folder, stdio: 'ignore' })
   const read = (name: string) => readFileSync(join(folder, name))
-  const sites = createServer({ key: read('key'), cert: read('cert') }, answer)
+  return createServer({ key: read('key'), cert: read('cert') }, answer)
+}
+
+/** Answers the application's environment. */
+export async function startSecureWeb(answer: RequestListener): Promise<Record<string, string>> {
+  const folder = temporaryFolder()
+  const sites = untrustedServer(answer)
 
   const proxy = createProxy((_request, response) => response.writeHead(502).end())
   proxy.on('connect', (_request, socket) => {
