@@ -56,7 +56,8 @@ export function startApplication({
   env,
   ...options
 }: Partial<LaunchOptions> = {}): Promise<Application> {
-  takeUsedProfile(home)
+  // From a used one the browser brings its first window, except on a Mac, and then opens none after its last has gone.
+  if (!env?.TARQUEN_FAKE_MACHINE) takeUsedProfile(home)
   return driven(launchForTest({ ...options, home, env: { TARQUEN_BENCH: '1', ...env } }))
 }
 
