@@ -50,6 +50,7 @@ test('a new window takes a free cell, is left by a number, and is tiled', { time
   const first = xdotool('getactivewindow')
   press('ctrl+shift+n')
   await expect.poll(places, PATIENT).toEqual([corner, { x: 800, y: 0, width: 800, height: 500 }])
+  await expect.poll(() => app.pages().length, PATIENT).toBe(2)
   expect(await app.pages()[1]!.evaluate('tarquen.windowTarget')).toEqual({
     projectId: 'vineyard',
     fresh: true,
