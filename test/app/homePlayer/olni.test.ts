@@ -80,7 +80,7 @@ test('a person sets Olni up, has a reply drafted, and keeps a private message on
 
   await teammate('scout').click()
   await chat.getByRole('heading', { name: 'Scout' }).waitFor()
-  await chat.getByRole('button', { name: 'Settings' }).click()
+  await chat.getByRole('button', { name: 'Settings of Scout' }).click()
   await chat
     .locator('.members-choice')
     .getByRole('button', { name: /^Engine/ })
