@@ -62,6 +62,7 @@ export function tasksAtWork({ loginName = 'robin' } = {}) {
       { folder = 'garden', ...more }: { folder?: string; [field: string]: unknown } = {},
     ) {
       const root = join(home, folder)
+      mkdirSync(root, { recursive: true })
       writeTaskProjection(root, { ...emptyTaskProjection(root, 1), ...more, tasks } as TaskProjection)
     },
     storedTasks: (folder = 'garden'): TaskProjectionTask[] =>
