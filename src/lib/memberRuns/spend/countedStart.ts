@@ -3,7 +3,7 @@
  * Nobody tells what it cost, so it counts as an hour.
  */
 import { randomUUID } from 'node:crypto'
-import { messageOf } from '../../base/errors'
+import { messageOf, tellsOfMissingProgram } from '../../base/errors'
 import { reserveSpend, settleSpend } from './spendLedger'
 
 export async function countedStart<Value>(
@@ -20,7 +20,7 @@ export async function countedStart<Value>(
     return await start()
   } catch (error) {
     // Whatever should have started the engine isn't there.
-    if (/\bspawn \S+ ENOENT\b/.test(messageOf(error))) cost = 0
+    if (tellsOfMissingProgram(messageOf(error))) cost = 0
     throw error
   } finally {
     await settleSpend(root, member, runId, cost).catch(() => {})

@@ -1,4 +1,5 @@
 /** How a run ended, in a sentence that is true: "Done" is said only of a run that changed something durable. */
+import { tellsOfMissingProgram } from '../../base/errors'
 import { type Fields, firstText, listOf, recordOf, textOf } from '../../base/json/fields'
 import { isRecord } from '../../base/json/json'
 import { fileNameOf } from '../../base/text/fileName'
@@ -55,8 +56,6 @@ export interface RunEnd {
 }
 
 const SIGNED_OUT = /^(?:error: )?not (?:logged|signed) in\b|please run \/?(?:\w+ )?login/im
-
-const NOT_INSTALLED = /\bspawn \S+ ENOENT\b/
 
 const HELD_STATUSES = ['idle', 'skipped', 'waiting', 'wait', 'deferred', 'budget_hold']
 
@@ -179,7 +178,7 @@ function failed(receipt: Fields, lastResort: string): MemberRunOutcome {
         statusLabel: 'Signed out',
       },
     )
-  if (NOT_INSTALLED.test(textOf(error)))
+  if (tellsOfMissingProgram(textOf(error)))
     return outcome(
       'failed',
       `${engineLabel(engine)} isn’t on this computer. Install it in Settings, under Engines, or choose another engine.`,
