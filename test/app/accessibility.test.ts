@@ -38,6 +38,8 @@ test('no view, dialog or app shuts out who hears the screen or sees little of it
   const views = await menu.getByRole('button').allTextContents()
   await page.keyboard.press('Escape')
   for (const view of views) await look(view, () => show(view))
+  await show('Calendar')
+  await look('event', () => page.locator('[data-calendar-block]:has(time:visible)').first().click())
 
   await show('Apps')
   const cards = page.locator('[data-app-card]')
@@ -73,8 +75,6 @@ test('no view, dialog or app shuts out who hears the screen or sees little of it
   await show('Inbox')
   await look('mail', () => page.locator('[data-inbox-row]').nth(1).click())
   await look('new mail', () => press('Compose'))
-  await show('Calendar')
-  await look('event', () => page.locator('[data-calendar-block]').first().click())
   await show('CRM')
   await look('contact', () => page.getByRole('row').nth(2).click())
   expect(faults).toEqual([])
