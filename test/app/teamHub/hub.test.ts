@@ -55,7 +55,7 @@ test('a person trains a teammate, wakes it, gives it a task, stops that and puts
   await press('Wake Scout')
   const question = await app.otherWindow('Allow Nuvro action?')
   await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
-  await reads('Awake for 15 min')
+  await reads('Scout is alive for 15 min')
   await unfold('Whole team')
   await press('Wake visible team for 15 min')
   await reads('Every visible member is awake.')
