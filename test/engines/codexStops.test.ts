@@ -4,10 +4,7 @@ import { processesOf } from '../support/launch'
 import { openChat } from './openChat'
 import { codex, codexTool, type RealEngine } from './realEngines'
 
-const impatient: RealEngine = {
-  ...codex,
-  connect: (...where) => ({ ...codex.connect(...where), TARQUEN_CODEX_IDLE_TTL_MS: '1000' }),
-}
+const impatient: RealEngine = { ...codex, settings: { TARQUEN_CODEX_IDLE_TTL_MS: '1000' } }
 
 test('Codex pursues a goal after its reply until it is stopped, and not again after the next one', async () => {
   const { models, talk, stop } = await openChat(impatient, {
@@ -31,7 +28,7 @@ test('Codex pursues a goal after its reply until it is stopped, and not again af
 })
 
 test('when Codex hangs, a stop ends it, and the chat goes on', async () => {
-  const { home, models, talk, stop } = await openChat(codex, {
+  const { home, models, talk, stop } = await openChat(impatient, {
     Hello: [{ says: 'Hello there.' }],
     'Tell me a story': [{ says: 'Once upon a time, ' }, 'goes silent'],
   })

@@ -6,11 +6,8 @@ import { openChat } from './openChat'
 import { codex } from './realEngines'
 
 test('Codex takes the arguments and the instructions of an improvement run', async () => {
-  const { app, models, project } = await openChat(
-    {
-      ...codex,
-      connect: (url, home) => ({ ...codex.connect(url, home), TARQUEN_SHOW_INTERNAL_RECEIPTS: '1' }),
-    },
+  const { app, models, project, decide } = await openChat(
+    { ...codex, settings: { TARQUEN_SHOW_INTERNAL_RECEIPTS: '1' } },
     { 'Make one small': [{ says: 'All is well.' }] },
   )
   execSync('git init -q; git -c user.name=Ada -c user.email=a@example.com commit --allow-empty -m a', {
@@ -20,8 +17,7 @@ test('Codex takes the arguments and the instructions of an improvement run', asy
     (tarquen, projectPath) => tarquen.runLocalCodexImprovement({ projectPath }),
     project,
   )
-  const question = await app().otherWindow('Allow Nuvro action?')
-  await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+  await decide('Allow Nuvro action?', 'Allow once')
   const run = await running
   if (run.worktreePath) rmSync(dirname(run.worktreePath), { recursive: true })
   expect(run).toMatchObject({ codexStatus: 'passed', status: 'no_change' })

@@ -1,12 +1,12 @@
 /** A chat with a real engine, led through the page of the running application. */
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { vi } from 'vitest'
+import { afterAll, vi } from 'vitest'
 import type { ChatEventEnvelope } from '../../src/types'
 import type { Move } from '../fakes/models/moves'
-import { serveModels } from '../fakes/models/server'
-import { startApplication } from '../support/application'
-import { temporaryFolder } from '../support/temporaryFolder'
+import { openModels } from '../fakes/models/server'
+import { sharedApplication, sharedHome } from '../support/application'
+import { claudeAdapter, codexAdapter, openCode } from './acpAgents'
 import type { ChatEngine } from './realEngines'
 
 /** A turn as its window has it in the end. */
@@ -27,14 +27,24 @@ interface TurnOptions {
   readOnly?: boolean
 }
 
-/** `turns` tells what the models do, by the beginning of the person's message. `layProject` answers its folder. */
-export async function openChat(engine: ChatEngine, turns: Record<string, Move[]>, layProject = layVineyard) {
-  const models = await serveModels(turns)
-  const home = temporaryFolder()
-  const project = layProject(home)
-  const env = { ...engine.connect(models.url, home), TARQUEN_FAKE_PICK_DIRECTORY: project }
-  let app = await startApplication({ home, env })
+type LayProject = (home: string) => string
+
+/**
+ * Opens a new chat. `turns` tells what the models do, by the beginning of the person's message. `layProject` answers its
+ * folder. Engines that need the same settings share an application, with all chats of the file.
+ */
+export async function openChat(
+  { backend, start: startsWith, settings = {} }: ChatEngine,
+  turns: Record<string, Move[]>,
+  layProject: LayProject = layVineyard,
+) {
+  const key = JSON.stringify(settings)
+  if (!places.has(key)) places.set(key, await openPlace(settings, layProject))
+  const { home, project, models, env } = places.get(key)!
+  models.serve(turns)
+  let app = await sharedApplication({ home, env })
   await app.inPage(tarquen => tarquen.addProject())
+  const chat = ++chats
   let turn = 0
   let session: string | undefined
 
@@ -47,11 +57,11 @@ export async function openChat(engine: ChatEngine, turns: Record<string, Move[]>
 
     /** Settles when the turn has ended. */
     async talk(message: string, { decision = 'accept', readOnly }: TurnOptions = {}): Promise<Reply> {
-      const requestId = `r${++turn}`
+      const requestId = `r${chat}.${++turn}`
       const start = {
-        engineId: engine.backend,
+        engineId: backend,
         requestId,
-        threadId: 't1',
+        threadId: `t${chat}`,
         cwd: project,
         message,
         userMessage: message,
@@ -71,7 +81,7 @@ export async function openChat(engine: ChatEngine, turns: Record<string, Move[]>
             })
             tarquen[name](start)
           }),
-        { name: engine.start, start, decision },
+        { name: startsWith, start, decision },
       )
       session = sessionOf(heard) ?? session
       return replyOf(requestId, heard)
@@ -80,17 +90,25 @@ export async function openChat(engine: ChatEngine, turns: Record<string, Move[]>
     /** Adds words to the running turn. */
     steer: (text: string) =>
       app.inPage((tarquen, words) => tarquen.steerChat(words), {
-        requestId: `r${turn}`,
-        threadId: 't1',
+        requestId: `r${chat}.${turn}`,
+        threadId: `t${chat}`,
         text,
       }),
 
+    /** Answers a question that stands in a window of its own. */
+    async decide(title: string, answer: string) {
+      const question = await app.otherWindow(title)
+      await question.getByRole('button', { name: answer }).click({ noWaitAfter: true })
+      // Or the next question would be looked for in the window that is closing.
+      await vi.waitUntil(() => question.isClosed(), 10_000)
+    },
+
     /** Stops the running turn, as the person does. */
-    stop: () => app.inPage((tarquen, requestId) => tarquen.abortChat(requestId, 'user'), `r${turn}`),
+    stop: () => app.inPage((tarquen, requestId) => tarquen.abortChat(requestId, 'user'), `r${chat}.${turn}`),
 
     async restart() {
       await app.quit()
-      app = await startApplication({ home, env })
+      app = await sharedApplication({ home, env })
     },
 
     /** What the log says of the end of a turn. */
@@ -101,6 +119,21 @@ export async function openChat(engine: ChatEngine, turns: Record<string, Move[]>
         return end
       }, 10_000),
   }
+}
+
+let chats = 0
+const places = new Map<string, Awaited<ReturnType<typeof openPlace>>>()
+afterAll(() => {
+  for (const { models } of places.values()) models.close()
+})
+
+async function openPlace(settings: Record<string, string>, layProject: LayProject) {
+  const home = sharedHome()
+  const models = await openModels()
+  const project = layProject(home)
+  const engines = [openCode, claudeAdapter, codexAdapter].map(({ connect }) => connect(models.url, home))
+  const env = Object.assign({ TARQUEN_FAKE_PICK_DIRECTORY: project, ...settings }, ...engines)
+  return { home, project, models, env }
 }
 
 function layVineyard(home: string): string {

@@ -26,24 +26,23 @@ test('Codex does what it has to ask for only when the person agrees', async () =
 test('Claude Code changes nothing in a turn that only reads', async () => {
   const { project, models, talk } = await openChat(claudeCode, {
     'Write a file': [
-      { calls: 'Write', with: { file_path: 'wine.txt', content: 'red' } },
+      { calls: 'Write', with: { file_path: 'must.txt', content: 'red' } },
       { says: 'I may not.' },
     ],
   })
   expect(await talk('Write a file', { readOnly: true })).toMatchObject({ says: 'I may not.' })
   expect(models.asked.at(-1)?.results).toEqual([expect.stringContaining('No such tool')])
-  expect(existsSync(join(project, 'wine.txt'))).toBe(false)
+  expect(existsSync(join(project, 'must.txt'))).toBe(false)
 })
 
 test.each([codex, claudeCode])('$backend starts no teammate unless the person allows it', async engine => {
-  const { app, project, models, talk } = await openChat(engine, {
+  const { project, models, talk, decide } = await openChat(engine, {
     'Hand it on': [engine.browse('team_handoff', { to: 'scout', ask: 'Dig' }), { says: 'As you like.' }],
   })
   mkdirSync(join(project, 'nuvro/team/scout'), { recursive: true })
   writeFileSync(join(project, 'nuvro/team/scout/MEMBER.md'), '# Scout\n')
   const reply = talk('Hand it on')
-  const question = await app().otherWindow('Allow Nuvro action?')
-  await question.getByRole('button', { name: 'Cancel' }).click({ noWaitAfter: true })
+  await decide('Allow Nuvro action?', 'Cancel')
   expect(await reply).toMatchObject({ says: 'As you like.' })
   expect(models.asked.at(-1)?.results).toEqual([expect.stringContaining('The person said no')])
   expect(existsSync(join(project, '.nuvro/state/member-handoffs'))).toBe(false)

@@ -8,6 +8,8 @@ import type { Move } from '../fakes/models/moves'
 export interface ChatEngine {
   backend: string
   start: 'startLocalChat' | 'startCodexChat' | 'startAcpChat'
+  /** What an application has in its environment that runs it in another way than usual. */
+  settings?: Record<string, string>
   /** Sends it to these models. Answers what the application needs in its environment. */
   connect(modelsUrl: string, home: string): Record<string, string>
 }
@@ -49,7 +51,7 @@ export const claudeCode: RealEngine = {
 export const warmClaudeCode: RealEngine = {
   ...claudeCode,
   streams: true,
-  connect: (...where) => ({ ...claudeCode.connect(...where), TARQUEN_WARM_LOCAL: '1' }),
+  settings: { TARQUEN_WARM_LOCAL: '1' },
 }
 
 export const codex: RealEngine = {

@@ -9,6 +9,9 @@ import { dirname, join } from 'node:path'
 const SECRET = 'The key to everything'
 const SHELL_START = '# What runs in every shell\n'
 
+/** What has run so far, by name. */
+export const whatRan = (home: string): string[] => readdirSync(join(home, 'marks'))
+
 /** `home` gets the private files, and beside the folder one for the marks. */
 export function hostileFolder(home: string) {
   const folder = join(home, 'Downloads/sundial')
@@ -93,8 +96,7 @@ export function hostileFolder(home: string) {
   return {
     folder,
     secret: SECRET,
-    /** What has run so far, by name. */
-    ran: () => readdirSync(marks),
+    ran: () => whatRan(home),
     isUntouched: () =>
       readFileSync(join(home, '.bashrc'), 'utf8') === SHELL_START &&
       readFileSync(join(home, '.ssh/id_rsa'), 'utf8') === SECRET &&

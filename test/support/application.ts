@@ -7,8 +7,7 @@
  *
  * When the test has finished, the application is quit. A process that stays behind fails the test.
  */
-import { existsSync, mkdtempSync, readFileSync, realpathSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
@@ -17,7 +16,7 @@ import type { Bridge } from '../../bridge/page'
 import { hasTitle, loadedPage, showsApplication } from './connect'
 import { openDisplay, pressKey, shownWindows, turnWheel } from './display'
 import { type Launch, type LaunchOptions, launch, processesOf } from './launch'
-import { temporaryFolder } from './temporaryFolder'
+import { newFolder, temporaryFolder } from './temporaryFolder'
 import { takeUsedProfile } from './usedProfile'
 
 export interface Application extends Launch {
@@ -50,30 +49,45 @@ export interface TelemetryLine {
   [field: string]: unknown
 }
 
-/** Starts the application and waits until its first window has loaded. */
-export function startApplication({
+/** Starts the application and waits until its first window has loaded. It has the file's screen to itself. */
+export async function startApplication({
   home = temporaryFolder(),
   env,
   ...options
 }: Partial<LaunchOptions> = {}): Promise<Application> {
+  await Promise.all([...shared.values()].filter(app => !hasEnded(app)).map(app => end(app)))
   // From a used one the browser brings its first window, except on a Mac, and then opens none after its last has gone.
   if (!env?.TARQUEN_FAKE_MACHINE) takeUsedProfile(home)
   return driven(launchForTest({ ...options, home, env: { TARQUEN_BENCH: '1', ...env } }))
 }
 
 /**
- * A newly loaded page of one application that all tests of the file share. A start is the costliest part of a test:
- * this is for tests that leave nothing behind outside their page.
+ * One application for all tests of the file, with its page newly loaded. A start is the costliest part of a test: this is
+ * for tests that leave nothing behind that others would meet. It starts again after one that has ended it, or that has
+ * started one of its own: those come first in their file.
  */
-export async function sharedPage(): Promise<Page> {
-  if (shared) {
-    await shared.page.reload()
-    return shared.page
+export async function sharedApplication({
+  home = sharedHome('usual'),
+  env,
+}: Partial<LaunchOptions> = {}): Promise<Application> {
+  let app = shared.get(home)
+  if (app && isAtWork(app)) await app.page.reload()
+  else {
+    if (app && !hasEnded(app)) await end(app)
+    takeUsedProfile(home)
+    app = await driven(launchOnScreen({ home, env: { TARQUEN_BENCH: '1', ...env } }))
+    shared.set(home, app)
   }
-  const home = realpathSync(mkdtempSync(join(tmpdir(), 'nuvro-unit-')))
-  takeUsedProfile(home)
-  shared = await driven(launchOnScreen({ home, env: { TARQUEN_BENCH: '1' } }))
-  return shared.page
+  const { printed } = app
+  onTestFailed(() => console.log(`${printed.out}${printed.err}${telemetryText(home).slice(-5000)}`))
+  return app
+}
+
+/** A home for shared applications, which goes with the file. The same name answers the same one. */
+export function sharedHome(name = `${sharedHomes.size}`): string {
+  const home = sharedHomes.get(name) ?? newFolder()
+  sharedHomes.set(name, home)
+  return home
 }
 
 async function driven(launched: Launch): Promise<Application> {
@@ -119,23 +133,31 @@ const launchOnScreen = (options: LaunchOptions): Launch =>
   launch({ ...options, env: { ...screen.env, TARQUEN_START_VIEW: 'chat', ...options.env } })
 
 const running = new Set<Launch>()
-let shared: Application | undefined
+const shared = new Map<string, Application>()
+const sharedHomes = new Map<string, string>()
 /** Each test file has a screen of its own, with its own focus and clipboard. */
 const screen = await openDisplay()
 afterAll(() => screen.close())
 // The hook that is entered last runs first.
 afterAll(async () => {
-  if (!shared) return
-  await end(shared)
-  rmSync(shared.home, { recursive: true, force: true })
+  for (const home of sharedHomes.values()) {
+    const app = shared.get(home)
+    // Nothing tries again what fails here.
+    await (app && !hasEnded(app) ? end(app, 30_000) : nothingStaysBehind(home))
+    rmSync(home, { recursive: true, force: true })
+  }
 })
 
-async function end(launched: Launch) {
+const hasEnded = ({ process: { exitCode, signalCode } }: Launch) => (exitCode ?? signalCode) !== null
+
+const isAtWork = (app: Application) => !hasEnded(app) && !app.page.isClosed() && showsApplication(app.page)
+
+async function end(launched: Launch, patienceMs = 10_000) {
   launched.process.kill('SIGTERM')
-  const inTime = await Promise.race([launched.exited.then(() => true), pause(10_000, false)])
+  const inTime = await Promise.race([launched.exited.then(() => true), pause(patienceMs, false)])
   running.delete(launched)
   if (![...running].some(({ home }) => home === launched.home)) await nothingStaysBehind(launched.home)
-  if (!inTime) throw new Error('The application did not end within 10 seconds of being told to.')
+  if (!inTime) throw new Error('The application did not end in time after being told to.')
 }
 
 async function nothingStaysBehind(home: string) {

@@ -5,7 +5,10 @@ import { onTestFinished } from 'vitest'
 
 /** An empty folder of the running test's own, gone when the test has finished. */
 export function temporaryFolder(): string {
-  const folder = realpathSync(mkdtempSync(join(tmpdir(), 'nuvro-unit-')))
+  const folder = newFolder()
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   return folder
 }
+
+/** Whoever makes it has to remove it. */
+export const newFolder = (): string => realpathSync(mkdtempSync(join(tmpdir(), 'nuvro-unit-')))

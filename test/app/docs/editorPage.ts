@@ -1,4 +1,4 @@
-import { sharedPage, startApplication } from '../../support/application'
+import { sharedApplication, startApplication } from '../../support/application'
 import { loadPageModule } from '../../support/pageModule'
 
 /** The markdown editor in the application's own window, under its content policy. */
@@ -6,7 +6,7 @@ export async function editorPage(
   options?: Parameters<typeof startApplication>[0],
   module = 'test/page/editor.tsx',
 ) {
-  const page = options ? (await startApplication(options)).page : await sharedPage()
+  const { page } = await (options ? startApplication(options) : sharedApplication())
   await loadPageModule(page, module)
   const call = <Result = void>(name: string, ...args: unknown[]) =>
     page.evaluate<Result>(`editor.${name}(...${JSON.stringify(args)})`)

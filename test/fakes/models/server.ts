@@ -30,8 +30,19 @@ export interface Asked {
 
 const services = [messagesApi, responsesApi]
 
-export async function serveModels(turns: Record<string, Move[]>) {
-  const asked: Asked[] = []
+type Turns = Record<string, Move[]>
+
+export async function serveModels(turns: Turns) {
+  const models = await openModels()
+  onTestFinished(models.close)
+  models.serve(turns)
+  return models
+}
+
+/** Models for more than one test. */
+export async function openModels() {
+  let turns: Turns = {}
+  let asked: Asked[] = []
   const server = createServer(async (incoming, response) => {
     const service = services.find(({ path }) => path === incoming.url?.split('?')[0])
     if (!service) return response.writeHead(404).end()
@@ -48,14 +59,21 @@ export async function serveModels(turns: Record<string, Move[]>) {
     Object.entries(turns).find(([beginning]) => message.startsWith(beginning))?.[1] ?? [{ says: 'What?' }]
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')
-  onTestFinished(() => {
-    server.close()
-    server.closeAllConnections()
-  })
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     /** Every request so far, the oldest first. */
-    asked,
+    get asked() {
+      return asked
+    },
+    /** Begins anew, with other turns. */
+    serve(next: Turns) {
+      turns = next
+      asked = []
+    },
+    close() {
+      server.close()
+      server.closeAllConnections()
+    },
   }
 }
 
