@@ -1,13 +1,12 @@
 /** The worker of a fix run inside the test's own process, with the real adapter. */
 import { join } from 'node:path'
-import { buildSync } from 'esbuild'
 import { onTestFinished, vi } from 'vitest'
 import type { Fields } from '../../src/lib/base/json/fields'
 import { type Fleet, loadFleet } from '../../src/lib/pains/fixRuns/fleet'
 import type { Job, Progress } from '../../src/lib/pains/fixRuns/job'
 import { runNativeProblemJob } from '../../src/lib/pains/fixRuns/worker/runNativeProblemJob'
-import { scripts } from '../../tools/bundles.mjs'
 import { fakeCliRoot, fixRunsAtWork } from './fixRunsAtWork'
+import { buildScript } from './sampleScript/build'
 
 export interface Meddling {
   /** At each progress line. */
@@ -22,8 +21,7 @@ export async function fixWorkerAtWork() {
   const place = fixRunsAtWork()
   for (const [name, value] of Object.entries(place.env)) vi.stubEnv(name, value)
   onTestFinished(() => void vi.unstubAllEnvs())
-  buildSync({ ...scripts(['scripts/native-codex-external.ts']), outdir: join(place.home, 'built') })
-  const adapterPath = join(place.home, 'built/native-codex-external.js')
+  const adapterPath = await buildScript(join(place.home, 'built'), 'scripts/native-codex-external.ts')
   const fleet = await loadFleet(fakeCliRoot)
 
   async function work(job: Job, { at, built, flown }: Meddling = {}) {
