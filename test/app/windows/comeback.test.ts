@@ -3,36 +3,39 @@ import { expect, test } from 'vitest'
 import { holderOf } from '../../../shell/browser/profile'
 import { launchForTest } from '../../support/application'
 import { isHost } from '../../support/connect'
-import { desk, openChat, PATIENT, processOf } from './desk'
+import { desk, PATIENT, processOf } from './desk'
 
 test('windows come back when their host, the browser or the application is killed', {
   timeout: 240_000,
 }, async () => {
-  const { options, start, saved, shown } = await desk(1600, 1000)
-  const titles = ['Barrels - vineyard - Nuvro', 'Frost - vineyard - Nuvro']
-  const bothShown = () => expect.poll(() => shown().sort(), PATIENT).toEqual(titles)
+  const { options, start, save, saved, shown } = await desk(1600, 1000)
+  const chats = ['Barrels', 'Frost']
+  const windows = chats.map((threadId, at) => ({
+    bounds: { x: 100 + 400 * at, y: 50 + 100 * at, width: 900, height: 700 },
+    projectId: 'vineyard',
+    threadId,
+  }))
+  async function areBack() {
+    await expect.poll(() => shown().sort(), PATIENT).toEqual(chats.map(chat => `${chat} - vineyard - Nuvro`))
+    await expect.poll(saved, PATIENT).toMatchObject(windows)
+  }
+  save(windows)
   const app = await start()
-  await app.page.getByTitle('Show threads').click()
-  await openChat(app.page, 'Frost')
-  await app.inPage(tarquen => tarquen.newWindow({ projectId: 'vineyard', threadId: 'Barrels' }))
-  await bothShown()
-  await expect.poll(saved, PATIENT).toHaveLength(2)
-  const places = saved().map(({ bounds }) => bounds)
+  await areBack()
 
   const hosts = app.page.context().pages().filter(isHost)
   process.kill(await processOf(hosts.at(-1)!), 'SIGKILL')
   await expect
     .poll(() => app.telemetry('renderer_gone'), PATIENT)
     .toMatchObject([{ reason: 'killed', reloaded: true }])
-  await bothShown()
-  await expect.poll(() => saved().map(({ bounds }) => bounds), PATIENT).toEqual(places)
+  await areBack()
 
   process.kill(holderOf(join(app.home, 'data/Browser'))!, 'SIGKILL')
   expect(await app.exited).toBe(0)
   const next = launchForTest(options)
-  await bothShown()
+  await areBack()
   next.process.kill('SIGKILL')
   await next.exited
   launchForTest(options)
-  await bothShown()
+  await areBack()
 })
