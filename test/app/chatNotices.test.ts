@@ -3,27 +3,8 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { fakeClaude, fakeClaudeBin } from '../fakes/claude/fakeClaude'
 import { hasRealEngine } from '../support/hasRealEngine'
-import { openVineyard, person } from '../support/person'
+import { newChat, openVineyard, person } from '../support/person'
 import { takeScreenshots } from '../support/screenshots'
-
-test('no link in an answer takes the page away', async () => {
-  const { page } = await openVineyard(fakeClaude())
-  const { chat, reads, say } = person(page)
-  const targets = ['', '?a=1', 'index.html', '#top', 'http:index.html', 'file:index.html']
-  await say(`${targets.map((target, at) => `[link${at}](${target})`).join(' ')} ![link6](javascript:void(0))`)
-  const answer = chat.getByRole('article', { name: 'Nuvro' })
-  await answer.getByText('link6', { exact: true }).waitFor()
-  await page.evaluate(`
-    window.navigations = []
-    navigation.onnavigate = event => {
-      navigations.push(event.destination.url)
-      event.preventDefault()
-    }`)
-  for (let at = 0; at <= targets.length; at++) await answer.getByText(`link${at}`, { exact: true }).click()
-  await say('Still there?')
-  await reads('You said: Still there?')
-  expect(await page.evaluate('navigations')).toEqual([])
-})
 
 test('a chat that cannot be saved says so, and is saved once that works', async () => {
   const { home, inPage, page } = await openVineyard(fakeClaude())
@@ -55,8 +36,28 @@ test.skipIf(hasRealEngine)('that no engine can answer is said before the first m
   await notice.waitFor({ state: 'detached' })
 })
 
+test('no link in an answer takes the page away', async () => {
+  const { page } = await newChat('Claude')
+  const { chat, reads, say } = person(page)
+  const targets = ['', '?a=1', 'index.html', '#top', 'http:index.html', 'file:index.html']
+  await say(`${targets.map((target, at) => `[link${at}](${target})`).join(' ')} ![link6](javascript:void(0))`)
+  const answer = chat.getByRole('article', { name: 'Nuvro' })
+  await answer.getByText('link6', { exact: true }).waitFor()
+  await page.evaluate(`
+    window.navigations = []
+    navigation.onnavigate = event => {
+      navigations.push(event.destination.url)
+      event.preventDefault()
+    }`)
+  for (let at = 0; at <= targets.length; at++) await answer.getByText(`link${at}`, { exact: true }).click()
+  await say('Still there?')
+  await reads('You said: Still there?')
+  expect(await page.evaluate('navigations')).toEqual([])
+  await page.evaluate('navigation.onnavigate = null')
+})
+
 test('the running time stands once: at the reply, or at the composer while the reply is out of sight', async () => {
-  const { page } = await openVineyard(fakeClaude())
+  const { page } = await newChat('Claude')
   const { chat, say } = person(page)
   const times = chat.getByText(/^\d+s$/).filter({ visible: true })
   await say('streams 1000')

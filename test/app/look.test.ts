@@ -1,8 +1,8 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
-import { startApplication } from '../support/application'
+import { expect, onTestFinished, test } from 'vitest'
+import { sharedApplication } from '../support/application'
 
 /** What a page's document element says about the look. */
 const shown = (page: Page) =>
@@ -12,10 +12,16 @@ const shown = (page: Page) =>
     inline: [...document.documentElement.style].filter(name => name.startsWith('--')).length,
   })`)
 
-test('all windows follow the look file, and get their own look back', async () => {
-  const app = await startApplication()
+async function openPlain() {
+  const app = await sharedApplication()
   const file = join(app.home, '.tarquen/interface.json')
+  onTestFinished(() => rmSync(file, { force: true }))
   await app.page.emulateMedia({ colorScheme: 'light' })
+  return { ...app, file }
+}
+
+test('all windows follow the look file, and get their own look back', async () => {
+  const { file, ...app } = await openPlain()
   await app.inPage(tarquen => tarquen.newWindow())
   await expect.poll(() => app.pages().length).toBe(2)
   const [first, second] = app.pages() as [Page, Page]
@@ -40,8 +46,7 @@ test('all windows follow the look file, and get their own look back', async () =
 })
 
 test('a look without a theme has an accent for light and one for dark', async () => {
-  const app = await startApplication()
-  await app.page.emulateMedia({ colorScheme: 'light' })
+  const app = await openPlain()
   await app.inPage(tarquen => tarquen.interfaceSet({ colors: { accent: '#000000' } }))
   await expect.poll(() => shown(app.page)).toMatchObject({ theme: 'light', accent: '#000000' })
   // As it is drawn before the page's script has run.

@@ -1,15 +1,11 @@
 import { expect, test } from 'vitest'
-import { fakeClaude } from '../fakes/claude/fakeClaude'
-import { startApplication } from '../support/application'
 import { hostOf } from '../support/connect'
-import { temporaryFolder } from '../support/temporaryFolder'
+import { newChat, person } from '../support/person'
 
 /** An application with a person writing in it. Keys are those of the computer's own keyboard. */
 async function writing(words: string) {
-  const env = { ...fakeClaude().env, TARQUEN_FAKE_PICK_DIRECTORY: temporaryFolder() }
-  const app = await startApplication({ env })
-  await app.page.getByRole('button', { name: 'Add a folder' }).first().click()
-  const composer = app.page.getByRole('textbox', { name: 'Message' })
+  const app = await newChat('Claude')
+  const { composer } = person(app.page)
   await composer.fill(words)
   const host = hostOf(app.page)
   const hasKeyboard = async () =>

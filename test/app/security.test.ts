@@ -3,10 +3,10 @@ import { once } from 'node:events'
 import { type AddressInfo, createServer } from 'node:net'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
-import { startApplication } from '../support/application'
+import { sharedApplication } from '../support/application'
 
 test('the page runs no foreign script, and hears but does not locate the person', async () => {
-  const { page } = await startApplication()
+  const { page } = await sharedApplication()
   const document = await page.reload()
   const headers = await document!.headersArray()
   expect(headers.filter(({ name }) => /^content-security-policy$/i.test(name))).toHaveLength(1)
@@ -16,16 +16,6 @@ test('the page runs no foreign script, and hears but does not locate the person'
   const states = `Promise.all(['microphone', 'geolocation'].map(async name =>
     (await navigator.permissions.query({ name })).state))`
   expect(await page.evaluate(states)).toEqual(['granted', 'denied'])
-})
-
-test('a frame in the page gets no answer, and a page that takes its place no bridge', async () => {
-  const { page } = await startApplication()
-  await page.evaluate(`new Promise(onload => {
-    document.body.append(Object.assign(document.createElement('iframe'), { src: 'favicon.ico', onload }))
-  })`)
-  expect(await answersIn(page)).toEqual({ page: false, frame: 'Untrusted window.' })
-  await page.goto('data:text/html,A foreign page')
-  expect(await page.evaluate('typeof tarquen')).toBe('undefined')
 })
 
 test('a script in a document reaches nobody, not even to say that it is open', async () => {
@@ -47,7 +37,7 @@ test('a script in a document reaches nobody, not even to say that it is open', a
   const sandboxedHtml = `<link rel="preconnect" href="http://127.0.0.1:${(web.address() as AddressInfo).port}">
     <script>${call}</script><iframe sandbox="allow-scripts" srcdoc="${inner.replaceAll('"', '&quot;')}"></iframe>`
 
-  const { page } = await startApplication()
+  const { page } = await sharedApplication()
   await page.evaluate(`new Promise(tried => {
     addEventListener('message', ({ data }) => data === 'tried' && tried())
     const frame = Object.assign(document.createElement('iframe'), { src: 'sandbox.html', sandbox: 'allow-scripts' })
@@ -58,6 +48,47 @@ test('a script in a document reaches nobody, not even to say that it is open', a
   expect(heard).toEqual([])
   // The person's own conversations need it.
   expect(await page.evaluate('typeof RTCPeerConnection')).toBe('function')
+})
+
+test('what runs code waits for the person, in a window that no page can answer', async () => {
+  const app = await sharedApplication()
+  const ask = () => app.inPage(tarquen => tarquen.runMissionBlock({ prompt: 'tidy up' })).catch(String)
+
+  const refused = ask()
+  const question = await app.otherWindow('Allow Nuvro action?')
+  await expect.poll(app.windows).toContain('Allow Nuvro action?')
+  expect(await question.getByRole('button').allInnerTexts()).toEqual(['Allow once', 'Cancel'])
+  expect(await question.locator(':focus').innerText()).toBe('Cancel')
+  // The window is gone before the key is up again.
+  await question.keyboard.press('Escape').catch(() => {})
+  expect(await refused).toMatchObject({ ok: false, code: 'human_intent_required' })
+  // Or the next question would be looked for in the window that is closing.
+  await expect.poll(() => question.isClosed()).toBe(true)
+
+  const allowed = ask()
+  const again = await app.otherWindow('Allow Nuvro action?')
+  await again.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+  expect(await allowed).not.toMatchObject({ code: 'human_intent_required' })
+})
+
+test('a page gets a ticket for what the person has allowed', async () => {
+  const app = await sharedApplication()
+  const wanted = { kind: 'autonomy-policy', scope: 'mission-run' } as const
+  const answer = app.inPage((tarquen, wanted) => tarquen.createActionIntentTicket(wanted), wanted)
+  const question = await app.otherWindow('Allow Nuvro action?')
+  await question.getByText('Start this mission?').waitFor()
+  await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
+  expect(await answer).toMatchObject({ ok: true, ticket: expect.any(String), ...wanted })
+})
+
+test('a frame in the page gets no answer, and a page that takes its place no bridge', async () => {
+  const { page } = await sharedApplication()
+  await page.evaluate(`new Promise(onload => {
+    document.body.append(Object.assign(document.createElement('iframe'), { src: 'favicon.ico', onload }))
+  })`)
+  expect(await answersIn(page)).toEqual({ page: false, frame: 'Untrusted window.' })
+  await page.goto('data:text/html,A foreign page')
+  expect(await page.evaluate('typeof tarquen')).toBe('undefined')
 })
 
 /** What the page and its frame are answered when they get hold of the line of the application's own script. */
@@ -81,34 +112,3 @@ async function answersIn(page: Page): Promise<Record<string, unknown>> {
   )
   return Object.fromEntries((await Promise.all(answers)).map(({ result }) => result.value))
 }
-
-test('what runs code waits for the person, in a window that no page can answer', async () => {
-  const app = await startApplication()
-  const ask = () => app.inPage(tarquen => tarquen.runMissionBlock({ prompt: 'tidy up' })).catch(String)
-
-  const refused = ask()
-  const question = await app.otherWindow('Allow Nuvro action?')
-  await expect.poll(app.windows).toContain('Allow Nuvro action?')
-  expect(await question.getByRole('button').allInnerTexts()).toEqual(['Allow once', 'Cancel'])
-  expect(await question.locator(':focus').innerText()).toBe('Cancel')
-  // The window is gone before the key is up again.
-  await question.keyboard.press('Escape').catch(() => {})
-  expect(await refused).toMatchObject({ ok: false, code: 'human_intent_required' })
-  // Or the next question would be looked for in the window that is closing.
-  await expect.poll(() => question.isClosed()).toBe(true)
-
-  const allowed = ask()
-  const again = await app.otherWindow('Allow Nuvro action?')
-  await again.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
-  expect(await allowed).not.toMatchObject({ code: 'human_intent_required' })
-})
-
-test('a page gets a ticket for what the person has allowed', async () => {
-  const app = await startApplication()
-  const wanted = { kind: 'autonomy-policy', scope: 'mission-run' } as const
-  const answer = app.inPage((tarquen, wanted) => tarquen.createActionIntentTicket(wanted), wanted)
-  const question = await app.otherWindow('Allow Nuvro action?')
-  await question.getByText('Start this mission?').waitFor()
-  await question.getByRole('button', { name: 'Allow once' }).click({ noWaitAfter: true })
-  expect(await answer).toMatchObject({ ok: true, ticket: expect.any(String), ...wanted })
-})

@@ -2,7 +2,7 @@ import { readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { Thread } from '../../src/types'
-import { startApplication } from '../support/application'
+import { sharedApplication } from '../support/application'
 
 const chat: Thread = {
   id: 't1',
@@ -14,7 +14,7 @@ const chat: Thread = {
 }
 
 test('a saved chat is a file and a row; an unreadable one is told and stays', async () => {
-  const app = await startApplication()
+  const app = await sharedApplication()
   const folder = join(app.home, '.tarquen/threads/p1')
   const index = '.chat-summaries-v1.sqlite'
   const list = () => app.inPage(tarquen => tarquen.listThreads('p1'))
@@ -39,7 +39,7 @@ test('a saved chat is a file and a row; an unreadable one is told and stays', as
 })
 
 test('a second window can not answer in a chat that the first one edits, also over a reload, until that closes', async () => {
-  const app = await startApplication()
+  const app = await sharedApplication()
   await app.inPage((tarquen, thread) => tarquen.saveThread(thread), chat)
   await app.page.reload()
   await app.inPage(tarquen => tarquen.newWindow())

@@ -2,7 +2,9 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { signInOf } from '../fakes/backend/tokens'
-import { startApplication } from './application'
+import { fakeClaude } from '../fakes/claude/fakeClaude'
+import { fakeCodex } from '../fakes/codex/fakeCodex'
+import { sharedApplication, sharedHome, startApplication } from './application'
 import type { LaunchOptions } from './launch'
 import { temporaryFolder } from './temporaryFolder'
 
@@ -25,6 +27,32 @@ export async function openVineyard({ env }: Pick<LaunchOptions, 'env'>) {
   await person(app.page).press('Add a folder')
   await person(app.page).composer.waitFor()
   return app
+}
+
+let shared: ReturnType<typeof layVineyard> | undefined
+
+/**
+ * A new chat with a stand-in for Claude or Codex. All such chats of a test file have one application with one project: a
+ * test leaves nothing running in it. Those with Codex come last, since the picker then calls Claude something else.
+ */
+export async function newChat(engine: 'Claude' | 'Codex') {
+  const isFirst = !shared
+  shared ??= layVineyard()
+  const app = await sharedApplication(shared)
+  const { composer, press } = person(app.page)
+  await press(isFirst ? 'Add a folder' : 'New chat')
+  await composer.waitFor()
+  await press('Engine')
+  await app.page.getByRole('menuitemradio', { name: engine, exact: true }).click()
+  return { ...app, claude: shared.claude }
+}
+
+function layVineyard() {
+  const home = sharedHome()
+  const [claude, codex] = [fakeClaude(sharedHome()), fakeCodex(sharedHome())]
+  const project = join(sharedHome(), 'vineyard')
+  mkdirSync(project)
+  return { home, claude, env: { ...claude.env, ...codex.env, TARQUEN_FAKE_PICK_DIRECTORY: project } }
 }
 
 export function vineyard(): string {

@@ -1,11 +1,8 @@
 import { expect, test } from 'vitest'
-import { fakeClaude } from '../../fakes/claude/fakeClaude'
-import { fakeCodex } from '../../fakes/codex/fakeCodex'
-import { openVineyard, person } from '../../support/person'
+import { newChat, person } from '../../support/person'
 
 test('while a reply runs it can be read, stopped and written after', async () => {
-  const claude = fakeClaude()
-  const { page } = await openVineyard(claude)
+  const { page, claude } = await newChat('Claude')
   const { chat, composer, press, reads, say } = person(page)
   const controls = page.getByRole('button', { name: /^(Send|Queue|Stop)$/ })
   const shown = () =>
@@ -47,7 +44,7 @@ test('while a reply runs it can be read, stopped and written after', async () =>
 })
 
 test('whoever hears the screen hears that a reply comes, and then all of it, once', async () => {
-  const { page } = await openVineyard(fakeClaude())
+  const { page } = await newChat('Claude')
   const { reads, say } = person(page)
   await page.evaluate(`
     window.heard = []
@@ -67,10 +64,8 @@ test('whoever hears the screen hears that a reply comes, and then all of it, onc
 })
 
 test('a command of Codex waits for a yes, and Escape is a no', async () => {
-  const { page } = await openVineyard(fakeCodex())
-  const { composer, press, reads, say } = person(page)
-  await press('Engine')
-  await page.getByRole('menuitemradio', { name: 'Codex' }).click()
+  const { page } = await newChat('Codex')
+  const { composer, reads, say } = person(page)
   await say('runs rm -r vines')
   const decline = page.getByRole('button', { name: 'Decline' })
   await decline.and(page.locator(':focus')).waitFor()
@@ -80,18 +75,17 @@ test('a command of Codex waits for a yes, and Escape is a no', async () => {
 })
 
 test('Codex goes on with a goal after its reply, until the person stops it', async () => {
-  const { page, inPage } = await openVineyard(fakeCodex())
+  const { page, inPage } = await newChat('Codex')
   const { press, reads, say } = person(page)
-  await press('Engine')
-  await page.getByRole('menuitemradio', { name: 'Codex' }).click()
   await say('pursues a goal')
   await reads('On it.')
   await page.getByRole('button', { name: /^Pursuing goal/ }).waitFor()
   const atWork = () => inPage(async tarquen => tarquen.listProjectWork((await tarquen.listProjects())[0]!.id))
-  expect(await atWork(), 'what a quit would end').toEqual([expect.stringMatching(/^the goal in “/)])
+  // It's what a quit would end.
+  await expect.poll(atWork).toEqual([expect.stringMatching(/^the goal in “/)])
   await press('Stop')
   await page.getByRole('button', { name: /^Goal paused/ }).waitFor()
-  expect(await atWork()).toEqual([])
+  await expect.poll(atWork).toEqual([])
   await expect.poll(() => page.getByRole('button', { name: 'Stop' }).count()).toBe(0)
   await say('Thanks')
   await reads('You said: Thanks')

@@ -4,25 +4,8 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { fakeClaude } from '../../fakes/claude/fakeClaude'
 import { startApplication } from '../../support/application'
-import { openVineyard, person } from '../../support/person'
+import { newChat, openVineyard, person } from '../../support/person'
 import { desk } from '../windows/desk'
-
-test('a view that fails leaves the others alone, and is there again at the second try', async () => {
-  const app = await openVineyard(fakeClaude())
-  const { list, reads, press, say } = person(app.page)
-  await say('hello')
-  await reads('You said: hello')
-  await press('New chat')
-  await app.page.evaluate(`
-    window.format = Date.prototype.toDateString
-    Date.prototype.toDateString = () => { throw new Error('broken') }`)
-  await list.getByText('hello').click()
-  await reads('This view stopped. Try again.')
-  await expect.poll(() => app.telemetry('view_error')).toHaveLength(1)
-  await app.page.evaluate('Date.prototype.toDateString = window.format')
-  await press('Try again')
-  await reads('You said: hello')
-})
 
 test('keys that lead through a browser lead through the chats', async () => {
   const app = await openVineyard(fakeClaude())
@@ -40,18 +23,6 @@ test('keys that lead through a browser lead through the chats', async () => {
   }
 })
 
-test('the list of chats can stand at the right', async () => {
-  const { inPage, page } = await openVineyard(fakeClaude())
-  const { chat, list } = person(page)
-  const [before, listWidth] = [await chat.boundingBox(), (await list.boundingBox())!.width]
-  await inPage(tarquen => tarquen.interfaceSet({ parts: { 'workspace-nav': { side: 'right' } } }))
-  await expect.poll(() => chat.boundingBox()).toEqual({ ...before, x: 0 })
-  expect(await list.boundingBox()).toMatchObject({
-    x: before!.x + before!.width - listWidth,
-    width: listWidth,
-  })
-})
-
 test('what a person opens as soon as it can be pressed stays open, also where the disk is slow', async () => {
   const { options } = await desk(1400, 900)
   const drafts = join(options.home, '.tarquen/drafts')
@@ -64,4 +35,33 @@ test('what a person opens as soon as it can be pressed stays open, also where th
   await page.waitForTimeout(700)
   writeFileSync(join(drafts, 'slow.json'), '')
   expect(await page.locator('[data-terminal-pane]').isVisible()).toBe(true)
+})
+
+test('a view that fails leaves the others alone, and is there again at the second try', async () => {
+  const app = await newChat('Claude')
+  const { list, reads, press, say } = person(app.page)
+  await say('hello')
+  await reads('You said: hello')
+  await press('New chat')
+  await app.page.evaluate(`
+    window.format = Date.prototype.toDateString
+    Date.prototype.toDateString = () => { throw new Error('broken') }`)
+  await list.getByText('hello').click()
+  await reads('This view stopped. Try again.')
+  await expect.poll(() => app.telemetry('view_error')).toHaveLength(1)
+  await app.page.evaluate('Date.prototype.toDateString = window.format')
+  await press('Try again')
+  await reads('You said: hello')
+})
+
+test('the list of chats can stand at the right', async () => {
+  const { inPage, page } = await newChat('Claude')
+  const { chat, list } = person(page)
+  const [before, listWidth] = [await chat.boundingBox(), (await list.boundingBox())!.width]
+  await inPage(tarquen => tarquen.interfaceSet({ parts: { 'workspace-nav': { side: 'right' } } }))
+  await expect.poll(() => chat.boundingBox()).toEqual({ ...before, x: 0 })
+  expect(await list.boundingBox()).toMatchObject({
+    x: before!.x + before!.width - listWidth,
+    width: listWidth,
+  })
 })

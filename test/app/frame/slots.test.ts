@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startApplication } from '../../support/application'
+import { sharedApplication, startApplication } from '../../support/application'
 import { loadPageModule } from '../../support/pageModule'
 import { showAllSurfaces } from '../../support/surfaces'
 import { temporaryFolder } from '../../support/temporaryFolder'
@@ -51,7 +51,7 @@ test('a failure stays with the item or view that has it, and code that did not l
 })
 
 async function pageWithSharedPieces() {
-  const { page } = await startApplication()
+  const { page } = await sharedApplication()
   await loadPageModule(page, 'test/page/sharedPieces.tsx')
   return page
 }

@@ -16,8 +16,7 @@ export interface ClaudeCall {
 
 export const fakeClaudeBin = fileURLToPath(new URL('claude.js', import.meta.url))
 
-export function fakeClaude() {
-  const folder = temporaryFolder()
+export function fakeClaude(folder = temporaryFolder()) {
   const calls = join(folder, 'calls.jsonl')
   return {
     /** Names every process that the stand-in has started. */

@@ -16,8 +16,7 @@ export interface CodexMessage {
 
 export const fakeCodexBin = fileURLToPath(new URL('codex.js', import.meta.url))
 
-export function fakeCodex() {
-  const folder = temporaryFolder()
+export function fakeCodex(folder = temporaryFolder()) {
   const file = join(folder, 'messages.jsonl')
   const messages = (): CodexMessage[] =>
     existsSync(file)
