@@ -29,22 +29,6 @@ async function startWithBackend(signIn?: object, more: Record<string, string> = 
   return { ...app, backend, credentials, desktop, requestsTo }
 }
 
-test('a sign-in that is about to lapse is renewed before a window hears of it', async () => {
-  const signIn = { ...signInOf('ann', { expiresInS: 30 }), theme: 'dark' }
-  const { inPage, credentials, requestsTo } = await startWithBackend(signIn)
-  const config = await inPage(tarquen => tarquen.getConfig())
-  expect(config).toMatchObject({ signedIn: true, userId: 'ann', cli: { claude: { ok: true } } })
-  expect(config).not.toHaveProperty('authToken')
-  const { refresh_token } = signIn
-  expect(requestsTo('/auth/refresh')).toMatchObject([{ body: { refresh_token } }])
-  expect(Object.keys(requestsTo('/auth/refresh')[0]!.body)).toHaveLength(1)
-
-  const saved = JSON.parse(readFileSync(credentials, 'utf8'))
-  expect(saved).toMatchObject({ user_id: 'ann', theme: 'dark' })
-  expect(JSON.stringify(config)).not.toContain(saved.token)
-  expect(statSync(credentials).mode & 0o777).toBe(0o600)
-})
-
 test('a person signs in through their browser, and out again', async () => {
   const { inPage, home, backend, credentials, desktop } = await startWithBackend()
   const { cloud } = await inPage(tarquen => tarquen.getNuvroReadiness())
@@ -89,10 +73,22 @@ test('the link finds a window that can use it, whichever others are open', async
   expect(await told).toBe(signInCode(state))
 })
 
-test('windows share what they ask the backend, and a lapsed token is renewed once', async () => {
-  const app = await startWithBackend(signInOf('ann'))
-  const { backend, requestsTo } = app
-  await app.inPage(tarquen => tarquen.newWindow())
+test('a sign-in that lapses is renewed before a window hears of it, and once for all windows', async () => {
+  const signIn = { ...signInOf('ann', { expiresInS: 30 }), theme: 'dark' }
+  const app = await startWithBackend(signIn)
+  const { inPage, backend, credentials, requestsTo } = app
+  const config = await inPage(tarquen => tarquen.getConfig())
+  expect(config).toMatchObject({ signedIn: true, userId: 'ann', cli: { claude: { ok: true } } })
+  expect(config).not.toHaveProperty('authToken')
+  const { refresh_token } = signIn
+  expect(requestsTo('/auth/refresh')).toMatchObject([{ body: { refresh_token } }])
+  expect(Object.keys(requestsTo('/auth/refresh')[0]!.body)).toHaveLength(1)
+  await expect.poll(() => statSync(credentials).mode & 0o777).toBe(0o600)
+  const saved = JSON.parse(readFileSync(credentials, 'utf8'))
+  expect(saved).toMatchObject({ user_id: 'ann', theme: 'dark' })
+  expect(JSON.stringify(config)).not.toContain(saved.token)
+
+  await inPage(tarquen => tarquen.newWindow())
   await expect.poll(() => app.pages()).toHaveLength(2)
   const ask = () => Promise.all(app.pages().map(page => page.evaluate('tarquen.getCurrentOperator()')))
   const ann = expect.objectContaining({ ok: true, userId: 'ann', displayName: 'Ann' })
@@ -100,9 +96,9 @@ test('windows share what they ask the backend, and a lapsed token is renewed onc
   expect(requestsTo('/profile/me')).toHaveLength(1)
 
   backend.next('GET /api/credits/balance', failures.expired)
-  const { credits } = await app.inPage(tarquen => tarquen.getNuvroReadiness())
+  const { credits } = await inPage(tarquen => tarquen.getNuvroReadiness())
   expect(credits).toMatchObject({ known: true, balance: 120 })
-  expect([requestsTo('/credits/balance').length, requestsTo('/auth/refresh').length]).toEqual([2, 1])
+  expect([requestsTo('/credits/balance').length, requestsTo('/auth/refresh').length]).toEqual([2, 2])
 
   const calls = () => app.telemetry('api_call').filter(({ route }) => route === '/api/credits/balance')
   await expect.poll(() => calls().map(({ status }) => status)).toEqual([401, 200])

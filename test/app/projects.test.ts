@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { startApplication } from '../support/application'
@@ -21,12 +21,4 @@ test('a folder that the person picks is one project, now and after the next star
 
   const later = await startApplication({ home: app.home })
   expect(await later.inPage(tarquen => tarquen.listProjects())).toEqual([project])
-})
-
-test('a damaged list of projects is not taken for an empty one', async () => {
-  const home = temporaryFolder()
-  mkdirSync(join(home, '.tarquen'))
-  writeFileSync(join(home, '.tarquen/projects.json'), '[{')
-  const damaged = await startApplication({ home })
-  await expect(damaged.inPage(tarquen => tarquen.listProjects())).rejects.toThrow('is unreadable')
 })

@@ -3,7 +3,9 @@ import { mkdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../../../test/support/temporaryFolder'
+import { runNuvro2DesktopUiContractSmoke } from './cloudEngineContract/cloudEngineContract'
 import { FIXTURE_PATHS, missingEvidence } from './contextRouter/contextRouter'
+import type { SelfTestRun } from './frame/driver'
 import { measureCapturedImage } from './frame/screenshot'
 import { leadsWith } from './localClaudeResume/localClaudeResume'
 import { waitForVoiceSmokePostCheck } from './voice/postCheck'
@@ -64,4 +66,12 @@ test('spoken work has landed only by what was written since the start', async ()
   write('receipts/chat/torn.json', '{"prompt":"seeds', 101)
   write('proof.md', 'Counted.', 101)
   expect(await check()).toMatchObject({ ok: true, receipt: { status: 'ok' }, file: { excerpt: 'Counted.' } })
+})
+
+test('a misspelt case of the contract fails instead of passing with nothing', async () => {
+  const env = { TARQUEN_NUVRO2_DESKTOP_UI_CONTRACT_CASE_IDS: 't_fast_inventroy' }
+  expect(await runNuvro2DesktopUiContractSmoke({ env } as Partial<SelfTestRun> as SelfTestRun)).toEqual({
+    ok: false,
+    error: 'unknown case id: t_fast_inventroy',
+  })
 })

@@ -1,14 +1,9 @@
-import { mkdirSync, statSync, writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { test } from 'vitest'
 import { startApplication } from '../../support/application'
 import { temporaryFolder } from '../../support/temporaryFolder'
 import { writtenChat } from '../../support/writtenChat'
-
-test('nobody else on this computer can look into a new data folder', async () => {
-  const { home } = await startApplication()
-  expect(statSync(join(home, '.tarquen')).mode & 0o777).toBe(0o700)
-})
 
 test('a window opens on projects and chats with wrong fields', async () => {
   const home = temporaryFolder()

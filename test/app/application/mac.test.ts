@@ -7,14 +7,6 @@ import { launchForTest, startApplication } from '../../support/application'
 import { openVineyard, person } from '../../support/person'
 import { takeScreenshots } from '../../support/screenshots'
 
-test('on a Mac the page knows it, and a link is handed to the person’s own browser', async () => {
-  const desktop = fakeDesktop()
-  const { inPage, page } = await startApplication({ env: { ...fakeMac().env, ...desktop.env } })
-  expect(await page.evaluate('__NUVRO_MACHINE__')).toMatchObject({ platform: 'darwin', arch: 'arm64' })
-  await inPage(tarquen => tarquen.openExternal('https://nuvro.example/', 'chrome'))
-  expect(desktop.opened()).toEqual(['https://nuvro.example/'])
-})
-
 test('on a Mac the sign-in asks for the code until links come back by themselves', async () => {
   const mac = fakeMac()
   mac.answer('osacompile', { status: 1 })
@@ -30,13 +22,18 @@ test('on a Mac the sign-in asks for the code until links come back by themselves
   await gate.getByText('It brings you back here by itself.').waitFor()
 })
 
-test('on a Mac the application stays without a window, a new start opens one, and the browser’s end is its end', async () => {
-  const mac = fakeMac()
-  const app = await startApplication({ env: mac.env })
+test('on a Mac a link goes to the person’s own browser, and the application outlives its windows, but not the browser', async () => {
+  const desktop = fakeDesktop()
+  const env = { ...fakeMac().env, ...desktop.env }
+  const app = await startApplication({ env })
+  expect(await app.page.evaluate('__NUVRO_MACHINE__')).toMatchObject({ platform: 'darwin', arch: 'arm64' })
+  await app.inPage(tarquen => tarquen.openExternal('https://nuvro.example/', 'chrome'))
+  expect(desktop.opened()).toEqual(['https://nuvro.example/'])
+
   await app.page.getByRole('button', { name: 'Add a folder' }).first().waitFor()
   app.pressKey('alt+F4')
   await expect.poll(app.windows).toEqual([])
-  const second = launchForTest({ home: app.home, env: mac.env })
+  const second = launchForTest({ home: app.home, env })
   expect(await second.exited).toBe(0)
   await expect.poll(app.windows).toHaveLength(1)
   process.kill(holderOf(join(app.home, '.config/Nuvro/Browser'))!, 'SIGTERM')

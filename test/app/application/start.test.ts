@@ -5,7 +5,7 @@ import manifest from '../../../package.json'
 import { launchForTest, startApplication } from '../../support/application'
 import { temporaryFolder } from '../../support/temporaryFolder'
 
-test('the window is named after the folder, and the log tells of the start', async () => {
+test('the window is named after the folder, the data are the person’s alone, and the log tells of the start', async () => {
   const folder = join(temporaryFolder(), 'vineyard')
   mkdirSync(folder)
   const trace = join(temporaryFolder(), 'trace')
@@ -16,6 +16,7 @@ test('the window is named after the folder, and the log tells of the start', asy
   await expect.poll(() => bootLines(app)).toEqual(['boot_start', 'boot_complete'])
   expect(app.telemetry('boot_complete')[0]).toMatchObject({ version: manifest.version, firstRun: true })
 
+  expect(statSync(join(app.home, '.tarquen')).mode & 0o777).toBe(0o700)
   const steps = readFileSync(trace, 'utf8')
     .trim()
     .split('\n')
@@ -30,7 +31,7 @@ test('--version tells the version and starts nothing', async () => {
   expect(printed.out).toBe(`${manifest.version}\n`)
 })
 
-test('a second copy leaves, and the first one hears of it, even while it still starts', async () => {
+test('a second copy leaves a first one alone that still starts, and waits for one that ends', async () => {
   const home = temporaryFolder()
   const starting = startApplication({ home })
   await expect.poll(() => existsSync(markerIn(home)), { interval: 5 }).toBe(true)
@@ -40,14 +41,11 @@ test('a second copy leaves, and the first one hears of it, even while it still s
   expect(second.printed.err).toMatch(/^Nuvro is already open on this app-data folder\./)
   await expect.poll(() => first.telemetry('second_instance_refused')).toHaveLength(1)
   await expect.poll(() => bootLines(first)).toEqual(['boot_start', 'boot_complete'])
-})
 
-test('a copy that is started while another one leaves waits for it, and opens its window', async () => {
-  const first = await startApplication()
   // A page that hangs is given some time for its last words.
   await first.page.evaluate('void setTimeout(() => { for (;;); })')
   first.process.kill('SIGTERM')
-  launchForTest({ home: first.home })
+  launchForTest({ home })
   expect(await first.exited).toBe(0)
   await expect.poll(first.windows, { timeout: 60_000 }).toHaveLength(1)
 })

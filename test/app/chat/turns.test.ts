@@ -45,28 +45,6 @@ const told = (events: ChatEventEnvelope[]) =>
   events.map(event => (event.type === 'data' ? event.data : event))
 const STOPPED = [{ type: 'result', result: '[stopped by user]' }, { type: 'end' }]
 
-test('a chat turn comes from the engine to the page and is logged once', async () => {
-  const app = await startApplication({ env: fakeClaude().env })
-  const heard = told(await chat(app, { requestId: 'r1', message: 'hello' }))
-  expect(heard).toMatchObject([
-    { type: 'local_started' },
-    { type: 'system_init' },
-    { type: 'result', result: 'You said: hello' },
-    { type: 'end' },
-  ])
-  expect(await chat(app, { requestId: 'r2', message: 'hello', cwd: '/etc' })).toEqual([
-    {
-      requestId: 'r2',
-      threadId: 'r2',
-      type: 'error',
-      error: 'Working directory is not an approved project folder.',
-    },
-  ])
-  await app.quit()
-  expect(app.telemetry('turn_start').map(({ requestId }) => requestId)).toEqual(['r1'])
-  expect(app.telemetry('turn_end')).toEqual([expect.objectContaining({ requestId: 'r1', ok: true })])
-})
-
 test('a chat with Codex stays with its process, also when the person stops it or declines a command', async () => {
   const codex = fakeCodex()
   const app = await startApplication({ env: codex.env })
@@ -85,30 +63,44 @@ test('a chat with Codex stays with its process, also when the person stops it or
   expect(args.join(' ')).toMatch(/^app-server .* --listen stdio:\/\/$/)
 })
 
-test('turns end with a stop, with their window and with the application, and leave nothing behind', async () => {
+test('turns come to the page, end with a stop, their window or the application, and are logged once', async () => {
   const claude = fakeClaude()
   const app = await startApplication({ env: claude.env })
-  const engines = () => processesOf(claude.folder).filter(({ pid }) => pid !== app.process.pid)
-  const before = engines().length
+  const atWork = () =>
+    processesOf(claude.folder).filter(({ command }) => /claude\.js|setInterval/.test(command))
+
+  expect(told(await chat(app, { requestId: 'r0', message: 'hello' }))).toMatchObject([
+    { type: 'local_started' },
+    { type: 'system_init' },
+    { type: 'result', result: 'You said: hello' },
+    { type: 'end' },
+  ])
+  const refused = { requestId: 'refused', message: 'hello', cwd: '/etc' }
+  expect(told(await chat(app, refused))).toMatchObject([
+    { type: 'error', error: 'Working directory is not an approved project folder.' },
+  ])
 
   const stopped = await chat(app, { requestId: 'r1', message: 'starts helpers' }, { stopAt: 'system_init' })
   expect(told(stopped).slice(-2)).toMatchObject(STOPPED)
-  await expect.poll(engines, { timeout: 5000 }).toHaveLength(before)
+  await expect.poll(atWork).toEqual([])
 
   await app.inPage(tarquen => tarquen.newWindow())
   await expect.poll(() => app.pages()).toHaveLength(2)
   const turn = { requestId: 'r2', threadId: 'r2', message: 'sleeps' }
   await app.pages()[1]!.evaluate(`tarquen.startLocalChat(${JSON.stringify(turn)})`)
-  await expect.poll(engines, { timeout: 5000 }).toHaveLength(before + 1)
+  await expect.poll(atWork).toHaveLength(1)
   await app.pages()[1]!.close()
-  await expect.poll(engines, { timeout: 5000 }).toHaveLength(before)
+  await expect.poll(atWork).toEqual([])
 
   await chat(app, { requestId: 'r3', message: 'starts helpers' }, { until: 'system_init' })
   await chat(app, { requestId: 'r4', message: 'sleeps' }, { until: 'system_init' })
   await app.quit()
-  expect(engines()).toEqual([])
+  expect(atWork()).toEqual([])
   const quit = { status: 'app_quit', abortSource: 'app_quit' }
+  const all = ['r0', 'r1', 'r2', 'r3', 'r4']
+  expect(app.telemetry('turn_start').map(({ requestId }) => requestId)).toEqual(all)
   expect(app.telemetry('turn_end')).toEqual([
+    expect.objectContaining({ requestId: 'r0', ok: true }),
     expect.objectContaining({ requestId: 'r1', abortSource: 'user', errorClass: 'stopped' }),
     expect.objectContaining({ requestId: 'r2', abortSource: 'window_closed', errorClass: 'stopped' }),
     expect.objectContaining({ requestId: 'r3', ...quit }),

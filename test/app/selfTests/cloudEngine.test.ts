@@ -25,10 +25,4 @@ runSelfTests({
     },
     result: { ok: true, results: [{ kind: 'inventory' }, { kind: 'casual' }, { kind: 'capability' }] },
   },
-  'a misspelt case fails instead of passing with nothing': {
-    name: 'NUVRO2_DESKTOP_UI_CONTRACT',
-    prepare: ({ env }) =>
-      void Object.assign(env, { TARQUEN_NUVRO2_DESKTOP_UI_CONTRACT_CASE_IDS: 't_fast_inventroy' }),
-    result: { ok: false, error: 'unknown case id: t_fast_inventroy' },
-  },
 })
