@@ -111,6 +111,7 @@ test('a walk through the village: a talk, a replay, a request, and on to the nex
 
   // In a narrow window the list makes room for it.
   await resize(page, { width: 600, height: 480 })
+  await page.getByRole('complementary', { name: 'Sidebar' }).waitFor({ state: 'hidden' })
   await press('Toggle sidebar')
   await press('World')
   await dialog.waitFor({ state: 'detached' })
