@@ -9,6 +9,7 @@ import type { AddressInfo } from 'node:net'
 import { basename, dirname, join, resolve, sep } from 'node:path'
 import { APPLICATION_ORIGIN, EMPTY_PAGE, SHELL_ORIGIN } from './addresses'
 import { hostManifest, MANIFEST_PATH } from './browser/hostApp'
+import { hostDocument } from './browser/hostDocument'
 import { mediaType } from './mediaType'
 import { appPath } from './paths'
 
@@ -60,6 +61,10 @@ async function answer({ method, url, headers }: IncomingMessage, response: Serve
   const host = origin === SHELL_ORIGIN && searchParams.get('host')
   if (host && loadedHosts.has(host)) return
   if (host) loadedHosts.add(host)
+  if (origin === SHELL_ORIGIN && pathname === '/')
+    return response
+      .writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' })
+      .end(hostDocument(searchParams).source)
 
   const file = fileAt(origin, pathname)
   const { mtimeMs, size } = await stat(file)

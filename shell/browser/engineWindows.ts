@@ -93,9 +93,9 @@ export interface EnginePageEvents {
   audible: [audible: boolean]
 }
 
-/** How a window's first page is told its look. */
+/** How a window's first page is told its look, as the end of its address. */
 export const lookInAddress = ({ title = '', backgroundColor = '' }: WindowLook): string =>
-  `#${new URLSearchParams({ title, color: backgroundColor })}`
+  `&${new URLSearchParams({ title, color: backgroundColor })}`
 
 /** Waits until a new window has read the page that all begin with (shell/host). Before it, it has an empty one. */
 export async function firstDocument(page: ProtocolSession, closed: Promise<void>): Promise<void> {

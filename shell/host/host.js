@@ -29,18 +29,14 @@
     setBackground(color) {
       const root = document.documentElement
       root.style.background = color
-      // The title bar takes it too.
-      document
-        .querySelector('[name=theme-color]')
-        ?.setAttribute('content', getComputedStyle(root).backgroundColor)
+      colourTitleBar()
     },
 
-    /** @param {string} id @param {string} partition @param {string} address of an empty page */
-    open(id, partition, address = 'about:blank') {
+    /** @param {string} id @param {string} partition */
+    open(id, partition) {
       const view = /** @type {View} */ (document.createElement('controlledframe'))
-      Object.assign(view, { className: 'view', partition, src: `${address}#${id}` })
+      Object.assign(view, { className: 'view', partition, src: `about:blank#${id}` })
       follow(view, id)
-      views.set(id, view)
       document.body.append(view)
     },
 
@@ -100,6 +96,7 @@
 
   /** @param {View} view @param {string} id */
   function follow(view, id) {
+    views.set(id, view)
     /** @param {string} type @param {(event: any) => void} listener */
     const on = (type, listener) => view.addEventListener(type, listener)
     on('permissionrequest', event => {
@@ -123,14 +120,14 @@
     })
   }
 
-  const look = new URLSearchParams(location.hash.slice(1))
-  document.title = look.get('title') || '\u2060'
-  host.setBackground(look.get('color') || 'Canvas')
+  function colourTitleBar() {
+    const { backgroundColor } = getComputedStyle(document.documentElement)
+    document.querySelector('[name=theme-color]')?.setAttribute('content', backgroundColor)
+  }
 
-  // The window's own page is on its way before the main process could ask for it.
-  const [id, partition, address] = new URLSearchParams(location.search).getAll('own')
-  if (id && partition)
-    document.addEventListener('readystatechange', () => host.open(id, partition, address), { once: true })
+  colourTitleBar()
+  // The window's own page has come with the document.
+  for (const view of document.querySelectorAll('.view')) follow(/** @type {View} */ (view), view.id)
 
   // Only the shell writes markup here: its questions and its menus.
   shell.trustedTypes.createPolicy('default', { createHTML: String })

@@ -1,0 +1,39 @@
+import { type Html, html } from '../dialog/html'
+
+/**
+ * What every window begins with. Its ground, its title and its own page stand in it from the first byte, because its
+ * scripts take longer to arrive than the first picture does. They are given in the address.
+ */
+export function hostDocument(address: URLSearchParams): Html {
+  const [id, partition, page] = address.getAll('own')
+  return html`<!doctype html>
+<html lang="en" style="background: ${address.get('color') || 'Canvas'}">
+  <head>
+    <meta charset="utf-8">
+    <meta name="color-scheme" content="light dark">
+    <meta name="theme-color">
+    <title>${address.get('title') || '\u2060'}</title>
+    <style>
+      html {
+        overflow: hidden;
+      }
+      .view {
+        position: fixed;
+        inset: 0;
+        width: 100%;
+        height: 100%;
+        outline: none;
+      }
+      /* Taken out of the document it would lose its page, and without a box it couldn't be captured. */
+      .view:not(.shown) {
+        opacity: 0;
+        pointer-events: none;
+      }
+    </style>
+    <script defer src="habits.js"></script>
+    <script defer src="host.js"></script>
+  </head>
+  <body>${id && html`<controlledframe class="view" id="${id}" partition="${partition}" src="${page}#${id}"></controlledframe>`}</body>
+</html>
+`
+}
