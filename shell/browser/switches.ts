@@ -1,4 +1,5 @@
 /** The command line with which the browser is started. Each row says what for. */
+import { existsSync } from 'node:fs'
 import { APPLICATION_ORIGIN, SHELL_ORIGIN } from '../addresses'
 
 interface Situation {
@@ -23,6 +24,9 @@ const SPARE_PROCESS = 'SpareRendererForSitePerProcess'
 const HOSTING = ['IsolatedWebApps', 'IsolatedWebAppDevMode', 'ControlledFrame']
 /** On Linux the network's process has no sandbox, so nothing is won by it, and it costs a tenth of a start. */
 const NO_NETWORK_PROCESS = 'NetworkServiceInProcess2'
+
+/** How Linux shows a graphics card: any, one with its maker's own driver, and the one that Windows lends. */
+const GRAPHICS_CARDS = ['/dev/dri', '/dev/nvidiactl', '/dev/dxg']
 
 export function browserSwitches({ platform, runsAsRoot, hosted }: Situation): string[] {
   return [
@@ -50,6 +54,8 @@ export function browserSwitches({ platform, runsAsRoot, hosted }: Situation): st
     '--disable-back-forward-cache',
 
     ...(platform === 'linux' ? ['--class=Nuvro'] : []),
+    // Without a card it would start three processes in turn, each to find that out, before it shows anything.
+    ...(platform === 'linux' && !GRAPHICS_CARDS.some(existsSync) ? ['--disable-gpu'] : []),
     ...(platform === 'linux' && runsAsRoot ? ['--no-sandbox', '--test-type'] : []),
   ]
 }
