@@ -2,9 +2,10 @@
  * On an empty profile, a browser's start costs a third more: it installs the app that hosts our views, and sets itself
  * up. One start does that for all tests, and the home of each gets a copy, without anything that a page has kept.
  */
-import { cpSync, existsSync, mkdtempSync, renameSync, rmSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { loadedPage } from './connect'
 import { openDisplay } from './display'
 import { launch, testedApp } from './launch'
@@ -14,6 +15,15 @@ const PROFILE =
     ? 'Library/Application Support/Nuvro/Browser'
     : join('.config', 'Nuvro', 'Browser')
 const KEPT = ['Local State', 'Default/Preferences', 'Default/Sync Data', 'Default/Web Applications']
+
+/**
+ * An app whose files have other times than the browser remembers, to the last digit, is entered in the launcher anew:
+ * a dozen processes, and a second of the processor. Node.js rounds them.
+ */
+function copy(from: string, to: string) {
+  mkdirSync(dirname(to), { recursive: true })
+  execFileSync('cp', ['-a', from, to])
+}
 
 /** It fits the build that has made it, and goes with it. */
 const made = join(testedApp, 'usedProfile')
@@ -28,7 +38,7 @@ export async function makeUsedProfile(): Promise<void> {
     running.process.kill('SIGTERM')
     await running.exited
     const draft = mkdtempSync(`${made}-`)
-    for (const name of KEPT) cpSync(join(home, PROFILE, name), join(draft, name), { recursive: true })
+    for (const name of KEPT) copy(join(home, PROFILE, name), join(draft, name))
     renameSync(draft, made)
   } finally {
     display.close()
@@ -38,5 +48,5 @@ export async function makeUsedProfile(): Promise<void> {
 
 export function takeUsedProfile(home: string): void {
   const profile = join(home, PROFILE)
-  if (existsSync(made) && !existsSync(profile)) cpSync(made, profile, { recursive: true })
+  if (existsSync(made) && !existsSync(profile)) copy(made, profile)
 }
