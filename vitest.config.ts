@@ -30,7 +30,7 @@ export const projects: Project[] = [
 export const oneRun = (projects: Project[]) =>
   defineConfig({
     test: {
-      globalSetup: 'tools/directPython.mjs',
+      globalSetup: 'tools/testPrograms.mjs',
       // A file that drives a window keeps a little more than one core busy, and a browser in memory.
       maxWorkers: Math.max(2, Math.floor(Math.min(availableParallelism() * 0.75, totalmem() / GIGABYTE))),
       projects: projects.map(project => ({
