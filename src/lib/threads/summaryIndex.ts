@@ -5,7 +5,7 @@
 import { closeSync, existsSync, openSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Database } from 'better-sqlite3'
-import type { NuvroContext, Thread, ThreadSummary } from '../../types'
+import type { NuvroContext, ThreadSummary } from '../../types'
 
 const INDEX_FILE = '.chat-summaries-v1.sqlite'
 
@@ -43,8 +43,6 @@ export interface ThreadSummaryIndex {
   rows(): Iterable<IndexRow>
   /** Of the chats that aren't archived. */
   latestRows(count: number): IndexRow[]
-  /** Keeps a chat that was just written in its place among the latest. Its summary is made by whoever lists it next. */
-  touch(file: string, thread: Thread): void
   remember(file: string, version: string, summary: ThreadSummary): void
   /** The row is of no use any more. */
   forget(file: string): void
@@ -120,9 +118,6 @@ function indexOf(db: Database, path: string): ThreadSummaryIndex {
         // The whole list follows, and finds out what is wrong.
         return []
       }
-    },
-    touch(file, { updatedAt, archivedAt }) {
-      changes.set(file, { version: 'unread', data: Buffer.from(JSON.stringify({ updatedAt, archivedAt })) })
     },
     remember(file, version, summary) {
       const data = Buffer.from(JSON.stringify(summary))

@@ -168,16 +168,17 @@ test('the index saves a start the reading, holds no memory of a room and changes
   expect(indexed()).toEqual(['desk.json', 'plain.json'])
   expect(await nextStart()).toEqual(list)
 
-  // A row counts for one version of its file only.
+  // A row counts for one version of its file only. Whoever writes the chat writes the row too.
+  await save(chat('plain', { updatedAt: 5, title: 'written' }))
   const db = new SQLite(indexFile)
-  db.exec(
-    `UPDATE summaries SET data = replace(CAST(data AS TEXT), '"plain"', '"indexed"') WHERE file = 'plain.json'`,
-  )
+  const rename = db.prepare(`UPDATE summaries SET data = replace(CAST(data AS TEXT), '"written"', '"indexed"')
+    WHERE CAST(data AS TEXT) ->> 'title' = 'written'`)
+  await vi.waitFor(() => expect(rename.run().changes).toBe(1))
   db.close()
   expect((await nextStart())[0]?.title).toBe('indexed')
   utimesSync(join(dir, 'plain.json'), 1, 1)
   rmSync(join(dir, 'desk.json'))
-  expect((await nextStart()).map(({ title }) => title)).toEqual(['plain', 'room'])
+  expect((await nextStart()).map(({ title }) => title)).toEqual(['written', 'room'])
   expect(indexed()).toEqual(['plain.json'])
 
   for (const harm of [
@@ -185,7 +186,7 @@ test('the index saves a start the reading, holds no memory of a room and changes
     () => writeFileSync(indexFile, 'no database at all'.repeat(99)),
   ]) {
     harm()
-    expect((await nextStart()).map(({ title }) => title)).toEqual(['plain', 'room'])
+    expect((await nextStart()).map(({ title }) => title)).toEqual(['written', 'room'])
   }
   await nextStart()
   expect(indexed(), 'a broken index is made anew').toEqual(['plain.json'])

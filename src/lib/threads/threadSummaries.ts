@@ -93,12 +93,16 @@ export function createThreadSummaries() {
       return found.sort(latestFirst)
     },
 
-    /** The next start wants it among the latest. */
+    /** Right after the file was replaced by it: neither the next list nor the next start has to read a long chat. */
     async noteWritten(file: string, thread: Thread): Promise<void> {
+      const [dir, name] = [dirname(file), basename(file)]
+      const row = { version: fileVersion(file), summary: summaryOf(thread) }
+      const rows = folders.get(dir)?.rows
+      // Without any, the next list asks the index for all of them.
+      if (rows?.size) rows.set(name, row)
       noteChanged(file)
-      const dir = dirname(file)
       const index = hasThreadSummaryIndex(dir) ? await openThreadSummaryIndex(dir) : null
-      index?.touch(basename(file), thread)
+      index?.remember(name, row.version, row.summary)
       index?.close()
     },
   }
