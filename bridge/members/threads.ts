@@ -10,6 +10,7 @@ import type {
   TeamChatBootSnapshot,
   Thread,
   ThreadListChanges,
+  ThreadPart,
   ThreadSave,
   ThreadSummary,
   TurnDraft,
@@ -30,7 +31,12 @@ export const threads = {
     'projectId',
     'since',
   ),
-  loadThread: request<ThreadAddress, Thread | null>().args('projectId', 'threadId'),
+  /** `restId`: that of the part before. */
+  loadThread: request<ThreadAddress & { restId?: number }, ThreadPart | null>().args(
+    'projectId',
+    'threadId',
+    'restId',
+  ),
   saveThread: request<{ thread: ThreadSave }, SavedThread>().args('thread'),
   upsertThreadMessage: request<ThreadAddress & { message: Message }, SavedThread | null>().args(
     'projectId',

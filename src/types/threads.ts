@@ -14,6 +14,12 @@ export interface Thread extends ThreadRecord {
   memberPreviousArchivedAt?: number | null
 }
 
+/** A chat on its way to a window. */
+export interface ThreadPart extends Thread {
+  /** There are more messages: the window asks for them with this. */
+  restId?: number
+}
+
 /** A chat as a window saves it. */
 export interface ThreadSave extends Thread {
   /** These messages replace the saved ones as they are. The mark itself is never saved. */

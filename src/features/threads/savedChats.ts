@@ -10,6 +10,7 @@ import type { WindowChatOwnership } from '../../lib/chat/ownership/windowChatOwn
 import { CHAT_DELETED, OTHER_START } from '../../lib/chat/sharedTexts'
 import type { PageMessage } from '../../lib/security/pages'
 import { createWindowIdOf } from '../../lib/security/trustedSender'
+import { createChatSender } from '../../lib/threads/chatParts'
 import { earlierMessagesPage } from '../../lib/threads/keptChats'
 import { createListSender } from '../../lib/threads/listChanges'
 import {
@@ -56,6 +57,7 @@ export function savedChatsFeature({
 }: SavedChatsNeeds): void {
   const windowIdOf = createWindowIdOf(isTrustedSender)
   const changesOf = createListSender()
+  const parts = createChatSender()
 
   bridge.handle('listThreads', ({ projectId, only }) => {
     return only === 'latest' ? threads.listLatestThreads(projectId, SCREENFUL) : listThreads(projectId)
@@ -63,17 +65,18 @@ export function savedChatsFeature({
 
   bridge.handle('listThreadChanges', ({ projectId, since }) => changesOf(() => listThreads(projectId), since))
 
-  bridge.handle('loadThread', async ({ projectId, threadId }, message) => {
+  bridge.handle('loadThread', async ({ projectId, threadId, restId }, message) => {
     const windowId = windowIdOf(message)
+    if (restId) return parts.goOn(restId)
     const read = () => threads.readThreadAsync(projectId, threadId, { strict: true })
     const found = await read()
     const saved = (await catchUpWithMember(projectId, threadId)) ? await read() : found
     if (!saved) return null
     const thread = (await recordGoalNews(projectId, threadId, saved)) ?? saved
     await digestInSteps(thread)
+    const shown = await neighbours.codex.refreshSavedFleet(thread)
     // News of helpers isn't saved here, so the window is measured by what is.
-    ownership.observe(windowId, thread)
-    return neighbours.codex.refreshSavedFleet(thread)
+    return parts.begin(shown, () => ownership.observe(windowId, thread))
   })
 
   bridge.handle('loadEarlierMessages', async ({ projectId, threadId, loaded, limit }, message) => {

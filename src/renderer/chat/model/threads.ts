@@ -4,6 +4,7 @@ import type { Bridge } from '../../../../bridge/page'
 import { createFreshFlights, createSingleFlights } from '../../../lib/base/async/singleFlight'
 import { overlaid, withEntry, without } from '../../../lib/base/records'
 import { CHANGED_ELSEWHERE, CHAT_DELETED, OTHER_START } from '../../../lib/chat/sharedTexts'
+import { receiveChat } from '../../../lib/threads/chatParts'
 import { lastTurnOutcome } from '../../../lib/threads/lastTurnOutcome'
 import { createListReceiver } from '../../../lib/threads/listChanges'
 import { mergeCopies, mergeRecords } from '../../../lib/threads/mergeCopies'
@@ -150,7 +151,7 @@ export function createThreads({
 
   async function readNow(projectId: string, threadId: string): Promise<boolean> {
     const before = onDisk.get(threadId)
-    const thread = await bridge?.loadThread?.(projectId, threadId)
+    const thread = await receiveChat(async restId => bridge?.loadThread?.(projectId, threadId, restId))
     const isAnswering = state.getState().runningThreads.has(threadId)
     const finished = thread && !isAnswering ? await finishLoaded(thread) : (thread?.messages ?? [])
     // What was saved meanwhile may be missing from it.
