@@ -13,6 +13,7 @@ export const external = [
 
 /** Whoever starts a tied child looks for it beside its own file. */
 const keeper = 'src/lib/base/process/keeper.js'
+const chatSearchThread = 'src/lib/threads/search/chatSearchThread.ts'
 
 /** @type {import('esbuild').BuildOptions} */
 const common = {
@@ -52,7 +53,7 @@ export const developmentMain = {
 /** @type {import('esbuild').BuildOptions} What runs without the main process, and lies beside it. */
 export const helpers = {
   ...forNode,
-  entryPoints: { keeper },
+  entryPoints: { keeper, chatSearchThread },
   outdir: 'dist',
 }
 

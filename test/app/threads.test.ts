@@ -13,7 +13,7 @@ const chat: Thread = {
   messages: [{ id: 'a', role: 'user', text: 'Hello', createdAt: 1 }],
 }
 
-test('a saved chat is a file and a row; an unreadable one is told and stays', async () => {
+test('a saved chat is a file, a row and found by its words; an unreadable one is told and stays', async () => {
   const app = await sharedApplication()
   const folder = join(app.home, '.tarquen/threads/p1')
   const index = '.chat-summaries-v1.sqlite'
@@ -25,6 +25,8 @@ test('a saved chat is a file and a row; an unreadable one is told and stays', as
   expect(readdirSync(folder).sort()).toEqual([index, 't1.json'])
   rmSync(join(folder, index))
   expect(await list()).toEqual(rows)
+  const found = await app.inPage(tarquen => tarquen.searchChats({ query: 'hello' }))
+  expect(found.results).toMatchObject([{ threadId: 't1', snippet: 'Hello' }])
 
   writeFileSync(join(folder, 't2.json'), '[]')
   const load = app.inPage(tarquen => tarquen.loadThread('p1', 't2'))

@@ -2,28 +2,33 @@ import type { MainBridge } from '../../../bridge/main'
 import { messageOf } from '../../lib/base/errors'
 import type { PageMessage } from '../../lib/security/pages'
 import type { LogTelemetry } from '../../lib/telemetry/logTelemetry'
-import type { ChatSearchIndex } from '../../lib/threads/search/chatSearchIndex'
+import type { SearchChats } from '../../lib/threads/search/chatSearch'
 
 const LONGEST_QUERY = 200
 
 export interface ChatSearchNeeds {
   bridge: MainBridge
-  index: ChatSearchIndex
+  searchChats: SearchChats
   isTrustedSender: (message: PageMessage) => boolean
   logTelemetry: LogTelemetry
 }
 
-export function registerChatSearch({ bridge, index, isTrustedSender, logTelemetry }: ChatSearchNeeds): void {
+export function registerChatSearch({
+  bridge,
+  searchChats,
+  isTrustedSender,
+  logTelemetry,
+}: ChatSearchNeeds): void {
   bridge.handle('searchChats', async (payload, message) => {
     if (!isTrustedSender(message)) return { ok: false, results: [], error: 'untrusted_sender' }
     if (payload?.warm) {
       // The search that follows tells of a failure.
-      index.refresh().catch(() => {})
+      searchChats({}).catch(() => {})
       return { ok: true, results: [], warmed: true }
     }
     try {
       const query = String(payload?.query ?? '').slice(0, LONGEST_QUERY)
-      const answer = await index.search(query, { limit: payload?.limit })
+      const answer = await searchChats({ query, limit: payload?.limit })
       const { results, scanned, ms: durationMs } = answer
       logTelemetry('chat_search', {
         queryLen: query.length,

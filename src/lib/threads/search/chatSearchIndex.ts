@@ -1,32 +1,27 @@
-/** Finds words in all saved chats. Before each search, the files that have changed are read again. */
-import { stat as statWithCallback } from 'node:fs'
+/**
+ * Finds words in all saved chats. Before each search, the files that have changed are read again. It holds up its thread,
+ * which has nothing else to do (`chatSearchThread.ts`).
+ */
+import { statSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join, sep } from 'node:path'
-import { promisify } from 'node:util'
 import { createFreshFlights } from '../../base/async/singleFlight'
-import { forEachInSteps } from '../inSteps'
 import { readThreadFile } from '../threadFiles'
 import { docFromThread } from './searchDoc'
 import { queryTerms, searchDocs } from './searchDocs'
-import type { WordIndex } from './wordIndex'
+import { indexInMemory, openWordIndex, type WordIndex } from './wordIndex'
 
 const SHORTEST_QUERY = 2
 const FILES_AT_ONCE = 32
-
-/** Takes half the time of the one in `fs/promises`, and every search asks it about every chat. */
-const stat = promisify(statWithCallback)
 
 export type ChatSearchIndex = ReturnType<typeof createChatSearchIndex>
 
 export function createChatSearchIndex(threadsFolder: string) {
   const sharePass = createFreshFlights<{ scanned: number; reread: number }>()
-  let opening: Promise<WordIndex> | undefined
-  const words = () =>
-    (opening ??= import('./wordIndex').then(({ openWordIndex }) => openWordIndex(threadsFolder)))
+  let index: WordIndex = openWordIndex(threadsFolder)
   let scanned = 0
 
   async function readChanges() {
-    const index = await words()
     const files = await listThreadFiles(threadsFolder)
     const known = new Map(index.chats().map(({ path, version }) => [path, version]))
     const waiting = files.values()
@@ -35,7 +30,8 @@ export function createChatSearchIndex(threadsFolder: string) {
     /** One that can't be read keeps its earlier words, and is tried again next time. */
     async function readIfChanged(path: string) {
       const file = join(threadsFolder, path)
-      const { mtimeMs, size } = await stat(file)
+      // Many times as fast as a request that doesn't wait.
+      const { mtimeMs, size } = statSync(file)
       const version = `${mtimeMs}/${size}`
       const thread = known.get(path) === version ? null : await readThreadFile(file)
       return thread && { version, doc: docFromThread(thread, path.split(sep)[0]!) }
@@ -53,7 +49,7 @@ export function createChatSearchIndex(threadsFolder: string) {
     )
     index.flush()
     const listed = new Set(files)
-    await forEachInSteps(known.keys(), path => listed.has(path) || index.forget(path))
+    for (const path of known.keys()) if (!listed.has(path)) index.forget(path)
     scanned = files.length
     return { scanned, reread }
   }
@@ -62,7 +58,7 @@ export function createChatSearchIndex(threadsFolder: string) {
 
   async function find(terms: readonly string[], query: string, options?: { limit?: number }) {
     await refresh()
-    return searchDocs((await words()).docsWith(terms), query, options)
+    return searchDocs(index.docsWith(terms), query, options)
   }
 
   return {
@@ -72,9 +68,8 @@ export function createChatSearchIndex(threadsFolder: string) {
       const terms = queryTerms(query)
       if (terms.join(' ').length < SHORTEST_QUERY) return { ok: true, results: [], scanned, ms: 0 }
       const startedAt = Date.now()
-      const results = await find(terms, query, options).catch(async failure => {
-        const { indexInMemory } = await import('./wordIndex')
-        opening = Promise.resolve(indexInMemory(threadsFolder, failure))
+      const results = await find(terms, query, options).catch(failure => {
+        index = indexInMemory(threadsFolder, failure)
         return find(terms, query, options)
       })
       return { ok: true, results, scanned, ms: Date.now() - startedAt }

@@ -1,7 +1,6 @@
 /** Finds words in chats. A term matches where a word begins: "lease" finds "leases", but not "release". */
 import type { ChatSearchMatch } from '../../../types'
 import { clampInteger } from '../../base/text/clampInteger'
-import { forEachInSteps } from '../inSteps'
 import { flatten, type SearchDoc } from './searchDoc'
 import { buildSnippet } from './snippet'
 import { wordStartIndex } from './wordStart'
@@ -14,24 +13,19 @@ export const queryTerms = (query: string): string[] => [
 ]
 
 /** The first chats in which one message, or the title, has all the terms. */
-export async function searchDocs(
+export function searchDocs(
   docs: Iterable<SearchDoc>,
   query: string,
   { limit }: { limit?: number } = {},
-): Promise<ChatSearchMatch[]> {
+): ChatSearchMatch[] {
   const terms = queryTerms(query)
   const most = clampInteger(Number(limit) || DEFAULT_LIMIT, 1, MOST_RESULTS, DEFAULT_LIMIT)
   const hits: ChatSearchMatch[] = []
-  function* untilEnough() {
-    for (const doc of docs) {
-      yield doc
-      if (hits.length === most) return
-    }
-  }
-  await forEachInSteps(untilEnough(), doc => {
+  for (const doc of docs) {
     const hit = hitIn(doc, terms)
     if (hit) hits.push(hit)
-  })
+    if (hits.length === most) break
+  }
   return hits
 }
 

@@ -12,7 +12,7 @@ import { isOneWord, wordStarts } from './wordStart'
 /** As far as a word is told from others; the search itself compares all of it. */
 const LONGEST_WORD = 32
 
-/** Chats that are written at once: more would hold up everything else. */
+/** Chats that are written at once. The main process, which takes out a deleted chat, waits for no more. */
 const BATCH = 10
 
 /** Whoever else holds the file holds it for a moment. */
@@ -90,8 +90,7 @@ function indexOf(db: Database) {
       forget(path)
       const { lastInsertRowid: id } = addChat.run(path, version, doc.updatedAt)
       addDoc.run(id, JSON.stringify(doc))
-      const texts = [doc.title, ...doc.messages.map(({ text }) => text)]
-      addWords.run(id, wordsOf(texts.join(' ').toLowerCase()))
+      addWords.run(id, wordsOf([doc.title, ...doc.messages.map(({ text }) => text)]))
     }
   })
 
@@ -119,9 +118,11 @@ function indexOf(db: Database) {
 }
 
 /** Everything that a term can begin with, each once: also the parts of a word with signs in it, such as an address. */
-function wordsOf(lower: string): string {
+function wordsOf(texts: readonly string[]): string {
+  const chunks = new Set<string>()
+  for (const text of texts) for (const chunk of text.toLowerCase().split(' ')) chunks.add(chunk)
   const words = new Set<string>()
-  for (const chunk of new Set(lower.split(' ')))
+  for (const chunk of chunks)
     if (isOneWord(chunk)) words.add(shortened(chunk))
     else
       for (const start of wordStarts(chunk))
