@@ -1,7 +1,7 @@
 import type { TaskProjection } from '../../../types'
 import { codeOf, messageOf } from '../../base/errors'
 import { createKeptReads } from '../../base/files/keptReads'
-import { readFile } from '../../projects/ownFiles'
+import { readText } from '../../projects/ownFiles'
 import { isTaskProjection, taskProjectionPath } from '../projection/taskProjection'
 import { MISSING_PROJECTION } from './missingProjection'
 import { attachMissionsForSurface } from './missionSurfaceShape'
@@ -24,6 +24,6 @@ export async function readProjectionForSurface(
 
 /** Views ask again and again, and the tasks of years take long to read. What is kept is everybody's. */
 const readTasks = createKeptReads(async file => {
-  const stored: unknown = JSON.parse(await readFile(file, 'utf8'))
+  const stored: unknown = JSON.parse(await readText(file))
   return isTaskProjection(stored) ? compactTaskProjectionForSurface(stored) : null
 }, MOST_PROJECTS).read

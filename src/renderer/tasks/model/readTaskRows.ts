@@ -10,13 +10,13 @@ export async function readTaskRows(
   bridge: Reader,
   projects: readonly TaskBoardRow['project'][],
 ): Promise<TaskBoardRow[]> {
-  const rows = await Promise.all(
-    projects.filter(({ path }) => path).map(project => readTaskRow(bridge, project)),
-  )
-  // The person's own projects don't depend on it.
-  const discovered = (await bridge.discoverTaskProjections?.().catch(() => undefined)) ?? []
+  const [discovered, ...rows] = await Promise.all([
+    // The person's own projects don't depend on it.
+    bridge.discoverTaskProjections?.().catch(() => undefined),
+    ...projects.filter(({ path }) => path).map(project => readTaskRow(bridge, project)),
+  ])
   const paths = new Set(rows.map(({ project }) => project.path))
-  return [...rows, ...discovered.filter(({ project }) => !paths.has(project.path))]
+  return [...rows, ...(discovered ?? []).filter(({ project }) => !paths.has(project.path))]
 }
 
 export async function readTaskRow(bridge: Reader, project: TaskBoardRow['project']): Promise<TaskBoardRow> {
