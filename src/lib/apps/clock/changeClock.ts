@@ -1,5 +1,6 @@
 /** What a window's request makes of the clock. The request is whatever the page sent. */
 import type { ClockAlarm, ClockPomodoro, ClockRun, ClockState, ClockTimer } from '../../../types'
+import { renewTimeZone } from '../../application/timeZone'
 import { MINUTE_MS } from '../../base/durations'
 import { type Fields, recordOf } from '../../base/json/fields'
 import { nextAlarmAt } from './alarmTime'
@@ -50,6 +51,8 @@ export function changeClock(
 }
 
 function newAlarm(id: string, { time, date, label }: Fields, now: number): ClockAlarm {
+  // An alarm that is set right after a landing would ring hours off.
+  renewTimeZone()
   const deadlineMs = nextAlarmAt(time, date, now)
   // A zone without a name would make the whole file unreadable.
   const { timeZone = 'UTC' } = Intl.DateTimeFormat().resolvedOptions()
