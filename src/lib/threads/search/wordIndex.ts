@@ -15,8 +15,9 @@ const LONGEST_WORD = 32
 /** Chats that are written at once. The main process, which takes out a deleted chat, waits for no more. */
 const BATCH = 10
 
-/** Whoever else holds the file holds it for a moment. */
-const PATIENCE_MS = 100
+/** Whoever else holds the file holds it for a moment. The search has all the time; the main process doesn't wait so long. */
+const PATIENCE_MS = 5000
+const MAIN_PROCESS_PATIENCE_MS = 100
 
 export type WordIndex = ReturnType<typeof indexOf>
 
@@ -31,17 +32,17 @@ const fileIn = (threadsFolder: string) => join(threadsFolder, '.chat-words-v1.sq
 /** What a person has deleted doesn't stay in here until the next search. */
 export function forgetWords(threadsFolder: string, file: string): void {
   if (!existsSync(fileIn(threadsFolder))) return
-  const index = openWordIndex(threadsFolder)
+  const index = openWordIndex(threadsFolder, MAIN_PROCESS_PATIENCE_MS)
   index.forget(relative(threadsFolder, file))
   index.close()
 }
 
-export function openWordIndex(threadsFolder: string): WordIndex {
+export function openWordIndex(threadsFolder: string, timeout = PATIENCE_MS): WordIndex {
   const path = fileIn(threadsFolder)
   try {
     // The database itself would make a file that others can read.
     closeSync(openSync(path, 'a', 0o600))
-    return indexOf(new SQLite(path, { timeout: PATIENCE_MS }))
+    return indexOf(new SQLite(path, { timeout }))
   } catch (error) {
     return indexInMemory(threadsFolder, error)
   }
