@@ -18,6 +18,8 @@ const UNWANTED = [
   'IsolatedWebAppsWindowOpenPermissionServiceNotification',
   // Wakes each of its processes regularly, for reports that are never sent.
   'EnableHangWatcher',
+  // With it the browser compiles a page's scripts anew each time, whatever it has kept of them.
+  'BackgroundResourceFetch',
 ]
 /** Started ahead for the next page, but of no use to a host or a view: they have storages of their own. */
 const SPARE_PROCESS = 'SpareRendererForSitePerProcess'
