@@ -14,7 +14,7 @@ async function loadPage({ address = applicationPage, env = {}, isFramed = false,
         found[name] = value
       },
     },
-    ipcRenderer: { on() {} },
+    ipcRenderer: { on() {}, async invoke() {} },
     webUtils: {},
     process: { argv: [`--nuvro-renderer-url=${applicationPage}`], env },
   }))

@@ -1,5 +1,6 @@
 /** Runs in every page of a window before the page's own scripts, in a context of its own. */
 import { contextBridge, ipcRenderer, process, webUtils } from '../shell/page'
+import { askAhead } from './askAhead'
 import { createBridge } from './page'
 import { isBridgePage, readMachine, readWindowTarget } from './windowArguments'
 
@@ -10,7 +11,7 @@ if (isBridgePage({ isMainFrame, address: location.href, args })) {
   const windowTarget = readWindowTarget(args)
   contextBridge.exposeInMainWorld(
     'tarquen',
-    createBridge({ ipcRenderer, getPathForFile: webUtils.getPathForFile, windowTarget }),
+    askAhead(createBridge({ ipcRenderer, getPathForFile: webUtils.getPathForFile, windowTarget })),
   )
   const machine = readMachine(args)
   if (machine) contextBridge.exposeInMainWorld('__NUVRO_MACHINE__', machine)

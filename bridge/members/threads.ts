@@ -58,7 +58,7 @@ export const threads = {
   listChatDrafts: bareRequest<ChatDraft[]>(),
   /** Rejects when it can't be written. All other windows hear of the change. */
   keepChatDraft: request<ChatDraftChange, void>(),
-  onChatDraft: event<ChatDraftChange>(),
+  onChatDraft: event<ChatDraftChange>().held(),
   /**
    * Of one chat or of all. Each reply that was cut off goes to the first window that asks. Null when the reply of that one
    * chat is another window's.

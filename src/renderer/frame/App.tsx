@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import type { Bridge } from '../../../bridge/page'
 import { ComposingProvider } from '../chat/composer'
@@ -14,6 +14,9 @@ import './opening/opening.css'
 import { useLookOfEngine } from './useLookOfEngine'
 import { useWorkbench, WorkbenchProvider } from './workbench/useWorkbench'
 import { createWorkbench } from './workbench/workbench'
+
+const LATE_MS = 600
+const STARTS_WITHIN_MS = 200
 
 /** A window from its first moment on. */
 export function App({ bridge }: { bridge: Bridge }) {
@@ -39,13 +42,17 @@ function Opening() {
   const workbench = useWorkbench()
   const [hasOpened, setOpened] = useState(false)
   useLookOfEngine()
+  // Its answers are mostly there by now, and the browser needn't lay anything out before it has them.
+  useLayoutEffect(() => void workbench.open().then(() => setOpened(true)), [workbench])
   useEffect(() => {
-    void workbench.open().then(() => {
-      setOpened(true)
+    if (!hasOpened) return
+    const startAreas = () => {
       // Each by itself: an area that throws keeps neither the window nor the others from starting.
       for (const start of workbench.slots.start) queueMicrotask(() => start(workbench))
-    })
-  }, [workbench])
+    }
+    // After the window's first drawing, also in a window that nobody sees.
+    requestIdleCallback(startAreas, { timeout: STARTS_WITHIN_MS })
+  }, [workbench, hasOpened])
 
   // Neither the person nor an area can take the window anywhere before it stands where it begins.
   if (!hasOpened) return <Starting />
@@ -64,8 +71,17 @@ function Opened() {
 }
 
 /** Seen only when the start takes longer than it should. */
-const Starting = () => (
-  <p className="frame-starting" role="status">
-    Starting…
-  </p>
-)
+function Starting() {
+  const [isLate, setLate] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(setLate, LATE_MS, true)
+    return () => clearTimeout(timer)
+  }, [])
+  return (
+    isLate && (
+      <p className="frame-starting" role="status">
+        Starting…
+      </p>
+    )
+  )
+}

@@ -22,8 +22,16 @@ export interface DraftsNeeds {
 
 /** Brings back what was unsent, and has everything kept from now on. What has been typed meanwhile comes first. */
 export async function restoreChatDrafts({ bridge, chats }: DraftsNeeds): Promise<void> {
+  /** What other windows have changed since the drafts were read. */
+  const heard: ChatDraftChange[] = []
+  let hear = (change: ChatDraftChange): void => void heard.push(change)
+  bridge.onChatDraft(change => hear(change))
+  const [known, kept] = await Promise.all([
+    bridge.getWindowDraftOwner().catch(() => null),
+    bridge.listChatDrafts().catch(() => []),
+  ])
   // Without an identity a window has its words as long as the main process lives.
-  const owner = (await bridge.getWindowDraftOwner().catch(() => null)) ?? 'unnamed'
+  const owner = known ?? 'unnamed'
   const ownKeys = windowsOwnKey(owner, '')
   const timers = new Map<string, ReturnType<typeof setTimeout>>()
 
@@ -48,10 +56,9 @@ export async function restoreChatDrafts({ bridge, chats }: DraftsNeeds): Promise
     else timers.set(key, setTimeout(handOver, length / CHARACTERS_PER_MS, key))
   }
 
-  bridge.onChatDraft(show)
-  const kept = await bridge.listChatDrafts().catch(() => [])
   const typed = chatDrafts.entries()
-  for (const draft of kept) show(draft)
+  for (const draft of [...kept, ...heard]) show(draft)
+  hear = show
   chatDrafts.follow(handOverSoon)
   for (const [key, draft] of typed) chatDrafts.write(key, draft)
 }
