@@ -54,24 +54,25 @@ export function createBridge({ ipcRenderer, getPathForFile, windowTarget }: Brid
   return bridge as unknown as Bridge
 
   function pageFunction(name: string, member: Member) {
-    const channel = channelOf(name, member)
+    // Most functions are never called, so each works out its channel when it is.
     switch (member.kind) {
       case 'request':
-        return (...args: unknown[]) => ipcRenderer.invoke(channel, ...member.values(...args))
+        return (...args: unknown[]) => ipcRenderer.invoke(channelOf(name, member), ...member.values(...args))
       case 'one-way':
-        return (...args: unknown[]) => ipcRenderer.send(channel, ...member.values(...args))
+        return (...args: unknown[]) => ipcRenderer.send(channelOf(name, member), ...member.values(...args))
       case 'event':
-        return subscriberFor(channel, member)
+        return subscriberFor(name, member)
     }
   }
 
-  function subscriberFor(channel: string, member: EventMember) {
+  function subscriberFor(name: string, member: EventMember) {
     let held: Parameters<Listener> | undefined
     const hold: Listener = (...values) => {
       held = values
     }
-    if (member.isHeld) ipcRenderer.on(channel, hold)
+    if (member.isHeld) ipcRenderer.on(channelOf(name, member), hold)
     return (callback: (payload?: unknown) => void) => {
+      const channel = channelOf(name, member)
       const listener = listenerFor(member, callback)
       ipcRenderer.on(channel, listener)
       if (member.isHeld) ipcRenderer.removeListener(channel, hold)

@@ -68,6 +68,8 @@ export const bridgeScript = {
   },
   platform: 'browser',
   format: 'iife',
+  // Each document reads it anew before it begins.
+  minify: true,
 }
 
 /**
