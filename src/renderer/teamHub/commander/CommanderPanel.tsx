@@ -1,7 +1,8 @@
 import { X } from 'lucide-react'
-import { type FormEvent, type KeyboardEvent, useState } from 'react'
+import type { FormEvent, KeyboardEvent } from 'react'
 import { teamInputRouteLabel } from '../../../lib/teamHub/commander/routeLabel'
 import { DEFAULT_MEMBER } from '../../chat/desks'
+import { useKeptText } from '../../keptTexts'
 import { AddProjectButton } from '../../projects/AddProjectButton'
 import '../../chat/screen/splitChatPane.css'
 import { useActiveProject, usePlace, useWorkbench } from '../../frame'
@@ -34,7 +35,7 @@ export function CommanderPanel({ onClose }: { onClose: () => void }) {
 
 function CommandLine({ project }: { project: CommanderProject }) {
   const commander = commanderOf(useWorkbench())
-  const [text, setText] = useState('')
+  const [text, setText] = useKeptText(`commander:${project.id}`)
   const activeMember = usePlace(({ memberSlug }) => (memberSlug === DEFAULT_MEMBER ? undefined : memberSlug))
 
   function send(event: FormEvent): void {

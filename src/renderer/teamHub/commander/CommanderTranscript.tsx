@@ -1,4 +1,4 @@
-import { memo, useLayoutEffect, useRef } from 'react'
+import { memo, useEffect, useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import type { CommanderMessage } from '../../../lib/teamHub/commander/context/transcript'
 import { commanderSupervisorUpdateHeading } from '../../../lib/teamHub/commander/supervisor/cards'
@@ -6,6 +6,7 @@ import { splitDetails } from '../../../lib/teamHub/commander/supervisor/details'
 import { MarkdownText, PlainText } from '../../chat/markdown'
 import { useWorkbench } from '../../frame'
 import { Button, EmptyState, Spinner } from '../../ui'
+import { returnFocus } from '../../ui/returnFocus'
 import { commanderOf } from './commander'
 import './commander.css'
 
@@ -47,7 +48,7 @@ export function CommanderTranscript({ projectId }: { projectId: string }) {
 
 const Line = memo(({ projectId, message }: { projectId: string; message: CommanderMessage }) => {
   const { chats } = useWorkbench()
-  const { role, text, meta: { kind, threadId, taskRef, supervisorDecision: decision } = {} } = message
+  const { role, text, meta: { kind, threadId, taskRef, supervisorDecision: decision, cutOff } = {} } = message
   return (
     <article data-role={role} data-decision={decision} data-failed={kind === 'commander_error' || undefined}>
       {decision && taskRef && <h3>{commanderSupervisorUpdateHeading(taskRef, { decision })}</h3>}
@@ -61,9 +62,24 @@ const Line = memo(({ projectId, message }: { projectId: string; message: Command
           Open its chat
         </Button>
       )}
+      {cutOff && <SendAgain projectId={projectId} message={message} />}
     </article>
   )
 })
+
+function SendAgain({ projectId, message }: { projectId: string; message: CommanderMessage }) {
+  const workbench = useWorkbench()
+  const project = workbench.projects.find(projectId)
+  // Pressed, it goes, and takes the focus along.
+  useEffect(() => returnFocus, [])
+  return (
+    project && (
+      <Button size="small" onClick={() => void commanderOf(workbench).sendAgain(message, project)}>
+        Send again
+      </Button>
+    )
+  )
+}
 
 const PROOF_LINE = /^\*\*Proof:\*\* (.*)\n(?=\*\*Decision:)/m
 

@@ -1,6 +1,7 @@
 /** Runs a command's task in the task's own chat, and keeps the Commander's chat and record up with it. */
 import type { Bridge } from '../../../../bridge/page'
 import { messageOf } from '../../../lib/base/errors'
+import { taskDisplayRef, taskThreadId } from '../../../lib/tasks/taskDisplay'
 import { DEFAULT_OWNER } from '../../../lib/teamHub/commander/operating/buildCommand'
 import { taskGoalText } from '../../../lib/teamHub/commander/operating/existingWork'
 import type { DelegatedCommand } from '../../../lib/teamHub/commander/operating/runCommand'
@@ -30,7 +31,7 @@ export type ChildWork = Pick<
 export type Asker = Pick<ChildWorkerRun, 'origin' | 'onStart' | 'onResult'>
 
 export interface ChildWorkerNeeds {
-  bridge: Pick<Bridge, 'noteTask' | 'getChatWindowState'>
+  bridge: Pick<Bridge, 'noteTask' | 'getChatWindowState' | 'readTaskProjection'>
   chats: Chats
   panel: Pick<TeamPanel, 'setCommandNotice' | 'reloadTaskProjection'>
   log: CommanderLog
@@ -85,8 +86,7 @@ export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNee
   /** A reload or a quit ends a child's turn, and takes with it the page that would have told. */
   async function reportLost(project: Pick<Project, 'id' | 'path'>): Promise<void> {
     for (const child of log.supervisorOf(project.id)?.children.filter(isUnreported) ?? []) {
-      const { meta } =
-        log.messagesOf(project.id).findLast(({ meta }) => meta?.taskRef === child.taskRef) ?? {}
+      const meta = await placeOf(child.taskRef, project)
       const threadId = meta?.threadId
       if (!threadId || watched.has(threadId)) continue
       const held = await bridge.getChatWindowState({ threadId }).catch(() => undefined)
@@ -99,6 +99,18 @@ export function createChildWorkers({ bridge, chats, panel, log }: ChildWorkerNee
         afterReport(log.supervisorOf(project.id), child, LOST, boundary, Date.now()),
       )
     }
+  }
+
+  /** A kill takes the log's last seconds along, but not the task. */
+  async function placeOf(
+    taskRef: string,
+    { id, path }: Pick<Project, 'id' | 'path'>,
+  ): Promise<RoomMessageMeta | undefined> {
+    const told = log.messagesOf(id).findLast(({ meta }) => meta?.taskRef === taskRef)
+    if (told?.meta?.threadId || !path) return told?.meta
+    const read = await bridge.readTaskProjection(path).catch(() => undefined)
+    const task = read?.projection?.tasks.find(task => taskDisplayRef(task) === taskRef)
+    return task && { taskId: task.id, taskRef, threadId: taskThreadId(id, task.id) }
   }
 
   /** A turn that failed, was stopped or asks a question needn't say so in its words. */

@@ -33,7 +33,7 @@ function commanderAtWork(stored: Record<string, string> = {}) {
   }
   const chats = createChats(usual)
   onTestFinished(chats.close)
-  const { log, send, catchUp } = createCommander({
+  const { log, send, sendAgain, catchUp } = createCommander({
     bridge: { ...usual.bridge, ...requests } as unknown as Bridge,
     chats,
     engines: { state: createStore(() => ({ defaults: {} })), checkReadiness: done() } as unknown as Engines,
@@ -42,6 +42,7 @@ function commanderAtWork(stored: Record<string, string> = {}) {
       read: key => stored[key] ?? null,
       write: (key, value) => void Object.assign(stored, { [key]: value }),
     },
+    locks: pagesLocks(),
     followGmRoute: async () => undefined,
   })
   const turn = (number: number) => vi.waitUntil(() => main.turns[number])
@@ -52,6 +53,7 @@ function commanderAtWork(stored: Record<string, string> = {}) {
     catchUp: () => catchUp(project),
     said: () => log.messagesOf('p').map(({ text }) => text),
     say: (text: string) => send(text, project),
+    sendAgain: () => sendAgain(log.messagesOf('p').at(-1)!, project),
     last: () => log.messagesOf('p').at(-1)?.text,
     filed: () => requests.writeTeamCommanderSupervisor.mock.lastCall?.[0].supervisor,
     async reply(number: number, result: string) {
@@ -60,6 +62,14 @@ function commanderAtWork(stored: Record<string, string> = {}) {
       end()
     },
   }
+}
+
+/** Nobody holds those of a page that has gone. */
+function pagesLocks() {
+  const held = new Set<string>()
+  const request = async (name: string, _options: LockOptions, hold: (lock: object | null) => unknown) =>
+    void hold(held.has(name) ? null : held.add(name))
+  return { request } as unknown as LockManager
 }
 
 test('work is filed once, waits for a decision beside a sidecar, and ends with proof', async () => {
@@ -110,17 +120,36 @@ test('a child whose engine breaks off is not taken at its word', async () => {
   await expect.poll(last).toMatch(/^The work stopped before finishing/)
 })
 
-test('a child that a reload has cut off is reported as stopped, once', async () => {
-  const stored = {}
+test.each([
+  ['a reload', []],
+  ['a kill, which takes the newest lines along,', ['tarquen:team-commander-messages:v1']],
+])('a child that %s has cut off is reported as stopped, once', async (_how, lost) => {
+  const stored: Record<string, string> = {}
   const before = commanderAtWork(stored)
   await before.say('fix the login page')
   await before.catchUp()
   expect(before.filed().nextDecision).toBe('wait')
 
-  const { catchUp, said, filed } = commanderAtWork(stored)
+  for (const key of lost) delete stored[key]
+  const { catchUp, said, filed, delegateTask } = commanderAtWork(stored)
+  await delegateTask({ title: 'fix the login page' })
   await Promise.all([catchUp(), catchUp()])
-  expect(said().slice(2)).toEqual([expect.stringContaining('closed or reloaded')])
+  expect(said().filter(text => text.includes('closed or reloaded'))).toHaveLength(1)
   expect(filed()).toMatchObject({ nextDecision: 'stop', activeChild: { state: 'stopped' } })
+})
+
+test('a line that a reload has cut off before its answer is told once, and sent again with one press', async () => {
+  const stored = {}
+  const { say: ask, turn } = commanderAtWork(stored)
+  void ask('where are we?')
+  await turn(0)
+
+  const { catchUp, said, sendAgain, reply } = commanderAtWork(stored)
+  await Promise.all([catchUp(), catchUp()])
+  expect(said()).toEqual(['where are we?', expect.stringMatching(/cut off .*\n\n> where are we\?/)])
+  await Promise.all([sendAgain(), reply(0, 'All quiet.')])
+  await catchUp()
+  expect(said().slice(1)).toEqual(['where are we?', 'All quiet.'])
 })
 
 test('talk is answered by the engine, and by the triage when that fails', async () => {

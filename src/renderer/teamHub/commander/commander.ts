@@ -22,11 +22,15 @@ import { type CommanderLogNeeds, type CommanderProject, createCommanderLog } fro
 import { controlFor } from './controls'
 import { followGmRoute, mayBeGmRoute } from './gmRoutes'
 import { askCommanderInline, type InlineAnswerNeeds } from './inlineAnswer'
+import { createOpenLines, type OpenLinesNeeds } from './openLines'
+
+const CUT_OFF = 'This was cut off before I could answer, because its window was closed or reloaded:'
 
 export interface CommanderNeeds
   extends Pick<ChildWorkerNeeds, 'chats' | 'panel'>,
     Pick<InlineAnswerNeeds, 'engines'>,
-    Pick<CommanderLogNeeds, 'storage'> {
+    Pick<CommanderLogNeeds, 'storage'>,
+    OpenLinesNeeds {
   bridge: Bridge
   followGmRoute(projectId: string, text: string): Promise<string | undefined>
 }
@@ -39,6 +43,7 @@ export const commanderOf = perWindow(workbench => {
     engines,
     panel: teamPanelOf(workbench),
     storage: windowStorage,
+    locks: navigator.locks,
     followGmRoute: (projectId, text) => followGmRoute(workbench, projectId, text),
   })
   window.addEventListener('storage', commander.log.onStorage)
@@ -51,9 +56,18 @@ export function useCommanderSupervisor({ id = '', path }: Partial<Pick<Project, 
   return useStore(log.state, ({ supervisors }) => supervisors[id])
 }
 
-export function createCommander({ bridge, chats, engines, panel, storage, followGmRoute }: CommanderNeeds) {
+export function createCommander({
+  bridge,
+  chats,
+  engines,
+  panel,
+  storage,
+  locks,
+  followGmRoute,
+}: CommanderNeeds) {
   const log = createCommanderLog({ bridge, storage })
   const workers = createChildWorkers({ bridge, chats, panel, log })
+  const openLines = createOpenLines({ locks })
   /** How many lines of each project still wait for their answer. */
   const unanswered = createStore<Record<string, number>>(() => ({}))
   const count = (id: string, by: number) => unanswered.setState(known => ({ [id]: (known[id] ?? 0) + by }))
@@ -62,6 +76,8 @@ export function createCommander({ bridge, chats, engines, panel, storage, follow
 
   /** With what happened while this page wasn't there. */
   async function catchUp(project: Pick<Project, 'id' | 'path'>): Promise<void> {
+    for (const cutOff of await openLines.takeCutOff(project.id))
+      log.add(project.id, 'assistant', `${CUT_OFF}\n\n> ${cutOff.text.replaceAll('\n', '\n> ')}`, { cutOff })
     await log.loadSupervisor(project)
     await workers.reportLost(project)
   }
@@ -78,12 +94,14 @@ export function createCommander({ bridge, chats, engines, panel, storage, follow
     log.add(project.id, 'user', text)
     count(project.id, 1)
     try {
-      await catchUp(project)
-      const reply =
-        (await controlFor(text, project, bridge, log)?.()) ||
-        (mayBeGmRoute(text) && (await followGmRoute(project.id, text))) ||
-        (await operate(text, project, selection, asker))
-      if (reply) log.add(project.id, 'assistant', reply)
+      await openLines.keepUntil(project.id, { text, selection }, async () => {
+        await catchUp(project)
+        const reply =
+          (await controlFor(text, project, bridge, log)?.()) ||
+          (mayBeGmRoute(text) && (await followGmRoute(project.id, text))) ||
+          (await operate(text, project, selection, asker))
+        if (reply) log.add(project.id, 'assistant', reply)
+      })
     } catch (error) {
       log.add(project.id, 'assistant', toolErrorText(error, 'Could not carry that out.'), {
         kind: 'commander_error',
@@ -93,6 +111,13 @@ export function createCommander({ bridge, chats, engines, panel, storage, follow
       // A pass of the loop changes tasks too.
       void panel.reloadTaskProjection(project.id)
     }
+  }
+
+  /** In place of the note that it was cut off. */
+  async function sendAgain(note: CommanderMessage, project: CommanderProject): Promise<void> {
+    const { cutOff } = note.meta ?? {}
+    log.drop(project.id, note)
+    if (cutOff) await send(cutOff.text, project, cutOff.selection)
   }
 
   /** What the words don't show to be work goes to an engine, which knows better. Work that starts speaks for itself. */
@@ -156,5 +181,5 @@ export function createCommander({ bridge, chats, engines, panel, storage, follow
   const isControl = (text: string, project: CommanderProject) =>
     Boolean(controlFor(text, project, bridge, log)) || mayBeGmRoute(text)
 
-  return { log, unanswered, send, isControl, catchUp }
+  return { log, unanswered, send, sendAgain, isControl, catchUp }
 }

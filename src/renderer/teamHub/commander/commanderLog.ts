@@ -3,10 +3,13 @@ import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { listOf, recordOf } from '../../../lib/base/json/fields'
 import { isRecord, jsonOf } from '../../../lib/base/json/json'
-import type { CommanderMessage } from '../../../lib/teamHub/commander/context/transcript'
+import type {
+  CommanderMessage,
+  CommanderMessageMeta,
+} from '../../../lib/teamHub/commander/context/transcript'
 import type { CommanderSupervisor } from '../../../lib/teamHub/commander/supervisor/record'
 import { normalizeTeamCommanderSupervisorPayload } from '../../../lib/teamHub/loop/commanderSupervisor'
-import type { Project, RoomMessageMeta } from '../../../types'
+import type { Project } from '../../../types'
 import { newMessageId } from '../../chat/model/turns/turn'
 import type { windowStorage } from '../../windowStorage'
 
@@ -38,16 +41,20 @@ export function createCommanderLog({ bridge, storage }: CommanderLogNeeds) {
   })
   const state = createStore(readAll)
   const supervisorOf = (projectId: string) => state.getState().supervisors[projectId]
+  const messagesOf = (projectId: string) => state.getState().messages[projectId] ?? []
 
   function add(
     projectId: string,
     role: CommanderMessage['role'],
     text: string,
-    meta?: RoomMessageMeta,
+    meta?: CommanderMessageMeta,
   ): void {
-    const known = state.getState().messages
     const message = { id: newMessageId(), role, text, createdAt: Date.now(), ...(meta && { meta }) }
-    const messages = { ...known, [projectId]: [...(known[projectId] ?? []), message].slice(-MESSAGES_KEPT) }
+    keepMessages(projectId, [...messagesOf(projectId), message].slice(-MESSAGES_KEPT))
+  }
+
+  function keepMessages(projectId: string, changed: CommanderMessage[]): void {
+    const messages = { ...state.getState().messages, [projectId]: changed }
     state.setState({ messages })
     storage.write(MESSAGES_KEY, JSON.stringify(messages))
   }
@@ -62,7 +69,13 @@ export function createCommanderLog({ bridge, storage }: CommanderLogNeeds) {
     state,
     add,
     supervisorOf,
-    messagesOf: (projectId: string) => state.getState().messages[projectId] ?? [],
+    messagesOf,
+
+    drop: (projectId: string, { id }: CommanderMessage) =>
+      keepMessages(
+        projectId,
+        messagesOf(projectId).filter(message => message.id !== id),
+      ),
 
     /** The team's loop goes by the project's file, so a failed write is told. */
     async changeSupervisor(

@@ -2,6 +2,7 @@
 import type { RoomMessageMeta } from '../../../../types'
 import { sortedBy } from '../../../base/lists'
 import { anyOf } from '../../commands/commandWords'
+import type { CommanderSelection } from '../routeLabel'
 import { cut, TASK_CODE } from '../text'
 import { foldToBudget, listed, OLDER_WORK_NOTE } from './foldToBudget'
 
@@ -10,7 +11,18 @@ export interface CommanderMessage {
   role: 'user' | 'assistant'
   text: string
   createdAt: number
-  meta?: RoomMessageMeta
+  meta?: CommanderMessageMeta
+}
+
+export interface CommanderMessageMeta extends RoomMessageMeta {
+  /** What the person can send once more. */
+  cutOff?: CommanderLine
+}
+
+/** What the person has typed, and what was selected then. */
+export interface CommanderLine {
+  text: string
+  selection: CommanderSelection
 }
 
 const SUMMARY_ID = 'commander_compressed_'
