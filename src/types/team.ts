@@ -138,7 +138,8 @@ export type MemberSpendStatus =
       /** Why no other run would start. Without `until`, the limit allows none at all. */
       hold: { reason: string; until: string | null } | null
     }
-  | { ok: false; hold?: { reason: string }; error?: string }
+  /** `damage` names the file that can't be read, and the way out. */
+  | { ok: false; hold?: { reason: string; code: string }; damage?: string; error?: string }
 
 /** A member's keep-working switch. */
 export interface ProjectMemberAlwaysOnState {

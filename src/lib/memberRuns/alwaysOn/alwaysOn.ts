@@ -2,7 +2,7 @@
  * Keeps members working while the application runs: one timer for each member whose switch is on. What a timer's check
  * does stands in `checks.ts`. Timers are set when the switch goes on and whenever the team is listed, never at start-up.
  */
-import type { ProjectMemberAlwaysOnState } from '../../../types'
+import type { MemberSpendStatus, ProjectMemberAlwaysOnState } from '../../../types'
 import type { AlwaysOnTimer } from '../../application/requests/runs'
 import { refuse } from '../../base/answers'
 import { ignoreFailure } from '../../base/async/outcomes'
@@ -18,6 +18,7 @@ import { resolveMemberAlwaysOnIntervalMinutes } from '../../members/roster/alway
 import type { FolderTrust } from '../../security/folderTrust/folderTrust'
 import type { Page } from '../../security/pages'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
+import { damagedFileNote } from '../damagedFiles'
 import type { BackgroundAgents } from '../launchAgent/backgroundAgents'
 import { memberSpendStatus } from '../spend/spendLedger'
 import { type ChecksNeeds, createChecks } from './checks'
@@ -134,7 +135,7 @@ export function createAlwaysOn(needs: AlwaysOnNeeds) {
     const [row, isTrusted, spend, agent] = await Promise.all([
       readMemberRow(root, slug),
       folderTrust.isTrusted(root),
-      memberSpendStatus(root, slug, now()).catch(() => null),
+      spendOf(root, slug).catch(() => null),
       agents.agentStatus(root, slug),
     ])
     const on = row.on && isTrusted
@@ -153,6 +154,11 @@ export function createAlwaysOn(needs: AlwaysOnNeeds) {
       lastOutcomeAt: textOf(lastOutcomeAt) || row.lastOutcomeAt,
       pausedReason: textOf(pausedReason) || row.pausedReason,
     }
+  }
+
+  async function spendOf(root: string, slug: string): Promise<MemberSpendStatus> {
+    const spend = await memberSpendStatus(root, slug, now())
+    return spend.ok ? spend : { ...spend, damage: await damagedFileNote(root, slug, spend.hold?.code) }
   }
 
   /** For a member who leaves. An agent that stayed would leave a receipt in the project at every interval, for good. */

@@ -5,6 +5,7 @@ import { clockTime } from '../../base/text/timeTexts'
 import { limitFromReceipt } from '../../members/brain/engineHolds'
 import type { MemberRunChat } from '../../members/runChat/controller'
 import type { NextRun } from '../../members/runChat/nextRunText'
+import { damagedFileNote } from '../damagedFiles'
 import { projectedBudgetHold } from '../spend/spendLedger'
 import { keepWorkingStateOf } from './keepWorkingRecord'
 import type { ClosedRun, KeepWorkingRuns, Member, TickResult } from './keepWorkingRun'
@@ -69,7 +70,8 @@ export function createChecks(needs: ChecksNeeds) {
   }
 
   async function hold({ root, slug }: Member, decision: KeepWorkingDecision): Promise<TickResult> {
-    const { reason, until = null, backoff } = decision
+    const { until = null, backoff, code } = decision
+    const reason = (code && (await damagedFileNote(root, slug, code))) || decision.reason
     telemetry.held(backoff ? 'failure_backoff' : 'budget_hold')
     const note = `I am holding for now: ${reason}${until ? ` I can try again after ${clockTime(Date.parse(until))}.` : ''}`
     if (!backoff) await ignoreFailure(() => needs.postMemberNote(root, slug, note, 'member_budget_note'))

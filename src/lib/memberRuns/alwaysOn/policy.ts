@@ -92,6 +92,13 @@ function whatBarsAnyStart({ on, hasActiveRun, budgetHold }: Standing): KeepWorki
 const keepWorkingHoldReason = ({ keepWorking, steeringItems }: Standing) =>
   hasNewSteeringItem(keepWorking.steeringSeen, steeringItems) ? null : keepWorking.pausedReason
 
+/** What so many runs in a row that brought nothing make the next one wait. */
+export function restMinutes(streak: number, intervalMinutes: number): number {
+  if (streak < KEEP_WORKING_BACKOFF_AFTER) return 0
+  const doubled = Math.max(1, intervalMinutes) * 2 ** (streak - KEEP_WORKING_BACKOFF_AFTER + 1)
+  return Math.min(KEEP_WORKING_BACKOFF_MAX_MINUTES, doubled)
+}
+
 /** A run that ended after `now` was noted while the clock was ahead: nobody knows how long ago that was. */
 function keepWorkingBackoff(
   record: KeepWorkingState,
@@ -102,9 +109,8 @@ function keepWorkingBackoff(
   const hasChangedNothing = failStreak === 0 && changedNothing(record)
   const streak = hasChangedNothing ? noProgressCount : failStreak
   const endedAt = Date.parse(lastOutcomeAt)
-  if (streak < KEEP_WORKING_BACKOFF_AFTER || !(endedAt <= now)) return null
-  const doubled = Math.max(1, intervalMinutes) * 2 ** (streak - KEEP_WORKING_BACKOFF_AFTER + 1)
-  const waitMinutes = Math.min(KEEP_WORKING_BACKOFF_MAX_MINUTES, doubled)
+  const waitMinutes = restMinutes(streak, intervalMinutes)
+  if (waitMinutes === 0 || !(endedAt <= now)) return null
   const what = hasChangedNothing ? 'changed nothing' : 'failed'
   return {
     reason: `the last ${streak} runs ${what}, so the next try waits ${waitMinutes} minutes`,

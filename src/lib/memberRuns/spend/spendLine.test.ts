@@ -11,14 +11,8 @@ const spent = (facts: object): MemberSpendStatus => ({
 const reached = { countedUsd: 5, hold: { reason: 'Reached.', until } }
 const general = { capIsDefault: true, estCostUsd: 5, countedUsd: 0 }
 
-test('a damaged book is named, as only the person can remove it', () => {
-  const hold = { reason: 'ada.spend.json is corrupt: corrupt JSON: …' }
-  expect(spendLine({ ok: false, hold }, { formatTime: String })).toMatch(
-    /starts\. To begin anew, delete ada\.spend\.json in/,
-  )
-})
-
 test.each([
+  [{ ok: false, damage: 'Delete it.' }, 'What was spent today can’t be read, so no work starts. Delete it.'],
   [{}, 'Today: 2 runs, about $1.20 of $5. $3.80 left until 01:00.'],
   [{ runs: 0, countedUsd: 0 }, 'Today: no runs yet, about $0 of $5. $5 left until 01:00.'],
   [reached, 'Today: 2 runs, about $5 of $5. More at 01:00.'],

@@ -13,11 +13,7 @@ export interface SpendReader {
 export const dollars = (usd: number): string => `$${Number.isInteger(usd) ? usd : usd.toFixed(2)}`
 
 export function spendLine(spend: MemberSpendStatus, { subscription, formatTime }: SpendReader): string {
-  if (!spend.ok) {
-    const [book] = /^\S+\.spend\.json(?= is corrupt)/.exec(spend.hold?.reason ?? '') ?? []
-    const wayOut = book && `To begin anew, delete ${book} in the project’s folder .nuvro/state/member-loops.`
-    return joinSentences('What was spent today can’t be read, so no work starts.', wayOut ?? '')
-  }
+  if (!spend.ok) return joinSentences('What was spent today can’t be read, so no work starts.', spend.damage)
   const { runs, estCostUsd, billedCostUsd, countedUsd, openUsd, capUsd, capIsDefault, hold } = spend
   const today = `Today: ${runs === 0 ? 'no runs yet' : pluralize(runs, 'run')}`
   const counted = `about ${dollars(countedUsd)} of ${dollars(capUsd)}`

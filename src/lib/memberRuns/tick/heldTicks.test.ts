@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { EXECUTE, ticksAtWork } from '../../../../test/support/ticks/ticksAtWork'
 import { readSettings } from '../../application/settings'
 import { accountOwner } from '../../backend/accountOwner'
+import { memberRunFinalOutcome } from '../../members/runChat/outcome'
 
 test('a planned tick leaves a receipt, the latest file and a feed line, and takes nothing', async () => {
   const { tick, read, state, root } = await ticksAtWork()
@@ -45,6 +46,20 @@ test('a failed wake fails only a real tick, never explains a later one, and hold
     stderr: expect.stringContaining("Working on bo's handoff: Count the roses"),
   })
   expect(state('latest')).not.toHaveProperty('blocked_reason')
+})
+
+test.each([
+  ['nuvro/team/ada/goals.json', 'failed'],
+  ['.nuvro/state/member-loops/ada.lock.json', 'skipped'],
+  ['.nuvro/state/member-loops/ada.spend.json', 'budget_hold'],
+  ['.nuvro/state/member-loops.json', 'budget_hold'],
+])('a damaged %s is named to the person, with a way out', async (file, status) => {
+  const { tick, tool } = await ticksAtWork({ [file]: '{ torn' })
+  if (status === 'failed') tool('echo "SyntaxError: Expected property name in JSON" >&2; exit 1')
+  const { exit, ...receipt } = await tick(...EXECUTE)
+  expect(receipt.status).toBe(status)
+  const { text } = memberRunFinalOutcome({ code: exit, receipt, durationMs: 5000 })
+  expect(text).toMatch(new RegExp(`the file ${file} is damaged\\. \\w.{20,}`))
 })
 
 test.each([

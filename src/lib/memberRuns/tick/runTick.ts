@@ -1,5 +1,6 @@
 /** One tick from top to bottom. Everything that can hold it comes before the reservation, so a held tick spends nothing. */
 import { createMemberActivity } from '../activity/memberActivity'
+import { damagedFileNote } from '../damagedFiles'
 import { acquireOperateLease } from '../lease/operateLease'
 import { writeOperatePayload } from '../receipt/writePayload'
 import { checkoutLockPath } from '../worktree/ownership'
@@ -17,8 +18,10 @@ import { isolate, releaseWorktree } from './workspace'
 
 export async function runTick(tick: Tick, brain: Brain): Promise<TickEnd> {
   const end = await admit(tick, brain)
-  tick.activity?.finish(end.payload)
-  const payload = await tick.finishFirst(writeOperatePayload(tick, end.payload))
+  const damage = await damagedFileNote(tick.root, tick.member, end.payload.reason)
+  const told = damage ? { ...end.payload, blocked_reason: damage } : end.payload
+  tick.activity?.finish(told)
+  const payload = await tick.finishFirst(writeOperatePayload(tick, told))
   await end.afterReceipt?.()
   return { payload, lines: end.lines }
 }

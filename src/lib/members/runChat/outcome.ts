@@ -128,7 +128,7 @@ function receiptOutcome(receipt: Fields, errorLine = ''): MemberRunOutcome {
     })
   if (receipt.ok === false || status === 'failed' || status === 'blocked')
     return failed(receipt, errorLine || status)
-  if (HELD_STATUSES.includes(status)) return held(textOf(receipt.reason) || status)
+  if (HELD_STATUSES.includes(status)) return held(firstText(receipt, ['blocked_reason', 'reason']) || status)
   return receipt.useful_change === true ? done(receipt) : unchanged(receipt)
 }
 

@@ -67,8 +67,11 @@ function blockerOf(receipt: Fields, work: Fields): Blocker | null {
   return { needsPerson, reason: reasons.map(plainReason).find(Boolean) ?? 'The tick could not finish' }
 }
 
+/** The folder of a file keeps its name. */
 const plainReason = (reason: unknown) =>
-  capitalizeLabel(withoutEndMarks(compactPlainText(textOf(reason).replace(/[_-]+/g, ' '), 220)).trim())
+  capitalizeLabel(
+    withoutEndMarks(compactPlainText(textOf(reason).replace(/[_-]+(?!\S*\/)/g, ' '), 220)).trim(),
+  )
 
 function blockedLine({ reason, needsPerson }: Blocker, told: ToldTicks): MemberTickChatLine | null {
   const { previousBlockedReason, recentTicks = [] } = told

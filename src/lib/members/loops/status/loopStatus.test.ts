@@ -155,6 +155,16 @@ test.each<[string, Record<string, unknown>, object]>([
   expect(await statusOf(projectWith(files), 'ada')).toMatchObject(status)
 })
 
+test.each([
+  'nuvro/team/ada/goals.json',
+  ...['lock', 'spend'].map(kind => `.nuvro/state/member-loops/ada.${kind}.json`),
+])('a damaged %s is named before it keeps a run from starting', async file => {
+  const root = temporaryFolder()
+  writeTree(root, { [file]: '{ torn' })
+  const now = expect.stringMatching(`^The file ${file} is damaged\\. .*elete it`)
+  expect(await statusOf(root, 'ada')).toMatchObject({ state: 'needs_you', now, blocker: now })
+})
+
 test('the wake that was written last counts, and never a namesake’s', async () => {
   const older = 'nuvro/runs/member-wake-ada-2.json'
   const root = projectWith({

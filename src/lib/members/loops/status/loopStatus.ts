@@ -4,6 +4,7 @@ import type { ProjectMemberLoopStatus, ProjectMemberTuskelEvent } from '../../..
 import { type Fields, finiteNumber, firstText, recordOf, textOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
 import { isPidAlive } from '../../../base/process/processIdentity'
+import { damagedFileNote } from '../../../memberRuns/damagedFiles'
 import { memberLoopFilePath } from '../../../memberRuns/loopFiles'
 import { readProjectJson, relativeProjectPath } from '../../../projects/projectJson'
 import { taskProjectionPath } from '../../../tasks/projection/taskProjection'
@@ -32,18 +33,19 @@ export function createLoopStatus({ isInFlight, now = Date.now }: LoopStatusNeeds
   ): Promise<ProjectMemberLoopStatus> {
     const read = (kind: 'latest' | 'lock') =>
       readProjectJson(root, memberLoopFilePath(root, slug, kind)).then(recordOf)
-    const [latest, lease, isStopped, goals] = await Promise.all([
+    const [latest, lease, isStopped, goals, damage] = await Promise.all([
       read('latest'),
       read('lock'),
       isPutToSleep(root, slug),
       readMemberGoals(root, slug),
+      damagedFileNote(root, slug),
     ])
     const wake = await readLatestWakeReceipt(root, latest, slug)
 
     const expiresAt = finiteNumber(lease.expires_at_ms) ?? 0
     const isActive = isInFlight(root, slug) || (expiresAt > now() && isPidAlive(finiteNumber(lease.pid)))
     const openExperiment = resolveMemberOpenExperiment(goals, wake)
-    const facts = { latest, wake, openExperiment, isActive, isStopped }
+    const facts = { latest, wake, openExperiment, isActive, isStopped, damage }
     const state = inferMemberLoopState(facts)
     const lastWakeAt = lastWakeOf(latest, wake)
     const receiptPath = firstTextOrNull(latest.receipt_path, wake.receipt_path)

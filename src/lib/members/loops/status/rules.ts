@@ -12,14 +12,17 @@ export interface LoopFacts {
   openExperiment: Fields | null
   isActive: boolean
   isStopped: boolean
+  /** The file that keeps the member from starting. */
+  damage?: string
 }
 
 export function inferMemberLoopState(facts: LoopFacts): State {
-  const { latest, wake, openExperiment, isActive, isStopped } = facts
+  const { latest, wake, openExperiment, isActive, isStopped, damage } = facts
   const status = statusOf(latest)
   const experiment = wake.current_experiment || openExperiment
   const experimentStatus = statusOf(experiment)
   if (isActive) return 'working'
+  if (damage) return 'needs_you'
   if (status === 'blocked_on_human' || latest.blocked_on_human === true) return 'needs_you'
   if (wake.needs_user || experimentStatus === 'blocked') return 'needs_you'
   if (status === 'idle') return 'ready'
@@ -31,9 +34,10 @@ export function inferMemberLoopState(facts: LoopFacts): State {
 }
 
 export function buildMemberLoopNow(state: State, facts: LoopFacts): string {
-  const { latest, wake, openExperiment, isStopped } = facts
+  const { latest, wake, openExperiment, isStopped, damage } = facts
   const { title, block } = recordOf(openExperiment)
   if (state === 'working') return 'Working on the current wake loop.'
+  if (state === 'needs_you' && damage) return damage
   if (state === 'needs_you')
     return textOf(wake.ask) || textOf(recordOf(block).ask) || 'Needs human input before continuing.'
   if (state === 'blocked') return memberLoopBlocker(facts) ?? 'Blocked before the next safe wake.'
@@ -43,7 +47,8 @@ export function buildMemberLoopNow(state: State, facts: LoopFacts): string {
   return textOf(latest.status) ? `Last loop ${latest.status}` : 'Ready for next wake.'
 }
 
-export function memberLoopBlocker({ latest, wake }: LoopFacts): string | null {
+export function memberLoopBlocker({ latest, wake, damage }: LoopFacts): string | null {
+  if (damage) return damage
   if (textOf(wake.ask)) return textOf(wake.ask)
   if (latest.status === 'failed') return 'Latest loop failed.'
   return wake.reason === 'workspace_dirty' ? 'Workspace is dirty; force only after review.' : null
