@@ -1,6 +1,7 @@
 /**
- * `team-hub-loop-runner [--project <path>] [--limit <n>] [--now <time>] [--execute --confirm-autonomy-policy]`: one pass
- * of the team's loop. Without `--execute` it only writes down what it would do.
+ * `team-hub-loop-runner [--project <path>] [--limit <n>] [--now <time>] [--let-rest] [--execute --confirm-autonomy-policy]`:
+ * one pass of the team's loop. Without `--execute` it only writes down what it would do. With `--let-rest` it leaves out
+ * missions that have lately brought nothing.
  */
 import { messageOf } from '../src/lib/base/errors'
 import { PASS_BUDGET_MS } from '../src/lib/teamHub/hubLoop'
@@ -22,7 +23,8 @@ runScript({ strict: false }, async ({ args, machine, appPath }) => {
   try {
     requireAutonomyConfirmation(given)
     const limit = Math.max(1, Math.floor(given.number('--limit', 1)))
-    const options = { projectPath, execute, autonomyConfirmed, limit, now: given.text('--now') }
+    const letsRest = given.has('--let-rest')
+    const options = { projectPath, execute, autonomyConfirmed, limit, letsRest, now: given.text('--now') }
     console.log(JSON.stringify(await runPass({ ...options, startedAt, budgetMs }, host)))
     await tidyRuns(given)
   } catch (error) {

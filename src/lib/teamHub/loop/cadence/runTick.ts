@@ -18,7 +18,7 @@ export type TickRecord = Awaited<ReturnType<typeof runTick>>
 export async function runTick(tick: number, options: TickOptions, host: ScriptHost) {
   const { projectPath, execute, autonomyConfirmed, limit, now } = options
   const words = host.scriptWords('team-hub-loop-runner', [
-    ...['--project', projectPath, '--limit', String(limit)],
+    ...['--project', projectPath, '--limit', String(limit), '--let-rest'],
     ...(now ? ['--now', now] : []),
     ...(execute ? ['--execute'] : []),
     ...(execute && autonomyConfirmed ? ['--confirm-autonomy-policy'] : []),

@@ -11,6 +11,7 @@ const plan = (projection: Fields, supervisor: Fields | null = null, turns = new 
     now: '2025-01-01T00:15:00Z',
     turns,
     hasOwner: () => true,
+    restingUntil: () => null,
   })
 
 const waiting = {

@@ -19,9 +19,12 @@ export interface PassFacts {
   turns: Turns
   /** A goal without a mission is done by the member who owns it. */
   hasOwner: (tick: LoopTickAction) => boolean
+  /** In milliseconds since the epoch; null for what may run. */
+  restingUntil: (executionId: string) => number | null
 }
 
-export function planPass({ projectPath, projection, supervisor, now, turns, hasOwner }: PassFacts) {
+export function planPass(facts: PassFacts) {
+  const { projectPath, projection, supervisor, now, turns, hasOwner, restingUntil } = facts
   const { loopExecutions } = buildTeamHubModel({
     projects: [{ id: 'project', name: basename(projectPath), path: projectPath }],
     taskProjection: projection as TaskProjection | null,
@@ -30,7 +33,7 @@ export function planPass({ projectPath, projection, supervisor, now, turns, hasO
   const tasks = listOf(projection?.tasks).filter(isRecord)
   const missions = listOf(projection?.missions).filter(isRecord)
   const sidecars = supervisorSidecarActions(tasks)
-  const due = loopTickActions(loopExecutions)
+  const due = loopTickActions(loopExecutions).filter(({ executionId }) => restingUntil(executionId) === null)
   const ticks = longestWaitingFirst(
     due.filter(tick => tick.missionId || hasOwner(tick)),
     turns,
@@ -50,14 +53,15 @@ export function planPass({ projectPath, projection, supervisor, now, turns, hasO
     },
     candidateReport: selection.candidateReport,
     skipped: loopExecutions
-      .filter(({ state }) => state !== 'run_now')
+      .filter(({ id, state }) => state !== 'run_now' || restingUntil(id) !== null)
       .slice(0, MOST_SKIPPED)
-      .map(({ id, state, label, nextCheckLine, guardrailLine }) => ({
-        executionId: id,
-        state,
-        label,
-        nextCheckLine,
-        guardrailLine,
-      })),
+      .map(({ id, state, label, nextCheckLine, guardrailLine }) => {
+        const until = restingUntil(id)
+        const rest = until !== null && {
+          state: 'resting',
+          nextCheckLine: `Its last turns brought nothing, so it rests until ${new Date(until).toISOString()}.`,
+        }
+        return { executionId: id, state, label, nextCheckLine, guardrailLine, ...rest }
+      }),
   }
 }

@@ -1,6 +1,7 @@
 /** One pass of the loop over one project: read, plan, act, leave a receipt. An action's failure never ends it. */
 import { join } from 'node:path'
 import { MINUTE_MS } from '../../../base/durations'
+import { tellsOfMissingProgram } from '../../../base/errors'
 import { type Holder, holderHasDied } from '../../../base/files/lock'
 import { listOf } from '../../../base/json/fields'
 import { isRecord } from '../../../base/json/json'
@@ -13,6 +14,7 @@ import { writeReceipt } from '../receipts'
 import type { ScriptHost } from '../scriptHost'
 import { readLoopInputs } from './inputs'
 import { planPass } from './planPass'
+import { noteTurn, type Rests, readRests, restsUntil } from './rests'
 import { ownerIsNoMember, tickOwner } from './tickOwner'
 import { readTurns, takeTurn } from './turns'
 import type { LoopAction, LoopTickAction } from './types'
@@ -33,6 +35,8 @@ export interface PassOptions {
   startedAt: number
   /** The most pieces of real work. */
   limit: number
+  /** Missions that brought nothing aren't due for a while. */
+  letsRest: boolean
   /** No action is started once this time has passed. */
   budgetMs: number
 }
@@ -48,6 +52,8 @@ interface Outcome {
   skipped?: true
   skipReason?: string
   missionResult?: unknown
+  /** Of a mission that ran. */
+  broughtNothing?: boolean
 }
 
 /**
@@ -67,12 +73,14 @@ async function pass(options: PassOptions, host: ScriptHost) {
   const { paths, projection, supervisor } = await readLoopInputs(projectPath)
   const turns = await readTurns(projectPath)
   const hasOwner = (tick: LoopTickAction) => tickOwner(tick, projectPath) !== undefined
-  const plan = planPass({ projectPath, projection, supervisor, now, turns, hasOwner })
+  const rests = await readRests(projectPath)
+  const restingUntil = (id: string) => (options.letsRest ? restsUntil(rests.get(id), startedAt) : null)
+  const plan = planPass({ projectPath, projection, supervisor, now, turns, hasOwner, restingUntil })
 
   const tasks = listOf(projection?.tasks).filter(isRecord)
   const place = { projectPath, host, deadline: startedAt + budgetMs, tasks }
   const actions = execute
-    ? await carryOut(plan.actions, limit, place, turns)
+    ? await carryOut(plan.actions, limit, place, turns, rests)
     : plan.actions.slice(0, limit).map(action => ({ ...action, executed: false }))
 
   // With nothing due, the members look for work themselves; what they leave behind is due in a later pass.
@@ -125,6 +133,7 @@ async function carryOut(
   limit: number,
   place: ActionPlace,
   turns: Map<string, number>,
+  rests: Rests,
 ): Promise<(LoopAction & Outcome)[]> {
   const tried: (LoopAction & Outcome)[] = []
   const left = () => limit - count(tried, ({ executed, deferred }) => executed || deferred === true)
@@ -138,8 +147,21 @@ async function carryOut(
     const nothing = { taskRef: null, missionResult: null, workerLaunch: null, currentStepHandoff: null }
     const outcome = await executeAction(action, place).then(done => ({ ...nothing, ...done }), failed)
     tried.push({ ...action, ...outcome })
+    const broughtNothing = isIdle(action, outcome)
+    if (broughtNothing !== undefined)
+      await noteTurn(place.projectPath, rests, action.executionId, { broughtNothing })
   }
   return tried
+}
+
+/** Undefined for what is no turn of a mission, or never came to its engine. */
+function isIdle(
+  action: LoopAction,
+  { broughtNothing, ok, skipped, error = '' }: Outcome,
+): boolean | undefined {
+  if (action.kind !== 'loop_tick' || !action.missionId || skipped || tellsOfMissingProgram(error))
+    return undefined
+  return ok === false || broughtNothing
 }
 
 function failed(failure: unknown): Outcome {

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { gitProject } from '../../../../../test/support/gitProject'
+import { aMission } from '../../../../../test/support/teamHub'
+import { teamLoopAtWork } from '../../../../../test/support/teamLoopAtWork'
+import { runPass } from './runPass'
+
+test('a mission rests after its third turn without work, unless the person asks for a pass', async () => {
+  const { host, tool, commands } = teamLoopAtWork()
+  const { root } = gitProject({ '.nuvro/state/missions.jsonl': JSON.stringify(aMission()) })
+  tool.answer({ 'mission run': { prints: { ok: true } } })
+  /** Whether the mission ran in each. */
+  async function passes(count: number, { letsRest = true } = {}) {
+    const ran: boolean[] = []
+    for (let pass = 0; pass < count; pass++) {
+      const before = commands().length
+      await runPass(
+        {
+          ...{ projectPath: root, execute: true, autonomyConfirmed: true, limit: 1, letsRest },
+          ...{ now: '2025-01-01T00:15:00Z', startedAt: Date.now(), budgetMs: 60_000 },
+        },
+        host,
+      )
+      ran.push(commands().length > before)
+    }
+    return ran
+  }
+  expect(await passes(5)).toEqual([true, true, true, false, false])
+  expect(await passes(1, { letsRest: false })).toEqual([true])
+})

@@ -1,0 +1,56 @@
+/**
+ * A mission that brings nothing costs as much as one that does, and on a subscription no limit ends that. So it rests longer
+ * after each such turn, as a member who keeps working does. A pass that the person asks for lets none rest.
+ */
+import { join } from 'node:path'
+import { MINUTE_MS } from '../../../base/durations'
+import { numberOf, recordOf } from '../../../base/json/fields'
+import { sortedBy } from '../../../base/lists'
+import { restMinutes } from '../../../memberRuns/alwaysOn/policy'
+import { readJsonStrict, writeJsonAtomic } from '../../../projects/ownFiles'
+
+/** Turns in a row that brought nothing, and the end of the last one in milliseconds since the epoch. */
+export interface IdleTurns {
+  count: number
+  endedAt: number
+}
+
+/** By an action's `executionId`. */
+export type Rests = Map<string, IdleTurns>
+
+const USUAL_INTERVAL_MINUTES = 15
+const MOST_KEPT = 200
+
+const restsPath = (projectPath: string) => join(projectPath, '.nuvro/state/team-hub-loop-rests.json')
+
+/** With a file that can't be read, everything begins anew. */
+export async function readRests(projectPath: string): Promise<Rests> {
+  const read = await readJsonStrict(restsPath(projectPath))
+  return new Map(
+    Object.entries(recordOf(read.ok && read.json)).map(([id, turns]) => {
+      const { count, endedAt } = recordOf(turns)
+      return [id, { count: numberOf(count) ?? 0, endedAt: numberOf(endedAt) ?? 0 }]
+    }),
+  )
+}
+
+/** Null when it may run. A time that is still to come was noted by a clock that was ahead. */
+export function restsUntil(turns: IdleTurns | undefined, now: number): number | null {
+  if (!turns || turns.endedAt > now) return null
+  const until = turns.endedAt + restMinutes(turns.count, USUAL_INTERVAL_MINUTES) * MINUTE_MS
+  return until > now ? until : null
+}
+
+export async function noteTurn(
+  projectPath: string,
+  rests: Rests,
+  executionId: string,
+  { broughtNothing }: { broughtNothing: boolean },
+): Promise<void> {
+  const count = broughtNothing ? (rests.get(executionId)?.count ?? 0) + 1 : 0
+  if (count === 0 && !rests.delete(executionId)) return
+  if (count > 0) rests.set(executionId, { count, endedAt: Date.now() })
+  const newest = sortedBy([...rests], ([, { endedAt }]) => endedAt).slice(-MOST_KEPT)
+  // Without it, the next pass may only begin too early.
+  await writeJsonAtomic(restsPath(projectPath), Object.fromEntries(newest)).catch(() => {})
+}
