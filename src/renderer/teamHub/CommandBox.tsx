@@ -28,17 +28,21 @@ export function CommandBox({ hub, selected }: { hub: Hub; selected?: TeamHubSimR
   const text = useStore(panel.state, state => state.commandText)
   const isBusy = useStore(panel.state, state => state.commandBusy)
   const notice = useStore(panel.state, state => state.commandNotice)
-  const judged = isVerdict(text) && packetMeantBy(text, hub.model, selected?.actorId)
   const selection = {
     activeGoal: activeGoalPacket(hub.model)?.goalLine,
     activeMember: selected && parseActorId(selected.actorId).slug,
   }
   const showsCommander = useStore(panel.state, state => state.showsCommander)
+  const tasks = useStore(panel.state, state => state.taskProjectionByProject[hub.project.id]?.tasks)
   const watched = buildCommanderSupervisorQueueRun(hub.project.id, useCommanderSupervisor(hub.project))
   const member = showsCommander ? undefined : selected?.member
   const invitation = showsCommander ? 'Talk to Commander' : 'Drop a goal, a task or a decision'
   const commander = commanderOf(workbench)
-  const isForCommander = commander.isControl(text, hub.project) || !(member || judged || isAuthority(text))
+  // Its question stands in the chat below.
+  const isAnswer = showsCommander && !isAuthority(text) && commander.isAnswer(text, hub.project, tasks)
+  const judged = !isAnswer && isVerdict(text) && packetMeantBy(text, hub.model, selected?.actorId)
+  const isForCommander =
+    isAnswer || commander.isControl(text, hub.project) || !(member || judged || isAuthority(text))
 
   async function send(event: FormEvent): Promise<void> {
     event.preventDefault()

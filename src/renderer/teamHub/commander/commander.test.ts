@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { createStore } from 'zustand/vanilla'
 import type { Bridge } from '../../../../bridge/page'
 import { createFakeMain } from '../../../../test/page/fakeMain'
+import type { TaskProjectionTask } from '../../../types'
 import { createChats } from '../../chat/model/createChats'
 import type { Engines } from '../../engines'
 import { createCommander } from './commander'
@@ -33,7 +34,7 @@ function commanderAtWork(stored: Record<string, string> = {}) {
   }
   const chats = createChats(usual)
   onTestFinished(chats.close)
-  const { log, send, sendAgain, catchUp } = createCommander({
+  const { log, send, sendAgain, isAnswer, catchUp } = createCommander({
     bridge: { ...usual.bridge, ...requests } as unknown as Bridge,
     chats,
     engines: { state: createStore(() => ({ defaults: {} })), checkReadiness: done() } as unknown as Engines,
@@ -51,6 +52,7 @@ function commanderAtWork(stored: Record<string, string> = {}) {
     main,
     turn,
     catchUp: () => catchUp(project),
+    isAnswer: (text: string) => isAnswer(text, project, tasks as TaskProjectionTask[]),
     said: () => log.messagesOf('p').map(({ text }) => text),
     say: (text: string) => send(text, project),
     sendAgain: () => sendAgain(log.messagesOf('p').at(-1)!, project),
@@ -73,7 +75,7 @@ function pagesLocks() {
 }
 
 test('work is filed once, waits for a decision beside a sidecar, and ends with proof', async () => {
-  const { main, say, reply, turn, last, filed, delegateTask } = commanderAtWork({
+  const { main, say, reply, turn, last, filed, delegateTask, isAnswer } = commanderAtWork({
     'tarquen:team-commander-messages:v1': '{"p":[7,{"role":"user"}]}',
   })
   await Promise.all([say('fix the login page'), say('Fix the login page.')])
@@ -83,6 +85,7 @@ test('work is filed once, waits for a decision beside a sidecar, and ends with p
   expect((await turn(1)).message).toContain('Loop Supervisor sidecar lane for TRQ-1.')
   expect(filed()).toMatchObject({ nextDecision: 'ask', latestIntent: 'fix the login page' })
 
+  expect(['approved', 'next', ''].map(isAnswer)).toEqual([true, false, false])
   await say('the second one')
   expect(await turn(2)).toMatchObject({
     threadId: 'task_p_a1',

@@ -148,7 +148,7 @@ export function createCommander({
       const read = project.path ? await bridge.readTaskProjection(project.path) : undefined
       const existingTasks = read?.projection?.tasks ?? []
       const waiting = waitingWork(project.id, existingTasks)
-      if (waiting && !saidBefore && hearerOf(text, { isWorkerWaiting: true }) === 'worker') {
+      if (waiting && !saidBefore && isAnswer(text, project, existingTasks)) {
         const prompt = `The person has answered your question. Act on the answer below, then return exact proof and one decision: next | wait | ask | stop.\n\n${text}`
         return void (await workers.start(project, { ...waiting, codexModel, prompt }, text, asker))
       }
@@ -177,9 +177,14 @@ export function createCommander({
     )
   }
 
+  /** To the question of a worker. It may read like the verdict on another task, such as "approved". */
+  const isAnswer = (text: string, { id }: CommanderProject, tasks: readonly TaskProjectionTask[] = []) =>
+    waitingTasks(log.supervisorOf(id), tasks).length > 0 &&
+    hearerOf(text, { isWorkerWaiting: true }) === 'worker'
+
   /** Whoever has other uses for a line still leaves these to the Commander. */
   const isControl = (text: string, project: CommanderProject) =>
     Boolean(controlFor(text, project, bridge, log)) || mayBeGmRoute(text)
 
-  return { log, unanswered, send, sendAgain, isControl, catchUp }
+  return { log, unanswered, send, sendAgain, isAnswer, isControl, catchUp }
 }
