@@ -33,7 +33,8 @@ export function planPass(facts: PassFacts) {
   const tasks = listOf(projection?.tasks).filter(isRecord)
   const missions = listOf(projection?.missions).filter(isRecord)
   const sidecars = supervisorSidecarActions(tasks)
-  const due = loopTickActions(loopExecutions).filter(({ executionId }) => restingUntil(executionId) === null)
+  const offered = loopTickActions(loopExecutions)
+  const due = offered.filter(({ executionId }) => restingUntil(executionId) === null)
   const ticks = longestWaitingFirst(
     due.filter(tick => tick.missionId || hasOwner(tick)),
     turns,
@@ -43,6 +44,7 @@ export function planPass(facts: PassFacts) {
 
   return {
     actions: longestWaitingFirst<LoopAction>([...sidecars, ...selection.actions], turns),
+    resting: offered.filter(tick => !due.includes(tick)),
     withoutOwner: due.filter(tick => !ticks.includes(tick)),
     counts: {
       runnableCount: due.length + sidecars.length + nextGoals.length,

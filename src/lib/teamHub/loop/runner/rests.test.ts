@@ -7,13 +7,13 @@ import { runPass } from './runPass'
 test('a mission rests after its third turn without work, unless the person asks for a pass', async () => {
   const { host, tool, commands } = teamLoopAtWork()
   const { root } = gitProject({ '.nuvro/state/missions.jsonl': JSON.stringify(aMission()) })
-  tool.answer({ 'mission run': { prints: { ok: true } } })
+  let summary: Awaited<ReturnType<typeof runPass>> | undefined
   /** Whether the mission ran in each. */
   async function passes(count: number, { letsRest = true } = {}) {
     const ran: boolean[] = []
     for (let pass = 0; pass < count; pass++) {
       const before = commands().length
-      await runPass(
+      summary = await runPass(
         {
           ...{ projectPath: root, execute: true, autonomyConfirmed: true, limit: 1, letsRest },
           ...{ now: '2025-01-01T00:15:00Z', startedAt: Date.now(), budgetMs: 60_000 },
@@ -24,6 +24,10 @@ test('a mission rests after its third turn without work, unless the person asks 
     }
     return ran
   }
-  expect(await passes(5)).toEqual([true, true, true, false, false])
+  tool.answer({ 'mission run': { prints: { ok: true } } })
+  expect(await passes(2)).toEqual([true, true])
+  tool.answer({ 'mission run': { prints: 'disk full', status: 1 } })
+  expect(await passes(2)).toEqual([true, false])
+  expect(summary?.failedActions, 'why it rests is still told').toMatchObject([{ missionId: 'm1' }])
   expect(await passes(1, { letsRest: false })).toEqual([true])
 })

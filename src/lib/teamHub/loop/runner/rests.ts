@@ -4,7 +4,7 @@
  */
 import { join } from 'node:path'
 import { MINUTE_MS } from '../../../base/durations'
-import { numberOf, recordOf } from '../../../base/json/fields'
+import { numberOf, recordOf, textOf, textOrNull } from '../../../base/json/fields'
 import { sortedBy } from '../../../base/lists'
 import { restMinutes } from '../../../memberRuns/alwaysOn/policy'
 import { readJsonStrict, writeJsonAtomic } from '../../../projects/ownFiles'
@@ -13,6 +13,9 @@ import { readJsonStrict, writeJsonAtomic } from '../../../projects/ownFiles'
 export interface IdleTurns {
   count: number
   endedAt: number
+  /** Why the last one failed. While its mission rests, each pass still tells of it. */
+  error?: string
+  errorCode?: string | null
 }
 
 /** By an action's `executionId`. */
@@ -28,8 +31,9 @@ export async function readRests(projectPath: string): Promise<Rests> {
   const read = await readJsonStrict(restsPath(projectPath))
   return new Map(
     Object.entries(recordOf(read.ok && read.json)).map(([id, turns]) => {
-      const { count, endedAt } = recordOf(turns)
-      return [id, { count: numberOf(count) ?? 0, endedAt: numberOf(endedAt) ?? 0 }]
+      const { count, endedAt, error, errorCode } = recordOf(turns)
+      const failure = textOf(error) && { error: textOf(error), errorCode: textOrNull(errorCode) }
+      return [id, { count: numberOf(count) ?? 0, endedAt: numberOf(endedAt) ?? 0, ...failure }]
     }),
   )
 }
@@ -45,11 +49,11 @@ export async function noteTurn(
   projectPath: string,
   rests: Rests,
   executionId: string,
-  { broughtNothing }: { broughtNothing: boolean },
+  { broughtNothing, ...failure }: Pick<IdleTurns, 'error' | 'errorCode'> & { broughtNothing: boolean },
 ): Promise<void> {
   const count = broughtNothing ? (rests.get(executionId)?.count ?? 0) + 1 : 0
   if (count === 0 && !rests.delete(executionId)) return
-  if (count > 0) rests.set(executionId, { count, endedAt: Date.now() })
+  if (count > 0) rests.set(executionId, { count, endedAt: Date.now(), ...failure })
   const newest = sortedBy([...rests], ([, { endedAt }]) => endedAt).slice(-MOST_KEPT)
   // Without it, the next pass may only begin too early.
   await writeJsonAtomic(restsPath(projectPath), Object.fromEntries(newest)).catch(() => {})

@@ -94,6 +94,10 @@ async function pass(options: PassOptions, host: ScriptHost) {
   const setbacks = setbacksOf([
     ...actions,
     ...plan.withoutOwner.map(tick => ({ ...tick, ...failed(ownerIsNoMember(tick)) })),
+    ...plan.resting.flatMap(tick => {
+      const { error, errorCode } = rests.get(tick.executionId) ?? {}
+      return error ? { ...tick, executed: false, ok: false as const, error, errorCode } : []
+    }),
   ])
   const result = {
     ok: true,
@@ -147,21 +151,17 @@ async function carryOut(
     const nothing = { taskRef: null, missionResult: null, workerLaunch: null, currentStepHandoff: null }
     const outcome = await executeAction(action, place).then(done => ({ ...nothing, ...done }), failed)
     tried.push({ ...action, ...outcome })
-    const broughtNothing = isIdle(action, outcome)
-    if (broughtNothing !== undefined)
-      await noteTurn(place.projectPath, rests, action.executionId, { broughtNothing })
+    const turn = missionTurn(action, outcome)
+    if (turn) await noteTurn(place.projectPath, rests, action.executionId, turn)
   }
   return tried
 }
 
-/** Undefined for what is no turn of a mission, or never came to its engine. */
-function isIdle(
-  action: LoopAction,
-  { broughtNothing, ok, skipped, error = '' }: Outcome,
-): boolean | undefined {
-  if (action.kind !== 'loop_tick' || !action.missionId || skipped || tellsOfMissingProgram(error))
+/** Nothing for what is no turn of a mission, or never came to its engine. */
+function missionTurn(action: LoopAction, { broughtNothing, ok, skipped, error, errorCode }: Outcome) {
+  if (action.kind !== 'loop_tick' || !action.missionId || skipped || tellsOfMissingProgram(error ?? ''))
     return undefined
-  return ok === false || broughtNothing
+  return { broughtNothing: ok === false || broughtNothing === true, error, errorCode }
 }
 
 function failed(failure: unknown): Outcome {
