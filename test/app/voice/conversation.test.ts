@@ -107,9 +107,9 @@ test('a person talks, has one action done on their Mac and a task in the chat, a
   void live.hear('walks the rows')
   await expect.poll(() => live.outputs[2]?.answer, PATIENCE).toMatch('The task has started on Claude')
   await page.getByText('Listening · walks the rows').waitFor()
+  await expect.poll(() => chat.getByText('walks the rows', { exact: true }).count()).toBe(1)
   live.say('I have started on it.')
   await chat.getByText('I have started on it.').waitFor()
-  await expect.poll(() => chat.getByText('walks the rows', { exact: true }).count()).toBe(1)
   await takeScreenshots(page, 'voice-conversation')
   claude.enough()
   await expect
