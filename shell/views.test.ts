@@ -49,13 +49,25 @@ async function quitBrowser() {
   await (await engineInUse())?.quit()
 }
 
-async function openView(webPreferences: WebPreferences = {}, path = '/') {
-  const window = new BrowserWindow({})
+/** It holds the views of all tests: a window costs more than they do. */
+let window: BrowserWindow | undefined
+const views: WebContentsView[] = []
+
+function newView(webPreferences?: WebPreferences) {
+  if (!window || window.isDestroyed()) window = new BrowserWindow({})
   const view = new WebContentsView({ window, webPreferences })
-  const contents = view.webContents
-  await Promise.all([window.loadURL('data:text/html,<input autofocus>'), contents.loadURL(site + path)])
-  return { window, view, contents, run: (code: string) => contents.executeJavaScript(code, true) }
+  views.push(view)
+  return { window, view, contents: view.webContents }
 }
+
+async function openView(webPreferences?: WebPreferences, path = '/') {
+  const opened = newView(webPreferences)
+  await opened.contents.loadURL(site + path)
+  return { ...opened, run: (code: string) => opened.contents.executeJavaScript(code, true) }
+}
+
+/** Plain windows need a browser for each partition, so the tests share this one. */
+const passing = session.fromPartition('passing', { cache: false })
 
 describe.each(['hosted', 'plain'])('in %s windows', kind => {
   const home = mkdtempSync(join(tmpdir(), 'nuvro-views-'))
@@ -69,7 +81,10 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
     await startEngine()
   })
   afterEach(() => {
-    for (const window of BrowserWindow.getAllWindows()) window.destroy()
+    for (const { webContents } of views.splice(0)) if (!webContents.isDestroyed()) webContents.close()
+    for (const other of BrowserWindow.getAllWindows()) if (other !== window) other.destroy()
+    passing.webRequest.onBeforeRequest(null)
+    passing.setPermissionRequestHandler(null)
   })
   afterAll(async () => {
     await quitBrowser()
@@ -87,24 +102,6 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
     await quitBrowser()
     await startEngine()
     expect([await cookieIn('persist:kept'), await cookieIn('passing')]).toEqual(['who=ada', 'none'])
-  })
-
-  test('a view keeps its page while it is hidden, has its place, and goes with its window', async () => {
-    const { window, view, contents, run } = await openView()
-    await run('globalThis.kept = top === window')
-    view.setBounds({ x: 10, y: 40, width: 600, height: 400 })
-    window.contentView.addChildView(view)
-    await expect.poll(() => run('innerWidth'), patient).toBe(600)
-    window.contentView.removeChildView(view)
-    expect(await (await contents.capturePage()).getSize()).toMatchObject({ width: 600 })
-    expect(await run('kept')).toBe(true)
-
-    contents.reload()
-    await once(contents, 'did-finish-load')
-    expect(await run('typeof kept')).toBe('undefined')
-    const destroyed = once(contents, 'destroyed')
-    window.close()
-    await destroyed
   })
 
   test('a view goes back and forth, finds text and leaves its pop-ups to the application', async () => {
@@ -165,27 +162,26 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
   })
 
   test('a view that is opened for a download owns it', async () => {
-    const { webContents } = new WebContentsView({ window: new BrowserWindow({}) })
+    const { contents } = newView()
     const owner = new Promise(resolve =>
-      webContents.session.once('will-download', (event, _item, from) => {
+      contents.session.once('will-download', (event, _item, from) => {
         event.preventDefault()
         resolve(from)
       }),
     )
-    await webContents.loadURL(`${site}/report`).catch(() => {})
-    expect(await owner).toBe(webContents)
+    await contents.loadURL(`${site}/report`).catch(() => {})
+    expect(await owner).toBe(contents)
   })
 
   test('a session judges each request by the page that makes it', async () => {
-    const locked = session.fromPartition('locked')
     const pages = new Set<number>()
-    locked.webRequest.onBeforeRequest(({ url, resourceType, webContentsId }, answer) => {
+    passing.webRequest.onBeforeRequest(({ url, resourceType, webContentsId }, answer) => {
       pages.add(webContentsId)
       if (url.endsWith('/other'))
         return answer(resourceType === 'mainFrame' ? { redirectURL: `${site}/` } : { cancel: true })
       answer({})
     })
-    const { contents, run } = await openView({ session: locked }, '/other')
+    const { contents, run } = await openView({ session: passing }, '/other')
     expect(contents.getURL()).toBe(`${site}/`)
     expect(
       await run(`Promise.all(['/', '/other'].map(path => fetch(path).then(() => true, () => false)))`),
@@ -197,13 +193,12 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
   test('a session without a cache asks its server each time', async () => {
     const twice = `(async () => { const get = async () => (await fetch('/fresh')).text(); return (await get()) === (await get()) })()`
     expect(await (await openView()).run(twice)).toBe(true)
-    const { run } = await openView({ session: session.fromPartition('uncached', { cache: false }) })
+    const { run } = await openView({ session: passing })
     expect(await run(twice)).toBe(false)
   })
 
   test('a child window opens over its parent, tells of a full screen and goes with the parent', async () => {
-    const filling = session.fromPartition('filling')
-    filling.setPermissionRequestHandler((_contents, permission, answer) =>
+    passing.setPermissionRequestHandler((_contents, permission, answer) =>
       answer(permission === 'fullscreen'),
     )
     const parent = new BrowserWindow({ x: 20, y: 40, width: 700, height: 540 })
@@ -212,7 +207,7 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
       modal: true,
       width: 600,
       height: 440,
-      webPreferences: { session: filling },
+      webPreferences: { session: passing },
     })
     expect(child.getBounds()).toEqual({ x: 70, y: 90, width: 600, height: 440 })
     await child.loadURL(site)
@@ -240,6 +235,7 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
 
   test('what is typed into a view never lands in the page that has the focus', async () => {
     const { window, view, contents, run } = await openView()
+    await window.loadURL('data:text/html,<input autofocus>')
     const typedIn = (page: WebContents) => page.executeJavaScript(`document.querySelector('input').value`)
     view.setBounds({ x: 0, y: 100, width: 600, height: 400 })
     await contents.capturePage()
@@ -271,17 +267,19 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
     const ask = vi
       .spyOn(signInQuestion, 'askForSignIn')
       .mockReset()
+      .mockResolvedValueOnce(undefined)
       .mockResolvedValueOnce({ username: 'ada', password: 'grape' })
       .mockResolvedValueOnce({ username: 'ada', password: 'grapes' })
-      .mockResolvedValue(undefined)
-    const partition = 'members'
-    expect((await openView({ partition }, '/members')).contents.getTitle()).toBe('none')
-    expect(ask.mock.calls.map(([, , question]) => question)).toMatchObject([
-      { origin: site, isProxy: false, isAgain: false },
-      { isAgain: true },
-    ])
-    const { run } = await openView({ partition: 'others' }, '/members')
+    const { contents, run } = await openView({ session: passing }, '/members')
     expect(await run('document.body.textContent')).toBe('Members only')
+    await contents.loadURL(`${site}/members`)
+    expect(contents.getTitle()).toBe('none')
+    const question = { origin: site, isProxy: false, isAgain: false }
+    expect(ask.mock.calls.map(([, , asked]) => asked)).toMatchObject([
+      question,
+      question,
+      { ...question, isAgain: true },
+    ])
   })
 
   test.runIf(hosted)('a site may show notices once the person has pressed something and agreed', async () => {
@@ -327,6 +325,25 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
       )
     },
   )
+
+  // The last one: it closes the window of all.
+  test('a view keeps its page while it is hidden, has its place, and goes with its window', async () => {
+    const { window, view, contents, run } = await openView()
+    await run('globalThis.kept = top === window')
+    view.setBounds({ x: 10, y: 40, width: 600, height: 400 })
+    window.contentView.addChildView(view)
+    await expect.poll(() => run('innerWidth'), patient).toBe(600)
+    window.contentView.removeChildView(view)
+    expect(await (await contents.capturePage()).getSize()).toMatchObject({ width: 600 })
+    expect(await run('kept')).toBe(true)
+
+    contents.reload()
+    await once(contents, 'did-finish-load')
+    expect(await run('typeof kept')).toBe('undefined')
+    const destroyed = once(contents, 'destroyed')
+    window.close()
+    await destroyed
+  })
 })
 
 const CAMERA = `navigator.mediaDevices.getUserMedia({ video: true }).then(() => 'on', ({ name }) => name)`
