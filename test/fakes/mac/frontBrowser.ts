@@ -15,10 +15,16 @@ const FRONT_PID = 4711
 
 export type FrontBrowser = ReturnType<typeof frontBrowser>
 
-export function launchPageBrowser(options?: Playwright.LaunchOptions): Promise<Playwright.Browser> {
+/** What the address bar suggests is shown by a page that never rests, and costs a third of such a browser. */
+const NO_SUGGESTIONS = '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup'
+
+export function launchPageBrowser({
+  args = [],
+  ...options
+}: Playwright.LaunchOptions = {}): Promise<Playwright.Browser> {
   // Large, and the demo seldom needs it.
   const { chromium }: typeof Playwright = createRequire(import.meta.url)('playwright-core')
-  return chromium.launch({ executablePath: findBrowser()!, ...options })
+  return chromium.launch({ executablePath: findBrowser()!, args: [NO_SUGGESTIONS, ...args], ...options })
 }
 
 export function frontBrowser(page: Playwright.Page, app = 'Google Chrome') {
