@@ -30,8 +30,14 @@ export function useSidebar(): SidebarState {
     clampSideWidth(Number(windowStorage.read(WIDTH_KEY)) || FIRST_WIDTH),
   )
   useFitRail('sidebar', !isNarrow && !isClosed, width)
-  // It was called to lead somewhere.
-  useEffect(() => navigation.state.subscribe(() => setIsCalled(false)), [navigation])
+  // It was called to lead somewhere. A view that settles by itself leaves no trace, and leaves it open.
+  useEffect(
+    () =>
+      navigation.state.subscribe(({ back, forward }, { place }) => {
+        if (place === back.at(-1) || place === forward[0]) setIsCalled(false)
+      }),
+    [navigation],
+  )
 
   return {
     isNarrow,
