@@ -20,6 +20,9 @@ const UNWANTED = [
   'EnableHangWatcher',
   // With it the browser compiles a page's scripts anew each time, whatever it has kept of them.
   'BackgroundResourceFetch',
+  // A window that hosts no views has an address bar behind the scenes, whose page of suggestions never rests.
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
 ]
 /** Started ahead for the next page, but of no use to a host or a view: they have storages of their own. */
 const SPARE_PROCESS = 'SpareRendererForSitePerProcess'
