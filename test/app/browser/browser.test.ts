@@ -143,6 +143,21 @@ test('a person browses beside the chat, and finds the tabs again after a restart
   app.pressKey('ctrl+w')
   await shows('Broad beans')
   await hasKeyboard('/beans')
+
+  // Whoever types at once has every letter in the new tab, also while the main process is busy.
+  async function opensWith(text: string) {
+    for (const key of ['ctrl+t', ...text]) app.pressKey(key)
+    app.process.kill('SIGCONT')
+    await tabs.getByRole('button', { name: 'New tab', exact: true, pressed: true }).waitFor()
+    expect(await address.inputValue()).toBe(text)
+  }
+  await opensWith('kale')
+  app.process.kill('SIGSTOP')
+  await opensWith('beans')
+  for (const left of [1, 0]) {
+    app.pressKey('ctrl+w')
+    await expect.poll(() => tabs.getByRole('button', { name: 'New tab', exact: true }).count()).toBe(left)
+  }
   app.pressKey('ctrl+shift+t')
   await shows('Kale')
 

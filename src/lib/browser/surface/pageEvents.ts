@@ -12,8 +12,6 @@ import type { Tab } from './tab'
 
 const ABORTED = -3
 const LONGEST_FAILED_URL = 8192
-/** The address field still has the focus when it has just sent its text off. */
-const IS_WRITING = `document.activeElement.matches('textarea, [contenteditable="true"], input:not([data-sent])')`
 
 export function wireWebContentsEvents(
   core: SurfaceCore,
@@ -44,18 +42,9 @@ export function wireWebContentsEvents(
   function arrive(url: string): void {
     forgetHover()
     change({ url: url.slice(0, MAX_URL_LEN), loadError: null, ...navFlags() })
-    if (tab.focusOnCommit) void takeKeyboard()
+    if (tab.focusOnCommit) void core.offerKeyboard(tab)
     tab.focusOnCommit = false
     core.saveSession()
-  }
-
-  /** A slow page may come when the person has long begun to write elsewhere in the window. */
-  async function takeKeyboard(): Promise<void> {
-    const isWriting = await core.options
-      .getWindow()
-      .webContents.executeJavaScript(IS_WRITING)
-      .catch(() => true)
-    if (!isWriting && tab.isAttached) page.focus()
   }
 
   page.on('did-navigate', (_event, url) => {

@@ -3,6 +3,13 @@ import type { Operations } from './browserSurface'
 import type { SurfaceCore } from './surfaceCore'
 import type { Tab } from './tab'
 
+/** Escape drops what was left there before the person went to the page. */
+const BEGIN_ADDRESS = `{
+  const field = document.querySelector('[data-browser-address]')
+  field?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }))
+  field?.focus()
+}`
+
 /** Carries out what was pressed inside the page of a tab. */
 export function dispatchBrowserShortcut(
   core: SurfaceCore,
@@ -10,10 +17,13 @@ export function dispatchBrowserShortcut(
   { id, shown }: Tab,
   action: BrowserAction,
 ): void {
+  /** It was in the browser. Left to the window, the next of these keys would close a chat. */
+  const keepKeyboard = () => core.active?.isAttached && core.active.page.focus()
+
   if (switchesTab(action)) {
     const wanted = tabToSwitchTo(action, core.tabs)
     if (wanted && wanted !== core.active) surface.activateTab(wanted.id)
-    return
+    return void keepKeyboard()
   }
 
   function signal(counter: 'urlFocusSeq' | 'findSeq' | 'chatToggleSeq'): void {
@@ -25,13 +35,22 @@ export function dispatchBrowserShortcut(
     core.options.getWindow().webContents.focus()
     signal(counter)
   }
+  /** The keyboard travels faster than the state: letters that follow at once must find the field waiting. */
+  function focusAddress(): void {
+    const { webContents } = core.options.getWindow()
+    webContents.executeJavaScript(BEGIN_ADDRESS).catch(() => {})
+    focusPane('urlFocusSeq')
+  }
   const findAgain = (forward: boolean) =>
     shown.findText && surface.find(id, shown.findText, { forward, findNext: true })
 
   const actions: Record<NamedAction, () => unknown> = {
-    'focus-url': () => focusPane('urlFocusSeq'),
+    'focus-url': focusAddress,
     'toggle-chat': () => signal('chatToggleSeq'),
-    'new-tab': () => surface.openTab() && focusPane('urlFocusSeq'),
+    'new-tab'() {
+      if (!core.isFull) focusAddress()
+      surface.openTab()
+    },
     'reopen-tab': surface.reopenTab,
     'close-tab': () => surface.closeTab(id),
     'next-tab': () => surface.cycleTab(1),
@@ -54,6 +73,5 @@ export function dispatchBrowserShortcut(
     'open-devtools': () => surface.openDevtools(id),
   }
   actions[action]()
-  // The keyboard was in the browser. Left to the window, the next of these keys would close a chat.
-  if ((action === 'close-tab' || action === 'reopen-tab') && core.active?.isAttached) core.active.page.focus()
+  if (/^(close|reopen|next|prev)-tab$/.test(action)) keepKeyboard()
 }

@@ -32,6 +32,8 @@ export const EMPTY_SURFACE: BrowserSurfaceState = {
   downloads: [],
 }
 
+const IS_WRITING = `document.activeElement.matches('textarea, [contenteditable="true"], input')`
+
 export class SurfaceCore {
   /** From left to right. */
   readonly tabs: Tab[] = []
@@ -82,6 +84,13 @@ export class SurfaceCore {
       this.emitState()
       this.saveSession()
     })
+  }
+
+  /** What was asked for in the window may come when the person has long begun to write elsewhere in it. */
+  async offerKeyboard(tab: Tab): Promise<void> {
+    const { webContents } = this.options.getWindow()
+    const isWriting = await webContents.executeJavaScript(IS_WRITING).catch(() => true)
+    if (!isWriting && tab.isAttached) tab.page.focus()
   }
 
   getState(): BrowserSurfaceState {

@@ -108,7 +108,7 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
     core.act('activate', core.tab(id), tab => {
       makeActive(tab)
       core.emitState()
-      if (focusPage && tab.isAttached) tab.page.focus()
+      if (focusPage) void core.offerKeyboard(tab)
       core.saveSession()
     })
 

@@ -19,6 +19,10 @@ export interface PaneState {
   bookmarks: BrowserBookmark[]
   history: BrowserHistoryEntry[]
   sites: SavedSite[]
+  /** Stands in the address field instead of the tab's address. */
+  typed?: { text: string; isSent?: boolean }
+  /** Asked for and not there yet. The address field is already its own. */
+  comingTab?: Promise<number | undefined>
   /** The person has asked for the find bar and not searched yet: the main process doesn't know of it. */
   isFinding: boolean
 }
@@ -103,8 +107,13 @@ export function createPane(bridge: Bridge, browser: Browser) {
     },
 
     openTab,
+    /** Nobody waits for the tab before they type: the letters are there when it comes. */
     async newTab(): Promise<void> {
-      if (await openTab()) browser.focusField('address')
+      const comingTab = openTab()
+      state.setState({ comingTab, typed: undefined })
+      browser.focusField('address')
+      await comingTab
+      if (state.getState().comingTab === comingTab) state.setState({ comingTab: undefined })
     },
     reopenTab(): void {
       const { canReopenTab, canOpenTab } = browser.state.getState().surface ?? {}
@@ -123,10 +132,18 @@ export function createPane(bridge: Bridge, browser: Browser) {
     close: (tab: StripTab) =>
       isPdf(tab) ? browser.closePdf(tab.id) : void attempt(bridge.browserCloseTab(tab.id)),
 
-    /** In the tab that is shown, or a new one. False when the text was refused. */
+    type: (text: string) => state.setState({ typed: { text } }),
+    forgetTyped: () => state.setState({ typed: undefined }),
+    /** In the tab that is shown, or a new one. False when the text was refused, which then stays to be mended. */
     async go(text: string): Promise<boolean> {
-      const id = webTab()?.id ?? (await openTab())
-      return id !== undefined && (await attempt(bridge.browserNavigate(id, text), 'nav'))?.ok === true
+      state.setState({ typed: { text, isSent: true } })
+      const id = await (state.getState().comingTab ?? webTab()?.id ?? openTab())
+      const isGoing =
+        id !== undefined && (await attempt(bridge.browserNavigate(id, text), 'nav'))?.ok === true
+      // Whoever has gone on typing keeps that.
+      const { typed } = state.getState()
+      if (!typed || typed.isSent) state.setState({ typed: isGoing ? undefined : { text } })
+      return isGoing
     },
     back: onWebTab(bridge.browserBack),
     forward: onWebTab(bridge.browserForward),

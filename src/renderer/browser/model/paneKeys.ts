@@ -19,6 +19,10 @@ export function takeBrowserKey(pane: Pane, event: KeyboardEvent): void {
   event.preventDefault()
   if (event.repeat) return
 
+  // These lead out of the field that has the focus, or to its beginning: what stands there isn't being typed any more.
+  if (/-tab|^focus|^find$/.test(action))
+    (event.target as HTMLElement).closest<HTMLElement>('[data-browser-view]')?.focus()
+
   const known = pane.browser.state.getState()
   const [tabs, shown, webTab] = [stripOf(known), shownTabOf(known), pane.webTab()]
   const select = (tab: typeof shown) => tab && pane.select(tab)

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useState } from 'react'
 import { useStore } from 'zustand'
+import { isFocusFree } from '../../ui/isFocusFree'
 import { GlobeIcon } from '../browserIcons'
 import { shortAddress, suggestionsFor } from '../model/addresses'
 import type { Pane } from '../model/pane'
@@ -16,41 +17,42 @@ export interface AddressFieldProps {
 export function AddressField({ pane, tabId, url, children }: AddressFieldProps) {
   const field = useWantedFocus(pane.browser, 'address')
   const listId = useId()
-  const { bookmarks, sites, history } = useStore(pane.state)
-  /** A page that arrives meanwhile leaves it alone. */
-  const [edit, setEdit] = useState<{ text: string; tabId?: number; isSuggesting: boolean }>()
+  const { bookmarks, sites, history, typed } = useStore(pane.state)
+  const [isSuggesting, setIsSuggesting] = useState(false)
   const [selectedSuggestion, setSelectedSuggestion] = useState(-1)
-  const draft = edit && (edit.tabId === undefined || edit.tabId === tabId) ? edit : undefined
-  const suggestions = draft?.isSuggesting
-    ? suggestionsFor(draft.text, [...bookmarks, ...sites, ...history])
-    : []
+  const suggestions =
+    isSuggesting && typed ? suggestionsFor(typed.text, [...bookmarks, ...sites, ...history]) : []
+
+  // Whatever arrives leaves alone what is being typed. Whoever has gone on to the page sees where it leads.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab or page has come
+  useLayoutEffect(() => {
+    if (document.activeElement !== field.current || !document.hasFocus()) pane.forgetTyped()
+  }, [tabId, url])
 
   // A restored tab's address may come after the focus did. What is typed next still replaces it.
-  const unedited = draft ? undefined : url
+  const unedited = !typed && url
   useLayoutEffect(() => {
     if (unedited && document.activeElement === field.current) field.current?.select()
   }, [unedited, field])
 
   /** The keys that follow are still the browser's. */
-  function leave(): void {
-    setEdit(undefined)
-    if (document.hasFocus()) field.current?.closest<HTMLElement>('[data-browser-view]')?.focus()
-    else field.current?.blur()
-  }
+  const leave = () => field.current?.closest<HTMLElement>('[data-browser-view]')?.focus()
 
   async function go(text: string): Promise<void> {
     if (!text.trim()) return
-    setEdit({ text, tabId, isSuggesting: false })
-    if (await pane.go(text)) leave()
+    leave()
+    if (!(await pane.go(text)) && isFocusFree()) field.current?.focus()
   }
 
   function takeKey(event: KeyboardEvent): void {
     if (event.nativeEvent.isComposing) return
     const { key } = event
     const count = suggestions.length
-    if (key === 'Enter') void go(suggestions[selectedSuggestion]?.url ?? draft?.text ?? url)
-    else if (key === 'Escape') leave()
-    else if (key === 'ArrowDown' && count > 0) setSelectedSuggestion((selectedSuggestion + 1) % count)
+    if (key === 'Enter') void go(suggestions[selectedSuggestion]?.url ?? typed?.text ?? url)
+    else if (key === 'Escape') {
+      pane.forgetTyped()
+      leave()
+    } else if (key === 'ArrowDown' && count > 0) setSelectedSuggestion((selectedSuggestion + 1) % count)
     else if (key === 'ArrowUp' && count > 0)
       setSelectedSuggestion((selectedSuggestion > 0 ? selectedSuggestion : count) - 1)
     else return
@@ -61,6 +63,7 @@ export function AddressField({ pane, tabId, url, children }: AddressFieldProps) 
     <div className="browser-address">
       <input
         ref={field}
+        data-browser-address=""
         role="combobox"
         aria-label="Address"
         aria-autocomplete="list"
@@ -70,17 +73,17 @@ export function AddressField({ pane, tabId, url, children }: AddressFieldProps) 
         placeholder="Search or enter an address"
         spellCheck={false}
         autoComplete="off"
-        value={draft?.text ?? url}
-        data-sent={draft && !draft.isSuggesting ? '' : undefined}
+        value={typed?.text ?? url}
         onChange={({ target }) => {
-          setEdit({ text: target.value, tabId, isSuggesting: true })
+          pane.type(target.value)
+          setIsSuggesting(true)
           setSelectedSuggestion(-1)
         }}
         onFocus={({ target }) => {
-          if (!draft) target.select()
+          if (!typed) target.select()
           pane.refresh()
         }}
-        onBlur={() => setEdit(undefined)}
+        onBlur={() => setIsSuggesting(false)}
         onKeyDown={takeKey}
       />
       {children}

@@ -24,6 +24,7 @@ export function BrowserPane({ onClose }: { onClose: () => void }) {
   const known = useStore(browser.state)
   const isChatHidden = useStore(browser.hiddenChat.state)
   const isFinding = useStore(pane.state, state => state.isFinding)
+  const isTabComing = useStore(pane.state, state => state.comingTab !== undefined)
   const section = useRef<HTMLElement>(null)
   const { surface } = known
   const shown = shownTabOf(known)
@@ -75,7 +76,7 @@ export function BrowserPane({ onClose }: { onClose: () => void }) {
           <IconButton size="small" label="Hide browser" icon={<X />} onClick={onClose} />
         </div>
       </header>
-      <Toolbar pane={pane} tab={tab} surface={surface} />
+      <Toolbar pane={pane} tab={isTabComing ? undefined : tab} surface={surface} />
       <Bars pane={pane} tab={tab} permissionAsks={known.permissionAsks} loginAsks={known.loginAsks} />
       {tab && (isFinding || surface?.findOpen) && <FindBar key={tab.id} pane={pane} tab={tab} />}
       <PageArea pane={pane} shown={shown} pdfs={known.pdfs.tabs} isKnown={surface !== undefined} />
