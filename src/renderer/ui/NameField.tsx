@@ -40,7 +40,10 @@ export function NameField({ label, name, onRename, onEnd }: NameFieldProps) {
       aria-label={label}
       defaultValue={name}
       spellCheck={false}
-      onBlur={({ currentTarget }) => end(currentTarget, currentTarget.value, false)}
+      onBlur={({ currentTarget }) => {
+        // Otherwise only the window has lost the focus, and the person goes on here.
+        if (document.activeElement !== currentTarget) end(currentTarget, currentTarget.value, false)
+      }}
       onKeyDown={({ key, currentTarget, nativeEvent }) => {
         if (nativeEvent.isComposing) return
         if (key === 'Enter') end(currentTarget, currentTarget.value, true)

@@ -37,7 +37,10 @@ test('a person browses, edits, renames, previews and creates files, and finds th
   await page.keyboard.type('rows.json\n')
   await files.getByText('A file with that name already exists').waitFor()
   await press('Rename prune.ts')
-  await page.keyboard.type('cut.ts\n')
+  await page.keyboard.type('cut')
+  // The window loses the focus for a moment.
+  await page.evaluate("document.activeElement.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))")
+  await page.keyboard.type('.ts\n')
   await files.getByRole('button', { name: 'Rename cut.ts' }).waitFor()
   await page.reload()
   await files.getByText('In February.').waitFor()

@@ -116,10 +116,11 @@ export function Input(props: InputProps) {
 
   async function takeFiles(files: File[]): Promise<void> {
     if (lock) return
+    // Not later: the person may type elsewhere by then.
+    box.current?.focus()
     const { attachments, failure } = await attaching.attachFiles(files)
     setAttachError(failure ? { scope: conversationKey, message: failure } : undefined)
     add(attachments)
-    box.current?.focus()
   }
 
   async function pickFiles(): Promise<void> {

@@ -59,7 +59,8 @@ export function FeedThemeHeadline({
           placeholder={LABEL}
           aria-label={LABEL}
           onChange={({ target }) => setDraft(target.value.replace(/[\r\n]+/g, ' '))}
-          onBlur={() => end(draft)}
+          // Otherwise only the window has lost the focus, and the person goes on here.
+          onBlur={({ currentTarget }) => document.activeElement !== currentTarget && end(draft)}
           onKeyDown={event => {
             const { key, shiftKey, nativeEvent } = event
             if (nativeEvent.isComposing || !(key === 'Escape' || (key === 'Enter' && !shiftKey))) return

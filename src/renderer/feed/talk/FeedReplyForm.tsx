@@ -1,6 +1,7 @@
 import { type FormEvent, useRef, useState } from 'react'
 import { SHORT_TEXT_MAX } from '../../../lib/feed/view/records'
 import { Button } from '../../ui'
+import { typedSince } from '../../ui/typedSince'
 import './talk.css'
 
 interface FeedReplyFormProps {
@@ -26,8 +27,7 @@ export function FeedReplyForm({ label, maxLength = SHORT_TEXT_MAX, onReply, onCl
     const outcome = await onReply(text.trim())
     isSending.current = false
     setState(outcome ? 'idle' : 'invalid')
-    // What was typed meanwhile stays.
-    if (outcome) setText(now => (now.startsWith(text) ? now.slice(text.length) : now))
+    if (outcome) setText(now => typedSince(text, now))
     if (outcome === true) onClose?.()
   }
 

@@ -20,9 +20,9 @@ export function NewFileForm({ browser }: { browser: FileBrowserModel }) {
         label="File name"
         hidesLabel
         autoFocus
+        ref={selectOnce}
         spellCheck={false}
         value={newFile.draft}
-        onFocus={({ target }) => target.select()}
         onChange={({ target }) => browser.changeNewFile({ draft: target.value })}
       />
       <div>
@@ -47,3 +47,6 @@ export function NewFileForm({ browser }: { browser: FileBrowserModel }) {
     </form>
   )
 }
+
+/** At its opening. The focus may come back in the middle of a word. */
+const selectOnce = (field: HTMLInputElement | null) => field?.select()

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import type { InboxMessage } from '../../../types'
+import { isFocusFree } from '../../ui/isFocusFree'
 import { DraftForm } from './DraftForm'
 import { addressReply, canSendReply, type ReplyDraft } from './drafts'
 import type { Inbox } from './inbox'
@@ -24,7 +25,7 @@ export function InboxReplyBox({ inbox, message, draft, offersReplyAll }: InboxRe
   const { isSending, error } = draft
   // Not for a draft that the person only passes on their way through the list.
   useEffect(() => {
-    if (asked > 0 && !isSending) field.current?.focus()
+    if (asked > 0 && !isSending && isFocusFree()) field.current?.focus()
   }, [asked, isSending])
   useListAfterwards()
   const discard = () => inbox.discardReply(message.id)

@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react'
 import { useWorkbench } from '../../frame'
 import { Button, TextField } from '../../ui'
+import { typedSince } from '../../ui/typedSince'
 import type { TeammateProps } from './TeammateDashboard'
 import { orThrow, useOutcome } from './useOutcome'
 
@@ -14,7 +15,7 @@ export function FeedbackSection({ projectPath, member: { slug, name } }: Teammat
     if (isBusy) return
     void attempt('Could not save the note. Try again.', async () => {
       const { goalSet, resumed } = await orThrow(bridge.writeMemberFeedbackInbox({ projectPath, slug, text }))
-      setText('')
+      setText(now => typedSince(text, now))
       if (goalSet) return `New goal: ${goalSet}`
       return resumed ? `${name} is picking it up now.` : `${name} reads it before the next run.`
     })

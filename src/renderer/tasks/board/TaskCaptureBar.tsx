@@ -5,6 +5,7 @@ import { oneLine } from '../../../lib/base/text/plainText'
 import { usePlace, useWorkbench } from '../../frame'
 import { Button, Menu, MenuChoice, MenuChoices, TextField } from '../../ui'
 import { isFocusFree } from '../../ui/isFocusFree'
+import { typedSince } from '../../ui/typedSince'
 import { useBoardSession, useBoardState } from './boardContext'
 
 /** Files a rough idea as a task. It stays mounted while hidden, so that a look at another mode loses no words. */
@@ -25,8 +26,7 @@ export function TaskCaptureBar({ hidden }: { hidden: boolean }) {
   const project = projects.find(({ id }) => id === (chosenId || activeId)) ?? projects[0]
 
   // What was typed while it was saved is the next idea.
-  const onCreated = () =>
-    setText(typed => (typed.startsWith(text) ? typed.slice(text.length).trimStart() : typed))
+  const onCreated = () => setText(now => typedSince(text, now))
   const add = () => void board.createTaskFromCapture({ project, text, tag, onCreated })
   function onKeyDown({ key, shiftKey, nativeEvent }: KeyboardEvent): void {
     if (key === 'Enter' && !shiftKey && !nativeEvent.isComposing) add()

@@ -3,6 +3,7 @@ import { type ComponentProps, type FormEvent, useMemo, useState } from 'react'
 import { pluralize } from '../../../../lib/base/text/pluralize'
 import type { AppColumn, AppTable, AppTableRow } from '../../../../types'
 import { Button, TextField } from '../../../ui'
+import { typedSince } from '../../../ui/typedSince'
 import { Dot } from '../cards/Dot'
 import { Board } from '../items'
 import { type ScreenCallbacks, useScreenHost } from '../screenHost'
@@ -114,7 +115,7 @@ function MakeList({ placeholder, onMakeView, onMade }: MakeListProps) {
     void submit(async () => {
       const { ok, slug, name, count, error } = await onMakeView(words.trim())
       if (!ok || !slug) throw new Error(error)
-      setWords('')
+      setWords(now => typedSince(words, now))
       onMade(slug)
       const size = typeof count === 'number' ? ` — ${pluralize(count, 'contact')}` : ''
       return `Saved "${name || slug}"${size}.`
