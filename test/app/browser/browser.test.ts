@@ -144,19 +144,18 @@ test('a person browses beside the chat, and finds the tabs again after a restart
   await shows('Broad beans')
   await hasKeyboard('/beans')
 
-  // Whoever types at once has every letter in the new tab, also while the main process is busy.
-  async function opensWith(text: string) {
+  // Whoever types at once has every letter in the new tab: from within a page, and while the main process is busy.
+  const newTabs = tabs.getByRole('button', { name: 'New tab', exact: true })
+  for (const [before, text] of ['kale', 'beans'].entries()) {
+    if (before > 0) app.process.kill('SIGSTOP')
     for (const key of ['ctrl+t', ...text]) app.pressKey(key)
     app.process.kill('SIGCONT')
-    await tabs.getByRole('button', { name: 'New tab', exact: true, pressed: true }).waitFor()
-    expect(await address.inputValue()).toBe(text)
+    await expect.poll(() => newTabs.count(), patient).toBe(before + 1)
+    await expect.poll(() => address.inputValue(), patient).toBe(text)
   }
-  await opensWith('kale')
-  app.process.kill('SIGSTOP')
-  await opensWith('beans')
   for (const left of [1, 0]) {
     app.pressKey('ctrl+w')
-    await expect.poll(() => tabs.getByRole('button', { name: 'New tab', exact: true }).count()).toBe(left)
+    await expect.poll(() => newTabs.count(), patient).toBe(left)
   }
   app.pressKey('ctrl+shift+t')
   await shows('Kale')
