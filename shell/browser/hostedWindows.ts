@@ -248,7 +248,7 @@ function hostedWindow(
       place: bounds => host('place', id, bounds),
       show: () => host('show', id),
       hide: () => host('hide', id),
-      focus: () => call('focus'),
+      focus: () => host('focus', id),
       withKeyboard(send) {
         const turn = keyboard.then(() => typeInto(id, page, send))
         keyboard = turn.catch(gone)

@@ -71,6 +71,13 @@
       if (document.activeElement === viewOf(id)) focusOwnPage()
     },
 
+    /** Nobody tells this page of a click in a view, so it may take one for focused that isn't any longer. @param {string} id */
+    focus(id) {
+      const view = viewOf(id)
+      if (document.activeElement === view) view.blur()
+      view.focus()
+    },
+
     /** Keys go to the view that has the focus, whichever they were sent to. @param {string} id */
     lendFocus(id) {
       lent = { view: viewOf(id), from: document.activeElement }

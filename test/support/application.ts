@@ -14,7 +14,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, onTestFailed, onTestFinished } from 'vitest'
 import type { Bridge } from '../../bridge/page'
 import { hasTitle, loadedPage, showsApplication } from './connect'
-import { openDisplay, pressKey, shownWindows, turnWheel } from './display'
+import { clickMouse, openDisplay, pressKey, shownWindows, turnWheel } from './display'
 import { type Launch, type LaunchOptions, launch, processesOf } from './launch'
 import { newFolder, temporaryFolder } from './temporaryFolder'
 import { takeUsedProfile } from './usedProfile'
@@ -35,6 +35,8 @@ export interface Application extends Launch {
   windows(): string[]
   /** Presses a key of the computer's own keyboard, such as "ctrl+w". */
   pressKey(key: string): void
+  /** Clicks with its mouse, in the window that has the focus. */
+  clickMouse(x: number, y: number): void
   /** Turns the wheel of its mouse while a key is held. */
   turnWheel(key: string): void
   /** The lines of the telemetry log, all or those of one kind. */
@@ -106,6 +108,7 @@ async function driven(launched: Launch): Promise<Application> {
     inPage: (work, value) => page.evaluate(`(${work})(window.tarquen, ${JSON.stringify(value)})`),
     windows: () => shownWindows(screen),
     pressKey: key => pressKey(screen, key),
+    clickMouse: (x, y) => clickMouse(screen, x, y),
     turnWheel: key => turnWheel(screen, key),
     telemetry: kind => readTelemetry(launched.home).filter(line => !kind || line.kind === kind),
     quit() {

@@ -51,6 +51,12 @@ export function pressKey({ env }: Pick<Display, 'env'>, key: string): void {
   spawnSync('xdotool', ['key', key], { env: { ...process.env, ...env } })
 }
 
+/** Clicks into the window that has the focus. Unlike a click that a page is handed, it moves the keyboard. */
+export function clickMouse({ env }: Pick<Display, 'env'>, x: number, y: number): void {
+  const steps = `getactivewindow mousemove --window %1 ${Math.round(x)} ${Math.round(y)} click 1`
+  spawnSync('xdotool', steps.split(' '), { env: { ...process.env, ...env } })
+}
+
 /** Minimises the window that has the focus. */
 export function minimiseWindow({ env }: Pick<Display, 'env'>): void {
   spawnSync('xdotool', ['getactivewindow', 'windowminimize', '--sync'], { env: { ...process.env, ...env } })

@@ -18,12 +18,13 @@ export function dispatchBrowserShortcut(
   action: BrowserAction,
 ): void {
   /** It was in the browser. Left to the window, the next of these keys would close a chat. */
-  const keepKeyboard = () => core.active?.isAttached && core.active.page.focus()
+  const keepKeyboard = () => core.focus()
 
   if (switchesTab(action)) {
     const wanted = tabToSwitchTo(action, core.tabs)
     if (wanted && wanted !== core.active) surface.activateTab(wanted.id)
-    return void keepKeyboard()
+    keepKeyboard()
+    return
   }
 
   function signal(counter: 'urlFocusSeq' | 'findSeq' | 'chatToggleSeq'): void {
