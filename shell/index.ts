@@ -3,6 +3,7 @@
  * serve isn't there.
  */
 export { app } from './app'
+export type { PopUp } from './browser/engineWindows'
 export { clipboard } from './clipboard'
 export { dialog } from './dialog'
 export type { DownloadItem } from './downloads'

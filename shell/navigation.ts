@@ -1,6 +1,7 @@
 /** Where a page's main frame goes and how far it has come. */
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { EnginePage } from './browser/engineWindows'
+import { evaluate } from './evaluate'
 import { certificateFailure, type LoadFailure, loadFailure } from './loadFailure'
 import { type RequestRules, watchRequests } from './requests'
 
@@ -43,7 +44,7 @@ const LONGEST_STOP_MS = 2000
 const LONGEST_EXPLANATION_MS = 5000
 
 export function followNavigation(
-  { page, targetId: mainFrame, reload }: EnginePage,
+  { page, targetId: mainFrame, isPopUp, reload }: EnginePage,
   observer: NavigationObserver,
 ): Navigation {
   let load: Load | undefined
@@ -130,7 +131,10 @@ export function followNavigation(
     tell(observer.loaded)
   })
   page.on('Page.frameStoppedLoading', ({ frameId }) => {
-    if (frameId === mainFrame) stop()
+    if (frameId !== mainFrame) return
+    // No answer tells it of a pop-up's first address that led to no page.
+    if (isPopUp && !document) settle(load => load.reject(loadError(loadFailure('Aborted'), load.url)))
+    stop()
   })
 
   return {
@@ -147,6 +151,10 @@ export function followNavigation(
       // These ask no server, and so don't pass the rules above.
       if (!/^https?:/.test(url)) tell(() => observer.leaving(url))
       await stopped
+      if (isPopUp && !document) {
+        await evaluate(page, `location.replace(${JSON.stringify(url)})`)
+        return loaded
+      }
       const { loaderId, errorText } = await page.send('Page.navigate', { url })
       // A move within the document loads nothing, and a download leaves the page as it is.
       if (load === own && !loaderId) settle(load => tell(load.resolve))

@@ -11,6 +11,7 @@ import {
   app,
   BrowserWindow,
   dialog,
+  type PopUp,
   session,
   type WebContents,
   WebContentsView,
@@ -53,9 +54,9 @@ async function quitBrowser() {
 let window: BrowserWindow | undefined
 const views: WebContentsView[] = []
 
-function newView(webPreferences?: WebPreferences) {
+function newView(webPreferences?: WebPreferences, popUp?: PopUp) {
   if (!window || window.isDestroyed()) window = new BrowserWindow({})
-  const view = new WebContentsView({ window, webPreferences })
+  const view = new WebContentsView({ window, webPreferences, popUp })
   views.push(view)
   return { window, view, contents: view.webContents }
 }
@@ -133,6 +134,27 @@ describe.each(['hosted', 'plain'])('in %s windows', kind => {
     contents.findInPage('vine', { findNext: true, forward: false })
     expect((await once(contents, 'found-in-page'))[1]).toEqual({ matches: 3, activeMatchOrdinal: 3 })
     expect(contents.getURL()).toBe(`${site}/`)
+  })
+
+  test.runIf(hosted)('a pop-up that becomes a view answers its opener and closes itself', async () => {
+    const { contents, run } = await openView({ partition: 'popping' }, '/sign-in')
+    const signingIn = new Promise<WebContents>(resolve =>
+      contents.setWindowOpenHandler(({ url, popUp }) => {
+        const opened = newView({ partition: 'popping' }, popUp).contents
+        void opened.loadURL(url).then(() => resolve(opened))
+        return { action: 'allow' }
+      }),
+    )
+    const elsewhere = `${site.replace('127.0.0.1', 'localhost')}/who#you`
+    await run(
+      `onmessage = ({ data }) => { document.title = data }; void open('${elsewhere}', 'who', 'width=400')`,
+    )
+    const popUp = await signingIn
+    expect([popUp.getURL(), popUp.navigationHistory.canGoBack()]).toEqual([elsewhere, false])
+    const closing = once(popUp, 'close')
+    await popUp.executeJavaScript(`opener.postMessage('It is Ada', '*'); close()`)
+    await closing
+    await expect.poll(() => contents.getTitle(), patient).toBe('It is Ada')
   })
 
   test('a download lands where it is sent, beside its namesake, or nowhere', async () => {

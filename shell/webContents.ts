@@ -2,7 +2,7 @@
 import { EventEmitter } from 'node:events'
 import { app } from './app'
 import { noteAttention } from './attendedPoll'
-import type { EnginePage } from './browser/engineWindows'
+import type { EnginePage, PopUp } from './browser/engineWindows'
 import type { ProtocolSession } from './browser/protocolPipe'
 import { followConsole } from './consoleMessages'
 import { allowLine } from './contentPolicy'
@@ -361,7 +361,8 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
       if (type === 'beforeunload')
         void page.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {})
     })
-    events.on('pop-up', (url, inBackground) => this.#noticed(['open', url, '', inBackground]))
+    events.on('pop-up', (...wanted) => this.#askedToOpen('', this.mainFrame, ...wanted))
+    events.on('close', () => this.emit('close'))
     events.on('permission', (...request) => askPermission(this, ...request))
     events.on('dialog', async (type, text, answer) => {
       const over = new AbortController()
@@ -496,22 +497,30 @@ export class WebContents extends EventEmitter<WebContentsEvents> {
           await askForNotifications(this, browser)
           await this.#run(`dispatchEvent(new Event('${NOTIFICATIONS_ANSWERED}'))`)
         })
-      case 'open': {
-        const [, url, frameName, inBackground] = notice
-        const disposition = inBackground ? 'background-tab' : 'foreground-tab'
-        const afterPress = this.takePress()
-        return void this.#openHandler({
-          url,
-          frameName,
-          disposition,
-          referrer: { url: frame.url },
-          afterPress,
-        })
-      }
+      case 'open':
+        return this.#askedToOpen(notice[2], frame, notice[1], notice[3])
       case 'navigate':
         // Only the application knows another program for such an address, or a page of its own.
         return void this.#mayGo(notice[1], 'will-navigate')
     }
+  }
+
+  #askedToOpen(
+    frameName: string,
+    { url: referrer }: { url: string },
+    url: string,
+    inBackground: boolean,
+    popUp?: PopUp,
+  ) {
+    const { action } = this.#openHandler({
+      url,
+      frameName,
+      disposition: inBackground ? 'background-tab' : 'foreground-tab',
+      referrer: { url: referrer },
+      afterPress: this.takePress(),
+      popUp,
+    })
+    if (action === 'deny') popUp?.discard()
   }
 
   #connect(word: string, origin: string, frame: WebFrameMain, { page, context, server }: Document) {

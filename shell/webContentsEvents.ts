@@ -1,4 +1,5 @@
 /** What a page tells its listeners and its window. */
+import type { PopUp } from './browser/engineWindows'
 import type { ConsoleMessage } from './consoleMessages'
 import type { RenderProcessGoneDetails } from './crash'
 import type { DialogParent } from './dialog/dialogWindow'
@@ -15,10 +16,15 @@ export interface WindowOpenDetails {
   referrer: { url: string }
   /** Whether the person has just pressed something in the page. Each press answers for one window. */
   afterPress: boolean
+  /** The page goes on talking with it once a `WebContentsView` has been made of it. */
+  popUp?: PopUp
 }
 
-/** No page opens windows by itself. The handler may do something else with the address. */
-export type WindowOpenHandler = (details: WindowOpenDetails) => { action: 'deny' }
+/**
+ * No page opens windows by itself. The handler may do something else with the address, and "allow" says that it has made
+ * a view of the pop-up.
+ */
+export type WindowOpenHandler = (details: WindowOpenDetails) => { action: 'allow' | 'deny' }
 
 export interface WebContentsEvents {
   'did-start-loading': []
@@ -45,6 +51,8 @@ export interface WebContentsEvents {
   'audio-state-changed': [details: { audible: boolean }]
   'console-message': [message: ConsoleMessage]
   'render-process-gone': [event: ShellEvent, details: RenderProcessGoneDetails]
+  /** The page wants to be closed, as one can that was a pop-up. */
+  close: []
   unresponsive: []
   responsive: []
   /** Its window shows the page now, or no longer: a view comes and goes. */

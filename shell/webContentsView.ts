@@ -1,5 +1,5 @@
 /** A web page that lies over a part of a window. It loads and lives whether it shows or not, and goes with its window. */
-import type { EnginePage, EngineWindow } from './browser/engineWindows'
+import type { EnginePage, EngineWindow, PopUp } from './browser/engineWindows'
 import type { Rectangle } from './geometry'
 import type { WebPreferences } from './pageScripts'
 import { sessionOf, WebContents } from './webContents'
@@ -8,6 +8,8 @@ export interface WebContentsViewOptions {
   /** A page can't move from one window to another, so it is made in the one that will show it. */
   window: { readonly contentView: ContentView }
   webPreferences?: WebPreferences
+  /** What becomes the view. Its opener lies in the same window and the same session. */
+  popUp?: PopUp
 }
 
 /** What each view and each window's content stand for in the browser. */
@@ -19,9 +21,9 @@ export class WebContentsView {
   readonly webContents: WebContents
   #bounds: Rectangle = { x: 0, y: 0, width: 0, height: 0 }
 
-  constructor({ window: { contentView }, webPreferences = {} }: WebContentsViewOptions) {
+  constructor({ window: { contentView }, webPreferences = {}, popUp }: WebContentsViewOptions) {
     const { partition } = sessionOf(webPreferences)
-    const page = windows.get(contentView)!.then(window => window.openView(partition))
+    const page = windows.get(contentView)!.then(window => window.openView(partition, popUp))
     pages.set(this, page)
     homes.set(this, contentView)
     this.webContents = new WebContents(page, webPreferences, contentView.observer)

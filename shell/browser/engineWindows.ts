@@ -9,6 +9,7 @@ import { evaluate } from '../evaluate'
 import type { ShellEvent } from '../events'
 import type { Rectangle } from '../geometry'
 import type { ProtocolSession } from './protocolPipe'
+import type { Target } from './targets'
 
 export interface WindowLook {
   title?: string
@@ -42,7 +43,14 @@ export interface EngineWindow {
   /** The page that fills the window. Asked for once. */
   ownPage(partition: string): Promise<EnginePage>
   /** A further page, hidden at first. It goes with the window. */
-  openView(partition: string): Promise<EnginePage>
+  openView(partition: string, popUp?: PopUp): Promise<EnginePage>
+}
+
+/** A window that a page has opened and holds on to. It waits, and has to become one or the other. */
+export interface PopUp {
+  /** For `openView` of its opener's window, with its opener's partition. */
+  becomeView(id: string, partition: string): Promise<Target>
+  discard(): void
 }
 
 export interface EngineWindowEvents {
@@ -64,6 +72,8 @@ export interface EnginePage {
   session(id: string): ProtocolSession
   /** Whether it asks for a permission when it needs one. Otherwise the browser has to be told beforehand. */
   readonly asksForPermissions: boolean
+  /** It has an opener, and loses it when the browser sends it to its first address. It can go there by itself. */
+  readonly isPopUp?: boolean
   readonly events: EventEmitter<EnginePageEvents>
   readonly closed: Promise<void>
   close(): Promise<void>
@@ -85,8 +95,10 @@ export interface EnginePage {
 export interface EnginePageEvents {
   /** The page's process has ended. */
   crashed: [status: string, exitCode: number]
-  /** The page wanted a new window, and has none. */
-  'pop-up': [url: string, inBackground: boolean]
+  /** The page wanted a new window. Unless that comes with it, it has none. */
+  'pop-up': [url: string, inBackground: boolean, popUp?: PopUp]
+  /** The page wants to be closed, as one can that was a pop-up. */
+  close: []
   permission: [name: string, origin: string, answer: (granted: boolean) => void]
   /** An `alert` or `confirm` that the browser doesn't show by itself. */
   dialog: [type: 'alert' | 'confirm', message: string, answer: (accepted: boolean) => void]

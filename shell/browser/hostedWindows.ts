@@ -15,6 +15,7 @@ import {
   firstDocument,
   lookInAddress,
   openFromPage,
+  type PopUp,
   placeWindow,
   type WindowRequest,
 } from './engineWindows'
@@ -32,7 +33,8 @@ export interface HostedWindowsNeeds {
 type News =
   | ['focus', focused: boolean]
   | ['permission', request: number, name: string, origin: string]
-  | ['pop-up', url: string, inBackground: boolean]
+  | ['pop-up', url: string, inBackground: boolean, number: number]
+  | ['close']
   | ['audible', audible: boolean]
 
 const TELL = 'tellShell'
@@ -170,7 +172,8 @@ function hostedWindow(
     const [id, ...news] = JSON.parse(payload) as [string, ...News]
     const view = views.get(id)?.events
     if (news[0] === 'focus') events.emit('focus', news[1])
-    if (news[0] === 'pop-up') view?.emit('pop-up', news[1], news[2])
+    if (news[0] === 'pop-up') offerPopUp(views.get(id), news[1], news[2], news[3])
+    if (news[0] === 'close') view?.emit('close')
     if (news[0] === 'audible') view?.emit('audible', news[1])
     if (news[0] === 'permission')
       view?.emit('permission', news[2], news[3], granted => host('answer', news[1], granted).catch(gone))
@@ -217,12 +220,29 @@ function hostedWindow(
     openView,
   }
 
-  function openView(partition: string): Promise<EnginePage> {
+  async function openView(named: string, popUp?: PopUp): Promise<EnginePage> {
     const id = newToken()
+    const partition = named || DEFAULT_PARTITION
+    if (popUp) return { ...(await viewOf(id, popUp.becomeView(id, partition))), isPopUp: true }
     return viewOf(
       id,
-      targets.open(() => host('open', id, partition || DEFAULT_PARTITION), id),
+      targets.open(() => host('open', id, partition), id),
     )
+  }
+
+  function offerPopUp(opener: Target | undefined, url: string, inBackground: boolean, number: number) {
+    const targetId = opener && targets.takePopUp(opener.targetId)
+    const discard = () => void host('discard', number).catch(gone)
+    const popUp = targetId && {
+      async becomeView(id: string, partition: string) {
+        const view = await targets.attach(targetId)
+        await callBack(view.page, () => host('adopt', id, partition, number))
+        return view
+      },
+      discard,
+    }
+    if (!popUp) discard()
+    opener?.events.emit('pop-up', url, inBackground, popUp || undefined)
   }
 
   async function viewOf(id: string, opening: Promise<Target>): Promise<EnginePage> {
@@ -288,6 +308,19 @@ function hostedWindow(
       await host('returnFocus')
     }
   }
+}
+
+/** A pop-up sets out for its address as soon as it has a view, before anything could be prepared in it. */
+async function callBack(page: ProtocolSession, attach: () => Promise<unknown>) {
+  const stopWatching = page.on('Fetch.requestPaused', ({ requestId }) => {
+    void page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(gone)
+  })
+  await page.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] })
+  await attach()
+  // It answers as soon as it is back. Written to, its window isn't taken over by a page of the same site, in which then
+  // no script of ours would run. Its requests stay held until its own rules are there.
+  await evaluate(page, 'document.open(); document.close()', 'pop-up')
+  stopWatching()
 }
 
 /** A view's questions are its host's to show. No text can be asked for, as in every desktop application. */

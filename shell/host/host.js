@@ -13,6 +13,9 @@
   const views = new Map()
   /** @type {Map<number, { allow(): void, deny(): void }>} */
   const requests = new Map()
+  /** What the pages have opened and the main process hasn't decided about. @type {Map<number, { attach(view: View): void, discard(): void }>} */
+  const popUps = new Map()
+  let lastPopUp = 0
   let lastRequest = 0
   let lastLayer = 0
   /** @type {{ view: View, from: Element | null } | undefined} */
@@ -34,10 +37,19 @@
 
     /** @param {string} id @param {string} partition */
     open(id, partition) {
-      const view = /** @type {View} */ (document.createElement('controlledframe'))
-      Object.assign(view, { className: 'view', partition, src: `about:blank#${id}` })
-      follow(view, id)
-      document.body.append(view)
+      addView(id, { partition, src: `about:blank#${id}` })
+    },
+
+    /** The pop-up becomes a view of its opener's partition. @param {string} id @param {string} partition @param {number} popUp */
+    adopt(id, partition, popUp) {
+      popUps.get(popUp)?.attach(addView(id, { partition }))
+      popUps.delete(popUp)
+    },
+
+    /** @param {number} popUp */
+    discard(popUp) {
+      popUps.get(popUp)?.discard()
+      popUps.delete(popUp)
     },
 
     /** @param {string} id */
@@ -101,6 +113,15 @@
     },
   }
 
+  /** @param {string} id @param {{ partition: string, src?: string }} attributes */
+  function addView(id, attributes) {
+    const view = /** @type {View} */ (document.createElement('controlledframe'))
+    Object.assign(view, { className: 'view', ...attributes })
+    follow(view, id)
+    document.body.append(view)
+    return view
+  }
+
   /** @param {View} view @param {string} id */
   function follow(view, id) {
     views.set(id, view)
@@ -115,9 +136,10 @@
     })
     on('newwindow', event => {
       event.preventDefault()
-      event.window.discard()
-      tell(id, 'pop-up', event.targetUrl, event.windowOpenDisposition === 'new_background_tab')
+      popUps.set(++lastPopUp, event.window)
+      tell(id, 'pop-up', event.targetUrl, event.windowOpenDisposition === 'new_background_tab', lastPopUp)
     })
+    on('close', () => tell(id, 'close'))
     // The main process hears of it from the browser, and answers there.
     on('dialog', event => event.preventDefault())
     on('audiostatechanged', event => tell(id, 'audible', event.audible))

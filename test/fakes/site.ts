@@ -54,6 +54,16 @@ const PAGES: Record<string, [title: string, body: string]> = {
     <p><label><input type="checkbox"> Newsletter</label></p>`,
   ],
   '/login': ['Members', '<form action="/"><input type="password"> <button>Sign in</button></form>'],
+  '/club': [
+    'Club',
+    `<button onclick="window.open('/badge', 'badge', 'width=400')">Sign in</button>
+    <script>onmessage = ({ data }) => { document.title = data }</script>`,
+  ],
+  '/badge': [
+    'Badge',
+    `<button style="position: fixed; inset: 0; width: 100%; height: 100%" onclick="opener.postMessage('Hello Ada', '*'); window.close()">
+      Continue as Ada</button>`,
+  ],
   '/index': [
     'Every seed',
     Array.from({ length: 2500 }, (_, at) => `<p>In stock: <a href="/beans">Seed ${at + 1}</a></p>`).join(''),

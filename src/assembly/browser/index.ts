@@ -100,7 +100,7 @@ export function assembleBrowser(areas: Areas): BrowserArea {
       return createBrowserSurface({
         ...sessionFile.take(),
         getWindow: () => window,
-        createView: webPreferences => new WebContentsView({ window, webPreferences }),
+        createView: (webPreferences, popUp) => new WebContentsView({ window, webPreferences, popUp }),
         platform,
         logTelemetry,
         Menu,

@@ -124,6 +124,29 @@ test('a person browses beside the chat, and finds the tabs again after a restart
   await page.keyboard.press('Escape')
   await viewsInSight(1)
 
+  // The window in which somebody signs in answers its opener and closes itself. Clicks and keys follow each other.
+  await press('New browser tab')
+  await go(`${site.url}/club`)
+  await (await webPage(`${site.url}/club`)).getByRole('button', { name: 'Sign in' }).click()
+  await shows('Badge')
+  await viewsInSight(1)
+  const clickPage = () => app.clickMouse(area.x + area.width / 2, area.y + area.height / 2)
+  clickPage()
+  await shows('Hello Ada')
+  for (const word of ['kale', 'bean']) {
+    await hasKeyboard('/club')
+    app.pressKey('ctrl+l')
+    await pane.locator('[aria-label="Address"]:focus').waitFor()
+    for (const key of word) app.pressKey(key)
+    await expect.poll(() => address.inputValue(), patient).toBe(word)
+    app.pressKey('Escape')
+    await viewsInSight(1)
+    clickPage()
+  }
+  await hasKeyboard('/club')
+  app.pressKey('ctrl+w')
+  await shows('Seed library')
+
   await library.getByRole('link', { name: 'Kale, in a new tab' }).click()
   await shows('Kale')
   await press('New browser tab')

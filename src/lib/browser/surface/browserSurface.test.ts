@@ -96,6 +96,41 @@ test('a page that comes late leaves the keyboard to whoever has begun to write e
   }
 })
 
+test('a pop-up keeps its opener, and leads back to it when it closes itself', () => {
+  const { surface, pageOf, viewsInWindow } = browserAtWork()
+  surface.setVisible(true)
+  const board = {
+    projectId: 'p',
+    computer: { business_id: 'b', workspace_id: 'w', name: '' },
+    partition: 'ann',
+  }
+  const popUp = { becomeView: vi.fn(), discard: vi.fn() }
+  const open = (id: number, url = at('sign-in')) =>
+    pageOf(id).openWindow!({
+      url,
+      disposition: 'foreground-tab',
+      frameName: '',
+      referrer: { url: '' },
+      afterPress: true,
+      popUp,
+    })
+  surface.openTab(at('z'))
+  expect(open(surface.openTab(at('a'))!)).toEqual({ action: 'allow' })
+  expect(strip(surface)).toBe('z a [sign-in]')
+  // What its opener writes into an empty document never stands under the address of another page.
+  const page = pageOf(surface.getState().activeTabId)
+  expect(viewsInWindow()).toEqual([])
+  page.arrive(at('sign-in'))
+  expect(viewsInWindow()).toHaveLength(1)
+  page.arrive('about:blank')
+  expect(viewsInWindow()).toEqual([])
+  expect(strip(surface)).toBe('z a [about:blank]')
+  page.emit('close')
+  expect(strip(surface)).toBe('z [a]')
+  expect(open(surface.getState().activeTabId!, 'about:blank')).toEqual({ action: 'allow' })
+  expect(open(surface.openTab(at('b'), { pindrell: board })!)).toEqual({ action: 'deny' })
+})
+
 test('a page opens only web addresses, only after a press, and only as tabs beside it', () => {
   const { surface, pageOf } = browserAtWork()
   const page = pageOf(surface.openTab(at('a')))

@@ -36,7 +36,7 @@ export function createBrowserSurface(options: SurfaceOptions) {
   const { zoom, applyOriginZoom } = createZoom(core)
   const { claimDownloads, openDownload, revealDownload } = createDownloads(core, tab => closeUnused(tab))
   const { maybeRestoreSession, closeUnused, ...strip } = createTabStrip(core, views, tab => {
-    wireWebContentsEvents(core, operations, tab, applyOriginZoom)
+    wireWebContentsEvents(core, operations, tab, applyOriginZoom, closeUnused)
     claimDownloads(tab)
     applyOriginZoom(tab)
   })

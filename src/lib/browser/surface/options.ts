@@ -1,4 +1,4 @@
-import type { BrowserWindow, Menu, Session, WebContentsView, WebPreferences } from '../../../../shell'
+import type { BrowserWindow, Menu, PopUp, Session, WebContentsView, WebPreferences } from '../../../../shell'
 import type { LogTelemetry } from '../../telemetry/logTelemetry'
 import type { BrowserHistoryStore } from '../stores/historyStore'
 import type { BrowserZoomStore } from '../stores/zoomStore'
@@ -6,7 +6,7 @@ import type { BrowserSession } from './session'
 
 export interface SurfaceOptions {
   getWindow(): BrowserWindow
-  createView(webPreferences: WebPreferences): WebContentsView
+  createView(webPreferences: WebPreferences, popUp?: PopUp): WebContentsView
   platform: NodeJS.Platform
   logTelemetry: LogTelemetry
   Menu: Pick<typeof Menu, 'buildFromTemplate'>

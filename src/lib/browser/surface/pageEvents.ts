@@ -1,14 +1,14 @@
 /** Keeps a tab's record true to its page, and decides about what the page starts by itself. */
 import type { ShellEvent } from '../../../../shell'
 import { isHttpUrl } from '../../base/text/webAddress'
-import { normalizeUrl, webAddressOf } from '../address'
+import { DEFAULT_URL, normalizeUrl, webAddressOf } from '../address'
 import { MAX_TITLE_LEN, MAX_URL_LEN } from '../limits'
 import { resolveBrowserShortcut, resolveMouseNavButton } from '../shortcuts'
 import type { Operations } from './browserSurface'
 import { showContextMenu } from './contextMenu'
 import { dispatchBrowserShortcut } from './shortcutActions'
 import type { SurfaceCore } from './surfaceCore'
-import type { Tab } from './tab'
+import { type Tab, takeAddressBack } from './tab'
 
 const ABORTED = -3
 const LONGEST_FAILED_URL = 8192
@@ -18,6 +18,7 @@ export function wireWebContentsEvents(
   surface: Operations,
   tab: Tab,
   applyOriginZoom: (tab: Tab) => void,
+  closeUnused: (tab: Tab) => void,
 ): void {
   const { page, shown } = tab
   const { historyStore, logTelemetry, platform } = core.options
@@ -48,8 +49,12 @@ export function wireWebContentsEvents(
   }
 
   page.on('did-navigate', (_event, url) => {
-    // The empty page that a view begins with is no visit.
-    if (!isHttpUrl(url)) return
+    tab.isBlank = !isHttpUrl(url)
+    if (tab.isBlank) {
+      // A view also begins with an empty page.
+      if (!tab.isAwaited) takeAddressBack(tab)
+      return core.emitState()
+    }
     failure = null
     tab.isAwaited = false
     // The title may have come first, or never come.
@@ -106,14 +111,24 @@ export function wireWebContentsEvents(
   const keepOnTheWeb = (event: ShellEvent, url: string) => webAddressOf(url) || event.preventDefault()
   page.on('will-navigate', keepOnTheWeb)
   page.on('will-redirect', keepOnTheWeb)
-  page.setWindowOpenHandler(({ url, disposition, afterPress }) => {
-    const refusal = !normalizeUrl(url) ? 'unsafe_url' : !afterPress ? 'unasked' : undefined
+  page.setWindowOpenHandler(({ url, disposition, afterPress, popUp }) => {
+    // A board has a storage of its own, which no other tab gets.
+    const kept = tab.board ? undefined : popUp
+    // Some pages open the window at the press, and ask their server then where to send it.
+    const isSafe = normalizeUrl(url) || (kept && url === DEFAULT_URL)
+    const refusal = !isSafe ? 'unsafe_url' : !afterPress ? 'unasked' : undefined
     if (refusal) logTelemetry('browser_popup', { ok: false, reason: refusal })
-    else if (core.tabs.includes(tab)) {
-      const activate = disposition !== 'background-tab' && tab === core.active
-      surface.openBeside(url, activate)
-    }
-    return { action: 'deny' }
+    if (refusal || !core.tabs.includes(tab)) return { action: 'deny' }
+    const activate = disposition !== 'background-tab' && tab === core.active
+    return { action: surface.openBeside(url, activate, kept) && kept ? 'allow' : 'deny' }
+  })
+  page.on('close', () => {
+    const hadKeyboard = tab.isAttached
+    closeUnused(tab)
+    if (!hadKeyboard) return
+    // Otherwise it would go with the page.
+    core.options.getWindow().webContents.focus()
+    if (core.active) void core.offerKeyboard(core.active)
   })
 
   page.on('context-menu', (_event, target) => showContextMenu(core, surface, tab, target))

@@ -105,10 +105,9 @@ export class SurfaceCore {
   }
 
   /** The keyboard goes to the page in sight, or to the window's own. */
-  focus({ onlyWindow = false } = {}): void {
-    const window = this.options.getWindow()
-    if (this.active?.isAttached && !onlyWindow) this.active.page.focus()
-    else if (!window.isDestroyed()) window.webContents.focus()
+  focus(): void {
+    const shown = this.active?.isAttached ? this.active.page : this.options.getWindow().webContents
+    shown.focus()
   }
 
   /** After every change that can be seen: the views follow it, then the listeners. */

@@ -3,6 +3,7 @@ import type { BrowserTab } from '../../../types'
 import { DEFAULT_URL, webAddressOf } from '../address'
 import { MAX_URL_LEN } from '../limits'
 import type { BoardScope } from './options'
+import type { OpenTabOptions } from './tabStrip'
 
 export interface Tab {
   readonly id: number
@@ -14,6 +15,8 @@ export interface Tab {
   isAttached: boolean
   /** It was opened for an address, and no page has come from there yet. */
   isAwaited: boolean
+  /** The document in the view is no web page's: one that opened this tab, or was opened by it, can write into it. */
+  isBlank: boolean
   /** The latest that was asked for. */
   load?: Promise<void>
   /** The keyboard goes to the page when the next one has arrived. */
@@ -23,13 +26,18 @@ export interface Tab {
 /** One id names one tab across all windows. */
 let lastId = 0
 
-export const newTab = (view: WebContentsView, url: string, board?: BoardScope): Tab => ({
+export const newTab = (
+  view: WebContentsView,
+  url: string,
+  { pindrell, popUp }: Pick<OpenTabOptions, 'pindrell' | 'popUp'> = {},
+): Tab => ({
   id: ++lastId,
   view,
   page: view.webContents,
-  board,
+  board: pindrell,
   isAttached: false,
   isAwaited: url !== DEFAULT_URL,
+  isBlank: popUp !== undefined,
   focusOnCommit: false,
   shown: {
     url: url.slice(0, MAX_URL_LEN),
@@ -62,8 +70,8 @@ export function describeTab({ id, board, shown: { failedWebUrl, ...shown } }: Ta
 }
 
 /** Otherwise the pane draws the area itself: its start screen, or a way to recover. */
-export const hasPage = ({ shown: { url, crashed, loadError } }: Tab): boolean =>
-  url !== DEFAULT_URL && !crashed && loadError === null
+export const hasPage = ({ isBlank, shown: { url, crashed, loadError } }: Tab): boolean =>
+  !isBlank && url !== DEFAULT_URL && !crashed && loadError === null
 
 /**
  * For a tab that was sent somewhere and didn't arrive: it still shows what it did. With the other address it would go

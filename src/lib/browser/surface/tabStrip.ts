@@ -1,4 +1,5 @@
 /** Opening, closing and ordering the tabs of a surface, those of the last start too. */
+import type { PopUp } from '../../../../shell'
 import { DEFAULT_URL, normalizeUrl, restorableTabUrl } from '../address'
 import { MAX_TABS } from '../limits'
 import type { BoardScope } from './options'
@@ -15,6 +16,8 @@ export interface OpenTabOptions {
   afterActive?: boolean
   /** Only for `openHostedPindrell`: it gives the tab a board's storage and script. */
   pindrell?: BoardScope
+  /** The tab is made of it, and its page and its opener's go on talking. */
+  popUp?: PopUp
 }
 
 export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab) => void) {
@@ -24,7 +27,7 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
   /** Null when the strip is full. What is no address opens a blank tab. */
   function openTab(
     text?: string,
-    { activate = true, afterActive, pindrell }: OpenTabOptions = {},
+    { activate = true, afterActive, pindrell, popUp }: OpenTabOptions = {},
   ): number | null {
     const url = normalizeUrl(text) ?? DEFAULT_URL
     // Whoever opens something first, an engine too: what is open then is what the next start finds.
@@ -38,7 +41,7 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
       logTelemetry('browser_open_tab', { ...outcome, durationMs: Date.now() - startedAt })
     let tab: Tab
     try {
-      tab = newTab(views.viewFor(pindrell), url, pindrell)
+      tab = newTab(views.viewFor(pindrell, popUp), url, { pindrell, popUp })
     } catch (error) {
       log({ ok: false, reason: 'view_init_failed' })
       throw error
@@ -57,10 +60,11 @@ export function createTabStrip(core: SurfaceCore, views: Views, wire: (tab: Tab)
   }
 
   /** For a link, beside the page that it is in. The window says so when there is no room. */
-  function openBeside(url: string, activate: boolean): void {
-    if (openTab(url, { afterActive: true, activate }) !== null) return
+  function openBeside(url: string, activate: boolean, popUp?: PopUp): boolean {
+    if (openTab(url, { afterActive: true, activate, popUp }) !== null) return true
     core.shown.noRoomSeq++
     core.emitState()
+    return false
   }
 
   const closeTab = (id: number) =>

@@ -1,5 +1,5 @@
 /** Makes the views of tabs, and keeps one ready while the browser is in use. */
-import type { WebContentsView } from '../../../../shell'
+import type { PopUp, WebContentsView, WebPreferences } from '../../../../shell'
 import { MINUTE_MS } from '../../base/durations'
 import { withheldKeys } from '../shortcuts'
 import { plainChromeUserAgent } from '../userAgent'
@@ -15,15 +15,16 @@ export function createViews(core: SurfaceCore) {
   let spare: WebContentsView | undefined
   let timer: NodeJS.Timeout | undefined
 
-  function makeLockedView(board?: BoardScope): WebContentsView {
-    const view = createView({
+  function makeLockedView(board?: BoardScope, popUp?: PopUp): WebContentsView {
+    const webPreferences: WebPreferences = {
       ...(board && hostedBoard?.hostedPreferences(board)),
       withheldKeys: withheldKeys(platform),
       sandbox: true,
       contextIsolation: true,
       nodeIntegration: false,
       webSecurity: true,
-    })
+    }
+    const view = createView(webPreferences, popUp)
     const page = view.webContents
     if (board) hostedBoard?.configureHostedSession(page.session, board)
     const userAgent = plainChromeUserAgent(page.getUserAgent())
@@ -57,7 +58,8 @@ export function createViews(core: SurfaceCore) {
   }
 
   return {
-    viewFor: (board?: BoardScope): WebContentsView => (!board && takeSpare()) || makeLockedView(board),
+    viewFor: (board?: BoardScope, popUp?: PopUp): WebContentsView =>
+      (!board && !popUp && takeSpare()) || makeLockedView(board, popUp),
     scheduleSparePrewarm(): void {
       if (prewarm && !core.isDestroyed) timer ??= setTimeout(makeSpare).unref()
     },
