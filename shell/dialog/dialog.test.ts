@@ -12,6 +12,7 @@ import { setPath } from '../paths'
 import { runningEngine, startEngine } from '../startEngine'
 import { BrowserWindow } from '../window'
 import { dialog } from '.'
+import { TYPING_PAUSE_MS } from './typing'
 
 const userData = mkdtempSync(join(tmpdir(), 'nuvro-unit-'))
 let browser: BrowserContext
@@ -65,18 +66,29 @@ test.each([
   expect(await answer).toEqual({ response, checkboxChecked: false })
 })
 
-test('keys that were meant for the window below answer nothing, and their letters arrive there', async () => {
-  const below = new BrowserWindow({ show: false })
-  await below.loadURL('data:text/html,<textarea></textarea><script>document.body.firstChild.focus()</script>')
-  const written = () => below.webContents.executeJavaScript('document.querySelector("textarea").value')
-  // The dialog's clock stands still, so that however slow the machine is, the typing doesn't pause.
+const stopClock = `(pause, usual) => {
+  setTimeout = (act, ms) => {
+    if (ms !== pause) return usual(act, ms)
+    globalThis.pause = act
+  }
+}`
+
+/** The next dialog takes the person for busy until `pause()` runs in its page, however slow the machine is. */
+async function stopNextClock(): Promise<void> {
   const engine = await runningEngine()
   const { openWindow } = engine
   vi.spyOn(engine, 'openWindow').mockImplementationOnce(async request => {
     const window = await openWindow(request)
-    await evaluate(window.page, 'void (setTimeout = act => { globalThis.pause = act })')
+    await evaluate(window.page, `void (${stopClock})(${TYPING_PAUSE_MS}, setTimeout)`)
     return window
   })
+}
+
+test('keys that were meant for the window below answer nothing, and their letters arrive there', async () => {
+  const below = new BrowserWindow({ show: false })
+  await below.loadURL('data:text/html,<textarea></textarea><script>document.body.firstChild.focus()</script>')
+  const written = () => below.webContents.executeJavaScript('document.querySelector("textarea").value')
+  await stopNextClock()
   const answer = dialog.showMessageBox(below, { ...question, title: 'Typing' })
   const page = await shown('Typing', 'form')
   await page.keyboard.type('a bx')
@@ -89,13 +101,12 @@ test('keys that were meant for the window below answer nothing, and their letter
 })
 
 test('clicks that were meant for what lay there before answer nothing', async () => {
+  await stopNextClock()
   const answer = dialog.showMessageBox({ ...question, title: 'Clicking' })
   const page = await shown('Clicking', 'form')
   const { x, y, width, height } = (await page.getByText('Allow once', { exact: true }).boundingBox())!
-  for (let clicks = 1; clicks < 8; clicks++) {
-    await page.mouse.click(x + width / 2, y + height / 2)
-    await page.waitForTimeout(150)
-  }
+  for (let clicks = 1; clicks < 4; clicks++) await page.mouse.click(x + width / 2, y + height / 2)
+  await page.evaluate('pause()')
   await page.locator(':focus').waitFor()
   lastDeed(page.keyboard.press('Escape'))
   expect((await answer).response).toBe(2)
