@@ -1,11 +1,10 @@
 import { type Html, html } from '../dialog/html'
 
 /**
- * What every window begins with. Its ground, its title and its own page stand in it from the first byte, because its
- * scripts take longer to arrive than the first picture does. They are given in the address.
+ * What every window begins with. Its ground and its title stand in it from the first byte, because its scripts take longer
+ * to arrive than the first picture does. They are given in the address.
  */
 export function hostDocument(address: URLSearchParams): Html {
-  const [id, partition, page] = address.getAll('own')
   return html`<!doctype html>
 <html lang="en" style="background: ${address.get('color') || 'Canvas'}">
   <head>
@@ -33,7 +32,7 @@ export function hostDocument(address: URLSearchParams): Html {
     <script defer src="habits.js"></script>
     <script defer src="host.js"></script>
   </head>
-  <body>${id && html`<controlledframe class="view" id="${id}" partition="${partition}" src="${page}#${id}"></controlledframe>`}</body>
+  <body></body>
 </html>
 `
 }

@@ -155,8 +155,10 @@
   }
 
   colourTitleBar()
-  // The window's own page has come with the document.
-  for (const view of document.querySelectorAll('.view')) follow(/** @type {View} */ (view), view.id)
+  // The window's own page is on its way before the main process could ask for it. In the document's markup it would end the
+  // browser as soon as several windows open together.
+  const [id, partition, page] = new URLSearchParams(location.search).getAll('own')
+  if (id && partition) addView(id, { partition, src: `${page}#${id}` })
 
   // Only the shell writes markup here: its questions and its menus.
   shell.trustedTypes.createPolicy('default', { createHTML: String })
