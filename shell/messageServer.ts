@@ -9,7 +9,7 @@ import type { AddressInfo } from 'node:net'
 import type { Duplex } from 'node:stream'
 import type { WebSocket } from 'ws'
 import type { ToMain, ToPage } from './page/messages'
-import { beforeReady } from './startEngine'
+import { whileStarting } from './startEngine'
 
 export interface PageLine {
   /** In the order of the calls; what is posted before the page's socket stands waits for it. */
@@ -41,10 +41,10 @@ export function messageServer(): Promise<MessageServer> {
 }
 
 // The first page finds it open.
-beforeReady(messageServer)
+whileStarting(messageServer)
 
 async function openServer(): Promise<MessageServer> {
-  // Loaded while the browser comes up: it brings half of Node.js's network with it.
+  // Not with this file: it brings half of Node.js's network with it.
   const { WebSocketServer } = await import('ws')
   const sockets = new WebSocketServer({ noServer: true, maxPayload: LARGEST_MESSAGE })
   const expected = new Map<string, Expected>()

@@ -4,6 +4,7 @@
  */
 import { accessSync, constants } from 'node:fs'
 import { tmpdir } from 'node:os'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { type Engine, launchEngine, type WindowLook } from './browser/engine'
 import { appendedSwitches } from './commandLine'
 import { isHiddenCopy } from './hiddenCopy'
@@ -12,6 +13,7 @@ import { profileFolder } from './profileFolder'
 
 type Preparation = (engine: Engine) => Promise<unknown>
 
+const groundwork: (() => Promise<unknown>)[] = []
 const preparations: Preparation[] = []
 let engine: Promise<Engine> | undefined
 let firstPrepared = () => {}
@@ -30,6 +32,11 @@ export function beforeReady(prepare: Preparation): void {
   preparations.push(prepare)
 }
 
+/** The same for what needs no browser. It is made while the first one comes up and this process has nothing to do. */
+export function whileStarting(prepare: () => Promise<unknown>): void {
+  groundwork.push(prepare)
+}
+
 /**
  * `firstWindow` is what the person sees until the application's first page is there. Fails when there is no browser
  * or it doesn't start: the application never becomes ready then, and the main entry has to say so.
@@ -44,11 +51,13 @@ export async function startEngine(firstWindow?: WindowLook): Promise<void> {
     firstWindow,
   })
   engine = starting
+  // The browser is on its way by the next turn.
+  const ground = nextTurn().then(() => Promise.all(groundwork.map(prepare => prepare())))
   const running = await starting
   void running.closed.then(() => {
     if (engine === starting) engine = undefined
   })
-  await Promise.all(preparations.map(prepare => prepare(running)))
+  await Promise.all([ground, ...preparations.map(prepare => prepare(running))])
   firstPrepared()
 }
 

@@ -2,17 +2,23 @@
  * On Linux the browser puts an icon for the host app on the person's desktop, without a name to be read. It would open the
  * browser without the application.
  */
-import { rm } from 'node:fs/promises'
+import { readFile, rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { outputOf } from '../command'
 import { APP_ID } from './hostApp'
 
 export async function removeDesktopIcon(): Promise<void> {
   if (process.platform !== 'linux') return
-  // The folder may have any name, in the person's language.
-  const named = await outputOf({ program: 'xdg-user-dir', args: ['DESKTOP'] }).catch(() => '')
-  await rm(join(named.trim() || join(homedir(), 'Desktop'), `chrome-${APP_ID}-Default.desktop`), {
-    force: true,
-  })
+  await rm(join(await desktopFolder(), `chrome-${APP_ID}-Default.desktop`), { force: true })
+}
+
+/**
+ * It may have any name, in the person's language. The desktop's own program for it reads the same file, but starting a
+ * program holds this process up while the first window is on its way.
+ */
+async function desktopFolder(): Promise<string> {
+  const settings = process.env.XDG_CONFIG_HOME || join(homedir(), '.config')
+  const folders = await readFile(join(settings, 'user-dirs.dirs'), 'utf8').catch(() => '')
+  const [, named = '$HOME/Desktop'] = /^XDG_DESKTOP_DIR="(.+)"/m.exec(folders) ?? []
+  return named.replace(/^\$HOME/, homedir()).replace(/\\(.)/g, '$1')
 }
