@@ -10,6 +10,7 @@ import { json } from 'node:stream/consumers'
 import { runInNewContext } from 'node:vm'
 import type * as Playwright from 'playwright-core'
 import { findBrowser } from '../../../shell/browser/findBrowser'
+import { compileError } from './compile.js'
 
 const FRONT_PID = 4711
 
@@ -77,9 +78,11 @@ export function frontBrowser(page: Playwright.Page, app = 'Google Chrome') {
   }
 
   return Object.assign(state, {
-    osascript(args: readonly string[]): Promise<{ stdout: string; stderr: string; status: number }> {
+    osascript(args: string[]): Promise<{ stdout: string; stderr: string; status: number }> {
       const script = args.filter((_, at) => args[at - 1] === '-e').join('\n')
       state.scripts.push(script)
+      const stderr = compileError(args)
+      if (stderr) return Promise.resolve({ stdout: '', stderr, status: 1 })
       return run(script, args.includes('--') ? args.slice(args.indexOf('--') + 1) : []).then(
         stdout => ({ stdout: `${stdout}\n`, stderr: '', status: 0 }),
         (error: Error) => ({ stdout: '', stderr: `execution error: ${error.message} (-2700)\n`, status: 1 }),

@@ -13,6 +13,7 @@ import {
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { text } from 'node:stream/consumers'
+import { compileError } from './compile.js'
 import { helperReply } from './desktop.js'
 
 const [, link, ...args] = process.argv
@@ -37,9 +38,12 @@ const answers = [
 ]
 const asked = [...args, input ?? ''].join(' ')
 const fitting = answers.find(({ when = '' }) => asked.includes(when))
-const answer = fitting?.relay
-  ? await (await fetch(fitting.relay, { method: 'POST', body: JSON.stringify(args) })).json()
-  : fitting
+const unreadable = program === 'osascript' && compileError(args)
+const answer = unreadable
+  ? { stderr: unreadable, status: 1 }
+  : fitting?.relay
+    ? await (await fetch(fitting.relay, { method: 'POST', body: JSON.stringify(args) })).json()
+    : fitting
 
 // It writes as it goes, so a run that fails leaves its file too.
 const out = args.indexOf('--out')

@@ -17,8 +17,8 @@ export interface FrontApp {
 
 export async function frontAppOf({ mac }: Desktop): Promise<FrontApp> {
   const script = systemEvents(
-    `set front to {unix id, name} of (${FRONT_PROCESS})`,
-    'return (item 1 of front as text) & linefeed & item 2 of front',
+    `set inFront to {unix id, name} of (${FRONT_PROCESS})`,
+    'return (item 1 of inFront as text) & linefeed & item 2 of inFront',
   )
   const [pid, name = ''] = linesOf(await mac.script(script, 3000))
   return { name, pid: Number(pid) || 0 }
@@ -97,7 +97,11 @@ export const runInFrontTab = (desktop: Desktop, browser: FrontApp, code: string)
 async function titleAndUrl(desktop: Desktop, browser: FrontApp): Promise<string[]> {
   const [tab, title] = isSafari(browser.name) ? ['currentTab', 'name'] : ['activeTab', 'title']
   const lines = linesOf(
-    await askBrowser(desktop, browser, `return front.${tab}.${title}() + '\\n' + (front.${tab}.url() || '')`),
+    await askBrowser(
+      desktop,
+      browser,
+      `return [front.${tab}.${title}(), front.${tab}.url()].map(text => text || '').join('\\n')`,
+    ),
   )
   // An empty title is trimmed away with its line.
   return lines.length === 1 && URL.canParse(lines[0]!) ? ['', ...lines] : lines
