@@ -17,17 +17,24 @@ export type MacAccess = ReturnType<typeof createMacAccess>
 
 const PATIENCE_MS = 10_000
 
+/** A C function's truth may be the number 1. */
 const READ_PERMISSIONS = `
 ObjC.bindFunction('CGPreflightScreenCaptureAccess', ['bool', []])
-JSON.stringify({ screen: $.CGPreflightScreenCaptureAccess(), accessibility: $.AXIsProcessTrusted() })`
+JSON.stringify({
+  screen: Boolean($.CGPreflightScreenCaptureAccess()),
+  accessibility: Boolean($.AXIsProcessTrusted()),
+})`
+
+/** For a script: whether keys and clicks may be posted. If not, macOS asks the person. */
+export const ASK_FOR_ACCESSIBILITY =
+  "ObjC.bindFunction('AXIsProcessTrustedWithOptions', ['bool', ['id']]), " +
+  '$.AXIsProcessTrustedWithOptions($({ AXTrustedCheckOptionPrompt: true }))'
 
 const PROMPTS: Record<ComputerUsePane, string> = {
   screen: `
 ObjC.bindFunction('CGRequestScreenCaptureAccess', ['bool', []])
 $.CGRequestScreenCaptureAccess()`,
-  accessibility: `
-ObjC.bindFunction('AXIsProcessTrustedWithOptions', ['bool', ['id']])
-$.AXIsProcessTrustedWithOptions($({ AXTrustedCheckOptionPrompt: true }))`,
+  accessibility: `\n${ASK_FOR_ACCESSIBILITY}`,
 }
 
 const FIND_WINDOWS = `

@@ -1,21 +1,20 @@
+import { POSTS_EVENTS } from './postEvents'
 import type { Mac } from './runner'
 
 /**
  * Each character travels with its key event. `keystroke` would look for a key that bears it, and type "a" for every
- * letter that the person's keyboard lacks. No modifier counts: the person may be holding the key they talk with.
+ * letter that the person's keyboard lacks.
  */
-const TYPE = `
-ObjC.import('CoreGraphics')
+const TYPE = `${POSTS_EVENTS}
 ObjC.bindFunction('CGEventKeyboardSetUnicodeString', ['void', ['void *', 'unsigned long', 'void *']])
+const UTF16_LITTLE_ENDIAN = 0x94000100
 function run([text]) {
   for (const character of text) {
-    const units = $(character).dataUsingEncoding($.NSUTF16LittleEndianStringEncoding)
+    const units = $(character).dataUsingEncoding(UTF16_LITTLE_ENDIAN)
     for (const isDown of [true, false]) {
       const event = $.CGEventCreateKeyboardEvent(null, 0, isDown)
-      $.CGEventSetFlags(event, 0)
       $.CGEventKeyboardSetUnicodeString(event, character.length, units.bytes)
-      $.CGEventPost(0, event)
-      delay(0.002)
+      post(event, 0.002)
     }
   }
 }`

@@ -1,84 +1,86 @@
-/** The pointer's events, each posted by a short run of its own. */
+/** The pointer's events, each deed posted by a short run of its own. */
 import type { Desktop, Point } from '../desktop'
-import { systemEvents } from '../mac/appleScript'
+import { POSTS_EVENTS } from '../mac/postEvents'
 import { fail } from '../outcome'
 import { NO_POSITION, numbersIn } from './geometry'
 
-export type Click = 'click' | 'double_click' | 'right_click' | 'middle_click'
+const CLICKS = {
+  click: ['Left', 'Left', 1],
+  double_click: ['Left', 'Left', 2],
+  right_click: ['Right', 'Right', 1],
+  middle_click: ['Other', 'Center', 1],
+} as const
+
+export type Click = keyof typeof CLICKS
+
+const IMPORT = "ObjC.import('CoreGraphics')"
+
+/** An application takes two clicks for a double one, and a moving pointer for a drag, only when the events say so. */
+const MOUSE = `${POSTS_EVENTS}
+function mouse(type, point, button, count) {
+  const event = $.CGEventCreateMouseEvent(null, type, point, button)
+  $.CGEventSetIntegerValueField(event, $.kCGMouseEventClickState, count)
+  post(event, 0.02)
+}
+const moveTo = point => mouse($.kCGEventMouseMoved, point, $.kCGMouseButtonLeft, 0)
+function click(down, up, point, button, times) {
+  moveTo(point)
+  for (let count = 1; count <= times; count++) for (const type of [down, up]) mouse(type, point, button, count)
+}
+function drag(start, end, steps) {
+  moveTo(start)
+  mouse($.kCGEventLeftMouseDown, start, $.kCGMouseButtonLeft, 1)
+  for (let step = 1; step <= steps; step++) {
+    const between = side => start[side] + ((end[side] - start[side]) * step) / steps
+    mouse($.kCGEventLeftMouseDragged, { x: between('x'), y: between('y') }, $.kCGMouseButtonLeft, 1)
+  }
+  mouse($.kCGEventLeftMouseUp, end, $.kCGMouseButtonLeft, 1)
+}
+function turnWheel(point, vertical, horizontal, times) {
+  const [LINES, WHEELS] = [1, 2]
+  moveTo(point)
+  while (times-- > 0) post($.CGEventCreateScrollWheelEvent2(null, LINES, WHEELS, vertical, horizontal, 0), 0.02)
+}`
 
 /** The shell knows it only over this application's own windows, so a Mac is asked. */
-export async function readPointer(desktop: Desktop): Promise<Point> {
-  if (!desktop.mac.isMac) return desktop.screen.getCursorScreenPoint() ?? fail(NO_POSITION)
-  const lines = ['const at = $.CGEventGetLocation($.CGEventCreate(null))', "at.x + ',' + at.y"]
-  const [x = 0, y = 0] = numbersIn(await run(desktop, lines, NO_POSITION), 2) ?? fail(NO_POSITION)
+export async function readPointer({ mac, screen }: Desktop): Promise<Point> {
+  if (!mac.isMac) return screen.getCursorScreenPoint() ?? fail(NO_POSITION)
+  const lines = [IMPORT, 'const at = $.CGEventGetLocation($.CGEventCreate(null))', "at.x + ',' + at.y"]
+  const [x = 0, y = 0] = numbersIn(await mac.javaScript(lines, NO_POSITION), 2) ?? fail(NO_POSITION)
   return { x: Math.round(x), y: Math.round(y) }
 }
 
-export async function warpVoiceMouse(desktop: Desktop, point: Point): Promise<void> {
+export async function warpVoiceMouse({ mac }: Desktop, point: Point): Promise<void> {
   const lines = [
+    IMPORT,
     `$.CGWarpMouseCursorPosition(${at(point)})`,
     '$.CGAssociateMouseAndMouseCursorPosition(true)',
   ]
-  await run(desktop, lines, 'Mouse move failed.')
+  await mac.javaScript(lines, 'Mouse move failed.')
 }
 
-export async function runVoiceMouseClickAtPoint(
-  desktop: Desktop,
-  point: Point,
-  action: Click,
-): Promise<void> {
-  if (action === 'middle_click') {
-    await warpVoiceMouse(desktop, point)
-    const events = ['OtherMouseDown', 'OtherMouseUp'].map(type => post(type, point, 'Center'))
-    await run(desktop, events, 'Middle click failed.')
-    return
-  }
-  const click = `click at {${point.x}, ${point.y}}`
-  const lines = {
-    click: [click],
-    double_click: [click, 'delay 0.08', click],
-    right_click: ['key down control', click, RELEASE_CONTROL],
-  }
-  try {
-    await desktop.mac.script(systemEvents(...lines[action]), 4000)
-  } catch (failure) {
-    // In a run of its own, as one that timed out can release nothing. The click's failure is the one to tell.
-    if (action === 'right_click')
-      await desktop.mac.script(systemEvents(RELEASE_CONTROL), 3000).catch(() => {})
-    throw failure
-  }
+export async function runVoiceMouseClickAtPoint({ mac }: Desktop, point: Point, kind: Click): Promise<void> {
+  const [type, button, times] = CLICKS[kind]
+  const event = `$.kCGEvent${type}Mouse`
+  const call = `click(${event}Down, ${event}Up, ${at(point)}, $.kCGMouseButton${button}, ${times})`
+  await mac.javaScript([MOUSE, call], 'Mouse click failed.')
 }
 
 export async function turnWheel(
-  desktop: Desktop,
+  { mac }: Desktop,
   point: Point,
   { vertical, horizontal, count }: Record<'vertical' | 'horizontal' | 'count', number>,
 ): Promise<void> {
-  await warpVoiceMouse(desktop, point)
-  const turn = `$.CGEventPost(0, $.CGEventCreateScrollWheelEvent2(null, 1, 2, ${vertical}, ${horizontal}, 0))`
-  await run(desktop, Array(count).fill(turn), 'Mouse wheel scroll failed.')
+  const call = `turnWheel(${at(point)}, ${vertical}, ${horizontal}, ${count})`
+  await mac.javaScript([MOUSE, call], 'Mouse wheel scroll failed.')
 }
 
 export async function runVoiceMouseDragBetweenPoints(
-  desktop: Desktop,
+  { mac }: Desktop,
   start: Point,
   end: Point,
 ): Promise<void> {
-  await warpVoiceMouse(desktop, start)
-  const events = [
-    post('LeftMouseDown', start, 'Left'),
-    post('LeftMouseDragged', end, 'Left'),
-    post('LeftMouseUp', end, 'Left'),
-  ]
-  await run(desktop, events, 'Mouse drag failed.')
+  await mac.javaScript([MOUSE, `drag(${at(start)}, ${at(end)}, 10)`], 'Mouse drag failed.')
 }
 
-const RELEASE_CONTROL = 'key up control'
-
-const run = ({ mac }: Desktop, lines: string[], otherwise: string) =>
-  mac.javaScript(["ObjC.import('CoreGraphics')", ...lines], otherwise)
-
-const at = ({ x, y }: Point) => `$.CGPointMake(${x}, ${y})`
-
-const post = (type: string, point: Point, button: string) =>
-  `$.CGEventPost(0, $.CGEventCreateMouseEvent(null, $.kCGEvent${type}, ${at(point)}, $.kCGMouseButton${button}))`
+const at = ({ x, y }: Point) => `{ x: ${x}, y: ${y} }`

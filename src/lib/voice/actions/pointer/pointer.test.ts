@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { postedEvents } from '../../../../../test/fakes/mac/postedEvents'
 import { voiceActionsAtWork } from '../../../../../test/support/voiceActionsAtWork'
 
 test.each([
@@ -21,15 +22,39 @@ test.each([
   expect(await act(kind, fields)).toMatchObject({ ok: true, observed })
 })
 
-test('a right click that fails lets go of Control, and without a window nothing is clicked', async () => {
-  const { act, standIn, scripts } = voiceActionsAtWork()
+test.each([
+  [
+    'mouse_click_current',
+    { action: 'double_click' },
+    ['left down 720 450 1', 'left up 720 450 1', 'left down 720 450 2', 'left up 720 450 2'],
+  ],
+  ['mouse_click_current', { action: 'right_click' }, ['right down 720 450 1', 'right up 720 450 1']],
+  ['mouse_wheel_scroll', { direction: 'right', count: 2 }, ['1 2 0 -5 0', '1 2 0 -5 0']],
+  ['type_text', { text: 'Ж🌱' }, ['0 true Ж', '0 false Ж', '0 true 🌱', '0 false 🌱']],
+])('%s %j posts what a hand would, or says what to allow', async (kind, fields, events) => {
+  const { act, standIn } = voiceActionsAtWork()
+  expect(await act(kind, fields)).toMatchObject({ ok: true })
+  const { args } = standIn.calls('osascript').at(-1)!
+  expect(postedEvents(args).filter(event => !event.startsWith('moved'))).toEqual(events)
+  expect(() => postedEvents(args, false)).toThrow(/^Allow Accessibility .* Terminal/)
+})
+
+test('a drag takes its time, and without a window nothing is clicked', async () => {
+  const { act, standIn } = voiceActionsAtWork()
   standIn.answer(
     'osascript',
-    { when: 'click at', status: 1, stderr: 'Not allowed.' },
-    { when: 'window 1', status: 1, stderr: 'No front window.' },
+    { when: 'window 1', status: 1, stderr: '0:9: execution error: No front window. (-2700)' },
+    { when: 'GetLocation', stdout: '100,100' },
   )
-  expect((await act('mouse_click_current', { action: 'right_click' })).error).toBe('Not allowed.')
-  expect(scripts().at(-1)).toEqual(['tell application "System Events"', 'key up control', 'end tell'])
+  await act('mouse_drag', { direction: 'right' })
+  const drag = postedEvents(standIn.calls('osascript').at(-1)!.args)
+  expect([drag.length, ...drag.slice(1, 3), drag.at(-1)]).toEqual([
+    13,
+    'left down 100 100 1',
+    'dragged 114 100 1',
+    'left up 240 100 1',
+  ])
+  const calls = standIn.calls().length
   expect((await act('mouse_window_click', { target: 'center' })).error).toBe('No front window.')
-  expect(String(scripts().at(-1))).not.toContain('click')
+  expect(standIn.calls()).toHaveLength(calls + 1)
 })
