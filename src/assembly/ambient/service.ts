@@ -64,6 +64,7 @@ export function assembleNightModeService(
     env,
     machine: pretended ? detectMachine({ TARQUEN_FAKE_MACHINE: pretended }) : launch.machine,
     ownProcessIds: app.getProcessIds,
+    openInChrome: url => account.links.openLink(url, 'chrome'),
     queueFileOperation,
     onStatus,
     log: launch.telemetry.logTelemetry,

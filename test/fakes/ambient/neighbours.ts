@@ -1,4 +1,5 @@
 /** What the ambient service needs when it runs alone, in a test or a measurement. */
+import { spawnSync } from 'node:child_process'
 import type { NightModeNeeds } from '../../../src/lib/ambient/service/contract'
 import type { JobsLane } from '../../../src/lib/ambient/service/jobsLane'
 import { createFileQueue } from '../../../src/lib/base/files/fileQueue'
@@ -23,6 +24,7 @@ export const ambientNeeds = (
   nightRoot,
   machine,
   ownProcessIds: () => [],
+  openInChrome: async url => spawnSync(machine.program('open'), [url]).status === 0,
   env,
   listenerScript: env.TARQUEN_NIGHT_LISTENER!,
   queueFileOperation: createFileQueue().queueFileOperation,

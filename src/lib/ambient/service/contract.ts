@@ -71,6 +71,8 @@ export interface NightModeNeeds {
   machine: Machine
   /** Those that the system takes for this application, its browser's among them. */
   ownProcessIds(): readonly number[]
+  /** In the person's own, whatever else runs under that name. False when nothing took the link. */
+  openInChrome(url: string): Promise<boolean>
   /** Of every child. `uv`, `ffmpeg` and `yt-dlp` are found on its PATH. */
   env: NodeJS.ProcessEnv
   queueFileOperation: QueueFileOperation

@@ -7,12 +7,21 @@ const BROWSERS = [
   { label: 'safari', name: 'Safari', title: 'name' },
 ]
 
+/** A window without tabs, such as Safari's settings, can't list them. */
+function listed(window, title) {
+  try {
+    return [window.tabs[title](), window.tabs.url()]
+  } catch {
+    return [[], []]
+  }
+}
+
 function act(words) {
   const holds = text => (text || '').toLowerCase().includes(words.toLowerCase())
   for (const { label, name, title } of BROWSERS)
     for (const browser of personsOwn(name))
       for (const window of browser.windows()) {
-        const [titles, addresses] = [window.tabs[title](), window.tabs.url()]
+        const [titles, addresses] = listed(window, title)
         const place = titles.findIndex((own, at) => holds(own) || holds(addresses[at]))
         if (place < 0) continue
         if (label === 'chrome') window.activeTabIndex = place + 1

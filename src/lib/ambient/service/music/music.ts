@@ -66,9 +66,7 @@ export function createMusic(context: LaneContext) {
 
     const marker = randomUUID()
     const url = videoAddress(id, marker)
-    await children.runCapture(needs.machine.program('open'), ['-a', 'Google Chrome', url], {
-      timeoutMs: 15_000,
-    })
+    if (!(await needs.openInChrome(url))) throw new Error('No browser took the video.')
     if (isCancelled()) return CANCELLED
     ownTab = `ambient=${marker}`
     Object.assign(music, { activeUrl: url, nowPlaying: { title, url, kind, paused: false } })
