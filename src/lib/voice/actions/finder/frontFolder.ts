@@ -13,10 +13,10 @@ const EMPTY = 'Finder folder is empty.'
 
 const FRONT_FOLDER = tell(
   'Finder',
-  'if (count of windows) is 0 then',
+  'if (count of Finder windows) is 0 then',
   'set folderRef to desktop',
   'else',
-  'set folderRef to target of front window',
+  'set folderRef to target of front Finder window',
   'end if',
   'set folderName to name of folderRef',
   'set folderPath to POSIX path of (folderRef as alias)',

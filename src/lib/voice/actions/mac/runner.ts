@@ -4,6 +4,7 @@ import type { Fields } from '../../../base/json/fields'
 import type { Machine } from '../../../base/machine'
 import { createAppleScriptRunner } from '../../../base/process/runAppleScript'
 import type { RunProcessCapture } from '../../../base/process/runProcessCapture'
+import { scriptRefusal } from '../../../security/scriptRefusal'
 import { fail } from '../outcome'
 
 const MOST_OUTPUT = 2_000_000
@@ -23,7 +24,8 @@ export function createMac(machine: Machine, runProcessCapture: RunProcessCapture
     const ended = await capture(machine.program(program), args, { timeoutMs }).catch(error =>
       fail(messageOf(error)),
     )
-    if (!ended.ok) fail(ended.timedOut ? 'Timed out.' : ended.error || ended.stderr.trim() || otherwise)
+    if (!ended.ok)
+      fail(ended.timedOut ? 'Timed out.' : ended.error || scriptRefusal(ended.stderr) || otherwise)
     return ended.stdout.trim()
   }
 
@@ -38,7 +40,7 @@ export function createMac(machine: Machine, runProcessCapture: RunProcessCapture
     /** Answers what the script returns. Outside text gets into a line only through `quoted`. */
     async script(lines: readonly string[], timeoutMs?: number, factsOfFailure?: Fields): Promise<string> {
       const ended = await runAppleScript(lines, timeoutMs)
-      return ended.ok ? ended.stdout : fail(ended.error, factsOfFailure)
+      return ended.ok ? ended.stdout : fail(scriptRefusal(ended.error), factsOfFailure)
     },
 
     /**

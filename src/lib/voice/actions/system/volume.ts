@@ -5,12 +5,16 @@ import type { Desktop } from '../desktop'
 import type { Done } from '../outcome'
 import { linesOf } from '../words'
 
+/** Many screens and sound devices are only as loud as their own buttons say. */
+const HAS_VOLUME =
+  'if output volume of (get volume settings) is missing value then error "The volume of this sound output can only be set on the device."'
 const UNMUTE = 'set volume without output muted'
 
 export async function setVoiceSystemVolume({ mac }: Desktop, payload: Fields): Promise<Done> {
   const change = volumeChange(payload, '(output volume of (get volume settings))', 'set volume output volume')
   const muting = payload.muted ? 'set volume with output muted' : UNMUTE
   const script = [
+    HAS_VOLUME,
     ...(typeof payload.muted === 'boolean' ? [muting] : [...change.lines, UNMUTE]),
     'set nowPlaying to get volume settings',
     'return (output volume of nowPlaying as text) & linefeed & (output muted of nowPlaying as text)',
