@@ -2,7 +2,7 @@ import { calendarFeature } from '../../src/features/integrations/calendar'
 import { createGoogleScope } from '../../src/features/integrations/googleRequests'
 import type { GetConfigPayload, MainConfig } from '../../src/lib/account/configuration'
 import { createFileQueue } from '../../src/lib/base/files/fileQueue'
-import type { RunAppleScript } from '../../src/lib/base/process/runAppleScript'
+import type { RunAppleScript, RunJavaScript } from '../../src/lib/base/process/runAppleScript'
 import { createDesktopCalendar } from '../../src/lib/integrations/calendar/desktopCalendar'
 import { createCareerXp } from '../../src/lib/integrations/career/careerXp'
 import { createGoogleCaches } from '../../src/lib/integrations/google/cache/googleCaches'
@@ -17,10 +17,11 @@ export const EVENTS = '/api/integrations/google-calendar/events'
 
 /**
  * The calendar behind the bridge, with its guard and its cache, for Ann. With `runAppleScript`
- * it is on a Mac. Every project that is named has a business.
+ * it is on a Mac, whose store of events is closed unless `runJavaScript` opens it. Every project that is named has a business.
  */
 export async function calendarAtWork({
   runAppleScript = undefined as RunAppleScript | undefined,
+  runJavaScript = (async () => ({ ok: false, error: 'Not allowed.' })) as RunJavaScript,
   hint = false,
 } = {}) {
   const home = temporaryFolder()
@@ -35,6 +36,7 @@ export async function calendarAtWork({
     isMac: runAppleScript !== undefined,
     isDisabled: false,
     runAppleScript: runAppleScript ?? (() => Promise.reject(new Error('This is no Mac.'))),
+    runJavaScript,
     now: () => Date.now() + clock.ahead,
     caches,
     getConfigPayloadAsync,

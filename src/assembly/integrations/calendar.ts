@@ -1,7 +1,7 @@
 /** The person's calendars, and the career points that are shown beside them. */
 import { join } from 'node:path'
 import { calendarFeature } from '../../features/integrations/calendar'
-import { createAppleScriptRunner } from '../../lib/base/process/runAppleScript'
+import { createAppleScriptRunner, createJavaScriptRunner } from '../../lib/base/process/runAppleScript'
 import { createDesktopCalendar, type DesktopCalendar } from '../../lib/integrations/calendar/desktopCalendar'
 import { type CareerXp, createCareerXp } from '../../lib/integrations/career/careerXp'
 import type { Areas } from '..'
@@ -17,6 +17,7 @@ export function assembleCalendar(areas: Areas): CalendarArea {
     isMac: machine.platform === 'darwin',
     isDisabled: env.TARQUEN_DISABLE_APPLE_CALENDAR === '1',
     runAppleScript: createAppleScriptRunner(machine, runProcessCapture),
+    runJavaScript: createJavaScriptRunner(machine, runProcessCapture),
     caches: { googleCalendarCache, googleMailCache },
     getConfigPayloadAsync: areas.account.getConfigPayloadAsync,
     googleApiJson: areas.backend.googleApiJson,

@@ -1,8 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { failures, json, type Reply, refuse } from '../../../test/fakes/backend/answers'
 import { signInOf } from '../../../test/fakes/backend/tokens'
+import { eventStore } from '../../../test/fakes/mac/eventStore'
 import { calendarAtWork, EVENTS } from '../../../test/support/calendarAtWork'
 import type { AppleScriptResult } from '../../lib/base/process/runAppleScript'
+import { localDateTime } from '../../renderer/integrations/calendar/model/days'
 import type { CalendarSnapshot } from '../../types'
 
 const LIST = `GET ${EVENTS}`
@@ -127,6 +129,30 @@ test('a slow Calendar.app holds nothing back: its scan is shared, kept for a whi
   backend.next(LIST, failures.broken)
   expect(await tarquen.getCalendarSnapshot({})).toMatchObject({ ok: true, stale: true, total: 2 })
   expect(scans).toHaveLength(3)
+})
+
+test('a Mac tells each occurrence of a repeating event, and leaves Calendar.app closed', async () => {
+  const day = (days: number, hour: number) => {
+    const date = new Date()
+    date.setDate(date.getDate() + days)
+    date.setHours(hour, 0, 0, 0)
+    return date
+  }
+  const gym = (days: number) => ({ id: 'u1', title: 'Gym', start: day(days, 9), end: day(days, 10) })
+  const fair = { id: 'u2', title: 'Fair', start: day(2, 0), end: new Date(+day(4, 0) - 1000), isAllDay: true }
+  const runAppleScript = vi.fn()
+  const { tarquen, signIn } = await calendarAtWork({
+    runAppleScript,
+    runJavaScript: eventStore([gym(8), gym(1), fair, gym(15)]),
+  })
+  Object.assign(signIn, { authToken: '', userId: '' })
+  const { events } = await tarquen.getCalendarSnapshot({ waitForApple: true })
+  expect(events.map(({ id, start, end }) => [id, start, end])).toEqual([
+    ['apple-calendar:u1', `${localDateTime(day(1, 9))}:00`, `${localDateTime(day(1, 10))}:00`],
+    ['apple-calendar:u2', localDateTime(day(2, 0)).slice(0, 10), localDateTime(day(4, 0)).slice(0, 10)],
+    ['apple-calendar:u1', `${localDateTime(day(8, 9))}:00`, `${localDateTime(day(8, 10))}:00`],
+  ])
+  expect(runAppleScript).not.toHaveBeenCalled()
 })
 
 test('signed out, Apple’s calendar is read and written; a scan that only ran out of time leaves it connected', async () => {

@@ -9,6 +9,7 @@ import { singleFlight } from '../base/async/singleFlight'
 import { listOf, recordOf } from '../base/json/fields'
 import { jsonOf } from '../base/json/json'
 import type { Machine } from '../base/machine'
+import { javaScriptArguments } from '../base/process/runAppleScript'
 import type { ComputerUsePane } from '../security/privacyPanes'
 
 export type Permissions = Pick<ComputerUseStatus, 'screenRecording' | 'accessibility'>
@@ -47,13 +48,11 @@ function run([title]) {
 export function createMacAccess(machine: Machine) {
   /** Undefined when there is no answer. */
   async function ask(script: string, ...values: string[]): Promise<unknown> {
-    const args = [
-      '-l',
-      'JavaScript',
-      '-e',
+    const args = javaScriptArguments(
       `ObjC.import('Cocoa')\nObjC.import('ApplicationServices')${script}`,
-    ]
-    return promisify(execFile)(machine.program('osascript'), [...args, ...values], {
+      values,
+    )
+    return promisify(execFile)(machine.program('osascript'), args, {
       timeout: PATIENCE_MS,
     }).then(
       ({ stdout }) => jsonOf(stdout),

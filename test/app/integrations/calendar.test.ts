@@ -21,7 +21,7 @@ test('a person plans their week in two calendars, and still sees it when the bac
   layDemoHome(home)
   const today = localDateTime(new Date()).slice(0, 10)
   const yoga = ['u1', 'Yoga', `${today}T13:00:00`, `${today}T14:00:00`, 'Studio', '', 'false', 'Home']
-  mac.answer('osascript', { when: 'every event', stdout: yoga.join('\u001f') })
+  mac.answer('osascript', { when: 'EKEventStore', stdout: yoga.join('\u001f') })
   const { page, inPage } = await startApplication({
     home,
     env: { ...mac.env, TZ: ZONE, TARQUEN_BACKEND_URL: asCloud(backend.url), TARQUEN_WORKSPACE_FOLDER: home },

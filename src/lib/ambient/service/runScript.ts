@@ -1,3 +1,4 @@
+import { javaScriptArguments } from '../../base/process/runAppleScript'
 import type { LaneContext } from './session'
 
 /**
@@ -19,8 +20,9 @@ function run(values) {
   try { return act(...values) } catch (error) { return 'error: ' + error.message }
 }`
   const osascript = needs.machine.program('osascript')
-  const options = ['-l', 'JavaScript', '-e', script, '--', ...args]
-  const answer = (await children.runCapture(osascript, options, { timeoutMs })).trim()
+  const answer = (
+    await children.runCapture(osascript, javaScriptArguments(script, args), { timeoutMs })
+  ).trim()
   if (answer.startsWith('error:')) throw new Error(answer)
   return answer
 }

@@ -2,6 +2,7 @@
 import { stat } from 'node:fs/promises'
 import { readFilePrefix } from '../../base/files/readFilePrefix'
 import type { Machine } from '../../base/machine'
+import { javaScriptArguments } from '../../base/process/runAppleScript'
 import { runBufferedCommand } from '../../base/process/runBufferedCommand'
 
 export const ATTACHMENT_TEXT_LIMIT = 12_000
@@ -46,7 +47,7 @@ export async function readPdfAttachment(
   if (machine.platform !== 'darwin') return { text: '', truncated: false }
   const { stdout } = await runBufferedCommand(
     machine.program('osascript'),
-    ['-l', 'JavaScript', '-e', READ_PDF, path, String(limit)],
+    javaScriptArguments(READ_PDF, [path, String(limit)]),
     { maxBytes: MOST_BYTES_PER_CHARACTER * (limit + 2) },
   )
   const text = stdout.trim()

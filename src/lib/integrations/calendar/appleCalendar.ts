@@ -1,7 +1,8 @@
 /** The calendars on this Mac. Calendar.app takes many seconds for a scan, so one is shared and a good one is kept. */
 import type { CalendarEvent } from '../../../types'
 import { isRecent, MINUTE_MS } from '../../base/durations'
-import type { RunAppleScript } from '../../base/process/runAppleScript'
+import type { RunAppleScript, RunJavaScript } from '../../base/process/runAppleScript'
+import { scriptRefusal } from '../../security/scriptRefusal'
 import {
   createScript,
   PROBE_SCRIPT,
@@ -11,6 +12,7 @@ import {
 } from './appleScripts'
 import { failedRead, ONLY_ON_MAC, type SourceRead } from './calendarSources'
 import { type CalendarWindow, desktopCalendarEventCap, isWideWindow } from './desktopCalendarShape'
+import { readEventStore } from './eventKit'
 import type { NewEvent } from './newEvent'
 
 const APPLE_CALENDAR_FETCH_TTL_MS = 3 * MINUTE_MS
@@ -21,6 +23,7 @@ export interface AppleCalendarNeeds {
   /** Nothing is read then. */
   isDisabled: boolean
   runAppleScript: RunAppleScript
+  runJavaScript: RunJavaScript
   now?: () => number
 }
 
@@ -30,6 +33,7 @@ export function createAppleCalendar({
   isMac,
   isDisabled,
   runAppleScript,
+  runJavaScript,
   now = Date.now,
 }: AppleCalendarNeeds) {
   const appleCalendarFetchCache = new Map<string, { read: Promise<SourceRead>; isGood: () => boolean }>()
@@ -37,7 +41,11 @@ export function createAppleCalendar({
   async function scan(window: CalendarWindow): Promise<SourceRead> {
     if (isDisabled || !isMac) return ABSENT
     const span = window.pastDays + window.days
-    const run = await runAppleScript(scanScript(window), isWideWindow(span) ? 20_000 : 9000)
+    const stored = await readEventStore(runJavaScript, window, now())
+    // Calendar.app knows a repeating event only by its first date, but every application may ask it.
+    const run = stored.ok
+      ? stored
+      : await runAppleScript(scanScript(window), isWideWindow(span) ? 20_000 : 9000)
     if (run.ok) {
       const events = parseAppleCalendarRows(run.stdout, desktopCalendarEventCap(span))
       return { ok: true, connected: true, events, total: events.length }
@@ -45,7 +53,7 @@ export function createAppleCalendar({
     const isOnlySlow = /timed out/i.test(run.error) && (await runAppleScript(PROBE_SCRIPT, 4000)).ok
     return isOnlySlow
       ? { ...ABSENT, connected: true, error: 'Apple Calendar is reachable, but event expansion timed out.' }
-      : failedRead(run.error || 'Could not read Apple Calendar.')
+      : failedRead(scriptRefusal(run.error) || 'Could not read Apple Calendar.')
   }
 
   return {
@@ -73,7 +81,7 @@ export function createAppleCalendar({
       const run = await runAppleScript(createScript(event), 10_000)
       // Also after a failure: a script that ran out of time may have made the event.
       appleCalendarFetchCache.clear()
-      if (!run.ok) throw new Error(run.error || 'Could not create Apple Calendar event.')
+      if (!run.ok) throw new Error(scriptRefusal(run.error) || 'Could not create Apple Calendar event.')
       return parseCreatedEvent(run.stdout, event)
     },
   }

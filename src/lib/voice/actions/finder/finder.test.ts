@@ -12,7 +12,7 @@ test('the selection is read without losing the clipboard, also when two ask at o
     { ok: true, message: 'I did not find selected text.' },
   ])
   expect(clipboard.text).toBe('earlier')
-  expect(scripts().at(-1)).toContain('$.NSPasteboard.generalPasteboard.writeObjects($(copies))')
+  expect(String(scripts().at(-1))).toContain('$.NSPasteboard.generalPasteboard.writeObjects($(copies))')
 
   vi.spyOn(desktop.mac, 'script').mockImplementation(async () => (clipboard.text = 'green\n  tea'))
   expect(await act('search_selected_web')).toMatchObject({ query: 'green tea' })

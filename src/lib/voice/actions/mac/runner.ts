@@ -2,7 +2,7 @@
 import { messageOf } from '../../../base/errors'
 import type { Fields } from '../../../base/json/fields'
 import type { Machine } from '../../../base/machine'
-import { createAppleScriptRunner } from '../../../base/process/runAppleScript'
+import { createAppleScriptRunner, javaScriptArguments } from '../../../base/process/runAppleScript'
 import type { RunProcessCapture } from '../../../base/process/runProcessCapture'
 import { scriptRefusal } from '../../../security/scriptRefusal'
 import { fail } from '../outcome'
@@ -48,16 +48,6 @@ export function createMac(machine: Machine, runProcessCapture: RunProcessCapture
      * put into the script itself.
      */
     javaScript: (lines: readonly string[], otherwise: string, ...values: string[]): Promise<string> =>
-      runQuickProcess(
-        'osascript',
-        [
-          '-l',
-          'JavaScript',
-          ...lines.flatMap(line => ['-e', line]),
-          ...(values.length > 0 ? ['--', ...values] : []),
-        ],
-        otherwise,
-        7000,
-      ),
+      runQuickProcess('osascript', javaScriptArguments(lines.join('\n'), values), otherwise, 7000),
   }
 }

@@ -1,0 +1,72 @@
+/**
+ * The Mac's own store of events, which lists each occurrence of a repeating one, at once and without Calendar.app. It
+ * needs a permission that macOS doesn't offer to every application which may have started us.
+ */
+import type { RunJavaScript } from '../../base/process/runAppleScript'
+import { APPLE_CALENDAR_FIELD_DELIMITER, APPLE_CALENDAR_ROW_DELIMITER } from './appleScripts'
+import type { CalendarWindow } from './desktopCalendarShape'
+
+/** For the person to answer macOS's question, which comes once. */
+const QUESTION_MS = 30_000
+const READ_MS = 9000
+
+/** Each row has the fields that Calendar.app's scripts answer. */
+const LIST_EVENTS = `
+ObjC.import('EventKit')
+const EVENTS = 0
+const [UNASKED, ALLOWED] = [0, 3]
+const access = () => Number($.EKEventStore.authorizationStatusForEntityType(EVENTS))
+
+// It would tell the answer on a thread where no script can run, so the status is watched instead.
+function askPerson() {
+  const store = $.EKEventStore.alloc.init
+  if (store.respondsToSelector('requestFullAccessToEventsWithCompletion:'))
+    store.requestFullAccessToEventsWithCompletion(null)
+  else store.requestAccessToEntityTypeCompletion(EVENTS, null)
+  for (let waited = 0; access() === UNASKED && waited < ${QUESTION_MS}; waited += 200)
+    $.NSThread.sleepForTimeInterval(0.2)
+}
+
+const two = number => String(number).padStart(2, '0')
+const dayOf = date => [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-')
+const clockOf = date => [date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':')
+const dateOf = (moment, later = 0) => new Date(moment.timeIntervalSince1970 * 1000 + later)
+const timeOf = moment => dayOf(dateOf(moment)) + 'T' + clockOf(dateOf(moment))
+// It ends with the last second of its last day.
+const timesOf = ({ startDate, endDate }, isAllDay) =>
+  isAllDay ? [dayOf(dateOf(startDate)), dayOf(dateOf(endDate, 1000))] : [timeOf(startDate), timeOf(endDate)]
+
+function rowOf(event) {
+  const isAllDay = Boolean(event.isAllDay)
+  return [
+    event.calendarItemExternalIdentifier.js,
+    event.title.js,
+    ...timesOf(event, isAllDay),
+    event.location.js,
+    event.notes.js,
+    isAllDay,
+    event.calendar.title.js,
+  ]
+}
+
+function run([from, to, field, row]) {
+  if (access() === UNASKED) askPerson()
+  if (access() !== ALLOWED) throw new Error('The calendars may not be read.')
+  const store = $.EKEventStore.alloc.init
+  const [start, end] = [from, to].map(time => $.NSDate.dateWithTimeIntervalSince1970(time / 1000))
+  const wanted = store.predicateForEventsWithStartDateEndDateCalendars(start, end, null)
+  const isWanted = ({ startDate }) => dateOf(startDate) >= from && dateOf(startDate) <= to
+  const clean = value => String(value == null ? '' : value).split(field).join(' ').split(row).join(' ')
+  const events = store.eventsMatchingPredicate(wanted).js || []
+  return events.filter(isWanted).map(event => rowOf(event).map(clean).join(field)).join(row)
+}`
+
+/** In the rows that `parseAppleCalendarRows` reads. */
+export function readEventStore(run: RunJavaScript, { days, pastDays }: CalendarWindow, now: number) {
+  const [from, to] = [new Date(now), new Date(now)]
+  from.setDate(from.getDate() - pastDays)
+  if (pastDays > 0) from.setHours(0, 0, 0, 0)
+  to.setDate(to.getDate() + days)
+  const values = [`${+from}`, `${+to}`, APPLE_CALENDAR_FIELD_DELIMITER, APPLE_CALENDAR_ROW_DELIMITER]
+  return run(LIST_EVENTS, values, QUESTION_MS + READ_MS)
+}
