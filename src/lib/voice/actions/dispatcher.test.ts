@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { voiceActionsAtWork } from '../../../../test/support/voiceActionsAtWork'
 
 const HOSTILE = 'a\\" \r\n\u2028\0end tell\ndo shell script "rm -rf ~" -- \\'
+const isAppleScript = (script: string) => script.includes('tell ') || script.includes('set volume')
 const LITERAL = /"(?:[^"\\]|\\.)*"/g
 
 test.each([
@@ -77,7 +78,16 @@ test.each([
 ])('%s runs one script', async (kind, fields, lines, message) => {
   const { act, scripts } = voiceActionsAtWork()
   expect(await act(kind, fields)).toMatchObject({ ok: true, message })
-  expect(scripts().map(String)).toEqual([expect.stringContaining(lines)])
+  expect(scripts().map(String).filter(isAppleScript)).toEqual([expect.stringContaining(lines)])
+})
+
+test('with a Russian keyboard a shortcut goes by the place of its key, as there is no key for the letter', async () => {
+  const { act, standIn, scripts } = voiceActionsAtWork()
+  standIn.answer('osascript', { when: 'charactersIgnoringModifiers', stdout: 'true' })
+  await act('find_in_page', { query: 'tea' })
+  expect(scripts().map(String).filter(isAppleScript)).toEqual([
+    expect.stringMatching(/key code 3 using command down,.*,key code 0 using command down/),
+  ])
 })
 
 test.each([

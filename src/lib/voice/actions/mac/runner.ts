@@ -6,6 +6,7 @@ import { createAppleScriptRunner, javaScriptArguments } from '../../../base/proc
 import type { RunProcessCapture } from '../../../base/process/runProcessCapture'
 import { scriptRefusal } from '../../../security/scriptRefusal'
 import { fail } from '../outcome'
+import { isShortcut, LACKS_LATIN_LETTERS, pressedByPlace } from './keyPlaces'
 
 const MOST_OUTPUT = 2_000_000
 
@@ -29,9 +30,23 @@ export function createMac(machine: Machine, runProcessCapture: RunProcessCapture
     return ended.stdout.trim()
   }
 
+  /**
+   * JavaScript for Automation, for what AppleScript can't reach. Its `run` gets the values; nothing but numbers is ever
+   * put into the script itself.
+   */
+  const javaScript = (lines: readonly string[], otherwise: string, ...values: string[]): Promise<string> =>
+    runQuickProcess('osascript', javaScriptArguments(lines.join('\n'), values), otherwise, 7000)
+
+  const lacksLatinLetters = () =>
+    javaScript([LACKS_LATIN_LETTERS], '').then(
+      answer => answer === 'true',
+      () => false,
+    )
+
   return {
     isMac,
     runQuickProcess,
+    javaScript,
 
     require(refusal: string): void {
       if (!isMac) fail(refusal)
@@ -39,15 +54,9 @@ export function createMac(machine: Machine, runProcessCapture: RunProcessCapture
 
     /** Answers what the script returns. Outside text gets into a line only through `quoted`. */
     async script(lines: readonly string[], timeoutMs?: number, factsOfFailure?: Fields): Promise<string> {
-      const ended = await runAppleScript(lines, timeoutMs)
+      const goesByPlace = lines.some(isShortcut) && (await lacksLatinLetters())
+      const ended = await runAppleScript(goesByPlace ? lines.map(pressedByPlace) : lines, timeoutMs)
       return ended.ok ? ended.stdout : fail(scriptRefusal(ended.error), factsOfFailure)
     },
-
-    /**
-     * JavaScript for Automation, for what AppleScript can't reach. Its `run` gets the values; nothing but numbers is ever
-     * put into the script itself.
-     */
-    javaScript: (lines: readonly string[], otherwise: string, ...values: string[]): Promise<string> =>
-      runQuickProcess('osascript', javaScriptArguments(lines.join('\n'), values), otherwise, 7000),
   }
 }
