@@ -4,19 +4,19 @@ import { isHiddenCopy } from './hiddenCopy'
 
 export const systemPreferences = {
   canPromptTouchID: async (): Promise<boolean> =>
-    process.platform === 'darwin' && !isHiddenCopy() && saysYes(CAN_PROMPT),
+    process.platform === 'darwin' && !isHiddenCopy() && saysYes(CAN_PROMPT).catch(() => false),
 
-  /** Fails unless the person was recognised. */
+  /** Fails unless the person was recognised; with the code "unasked" when the question couldn't be put at all. */
   async promptTouchID(reason: string): Promise<void> {
-    if (!(await saysYes(PROMPT, reason))) throw new Error('Touch ID was not confirmed.')
+    const isConfirmed = await saysYes(PROMPT, reason).catch(error => {
+      throw Object.assign(error, { code: 'unasked' })
+    })
+    if (!isConfirmed) throw new Error('Touch ID was not confirmed.')
   },
 }
 
 const saysYes = (script: string, ...values: string[]): Promise<boolean> =>
-  outputOf(macScript(script, ...values)).then(
-    output => output.trim() === 'true',
-    () => false,
-  )
+  outputOf(macScript(script, ...values)).then(output => output.trim() === 'true')
 
 const CONTEXT = `
 ObjC.import('LocalAuthentication')

@@ -3,6 +3,7 @@
  * but it is no tab, so no agent can read it and the password never passes through anything that one can.
  */
 import type { BrowserWindow, WebContents } from '../../../../shell'
+import { codeOf } from '../../base/errors'
 import { httpsOrigin } from '../address'
 import { openStripWindow } from '../stripWindow'
 import type { PasswordShell } from './passwordShell'
@@ -27,10 +28,12 @@ export function createPrivateSignIn(shell: PasswordShell, vault: PasswordVault) 
 
   async function unlock(window: BrowserWindow, origin: string): Promise<boolean> {
     if (await systemPreferences.canPromptTouchID())
-      return systemPreferences.promptTouchID(`use a saved password for ${origin}`).then(
-        () => true,
-        () => false,
-      )
+      try {
+        await systemPreferences.promptTouchID(`use a saved password for ${origin}`)
+        return true
+      } catch (refusal) {
+        if (codeOf(refusal) !== 'unasked') return false
+      }
     const { response } = await dialog.showMessageBox(window, {
       message: `Use a saved account for ${origin}?`,
       buttons: ['Cancel', 'Choose account'],
