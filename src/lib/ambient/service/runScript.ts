@@ -13,8 +13,9 @@ export async function runScript(
   timeoutMs: number,
 ): Promise<string> {
   const script = `const systemEvents = Application('System Events')
+const isOurs = pid => ${JSON.stringify(needs.ownProcessIds())}.includes(pid)
 const personsOwn = name => systemEvents.applicationProcesses.whose({ name }).unixId()
-  .filter(pid => !${JSON.stringify(needs.ownProcessIds())}.includes(pid)).map(pid => Application(pid))
+  .filter(pid => !isOurs(pid)).map(pid => Application(pid))
 ${act}
 function run(values) {
   try { return act(...values) } catch (error) { return 'error: ' + error.message }

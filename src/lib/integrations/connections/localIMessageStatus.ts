@@ -12,8 +12,10 @@ import { finiteNumber, recordOf } from '../../base/json/fields'
 import { jsonOf } from '../../base/json/json'
 import type { Machine } from '../../base/machine'
 import type { RunProcessCapture } from '../../base/process/runProcessCapture'
+import { scriptRefusal } from '../../security/scriptRefusal'
 
-const IMESSAGE_AUTOMATION_SCRIPT = 'tell application "Messages" to count services'
+/** What it counts doesn't matter: windows are what every release has, while the accounts have changed their name. */
+const IMESSAGE_AUTOMATION_SCRIPT = 'tell application "Messages" to count windows'
 
 export interface LocalIMessageNeeds {
   home: string
@@ -113,7 +115,7 @@ export function createLocalIMessageStatus(needs: LocalIMessageNeeds) {
       const { ok, stderr, error, timedOut } = await runAppleScript(IMESSAGE_AUTOMATION_SCRIPT, 10_000)
       const status = await buildLocalIMessageStatus()
       if (ok) return { ok, status }
-      const told = stderr.trim() || (timedOut ? 'osascript timed out' : error)
+      const told = scriptRefusal(stderr) || (timedOut ? 'osascript timed out' : error)
       return { ok, status, error: told || 'Messages permission prompt was not completed.' }
     },
   }

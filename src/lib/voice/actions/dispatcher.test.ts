@@ -81,6 +81,13 @@ test.each([
   expect(scripts().map(String).filter(isAppleScript)).toEqual([expect.stringContaining(lines)])
 })
 
+test('our own window in front is Nuvro, not a page of the browser that draws it', async () => {
+  const { act, standIn } = voiceActionsAtWork()
+  standIn.answer('osascript', { stdout: '4712\nGoogle Chrome' })
+  expect((await act('browser_status')).message).toBe('You are in Nuvro, not a supported browser tab.')
+  expect(standIn.calls()).toHaveLength(1)
+})
+
 test('with a Russian keyboard a shortcut goes by the place of its key, as there is no key for the letter', async () => {
   const { act, standIn, scripts } = voiceActionsAtWork()
   standIn.answer('osascript', { when: 'charactersIgnoringModifiers', stdout: 'true' })

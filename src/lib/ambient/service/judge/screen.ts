@@ -20,6 +20,7 @@ const TABS = { 'Google Chrome': ['activeTab', 'title'], Safari: ['currentTab', '
 function act() {
   const front = systemEvents.applicationProcesses.whose({ frontmost: true })[0]
   const [name, shown] = [front.name(), []]
+  if (isOurs(front.unixId())) return 'Nuvro'
   try {
     const [tab, title] = TABS[name]
     const current = Application(front.unixId()).windows[0][tab]

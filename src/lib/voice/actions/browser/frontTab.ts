@@ -15,13 +15,15 @@ export interface FrontApp {
   pid: number
 }
 
-export async function frontAppOf({ mac }: Desktop): Promise<FrontApp> {
+export async function frontAppOf({ mac, ownProcessIds }: Desktop): Promise<FrontApp> {
   const script = systemEvents(
     `set inFront to {unix id, name} of (${FRONT_PROCESS})`,
     'return (item 1 of inFront as text) & linefeed & item 2 of inFront',
   )
-  const [pid, name = ''] = linesOf(await mac.script(script, 3000))
-  return { name, pid: Number(pid) || 0 }
+  const [id, name = ''] = linesOf(await mac.script(script, 3000))
+  const pid = Number(id) || 0
+  // Our own windows are no pages of the person's, though a browser draws them.
+  return { name: ownProcessIds().includes(pid) ? 'Nuvro' : name, pid }
 }
 
 /**

@@ -6,6 +6,8 @@ import { fail } from '../outcome'
 import { systemEvents } from './appleScript'
 import { APP_KIT, type Mac } from './runner'
 
+/** The first time, macOS asks the person whether System Events may be used, and the script waits for the answer. */
+const PATIENCE_MS = 30_000
 const NOT_BACK = 'Could not return to the app you were in.'
 
 export type FrontApp = ReturnType<typeof createFrontApp>
@@ -33,13 +35,14 @@ export function createFrontApp(mac: Mac, isOwnWindowFocused: () => boolean) {
       // In a variable it would be known by its name, which another may have too.
       const wanted = `(first application process whose unix id is ${pid})`
       const script = systemEvents(
+        `if not (exists ${wanted}) then return "gone"`,
         'repeat 15 times',
         `set frontmost of ${wanted} to true`,
         'delay 0.1',
         `if frontmost of ${wanted} then return "back"`,
         'end repeat',
       )
-      if ((await mac.script(script, 4000).catch(() => '')) !== 'back') fail(NOT_BACK)
+      if ((await mac.script(script, PATIENCE_MS)) !== 'back') fail(NOT_BACK)
     },
   }
 }

@@ -9,6 +9,7 @@ const SHORTCUT = /^keystroke "\\?(\S)" using/
 
 /** Answers "true" for a keyboard that bears letters, but no Latin ones. */
 export const LACKS_LATIN_LETTERS = `
+ObjC.import('CoreGraphics')
 ObjC.import('AppKit')
 const signs = Array.from({ length: ${US_KEYS.length} }, (_, code) =>
   $.NSEvent.eventWithCGEvent($.CGEventCreateKeyboardEvent(null, code, true)).charactersIgnoringModifiers.js || '')
