@@ -148,9 +148,9 @@ test('a Mac tells each occurrence of a repeating event, and leaves Calendar.app 
   Object.assign(signIn, { authToken: '', userId: '' })
   const { events } = await tarquen.getCalendarSnapshot({ waitForApple: true })
   expect(events.map(({ id, start, end }) => [id, start, end])).toEqual([
-    ['apple-calendar:u1', `${localDateTime(day(1, 9))}:00`, `${localDateTime(day(1, 10))}:00`],
+    ['apple-calendar:u1', day(1, 9).toISOString(), day(1, 10).toISOString()],
     ['apple-calendar:u2', localDateTime(day(2, 0)).slice(0, 10), localDateTime(day(4, 0)).slice(0, 10)],
-    ['apple-calendar:u1', `${localDateTime(day(8, 9))}:00`, `${localDateTime(day(8, 10))}:00`],
+    ['apple-calendar:u1', day(8, 9).toISOString(), day(8, 10).toISOString()],
   ])
   expect(runAppleScript).not.toHaveBeenCalled()
 })

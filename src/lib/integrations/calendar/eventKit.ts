@@ -17,7 +17,7 @@ const EVENTS = 0
 const [UNASKED, ALLOWED] = [0, 3]
 const access = () => Number($.EKEventStore.authorizationStatusForEntityType(EVENTS))
 
-// It would tell the answer on a thread where no script can run, so the status is watched instead.
+// The answer would come on a thread where a script may not run, so the status is watched instead.
 function askPerson() {
   const store = $.EKEventStore.alloc.init
   if (store.respondsToSelector('requestFullAccessToEventsWithCompletion:'))
@@ -27,14 +27,14 @@ function askPerson() {
     $.NSThread.sleepForTimeInterval(0.2)
 }
 
-const two = number => String(number).padStart(2, '0')
-const dayOf = date => [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-')
-const clockOf = date => [date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':')
 const dateOf = (moment, later = 0) => new Date(moment.timeIntervalSince1970 * 1000 + later)
-const timeOf = moment => dayOf(dateOf(moment)) + 'T' + clockOf(dateOf(moment))
-// It ends with the last second of its last day.
+const dayOf = date =>
+  [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(part => String(part).padStart(2, '0')).join('-')
+// One for whole days ends with the last second of its last day.
 const timesOf = ({ startDate, endDate }, isAllDay) =>
-  isAllDay ? [dayOf(dateOf(startDate)), dayOf(dateOf(endDate, 1000))] : [timeOf(startDate), timeOf(endDate)]
+  isAllDay
+    ? [dayOf(dateOf(startDate)), dayOf(dateOf(endDate, 1000))]
+    : [startDate, endDate].map(moment => dateOf(moment).toISOString())
 
 function rowOf(event) {
   const isAllDay = Boolean(event.isAllDay)
