@@ -1,8 +1,11 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { createLoopWork } from '../src/lib/teamHub/loop/control/loopWork'
+import type { Project } from '../src/types'
 import { fakeMac } from '../test/fakes/mac/fakeMac'
 import { writeTree } from '../test/support/cloudFolders/trees'
+import { loopControlAtWork } from '../test/support/loopControlAtWork'
 import { teamLoopAtWork } from '../test/support/teamLoopAtWork'
 
 function onMac() {
@@ -13,7 +16,8 @@ function onMac() {
     ...loop,
     agent: async (args = '') =>
       (await loop.run('team-hub-loop-launch-agent', args)).line as Record<string, string>,
-    changes: () => mac.calls('launchctl').flatMap(({ args }) => (args[0] === 'print' ? [] : args.join(' '))),
+    changes: () =>
+      mac.calls('launchctl').flatMap(({ args }) => (args[0]?.startsWith('boot') ? args.join(' ') : [])),
   }
 }
 
@@ -62,4 +66,14 @@ test('the agents of old workers are cleared away, and no others', async () => {
   })
   expect(changes()).toEqual([expect.stringMatching(/^bootout .*claude-frontend-worker\.1$/)])
   expect(existsSync(join(folder, 'org.example.backup.plist'))).toBe(true)
+})
+
+test('with its project a loop’s agent goes for good, also one that launchd doesn’t hold', async () => {
+  const mac = fakeMac()
+  const { run, projectPath, boundedRuns, durationRuns } = loopControlAtWork({ env: mac.env })
+  await run('team-hub-loop-launch-agent', '--install')
+  const { launchAgent } = boundedRuns
+  const [work] = await createLoopWork({ durationRuns, launchAgent })({ path: projectPath } as Project)
+  await work?.end?.()
+  expect(await launchAgent.status(projectPath)).toMatchObject({ ok: true, installed: false })
 })

@@ -2,8 +2,8 @@
 
 import { dirname } from 'node:path'
 import { ignoreFailure } from '../../lib/base/async/outcomes'
-import { renewLaunchAgents } from '../../lib/base/process/changeLaunchAgent'
 import { createLaunchctl } from '../../lib/base/process/launchAgent'
+import { renewLaunchAgents } from '../../lib/base/process/renewLaunchAgents'
 import { type AlwaysOn, createAlwaysOn } from '../../lib/memberRuns/alwaysOn/alwaysOn'
 import { createBackgroundAgents } from '../../lib/memberRuns/launchAgent/backgroundAgents'
 import { createTeammateStallWatch } from '../../lib/memberRuns/watch/stallWatch'
@@ -72,8 +72,8 @@ export function assembleAlwaysOn(areas: Areas): AlwaysOnArea {
   if (machine.platform === 'darwin' && !launch.agentRun)
     void ignoreFailure(() =>
       renewLaunchAgents(
+        home,
         {
-          home,
           scripts: dirname(application.scripts.scriptPath('member-always-on-runner')),
           nodeBin: process.execPath,
           path: application.agentPathEnv().PATH ?? '',

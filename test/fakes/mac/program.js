@@ -60,16 +60,25 @@ if (answer) {
 else if (program === 'sandbox-exec') runWithoutSandbox(args.slice(2))
 else if (program === 'nuvro-computer-helper') console.log(JSON.stringify(helperReply(JSON.parse(input))))
 
-/** It keeps an agent as it was when it was loaded, in the folder `loaded`, and takes no second one of the same label. */
+/**
+ * It keeps an agent as it was when it was loaded, in the folder `loaded`, and takes no second one of the same label, nor
+ * one that is disabled.
+ */
 function launchd([verb, target, file]) {
-  const agent = join(folder, 'loaded', basename(file ?? target, '.plist'))
-  const isLoaded = existsSync(agent)
-  mkdirSync(dirname(agent), { recursive: true })
-  if (verb === 'bootstrap' ? isLoaded : !isLoaded) {
-    console.error(verb === 'bootstrap' ? 'Bootstrap failed: 5: Input/output error' : 'Could not find service')
-    process.exitCode = verb === 'bootstrap' ? 5 : 113
-  } else if (verb === 'bootstrap') copyFileSync(file, agent)
-  else if (verb === 'bootout') rmSync(agent)
+  const label = basename(file ?? target, '.plist')
+  const [agent, disabled] = [join(folder, 'loaded', label), join(folder, 'disabled', label)]
+  for (const place of [agent, disabled]) mkdirSync(dirname(place), { recursive: true })
+  if (verb === 'disable') writeFileSync(disabled, '')
+  else if (verb === 'enable') rmSync(disabled, { force: true })
+  else if (verb === 'bootstrap') {
+    if (existsSync(agent) || existsSync(disabled)) {
+      console.error('Bootstrap failed: 5: Input/output error')
+      process.exitCode = 5
+    } else copyFileSync(file, agent)
+  } else if (!existsSync(agent)) {
+    console.error('Could not find service')
+    process.exitCode = 113
+  } else if (verb === 'bootout') rmSync(agent)
 }
 
 /** The bundle of a script that was saved as an application. */

@@ -16,8 +16,11 @@ export interface LaunchAgent {
 
 /** What an installed file says. */
 export interface InstalledLaunchAgent {
+  plist: string
   /** Every text value, in the order of the file. */
   strings: string[]
+  /** What its Node.js runs. */
+  script: string | undefined
   /** The argument that follows an option. */
   valueAfter(option: string): string | undefined
   intervalMinutes: number | null
@@ -91,32 +94,35 @@ export function launchAgentPlist(agent: LaunchAgent): string {
 
 /** Null when there is no file, or nothing in it can be read. */
 export async function readLaunchAgent(path: string): Promise<InstalledLaunchAgent | null> {
-  const text = await readTextOrEmpty(path)
-  if (!text) return null
-  const strings = [...text.matchAll(/<string>(.*?)<\/string>/g)].map(([, value = '']) => plistUnescape(value))
-  const seconds = Number(/<key>StartInterval<\/key>\s*<integer>(\d+)</.exec(text)?.[1])
+  const plist = await readTextOrEmpty(path)
+  if (!plist) return null
+  const strings = [...plist.matchAll(/<string>(.*?)<\/string>/g)].map(([, value = '']) =>
+    plistUnescape(value),
+  )
+  const seconds = Number(/<key>StartInterval<\/key>\s*<integer>(\d+)</.exec(plist)?.[1])
   return {
+    plist,
     strings,
+    // After the label and the program.
+    script: strings[2],
     valueAfter: option => (strings.includes(option) ? strings[strings.indexOf(option) + 1] : undefined),
     intervalMinutes: seconds / 60 || null,
-    runAtLoad: /<key>RunAtLoad<\/key>\s*<true\s*\/>/.test(text),
+    runAtLoad: /<key>RunAtLoad<\/key>\s*<true\s*\/>/.test(plist),
   }
 }
 
 /**
- * The same agent on today's Node.js, if it runs one of these scripts. A PATH that lacks nothing stays: the application may
- * have been started from a place that knows fewer folders.
+ * The same agent with today's Node.js and script. A PATH that lacks nothing stays: the application may have been started
+ * from a place that knows fewer folders.
  */
 export function renewedPlist(
   plist: string,
-  scripts: string,
-  { nodeBin, path }: { nodeBin: string; path: string },
+  { nodeBin, script, path }: { nodeBin: string; script: string; path: string },
 ): string {
-  if (!plist.includes(`<string>${plistEscape(scripts)}/`)) return plist
   return plist
     .replace(
-      /(<key>ProgramArguments<\/key>\s*<array>\s*<string>)[^<]*/,
-      (_, start) => start + plistEscape(nodeBin),
+      /(<key>ProgramArguments<\/key>\s*<array>\s*<string>)[^<]*(<\/string>\s*<string>)[^<]*/,
+      (_, start, between) => start + plistEscape(nodeBin) + between + plistEscape(script),
     )
     .replace(/(<key>PATH<\/key>\s*<string>)([^<]*)/, (whole, start, written) => {
       const known = plistUnescape(written).split(':')
@@ -133,12 +139,16 @@ export function createLaunchctl(program: string) {
       const limit = { timeout: LAUNCHCTL_TIMEOUT_MS, killSignal: 'SIGKILL' } as const
       execFile(program, args, limit, (error, stdout, stderr) => {
         const status = error ? (typeof error.code === 'number' ? error.code : null) : 0
-        resolve({ ok: !error, status, stdout, stderr: stderr || error?.message || '' })
+        const why = error?.killed ? `${program} gave no answer` : error?.message
+        resolve({ ok: !error, status, stdout, stderr: stderr || why || '' })
       })
     })
 
   return {
     bootstrap: (path: string) => call('bootstrap', domain, path),
+    /** It is not loaded at a login either, until it is enabled. */
+    disable: (label: string) => call('disable', `${domain}/${label}`),
+    enable: (label: string) => call('enable', `${domain}/${label}`),
     /** Also ends a run of the agent that is under way. */
     bootout: (label: string) => call('bootout', `${domain}/${label}`),
     /** `ok` when launchd holds the agent. */

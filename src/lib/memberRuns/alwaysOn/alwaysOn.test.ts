@@ -35,6 +35,7 @@ async function scoutWhoKeepsWorking(plan: ScriptedTick[], row = {}) {
   tarquen.onMemberOperateEvent(event => lines.push(event.line ?? event.progress?.text))
   const runs = createRuns(runningWork)
   const [logTelemetry, syncMemberAlwaysOnAgent] = [vi.fn(), vi.fn()]
+  const agentStatus = vi.fn(async () => ({ agentSupported: true, agentInstalled: true }))
   const choice = vi.fn(async () => CODEX as ContinuousChoice)
   const postNextRun = vi.spyOn(desks.memberRunChat, 'postNextRun')
   const isTrusted = vi.fn(async () => true)
@@ -52,10 +53,7 @@ async function scoutWhoKeepsWorking(plan: ScriptedTick[], row = {}) {
     ensureAlwaysOnMemberMission: () => Promise.reject(new Error('The disk is full.')),
     findQv: async () => '/bin/qv',
     isLocked: () => false,
-    agents: {
-      agentStatus: async () => ({ agentSupported: true, agentInstalled: true }),
-      syncMemberAlwaysOnAgent,
-    },
+    agents: { agentStatus, syncMemberAlwaysOnAgent },
     folderTrust: { isTrusted, mayRun },
     logTelemetry,
     now: () => now,
@@ -71,6 +69,7 @@ async function scoutWhoKeepsWorking(plan: ScriptedTick[], row = {}) {
     isTrusted,
     mayRun,
     status,
+    agentStatus,
     syncMemberAlwaysOnAgent,
     started: scriptTicks(root, plan),
     arm: () => alwaysOn.rearmProjectMemberAlwaysOnLoops(root, page),
@@ -123,15 +122,19 @@ test('runs follow each other while they change something; then the timer takes o
 test('a switch that came with the folder asks first, counts as off until then, and keeps no team from showing', async () => {
   const scout = await scoutWhoKeepsWorking([IDLE])
   scout.isTrusted.mockResolvedValue(false)
+  scout.agentStatus.mockResolvedValue({ agentSupported: true, agentInstalled: false })
   await scout.arm()
   await until(() => expect(scout.mayRun).toHaveBeenCalledOnce())
   expect([scout.runs.memberRuns.all().length, vi.getTimerCount()]).toEqual([0, 0])
   expect(await scout.status()).toMatchObject({ on: false })
+  expect(scout.syncMemberAlwaysOnAgent).not.toHaveBeenCalled()
 
   scout.mayRun.mockResolvedValue(true)
   await scout.arm()
   await scout.rests()
   expect(scout.started()).toHaveLength(1)
+  const on = { on: true, intervalMinutes: 15 }
+  expect(scout.syncMemberAlwaysOnAgent).toHaveBeenCalledExactlyOnceWith(scout.root, 'scout', on)
 })
 
 test('checks that race start one run, and a request made meanwhile starts the next at once', async () => {

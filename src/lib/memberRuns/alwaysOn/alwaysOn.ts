@@ -123,9 +123,19 @@ export function createAlwaysOn(needs: AlwaysOnNeeds) {
 
   async function armAll(root: string, members: [string, Fields][], sender?: Page): Promise<void> {
     const failures: unknown[] = []
-    for (const [slug, { intervalMinutes }] of members)
+    for (const [slug, { intervalMinutes }] of members) {
+      if (!armedLoop(root, slug)) void ignoreFailure(() => restoreAgent(root, slug, intervalMinutes))
       await armMemberAlwaysOnLoop(root, slug, sender, intervalMinutes).catch(error => failures.push(error))
+    }
     if (failures.length > 0) throw failures[0]
+  }
+
+  /** An agent is bound to the project's path, so one that was moved here has none. */
+  async function restoreAgent(root: string, slug: string, minutes: unknown): Promise<void> {
+    const { agentSupported, agentInstalled } = await agents.agentStatus(root, slug)
+    const intervalMinutes = resolveMemberAlwaysOnIntervalMinutes(minutes, null)
+    if (agentSupported && !agentInstalled)
+      await agents.syncMemberAlwaysOnAgent(root, slug, { on: true, intervalMinutes })
   }
 
   async function projectMemberAlwaysOnStatus(

@@ -96,7 +96,7 @@ test('an agent is installed and loaded, reports what is installed, and is remove
     launchctl: { ok: false, status: 3, stderr: 'No such process' },
   })
   const domain = `gui/${process.getuid?.()}`
-  expect(mac.calls().flatMap(({ args }) => (args[0] === 'print' ? [] : [args]))).toEqual([
+  expect(mac.calls().flatMap(({ args }) => (args[0]?.startsWith('boot') ? [args] : []))).toEqual([
     ['bootstrap', domain, plistPath],
     ['bootout', `${domain}/${label}`],
   ])

@@ -1,8 +1,8 @@
 /** Installs, loads, unloads, removes or only reports a member's launch agent, and leaves a receipt of it. */
 import { resolve } from 'node:path'
 import { type Fields, textOf } from '../../base/json/fields'
-import { changeLaunchAgent, refusalOf } from '../../base/process/changeLaunchAgent'
-import { createLaunchctl, launchAgentPlist, readLaunchAgent } from '../../base/process/launchAgent'
+import { changeLaunchAgent } from '../../base/process/changeLaunchAgent'
+import { createLaunchctl, launchAgentPlist } from '../../base/process/launchAgent'
 import type { ScriptLauncher } from '../../base/process/scriptLauncher'
 import { DEFAULT_MEMBER_ALWAYS_ON_INTERVAL_MINUTES } from '../../members/roster/alwaysOnState'
 import { backgroundWorkNote } from '../../projects/protectedFolders'
@@ -45,12 +45,11 @@ export async function manageMemberAgent(values: Fields, needs: ManageAgentNeeds)
   })
   if (values['print-plist']) needs.print(plist)
 
-  const launchd = createLaunchctl(agent.launchctlProgram)
-  const file = { home, label, path: plistPath, plist }
-  const launchctl = await changeLaunchAgent(file, step => values[step], launchd)
-
-  const installed = await readLaunchAgent(plistPath)
-  const known = await launchd.print(label)
+  const { installed, loaded, loadedStatus, launchctl, refusal } = await changeLaunchAgent(
+    { home, label, path: plistPath, plist },
+    step => values[step],
+    createLaunchctl(agent.launchctlProgram),
+  )
   const result = {
     ok: true,
     supported: true,
@@ -61,11 +60,10 @@ export async function manageMemberAgent(values: Fields, needs: ManageAgentNeeds)
     installed: installed !== null,
     intervalMinutes: installed?.intervalMinutes ?? asked.intervalMinutes,
     runAtLoad: installed?.runAtLoad ?? asked.runAtLoad,
-    loaded: known.ok,
+    loaded,
     launchctl,
-    note: installed
-      ? refusalOf(launchctl) || backgroundWorkNote([project, runner.args[0]!], home, machine.platform)
-      : '',
+    note:
+      refusal || (installed ? backgroundWorkNote([project, runner.args[0]!], home, machine.platform) : ''),
   }
   const receiptPath = await writeAgentReceipt(project, KIND, {
     kind: KIND,
@@ -74,7 +72,7 @@ export async function manageMemberAgent(values: Fields, needs: ManageAgentNeeds)
     home,
     installedMember: installed?.valueAfter('--member') ?? member,
     maxWallSeconds: Number(installed?.valueAfter('--max-wall')) || maxWallSeconds,
-    loadedStatus: known.status,
+    loadedStatus,
   })
   return { ...result, receiptPath }
 }

@@ -80,6 +80,8 @@ export function createBoundedRuns({ appPath, scripts, agentPathEnv, files, isSel
         ),
       load: (root: string) => agent(root, '--load', '--confirm-autonomy-policy'),
       unload: (root: string) => agent(root, '--unload', '--confirm-autonomy-policy'),
+      /** It would be back at the next login if its file stayed. */
+      remove: (root: string) => agent(root, '--uninstall', '--unload'),
       cleanUp: (root: string) => agent(root, '--cleanup-stale-workers', '--confirm-stale-worker-cleanup'),
     },
   }

@@ -1,4 +1,4 @@
-/** The team's loop in the list of what runs. For a project that leaves the list, a Mac's agent is stopped with it. */
+/** The team's loop in the list of what runs. For a project that leaves the list, a Mac's agent goes with it. */
 import type { Project } from '../../../../types'
 import type { RunningThing } from '../../../application/requests/runningWork'
 import { refuse } from '../../../base/answers'
@@ -23,13 +23,13 @@ export function createLoopWork({ durationRuns, launchAgent }: LoopWorkNeeds) {
       durationRuns.readTeamHubDurationStatus(root),
       launchAgent?.status(root).catch(() => undefined),
     ])
-    if (!running && !agent?.loaded) return []
+    if (!running && !agent?.installed) return []
     return [
       {
         what: WHAT,
         async end() {
           if (running) ended(await durationRuns.stopTeamHubDurationRun(root))
-          if (agent?.loaded) ended(await launchAgent!.unload(root))
+          if (agent?.installed) ended(await launchAgent!.remove(root))
         },
       },
     ]

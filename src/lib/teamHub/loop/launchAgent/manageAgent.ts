@@ -1,8 +1,8 @@
 /** The launch agent that gives a project's loop one tick every few minutes, also while the application is closed. */
-import { existsSync } from 'node:fs'
 import type { Settings } from '../../../application/settings'
-import { changeLaunchAgent, refusalOf } from '../../../base/process/changeLaunchAgent'
+import { changeLaunchAgent } from '../../../base/process/changeLaunchAgent'
 import {
+  type InstalledLaunchAgent,
   type Launchctl,
   launchAgentPath,
   launchAgentPlist,
@@ -64,7 +64,7 @@ export async function manageLaunchAgent(request: AgentRequest, needs: AgentNeeds
   if (
     steps.includes('load') &&
     !schedule.autonomyConfirmed &&
-    (await readSchedule(plistPath, schedule)).execute
+    scheduleOf(await readLaunchAgent(plistPath), schedule).execute
   )
     throw new Error(
       '--load of an execute LaunchAgent requires --confirm-autonomy-policy or TEAM_HUB_AUTONOMY_CONFIRMED=1.',
@@ -75,33 +75,31 @@ export async function manageLaunchAgent(request: AgentRequest, needs: AgentNeeds
   const staleBefore = await staleWorkers()
   if (steps.includes('print-plist')) needs.print(plist)
   const file = { home, label, path: plistPath, plist }
-  const launchctlResult = await changeLaunchAgent(file, step => steps.includes(step), launchctl)
+  const agent = await changeLaunchAgent(file, step => steps.includes(step), launchctl)
   const attempted = steps.includes('cleanup-stale-workers')
   const { removed, failed } = await removeStaleWorkers(attempted ? staleBefore : [], launchctl)
 
-  const held = await launchctl.print(label)
-  const installed = existsSync(plistPath)
   const staleAfter = await staleWorkers()
   const result = {
     ok: failed.length === 0,
     action: AGENT_STEPS.find(step => steps.includes(step)) ?? 'status',
     label,
     plistPath,
-    installed,
-    ...(await readSchedule(plistPath, schedule)),
-    loaded: held.ok,
+    installed: agent.installed !== null,
+    ...scheduleOf(agent.installed, schedule),
+    loaded: agent.loaded,
     staleWorkerLaunchAgentCountBefore: staleBefore.length,
     staleWorkerLaunchAgentCount: staleAfter.length,
     staleWorkerLaunchAgents: staleAfter,
     staleWorkerCleanup: { attempted, removed, failed },
     removedStaleWorkerLaunchAgentCount: removed.length,
     failedStaleWorkerLaunchAgentCount: failed.length,
-    launchctl: launchctlResult,
-    note: installed
-      ? refusalOf(launchctlResult) || backgroundWorkNote([projectPath, needs.appPath], home, 'darwin')
-      : '',
+    launchctl: agent.launchctl,
+    note:
+      agent.refusal ||
+      (agent.installed ? backgroundWorkNote([projectPath, needs.appPath], home, 'darwin') : ''),
   }
-  const receipt = { ...result, projectPath, home, loadedStatus: held.status }
+  const receipt = { ...result, projectPath, home, loadedStatus: agent.loadedStatus }
   return { ...result, receiptPath: await writeReceipt(projectPath, LAUNCH_AGENT, receipt) }
 }
 
@@ -137,8 +135,7 @@ function plistOf(
 }
 
 /** What the installed file says; `asked` stands in for what it doesn't. */
-async function readSchedule(plistPath: string, asked: AgentSchedule): Promise<AgentSchedule> {
-  const agent = await readLaunchAgent(plistPath)
+function scheduleOf(agent: InstalledLaunchAgent | null, asked: AgentSchedule): AgentSchedule {
   if (!agent) return asked
   return {
     execute: agent.strings.includes('--execute'),
