@@ -1,5 +1,6 @@
 /** The system gives a dead process's id to another. An id together with a start time names one process for good. */
 import { execFile } from 'node:child_process'
+import { readFileSync } from 'node:fs'
 import { promisify } from 'node:util'
 import { codeOf } from '../errors'
 
@@ -9,9 +10,18 @@ const PS_TIMEOUT_MS = 2000
 export function isPidAlive(pid: unknown): boolean {
   if (!isPid(pid)) return false
   try {
-    return process.kill(pid, 0)
+    return process.kill(pid, 0) && !isUncollected(pid)
   } catch (error) {
     return codeOf(error) === 'EPERM'
+  }
+}
+
+/** In many a container nobody collects the processes that have ended, and each would hold its locks for good. */
+function isUncollected(pid: number): boolean {
+  try {
+    return /^State:\s*Z/m.test(readFileSync(`/proc/${pid}/status`, 'utf8'))
+  } catch {
+    return false
   }
 }
 

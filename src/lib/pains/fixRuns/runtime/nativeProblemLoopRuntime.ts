@@ -138,6 +138,13 @@ export function createNativeProblemLoopRuntime({
     return { ok: true, run: publicRun(run) }
   }
 
+  /** Another copy's runs go on without this one hearing of it, and that copy may be gone by now. */
+  async function lookAtOthers(): Promise<void> {
+    await ready
+    for (const run of runs.values())
+      if (!isOurs(run) && !hasEnded(run)) runs.set(run.runId, await files.recoverOne(run.runId, workerPath))
+  }
+
   const openRuns = () => [...runs.values()].filter(run => isOurs(run) && !hasEnded(run))
 
   return {
@@ -146,14 +153,14 @@ export function createNativeProblemLoopRuntime({
     stop,
 
     async get(runId: string): Promise<NativeProblemRun | null> {
-      await ready
+      await lookAtOthers()
       const run = runs.get(runId)
       return run ? publicRun(run) : null
     },
 
     /** A damaged record belongs to no chat, and is listed in all. */
     async list(sourceThreadId: string): Promise<{ ok: true; runs: NativeProblemRun[] }> {
-      await ready
+      await lookAtOthers()
       const listed = [...runs.values()].filter(run => [sourceThreadId, ''].includes(run.sourceThreadId))
       return { ok: true, runs: listed.map(publicRun).sort(newestFirst) }
     },

@@ -50,11 +50,14 @@ export function createRunFiles(stateDir: string, emit: (run: NativeProblemRun) =
     const runs: RunRecord[] = []
     for (const name of await readdir(stateDir))
       if (/^problem-[\da-f-]+\.json$/.test(name))
-        runs.push(await recoverOne(name, workerPath).catch(() => damagedRun(basename(name, '.json'))))
+        runs.push(await recoverOne(basename(name, '.json'), workerPath))
     return runs
   }
 
-  async function recoverOne(name: string, workerPath: string): Promise<RunRecord> {
+  const recoverOne = (runId: string, workerPath: string): Promise<RunRecord> =>
+    readOrBlock(`${runId}.json`, workerPath).catch(() => damagedRun(runId))
+
+  async function readOrBlock(name: string, workerPath: string): Promise<RunRecord> {
     const run: RunRecord = JSON.parse(await readFile(join(stateDir, name), 'utf8'))
     // Its id becomes a path.
     if (`${run.runId}.json` !== name || !isStage(run.stage)) throw new Error(`${name} is no run.`)
@@ -70,7 +73,7 @@ export function createRunFiles(stateDir: string, emit: (run: NativeProblemRun) =
     return run
   }
 
-  return { jobFileOf, save, announce, block, askToStop, recover }
+  return { jobFileOf, save, announce, block, askToStop, recover, recoverOne }
 }
 
 /** By another copy that runs beside this one. */

@@ -174,13 +174,16 @@ test('what another living copy of the application works on is left to it', async
     writeFileSync(join(stateDir, `problem-${name}.json`), JSON.stringify(run))
   }
   const { list, shutdown } = launch()
-  const stages = (await list('t')).runs.map(({ runId, stage }) => [runId, stage]).sort()
-  expect(stages).toEqual([
-    ['problem-a', 'building'],
-    ['problem-b', 'building'],
-    // The system has given the id to another program.
-    ['problem-c', 'blocked'],
-  ])
+  const stages = async () =>
+    Object.fromEntries((await list('t')).runs.map(({ runId, stage }) => [runId.at(-1), stage]))
+  // The system has given the id of the last one's owner to another program.
+  expect(await stages()).toEqual({ a: 'building', b: 'building', c: 'blocked' })
   await shutdown()
   expect(readdirSync(stateDir).filter(name => name.endsWith('.stop'))).toEqual(['problem-c.json.stop'])
+
+  const ended = { runId: 'problem-a', stage: 'merged', sourceThreadId: 't' }
+  writeFileSync(join(stateDir, 'problem-a.json'), JSON.stringify(ended))
+  copy.kill('SIGKILL')
+  await once(copy, 'exit')
+  expect(await stages()).toEqual({ a: 'merged', b: 'blocked', c: 'blocked' })
 })
