@@ -21,6 +21,12 @@ export async function projectPrefix(git: Git, root: string): Promise<string> {
   return ok ? stdout : ''
 }
 
+/** The checkout around a submodule, and the one around that; null for a repository that is none. */
+export async function outermostCheckout(git: Git, root: string): Promise<string | null> {
+  const { stdout } = await git.runGit(root, ['rev-parse', '--show-superproject-working-tree'])
+  return stdout ? ((await outermostCheckout(git, stdout)) ?? stdout) : null
+}
+
 /** Null when they can't be counted. */
 export async function countCommits(git: Git, root: string, ...revisions: string[]): Promise<number | null> {
   const { ok, stdout } = await git.runGit(root, ['rev-list', '--count', ...revisions, '--'])

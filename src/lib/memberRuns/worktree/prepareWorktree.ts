@@ -8,7 +8,7 @@ import { messageOf } from '../../base/errors'
 import { realPathOf } from '../../base/files/fileProbes'
 import { recordOf, textOf } from '../../base/json/fields'
 import type { Git } from '../../base/process/git'
-import { failureText, projectPrefix, refHead } from './gitFacts'
+import { failureText, outermostCheckout, projectPrefix, refHead } from './gitFacts'
 import type { IsolationFailureCode } from './isolationFailure'
 import { syncOperatorStateFiles } from './operatorState'
 import { inTurn, MEMBER_BRANCH_PREFIX, ownerKey, ownerOf, slugify } from './ownership'
@@ -100,8 +100,10 @@ async function checkOut(
   // Forgets worktrees whose folders have gone. Their branches are checked out anew below.
   await git.runGit(root, ['worktree', 'prune'])
   const entries = parseWorktreeList((await git.runGit(root, ['worktree', 'list', '--porcelain'])).stdout)
-  const primary =
-    entries[0]?.path ?? ((await git.runGit(root, ['rev-parse', '--show-toplevel'])).stdout || root)
+  const own = (await git.runGit(root, ['rev-parse', '--show-toplevel'])).stdout || root
+  // Of a submodule git lists its store, which lies in the repository around it.
+  const around = await outermostCheckout(git, root)
+  const primary = around ? own : (entries[0]?.path ?? own)
   const name = fresh ? withTime(slugify(member)) : slugify(member)
   const branch = MEMBER_BRANCH_PREFIX + name
   const isOwned = (await ownerOf(git, root, branch)) === member
@@ -119,7 +121,7 @@ async function checkOut(
   }
 
   const usual = join(
-    dirname(primary),
+    dirname(around ?? primary),
     '.agent-worktrees',
     basename(primary),
     fresh ? name : `${name}-operate`,

@@ -121,6 +121,17 @@ test('a folder in the way is left alone, and a fresh copy has a branch of its ow
   expect(isolation).toMatchObject({ created: true, branch: expect.stringMatching(/\/ada-\w+$/) })
 })
 
+test('a submodule’s worktree lies beside the repository around it, not in that one', async () => {
+  const { home, project, checkoutAt, isolate } = setUp()
+  checkoutAt(home).run('init', 'estate')
+  const estate = checkoutAt(join(home, 'estate'))
+  estate.run('-c', 'protocol.file.allow=always', 'submodule', 'add', project.path, 'beds')
+  const root = join(estate.path, 'beds')
+  const ada = await isolate({ root })
+  expect(ada.path).toBe(join(home, '.agent-worktrees/beds/ada-operate'))
+  expect((await isolate({ root })).isolation).toMatchObject({ path: ada.path, reused: true })
+})
+
 test.each<[string, (project: GitCheckout) => unknown]>([
   ['not_a_git_repo', ({ path }) => rmSync(join(path, '.git'), { recursive: true })],
   ['no_base_ref', ({ run }) => run('checkout', '--orphan', 'empty')],
