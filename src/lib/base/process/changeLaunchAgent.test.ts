@@ -32,8 +32,8 @@ function agentOnAMac() {
       })
       return changeLaunchAgent({ home, label, path, plist }, step => steps.includes(step), launchctl)
     },
-    renew: (scripts: string, path = '/bin') =>
-      renewLaunchAgents(home, { scripts, nodeBin: '/node/24.2/bin/node', path }, launchctl),
+    renew: (scripts: string, path = '/bin', nodeBin = '/node/24.2/bin/node') =>
+      renewLaunchAgents(home, { scripts, nodeBin, path }, launchctl),
   }
 }
 
@@ -80,20 +80,20 @@ test('after an update of Node.js, or a move of the application, its agents run w
   const { home, copy, both, change, renew } = agentOnAMac()
   await change(15, 'install', 'load')
   const run = (node: string, scripts: string, path: string) => {
-    const strings = [`/node/${node}/bin/node`, join(scripts, 'runner.js').replace('&', '&amp;'), path]
+    const strings = [node, join(scripts, 'runner.js').replace('&', '&amp;'), path]
     for (const plist of both())
       for (const text of strings) expect(plist).toContain(`<string>${text}</string>`)
   }
   const moved = join(home, 'moved/dist/scripts')
   writeTree(moved, { 'runner.js': '' })
   await renew(moved)
-  run('24.1', copy, '/node/24.1/bin:/bin')
+  run('/node/24.1/bin/node', copy, '/node/24.1/bin:/bin')
   // Started from a link it knows fewer folders.
   await renew(copy)
-  run('24.2', copy, '/node/24.1/bin:/bin')
+  run('/node/24.2/bin/node', copy, '/node/24.1/bin:/bin')
   rmSync(copy, { recursive: true })
-  await renew(moved, '/node/24.2/bin:/bin')
-  run('24.2', moved, '/node/24.2/bin:/bin')
+  await renew(moved, '/node/24.2/bin:/bin', '/opt/homebrew/Cellar/node@24/24.2.0/bin/node')
+  run('/opt/homebrew/opt/node@24/bin/node', moved, '/node/24.2/bin:/bin')
 })
 
 test('an agent whose project has gone goes too', async () => {

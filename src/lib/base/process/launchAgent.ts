@@ -63,8 +63,13 @@ export function hashString(text: string): string {
   return hash.toString(36).slice(0, 6)
 }
 
+/** Homebrew removes a version's folder with the next one, perhaps long before the application starts again. Its link stays. */
+export const lastingProgram = (path: string): string => path.replace(/\/Cellar\/([^/]+)\/[^/]+\//, '/opt/$1/')
+
 export function launchAgentPlist(agent: LaunchAgent): string {
-  const { label, programArguments, environment, intervalMinutes, runAtLoad, home } = agent
+  const { label, environment, intervalMinutes, runAtLoad, home } = agent
+  const [program = '', ...rest] = agent.programArguments
+  const programArguments = [lastingProgram(program), ...rest]
   const logs = launchAgentLogs(home, label)
   const string = (text: string) => `<string>${plistEscape(text)}</string>`
   const entry = (key: string, ...value: string[]) => [`<key>${plistEscape(key)}</key>`, ...value]
@@ -122,7 +127,7 @@ export function renewedPlist(
   return plist
     .replace(
       /(<key>ProgramArguments<\/key>\s*<array>\s*<string>)[^<]*(<\/string>\s*<string>)[^<]*/,
-      (_, start, between) => start + plistEscape(nodeBin) + between + plistEscape(script),
+      (_, start, between) => start + plistEscape(lastingProgram(nodeBin)) + between + plistEscape(script),
     )
     .replace(/(<key>PATH<\/key>\s*<string>)([^<]*)/, (whole, start, written) => {
       const known = plistUnescape(written).split(':')

@@ -6,6 +6,7 @@ import { type ScriptedTick, scriptedTickPath, scriptTicks } from '../../../../te
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import { writeJsonAtomic } from '../../base/files/strictJson'
 import type { Fields } from '../../base/json/fields'
+import { lastingProgram } from '../../base/process/launchAgent'
 import { createScriptCommand } from '../../base/process/scriptLauncher'
 import { runsFolder } from '../../projects/runsFolder'
 import { memberInputFingerprint } from '../batch/inputFingerprint'
@@ -61,7 +62,7 @@ test('an agent is installed and loaded, reports what is installed, and is remove
   <string>${label}</string>
   <key>ProgramArguments</key>
   <array>
-    <string>${process.execPath}</string>
+    <string>${lastingProgram(process.execPath)}</string>
     <string>/app/dist/scripts/member-always-on-runner.js</string>
     <string>--project</string>
     <string>${written}</string>
