@@ -1,6 +1,8 @@
+import { chmodSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { expect, test } from 'vitest'
+import { type Fields, recordOf } from '../src/lib/base/json/fields'
 import { fakeMac } from '../test/fakes/mac/fakeMac'
 import { fakeNuvroBin } from '../test/fakes/nuvro/fakeNuvro'
 import { writeTree } from '../test/support/cloudFolders/trees'
@@ -136,6 +138,31 @@ test('on a Mac a pass that acts runs in the sandbox, once', async () => {
     ['-f', join(appPath, 'scripts/lib/background-cli.sb')],
   ])
   expect(tool.calls()).toMatchObject([{ env: { NUVRO_BACKGROUND_CLI_ONLY: '1' } }])
+})
+
+test('there Codex looks at the project in its own sandbox, and starts nothing else of the person’s', async () => {
+  const mac = fakeMac()
+  const { run, home, projectPath, giveState, state } = teamLoopAtWork(mac.env)
+  const codex = join(home, 'codex')
+  writeTree(projectPath, { 'README.md': 'A garden' })
+  const looks = `"${mac.env.TARQUEN_FAKE_MACHINE}/sandbox-exec" -p x cat README.md && cat && echo "$*"`
+  writeTree(home, {
+    codex: `#!/bin/sh\nif [ "$1" = mcp ]; then echo '[{"name":"screen"}]'; else ${looks}; fi\n`,
+  })
+  chmodSync(codex, 0o755)
+  const objective = 'Supervisor decision: wait\nSidecar while waiting: check the beans'
+  giveState('tasks.projection.json', {
+    tasks: [aTask({ id: 't1', title: 'Buy', objective, status: 'open' })],
+  })
+  expect((await run(RUNNER, ACTING, { TARQUEN_CODEX_BIN: codex })).line).toMatchObject({ executedCount: 1 })
+  const proof = () => state('tasks.projection.json').tasks.map((task: Fields) => recordOf(task.review).proof)
+  await expect
+    .poll(proof, { timeout: 30_000 })
+    .toContainEqual(
+      expect.stringMatching(
+        /A garden.*check the beans.*exec .*mcp_servers.screen.enabled=false .*-s read-only /s,
+      ),
+    )
 })
 
 test.each([

@@ -17,6 +17,7 @@ const NAMES = [
   'company-shape-status',
   'prune-receipts',
   'dozadur-irerod-task-worker',
+  'codex-outside',
 ]
 
 const { outputFiles } = await build({

@@ -87,9 +87,13 @@ function writeApplet(bundle) {
   writeFileSync(join(bundle, 'Contents/Info.plist'), '')
 }
 
-/** The real one becomes the command: signals reach that, and its end is this program's. */
+/** The real one becomes the command: signals reach that, and its end is this program's. None works within another. */
 function runWithoutSandbox([command, ...rest]) {
-  const child = spawn(command, rest, { stdio: 'inherit' })
+  if (process.env.INSIDE_SANDBOX) {
+    console.error('sandbox-exec: sandbox_apply: Operation not permitted')
+    process.exit(71)
+  }
+  const child = spawn(command, rest, { stdio: 'inherit', env: { ...process.env, INSIDE_SANDBOX: '1' } })
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal))
   child.on('exit', (status, signal) => {
     if (!signal) process.exit(status)

@@ -2,6 +2,7 @@
 import { isRecord, jsonOf } from '../../base/json/json'
 import { truncate } from '../../base/text/plainText'
 import { isAnswer, isRejection } from '../../engines/codex/rejectedModel'
+import { type CodexRun, codexArguments, sandboxedCodexWords } from '../isolation/codexRun'
 import { memberHelperIntro } from '../story/workStory'
 import { codexAnswerText, formatCodexProgress } from './codexProgress'
 import { addCodexTurnUsage, type CodexUsage } from './codexUsage'
@@ -24,16 +25,16 @@ export async function spawnCodexAgent(context: LaneContext, request: CodexReques
   const { model, effort, sandbox = 'workspace-write', bypassSandbox = true } = request
   const command = await findCodexBinary(context, request.codexBin)
   const cwd = request.execCwd || context.root
+  const run: CodexRun = { model, effort, sandbox, cwd, tellsEvents: true }
+  const [program, ...args] = bypassSandbox
+    ? [command, ...codexArguments(run, '--dangerously-bypass-approvals-and-sandbox')]
+    : sandboxedCodexWords(context, command, run)
   const events = createEventReader(context)
   context.onProgress({ kind: 'phase', text: memberHelperIntro('codex', model) })
   const result = await runLane(context, request, {
     engine: 'codex',
-    command,
-    args: [
-      ...['exec', '--ephemeral', '--json'],
-      ...(bypassSandbox ? ['--dangerously-bypass-approvals-and-sandbox'] : []),
-      ...['-m', model, '-c', `model_reasoning_effort="${effort}"`, '-s', sandbox, '-C', cwd, '-'],
-    ],
+    command: program!,
+    args,
     recordedCommand: `${command} exec --ephemeral --json -m ${model} -C ${cwd} -`,
     env: request.env,
     input: request.prompt,

@@ -2,9 +2,12 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { readSettings } from '../../application/settings'
+import { type Fields, textOf } from '../../base/json/fields'
 import { createProcessCapture, type ProcessCaptureOptions } from '../../base/process/runProcessCapture'
 import { createScriptLauncher } from '../../base/process/scriptLauncher'
 import { truncate } from '../../base/text/plainText'
+import { askOutside } from '../../memberRuns/isolation/askOutside'
+import { OUTSIDE } from '../../memberRuns/isolation/codexRun'
 import { createCliLocation, isEntryScript } from '../../productCli/cliLocation'
 
 const LONGEST_OUTPUT = 8000
@@ -34,6 +37,7 @@ export function createScriptHost(appPath: string, inherited: NodeJS.ProcessEnv) 
 
   return {
     env,
+    appPath,
     scriptPath,
     scriptWords,
 
@@ -57,14 +61,30 @@ export function createScriptHost(appPath: string, inherited: NodeJS.ProcessEnv) 
       }),
 
     /** For work that goes on after the script has ended. Answers its process id; fails when it doesn't start. */
-    async detach([command, ...args]: string[], start: Start): Promise<number> {
-      const place = { cwd: start.cwd ?? appPath, env: { ...env, ...start.env } }
+    async detach(words: string[], start: Start): Promise<number> {
+      const cwd = start.cwd ?? appPath
+      if (env[OUTSIDE]) return startOutside(env[OUTSIDE], words, { ...start, cwd })
+      const [command, ...args] = words
+      const place = { cwd, env: { ...env, ...start.env } }
       const child = spawn(command!, args, { ...place, detached: true, stdio: 'ignore' })
       await once(child, 'spawn')
       child.unref()
       return child.pid!
     },
   }
+}
+
+/** In the isolation of a Mac: what outlives this script needs one of its own, which can only be made outside. */
+async function startOutside(outside: string, words: string[], { cwd, env }: Start & { cwd: string }) {
+  const variables = Object.entries({ NODE_NO_WARNINGS: '1', ...env }).map(
+    ([name, value]) => `${name}=${value}`,
+  )
+  let answer: Fields = {}
+  await askOutside(outside, { start: ['/usr/bin/env', ...variables, ...words], cwd }, news => {
+    answer = news
+  })
+  if (typeof answer.pid !== 'number') throw new Error(textOf(answer.error) || 'It could not be started.')
+  return answer.pid
 }
 
 /** A child's output as it goes into a receipt. */

@@ -136,11 +136,6 @@ test('a next goal becomes a claimed task that carries the proof', async () => {
 test.each([
   ['answers', 'cat', { status: 'review', review: { proof: expect.stringContaining('Sidecar: prüfen') } }],
   ['fails', 'echo signed out >&2; exit 1', { status: 'failed' }],
-  [
-    'answers without having seen the project',
-    'cat; echo "sandbox-exec: sandbox_apply: Operation not permitted" >&2',
-    { status: 'failed' },
-  ],
 ])('a sidecar task ends when its worker %s', async (_, program, ending) => {
   const { act, tasks, home, host } = atWork()
   writeTree(home, { codex: `#!/bin/sh\n${program}\n` })

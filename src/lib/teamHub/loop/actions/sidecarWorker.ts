@@ -3,6 +3,7 @@
  * ends either way, for one that stayed claimed would take a place in every later pass.
  */
 import { messageOf } from '../../../base/errors'
+import { sandboxedCodexWords } from '../../../memberRuns/isolation/codexRun'
 import { countedStart } from '../../../memberRuns/spend/countedStart'
 import { writeReceipt } from '../receipts'
 import { type ScriptHost, truncateOutput } from '../scriptHost'
@@ -22,28 +23,14 @@ export interface SidecarWork {
 
 export async function runSidecarWorker(work: SidecarWork, host: ScriptHost) {
   const { projectPath, taskId, taskRef, threadId, codexBin, model, timeoutMs, prompt } = work
-  const words = [
-    'exec',
-    '--sandbox',
-    'read-only',
-    '--ephemeral',
-    '--model',
-    model,
-    '--skip-git-repo-check',
-    '-',
-  ]
+  const codex = { model, sandbox: 'read-only', cwd: projectPath, skipsGitCheck: true } as const
+  const words = sandboxedCodexWords(host, codexBin, codex)
   const run = await countedStart(projectPath, DEFAULT_OWNER, () =>
-    host.run([codexBin, ...words], { cwd: projectPath, timeoutMs, input: prompt, isTied: true }),
+    host.run(words, { cwd: projectPath, timeoutMs, input: prompt, isTied: true }),
   ).catch(error => ({ ok: false, stdout: '', stderr: '', error: messageOf(error) }))
   const answer = truncateOutput(run.stdout.trim())
-  // On a Mac a pass runs in a sandbox, in which the system allows Codex none of its own. It answers without having looked.
-  const blindness =
-    run.stderr.includes('sandbox_apply: Operation not permitted') &&
-    'macOS let Codex run no command inside of the loop, so it could not look at the project.'
-  const ok = run.ok && answer !== '' && !blindness
-  const error = ok
-    ? null
-    : blindness || run.error || run.stderr.trim().slice(-1000) || 'Codex gave no answer.'
+  const ok = run.ok && answer !== ''
+  const error = ok ? null : run.error || run.stderr.trim().slice(-1000) || 'Codex gave no answer.'
   const result = { ok, taskId, taskRef, threadId, model, answer, error }
   const receiptPath = await writeReceipt(projectPath, SIDECAR_WORKER, result)
 
