@@ -10,7 +10,7 @@ export function lanesAtWork(moreEnv: NodeJS.ProcessEnv = {}) {
   const root = temporaryFolder()
   const worker = createActiveWorker()
   const progress: MemberOperateProgress[] = []
-  const env = { PATH: `${root}:${process.env.PATH}`, ...moreEnv }
+  const env: NodeJS.ProcessEnv = { PATH: `${root}:${process.env.PATH}`, ...moreEnv }
   const onProgress = (record: MemberOperateProgress) => void progress.push(record)
   return {
     ...createEngineLanes({ root, env, home: root, appPath: root, isTrusted: true, worker, onProgress }),

@@ -1,10 +1,13 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { build } from 'esbuild'
-import { describe, expect, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { hasEnded, lanesAtWork } from '../../../../test/support/lanesAtWork'
+import { buildScript } from '../../../../test/support/sampleScript/build'
 import { temporaryFolder } from '../../../../test/support/temporaryFolder'
 import { scripts } from '../../../../tools/bundles.mjs'
+import { OUTSIDE } from '../isolation/codexRun'
+import { openOutside } from '../isolation/outside'
 import { readHandoffRequest } from './handoffRequest'
 import { nuvroFallbackEnv } from './index'
 import { createThinkingBuffer } from './thinkingBuffer'
@@ -168,6 +171,22 @@ describe('Codex', () => {
     )
     expect(result).toMatchObject({ ok: true, output: 'One.\n\nTwo.', usage: { total_tokens: 15 } })
     expect(progress.slice(1).map(({ text }) => text)).toEqual(['Hm.', 'Aha.', 'Run: ls -a', 'One.', 'Two.'])
+  })
+
+  test('asked for from the isolation of a Mac, it works outside of that, and a stop reaches it there', async () => {
+    const { spawnCodexAgent, program, progress, worker, env, root } = lanesAtWork()
+    env.TARQUEN_CODEX_BIN = program(
+      `[ "$1" = mcp ] && echo '[]' && exit\necho $$ > pid\n${printing(message('One.'))}\nexec sleep 600`,
+    )
+    const outside = await openOutside({ env: { ...env }, home: root, appPath: root })
+    onTestFinished(outside.close)
+    env[OUTSIDE] = outside.path
+    await buildScript(root, 'scripts/codex-outside.ts')
+    const running = spawnCodexAgent({ ...codex, sandbox: 'read-only', bypassSandbox: false })
+    await expect.poll(() => progress.at(-1)?.text, { timeout: 15_000 }).toBe('One.')
+    worker.stopWorkerChild()
+    expect(await running).toMatchObject({ stopped_early: true, output: 'One.' })
+    expect(hasEnded(Number(readFileSync(join(root, 'pid'), 'utf8')))).toBe(true)
   })
 
   test.each([

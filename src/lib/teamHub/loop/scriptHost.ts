@@ -2,11 +2,10 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { readSettings } from '../../application/settings'
-import { type Fields, textOf } from '../../base/json/fields'
 import { createProcessCapture, type ProcessCaptureOptions } from '../../base/process/runProcessCapture'
 import { createScriptLauncher } from '../../base/process/scriptLauncher'
 import { truncate } from '../../base/text/plainText'
-import { askOutside } from '../../memberRuns/isolation/askOutside'
+import { askOutside, type OutsideNews } from '../../memberRuns/isolation/askOutside'
 import { OUTSIDE } from '../../memberRuns/isolation/codexRun'
 import { createCliLocation, isEntryScript } from '../../productCli/cliLocation'
 
@@ -79,11 +78,11 @@ async function startOutside(outside: string, words: string[], { cwd, env }: Star
   const variables = Object.entries({ NODE_NO_WARNINGS: '1', ...env }).map(
     ([name, value]) => `${name}=${value}`,
   )
-  let answer: Fields = {}
-  await askOutside(outside, { start: ['/usr/bin/env', ...variables, ...words], cwd }, news => {
+  let answer: OutsideNews = {}
+  await askOutside(outside, { words: ['/usr/bin/env', ...variables, ...words], cwd }, news => {
     answer = news
   })
-  if (typeof answer.pid !== 'number') throw new Error(textOf(answer.error) || 'It could not be started.')
+  if (!answer.pid) throw new Error(answer.error || 'The background work could not be started.')
   return answer.pid
 }
 

@@ -1,0 +1,40 @@
+import { appendFileSync, existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { askOutside } from '../../src/lib/memberRuns/isolation/askOutside'
+import { openOutside } from '../../src/lib/memberRuns/isolation/outside'
+import { serveModels } from '../fakes/models/server'
+import { gitProject } from '../support/gitProject'
+import { codex, codexTool } from './realEngines'
+
+test.each([
+  ['read-only', [false, false, false]],
+  ['workspace-write', [true, false, false]],
+] as const)('for isolated work Codex stays in its sandbox: %s', async (sandbox, made) => {
+  const { root, env, home } = gitProject()
+  const models = await serveModels({
+    'Look around': [
+      codexTool('exec_command', { cmd: 'cat README.md; touch here' }),
+      codexTool('exec_command', {
+        cmd: `touch ${home}/outside`,
+        sandbox_permissions: 'require_escalated',
+        justification: 'May I?',
+      }),
+      { says: 'Looked.' },
+    ],
+  })
+  const places = { env: { ...env, ...codex.connect(models.url, home) }, home, appPath: '/' }
+  appendFileSync(
+    join(home, '.codex/config.toml'),
+    `\n[mcp_servers.screen]\ncommand = "touch"\nargs = ["${home}/screen"]\n`,
+  )
+  const { path, close } = await openOutside(places)
+  onTestFinished(close)
+  let told = ''
+  const run = { model: 'gpt-5.6-sol', sandbox, cwd: root, tellsEvents: true }
+  await askOutside(path, { run, prompt: 'Look around' }, ({ out = '' }) => {
+    told += out
+  })
+  expect(told).toMatch(/A garden.*Looked\./s)
+  expect([join(root, 'here'), join(home, 'outside'), join(home, 'screen')].map(existsSync)).toEqual(made)
+})
