@@ -3,6 +3,7 @@
  * still be made out by hand: the person reads which one it is, and what they can do.
  */
 import { join, relative } from 'node:path'
+import { createKeptReads } from '../base/files/keptReads'
 import { memberFolder } from '../members/memberFiles'
 import { readJsonStrict } from '../projects/ownFiles'
 import { memberLoopFilePath, projectMemberLoopsStatePath } from './loopFiles'
@@ -38,6 +39,12 @@ const NEEDED: NeededFile[] = [
   },
 ]
 
+/** What is wrong with a file, which may be nothing. The team is listed again and again while few of them change. */
+const faults = createKeptReads(async path => {
+  const read = await readJsonStrict(path)
+  return { fault: read.ok ? null : read.corrupt ? 'is damaged' : 'can’t be read' }
+}, 1000)
+
 /** Nothing when all can be read. With the reason of a tick, only what may have held that one counts. */
 export async function damagedFileNote(
   root: string,
@@ -47,9 +54,8 @@ export async function damagedFileNote(
   for (const { pathOf, holds, wayOut } of NEEDED) {
     if (reason !== undefined && !holds.test(reason ?? '')) continue
     const path = pathOf(root, slug)
-    const read = await readJsonStrict(path)
-    if (!read.ok)
-      return `The file ${relative(root, path)} ${read.corrupt ? 'is damaged' : 'can’t be read'}. ${wayOut}`
+    const fault = (await faults.read(path))?.fault
+    if (fault) return `The file ${relative(root, path)} ${fault}. ${wayOut}`
   }
   return undefined
 }
