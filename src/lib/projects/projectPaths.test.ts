@@ -79,6 +79,7 @@ test.each([
 test.each([
   ['/Users/ada/Documents/site', /out of Documents\. Give "node" Full Disk Access/],
   ['/Volumes/Backup/site', /out of other disks/],
+  ['/Users/ada/Library/CloudStorage/Drive/site', /out of cloud drives/],
   ['/Users/ada/code/site', /^$/],
 ])('what launchd may do in %s is told', (path, note) => {
   expect(backgroundWorkNote([path], '/Users/ada', 'darwin')).toMatch(note)

@@ -29,13 +29,11 @@ export function protectedProjectFolderForPath(
 
 /** Why launchd's programs can't work with one of these paths, in a sentence for the person. Empty when they can. */
 export function backgroundWorkNote(paths: string[], home: string, platform: NodeJS.Platform): string {
-  const closed = paths
-    .map(
-      path =>
-        protectedProjectFolderForPath(path, home, platform) ??
-        (path.startsWith('/Volumes/') ? 'other disks' : null),
-    )
-    .find(Boolean)
+  const others = { 'other disks': '/Volumes', 'cloud drives': join(home, 'Library/CloudStorage') }
+  const closedPartOf = (path: string) =>
+    protectedProjectFolderForPath(path, home, platform) ??
+    Object.entries(others).find(([, folder]) => pathIsInsideOrSame(path, folder, platform))?.[0]
+  const closed = paths.map(closedPartOf).find(Boolean)
   if (platform !== 'darwin' || !closed) return ''
   return `macOS keeps background work out of ${closed}. Give "node" Full Disk Access in System Settings, or move the project.`
 }

@@ -27,6 +27,9 @@ const KILL_ROUNDS = 5
 /** On macOS `open` hands its environment to the application that it opens for the person. */
 const DESKTOP_APPLICATION = /^\S*\/Applications\/[^=]*\.app\/Contents\/MacOS\//
 
+/** On macOS "e" stands for every process, and "E" for the environment. */
+const WITH_ENVIRONMENT = process.platform === 'darwin' ? '-axEww' : 'axeww'
+
 /** @type {Map<string, Family>} */
 const families = new Map()
 let giveUpAt = Number.POSITIVE_INFINITY
@@ -126,7 +129,7 @@ function withOffspring(all, isChosen) {
 function runningProcesses({ withEnvironment }) {
   const columns = ['pid', 'ppid', 'pgid', 'stat', ...(withEnvironment ? ['command'] : [])]
   // Some systems take all that follows the first "=" for that column's heading.
-  const args = [withEnvironment ? 'axeww' : 'ax', ...columns.flatMap(column => ['-o', `${column}=`])]
+  const args = [withEnvironment ? WITH_ENVIRONMENT : 'ax', ...columns.flatMap(column => ['-o', `${column}=`])]
   return new Promise(resolve =>
     execFile('ps', args, { maxBuffer: Number.POSITIVE_INFINITY }, (error, list) => {
       if (error) return resolve(undefined)
