@@ -6,7 +6,7 @@
  */
 import { homedir } from 'node:os'
 import { resolve } from 'node:path'
-import { readSettings } from '../src/lib/application/settings'
+import { environmentForJobs, readSettings } from '../src/lib/application/settings'
 import { createLaunchctl } from '../src/lib/base/process/launchAgent'
 import { backendEnvironment } from '../src/lib/companyShape/steps/frame/settings'
 import {
@@ -34,7 +34,7 @@ runScript({ strict: false }, async ({ args, machine, appPath }) => {
     requireCleanupConfirmation(given)
     const result = await manageLaunchAgent(requestOf(given), {
       appPath: resolve(appPath),
-      path: env.PATH ?? '',
+      environment: environmentForJobs(env),
       scriptWords: createScriptHost(appPath, env).scriptWords,
       maintenanceEnv: backendEnvironment(env),
       launchctl: createLaunchctl(env.TEAM_HUB_LAUNCHCTL_BIN || machine.program('launchctl')),

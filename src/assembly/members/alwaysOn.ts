@@ -1,6 +1,7 @@
 /** Teammates who keep working by themselves, and the two watches on them: for ticks that end, and for ticks that don't come. */
 
 import { dirname } from 'node:path'
+import { environmentForJobs } from '../../lib/application/settings'
 import { ignoreFailure } from '../../lib/base/async/outcomes'
 import { createLaunchctl } from '../../lib/base/process/launchAgent'
 import { renewLaunchAgents } from '../../lib/base/process/renewLaunchAgents'
@@ -76,7 +77,7 @@ export function assembleAlwaysOn(areas: Areas): AlwaysOnArea {
         {
           scripts: dirname(application.scripts.scriptPath('member-always-on-runner')),
           nodeBin: process.execPath,
-          path: application.agentPathEnv().PATH ?? '',
+          environment: environmentForJobs(application.agentPathEnv()),
         },
         createLaunchctl(machine.program('launchctl')),
       ),

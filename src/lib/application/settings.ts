@@ -63,6 +63,18 @@ export interface Settings {
 /** How a setting says yes. Whatever else it holds is a no. */
 export const isSwitchedOn = (setting = ''): boolean => /^(1|true|yes|on)$/i.test(setting)
 
+const PLACES =
+  /^(PATH|CODEX_HOME|CLAUDE_CONFIG_DIR|TARQUEN_NUVRO_CLI_CHECKOUT|(TARQUEN|QV)_BACKEND_URL|(TARQUEN|NUVRO)_\w+_BIN)$/
+
+/**
+ * Where the backend and the programs are, for a job of the system, which inherits nothing. All else stays out: its file
+ * is no place for a key.
+ */
+export const environmentForJobs = (env: NodeJS.ProcessEnv): Record<string, string> =>
+  Object.fromEntries(
+    Object.entries(env).flatMap(([name, value]) => (value && PLACES.test(name) ? [[name, value]] : [])),
+  )
+
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
   return {
     backendUrl: env.TARQUEN_BACKEND_URL || DEFAULT_BACKEND_URL,

@@ -32,8 +32,8 @@ function agentOnAMac() {
       })
       return changeLaunchAgent({ home, label, path, plist }, step => steps.includes(step), launchctl)
     },
-    renew: (scripts: string, path = '/bin', nodeBin = '/node/24.2/bin/node') =>
-      renewLaunchAgents(home, { scripts, nodeBin, path }, launchctl),
+    renew: (scripts: string, PATH = '/bin', nodeBin = '/node/24.2/bin/node') =>
+      renewLaunchAgents(home, { scripts, nodeBin, environment: { PATH, BACKEND: 'R&D' } }, launchctl),
   }
 }
 
@@ -91,6 +91,7 @@ test('after an update of Node.js, or a move of the application, its agents run w
   // Started from a link it knows fewer folders.
   await renew(copy)
   run('/node/24.2/bin/node', copy, '/node/24.1/bin:/bin')
+  expect(both()[1]).toContain('    <key>BACKEND</key>\n    <string>R&amp;D</string>\n  </dict>')
   rmSync(copy, { recursive: true })
   await renew(moved, '/node/24.2/bin:/bin', '/opt/homebrew/Cellar/node@24/24.2.0/bin/node')
   run('/opt/homebrew/opt/node@24/bin/node', moved, '/node/24.2/bin:/bin')

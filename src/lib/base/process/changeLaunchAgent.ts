@@ -67,14 +67,14 @@ async function change(
   const { label, path } = agent
   if (isAsked('install')) return install(agent, Boolean(isAsked('load')), launchctl)
   if (isAsked('uninstall')) {
-    const unloaded = isAsked('unload') ? await launchctl.bootout(label) : null
+    const unloaded = isAsked('unload') ? await letGo(label, launchctl) : null
     await rm(path, { force: true })
     return unloaded
   }
   if (isAsked('load')) return load(agent, await launchctl.print(label), launchctl)
   if (!isAsked('unload')) return null
   await launchctl.disable(label)
-  return launchctl.bootout(label)
+  return letGo(label, launchctl)
 }
 
 async function install(agent: AgentFile, isLoading: boolean, launchctl: Launchctl) {
@@ -107,8 +107,8 @@ export async function replaceAgent(
 ): Promise<LaunchctlResult | null> {
   if (held.ok) {
     if (/^\s*pid = \d/m.test(held.stdout)) return { ok: false, status: null, stdout: '', stderr: UNDER_WAY }
-    const answer = await launchctl.bootout(label)
-    if (!(await isLetGo(label, launchctl))) return { ...answer, ok: false }
+    const answer = await letGo(label, launchctl)
+    if (!answer.ok && (await launchctl.print(label)).ok) return answer
   }
   // launchd makes no folder for the logs.
   for (const file of [path, launchAgentLogs(home, label).out]) await mkdir(dirname(file), { recursive: true })
@@ -117,14 +117,15 @@ export async function replaceAgent(
   return held.ok ? loadAgain(path, launchctl) : null
 }
 
-/** The old job may take a moment to go. */
-async function isLetGo(label: string, launchctl: Launchctl): Promise<boolean> {
+/** A job that runs is ended first, which may take longer than launchd's answer. */
+async function letGo(label: string, launchctl: Launchctl): Promise<LaunchctlResult> {
+  const answer = await launchctl.bootout(label)
   const giveUpAt = Date.now() + LET_GO_MS
   while ((await launchctl.print(label)).ok) {
-    if (Date.now() > giveUpAt) return false
+    if (Date.now() > giveUpAt) return { ...answer, ok: false }
     await sleep(100)
   }
-  return true
+  return answer
 }
 
 /** For a moment after it has let a job go, launchd may refuse the next of that label. */

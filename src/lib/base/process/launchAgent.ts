@@ -71,14 +71,6 @@ export function launchAgentPlist(agent: LaunchAgent): string {
   const [program = '', ...rest] = agent.programArguments
   const programArguments = [lastingProgram(program), ...rest]
   const logs = launchAgentLogs(home, label)
-  const string = (text: string) => `<string>${plistEscape(text)}</string>`
-  const entry = (key: string, ...value: string[]) => [`<key>${plistEscape(key)}</key>`, ...value]
-  const nested = (tag: string, lines: string[]) => [
-    `<${tag}>`,
-    ...lines.map(line => `  ${line}`),
-    `</${tag}>`,
-  ]
-  const variables = Object.entries(environment ?? {}).flatMap(([name, value]) => entry(name, string(value)))
   return [
     '<?xml version="1.0" encoding="UTF-8"?>',
     '<!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">',
@@ -86,7 +78,7 @@ export function launchAgentPlist(agent: LaunchAgent): string {
     ...nested('dict', [
       ...entry('Label', string(label)),
       ...entry('ProgramArguments', ...nested('array', programArguments.map(string))),
-      ...(environment ? entry('EnvironmentVariables', ...nested('dict', variables)) : []),
+      ...(environment ? entry('EnvironmentVariables', ...textsIn(environment)) : []),
       ...entry('StartInterval', `<integer>${Math.max(60, Math.round(intervalMinutes * 60))}</integer>`),
       ...entry('RunAtLoad', `<${runAtLoad}/>`),
       ...entry('StandardOutPath', string(logs.out)),
@@ -96,6 +88,15 @@ export function launchAgentPlist(agent: LaunchAgent): string {
     '</plist>\n',
   ].join('\n')
 }
+
+const string = (text: string) => `<string>${plistEscape(text)}</string>`
+const entry = (key: string, ...value: string[]) => [`<key>${plistEscape(key)}</key>`, ...value]
+const nested = (tag: string, lines: string[]) => [`<${tag}>`, ...lines.map(line => `  ${line}`), `</${tag}>`]
+const textsIn = (values: Record<string, string>) =>
+  nested(
+    'dict',
+    Object.entries(values).flatMap(([name, value]) => entry(name, string(value))),
+  )
 
 /** Null when there is no file, or nothing in it can be read. */
 export async function readLaunchAgent(path: string): Promise<InstalledLaunchAgent | null> {
@@ -116,23 +117,30 @@ export async function readLaunchAgent(path: string): Promise<InstalledLaunchAgen
   }
 }
 
-/**
- * The same agent with today's Node.js and script. A PATH that lacks nothing stays: the application may have been started
- * from a place that knows fewer folders.
- */
-export function renewedPlist(
-  plist: string,
-  { nodeBin, script, path }: { nodeBin: string; script: string; path: string },
-): string {
+export interface AgentRuntime {
+  nodeBin: string
+  script: string
+  environment: Record<string, string>
+}
+
+/** The same agent as it would be installed today. */
+export function renewedPlist(plist: string, { nodeBin, script, environment }: AgentRuntime): string {
   return plist
     .replace(
       /(<key>ProgramArguments<\/key>\s*<array>\s*<string>)[^<]*(<\/string>\s*<string>)[^<]*/,
       (_, start, between) => start + plistEscape(lastingProgram(nodeBin)) + between + plistEscape(script),
     )
-    .replace(/(<key>PATH<\/key>\s*<string>)([^<]*)/, (whole, start, written) => {
-      const known = plistUnescape(written).split(':')
-      return path.split(':').every(folder => known.includes(folder)) ? whole : start + plistEscape(path)
+    .replace(/(<key>EnvironmentVariables<\/key>\s*)(<dict>.*?<\/dict>)/s, (_, start, written) => {
+      const variables = [...written.matchAll(/<key>(.*?)<\/key>\s*<string>(.*?)<\/string>/g)]
+      const before = Object.fromEntries(variables.map(([, name, value]) => [name, plistUnescape(value)]))
+      return start + textsIn({ ...before, ...environment, ...widerPath(before, environment) }).join('\n  ')
     })
+}
+
+/** The application may have been started from a place that knows fewer folders. */
+function widerPath(before: Record<string, string>, { PATH }: Record<string, string>) {
+  const known = before.PATH?.split(':')
+  return known && PATH?.split(':').every(folder => known.includes(folder)) ? { PATH: before.PATH } : {}
 }
 
 /** None of its calls rejects. */

@@ -1,6 +1,6 @@
 /**
  * For each start of the application. A launch agent names the Node.js and the copy of the application that installed it,
- * which an update or a move may take away, that day's PATH, and its project.
+ * which an update or a move may take away, that day's environment, and its project.
  */
 import { readdir, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
@@ -8,13 +8,17 @@ import { ignoreFailure } from '../async/outcomes'
 import { codeOf, ifMissing } from '../errors'
 import { pathExistsAsync } from '../files/fileProbes'
 import { type AgentFile, replaceAgent } from './changeLaunchAgent'
-import { type Launchctl, launchAgentsFolder, readLaunchAgent, renewedPlist } from './launchAgent'
+import {
+  type AgentRuntime,
+  type Launchctl,
+  launchAgentsFolder,
+  readLaunchAgent,
+  renewedPlist,
+} from './launchAgent'
 
-export interface Runtime {
+export interface Runtime extends Omit<AgentRuntime, 'script'> {
   /** The folder of this copy's scripts. */
   scripts: string
-  nodeBin: string
-  path: string
 }
 
 export async function renewLaunchAgents(home: string, runtime: Runtime, launchctl: Launchctl): Promise<void> {

@@ -28,7 +28,7 @@ function agentOnAMac(env: NodeJS.ProcessEnv = {}) {
       { project, member: 'QA_bot', ...values },
       {
         home,
-        env: { PATH: '/bin', API_KEY: 'secret', ...env },
+        env: { PATH: '/bin', API_KEY: 'secret', TARQUEN_BACKEND_URL: 'https://here', ...env },
         machine: mac.machine,
         scriptCommand: createScriptCommand('/app', () => process.env).scriptCommand,
         print() {},
@@ -75,6 +75,8 @@ test('an agent is installed and loaded, reports what is installed, and is remove
   <dict>
     <key>PATH</key>
     <string>/bin</string>
+    <key>TARQUEN_BACKEND_URL</key>
+    <string>https://here</string>
   </dict>
   <key>StartInterval</key>
   <integer>5400</integer>

@@ -1,5 +1,6 @@
 /** Installs, loads, unloads, removes or only reports a member's launch agent, and leaves a receipt of it. */
 import { resolve } from 'node:path'
+import { environmentForJobs } from '../../application/settings'
 import { type Fields, textOf } from '../../base/json/fields'
 import { changeLaunchAgent } from '../../base/process/changeLaunchAgent'
 import { createLaunchctl, launchAgentPlist } from '../../base/process/launchAgent'
@@ -30,11 +31,10 @@ export async function manageMemberAgent(values: Fields, needs: ManageAgentNeeds)
     intervalMinutes: numberAtLeast(1, values['interval-minutes'], DEFAULT_MEMBER_ALWAYS_ON_INTERVAL_MINUTES),
     runAtLoad: Boolean(values['run-at-load']),
   }
-  // launchd's own PATH finds no engine. Nothing else of this environment goes into the file: it may hold keys.
   const runner = needs.scriptCommand(
     'member-always-on-runner',
     ['--project', project, '--member', member, '--max-wall', String(maxWallSeconds)],
-    env.PATH ? { PATH: env.PATH } : {},
+    environmentForJobs(env),
   )
   const plist = launchAgentPlist({
     ...asked,

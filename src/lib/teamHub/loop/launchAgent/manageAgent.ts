@@ -45,10 +45,10 @@ export interface AgentRequest {
 
 export interface AgentNeeds {
   appPath: string
-  /** Where the agent's programs are found. */
-  path: string
+  /** Where the agent finds its programs and the backend. */
+  environment: Record<string, string>
   scriptWords: ScriptHost['scriptWords']
-  /** What the proof maintenance needs to find the backend. */
+  /** What the proof maintenance needs to find the backend's source. */
   maintenanceEnv?: Record<string, string>
   launchctl: Launchctl
   settings: Pick<Settings, 'launchAgentPrefix' | 'workerLaunchAgentPrefix'>
@@ -106,7 +106,7 @@ export async function manageLaunchAgent(request: AgentRequest, needs: AgentNeeds
 function plistOf(
   label: string,
   { projectPath, home, schedule }: AgentRequest,
-  { path, scriptWords, maintenanceEnv }: AgentNeeds,
+  { environment, scriptWords, maintenanceEnv }: AgentNeeds,
 ) {
   const { execute, autonomyConfirmed, maintainCompanyShapeProof, intervalMinutes, limit, runAtLoad } =
     schedule
@@ -126,8 +126,7 @@ function plistOf(
       ...(execute && autonomyConfirmed ? ['--confirm-autonomy-policy'] : []),
       ...(maintainCompanyShapeProof ? ['--maintain-company-shape-proof'] : []),
     ]),
-    // launchd's own PATH finds no engine.
-    environment: { PATH: path, ...(maintainCompanyShapeProof && maintenanceEnv) },
+    environment: { ...environment, ...(maintainCompanyShapeProof && maintenanceEnv) },
     intervalMinutes,
     runAtLoad,
     home,
